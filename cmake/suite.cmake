@@ -1,0 +1,62 @@
+# What the folders' CMakeLists.txt are written with.
+
+# suite_library(NAME [FILE FILENAME] SOURCES ... [LINKS ...] [TESTS ...])
+#
+# A shared library lib<FILENAME>.so (FILENAME defaults to NAME) whose folder holds its public
+# headers. It has no SONAME and may leave symbols to the program that loads it. Only what a public
+# header declares between "#pragma GCC visibility push(default)" and "pop" is exported; if the
+# folder has an exports.txt, a test compares it with the names that the library really exports.
+function(suite_library name)
+  cmake_parse_arguments(ARG "" "FILE" "SOURCES;LINKS;TESTS" ${ARGN})
+  if(NOT ARG_FILE)
+    set(ARG_FILE ${name})
+  endif()
+  add_library(${name} SHARED ${ARG_SOURCES})
+  set_target_properties(${name} PROPERTIES OUTPUT_NAME ${ARG_FILE} NO_SONAME ON)
+  target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
+  target_link_libraries(${name} PUBLIC ${ARG_LINKS})
+  if(ARG_TESTS)
+    suite_tests(${name}_test SOURCES ${ARG_TESTS} LINKS ${name})
+  endif()
+  if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/exports.txt)
+    add_test(NAME ${name}_exports
+             COMMAND ${CMAKE_SOURCE_DIR}/cmake/check-exports $<TARGET_FILE:${name}>
+                     ${CMAKE_CURRENT_SOURCE_DIR}/exports.txt)
+  endif()
+endfunction()
+
+# suite_tool(NAME [SOURCES ...] [LINKS ...] [TESTS ...])
+#
+# The program NAME from main.cpp, its calculations (SOURCES, the library NAME_core that its tests
+# link too) and its parameter file NAME.par.
+function(suite_tool name)
+  cmake_parse_arguments(ARG "" "" "SOURCES;LINKS;TESTS" ${ARGN})
+  add_executable(${name} main.cpp)
+  target_link_libraries(${name} PRIVATE toolrun ${ARG_LINKS})
+  set(core "")
+  if(ARG_SOURCES)
+    set(core ${name}_core)
+    add_library(${core} STATIC ${ARG_SOURCES})
+    target_include_directories(${core} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
+    target_link_libraries(${core} PUBLIC toolrun ${ARG_LINKS})
+    target_link_libraries(${name} PRIVATE ${core})
+  endif()
+  configure_file(${name}.par ${CMAKE_BINARY_DIR}/pfiles/${name}.par COPYONLY)
+  if(ARG_TESTS)
+    suite_tests(${name}_test SOURCES ${ARG_TESTS} LINKS ${core} ${ARG_LINKS} PROGRAMS ${name})
+  endif()
+endfunction()
+
+# suite_tests(NAME SOURCES ... [LINKS ...] [PROGRAMS ...])
+#
+# A GoogleTest program; PROGRAMS are those that it runs.
+function(suite_tests name)
+  cmake_parse_arguments(ARG "" "" "SOURCES;LINKS;PROGRAMS" ${ARGN})
+  add_executable(${name} ${ARG_SOURCES})
+  target_link_libraries(${name} PRIVATE ${ARG_LINKS} testsupport GTest::gmock_main)
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/test)
+  if(ARG_PROGRAMS)
+    add_dependencies(${name} ${ARG_PROGRAMS})
+  endif()
+  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+endfunction()

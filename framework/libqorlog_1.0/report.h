@@ -1,0 +1,46 @@
+/// Short forms of the logging library for code that knows its own place: errors and messages carry
+/// the name of the function that calls these.
+#pragma once
+
+#include <source_location>
+#include <stdexcept>
+#include <string>
+
+#include "qorlog.h"
+
+/// Throws a std::runtime_error: the calling function's name, " -> " and the message. In debug mode
+/// a stack trace goes to the error stream first.
+[[noreturn]] inline void fail(const std::string& message,
+                              std::source_location where = std::source_location::current()) {
+    qorlog::macro_trace();
+    throw std::runtime_error(qorlog::prepend(message, where.function_name()));
+}
+
+/// The plain name of a function, as messages show it in debug mode.
+inline std::string functionName(const std::source_location& where) {
+    std::string name = qorlog::strip_function(where.function_name());
+    name.resize(name.rfind('('));
+    return name.substr(name.rfind(':') + 1);
+}
+
+// Streams for one message each, which std::endl ends; the prefix is already written. Levels: 1 is
+// always shown, 2 high, 3 low. A loop over rows tests qorlog::get_debug() before it calls logDebug.
+
+inline qorlog::OStream& logOut(std::source_location where = std::source_location::current()) {
+    return qorlog::macro_out(functionName(where)).prefix();
+}
+inline qorlog::OStream& logInfo(int level,
+                                std::source_location where = std::source_location::current()) {
+    return qorlog::macro_info(level, functionName(where)).prefix();
+}
+inline qorlog::OStream& logWarning(int level,
+                                   std::source_location where = std::source_location::current()) {
+    return qorlog::macro_warn(level, functionName(where)).prefix();
+}
+inline qorlog::OStream& logError(std::source_location where = std::source_location::current()) {
+    return qorlog::macro_err(functionName(where)).prefix();
+}
+inline qorlog::OStream& logDebug(std::source_location where = std::source_location::current()) {
+    return qorlog::macro_debug(where.function_name()).prefix()
+           << "[" << qorlog::strip_path(where.file_name()) << ":" << where.line() << "] ";
+}

@@ -1,0 +1,14 @@
+/// The run that every standard-frame tool's main has in common.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "report.h"
+
+/// Starts up, runs the tool's steps, and always finalize and the shut-down. What a step throws is
+/// logged, after the parameter list, and gives exit status 1; in debug mode nothing is caught. tag
+/// is the release tag, "$Name: tool_1_0 $". Returns the exit status.
+int runTool(int argc, char** argv, const std::string& tag, const std::function<void()>& getPar,
+            const std::function<void()>& initialize, const std::function<void()>& doWork,
+            const std::function<void()>& finalize);

@@ -1,0 +1,232 @@
+/// Access to FITS tables: files, HDUs, keywords, columns, and a cursor that carries whole rows
+/// between the file and variables bound to its columns.
+///
+/// Every failure is a std::runtime_error that names the file and the keyword, column or row.
+/// Rows, columns and HDUs count from 1.
+#pragma once
+
+#include <fitsio.h>
+
+#include <concepts>
+#include <limits>
+#include <string>
+#include <vector>
+
+#pragma GCC visibility push(default)
+namespace qorfits {
+
+class QorFitsFile;
+using FilePtr = QorFitsFile*;
+using ListStringType = std::vector<std::string>;
+
+enum RWModeEnum { readOnly = 0, readWrite = 1, writeOnly = 2 };
+enum HDUTypeEnum { image = 0, asciiTable = 1, binaryTable = 2 };
+
+// --- Settings, made once at start-up
+// --------------------------------------------------------------
+
+void setClobber(bool on);  ///< existing outputs may be replaced
+bool getClobber();
+void setBuffer(int rows);  ///< rows in the window; 0 reads row by row, -1 chooses
+int getBuffer();
+void setHistory(bool on);  ///< closing a changed file adds the tool's parameters as history
+bool getHistory();
+
+// --- Files
+// ----------------------------------------------------------------------------------------
+
+/// Opens an existing file for reading at the named extension; where that is empty, at the HDU that
+/// the name selects, else at the primary HDU.
+void open(const std::string& name, const std::string& extension, FilePtr* file);
+/// A new file with an empty primary HDU. A leading "!" or the clobber setting replaces an old one.
+void create(const std::string& name, const std::string& templateName, FilePtr* file);
+/// A complete copy of input, open for update at the HDU that the input's name selects. room leaves
+/// space in each header, so that added keywords don't move the data.
+void clone(const std::string& input, const std::string& output, FilePtr* file, bool room);
+/// Writes what is pending, closes the file and sets the handle to null; accepts a null handle.
+void close(FilePtr& file);
+/// The name on disk, without "!" and extension.
+std::string fileName(FilePtr file);
+/// "@name" stands for the names in the file so called, one a line; other texts for the names they
+/// hold, separated by commas or blanks.
+void expandFileList(const std::string& value, ListStringType& names);
+/// CFITSIO's own handle. Rows pending in the window are written first, and whatever the caller
+/// changes through it is seen by the next call here. Don't keep it over such a call.
+fitsfile* cfitsio(FilePtr file);
+
+// --- HDUs: a move puts the cursor on the first row
+// --------------------------------------------------
+
+bool isPrimary(FilePtr file);
+void move(FilePtr file, const std::string& extension);
+void move(FilePtr file, int number);
+bool firstHDU(FilePtr file, int kind);  ///< false when there is none
+bool nextHDU(FilePtr file, int kind);
+bool HDUExists(FilePtr file, const std::string& extension);
+void addEmptyTbl(FilePtr file, const std::string& extension);
+/// Appends a table with the header and columns of the source's and no rows.
+void addHDU(FilePtr source, const std::string& sourceExtension, FilePtr target,
+            const std::string& targetExtension);
+
+// --- Images: rows of NAXIS1 values
+// ------------------------------------------------------------------
+
+template <typename T>
+using Img2d = std::vector<std::vector<T>>;
+using Img2dLng = Img2d<long long>;
+/// Defined for short, int, long long, float and double.
+template <typename T>
+void readImage(FilePtr file, Img2d<T>& rows, long long& xsize, long long& ysize);
+/// Appends an image; an empty extension name makes it the data of a still empty current HDU.
+/// Stored value = (value - zero) / scale; *null, where given, is stored as the null value.
+template <typename T>
+void writeImage(FilePtr file, const std::string& extension, const Img2d<T>& rows, double zero = 0,
+                double scale = 1, const long long* null = nullptr);
+
+// --- Keywords of the current HDU
+// --------------------------------------------------------------------
+
+bool keywordExists(FilePtr file, const std::string& key);
+std::string getKeyValStr(FilePtr file, const std::string& key);
+double getKeyValDbl(FilePtr file, const std::string& key);
+long long getKeyValLLong(FilePtr file, const std::string& key);
+// These replace a keyword of that name.
+void writeKeyValStr(FilePtr file, const std::string& key, const std::string& value,
+                    const std::string& comment);
+void writeKeyValDbl(FilePtr file, const std::string& key, double value, const std::string& comment);
+void writeKeyValLLong(FilePtr file, const std::string& key, long long value,
+                      const std::string& comment);
+void writeKeyComment(FilePtr file, const std::string& text);  ///< one COMMENT a line
+
+// --- Columns
+// ----------------------------------------------------------------------------------------
+
+bool haveColumn(FilePtr file, const std::string& column);
+int name2Num(FilePtr file, const std::string& column);
+/// Appends to names the columns that match a pattern with "*" and "?"; returns how many.
+int searchColumn(FilePtr file, const std::string& pattern, ListStringType& names,
+                 bool caseSensitive = false);
+char columnType(FilePtr file, const std::string& column);  ///< the letter of TFORM
+long long columnRepeat(FilePtr file, const std::string& column);
+long long columnLength(FilePtr file, const std::string& column);  ///< elements; bits count singly
+std::string columnUnits(FilePtr file, const std::string& column);
+bool columnNull(FilePtr file, const std::string& column, long long& null);  ///< false without TNULL
+bool columnRange(FilePtr file, const std::string& column, long long& lowest, long long& highest);
+
+/// An empty neighbour puts the new column first (Before) or last (After).
+void insertColBefore(FilePtr file, const std::string& column, const std::string& format,
+                     const std::string& neighbour);
+void insertColAfter(FilePtr file, const std::string& column, const std::string& format,
+                    const std::string& neighbour);
+void deleteColumn(FilePtr file, const std::string& column);
+void setColumnDescription(FilePtr file, const std::string& column, const std::string& text);
+void setTUnit(FilePtr file, const std::string& column, const std::string& unit);
+void setTDisp(FilePtr file, const std::string& column, const std::string& format);
+void setTNull(FilePtr file, const std::string& column, long long null);
+void setTLmin(FilePtr file, const std::string& column, long long lowest);
+void setTLmax(FilePtr file, const std::string& column, long long highest);
+void setTZero(FilePtr file, const std::string& column, long long zero);
+/// attribute is a keyword's name without the column's number, such as "TLMIN".
+void setColumnAttribute(FilePtr file, const std::string& column, const std::string& attribute,
+                        long long value, bool replace = true);
+void formColumnAttribute(FilePtr file, const std::string& attribute, const std::string& column,
+                         std::string& key);
+
+// --- Rows
+// -------------------------------------------------------------------------------------------
+
+long long numRows(FilePtr file);
+void firstRow(FilePtr file);
+void nextRow(FilePtr file);
+void lastRow(FilePtr file);
+void gotoRow(FilePtr file, long long row);
+long long currentRow(FilePtr file);
+bool atLastRow(FilePtr file);
+bool readOK(FilePtr file);  ///< the cursor is on a row
+/// Fills every variable bound for reading. Past the last row nothing changes.
+void readRow(FilePtr file);
+/// Stores every variable bound for writing; just past the last row this appends one.
+void writeRow(FilePtr file);
+void removeAllRows(FilePtr file);
+/// Says that rows will be appended to a copied table, which then grows in large steps.
+void enableBufferPadding(FilePtr file);
+
+/// What a variable is, for the conversion between it and its column.
+enum class ValueType {
+    int8,
+    uint8,
+    int16,
+    uint16,
+    int32,
+    uint32,
+    int64,
+    uint64,
+    float32,
+    float64,
+    text
+};
+
+/// Binds the columns of one file's current table to variables, until it is cleared or destroyed.
+/// It may outlive its file. A null flag of 1 means that the element is, or is to be written as,
+/// null; flags may be null pointers.
+class Router {
+public:
+    explicit Router(FilePtr file, int windowRows = -1);
+    ~Router();
+    Router(const Router&) = delete;
+    Router& operator=(const Router&) = delete;
+
+    template <typename T>
+    void connectScalar(int mode, const std::string& column, T& value, char* null = nullptr) {
+        connect(mode, column, typeOf<T>(), &value, 1, nullptr, null);
+    }
+    /// capacity is the number of elements in values; a longer column is refused.
+    template <typename T>
+    void connectFixedLengthArray(int mode, const std::string& column, T* values,
+                                 char* nulls = nullptr, long long capacity = unlimited) {
+        connect(mode, column, typeOf<T>(), values, capacity, nullptr, nulls);
+    }
+    /// count receives, or gives, the number of elements in the row's cell.
+    template <typename T>
+    void connectVariableLengthArray(int mode, const std::string& column, T* values,
+                                    long long& count, char* nulls = nullptr,
+                                    long long capacity = unlimited) {
+        connect(mode, column, typeOf<T>(), values, capacity, &count, nulls);
+    }
+    /// One byte a bit, 0 or 1; element 0 is the column's first bit. A count above 0 on entry is the
+    /// room in bits; it becomes the column's width at once.
+    void connectBit(int mode, const std::string& column, char* bits, long long& count,
+                    char* null = nullptr);
+    void clearConnections();
+
+    static constexpr long long unlimited = std::numeric_limits<long long>::max();
+
+private:
+    template <typename T>
+    static constexpr ValueType typeOf() {
+        if constexpr (std::same_as<T, std::string>)
+            return ValueType::text;
+        else if constexpr (std::same_as<T, float>)
+            return ValueType::float32;
+        else if constexpr (std::same_as<T, double>)
+            return ValueType::float64;
+        else {
+            static_assert(std::integral<T> && !std::same_as<T, bool>,
+                          "no column holds such values");
+            constexpr ValueType signedTypes[] = {ValueType::int8, ValueType::int16,
+                                                 ValueType::int32, ValueType::int64};
+            constexpr ValueType unsignedTypes[] = {ValueType::uint8, ValueType::uint16,
+                                                   ValueType::uint32, ValueType::uint64};
+            constexpr int size = sizeof(T) == 1 ? 0 : sizeof(T) == 2 ? 1 : sizeof(T) == 4 ? 2 : 3;
+            return std::signed_integral<T> ? signedTypes[size] : unsignedTypes[size];
+        }
+    }
+    void connect(int mode, const std::string& column, ValueType type, void* values,
+                 long long capacity, long long* count, char* nulls);
+
+    struct Bindings;
+    Bindings* bindings_;
+};
+
+}  // namespace qorfits
+#pragma GCC visibility pop

@@ -1,0 +1,121 @@
+/// The general utility library. It owns the state that a process has once: the tool's name and
+/// version, the history and clobber settings, the error stack.
+///
+/// Status arguments follow CFITSIO: 0 is success, a call that finds one non-zero returns it at
+/// once.
+#pragma once
+
+#include <fitsio.h>
+
+#include <cstdio>
+
+#pragma GCC visibility push(default)
+extern "C" {
+
+// --- The running tool ---------------------------------------------------------------------------
+
+/// Room for a name or version, the ending zero included.
+enum { ZW_MAXNAME = 128 };
+void set_toolname(const char* name);
+void set_toolversion(const char* version);
+/// Writes at most ZW_MAXNAME bytes.
+void get_toolname(char* name);
+void get_toolversion(char* version);
+/// Name and version joined by "_"; the name alone when there is no version. At most
+/// 2 * ZW_MAXNAME bytes.
+void get_toolnamev(char* name);
+/// The part behind the last "/", inside path.
+char* zwbasename(char* path);
+
+/// Whether parameter history goes into output headers; a negative value is off.
+void set_history(int on);
+/// Sets *on to 0 or 1.
+void get_history(int* on);
+
+/// Non-zero when existing output files may be replaced.
+extern int zovtaq_clobpar;
+/// Removes the file so named if zovtaq_clobpar or a leading "!" allows it. Returns 0 when no file
+/// of that name is left.
+int zovtaq_clobberfile(char* name);
+
+// --- Error stack
+// ----------------------------------------------------------------------------------
+
+int ZWerror_init(int mode);
+/// Puts an error on the stack and returns its status. message and source may be null.
+int ZWerror_throw(const char* message, const char* source, int line, int status);
+/// The status of the newest error, 0 when the stack is empty.
+int ZWerror_get();
+/// Writes the stack, oldest first, and empties it.
+void ZWerror_dump(FILE* stream);
+/// True for the statuses that end a program without a word, such as a user's own "quit".
+int ZWerror_dump_is_silent();
+/// What is known of a status: name, code text and message, each at most ZW_MAXNAME bytes.
+void ZWerror_get_info(int status, int* known, char* name, char* code, char* message);
+
+// --- Parameters
+// -----------------------------------------------------------------------------------
+
+/// Writes the running tool's parameters as HISTORY into an HDU of the file (0: the current one).
+/// Nothing is written when the history setting is off.
+int ZWpar_stamp(fitsfile* file, int hdu, int* status);
+/// Adds a line about one parameter, such as the file that its value stood for, to later stamps.
+void ZWpar_note(const char* parameter, const char* format, ...)
+    __attribute__((format(printf, 2, 3)));
+/// The file-access check of the parameter interface: 0 when the file may be used so.
+int ZWfile_check(char* name, char* access);
+
+/// Splits text into *count items; the result is one block that the caller frees. trim drops blanks
+/// around an item, skipempty drops empty items, and with quotes a separator inside "..." or '...'
+/// is text.
+char** expand_item_list(const char* text, int* count, char separator, int trim, int skipempty,
+                        int quotes, int* status);
+
+// --- Calibration database
+// -------------------------------------------------------------------------
+
+/// Finds the calibration files that match, best first. "-" stands for any value, "now" for today.
+/// files are maxFiles buffers of fileLength bytes; extensions count from 0, the primary HDU; online
+/// buffers have 20 bytes. Any output may be null but files.
+int ZWgtcalf(const char* telescope, const char* instrument, const char* detector,
+             const char* filter, const char* codeName, const char* startDate, const char* startTime,
+             const char* stopDate, const char* stopTime, const char* expression, int maxFiles,
+             int fileLength, char** files, long* extensions, char** online, int* returned,
+             int* found, int* status);
+
+// --- Random numbers
+// -------------------------------------------------------------------------------
+
+struct ZWmt_state;
+ZWmt_state* ZWmt_srand(unsigned long seed);
+/// Uniform in [0, 1).
+double ZWmt_drand(ZWmt_state* state);
+void ZWmt_destroy_state(ZWmt_state* state);
+/// Uniform in [-0.5, 0.5), from a generator of its own that every run starts alike.
+double get_random();
+
+// --- Times and fits
+// -------------------------------------------------------------------------------
+
+/// Good-time intervals, [start, stop), in rising order. Zero it before ZWgti_read, release it with
+/// ZWgti_free.
+struct ZWgti {
+    long count;
+    double* start;
+    double* stop;
+};
+/// The four pointers may receive MJDREF (whole and fraction), TIMEZERO and the time unit in
+/// seconds.
+int ZWgti_read(const char* file, ZWgti* intervals, const char* extension, double* mjdRefInt,
+               double* mjdRefFrac, double* timeZero, double* timeUnit, int* status);
+/// For each time the index of the interval that holds it, or -1.
+int ZWgti_where(const ZWgti* intervals, long count, const double* times, long* where, int* status);
+void ZWgti_free(ZWgti* intervals);
+
+/// A keyword that may be split in two, as MJDREFI and MJDREFF for MJDREF.
+double ZWget_frac_time(fitsfile* file, const char* keyword, int* status);
+
+/// Least-squares polynomial; coefficients (degree + 1 of them) come lowest power first.
+int ZWpoly_fit(const double* x, const double* y, double* coefficients, int count, int degree);
+}
+#pragma GCC visibility pop

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+struct ProgramResult {
+    int status = 0;  ///< exit status; a signal's negative number
+    std::string out, err;
+};
+
+/// Runs a program of this build in the given folder, where its parameter file stays, and waits for
+/// it. Nothing is prompted for. Arguments are name=value; environment entries are added to those of
+/// the test.
+ProgramResult runProgram(const std::string& name, const std::string& folder,
+                         const std::vector<std::string>& arguments,
+                         const std::map<std::string, std::string>& environment = {});
