@@ -1,0 +1,28 @@
+#pragma once
+
+#include <exception>
+#include <string>
+
+#include "qorfits.h"
+
+/// A file open for reading that closes itself, also when its reader throws.
+class OpenFile {
+public:
+    explicit OpenFile(const std::string& name, const std::string& extension = "") {
+        qorfits::open(name, extension, &file_);
+    }
+    ~OpenFile() {
+        try {
+            qorfits::close(file_);
+        } catch (const std::exception&) {
+            // All that was wanted of the file has been read.
+        }
+    }
+    OpenFile(const OpenFile&) = delete;
+    OpenFile& operator=(const OpenFile&) = delete;
+
+    operator qorfits::FilePtr() const { return file_; }
+
+private:
+    qorfits::FilePtr file_ = nullptr;
+};
