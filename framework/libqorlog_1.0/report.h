@@ -2,25 +2,40 @@
 /// the name of the function that calls these.
 #pragma once
 
+#include <algorithm>
 #include <source_location>
 #include <stdexcept>
 #include <string>
 
 #include "qorlog.h"
 
+/// A function's name with its classes and namespaces, ended by "()".
+inline std::string qualifiedName(const std::source_location& where) {
+    const std::string name = qorlog::strip_function(where.function_name());
+    // A return type of several words leaves some of them in front.
+    size_t start = std::min(name.find('('), name.size());
+    for (int brackets = 0; start > 0; --start) {
+        const char before = name[start - 1];
+        if (before == '>') ++brackets;
+        if (before == '<') --brackets;
+        if (brackets == 0 && (before == ' ' || before == '*' || before == '&')) break;
+    }
+    return name.substr(start);
+}
+
+/// The plain name of a function, as messages show it in debug mode.
+inline std::string functionName(const std::source_location& where) {
+    const std::string name = qualifiedName(where);
+    const size_t start = name.rfind(':', name.find('(')) + 1;
+    return name.substr(start, name.find('(') - start);
+}
+
 /// Throws a std::runtime_error: the calling function's name, " -> " and the message. In debug mode
 /// a stack trace goes to the error stream first.
 [[noreturn]] inline void fail(const std::string& message,
                               std::source_location where = std::source_location::current()) {
     qorlog::macro_trace();
-    throw std::runtime_error(qorlog::prepend(message, where.function_name()));
-}
-
-/// The plain name of a function, as messages show it in debug mode.
-inline std::string functionName(const std::source_location& where) {
-    std::string name = qorlog::strip_function(where.function_name());
-    name.resize(name.rfind('('));
-    return name.substr(name.rfind(':') + 1);
+    throw std::runtime_error(qorlog::prepend(message, qualifiedName(where)));
 }
 
 // Streams for one message each, which std::endl ends; the prefix is already written. Levels: 1 is
@@ -41,6 +56,6 @@ inline qorlog::OStream& logError(std::source_location where = std::source_locati
     return qorlog::macro_err(functionName(where)).prefix();
 }
 inline qorlog::OStream& logDebug(std::source_location where = std::source_location::current()) {
-    return qorlog::macro_debug(where.function_name()).prefix()
+    return qorlog::macro_debug(qualifiedName(where)).prefix()
            << "[" << qorlog::strip_path(where.file_name()) << ":" << where.line() << "] ";
 }
