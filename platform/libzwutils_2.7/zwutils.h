@@ -12,7 +12,7 @@
 #pragma GCC visibility push(default)
 extern "C" {
 
-// --- The running tool ---------------------------------------------------------------------------
+// --- The running tool ---
 
 /// Room for a name or version, the ending zero included.
 enum { ZW_MAXNAME = 128 };
@@ -21,10 +21,10 @@ void set_toolversion(const char* version);
 /// Writes at most ZW_MAXNAME bytes.
 void get_toolname(char* name);
 void get_toolversion(char* version);
-/// Name and version joined by "_"; the name alone when there is no version. At most
-/// 2 * ZW_MAXNAME bytes.
+/// Name and version joined by "_"; the name alone when there is no version. At most ZW_MAXNAME
+/// bytes.
 void get_toolnamev(char* name);
-/// The part behind the last "/", inside path.
+/// The part behind the last "/", inside path; null for a null path.
 char* zwbasename(char* path);
 
 /// Whether parameter history goes into output headers; a negative value is off.
@@ -38,23 +38,23 @@ extern int zovtaq_clobpar;
 /// of that name is left.
 int zovtaq_clobberfile(char* name);
 
-// --- Error stack
-// ----------------------------------------------------------------------------------
+// --- Error stack ---
 
-int ZWerror_init(int mode);
-/// Puts an error on the stack and returns its status. message and source may be null.
+/// With silent, a failing program ends without a word. Errors that are on the stack stay there.
+/// Returns 0.
+int ZWerror_init(int silent);
+/// Puts an error on the stack and returns its status; 0 is none. message and source may be null.
 int ZWerror_throw(const char* message, const char* source, int line, int status);
 /// The status of the newest error, 0 when the stack is empty.
 int ZWerror_get();
 /// Writes the stack, oldest first, and empties it.
 void ZWerror_dump(FILE* stream);
-/// True for the statuses that end a program without a word, such as a user's own "quit".
 int ZWerror_dump_is_silent();
-/// What is known of a status: name, code text and message, each at most ZW_MAXNAME bytes.
+/// What is known of a status: whose it is, its number as text and its message, each at most
+/// ZW_MAXNAME bytes and empty when there is none. *known is 0 or 1.
 void ZWerror_get_info(int status, int* known, char* name, char* code, char* message);
 
-// --- Parameters
-// -----------------------------------------------------------------------------------
+// --- Parameters ---
 
 /// Writes the running tool's parameters as HISTORY into an HDU of the file (0: the current one).
 /// Nothing is written when the history setting is off.
@@ -65,14 +65,14 @@ void ZWpar_note(const char* parameter, const char* format, ...)
 /// The file-access check of the parameter interface: 0 when the file may be used so.
 int ZWfile_check(char* name, char* access);
 
-/// Splits text into *count items; the result is one block that the caller frees. trim drops blanks
-/// around an item, skipempty drops empty items, and with quotes a separator inside "..." or '...'
-/// is text.
+/// Splits text into *count items; the result is one block that the caller frees. trim drops the
+/// white space around an item, skipempty drops empty items, and with guard a separator inside
+/// parentheses is text. *status becomes 0, or non-zero for a list that can't be split: no text, or
+/// with guard unbalanced parentheses; the result is then null.
 char** expand_item_list(const char* text, int* count, char separator, int trim, int skipempty,
-                        int quotes, int* status);
+                        int guard, int* status);
 
-// --- Calibration database
-// -------------------------------------------------------------------------
+// --- Calibration database ---
 
 /// Finds the calibration files that match, best first. "-" stands for any value, "now" for today.
 /// files are maxFiles buffers of fileLength bytes; extensions count from 0, the primary HDU; online
@@ -83,8 +83,7 @@ int ZWgtcalf(const char* telescope, const char* instrument, const char* detector
              int fileLength, char** files, long* extensions, char** online, int* returned,
              int* found, int* status);
 
-// --- Random numbers
-// -------------------------------------------------------------------------------
+// --- Random numbers ---
 
 struct ZWmt_state;
 ZWmt_state* ZWmt_srand(unsigned long seed);
@@ -94,8 +93,7 @@ void ZWmt_destroy_state(ZWmt_state* state);
 /// Uniform in [-0.5, 0.5), from a generator of its own that every run starts alike.
 double get_random();
 
-// --- Times and fits
-// -------------------------------------------------------------------------------
+// --- Times and fits ---
 
 /// Good-time intervals, [start, stop), in rising order. Zero it before ZWgti_read, release it with
 /// ZWgti_free.

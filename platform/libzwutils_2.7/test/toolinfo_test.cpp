@@ -1,0 +1,66 @@
+#include <filesystem>
+#include <gmock/gmock.h>
+
+#include "scratchfolder.h"
+#include "zwutils.h"
+
+using testing::StrEq;
+
+TEST(ToolInfo, KeepsNameAndVersion) {
+    char path[] = "/opt/bin/vendask", name[ZW_MAXNAME], version[ZW_MAXNAME], both[ZW_MAXNAME];
+    set_toolname(zwbasename(path));
+    set_toolversion("");
+    get_toolnamev(both);
+    EXPECT_THAT(both, StrEq("vendask"));
+
+    set_toolversion("1.2");
+    get_toolname(name);
+    get_toolversion(version);
+    get_toolnamev(both);
+    EXPECT_THAT(name, StrEq("vendask"));
+    EXPECT_THAT(version, StrEq("1.2"));
+    EXPECT_THAT(both, StrEq("vendask_1.2"));
+}
+
+TEST(ToolInfo, CutsWhatACallerHasNoRoomFor) {
+    char name[ZW_MAXNAME];
+    set_toolname(std::string(500, 'x').c_str());
+    get_toolname(name);
+    EXPECT_EQ(std::string(name), std::string(ZW_MAXNAME - 1, 'x'));
+    get_toolnamev(name);
+    EXPECT_EQ(std::string(name), std::string(ZW_MAXNAME - 1, 'x'));
+}
+
+TEST(ToolInfo, TakesAMissingHistoryParameterAsOff) {
+    int on = 5;
+    set_history(1);
+    get_history(&on);
+    EXPECT_EQ(on, 1);
+    set_history(-1);
+    get_history(&on);
+    EXPECT_EQ(on, 0);
+}
+
+TEST(OutputFile, IsRemovedOnlyWhereAllowed) {
+    const ScratchFolder folder;
+    const std::string path = folder / "out.fits";
+    const struct {
+        const char* what;
+        std::string prefix;
+        int clobber;
+        bool removed;
+    } cases[] = {
+        {"no permission", "", 0, false},
+        {"clobber", "", 1, true},
+        {"a leading exclamation mark", "!", 0, true},
+    };
+    for (const auto& [what, prefix, clobber, removed] : cases) {
+        writeText(path, "old");
+        zovtaq_clobpar = clobber;
+        EXPECT_EQ(zovtaq_clobberfile((prefix + path).data()) == 0, removed) << what;
+        EXPECT_EQ(std::filesystem::exists(path), !removed) << what;
+    }
+    zovtaq_clobpar = 1;
+    EXPECT_EQ(zovtaq_clobberfile((folder / "absent").data()), 0);
+    EXPECT_NE(zovtaq_clobberfile(folder.path().data()), 0) << "a folder is no output file";
+}
