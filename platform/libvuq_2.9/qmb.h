@@ -26,11 +26,12 @@ int QMBPutReal(const char* name, double value);
 int QMBPutString(const char* name, const char* value);
 
 enum { QMBNoQuery = 0, QMBQueryDefault = 1 };
-/// QMBNoQuery ends all prompting for the rest of the run.
+/// QMBNoQuery ends all prompting, until a call with QMBQueryDefault.
 void QMBOverrideQueryMode(int mode);
-int QMBGetQueryMode(const char* name);
+int QMBGetQueryMode();
 
-/// Receives the interface's error texts, without an ending newline. Null silences them.
+/// Receives this interface's error texts, without an ending newline. Null silences them; before the
+/// first call they go where the errors of vuq.h go.
 int QMBSetLoggerFunction(int (*logger)(char* message));
 /// Tests the value of a file parameter: access is a combination of "r", "w" and "e".
 int QMBSetFileAccessFunction(int (*check)(char* name, char* access));

@@ -14,6 +14,7 @@ enum VuqStatus {
     VUQ_NO_SUCH_PARAMETER = 20,
     VUQ_BELOW_MINIMUM = 34,
     VUQ_ABOVE_MAXIMUM = 35,
+    VUQ_UNDEFINED = 41,  ///< a number left empty or INDEF; no message tells of it
 };
 
 /// Opens the parameter file of the program argv[0] and takes over the other arguments.

@@ -1,0 +1,174 @@
+#include "engine.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <utility>
+
+#include "fault.h"
+#include "search.h"
+#include "value.h"
+
+namespace vuq {
+namespace {
+
+/// A file name may carry a selection of its contents, "[EVENTS]", or "@" for a list of files.
+bool canBeUsed(const std::string& name, const std::string& access) {
+    if (access.find_first_of("re") == std::string::npos) return true;
+    const size_t begin = name.starts_with("@") ? 1 : 0;
+    std::error_code ignored;
+    return std::filesystem::exists(name.substr(begin, name.find('[') - begin), ignored);
+}
+
+bool isSame(const Parameter& parameter, const std::string& checked) {
+    try {
+        const std::string current = checkedValue(parameter, parameter.value);
+        if (current == checked) return true;
+        return (parameter.type == "i" || parameter.type == "r") &&
+               toDouble(parameter.name, current) == toDouble(parameter.name, checked);
+    } catch (const Error&) {
+        return false;
+    }
+}
+
+std::string question(const Parameter& parameter) {
+    std::string text = parameter.prompt.empty() ? parameter.name : parameter.prompt;
+    if (!parameter.minimum.empty() || !parameter.maximum.empty()) {
+        const bool isList = parameter.minimum.find('|') != std::string::npos;
+        text += " (" + parameter.minimum + (isList ? "" : ":" + parameter.maximum) + ")";
+    }
+    return text + " [" + parameter.value + "] ";
+}
+
+}  // namespace
+
+Engine::Engine(Ask ask) : ask_(std::move(ask)), fileCheck_(canBeUsed) {}
+
+void Engine::open(const std::string& program, const std::vector<std::string>& arguments) {
+    if (isOpen()) close(false);
+    const std::string name = std::filesystem::path(program).filename().string();
+    const std::string path = provideUserFile(name, searchPath());
+    file_ = ParameterFile(readFile(path), path);
+    assigned_.clear();
+    for (const std::string& argument : arguments) assign(argument);
+    path_ = path;
+}
+
+void Engine::assign(const std::string& argument) {
+    const size_t equals = argument.find('=');
+    if (equals == std::string::npos)
+        throw Error(Fault::BadArgument, "the argument '" + argument + "' is not name=value");
+    const std::string name = argument.substr(0, equals);
+    Parameter* parameter = file_.find(name);
+    if (!parameter) throw Error(Fault::NoSuchParameter, "there is no parameter '" + name + "'");
+    parameter->value = argument.substr(equals + 1);
+    assigned_.push_back(parameter);
+}
+
+void Engine::close(bool save) {
+    requireOpen();
+    const std::string path = std::exchange(path_, "");
+    const auto values = std::exchange(toSave_, {});
+    if (save && !values.empty()) updateFile(path, values);
+}
+
+void Engine::requireOpen() const {
+    if (!isOpen()) throw Error(Fault::NotOpen, "no parameter file is open");
+}
+
+Parameter& Engine::find(const std::string& name) {
+    requireOpen();
+    if (Parameter* parameter = file_.find(name)) return *parameter;
+    throw Error(Fault::NoSuchParameter, "there is no parameter '" + name + "' in " + path_);
+}
+
+bool Engine::mustAsk(const Parameter& parameter) const {
+    return questionsAllowed_ && !std::getenv("ZOVTAQNOQUERY") && file_.asks(parameter) &&
+           std::find(assigned_.begin(), assigned_.end(), &parameter) == assigned_.end();
+}
+
+/// An empty answer takes the value that the question offers.
+std::string Engine::answerFor(const Parameter& parameter, const std::string& complaint) const {
+    const std::optional<std::string> answer = ask_(complaint + question(parameter));
+    if (!answer)
+        throw Error(Fault::NoAnswer, "no answer for the parameter " + parameter.name +
+                                         "; it can be given as " + parameter.name + "=value");
+    return answer->empty() ? parameter.value : *answer;
+}
+
+template <typename Convert>
+auto Engine::query(const std::string& name, Convert convert) {
+    Parameter& parameter = find(name);
+    const bool interactive = mustAsk(parameter);
+    std::string complaint;
+    for (;;) {
+        const std::string text = interactive ? answerFor(parameter, complaint) : parameter.value;
+        try {
+            const std::string value = checkedValue(parameter, text);
+            const auto result = convert(parameter, value);
+            keep(parameter, value);
+            return result;
+        } catch (const Error& error) {
+            if (error.fault == Fault::Undefined) keep(parameter, text);
+            if (!interactive || error.fault == Fault::Undefined) throw;
+            complaint = error.what() + std::string("\n");
+        }
+    }
+}
+
+void Engine::keep(Parameter& parameter, const std::string& value) {
+    parameter.value = value;
+    if (file_.learns(parameter)) toSave_[parameter.name] = value;
+}
+
+bool Engine::queryBool(const std::string& name) {
+    return query(name, [](const Parameter& p, const std::string& t) { return toBool(p.name, t); });
+}
+
+int Engine::queryInt(const std::string& name) {
+    return query(name, [](const Parameter& p, const std::string& t) { return toInt(p.name, t); });
+}
+
+long Engine::queryLong(const std::string& name) {
+    return query(name, [](const Parameter& p, const std::string& t) { return toLong(p.name, t); });
+}
+
+double Engine::queryDouble(const std::string& name) {
+    return query(name,
+                 [](const Parameter& p, const std::string& t) { return toDouble(p.name, t); });
+}
+
+std::string Engine::queryText(const std::string& name) {
+    return query(name, [](const Parameter&, const std::string& text) { return text; });
+}
+
+std::string Engine::queryFile(const std::string& name) {
+    return query(name, [this](const Parameter& parameter, const std::string& file) {
+        const std::string access = parameter.type.substr(1);
+        if (!access.empty() && !fileCheck_(file, access))
+            throw Error(Fault::NoAccess,
+                        "parameter " + parameter.name + ": can't use the file '" + file + "'");
+        return file;
+    });
+}
+
+std::string Engine::currentText(const std::string& name) { return find(name).value; }
+
+std::vector<std::string> Engine::names() {
+    requireOpen();
+    std::vector<std::string> result;
+    for (const Parameter& parameter : file_.parameters()) result.push_back(parameter.name);
+    return result;
+}
+
+void Engine::set(const std::string& name, const std::string& value) {
+    Parameter& parameter = find(name);
+    const std::string checked = checkedValue(parameter, value);
+    if (isSame(parameter, checked)) return;
+    parameter.value = checked;
+    toSave_[parameter.name] = checked;
+}
+
+void Engine::setFileCheck(FileCheck check) { fileCheck_ = check ? std::move(check) : canBeUsed; }
+
+}  // namespace vuq

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "engine.h"
+
+/// What the C interfaces over the engine have in common.
+namespace vuq {
+
+/// The one engine of the process.
+Engine& engine();
+
+/// Writes an error through the installed hook.
+void reportError(const std::string& message);
+
+/// Makes a call and returns 0 or the number of its Fault. The message goes to report, except that
+/// of a number left undefined, which many callers expect.
+int statusOf(const std::function<void()>& call,
+             const std::function<void(const std::string& message)>& report = reportError);
+
+/// A text argument that comes with its length, without its trailing blanks.
+std::string fromPadded(const char* text, int length);
+/// Fills length bytes with the text, cut or padded with blanks.
+void toPadded(const std::string& text, char* buffer, int length);
+
+}  // namespace vuq

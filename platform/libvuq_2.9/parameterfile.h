@@ -1,0 +1,55 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vuq {
+
+/// One line of a parameter file: name,type,mode,default,min,max,"prompt".
+struct Parameter {
+    std::string name;
+    std::string type;  ///< s, i, r, b, or f with the access that a file must allow, such as fr
+    std::string mode;  ///< of the letters a, h, q and l
+    std::string value;
+    std::string minimum, maximum;  ///< a minimum with "|" is the list of allowed values
+    std::string prompt;
+};
+
+bool equalIgnoringCase(std::string_view a, std::string_view b);
+
+/// A parameter file's text. Comments, blank lines and the layout of a line survive a change of its
+/// value.
+class ParameterFile {
+public:
+    ParameterFile() = default;
+    /// origin is named in the errors of a malformed line.
+    ParameterFile(const std::string& text, const std::string& origin);
+
+    /// In file order.
+    const std::vector<Parameter>& parameters() const { return parameters_; }
+    /// Null when there is none; letter case doesn't count.
+    Parameter* find(std::string_view name);
+    const Parameter* find(std::string_view name) const;
+
+    std::string text() const;
+
+    /// Whether the user is asked for a parameter's value, and whether the value that he gives is
+    /// the next run's default. Mode "a" leaves both to the parameter named "mode".
+    bool asks(const Parameter& parameter) const;
+    bool learns(const Parameter& parameter) const;
+
+private:
+    /// What stands before and behind the value; a line without a parameter is all "before".
+    struct Line {
+        std::string before, after;
+        bool hasParameter = false;
+    };
+    std::string modeOf(const Parameter& parameter) const;
+    void addLine(const std::string& line);
+
+    std::vector<Line> lines_;
+    std::vector<Parameter> parameters_;
+};
+
+}  // namespace vuq

@@ -1,0 +1,64 @@
+#include "ucl.h"
+
+#include <cstdlib>
+
+#include "faces.h"
+#include "value.h"
+
+using vuq::engine;
+
+namespace {
+
+/// Calls with the parameter's name unless an earlier call has failed.
+void run(const char* name, int nameLength, int* status,
+         const std::function<void(const std::string& name)>& call) {
+    if (*status) return;
+    *status = vuq::statusOf([&] { call(vuq::fromPadded(name, nameLength)); });
+}
+
+}  // namespace
+
+void OpenDefaultPF(int argc, char** argv) {
+    const int status = vuq::statusOf([&] { engine().open(argv[0], {argv + 1, argv + argc}); });
+    if (status) std::exit(status);
+}
+void CloseDefaultPF() {
+    vuq::statusOf([] { engine().close(true); });
+}
+
+void uclgsb_(const char* name, int* value, int* status, int nameLength) {
+    run(name, nameLength, status, [&](const auto& key) { *value = engine().queryBool(key); });
+}
+void uclgsi_(const char* name, int* value, int* status, int nameLength) {
+    run(name, nameLength, status, [&](const auto& key) { *value = engine().queryInt(key); });
+}
+void uclgsr_(const char* name, float* value, int* status, int nameLength) {
+    run(name, nameLength, status,
+        [&](const auto& key) { *value = static_cast<float>(engine().queryDouble(key)); });
+}
+void uclgsd_(const char* name, double* value, int* status, int nameLength) {
+    run(name, nameLength, status, [&](const auto& key) { *value = engine().queryDouble(key); });
+}
+void uclgst_(const char* name, char* value, int* status, int nameLength, int valueLength) {
+    run(name, nameLength, status,
+        [&](const auto& key) { vuq::toPadded(engine().queryText(key), value, valueLength); });
+}
+
+void uclpsb_(const char* name, const int* value, int* status, int nameLength) {
+    run(name, nameLength, status,
+        [&](const auto& key) { engine().set(key, *value ? "yes" : "no"); });
+}
+void uclpsi_(const char* name, const int* value, int* status, int nameLength) {
+    run(name, nameLength, status,
+        [&](const auto& key) { engine().set(key, std::to_string(*value)); });
+}
+void uclpsr_(const char* name, const float* value, int* status, int nameLength) {
+    run(name, nameLength, status, [&](const auto& key) { engine().set(key, vuq::toText(*value)); });
+}
+void uclpsd_(const char* name, const double* value, int* status, int nameLength) {
+    run(name, nameLength, status, [&](const auto& key) { engine().set(key, vuq::toText(*value)); });
+}
+void uclpst_(const char* name, const char* value, int* status, int nameLength, int valueLength) {
+    run(name, nameLength, status,
+        [&](const auto& key) { engine().set(key, vuq::fromPadded(value, valueLength)); });
+}

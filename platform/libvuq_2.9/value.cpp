@@ -1,0 +1,116 @@
+#include "value.h"
+
+#include <charconv>
+#include <cmath>
+#include <limits>
+#include <optional>
+#include <sstream>
+
+#include "fault.h"
+
+namespace vuq {
+namespace {
+
+std::string quote(const std::string& name, const std::string& text) {
+    return "parameter " + name + ": '" + text + "'";
+}
+
+bool isUndefined(const std::string& text) {
+    return text.empty() || equalIgnoringCase(text, "INDEF");
+}
+
+void requireDefined(const std::string& name, const std::string& text) {
+    if (isUndefined(text)) throw Error(Fault::Undefined, "parameter " + name + " has no value");
+}
+
+template <typename Number>
+std::optional<Number> parse(const std::string& text) {
+    const char* begin = text.data() + (text.starts_with("+") ? 1 : 0);
+    const char* end = text.data() + text.size();
+    Number number{};
+    const auto [stop, error] = std::from_chars(begin, end, number);
+    if (error != std::errc() || stop != end) return std::nullopt;
+    return number;
+}
+
+template <typename Number>
+std::string shortest(Number value) {
+    char buffer[64];
+    return {buffer, std::to_chars(buffer, buffer + sizeof buffer, value).ptr};
+}
+
+bool isNumber(const Parameter& parameter) { return parameter.type == "i" || parameter.type == "r"; }
+
+bool equalValues(const Parameter& parameter, const std::string& a, const std::string& b) {
+    if (!isNumber(parameter)) return equalIgnoringCase(a, b);
+    return toDouble(parameter.name, a) == toDouble(parameter.name, b);
+}
+
+std::string fromList(const Parameter& parameter, const std::string& text) {
+    std::istringstream list(parameter.minimum);
+    for (std::string allowed; std::getline(list, allowed, '|');)
+        if (equalValues(parameter, allowed, text)) return allowed;
+    throw Error(Fault::NotInList, quote(parameter.name, text) + " is none of " + parameter.minimum);
+}
+
+void checkRange(const Parameter& parameter, const std::string& text) {
+    const double value = toDouble(parameter.name, text);
+    if (!isUndefined(parameter.minimum) && value < toDouble(parameter.name, parameter.minimum))
+        throw Error(Fault::BelowMinimum,
+                    quote(parameter.name, text) + " is below the minimum of " + parameter.minimum);
+    if (!isUndefined(parameter.maximum) && value > toDouble(parameter.name, parameter.maximum))
+        throw Error(Fault::AboveMaximum,
+                    quote(parameter.name, text) + " is above the maximum of " + parameter.maximum);
+}
+
+}  // namespace
+
+std::string checkedValue(const Parameter& parameter, const std::string& text) {
+    if (text.find('\n') != std::string::npos)
+        throw Error(Fault::WrongType, "parameter " + parameter.name + " can't hold a line break");
+    if (parameter.type == "b") return toBool(parameter.name, text) ? "yes" : "no";
+    if (isNumber(parameter)) {
+        if (isUndefined(text)) return text;
+        if (parameter.type == "i") toLong(parameter.name, text);
+    }
+    if (parameter.minimum.find('|') != std::string::npos) return fromList(parameter, text);
+    if (isNumber(parameter)) checkRange(parameter, text);
+    return text;
+}
+
+bool toBool(const std::string& name, const std::string& text) {
+    for (const char* yes : {"yes", "y", "true", "t", "1"})
+        if (equalIgnoringCase(text, yes)) return true;
+    for (const char* no : {"no", "n", "false", "f", "0"})
+        if (equalIgnoringCase(text, no)) return false;
+    throw Error(Fault::WrongType, quote(name, text) + " is neither yes nor no");
+}
+
+long toLong(const std::string& name, const std::string& text) {
+    requireDefined(name, text);
+    if (const auto whole = parse<long>(text)) return *whole;
+    // 1e4 and 12.0 are whole numbers too, as far as a double counts without gaps.
+    const auto real = parse<double>(text);
+    if (!real || std::abs(*real) > 0x1p53 || std::trunc(*real) != *real)
+        throw Error(Fault::WrongType, quote(name, text) + " is no whole number");
+    return static_cast<long>(*real);
+}
+
+int toInt(const std::string& name, const std::string& text) {
+    const long value = toLong(name, text);
+    if (value < std::numeric_limits<int>::min() || value > std::numeric_limits<int>::max())
+        throw Error(Fault::WrongType, quote(name, text) + " is too large a number");
+    return static_cast<int>(value);
+}
+
+double toDouble(const std::string& name, const std::string& text) {
+    requireDefined(name, text);
+    const auto value = parse<double>(text);
+    if (!value) throw Error(Fault::WrongType, quote(name, text) + " is no number");
+    return *value;
+}
+
+std::string toText(double value) { return shortest(value); }
+std::string toText(float value) { return shortest(value); }
+
+}  // namespace vuq

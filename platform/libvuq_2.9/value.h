@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+
+#include "parameterfile.h"
+
+/// Parameter values are texts; these give their meaning. What doesn't fit throws an Error that
+/// names the parameter.
+namespace vuq {
+
+/// The text in the form that is kept: yes or no for a bool, an allowed value as its list spells it.
+/// Tests it against the parameter's type and range. A number may be undefined, that is empty or
+/// INDEF.
+std::string checkedValue(const Parameter& parameter, const std::string& text);
+
+// An undefined number throws Fault::Undefined.
+bool toBool(const std::string& name, const std::string& text);
+int toInt(const std::string& name, const std::string& text);
+long toLong(const std::string& name, const std::string& text);
+double toDouble(const std::string& name, const std::string& text);
+
+/// The shortest text that reads back as the same number.
+std::string toText(double value);
+std::string toText(float value);
+
+}  // namespace vuq
