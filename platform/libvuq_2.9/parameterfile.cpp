@@ -76,7 +76,7 @@ Parameter toParameter(const std::vector<Field>& fields) {
     Parameter parameter{text(0), text(1), text(2), text(3), text(4), text(5), text(6)};
     if (parameter.name.empty()) throw Error(Fault::BadParameterFile, "a parameter has no name");
     if (parameter.type.starts_with("f"))
-        checkLetters(parameter.type, "frwen", "type");
+        checkLetters(parameter.type, "frwe", "type");
     else
         checkLetters(parameter.type.size() == 1 ? parameter.type : "", "sirb", "type");
     checkLetters(parameter.mode, "ahql", "mode");

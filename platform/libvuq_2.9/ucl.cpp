@@ -1,11 +1,18 @@
 #include "ucl.h"
 
+#include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 
 #include "faces.h"
 #include "value.h"
 
 using vuq::engine;
+
+#pragma GCC visibility push(default)
+/// The running task's name for the help of the terminal library, in programs that have it.
+extern "C" __attribute__((weak)) char zjktaskname[1000];
+#pragma GCC visibility pop
 
 namespace {
 
@@ -21,6 +28,9 @@ void run(const char* name, int nameLength, int* status,
 void OpenDefaultPF(int argc, char** argv) {
     const int status = vuq::statusOf([&] { engine().open(argv[0], {argv + 1, argv + argc}); });
     if (status) std::exit(status);
+    if (zjktaskname)
+        std::snprintf(zjktaskname, sizeof zjktaskname, "%s",
+                      std::filesystem::path(argv[0]).filename().c_str());
 }
 void CloseDefaultPF() {
     vuq::statusOf([] { engine().close(true); });

@@ -53,12 +53,13 @@ std::string fromList(const Parameter& parameter, const std::string& text) {
     throw Error(Fault::NotInList, quote(parameter.name, text) + " is none of " + parameter.minimum);
 }
 
+/// NaN lies in no range.
 void checkRange(const Parameter& parameter, const std::string& text) {
     const double value = toDouble(parameter.name, text);
-    if (!isUndefined(parameter.minimum) && value < toDouble(parameter.name, parameter.minimum))
+    if (!isUndefined(parameter.minimum) && !(value >= toDouble(parameter.name, parameter.minimum)))
         throw Error(Fault::BelowMinimum,
                     quote(parameter.name, text) + " is below the minimum of " + parameter.minimum);
-    if (!isUndefined(parameter.maximum) && value > toDouble(parameter.name, parameter.maximum))
+    if (!isUndefined(parameter.maximum) && !(value <= toDouble(parameter.name, parameter.maximum)))
         throw Error(Fault::AboveMaximum,
                     quote(parameter.name, text) + " is above the maximum of " + parameter.maximum);
 }

@@ -15,6 +15,7 @@ enum VuqStatus {
     VUQ_BELOW_MINIMUM = 34,
     VUQ_ABOVE_MAXIMUM = 35,
     VUQ_UNDEFINED = 41,  ///< a number left empty or INDEF; no message tells of it
+    VUQ_NO_ANSWER = 42,
 };
 
 /// Opens the parameter file of the program argv[0] and takes over the other arguments.

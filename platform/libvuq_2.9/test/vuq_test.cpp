@@ -1,18 +1,35 @@
 #include "vuq.h"
 
+#include <fcntl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
 #include <cstdlib>
 #include <gmock/gmock.h>
 
 #include "qmb.h"
 #include "scratchfolder.h"
+#include "ucl.h"
 
+using testing::AllOf;
 using testing::HasSubstr;
+
+#pragma GCC visibility push(default)
+/// What programs have with the tool I/O library and the terminal library.
+extern "C" {
+std::FILE* zovprom = nullptr;
+char zjktaskname[1000];
+}
+#pragma GCC visibility pop
 
 namespace {
 
-const char* const parameters = R"par(# Folds events
+const char* const foldParameters = R"par(# Folds events
 infile,f,a,"a.fits",,,"Event file"
+gtifile,fr,h,"none",,,"Intervals"
 period,r,a,4,0.1,10,"Period (s)"
+bins,i,h,16,1,100,"Bins"
 shape,s,h,"sine","sine|square",,"Shape"
 clobber,b,h,no,,,"Replace the output?"
 mode,s,h,"ql",,,""
@@ -24,7 +41,7 @@ class Vuq : public testing::Test {
 protected:
     Vuq() {
         std::filesystem::create_directory(folder / "system");
-        writeText(folder / "system/fold.par", parameters);
+        writeText(systemFile, foldParameters);
         setenv("PFILES", (folder / "user" + ";" + folder / "system").c_str(), 1);
         setenv("ZOVTAQNOQUERY", "1", 1);
         errors.clear();
@@ -32,34 +49,262 @@ protected:
     }
     ~Vuq() override { vuq_trad_close(0); }
 
-    int open(std::vector<std::string> arguments, std::string program = "/bin/fold") {
+    static int open(std::vector<std::string> arguments, std::string program = "/bin/fold") {
         std::vector<char*> words{program.data()};
         for (std::string& argument : arguments) words.push_back(argument.data());
         return vuq_trad_init(static_cast<int>(words.size()), words.data());
     }
+    static std::string current(const char* name) {
+        char* text = nullptr;
+        if (vuq_trad_get_string(name, &text) != 0) return "missing";
+        const std::string result = text;
+        std::free(text);
+        return result;
+    }
+    /// Prompts go to the file "questions", answers come from the given text.
+    void answer(const std::string& answers) {
+        unsetenv("ZOVTAQNOQUERY");
+        writeText(folder / "answers", answers);
+        ASSERT_TRUE(std::freopen((folder / "answers").c_str(), "r", stdin));
+        if (zovprom) std::fclose(zovprom);
+        zovprom = std::fopen((folder / "questions").c_str(), "w");
+    }
 
     const ScratchFolder folder;
+    const std::string systemFile = folder / "system/fold.par", userFile = folder / "user/fold.par";
 };
 
 }  // namespace
 
-TEST_F(Vuq, CommandLineWinsAndIsLearnedWhereTheModeSaysSo) {
-    ASSERT_EQ(open({"PERIOD=2.5", "clobber=y"}), 0);
+TEST_F(Vuq, SavesWhatIsLearnedOrSetAndNothingElse) {
+    ASSERT_EQ(open({"PERIOD=2.5", "clobber=y", "bins=8"}), 0);
     double period = 0;
     char clobber = 0;
     EXPECT_EQ(vuq_trad_query_double("period", &period), 0);
     EXPECT_EQ(vuq_trad_query_bool("clobber", &clobber), 0);
     EXPECT_EQ(period, 2.5);
     EXPECT_EQ(clobber, 1);
+    // A program that writes a value back as it is doesn't make it the default of later runs.
     EXPECT_EQ(vuq_trad_set_bool("clobber", clobber), 0);
+    EXPECT_EQ(vuq_trad_set_int("BINS", 32), 0);
     EXPECT_EQ(vuq_trad_set_string("infile", "b,\"c\".fits"), 0);
     EXPECT_EQ(vuq_trad_close(1), 0);
 
-    const std::string saved = readText(folder / "user/fold.par");
-    EXPECT_THAT(saved, HasSubstr("period,r,a,2.5,0.1,10,\"Period (s)\"\n"));
-    EXPECT_THAT(saved, HasSubstr("clobber,b,h,no,"));
+    EXPECT_EQ(readText(userFile), R"par(# Folds events
+infile,f,a,"b,""c"".fits",,,"Event file"
+gtifile,fr,h,"none",,,"Intervals"
+period,r,a,2.5,0.1,10,"Period (s)"
+bins,i,h,32,1,100,"Bins"
+shape,s,h,"sine","sine|square",,"Shape"
+clobber,b,h,no,,,"Replace the output?"
+mode,s,h,"ql",,,""
+)par");
     ASSERT_EQ(open({}), 0);
-    char infile[QMBMAXLINE];
-    EXPECT_EQ(QMBGetFname("infile", infile), 0);
-    EXPECT_STREQ(infile, "b,\"c\".fits");
+    EXPECT_EQ(current("infile"), "b,\"c\".fits");
+    EXPECT_EQ(vuq_trad_set_int("bins", 64), 0);
+    EXPECT_EQ(vuq_trad_close(0), 0);
+    EXPECT_THAT(readText(userFile), HasSubstr("bins,i,h,32,"));
+}
+
+TEST_F(Vuq, TellsWhyAValueDoesNotFit) {
+    const struct {
+        const char *argument, *name;
+        int status;
+        const char* message;
+    } cases[] = {
+        {"period=0.05", "period", VUQ_BELOW_MINIMUM, "minimum of 0.1"},
+        {"period=10.5", "period", VUQ_ABOVE_MAXIMUM, "maximum of 10"},
+        {"period=10", "period", 0, ""},
+        {"period=4s", "period", 30, "'4s' is no number"},
+        {"period=INDEF", "period", VUQ_UNDEFINED, ""},
+        {"bins=101", "bins", VUQ_ABOVE_MAXIMUM, "maximum of 100"},
+        {"bins=2.5", "bins", 30, "'2.5' is no whole number"},
+        {"bins=1e2", "bins", 0, ""},
+        {"shape=saw", "shape", 33, "sine|square"},
+        {"shape=SQUARE", "shape", 0, ""},
+        {"clobber=maybe", "clobber", 30, "'maybe' is neither yes nor no"},
+        {"clobber=no", "colour", VUQ_NO_SUCH_PARAMETER, "fold.par"},
+    };
+    for (const auto& [argument, name, status, message] : cases) {
+        ASSERT_EQ(open({argument}), 0);
+        double number = 0;
+        int whole = 0;
+        char yes = 0;
+        char* text = nullptr;
+        errors.clear();
+        const std::string type = name;
+        EXPECT_EQ(type == "period"    ? vuq_trad_query_double(name, &number)
+                  : type == "bins"    ? vuq_trad_query_int(name, &whole)
+                  : type == "clobber" ? vuq_trad_query_bool(name, &yes)
+                                      : vuq_trad_query_string(name, &text),
+                  status)
+            << argument;
+        if (*message)
+            EXPECT_THAT(errors, AllOf(HasSubstr(name), HasSubstr(message)));
+        else
+            EXPECT_EQ(errors, "") << argument;
+        std::free(text);
+    }
+}
+
+TEST_F(Vuq, AFileToReadMustExist) {
+    writeText(folder / "gti.fits", "");
+    char* text = nullptr;
+    ASSERT_EQ(open({"gtifile=" + folder / "gti.fits[GTI]"}), 0);
+    EXPECT_EQ(vuq_trad_query_file_name("gtifile", &text), 0);
+    std::free(text);
+    ASSERT_EQ(open({"gtifile=" + folder / "absent.fits", "infile=absent.fits"}), 0);
+    EXPECT_EQ(vuq_trad_query_file_name("infile", &text), 0);
+    std::free(text);
+    EXPECT_NE(vuq_trad_query_file_name("gtifile", &text), 0);
+    EXPECT_THAT(errors, AllOf(HasSubstr("gtifile"), HasSubstr("absent.fits")));
+}
+
+TEST_F(Vuq, RefusesToOpenWithOneClearMessage) {
+    writeText(folder / "system/broken.par", "a,s,h,\"x\",,,\"A\"\nb,s,h,\"cut off");
+    writeText(folder / "system/odd.par", "a,q,h,1,,,\"A\"\n");
+    const struct {
+        const char *program, *argument;
+        std::string message;
+    } cases[] = {
+        {"absent", "a=b",
+         "absent.par in the folders of PFILES: " + folder / "user" + " " + folder / "system"},
+        {"broken", "a=b", folder / "system/broken.par, line 2: a quote isn't closed"},
+        {"odd", "a=b", folder / "system/odd.par, line 1: 'q' is no parameter type"},
+        {"fold", "colour=red", "there is no parameter 'colour'"},
+        {"fold", "a.fits", "'a.fits' is not name=value"},
+    };
+    for (const auto& [program, argument, message] : cases) {
+        errors.clear();
+        EXPECT_NE(open({argument}, program), 0);
+        EXPECT_THAT(errors, HasSubstr(message));
+        EXPECT_EQ(std::count(errors.begin(), errors.end(), '\n'), 1) << errors;
+        errors.clear();
+        EXPECT_NE(vuq_trad_close(1), 0);
+        EXPECT_EQ(errors, "");
+    }
+}
+
+TEST_F(Vuq, ANewerSystemFileBringsItsDefaultsButKeepsLearnedValues) {
+    ASSERT_EQ(open({"period=2", "infile=mine.fits"}), 0);
+    double period = 0;
+    vuq_trad_query_double("period", &period);
+    vuq_trad_set_string("infile", "computed.fits");
+    vuq_trad_set_int("bins", 99);
+    ASSERT_EQ(vuq_trad_close(1), 0);
+
+    writeText(systemFile,
+              "infile,f,a,\"a.fits\",,,\"Events\"\nbins,i,h,20,,,\"Bins\"\n"
+              "period,r,a,4,3,10,\"Period (s)\"\nextra,i,h,7,,,\"New\"\nmode,s,h,\"ql\",,,\"\"\n");
+    std::filesystem::last_write_time(
+        systemFile, std::filesystem::last_write_time(userFile) + std::chrono::seconds(1));
+    ASSERT_EQ(open({}), 0);
+    EXPECT_EQ(current("infile"), "computed.fits");
+    EXPECT_EQ(current("bins"), "20");
+    EXPECT_EQ(current("period"), "4") << "2 is below the new minimum";
+    EXPECT_EQ(current("extra"), "7");
+    EXPECT_EQ(current("shape"), "missing");
+}
+
+TEST_F(Vuq, ParallelRunsNeverMeetAHalfWrittenFile) {
+    std::vector<pid_t> children;
+    for (int child = 0; child < 8; ++child) {
+        children.push_back(fork());
+        if (children.back() != 0) continue;
+        int failures = 0;
+        for (int run = 0; run < 40; ++run) {
+            failures += open({}) != 0 || current("mode") != "ql";
+            vuq_trad_set_int("bins", 1 + (run + child) % 100);
+            failures += vuq_trad_close(1) != 0;
+        }
+        _exit(failures != 0);
+    }
+    for (const pid_t child : children) {
+        int status = 0;
+        waitpid(child, &status, 0);
+        EXPECT_EQ(status, 0);
+    }
+    const std::filesystem::directory_iterator left(folder / "user");
+    EXPECT_EQ(std::distance(begin(left), end(left)), 1);
+}
+
+TEST_F(Vuq, AsksUntilTheAnswerFits) {
+    answer("12\nlong\n3.5\n\n");
+    ASSERT_EQ(open({}), 0);
+    double period = 0;
+    int bins = 0;
+    char* infile = nullptr;
+    EXPECT_EQ(vuq_trad_query_double("period", &period), 0);
+    EXPECT_EQ(period, 3.5);
+    EXPECT_EQ(vuq_trad_query_int("bins", &bins), 0) << "hidden, so not asked for";
+    EXPECT_EQ(vuq_trad_query_file_name("infile", &infile), 0);
+    EXPECT_STREQ(infile, "a.fits") << "an empty answer takes the offered value";
+    std::free(infile);
+    EXPECT_EQ(vuq_trad_query_double("period", &period), VUQ_NO_ANSWER) << "the answers have ended";
+    EXPECT_EQ(vuq_trad_close(1), 0);
+    EXPECT_THAT(readText(userFile), HasSubstr("period,r,a,3.5,"));
+    EXPECT_EQ(readText(folder / "questions"),
+              "Period (s) (0.1:10) [4] "
+              "parameter period: '12' is above the maximum of 10\nPeriod (s) (0.1:10) [4] "
+              "parameter period: 'long' is no number\nPeriod (s) (0.1:10) [4] "
+              "Event file [a.fits] Period (s) (0.1:10) [3.5] ");
+}
+
+TEST_F(Vuq, AsksForNothingThatIsKnownOrForbidden) {
+    answer("9\n");
+    double period = 0;
+    ASSERT_EQ(open({"period=2"}), 0);
+    EXPECT_EQ(vuq_trad_query_double("period", &period), 0);
+    EXPECT_EQ(period, 2);
+    ASSERT_EQ(open({"mode=h"}), 0);
+    EXPECT_EQ(vuq_trad_query_double("period", &period), 0);
+    EXPECT_EQ(period, 4);
+    ASSERT_EQ(open({}), 0);
+    const int before = QMBGetQueryMode();
+    QMBOverrideQueryMode(QMBNoQuery);
+    EXPECT_EQ(QMBGetReal("period", &period), 0);
+    EXPECT_EQ(period, 4);
+    QMBOverrideQueryMode(before);
+    EXPECT_EQ(QMBGetReal("period", &period), 0);
+    EXPECT_EQ(period, 9);
+}
+
+TEST_F(Vuq, TheOlderInterfacesReadTheSameFile) {
+    ASSERT_EQ(open({"infile=b.fits"}), 0);
+    int value = 0;
+    EXPECT_EQ(QMBGetInt("colour", &value), -3019);
+    EXPECT_THAT(errors, HasSubstr("colour"));
+    errors.clear();
+    QMBSetLoggerFunction(nullptr);
+    EXPECT_EQ(QMBGetInt("colour", &value), -3019);
+    EXPECT_EQ(errors, "");
+    QMBSetLoggerFunction([](char* message) {
+        errors = message;
+        return 0;
+    });
+    EXPECT_EQ(QMBPutInt("bins", 500), -3034);
+    EXPECT_EQ(errors, "parameter bins: '500' is above the maximum of 100");
+
+    char name[8];
+    EXPECT_EQ(qmbgetfname_("infile  ", name, 8, 8), 0);
+    EXPECT_EQ(std::string(name, 8), "b.fits  ");
+    int status = 0;
+    uclpst_("shape", "square  ", &status, 5, 8);
+    uclgst_("shape", name, &status, 5, 3);
+    EXPECT_EQ(std::string(name, 4), "squi") << "cut to its room";
+    uclgsi_("colour", &value, &status, 6);
+    EXPECT_EQ(status, VUQ_NO_SUCH_PARAMETER);
+    value = 0;
+    uclgsi_("bins", &value, &status, 4);
+    EXPECT_EQ(value, 0) << "an earlier failure holds";
+
+    char program[] = "bin/fold", argument[] = "bins=8";
+    char* words[] = {program, argument};
+    OpenDefaultPF(2, words);
+    EXPECT_STREQ(zjktaskname, "fold");
+    const float period = 0.1F;
+    status = 0;
+    uclpsr_("period", &period, &status, 6);
+    CloseDefaultPF();
+    EXPECT_THAT(readText(userFile), HasSubstr("period,r,a,0.1,"));
 }
