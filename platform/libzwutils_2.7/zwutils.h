@@ -62,7 +62,8 @@ int ZWpar_stamp(fitsfile* file, int hdu, int* status);
 /// Adds a line about one parameter, such as the file that its value stood for, to later stamps.
 void ZWpar_note(const char* parameter, const char* format, ...)
     __attribute__((format(printf, 2, 3)));
-/// The file-access check of the parameter interface: 0 when the file may be used so.
+/// The file-access check of the parameter interface: 0 when the file may be used so. access holds
+/// "r" or "e" for a file that must exist, "w" for one that will be written.
 int ZWfile_check(char* name, char* access);
 
 /// Splits text into *count items; the result is one block that the caller frees. trim drops the
@@ -95,25 +96,27 @@ double get_random();
 
 // --- Times and fits ---
 
-/// Good-time intervals, [start, stop), in rising order. Zero it before ZWgti_read, release it with
-/// ZWgti_free.
+/// Good-time intervals, [start, stop), in rising order and apart from each other.
 struct ZWgti {
     long count;
     double* start;
     double* stop;
 };
-/// The four pointers may receive MJDREF (whole and fraction), TIMEZERO and the time unit in
-/// seconds.
-int ZWgti_read(const char* file, ZWgti* intervals, const char* extension, double* mjdRefInt,
-               double* mjdRefFrac, double* timeZero, double* timeUnit, int* status);
+/// Reads the columns START and STOP of an extension; release the result with ZWgti_free. Callers
+/// pass null for the four pointers.
+int ZWgti_read(const char* file, ZWgti* intervals, const char* extension, void*, void*, void*,
+               void*, int* status);
 /// For each time the index of the interval that holds it, or -1.
 int ZWgti_where(const ZWgti* intervals, long count, const double* times, long* where, int* status);
 void ZWgti_free(ZWgti* intervals);
 
-/// A keyword that may be split in two, as MJDREFI and MJDREFF for MJDREF.
+/// A keyword's value, or the sum of its two parts where it is split, as MJDREF in MJDREFI and
+/// MJDREFF. With neither, *status is the missing keyword's.
 double ZWget_frac_time(fitsfile* file, const char* keyword, int* status);
 
-/// Least-squares polynomial; coefficients (degree + 1 of them) come lowest power first.
+/// Least-squares polynomial; coefficients (degree + 1 of them) come lowest power first. With too
+/// few different x for the degree, the highest coefficients are 0. Returns 0, or 1 for no points or
+/// values that aren't finite; the coefficients are then NaN.
 int ZWpoly_fit(const double* x, const double* y, double* coefficients, int count, int degree);
 }
 #pragma GCC visibility pop

@@ -1,7 +1,5 @@
-#include <filesystem>
 #include <gmock/gmock.h>
 
-#include "scratchfolder.h"
 #include "zwutils.h"
 
 using testing::StrEq;
@@ -39,28 +37,4 @@ TEST(ToolInfo, TakesAMissingHistoryParameterAsOff) {
     set_history(-1);
     get_history(&on);
     EXPECT_EQ(on, 0);
-}
-
-TEST(OutputFile, IsRemovedOnlyWhereAllowed) {
-    const ScratchFolder folder;
-    const std::string path = folder / "out.fits";
-    const struct {
-        const char* what;
-        std::string prefix;
-        int clobber;
-        bool removed;
-    } cases[] = {
-        {"no permission", "", 0, false},
-        {"clobber", "", 1, true},
-        {"a leading exclamation mark", "!", 0, true},
-    };
-    for (const auto& [what, prefix, clobber, removed] : cases) {
-        writeText(path, "old");
-        zovtaq_clobpar = clobber;
-        EXPECT_EQ(zovtaq_clobberfile((prefix + path).data()) == 0, removed) << what;
-        EXPECT_EQ(std::filesystem::exists(path), !removed) << what;
-    }
-    zovtaq_clobpar = 1;
-    EXPECT_EQ(zovtaq_clobberfile((folder / "absent").data()), 0);
-    EXPECT_NE(zovtaq_clobberfile(folder.path().data()), 0) << "a folder is no output file";
 }

@@ -1,0 +1,75 @@
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "inputfile.h"
+#include "zwutils.h"
+
+namespace {
+struct Interval {
+    double start, stop;
+};
+
+std::vector<double> readColumn(InputFile& file, const char* name) {
+    int column = 0, anyNull = 0;
+    long rows = 0;
+    fits_get_colnum(file.handle, CASEINSEN, const_cast<char*>(name), &column, &file.status);
+    fits_get_num_rows(file.handle, &rows, &file.status);
+    std::vector<double> values(file.status ? 0 : rows);
+    double null = std::nan("");
+    fits_read_col(file.handle, TDOUBLE, column, 1, 1, rows, &null, values.data(), &anyNull,
+                  &file.status);
+    return values;
+}
+
+/// In rising order, without empty intervals, and overlapping ones joined, so that a time lies in at
+/// most one.
+std::vector<Interval> tidied(std::vector<Interval> intervals) {
+    std::erase_if(intervals, [](const Interval& i) { return !(i.start < i.stop); });
+    std::ranges::sort(intervals, {}, &Interval::start);
+    std::vector<Interval> result;
+    for (const Interval& interval : intervals) {
+        if (result.empty() || interval.start >= result.back().stop)
+            result.push_back(interval);
+        else
+            result.back().stop = std::max(result.back().stop, interval.stop);
+    }
+    return result;
+}
+}  // namespace
+
+int ZWgti_read(const char* name, ZWgti* intervals, const char* extension, void*, void*, void*,
+               void*, int* status) {
+    if (*status) return *status;
+    InputFile file(name);
+    fits_movnam_hdu(file.handle, ANY_HDU, const_cast<char*>(extension), 0, &file.status);
+    const std::vector<double> starts = readColumn(file, "START"), stops = readColumn(file, "STOP");
+    if (file.status) return *status = file.status;
+
+    std::vector<Interval> read;
+    for (std::size_t i = 0; i < starts.size(); ++i) read.push_back({starts[i], stops[i]});
+    const std::vector<Interval> tidy = tidied(std::move(read));
+    intervals->count = static_cast<long>(tidy.size());
+    intervals->start = new double[tidy.size()];
+    intervals->stop = new double[tidy.size()];
+    std::ranges::transform(tidy, intervals->start, &Interval::start);
+    std::ranges::transform(tidy, intervals->stop, &Interval::stop);
+    return 0;
+}
+
+int ZWgti_where(const ZWgti* intervals, long count, const double* times, long* where, int* status) {
+    if (*status) return *status;
+    const double *first = intervals->start, *end = first + intervals->count;
+    for (long i = 0; i < count; ++i) {
+        // The last interval that starts no later; a NaN gets past them all and fails the next test.
+        const long candidate = std::upper_bound(first, end, times[i]) - first - 1;
+        where[i] = candidate >= 0 && times[i] < intervals->stop[candidate] ? candidate : -1;
+    }
+    return 0;
+}
+
+void ZWgti_free(ZWgti* intervals) {
+    delete[] intervals->start;
+    delete[] intervals->stop;
+    *intervals = {};
+}
