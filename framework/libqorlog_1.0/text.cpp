@@ -23,8 +23,8 @@ std::string plainSignature(std::string text) {
 std::string withoutArguments(std::string text) {
     for (size_t closing = 0; closing + 1 < text.size();) {
         closing = text.find(')');
-        if (closing == text.npos) break;
-        const size_t opening = std::min(text.rfind('(', closing), text.size());
+        const size_t opening = closing == text.npos ? text.npos : text.rfind('(', closing);
+        if (opening == text.npos) break;
         const std::string rest = closing + 1 == text.size() ? "()" : text.substr(closing + 1);
         text = text.substr(0, opening) + rest;
     }
