@@ -20,7 +20,7 @@ using FilePtr = QorFitsFile*;
 using ListStringType = std::vector<std::string>;
 
 enum RWModeEnum { readOnly = 0, readWrite = 1, writeOnly = 2 };
-enum HDUTypeEnum { image = 0, asciiTable = 1, binaryTable = 2 };
+enum HDUTypeEnum { anyHDU = 0, asciiTable = 1, binaryTable = 2 };
 
 // --- Settings, made once at start-up
 // --------------------------------------------------------------
@@ -58,6 +58,7 @@ fitsfile* cfitsio(FilePtr file);
 // --------------------------------------------------
 
 bool isPrimary(FilePtr file);
+bool isImage(FilePtr file);
 void move(FilePtr file, const std::string& extension);
 void move(FilePtr file, int number);
 bool firstHDU(FilePtr file, int kind);  ///< false when there is none
@@ -106,7 +107,8 @@ int name2Num(FilePtr file, const std::string& column);
 /// Appends to names the columns that match a pattern with "*" and "?"; returns how many.
 int searchColumn(FilePtr file, const std::string& pattern, ListStringType& names,
                  bool caseSensitive = false);
-char columnType(FilePtr file, const std::string& column);  ///< the letter of TFORM
+/// The letter of TFORM; for a variable-length column that of its elements, negative.
+int columnType(FilePtr file, const std::string& column);
 long long columnRepeat(FilePtr file, const std::string& column);
 long long columnLength(FilePtr file, const std::string& column);  ///< elements; bits count singly
 std::string columnUnits(FilePtr file, const std::string& column);

@@ -1,0 +1,94 @@
+#include "bindings.h"
+
+#include "rowwindow.h"
+#include "variablecells.h"
+
+namespace qorfits {
+namespace {
+
+[[noreturn]] void tooLong(long long elements, long long room) {
+    throw Misfit(std::to_string(elements) + " elements don't fit into " + std::to_string(room));
+}
+
+Link bitLink(const Binding& binding, const ColumnLayout& column) {
+    if ((column.format.type != 'X' && column.format.type != 'B') || column.variable)
+        throw Misfit("it holds no bits");
+    Link link;
+    link.kind = Link::Kind::bits;
+    link.elements = column.format.type == 'X' ? column.repeat : 8 * column.repeat;
+    if (link.elements > binding.capacity) tooLong(link.elements, binding.capacity);
+    return link;
+}
+
+Link valueLink(const Binding& binding, const ColumnLayout& column) {
+    Link link;
+    CellFormat format = column.format;
+    const bool single = binding.capacity == 1 && !binding.count;
+    if (column.variable) {
+        if (!binding.count) throw Misfit("its cells vary in length");
+        link.kind = Link::Kind::variable;
+        link.elements = column.size;
+    } else {
+        // One text takes the whole field, also where TFORM divides it.
+        if (single && format.type == 'A') {
+            format.elementSize = static_cast<int>(column.size);
+            format.elements = 1;
+        }
+        if (format.elements > binding.capacity) tooLong(format.elements, binding.capacity);
+        if (single && format.elements == 0) throw Misfit("its cells are empty");
+        link.elements = format.elements;
+    }
+    link.conversion = chooseConversion(format, binding.type);
+    return link;
+}
+
+}  // namespace
+
+Link makeLink(const Binding& binding, const TableLayout& layout, int index) {
+    const ColumnLayout& column = layout.columns[index];
+    Link link = binding.bits ? bitLink(binding, column) : valueLink(binding, column);
+    link.column = index;
+    link.offset = column.offset;
+    link.type = column.format.type;
+    link.values = binding.values;
+    link.capacity = binding.capacity;
+    link.count = binding.count;
+    link.nulls = binding.nulls;
+    return link;
+}
+
+void readCell(const Link& link, fitsfile* table, const unsigned char* cell) {
+    switch (link.kind) {
+        case Link::Kind::fixed:
+            link.conversion.read(link.conversion, cell, link.values, link.nulls, link.elements);
+            if (link.count) *link.count = link.elements;
+            break;
+        case Link::Kind::bits:
+            unpackBits(cell, static_cast<char*>(link.values), link.elements);
+            if (link.nulls) *link.nulls = 0;
+            break;
+        case Link::Kind::variable:
+            readVariableCell(link, table, cell);
+    }
+}
+
+void writeCell(const Link& link, fitsfile* table, RowWindow& window, long long row,
+               unsigned char* cell) {
+    switch (link.kind) {
+        case Link::Kind::fixed: {
+            const long long count = link.count ? *link.count : link.elements;
+            if (count < 0 || count > link.elements) tooLong(count, link.elements);
+            link.conversion.write(link.conversion, cell, link.values, link.nulls, count);
+            break;
+        }
+        case Link::Kind::bits:
+            if (link.nulls && *link.nulls) throw Misfit("bits can't be null");
+            packBits(cell, static_cast<const char*>(link.values), link.elements);
+            break;
+        case Link::Kind::variable:
+            window.reserve(row);
+            writeVariableCell(link, table, row, cell);
+    }
+}
+
+}  // namespace qorfits

@@ -1,0 +1,57 @@
+/// How variables hang on columns.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "conversion.h"
+#include "layout.h"
+#include "qorfits.h"
+
+namespace qorfits {
+
+class QorFitsFile;
+class RowWindow;
+
+/// What a caller asked for. It stays when the columns move or another HDU becomes current.
+struct Binding {
+    int hdu = 0;
+    int mode = readOnly;
+    std::string column;
+    ValueType type = ValueType::int8;
+    void* values = nullptr;
+    long long capacity = 0;
+    long long* count = nullptr;
+    char* nulls = nullptr;
+    bool bits = false;
+};
+
+struct BindingList {
+    QorFitsFile* file = nullptr;  ///< null once that is closed
+    std::vector<Binding> bindings;
+};
+
+/// A binding worked out for the table as it is now.
+struct Link {
+    enum class Kind { fixed, bits, variable };
+    Kind kind = Kind::fixed;
+    Conversion conversion;
+    int column = 0;          ///< index
+    long long offset = 0;    ///< of the cell in its row, bytes
+    long long elements = 0;  ///< in the cell; for a variable-length one its descriptor's bytes
+    char type = 0;           ///< the letter of TFORM, for variable-length cells
+    void* values = nullptr;
+    long long capacity = 0;
+    long long* count = nullptr;
+    char* nulls = nullptr;
+};
+
+/// Throws a Misfit when the column can't serve the binding.
+Link makeLink(const Binding& binding, const TableLayout& layout, int column);
+
+// cell is the column's place in the row's bytes. Both throw a Misfit.
+void readCell(const Link& link, fitsfile* table, const unsigned char* cell);
+void writeCell(const Link& link, fitsfile* table, RowWindow& window, long long row,
+               unsigned char* cell);
+
+}  // namespace qorfits

@@ -1,0 +1,198 @@
+#include <fnmatch.h>
+
+#include <cctype>
+
+#include "errors.h"
+#include "file.h"
+
+namespace qorfits {
+namespace {
+
+const ColumnLayout& find(FilePtr file, const std::string& column) {
+    QorFitsFile& table = opened(file);
+    return table.layout().columns[table.column(column)];
+}
+
+bool readOptional(FilePtr file, const std::string& key, long long& value) {
+    if (!keywordExists(file, key)) return false;
+    value = getKeyValLLong(file, key);
+    return true;
+}
+
+std::string columnKey(FilePtr file, const std::string& attribute, const std::string& column) {
+    return attribute + std::to_string(name2Num(file, column));
+}
+
+void insertColumn(FilePtr handle, const std::string& name, const std::string& format, int number) {
+    QorFitsFile& file = opened(handle);
+    if (haveColumn(handle, name)) fail("there is a column " + name + " already in " + file.where());
+    int status = 0;
+    fits_insert_col(file.toChange(), number, const_cast<char*>(name.c_str()),
+                    const_cast<char*>(format.c_str()), &status);
+    if (status)
+        check(status, "adding column " + name + " with format " + format + " to " + file.where());
+}
+
+bool endsInNumber(const std::string& key, int number) {
+    const std::string digits = std::to_string(number);
+    return key.ends_with(digits) && !std::isdigit(key[key.size() - digits.size() - 1]);
+}
+
+/// Makes the next inserted keyword follow those that describe the column already.
+void seekBehindColumn(fitsfile* header, int number, int* status) {
+    char card[FLEN_CARD], name[FLEN_KEYWORD] = "";
+    int count = 0, next = 0, length = 0;
+    fits_read_card(header, ("TFORM" + std::to_string(number)).c_str(), card, status);
+    fits_get_hdrpos(header, &count, &next, status);
+    while (*status == 0 && next <= count) {
+        fits_read_record(header, next, card, status);
+        fits_get_keyname(card, name, &length, status);
+        if (!endsInNumber(name, number)) break;
+        ++next;
+    }
+    fits_read_record(header, next - 1, card, status);
+}
+
+/// Sets a keyword of the column with the one or the other of CFITSIO's functions.
+template <typename Value, typename Function>
+void describe(FilePtr handle, const std::string& column, const std::string& attribute, Value value,
+              const char* comment, Function insert, Function modify) {
+    QorFitsFile& file = opened(handle);
+    const int number = name2Num(handle, column);
+    const std::string key = attribute + std::to_string(number);
+    const bool exists = keywordExists(handle, key);
+    fitsfile* header = file.toChangeKeywords();
+    int status = 0;
+    if (!exists) seekBehindColumn(header, number, &status);
+    (exists ? modify : insert)(header, key.c_str(), value, exists ? "&" : comment, &status);
+    if (status) check(status, "writing keyword " + key + " of " + file.where());
+    file.keywordChanged(key);
+}
+
+void describeWithText(FilePtr file, const std::string& column, const std::string& attribute,
+                      const std::string& text, const char* comment) {
+    describe(file, column, attribute, text.c_str(), comment, fits_insert_key_str,
+             fits_modify_key_str);
+}
+
+void describeWithNumber(FilePtr file, const std::string& column, const std::string& attribute,
+                        long long value, const char* comment) {
+    describe(file, column, attribute, value, comment, fits_insert_key_lng, fits_modify_key_lng);
+}
+
+}  // namespace
+
+bool haveColumn(FilePtr file, const std::string& column) {
+    return opened(file).layout().find(column) >= 0;
+}
+
+int name2Num(FilePtr file, const std::string& column) { return opened(file).column(column) + 1; }
+
+int searchColumn(FilePtr file, const std::string& pattern, ListStringType& names,
+                 bool caseSensitive) {
+    int found = 0;
+    for (const ColumnLayout& column : opened(file).layout().columns) {
+        if (fnmatch(pattern.c_str(), column.name.c_str(), caseSensitive ? 0 : FNM_CASEFOLD) != 0)
+            continue;
+        names.push_back(column.name);
+        ++found;
+    }
+    return found;
+}
+
+int columnType(FilePtr file, const std::string& column) {
+    const ColumnLayout& layout = find(file, column);
+    return layout.variable ? -layout.format.type : layout.format.type;
+}
+
+long long columnRepeat(FilePtr file, const std::string& column) {
+    return find(file, column).repeat;
+}
+
+long long columnLength(FilePtr file, const std::string& column) {
+    const ColumnLayout& layout = find(file, column);
+    return layout.format.type == 'X' ? layout.repeat : layout.format.elements;
+}
+
+std::string columnUnits(FilePtr file, const std::string& column) {
+    const std::string key = columnKey(file, "TUNIT", column);
+    return keywordExists(file, key) ? getKeyValStr(file, key) : "";
+}
+
+bool columnNull(FilePtr file, const std::string& column, long long& null) {
+    return readOptional(file, columnKey(file, "TNULL", column), null);
+}
+
+bool columnRange(FilePtr file, const std::string& column, long long& lowest, long long& highest) {
+    long long low = 0, high = 0;
+    if (!readOptional(file, columnKey(file, "TLMIN", column), low) ||
+        !readOptional(file, columnKey(file, "TLMAX", column), high))
+        return false;
+    lowest = low;
+    highest = high;
+    return true;
+}
+
+void insertColBefore(FilePtr file, const std::string& column, const std::string& format,
+                     const std::string& neighbour) {
+    insertColumn(file, column, format, neighbour.empty() ? 1 : name2Num(file, neighbour));
+}
+
+void insertColAfter(FilePtr file, const std::string& column, const std::string& format,
+                    const std::string& neighbour) {
+    const auto columns = static_cast<int>(opened(file).layout().columns.size());
+    insertColumn(file, column, format,
+                 1 + (neighbour.empty() ? columns : name2Num(file, neighbour)));
+}
+
+void deleteColumn(FilePtr file, const std::string& column) {
+    const int number = name2Num(file, column);
+    int status = 0;
+    fits_delete_col(opened(file).toChange(), number, &status);
+    if (status) check(status, "deleting column " + column + " of " + opened(file).where());
+}
+
+void setColumnDescription(FilePtr handle, const std::string& column, const std::string& text) {
+    QorFitsFile& file = opened(handle);
+    const std::string key = columnKey(handle, "TTYPE", column);
+    int status = 0;
+    fits_modify_comment(file.toChangeKeywords(), key.c_str(), text.c_str(), &status);
+    if (status) check(status, "describing column " + column + " of " + file.where());
+}
+
+void setTUnit(FilePtr file, const std::string& column, const std::string& unit) {
+    describeWithText(file, column, "TUNIT", unit, "physical unit of field");
+}
+
+void setTDisp(FilePtr file, const std::string& column, const std::string& format) {
+    describeWithText(file, column, "TDISP", format, "display format of field");
+}
+
+void setTNull(FilePtr file, const std::string& column, long long null) {
+    describeWithNumber(file, column, "TNULL", null, "null value of field");
+}
+
+void setTLmin(FilePtr file, const std::string& column, long long lowest) {
+    describeWithNumber(file, column, "TLMIN", lowest, "lowest legal value of field");
+}
+
+void setTLmax(FilePtr file, const std::string& column, long long highest) {
+    describeWithNumber(file, column, "TLMAX", highest, "highest legal value of field");
+}
+
+void setTZero(FilePtr file, const std::string& column, long long zero) {
+    describeWithNumber(file, column, "TZERO", zero, "offset of field's values");
+}
+
+void setColumnAttribute(FilePtr file, const std::string& column, const std::string& attribute,
+                        long long value, bool replace) {
+    if (!replace && keywordExists(file, columnKey(file, attribute, column))) return;
+    describeWithNumber(file, column, attribute, value, "");
+}
+
+void formColumnAttribute(FilePtr file, const std::string& attribute, const std::string& column,
+                         std::string& key) {
+    key = columnKey(file, attribute, column);
+}
+
+}  // namespace qorfits

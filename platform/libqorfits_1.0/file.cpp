@@ -1,0 +1,240 @@
+#include "file.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "errors.h"
+
+namespace qorfits {
+namespace {
+
+std::vector<QorFitsFile*>& registry() {
+    static std::vector<QorFitsFile*> files;
+    return files;
+}
+
+bool hasKeyword(fitsfile* fits, const char* name) {
+    int status = 0;
+    char card[FLEN_CARD];
+    const bool found = fits_read_card(fits, name, card, &status) == 0;
+    fits_clear_errmsg();
+    return found;
+}
+
+}  // namespace
+
+const std::vector<QorFitsFile*>& openFiles() { return registry(); }
+
+QorFitsFile& opened(FilePtr file) {
+    if (!file) fail("a file is used that isn't open");
+    return *file;
+}
+
+QorFitsFile::QorFitsFile(fitsfile* fits, std::string path, bool writable)
+    : fits_(fits), path_(std::move(path)), writable_(writable) {
+    registry().push_back(this);
+}
+
+QorFitsFile::~QorFitsFile() {
+    int status = 0;
+    if (fits_) fits_close_file(fits_, &status);
+    for (BindingList* list : bindings_) list->file = nullptr;
+    std::erase(registry(), this);
+}
+
+std::string QorFitsFile::where() {
+    int status = 0;
+    char name[FLEN_VALUE] = "";
+    fits_read_key_str(fits_, "EXTNAME", name, nullptr, &status);
+    fits_clear_errmsg();
+    if (status == 0) return path_ + "[" + name + "]";
+    return hdu() == 1 ? path_ : path_ + "[" + std::to_string(hdu() - 1) + "]";
+}
+
+int QorFitsFile::hdu() {
+    int number = 0;
+    return fits_get_hdu_num(fits_, &number);
+}
+
+void QorFitsFile::reload() {
+    int status = 0, type = 0;
+    // Brings CFITSIO's own picture of the table up to date with the keywords, and these with it.
+    if (writable_) fits_set_hdustruc(fits_, &status);
+    fits_get_hdu_type(fits_, &type, &status);
+    check(status, "reading the structure of " + where());
+    if (hdu() != hdu_) row_ = 1;
+    hdu_ = hdu();
+    isTable_ = type == BINARY_TBL;
+    layout_ = isTable_ ? readLayout(fits_) : TableLayout();
+    if (isTable_) window_.attach(fits_, where(), getBuffer());
+    row_ = std::min(row_, isTable_ ? window_.rows() + 1 : 1);
+    linked_ = false;
+    loaded_ = true;
+}
+
+void QorFitsFile::writeOut() {
+    if (!loaded_ || !isTable_ || !writable_) return;
+    window_.writeBack();
+    window_.trim();
+    int status = 0;
+    fits_set_hdustruc(fits_, &status);  // puts the number of rows into the header
+    check(status, "updating the size of " + where());
+}
+
+fitsfile* QorFitsFile::toReadSizes() {
+    writeOut();
+    return fits_;
+}
+
+fitsfile* QorFitsFile::settled() {
+    writeOut();
+    loaded_ = false;
+    return fits_;
+}
+
+fitsfile* QorFitsFile::toAddHdu() {
+    requireWritable();
+    return settled();
+}
+
+void QorFitsFile::requireWritable() {
+    if (!writable_) fail(path_ + " is open for reading only");
+}
+
+void QorFitsFile::changed(int hdu, Change change) {
+    Change& known = changes_[hdu];
+    known.rows |= change.rows;
+    known.stamp |= change.stamp;
+}
+
+fitsfile* QorFitsFile::toChangeKeywords() {
+    requireWritable();
+    changed(hdu(), {.rows = false, .stamp = stamping_});
+    return fits_;
+}
+
+fitsfile* QorFitsFile::toChange() {
+    requireWritable();
+    changed(hdu(), {.rows = true, .stamp = stamping_});
+    return settled();
+}
+
+int QorFitsFile::column(const std::string& name) {
+    const int index = layout().find(name);
+    if (index < 0) fail("there is no column " + name + " in " + where());
+    return index;
+}
+
+void QorFitsFile::keywordChanged(const std::string& key) {
+    const bool ofColumn =
+        key.starts_with('T') && std::isdigit(static_cast<unsigned char>(key.back()));
+    if (ofColumn || key == "EXTNAME") settled();
+}
+
+void QorFitsFile::remove(BindingList* list) {
+    std::erase(bindings_, list);
+    linked_ = false;
+}
+
+Link QorFitsFile::link(const Binding& binding) {
+    if (!isTable()) fail(where() + " is not a binary table");
+    const int index = column(binding.column);
+    try {
+        return makeLink(binding, layout_, index);
+    } catch (const Misfit& misfit) {
+        fail("column " + binding.column + " of " + where() + ": " + misfit.what());
+    }
+}
+
+Link QorFitsFile::bind(BindingList& list, Binding binding) {
+    if (binding.mode < readOnly || binding.mode > writeOnly)
+        fail("column " + binding.column + " can't be bound in mode " +
+             std::to_string(binding.mode));
+    const Link result = link(binding);
+    binding.hdu = hdu_;
+    list.bindings.push_back(binding);
+    linked_ = false;
+    return result;
+}
+
+void QorFitsFile::prepareLinks() {
+    reads_.clear();
+    writes_.clear();
+    for (const BindingList* list : bindings_)
+        for (const Binding& binding : list->bindings) {
+            if (binding.hdu != hdu_) continue;
+            const Link one = link(binding);
+            if (binding.mode != writeOnly) reads_.push_back(one);
+            if (binding.mode != readOnly) writes_.push_back(one);
+        }
+    holdUsedSpan();
+    if (!writes_.empty()) changed(hdu_, {.rows = true, .stamp = stamping_});
+    linked_ = true;
+}
+
+void QorFitsFile::holdUsedSpan() {
+    if (layout_.rowLength <= RowWindow::wideRow) return;
+    long long begin = layout_.rowLength, end = 0;
+    for (const auto* links : {&reads_, &writes_})
+        for (const Link& link : *links) {
+            const ColumnLayout& column = layout_.columns[link.column];
+            begin = std::min(begin, column.offset);
+            end = std::max(end, column.offset + column.size);
+        }
+    if (begin >= end) return;
+    window_.setSpan(begin, end - begin);
+    for (auto* links : {&reads_, &writes_})
+        for (Link& link : *links) link.offset = layout_.columns[link.column].offset - begin;
+}
+
+void QorFitsFile::readRow() {
+    load();
+    if (!linked_) prepareLinks();
+    if (row_ > rows()) return;
+    const unsigned char* bytes = window_.row(row_);
+    const Link* link = reads_.data();
+    try {
+        for (const Link* end = link + reads_.size(); link != end; ++link)
+            readCell(*link, fits_, bytes + link->offset);
+    } catch (const Misfit& misfit) {
+        fail("row " + std::to_string(row_) + " of column " + layout_.columns[link->column].name +
+             " in " + where() + ": " + misfit.what());
+    }
+}
+
+void QorFitsFile::writeRow() {
+    load();
+    if (!linked_) prepareLinks();
+    requireWritable();
+    if (!isTable_) fail(where() + " is not a binary table");
+    if (row_ > window_.rows()) window_.append();
+    unsigned char* bytes = window_.row(row_);
+    window_.markChanged(row_);
+    const Link* link = writes_.data();
+    try {
+        for (const Link* end = link + writes_.size(); link != end; ++link)
+            writeCell(*link, fits_, window_, row_, bytes + link->offset);
+    } catch (const Misfit& misfit) {
+        fail("row " + std::to_string(row_) + " of column " + layout_.columns[link->column].name +
+             " in " + where() + ": " + misfit.what());
+    }
+}
+
+void QorFitsFile::finish(int hdu, const Change& change) {
+    int status = 0;
+    fits_movabs_hdu(fits_, hdu, nullptr, &status);
+    if (hasKeyword(fits_, "CHECKSUM") || hasKeyword(fits_, "DATASUM"))
+        change.rows ? fits_write_chksum(fits_, &status) : fits_update_chksum(fits_, &status);
+    check(status, "completing the header of " + where());
+}
+
+void QorFitsFile::close() {
+    writeOut();
+    for (const auto& [hdu, change] : changes_) finish(hdu, change);
+    int status = 0;
+    fits_close_file(fits_, &status);
+    fits_ = nullptr;
+    check(status, "closing " + path_);
+}
+
+}  // namespace qorfits

@@ -1,0 +1,106 @@
+/// The inside of a file handle.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "bindings.h"
+#include "layout.h"
+#include "qorfits.h"
+#include "rowwindow.h"
+
+namespace qorfits {
+
+/// What the change of an HDU asks for when its file is closed.
+struct Change {
+    bool rows = false;   ///< not only keywords: the data's checksum is stale too
+    bool stamp = false;  ///< the tool's parameters go into its history
+};
+
+/// An open file, its current HDU with the cursor and the window of rows, and what is bound to it.
+class QorFitsFile {
+public:
+    /// Takes over the handle.
+    QorFitsFile(fitsfile* fits, std::string path, bool writable);
+    ~QorFitsFile();
+    QorFitsFile(const QorFitsFile&) = delete;
+    QorFitsFile& operator=(const QorFitsFile&) = delete;
+
+    const std::string& path() const { return path_; }
+    bool isWritable() const { return writable_; }
+    /// The file and its current extension, as messages name them.
+    std::string where();
+    int hdu();
+
+    // CFITSIO's handle, for a caller who ...
+    fitsfile* toReadKeywords() { return fits_; }
+    fitsfile* toReadSizes();       ///< ... needs NAXIS2 and its like to be true
+    fitsfile* toChangeKeywords();  ///< ... leaves rows and columns alone
+    fitsfile* settled();           ///< ... goes elsewhere: all rows are written, none remembered
+    fitsfile* toChange();          ///< ... changes anything in this HDU
+    fitsfile* toAddHdu();
+
+    bool isTable() { return load(), isTable_; }
+    const TableLayout& layout() { return load(), layout_; }
+    /// The column's index; throws when the table hasn't got it.
+    int column(const std::string& name);
+    /// To be told of each keyword that was written: some describe columns.
+    void keywordChanged(const std::string& key);
+
+    // The cursor is on a row or just behind the last one.
+    long long rows() { return load(), isTable_ ? window_.rows() : 0; }
+    long long row() { return load(), row_; }
+    void goTo(long long row) { load(), row_ = row; }
+    void readRow();
+    void writeRow();
+
+    void add(BindingList* list) { bindings_.push_back(list); }
+    void remove(BindingList* list);
+    void bindingsChanged() { linked_ = false; }
+    /// Adds a binding for the current table; throws when its column can't serve it.
+    Link bind(BindingList& list, Binding binding);
+
+    void setStamping(bool on) { stamping_ = on; }
+    bool stamping() const { return stamping_; }
+    void changed(int hdu, Change change);
+
+    /// Writes everything and closes. Whether this throws or not, only the destructor may follow.
+    void close();
+
+private:
+    void load() {
+        if (!loaded_) reload();
+    }
+    void reload();
+    void writeOut();
+    Link link(const Binding& binding);
+    void prepareLinks();
+    void holdUsedSpan();
+    void finish(int hdu, const Change& change);
+    void requireWritable();
+
+    fitsfile* fits_;
+    std::string path_;
+    bool writable_;
+
+    bool loaded_ = false;  // what follows describes the current HDU
+    int hdu_ = 0;
+    bool isTable_ = false;
+    TableLayout layout_;
+    RowWindow window_;
+    long long row_ = 1;
+
+    std::vector<BindingList*> bindings_;
+    bool linked_ = false;  // the links fit the current table and all bindings
+    std::vector<Link> reads_, writes_;
+
+    bool stamping_ = true;
+    std::map<int, Change> changes_;
+};
+
+/// The object behind a handle; throws for a null one.
+QorFitsFile& opened(FilePtr file);
+const std::vector<QorFitsFile*>& openFiles();
+
+}  // namespace qorfits

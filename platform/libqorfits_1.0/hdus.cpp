@@ -1,0 +1,103 @@
+#include "errors.h"
+#include "file.h"
+#include "headercopy.h"
+
+namespace qorfits {
+namespace {
+
+bool isOfKind(int type, int kind) { return kind == anyHDU || type == kind; }
+
+/// Moves on from an HDU to the first one of the kind; false, and no move, when there is none.
+bool moveFrom(QorFitsFile& file, int number, int kind) {
+    const int start = file.hdu();
+    fitsfile* fits = file.settled();
+    int status = 0, count = 0, type = 0;
+    fits_get_num_hdus(fits, &count, &status);
+    for (; status == 0 && number <= count; ++number)
+        if (fits_movabs_hdu(fits, number, &type, &status) == 0 && isOfKind(type, kind)) return true;
+    if (status == 0) fits_movabs_hdu(fits, start, nullptr, &status);
+    check(status, "looking through the extensions of " + file.path());
+    return false;
+}
+
+}  // namespace
+
+bool isPrimary(FilePtr file) { return opened(file).hdu() == 1; }
+
+bool isImage(FilePtr file) {
+    int status = 0, type = 0;
+    fits_get_hdu_type(opened(file).toReadKeywords(), &type, &status);
+    check(status, "reading the kind of " + opened(file).where());
+    return type == IMAGE_HDU;
+}
+
+void move(FilePtr handle, const std::string& extension) {
+    QorFitsFile& file = opened(handle);
+    int status = 0;
+    fits_movnam_hdu(file.settled(), ANY_HDU, const_cast<char*>(extension.c_str()), 0, &status);
+    if (status) check(status, "moving to extension " + extension + " of " + file.path());
+    file.goTo(1);
+}
+
+void move(FilePtr handle, int number) {
+    QorFitsFile& file = opened(handle);
+    int status = 0;
+    fits_movabs_hdu(file.settled(), number, nullptr, &status);
+    if (status) check(status, "moving to HDU " + std::to_string(number) + " of " + file.path());
+    file.goTo(1);
+}
+
+bool firstHDU(FilePtr file, int kind) {
+    const bool found = moveFrom(opened(file), 1, kind);
+    if (found) opened(file).goTo(1);
+    return found;
+}
+
+bool nextHDU(FilePtr file, int kind) {
+    const bool found = moveFrom(opened(file), opened(file).hdu() + 1, kind);
+    if (found) opened(file).goTo(1);
+    return found;
+}
+
+bool HDUExists(FilePtr handle, const std::string& extension) {
+    QorFitsFile& file = opened(handle);
+    const int start = file.hdu();
+    fitsfile* fits = file.settled();
+    int status = 0, back = 0;
+    fits_movnam_hdu(fits, ANY_HDU, const_cast<char*>(extension.c_str()), 0, &status);
+    fits_movabs_hdu(fits, start, nullptr, &back);
+    check(back, "looking through the extensions of " + file.path());
+    if (status != 0 && status != BAD_HDU_NUM)
+        check(status, "looking for extension " + extension + " in " + file.path());
+    fits_clear_errmsg();
+    return status == 0;
+}
+
+void addEmptyTbl(FilePtr handle, const std::string& extension) {
+    QorFitsFile& file = opened(handle);
+    int status = 0;
+    fitsfile* fits = file.toAddHdu();
+    fits_create_tbl(fits, BINARY_TBL, 0, 0, nullptr, nullptr, nullptr, extension.c_str(), &status);
+    fits_set_hdrsize(fits, spareCards, &status);
+    check(status, "adding table " + extension + " to " + file.path());
+    file.changed(file.hdu(), {.rows = true, .stamp = file.stamping()});
+}
+
+void addHDU(FilePtr sourceHandle, const std::string& sourceExtension, FilePtr targetHandle,
+            const std::string& targetExtension) {
+    QorFitsFile& source = opened(sourceHandle);
+    const int start = source.hdu();
+    const long long row = source.row();
+    move(sourceHandle, sourceExtension);
+    const std::string header = tableHeader(source.toReadKeywords(), source.where());
+    move(sourceHandle, start);
+    source.goTo(row);
+
+    QorFitsFile& target = opened(targetHandle);
+    addEmptyTable(target.toAddHdu(), header,
+                  "adding table " + targetExtension + " to " + target.path());
+    target.changed(target.hdu(), {.rows = true, .stamp = target.stamping()});
+    writeKeyValStr(targetHandle, "EXTNAME", targetExtension, "name of this binary table extension");
+}
+
+}  // namespace qorfits

@@ -1,0 +1,30 @@
+#include "headercopy.h"
+
+#include "errors.h"
+
+namespace qorfits {
+
+std::string tableHeader(fitsfile* table, const std::string& where) {
+    const char* left[] = {"CHECKSUM", "DATASUM", "THEAP", "END"};
+    int status = 0, count = 0;
+    char* cards = nullptr;
+    fits_hdr2str(table, 0, const_cast<char**>(left), 4, &cards, &count, &status);
+    check(status, "reading the header of " + where);
+    const std::string header(cards, 80 * static_cast<size_t>(count));
+    fits_free_memory(cards, &status);
+    return header;
+}
+
+void addEmptyTable(fitsfile* file, const std::string& header, const std::string& task) {
+    int status = 0;
+    fits_create_hdu(file, &status);
+    for (size_t begin = 0; begin < header.size(); begin += 80)
+        fits_write_record(file, header.substr(begin, 80).c_str(), &status);
+    fits_modify_key_lng(file, "NAXIS2", 0, "&", &status);
+    fits_modify_key_lng(file, "PCOUNT", 0, "&", &status);
+    fits_set_hdrsize(file, spareCards, &status);
+    fits_set_hdustruc(file, &status);
+    check(status, task);
+}
+
+}  // namespace qorfits

@@ -1,0 +1,19 @@
+/// Table headers without their tables.
+#pragma once
+
+#include <fitsio.h>
+
+#include <string>
+
+namespace qorfits {
+
+/// Room for keywords that a header is given from the start: later ones, such as the parameter
+/// history, then don't move the data behind it.
+constexpr int spareCards = 288;
+
+/// All cards of the table's header that stay true without its rows.
+std::string tableHeader(fitsfile* table, const std::string& where);
+/// Appends a table with that header and no rows, which becomes current.
+void addEmptyTable(fitsfile* file, const std::string& header, const std::string& task);
+
+}  // namespace qorfits

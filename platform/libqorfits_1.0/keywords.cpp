@@ -1,0 +1,111 @@
+#include <cstdio>
+#include <cstdlib>
+#include <sstream>
+
+#include "errors.h"
+#include "file.h"
+
+namespace qorfits {
+namespace {
+
+/// The handle to read a keyword with. The table's size is in the header only once all rows are.
+fitsfile* toRead(QorFitsFile& file, const std::string& key) {
+    const bool size = key.starts_with("NAXIS") || key == "PCOUNT" || key == "THEAP";
+    return size ? file.toReadSizes() : file.toReadKeywords();
+}
+
+template <typename Value>
+Value read(FilePtr handle, const std::string& key,
+           int (*readKey)(fitsfile*, const char*, Value*, char*, int*)) {
+    QorFitsFile& file = opened(handle);
+    Value value{};
+    int status = 0;
+    readKey(toRead(file, key), key.c_str(), &value, nullptr, &status);
+    if (status) check(status, "reading keyword " + key + " of " + file.where());
+    return value;
+}
+
+/// The fewest digits that read back as the same number.
+int significantDigits(double value) {
+    for (int digits = 15; digits < 17; ++digits) {
+        char text[40];
+        std::snprintf(text, sizeof text, "%.*g", digits, value);
+        if (std::strtod(text, nullptr) == value) return digits;
+    }
+    return 17;
+}
+
+void checkWritten(int status, QorFitsFile& file, const std::string& key) {
+    if (status) check(status, "writing keyword " + key + " of " + file.where());
+    file.keywordChanged(key);
+}
+
+}  // namespace
+
+bool keywordExists(FilePtr file, const std::string& key) {
+    int status = 0;
+    char card[FLEN_CARD];
+    fits_read_card(opened(file).toReadKeywords(), key.c_str(), card, &status);
+    if (status == 0) return true;
+    if (status != KEY_NO_EXIST)
+        check(status, "looking for keyword " + key + " in " + opened(file).where());
+    fits_clear_errmsg();
+    return false;
+}
+
+std::string getKeyValStr(FilePtr handle, const std::string& key) {
+    QorFitsFile& file = opened(handle);
+    char* value = nullptr;
+    int status = 0;
+    fits_read_key_longstr(toRead(file, key), key.c_str(), &value, nullptr, &status);
+    if (status) check(status, "reading keyword " + key + " of " + file.where());
+    const std::string text = value;
+    fits_free_memory(value, &status);
+    return text;
+}
+
+double getKeyValDbl(FilePtr file, const std::string& key) {
+    return read<double>(file, key, fits_read_key_dbl);
+}
+
+long long getKeyValLLong(FilePtr file, const std::string& key) {
+    return read<LONGLONG>(file, key, fits_read_key_lnglng);
+}
+
+void writeKeyValStr(FilePtr handle, const std::string& key, const std::string& value,
+                    const std::string& comment) {
+    QorFitsFile& file = opened(handle);
+    int status = 0;
+    fits_update_key_longstr(file.toChangeKeywords(), key.c_str(), value.c_str(), comment.c_str(),
+                            &status);
+    checkWritten(status, file, key);
+}
+
+void writeKeyValDbl(FilePtr handle, const std::string& key, double value,
+                    const std::string& comment) {
+    QorFitsFile& file = opened(handle);
+    int status = 0;
+    fits_update_key_dbl(file.toChangeKeywords(), key.c_str(), value, -significantDigits(value),
+                        comment.c_str(), &status);
+    checkWritten(status, file, key);
+}
+
+void writeKeyValLLong(FilePtr handle, const std::string& key, long long value,
+                      const std::string& comment) {
+    QorFitsFile& file = opened(handle);
+    int status = 0;
+    fits_update_key_lng(file.toChangeKeywords(), key.c_str(), value, comment.c_str(), &status);
+    checkWritten(status, file, key);
+}
+
+void writeKeyComment(FilePtr handle, const std::string& text) {
+    QorFitsFile& file = opened(handle);
+    fitsfile* header = file.toChangeKeywords();
+    std::istringstream lines(text);
+    int status = 0;
+    for (std::string line; std::getline(lines, line);)
+        fits_write_comment(header, line.c_str(), &status);
+    check(status, "writing a comment into " + file.where());
+}
+
+}  // namespace qorfits

@@ -1,0 +1,79 @@
+#include "layout.h"
+
+#include <strings.h>
+
+#include <cctype>
+#include <cstdlib>
+
+namespace qorfits {
+namespace {
+
+/// What CFITSIO holds where a column has no TNULL.
+constexpr long long noNull = 1234554321;
+
+/// The letter behind the repeat count of a TFORM such as "16A" or "1PJ(30)".
+const char* typeLetter(const char* form) {
+    while (*form == ' ' || std::isdigit(static_cast<unsigned char>(*form))) ++form;
+    return form;
+}
+
+/// What an element of the type takes, bytes. A complex number counts as two elements.
+int elementSize(char type) {
+    switch (type) {
+        case 'I':
+            return 2;
+        case 'J':
+        case 'E':
+        case 'C':
+            return 4;
+        case 'K':
+        case 'D':
+        case 'M':
+            return 8;
+        default:
+            return 1;
+    }
+}
+
+ColumnLayout describe(const tcolumn& column, long long end) {
+    ColumnLayout result;
+    result.name = column.ttype;
+    result.offset = column.tbcol;
+    result.size = end - column.tbcol;
+    result.repeat = column.trepeat;
+    result.variable = column.tdatatype < 0;
+    const char* letter = typeLetter(column.tform);
+    CellFormat& format = result.format;
+    format.type = static_cast<char>(std::toupper(letter[result.variable]));
+    format.elementSize =
+        format.type == 'A' ? static_cast<int>(column.twidth) : elementSize(format.type);
+    format.elements = format.elementSize > 0 ? result.size / format.elementSize : 0;
+    format.scale = column.tscale;
+    format.zero = column.tzero;
+    if (column.tnull != noNull) format.null = column.tnull;
+    return result;
+}
+
+}  // namespace
+
+int TableLayout::find(const std::string& column) const {
+    int similar = -1;
+    for (int i = 0; i < static_cast<int>(columns.size()); ++i) {
+        if (columns[i].name == column) return i;
+        if (similar < 0 && strcasecmp(columns[i].name.c_str(), column.c_str()) == 0) similar = i;
+    }
+    return similar;
+}
+
+TableLayout readLayout(fitsfile* table) {
+    const FITSfile& state = *table->Fptr;
+    TableLayout layout;
+    layout.rowLength = state.rowlength;
+    for (int i = 0; i < state.tfield; ++i)
+        layout.columns.push_back(describe(state.tableptr[i], i + 1 < state.tfield
+                                                                 ? state.tableptr[i + 1].tbcol
+                                                                 : state.rowlength));
+    return layout;
+}
+
+}  // namespace qorfits
