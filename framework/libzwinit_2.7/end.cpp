@@ -1,0 +1,63 @@
+#include <cstring>
+#include <string>
+
+#include "parameterfile.h"
+#include "qmb.h"
+#include "zwinit.h"
+#include "zwio.h"
+#include "zwutils.h"
+
+namespace {
+
+/// After an error of the parameter interface itself its file is left as it was.
+bool isParameterStatus(int status) { return status >= -3042 && status <= -3000; }
+
+int saveParameters() {
+    parameterFileIsOpen = false;
+    return ZWerror_throw("QMBClose failed", "zovtaq_init", 99, QMBClose(0));
+}
+
+void dumpFitsErrors() {
+    const char* const rule = "--------------------------------------------------\n";
+    char message[FLEN_ERRMSG];
+    if (!fits_read_errmsg(message)) return;
+    std::fprintf(zoverr, "Dumping CFITSIO error stack:\n%s", rule);
+    do std::fprintf(zoverr, "%s\n", message);
+    while (fits_read_errmsg(message));
+    std::fprintf(zoverr, "%sCFITSIO error stack dump complete.\n", rule);
+}
+
+void describe(int status) {
+    char name[ZW_MAXNAME] = "", code[ZW_MAXNAME] = "", known[ZW_MAXNAME] = "";
+    int isKnown = 0;
+    ZWerror_get_info(status, &isKnown, name, code, known);
+    if (!isKnown && status <= 0) return;
+    const std::string message = isKnown ? known : std::strerror(status);
+    if (!*name && !*code && message.empty()) return;
+    std::fprintf(zoverr, "%s%sERROR%s%s%s%s\n", name, *name ? " " : "", *code ? " " : "", code,
+                 message.empty() ? "" : ": ", message.c_str());
+}
+
+void sayGoodbye(int status) {
+    char name[ZW_MAXNAME], version[ZW_MAXNAME];
+    get_toolname(name);
+    get_toolversion(version);
+    std::fprintf(zoverr, "Task%s%s%s%s terminating with status %d\n", *name ? " " : "", name,
+                 *version ? " " : "", version, status);
+}
+
+}  // namespace
+
+int zovtaq_close(int status) {
+    if (parameterFileIsOpen && !isParameterStatus(status)) {
+        const int closed = saveParameters();
+        if (status == 0) status = closed;
+    }
+    if (status == 0 || ZWerror_dump_is_silent()) return status;
+    dumpFitsErrors();
+    if (!ZWerror_get()) ZWerror_throw(nullptr, nullptr, 0, status);
+    ZWerror_dump(zoverr);
+    describe(status);
+    sayGoodbye(status);
+    return status;
+}
