@@ -11,6 +11,8 @@ public:
     explicit OpenFile(const std::string& name, const std::string& extension = "") {
         qorfits::open(name, extension, &file_);
     }
+    /// Takes over an open file.
+    explicit OpenFile(qorfits::FilePtr file) : file_(file) {}
     ~OpenFile() {
         try {
             qorfits::close(file_);

@@ -1,0 +1,171 @@
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "groupfit.h"
+#include "maximum.h"
+
+namespace {
+
+using qorgain::CalProfile;
+using qorgain::EventData;
+using qorgain::FitResults;
+using qorgain::GroupFit;
+
+void clearFitted(FitResults& results) {
+    for (double* value :
+         {&results.shift, &results.width, &results.scale, &results.background, &results.slope,
+          &results.chiSquare, &results.averageFitted, &results.fittedRatio})
+        *value = NAN;
+    std::fill(results.fittedProfile.begin(), results.fittedProfile.end(), NAN);
+}
+
+void fillSpectrum(const std::vector<EventData>& events, int count, const CalProfile& profile,
+                  FitResults& results) {
+    std::copy(profile.mesh.begin(), profile.mesh.end(), results.mesh.begin());
+    std::fill(results.mesh.begin() + profile.count, results.mesh.end(), NAN);
+    std::fill_n(results.spectrum.begin(), profile.count, 0);
+    std::fill(results.spectrum.begin() + profile.count, results.spectrum.end(), NAN);
+    const double first = profile.mesh[0], step = profile.mesh[1] - first;
+    for (int i = 0; i < count; ++i) {
+        const double bin = std::floor((events[i].energy - first) / step + 0.5);
+        if (bin >= 0 && bin < profile.count) ++results.spectrum[static_cast<size_t>(bin)];
+    }
+}
+
+/// The mean within a radius of itself, so that a feature that has moved is followed; NaN when the
+/// window is empty. at(i) and weight(i) give the values.
+template <typename At, typename Weight>
+double localAverage(int count, double start, double radius, At at, Weight weight) {
+    double average = start;
+    constexpr int maxMoves = 100;
+    for (int move = 0; move < maxMoves; ++move) {
+        double sum = 0, weights = 0;
+        for (int i = 0; i < count; ++i) {
+            if (std::abs(at(i) - average) > radius) continue;
+            sum += weight(i) * at(i);
+            weights += weight(i);
+        }
+        const double next = sum / weights;
+        if (!(std::abs(next - average) > 1e-9 * std::abs(average))) return next;
+        average = next;
+    }
+    return average;
+}
+
+void describeGroup(const std::vector<EventData>& events, int count, const CalProfile& profile,
+                   double radius, FitResults& results) {
+    results.eventCount = count;
+    results.splitValue = events[0].splitValue;
+    results.elapsedTime = events[count - 1].time - events[0].time;
+    double sinceFirst = 0;
+    for (int i = 0; i < count; ++i) sinceFirst += events[i].time - events[0].time;
+    results.groupTime = events[0].time + sinceFirst / count;
+
+    const double reference = profile.average + profile.referenceOffset;
+    results.averageUnbinned = localAverage(
+        count, reference, radius, [&](int i) { return events[i].energy; }, [](int) { return 1.0; });
+    results.averageBinned = localAverage(
+        profile.count, reference, radius, [&](int i) { return profile.mesh[i]; },
+        [&](int i) { return results.spectrum[i]; });
+    results.averageRatio = results.averageBinned / reference;
+}
+
+/// Scans the whole range, since a feature of several lines has several likely shifts. NaN when the
+/// likeliest is an end of the range.
+double likeliestShift(GroupFit& fit, double step, double maxShift, double tolerance) {
+    const int steps = std::max(1, static_cast<int>(std::ceil(maxShift / step)));
+    const auto trial = [&](int i) { return std::clamp(i * step, -maxShift, maxShift); };
+    int best = -steps;
+    double highest = fit.logLikelihoodAt(trial(best));
+    for (int i = 1 - steps; i <= steps; ++i) {
+        const double height = fit.logLikelihoodAt(trial(i));
+        if (height <= highest) continue;
+        highest = height;
+        best = i;
+    }
+    if (std::abs(best) == steps) return NAN;
+    return qorgain::maximumBetween(trial(best - 1), trial(best + 1), tolerance,
+                                   [&](double shift) { return fit.logLikelihoodAt(shift); });
+}
+
+}  // namespace
+
+qorgain::FitResults::FitResults() {
+    clearFitted(*this);
+    resetUncertainties(*this);
+    averageUnbinned = averageBinned = averageRatio = groupTime = elapsedTime = exposure = NAN;
+}
+qorgain::FitResults::~FitResults() = default;
+
+void qorgain::initializeFitResults(const double* mesh, int pointCount, int shiftTrials,
+                                   int widthTrials, FitResults& results) {
+    results.pointCount = pointCount;
+    results.mesh.assign(mesh, mesh + pointCount);
+    for (auto* array : {&results.spectrum, &results.fittedProfile}) array->assign(pointCount, NAN);
+    for (auto* array : {&results.shifts, &results.shiftLikelihood, &results.shiftChiSquare})
+        array->assign(std::max(shiftTrials, 0), NAN);
+    for (auto* array : {&results.widths, &results.widthLikelihood, &results.widthChiSquare})
+        array->assign(std::max(widthTrials, 0), NAN);
+    results.fit = std::make_unique<GroupFit>(pointCount);
+}
+
+void qorgain::fitEvents(const std::vector<EventData>& events, int eventCount, CalProfile& profile,
+                        double sigma, bool fitWidth, int background, double averageRadius,
+                        double startWidth, int maxCycles, double convergence, double shiftStep,
+                        double maxShift, double shiftTolerance, double widthStep, double minWidth,
+                        double maxWidthChange, double widthTolerance, FitResults& results,
+                        int& status) {
+    GroupFit& fit = *results.fit;
+    clearFitted(results);
+    fillSpectrum(events, eventCount, profile, results);
+    describeGroup(events, eventCount, profile, averageRadius, results);
+    fit.start(profile, results.spectrum, background);
+
+    status = 1;
+    const int fitted = 2 + background + (fitWidth ? 1 : 0);
+    if (fit.totalCounts() < fitted || profile.count <= fitted) return;
+
+    const double step = profile.mesh[1] - profile.mesh[0];
+    const int margin = static_cast<int>(std::ceil(maxShift / step)) + 1;
+    const double start = fitWidth ? std::max(sigma, startWidth) : sigma;
+    // Built for the first group only, as long as groups start from the same width.
+    if (profile.fine.sigma != start || profile.fine.margin < margin)
+        buildFineProfile(profile, start, margin, profile.fine);
+    fit.use(profile.fine);
+
+    double shift = likeliestShift(fit, shiftStep, maxShift, shiftTolerance), width = start;
+    if (std::isnan(shift)) return;
+    double height = fit.logLikelihoodAt(shift);
+    const double narrowest = std::max(minWidth, start - maxWidthChange);
+    const double widest = std::max(narrowest, start + maxWidthChange);
+    for (int cycle = 0; fitWidth && cycle < maxCycles; ++cycle) {
+        width = climb(std::clamp(width, narrowest, widest), widthStep, narrowest, widest,
+                      widthTolerance, [&](double trial) {
+                          fit.useWidth(trial);
+                          return fit.logLikelihoodAt(shift);
+                      });
+        fit.useWidth(width);
+        shift = climb(shift, shiftStep, -maxShift, maxShift, shiftTolerance,
+                      [&](double trial) { return fit.logLikelihoodAt(trial); });
+        const double before = std::exchange(height, fit.logLikelihoodAt(shift));
+        if (2 * std::abs(height - before) < convergence) break;
+    }
+
+    status = 0;
+    fit.successful = true;
+    fit.shift = shift;
+    fit.width = width;
+    fit.logLikelihood = height;
+    fit.freedom = profile.count - fitted;
+    const double reference = profile.average + profile.referenceOffset;
+    results.shift = shift;
+    results.width = width;
+    results.scale = fit.scale();
+    results.background = fit.backgroundAtMiddle();
+    results.slope = fit.backgroundSlope();
+    results.chiSquare = fit.chiSquare() / fit.freedom;
+    results.averageFitted = reference + shift;
+    results.fittedRatio = results.averageFitted / reference;
+    for (int bin = 0; bin < profile.count; ++bin) results.fittedProfile[bin] = fit.expected(bin);
+}
