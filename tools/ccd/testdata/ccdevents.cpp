@@ -71,6 +71,8 @@ void addObservationKeys(FitsTable& table) {
     table.key("DATAMODE", "WINDOW1").key("TSTART", 1000.0).key("TSTOP", 2000.0);
     table.key("WIN_ST", 1).key("WIN_SIZE", 640);
     table.key("CISTATUS", 0).key("CIPERIOD", 160).key("CIOFFSET", 0).key("CIFIRST", 1);
+    table.key("HUCLEGTH", "(8,8,8,8,8,8,8,8)").key("VUCHEGHT", "(10,10,10,10,10,10,10,10)");
+    table.key("IMGHEGHT", "(640,640,640,640,640,640,640,640)");
     table.key("ACTVNODE", "(0,1,0,1,0,1,0,1)").key("EVENTTHR", "(20,20,20,20,20,20,20,20)");
     for (const char* segment : {"C0S0", "C0S1", "C1S0", "C1S1", "C2S0", "C2S1", "C3S0", "C3S1"}) {
         table.key(std::string(segment) + "ARON", "(0,0,0,0,0)");
