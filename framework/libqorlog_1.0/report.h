@@ -30,12 +30,13 @@ inline std::string functionName(const std::source_location& where) {
     return name.substr(start, name.find('(') - start);
 }
 
-/// Throws a std::runtime_error: the calling function's name, " -> " and the message. In debug mode
+/// Throws an Error whose text is the calling function's name, " -> " and the message. In debug mode
 /// a stack trace goes to the error stream first.
+template <typename Error = std::runtime_error>
 [[noreturn]] inline void fail(const std::string& message,
                               std::source_location where = std::source_location::current()) {
     qorlog::macro_trace();
-    throw std::runtime_error(qorlog::prepend(message, qualifiedName(where)));
+    throw Error(qorlog::prepend(message, qualifiedName(where)));
 }
 
 // Streams for one message each, which std::endl ends; the prefix is already written. Levels: 1 is

@@ -1,0 +1,36 @@
+#include "qorgen.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdlib>
+
+namespace qorgen {
+namespace {
+
+bool clobber = false;
+int buffer = -1;
+bool history = true;
+
+}  // namespace
+
+std::string strtoupper(std::string text) {
+    for (char& letter : text)
+        letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
+    return text;
+}
+
+bool isNumber(std::string text) {
+    char* end = nullptr;
+    std::strtod(text.c_str(), &end);
+    return !text.empty() && end == text.c_str() + text.size();
+}
+
+void setClobber(bool on) { clobber = on; }
+bool getClobber() { return clobber; }
+void setBuffer(int rows) { buffer = std::max(rows, -1); }
+int getBuffer() { return buffer; }
+void setHistory(bool on) { history = on; }
+void unsetHistory() { history = false; }
+bool getHistory() { return history; }
+
+}  // namespace qorgen
