@@ -6,7 +6,8 @@
 #include "blank.h"
 #include "imagepixels.h"
 #include "korbimo.h"
-#include "toolservices.h"
+#include "tessvar.h"
+#include "zwio.h"
 
 namespace {
 void createImage(fitsfile* file, const PixelImage& image, int* status) {

@@ -8,7 +8,8 @@
 
 #include "korbimo.h"
 #include "mapping.h"
-#include "toolservices.h"
+#include "tessvar.h"
+#include "zwio.h"
 
 namespace {
 struct Size {

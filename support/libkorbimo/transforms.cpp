@@ -1,7 +1,7 @@
 #include "korbimo.h"
 #include "mapping.h"
-#include "toolservices.h"
 #include "wholenumber.h"
+#include "zwio.h"
 #include "zwutils.h"
 
 namespace {

@@ -7,6 +7,7 @@
 #include "fitstable.h"
 #include "images.h"
 #include "scratchfolder.h"
+#include "tessvar.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -55,6 +56,12 @@ protected:
     ScratchFolder folder_;
     fitsfile* file_ = nullptr;
 };
+
+int statusOfWriting(fitsfile* file, const PixelImage* image) {
+    if (const int status = setjmp(*att_fatal_jump_buffer())) return status;
+    writeFITSImage(file, image);
+    return 0;
+}
 
 Rows allByteValuesAndANull() {
     std::vector<double> row(257, NAN);
@@ -159,7 +166,7 @@ TEST_F(FitsImage, GivesNoImageWhereThereIsNone) {
 TEST_F(FitsImage, EndsAFailedWrite) {
     write(makeImage({{1}}));
     testing::internal::CaptureStderr();
-    EXPECT_THROW(writeFITSImage(openFile(), makeImage({{1}}).get()), std::runtime_error);
+    EXPECT_EQ(statusOfWriting(openFile(), makeImage({{1}}).get()), 1);
     EXPECT_THAT(testing::internal::GetCapturedStderr(),
                 HasSubstr("Error writing image status=112"));
 }

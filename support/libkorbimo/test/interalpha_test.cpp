@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "images.h"
+#include "tessvar.h"
 
 using testing::Each;
 using testing::ElementsAre;
@@ -78,6 +79,9 @@ TEST_F(Interalpha, FollowsTheOutlineBackToItsStart) {
 }
 
 TEST_F(Interalpha, RefusesAnOutputOfAnotherSize) {
+    const ImagePointer input = makeImage({{1}}), output = blankImage(2, 2);
     transform_.outputWidth = 3;
-    EXPECT_THROW(regrid({{1}}, identity_, 2, 2), std::runtime_error);
+    if (setjmp(*att_fatal_jump_buffer())) return;
+    transform_by_interalpha(input.get(), output.get(), &transform_);
+    FAIL();
 }
