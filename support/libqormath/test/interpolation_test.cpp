@@ -43,7 +43,7 @@ TEST(Search, FindsTheIntervalFromAnyHint) {
 
 TEST(SearchNpoint, FindsTheWindow) {
     double even[] = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9};
-    double uneven[] = {0, 1, 2, 3, 10, 50, 51, 52, 53, 54};
+    double uneven[] = {0, 1, 2, 3, 10, 20, 30, 90, 91, 92};
     const struct {
         const char* place;
         double* xarr;
@@ -64,7 +64,7 @@ TEST(SearchNpoint, FindsTheWindow) {
         {"below the table", even, -1, 3, 0, true},
         {"above the table", even, 10, 3, 7, true},
         {"a wide gap above doesn't push x out of the window", uneven, 9, 3, 2, false},
-        {"a wide gap below doesn't push x out of the window", uneven, 49, 3, 4, false},
+        {"a wide gap below doesn't push x out of the window", uneven, 89, 3, 6, false},
     };
     for (const auto& [place, xarr, x, npts, start, outside] : cases) {
         bool extrap = !outside;
