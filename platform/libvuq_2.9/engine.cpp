@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <utility>
 
-#include "fault.h"
+#include "error.h"
 #include "search.h"
 #include "value.h"
 
@@ -18,17 +18,6 @@ bool canBeUsed(const std::string& name, const std::string& access) {
     const size_t begin = name.starts_with("@") ? 1 : 0;
     std::error_code ignored;
     return std::filesystem::exists(name.substr(begin, name.find('[') - begin), ignored);
-}
-
-bool isSame(const Parameter& parameter, const std::string& checked) {
-    try {
-        const std::string current = checkedValue(parameter, parameter.value);
-        if (current == checked) return true;
-        return (parameter.type == "i" || parameter.type == "r") &&
-               toDouble(parameter.name, current) == toDouble(parameter.name, checked);
-    } catch (const Error&) {
-        return false;
-    }
 }
 
 std::string question(const Parameter& parameter) {
@@ -57,10 +46,10 @@ void Engine::open(const std::string& program, const std::vector<std::string>& ar
 void Engine::assign(const std::string& argument) {
     const size_t equals = argument.find('=');
     if (equals == std::string::npos)
-        throw Error(Fault::BadArgument, "the argument '" + argument + "' is not name=value");
+        throw Error(VUQ_BAD_ARGUMENT, "the argument '" + argument + "' is not name=value");
     const std::string name = argument.substr(0, equals);
     Parameter* parameter = file_.find(name);
-    if (!parameter) throw Error(Fault::NoSuchParameter, "there is no parameter '" + name + "'");
+    if (!parameter) throw Error(VUQ_NO_SUCH_PARAMETER, "there is no parameter '" + name + "'");
     parameter->value = argument.substr(equals + 1);
     assigned_.push_back(parameter);
 }
@@ -73,13 +62,13 @@ void Engine::close(bool save) {
 }
 
 void Engine::requireOpen() const {
-    if (!isOpen()) throw Error(Fault::NotOpen, "no parameter file is open");
+    if (!isOpen()) throw Error(VUQ_NOT_OPEN, "no parameter file is open");
 }
 
 Parameter& Engine::find(const std::string& name) {
     requireOpen();
     if (Parameter* parameter = file_.find(name)) return *parameter;
-    throw Error(Fault::NoSuchParameter, "there is no parameter '" + name + "' in " + path_);
+    throw Error(VUQ_NO_SUCH_PARAMETER, "there is no parameter '" + name + "' in " + path_);
 }
 
 bool Engine::mustAsk(const Parameter& parameter) const {
@@ -91,8 +80,8 @@ bool Engine::mustAsk(const Parameter& parameter) const {
 std::string Engine::answerFor(const Parameter& parameter, const std::string& complaint) const {
     const std::optional<std::string> answer = ask_(complaint + question(parameter));
     if (!answer)
-        throw Error(Fault::NoAnswer, "no answer for the parameter " + parameter.name +
-                                         "; it can be given as " + parameter.name + "=value");
+        throw Error(VUQ_NO_ANSWER, "no answer for the parameter " + parameter.name +
+                                       "; it can be given as " + parameter.name + "=value");
     return answer->empty() ? parameter.value : *answer;
 }
 
@@ -109,8 +98,8 @@ auto Engine::query(const std::string& name, Convert convert) {
             keep(parameter, value);
             return result;
         } catch (const Error& error) {
-            if (error.fault == Fault::Undefined) keep(parameter, text);
-            if (!interactive || error.fault == Fault::Undefined) throw;
+            if (error.status == VUQ_UNDEFINED) keep(parameter, text);
+            if (!interactive || error.status == VUQ_UNDEFINED) throw;
             complaint = error.what() + std::string("\n");
         }
     }
@@ -146,7 +135,7 @@ std::string Engine::queryFile(const std::string& name) {
     return query(name, [this](const Parameter& parameter, const std::string& file) {
         const std::string access = parameter.type.substr(1);
         if (!access.empty() && !fileCheck_(file, access))
-            throw Error(Fault::NoAccess,
+            throw Error(VUQ_NO_ACCESS,
                         "parameter " + parameter.name + ": can't use the file '" + file + "'");
         return file;
     });
@@ -164,7 +153,7 @@ std::vector<std::string> Engine::names() {
 void Engine::set(const std::string& name, const std::string& value) {
     Parameter& parameter = find(name);
     const std::string checked = checkedValue(parameter, value);
-    if (isSame(parameter, checked)) return;
+    if (isCurrent(parameter, checked)) return;
     parameter.value = checked;
     toSave_[parameter.name] = checked;
 }

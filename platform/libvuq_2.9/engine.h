@@ -28,7 +28,7 @@ public:
     void close(bool save);
 
     // Queries ask the user where the parameter's mode says so and the command line is silent. An
-    // unfit answer is asked for again. A number left undefined throws Fault::Undefined.
+    // unfit answer is asked for again. A number left undefined throws VUQ_UNDEFINED.
     bool queryBool(const std::string& name);
     int queryInt(const std::string& name);
     long queryLong(const std::string& name);

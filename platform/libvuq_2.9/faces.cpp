@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "fault.h"
 #include "terminal.h"
 
 namespace vuq {
@@ -13,17 +12,16 @@ Engine& engine() {
     return instance;
 }
 
-int statusOf(const std::function<void()>& call,
-             const std::function<void(const std::string&)>& report) {
+int statusOf(const std::function<void()>& call, const std::function<void(const Error&)>& report) {
     try {
         call();
-        return 0;
+        return VUQ_OK;
     } catch (const Error& error) {
-        if (error.fault != Fault::Undefined) report(error.what());
-        return static_cast<int>(error.fault);
+        report(error);
+        return error.status;
     } catch (const std::exception& error) {
-        report(error.what());
-        return static_cast<int>(Fault::Internal);
+        report(Error(VUQ_INTERNAL_ERROR, error.what()));
+        return VUQ_INTERNAL_ERROR;
     }
 }
 

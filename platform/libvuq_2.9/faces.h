@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine.h"
+#include "error.h"
 
 /// What the C interfaces over the engine have in common.
 namespace vuq {
@@ -12,12 +13,11 @@ namespace vuq {
 Engine& engine();
 
 /// Writes an error through the installed hook.
-void reportError(const std::string& message);
+void reportError(const Error& error);
 
-/// Makes a call and returns 0 or the number of its Fault. The message goes to report, except that
-/// of a number left undefined, which many callers expect.
+/// Makes a call and returns its status; report receives the error of a failed one.
 int statusOf(const std::function<void()>& call,
-             const std::function<void(const std::string& message)>& report = reportError);
+             const std::function<void(const Error&)>& report = reportError);
 
 /// A text argument that comes with its length, without its trailing blanks.
 std::string fromPadded(const char* text, int length);

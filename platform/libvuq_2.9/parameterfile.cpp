@@ -5,7 +5,7 @@
 #include <sstream>
 #include <utility>
 
-#include "fault.h"
+#include "error.h"
 
 namespace vuq {
 namespace {
@@ -29,7 +29,7 @@ std::string readQuoted(const std::string& line, size_t& position) {
         }
         text += line[position];
     }
-    throw Error(Fault::BadParameterFile, "a quote isn't closed");
+    throw Error(VUQ_BAD_PARAMETER_FILE, "a quote isn't closed");
 }
 
 Field readField(const std::string& line, size_t begin) {
@@ -40,7 +40,7 @@ Field readField(const std::string& line, size_t begin) {
         text = readQuoted(line, end);
         const size_t next = line.find_first_not_of(blanks, end);
         if (next != std::string::npos && line[next] != ',')
-            throw Error(Fault::BadParameterFile, "text follows a closing quote");
+            throw Error(VUQ_BAD_PARAMETER_FILE, "text follows a closing quote");
     } else {
         end = std::min(line.find(',', begin), line.size());
         while (end > begin && blanks.find(line[end - 1]) != std::string_view::npos) --end;
@@ -66,15 +66,15 @@ bool isComment(const std::string& line) {
 
 void checkLetters(const std::string& letters, std::string_view allowed, const std::string& what) {
     if (letters.empty() || letters.find_first_not_of(allowed) != std::string::npos)
-        throw Error(Fault::BadParameterFile, "'" + letters + "' is no parameter " + what);
+        throw Error(VUQ_BAD_PARAMETER_FILE, "'" + letters + "' is no parameter " + what);
 }
 
 Parameter toParameter(const std::vector<Field>& fields) {
     if (fields.size() < 4)
-        throw Error(Fault::BadParameterFile, "a parameter needs a name, type, mode and value");
+        throw Error(VUQ_BAD_PARAMETER_FILE, "a parameter needs a name, type, mode and value");
     const auto text = [&](size_t i) { return i < fields.size() ? fields[i].text : std::string(); };
     Parameter parameter{text(0), text(1), text(2), text(3), text(4), text(5), text(6)};
-    if (parameter.name.empty()) throw Error(Fault::BadParameterFile, "a parameter has no name");
+    if (parameter.name.empty()) throw Error(VUQ_BAD_PARAMETER_FILE, "a parameter has no name");
     if (parameter.type.starts_with("f"))
         checkLetters(parameter.type, "frwe", "type");
     else
@@ -106,7 +106,7 @@ ParameterFile::ParameterFile(const std::string& text, const std::string& origin)
         try {
             addLine(line);
         } catch (const Error& error) {
-            throw Error(error.fault,
+            throw Error(error.status,
                         origin + ", line " + std::to_string(number) + ": " + error.what());
         }
     }
@@ -120,7 +120,7 @@ void ParameterFile::addLine(const std::string& line) {
     const std::vector<Field> fields = splitFields(line);
     const Parameter parameter = toParameter(fields);
     if (find(parameter.name))
-        throw Error(Fault::BadParameterFile, "a second parameter " + parameter.name);
+        throw Error(VUQ_BAD_PARAMETER_FILE, "a second parameter " + parameter.name);
     parameters_.push_back(parameter);
     lines_.push_back({line.substr(0, fields[3].begin), line.substr(fields[3].end), true});
 }

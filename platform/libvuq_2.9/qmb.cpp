@@ -4,7 +4,6 @@
 #include <optional>
 
 #include "faces.h"
-#include "fault.h"
 #include "value.h"
 
 using vuq::engine;
@@ -14,21 +13,21 @@ namespace {
 using Logger = int (*)(char*);
 std::optional<Logger> logger;  // nothing until the program chooses
 
-void report(const std::string& message) {
-    if (!logger) return vuq::reportError(message);
-    std::string text = message;
+void report(const vuq::Error& error) {
+    if (!logger) return vuq::reportError(error);
+    std::string text = error.what();
     if (*logger) (*logger)(text.data());
 }
 
 /// The interface has the statuses from -3000 down; -3019 is a missing parameter.
 int statusOf(const std::function<void()>& call) {
-    const int fault = vuq::statusOf(call, report);
-    return fault ? -2999 - fault : 0;
+    const int status = vuq::statusOf(call, report);
+    return status ? -2999 - status : 0;
 }
 
 void copyLine(const std::string& name, const std::string& text, char* buffer) {
     if (text.size() >= QMBMAXLINE)
-        throw vuq::Error(vuq::Fault::TooLong, "parameter " + name + " is too long");
+        throw vuq::Error(VUQ_TOO_LONG, "parameter " + name + " is too long");
     std::strcpy(buffer, text.c_str());
 }
 
@@ -40,7 +39,7 @@ int put(const char* name, const std::string& value) {
 
 int QMBInit(int argc, char** argv) {
     return statusOf([&] {
-        if (argc < 1) throw vuq::Error(vuq::Fault::BadArgument, "a program needs a name");
+        if (argc < 1) throw vuq::Error(VUQ_BAD_ARGUMENT, "a program needs a name");
         engine().open(argv[0], {argv + 1, argv + argc});
     });
 }

@@ -9,7 +9,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "fault.h"
+#include "error.h"
 #include "parameterfile.h"
 #include "value.h"
 
@@ -39,7 +39,7 @@ std::string installedFolder() {
         .string();
 }
 
-/// The first folder's that has it, or an empty path.
+/// The file in the first folder that has it, or an empty path.
 std::string findIn(const std::vector<std::string>& folders, const std::string& file) {
     for (const std::string& folder : folders) {
         const fs::path path = fs::path(folder) / file;
@@ -53,11 +53,11 @@ std::string findIn(const std::vector<std::string>& folders, const std::string& f
     std::string message = "can't find the parameter file " + file + " in the folders of PFILES:";
     for (const auto* part : {&folders.user, &folders.system})
         for (const std::string& folder : *part) message += " " + folder;
-    throw Error(Fault::NoParameterFile, message);
+    throw Error(VUQ_NO_PARAMETER_FILE, message);
 }
 
 [[noreturn]] void failToWrite(const std::string& path) {
-    throw Error(Fault::CannotWrite,
+    throw Error(VUQ_CANNOT_WRITE,
                 "can't write the parameter file " + path + ": " + std::strerror(errno));
 }
 
@@ -107,7 +107,7 @@ std::string readFile(const std::string& path) {
     std::ifstream stream(path, std::ios::binary);
     std::ostringstream text;
     if (!stream || (stream.peek() != EOF && !(text << stream.rdbuf())))
-        throw Error(Fault::NoParameterFile,
+        throw Error(VUQ_NO_PARAMETER_FILE,
                     "can't read the parameter file " + path + ": " + std::strerror(errno));
     return text.str();
 }

@@ -6,7 +6,7 @@
 #include <optional>
 #include <sstream>
 
-#include "fault.h"
+#include "error.h"
 
 namespace vuq {
 namespace {
@@ -20,7 +20,7 @@ bool isUndefined(const std::string& text) {
 }
 
 void requireDefined(const std::string& name, const std::string& text) {
-    if (isUndefined(text)) throw Error(Fault::Undefined, "parameter " + name + " has no value");
+    if (isUndefined(text)) throw Error(VUQ_UNDEFINED, "parameter " + name + " has no value");
 }
 
 template <typename Number>
@@ -50,17 +50,17 @@ std::string fromList(const Parameter& parameter, const std::string& text) {
     std::istringstream list(parameter.minimum);
     for (std::string allowed; std::getline(list, allowed, '|');)
         if (equalValues(parameter, allowed, text)) return allowed;
-    throw Error(Fault::NotInList, quote(parameter.name, text) + " is none of " + parameter.minimum);
+    throw Error(VUQ_NOT_IN_LIST, quote(parameter.name, text) + " is none of " + parameter.minimum);
 }
 
 /// NaN lies in no range.
 void checkRange(const Parameter& parameter, const std::string& text) {
     const double value = toDouble(parameter.name, text);
     if (!isUndefined(parameter.minimum) && !(value >= toDouble(parameter.name, parameter.minimum)))
-        throw Error(Fault::BelowMinimum,
+        throw Error(VUQ_BELOW_MINIMUM,
                     quote(parameter.name, text) + " is below the minimum of " + parameter.minimum);
     if (!isUndefined(parameter.maximum) && !(value <= toDouble(parameter.name, parameter.maximum)))
-        throw Error(Fault::AboveMaximum,
+        throw Error(VUQ_ABOVE_MAXIMUM,
                     quote(parameter.name, text) + " is above the maximum of " + parameter.maximum);
 }
 
@@ -68,7 +68,7 @@ void checkRange(const Parameter& parameter, const std::string& text) {
 
 std::string checkedValue(const Parameter& parameter, const std::string& text) {
     if (text.find('\n') != std::string::npos)
-        throw Error(Fault::WrongType, "parameter " + parameter.name + " can't hold a line break");
+        throw Error(VUQ_WRONG_TYPE, "parameter " + parameter.name + " can't hold a line break");
     if (parameter.type == "b") return toBool(parameter.name, text) ? "yes" : "no";
     if (isNumber(parameter)) {
         if (isUndefined(text)) return text;
@@ -79,12 +79,22 @@ std::string checkedValue(const Parameter& parameter, const std::string& text) {
     return text;
 }
 
+bool isCurrent(const Parameter& parameter, const std::string& checked) {
+    try {
+        const std::string current = checkedValue(parameter, parameter.value);
+        return current == checked ||
+               (isNumber(parameter) && equalValues(parameter, current, checked));
+    } catch (const Error&) {
+        return false;  // one of the two is unfit or undefined
+    }
+}
+
 bool toBool(const std::string& name, const std::string& text) {
     for (const char* yes : {"yes", "y", "true", "t", "1"})
         if (equalIgnoringCase(text, yes)) return true;
     for (const char* no : {"no", "n", "false", "f", "0"})
         if (equalIgnoringCase(text, no)) return false;
-    throw Error(Fault::WrongType, quote(name, text) + " is neither yes nor no");
+    throw Error(VUQ_WRONG_TYPE, quote(name, text) + " is neither yes nor no");
 }
 
 long toLong(const std::string& name, const std::string& text) {
@@ -93,21 +103,21 @@ long toLong(const std::string& name, const std::string& text) {
     // 1e4 and 12.0 are whole numbers too, as far as a double counts without gaps.
     const auto real = parse<double>(text);
     if (!real || std::abs(*real) > 0x1p53 || std::trunc(*real) != *real)
-        throw Error(Fault::WrongType, quote(name, text) + " is no whole number");
+        throw Error(VUQ_WRONG_TYPE, quote(name, text) + " is no whole number");
     return static_cast<long>(*real);
 }
 
 int toInt(const std::string& name, const std::string& text) {
     const long value = toLong(name, text);
     if (value < std::numeric_limits<int>::min() || value > std::numeric_limits<int>::max())
-        throw Error(Fault::WrongType, quote(name, text) + " is too large a number");
+        throw Error(VUQ_WRONG_TYPE, quote(name, text) + " is too large a number");
     return static_cast<int>(value);
 }
 
 double toDouble(const std::string& name, const std::string& text) {
     requireDefined(name, text);
     const auto value = parse<double>(text);
-    if (!value) throw Error(Fault::WrongType, quote(name, text) + " is no number");
+    if (!value) throw Error(VUQ_WRONG_TYPE, quote(name, text) + " is no number");
     return *value;
 }
 

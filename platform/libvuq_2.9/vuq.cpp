@@ -6,11 +6,9 @@
 #include <new>
 
 #include "faces.h"
-#include "fault.h"
 #include "value.h"
 
 using vuq::engine;
-using vuq::statusOf;
 
 namespace {
 
@@ -21,6 +19,13 @@ void printWarning(int, const char* message) { printErr(message); }
 
 VuqTextHandler outHandler = printOut, errHandler = printErr;
 VuqLevelHandler infoHandler = printInfo, warnHandler = printWarning;
+
+/// Callers that let a number be undefined test the status, and a message would mislead their users.
+int statusOf(const std::function<void()>& call) {
+    return vuq::statusOf(call, [](const vuq::Error& error) {
+        if (error.status != VUQ_UNDEFINED) vuq::reportError(error);
+    });
+}
 
 template <typename T>
 T* allocate(size_t count) {
@@ -35,17 +40,19 @@ char* newText(const std::string& text) {
 
 }  // namespace
 
-void vuq::reportError(const std::string& message) { errHandler((message + "\n").c_str()); }
+void vuq::reportError(const Error& error) {
+    errHandler((error.what() + std::string("\n")).c_str());
+}
 
 int vuq_trad_init(int argc, char** argv) {
     return statusOf([&] {
-        if (argc < 1) throw vuq::Error(vuq::Fault::BadArgument, "a program needs a name");
+        if (argc < 1) throw vuq::Error(VUQ_BAD_ARGUMENT, "a program needs a name");
         engine().open(argv[0], {argv + 1, argv + argc});
     });
 }
 
 int vuq_trad_close(int save) {
-    if (!engine().isOpen()) return static_cast<int>(vuq::Fault::NotOpen);
+    if (!engine().isOpen()) return VUQ_NOT_OPEN;
     return statusOf([&] { engine().close(save != 0); });
 }
 

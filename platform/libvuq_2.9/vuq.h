@@ -11,9 +11,19 @@ extern "C" {
 
 enum VuqStatus {
     VUQ_OK = 0,
+    VUQ_INTERNAL_ERROR = 1,
+    VUQ_NOT_OPEN = 2,
+    VUQ_NO_PARAMETER_FILE = 3,
+    VUQ_BAD_PARAMETER_FILE = 4,
+    VUQ_CANNOT_WRITE = 5,
+    VUQ_BAD_ARGUMENT = 6,
+    VUQ_TOO_LONG = 7,
     VUQ_NO_SUCH_PARAMETER = 20,
+    VUQ_WRONG_TYPE = 30,
+    VUQ_NOT_IN_LIST = 33,
     VUQ_BELOW_MINIMUM = 34,
     VUQ_ABOVE_MAXIMUM = 35,
+    VUQ_NO_ACCESS = 36,
     VUQ_UNDEFINED = 41,  ///< a number left empty or INDEF; no message tells of it
     VUQ_NO_ANSWER = 42,
 };

@@ -115,14 +115,14 @@ TEST_F(Vuq, TellsWhyAValueDoesNotFit) {
         {"period=0.05", "period", VUQ_BELOW_MINIMUM, "minimum of 0.1"},
         {"period=10.5", "period", VUQ_ABOVE_MAXIMUM, "maximum of 10"},
         {"period=10", "period", 0, ""},
-        {"period=4s", "period", 30, "'4s' is no number"},
+        {"period=4s", "period", VUQ_WRONG_TYPE, "'4s' is no number"},
         {"period=INDEF", "period", VUQ_UNDEFINED, ""},
         {"bins=101", "bins", VUQ_ABOVE_MAXIMUM, "maximum of 100"},
-        {"bins=2.5", "bins", 30, "'2.5' is no whole number"},
+        {"bins=2.5", "bins", VUQ_WRONG_TYPE, "'2.5' is no whole number"},
         {"bins=1e2", "bins", 0, ""},
-        {"shape=saw", "shape", 33, "sine|square"},
+        {"shape=saw", "shape", VUQ_NOT_IN_LIST, "sine|square"},
         {"shape=SQUARE", "shape", 0, ""},
-        {"clobber=maybe", "clobber", 30, "'maybe' is neither yes nor no"},
+        {"clobber=maybe", "clobber", VUQ_WRONG_TYPE, "'maybe' is neither yes nor no"},
         {"clobber=no", "colour", VUQ_NO_SUCH_PARAMETER, "fold.par"},
     };
     for (const auto& [argument, name, status, message] : cases) {
@@ -284,6 +284,11 @@ TEST_F(Vuq, TheOlderInterfacesReadTheSameFile) {
     });
     EXPECT_EQ(QMBPutInt("bins", 500), -3034);
     EXPECT_EQ(errors, "parameter bins: '500' is above the maximum of 100");
+
+    double real = 0;
+    EXPECT_EQ(QMBPutString("period", "INDEF"), 0);
+    EXPECT_EQ(QMBGetReal("period", &real), -3040);
+    EXPECT_EQ(errors, "parameter period has no value");
 
     char name[8];
     EXPECT_EQ(qmbgetfname_("infile  ", name, 8, 8), 0);

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <stdexcept>
+#include <string>
+
+#include "vuq.h"
+
+namespace vuq {
+
+/// A failure of the engine, with the status that callers get for it.
+class Error : public std::runtime_error {
+public:
+    Error(VuqStatus code, const std::string& message) : std::runtime_error(message), status(code) {}
+    const VuqStatus status;
+};
+
+}  // namespace vuq
