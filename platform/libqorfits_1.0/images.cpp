@@ -98,9 +98,11 @@ void writeImage(FilePtr handle, const std::string& extension, const Img2d<T>& ro
     file.changed(file.hdu(), {.rows = true, .stamp = file.stamping()});
 }
 
+// The header's visibility pragma doesn't reach template instantiations.
+#define EXPORTED template __attribute__((visibility("default")))
 #define QORFITS_IMAGE(T)                                                                   \
-    template void readImage(FilePtr, Img2d<T>&, long long&, long long&);                   \
-    template void writeImage(FilePtr, const std::string&, const Img2d<T>&, double, double, \
+    EXPORTED void readImage(FilePtr, Img2d<T>&, long long&, long long&);                   \
+    EXPORTED void writeImage(FilePtr, const std::string&, const Img2d<T>&, double, double, \
                              const long long*);
 QORFITS_IMAGE(short)
 QORFITS_IMAGE(int)
