@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <cctype>
+#include <utility>
 
+#include "clonefile.h"
 #include "errors.h"
+#include "zwutils.h"
 
 namespace qorfits {
 namespace {
@@ -62,6 +65,7 @@ void QorFitsFile::reload() {
     if (writable_) fits_set_hdustruc(fits_, &status);
     fits_get_hdu_type(fits_, &type, &status);
     check(status, "reading the structure of " + where());
+    if (!writable_) checkComplete(fits_, where());
     if (hdu() != hdu_) row_ = 1;
     hdu_ = hdu();
     isTable_ = type == BINARY_TBL;
@@ -223,17 +227,19 @@ void QorFitsFile::writeRow() {
 void QorFitsFile::finish(int hdu, const Change& change) {
     int status = 0;
     fits_movabs_hdu(fits_, hdu, nullptr, &status);
+    check(status, "returning to HDU " + std::to_string(hdu) + " of " + path_);
+    if (change.stamp && ZWpar_stamp(fits_, 0, &status) != 0)
+        fail("the parameter history can't be written into " + where());
     if (hasKeyword(fits_, "CHECKSUM") || hasKeyword(fits_, "DATASUM"))
         change.rows ? fits_write_chksum(fits_, &status) : fits_update_chksum(fits_, &status);
-    check(status, "completing the header of " + where());
+    check(status, "updating the checksums of " + where());
 }
 
 void QorFitsFile::close() {
     writeOut();
     for (const auto& [hdu, change] : changes_) finish(hdu, change);
     int status = 0;
-    fits_close_file(fits_, &status);
-    fits_ = nullptr;
+    fits_close_file(std::exchange(fits_, nullptr), &status);
     check(status, "closing " + path_);
 }
 

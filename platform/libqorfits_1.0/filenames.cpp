@@ -74,7 +74,7 @@ bool isPlainFile(const std::string& name) {
 
 std::string outputPath(const std::string& name) { return name.substr(name.starts_with('!')); }
 
-void clearOutput(const std::string& name, const std::string& input) {
+void checkOutput(const std::string& name, const std::string& input) {
     const std::string path = outputPath(name);
     if (path.empty()) fail("an output file has no name");
     if (!fs::exists(path)) return;
@@ -85,7 +85,6 @@ void clearOutput(const std::string& name, const std::string& input) {
         if (isSame(path, file->path())) fail("output " + path + " is a file that is in use");
     if (!getClobber() && !name.starts_with('!'))
         fail("output " + path + " exists; set clobber to yes to replace it");
-    fs::remove(path);
 }
 
 void expandFileList(const std::string& value, ListStringType& names) {

@@ -12,8 +12,8 @@ bool isPlainFile(const std::string& name);
 /// Output names may start with "!", which allows to replace an old file, as the clobber setting
 /// does.
 std::string outputPath(const std::string& name);
-/// Makes way for an output. An old file is removed only if that is allowed and no open file or
-/// input has that name, a link included; else this throws.
-void clearOutput(const std::string& name, const std::string& input = "");
+/// Throws unless an output may be written: an old file of that name must be allowed to go, and be
+/// neither the input nor in use, by whatever name or link.
+void checkOutput(const std::string& name, const std::string& input = "");
 
 }  // namespace qorfits

@@ -6,20 +6,13 @@
 #include "errors.h"
 #include "file.h"
 #include "filenames.h"
+#include "headercopy.h"
+#include "zwutils.h"
 
 namespace qorfits {
 namespace {
 
-struct Settings {
-    bool clobber = false;
-    bool history = false;
-    int buffer = -1;
-};
-
-Settings& settings() {
-    static Settings current;
-    return current;
-}
+int windowRows = -1;
 
 /// Opens a file for reading at the HDU that its name selects.
 std::unique_ptr<QorFitsFile> openInput(const std::string& name) {
@@ -33,14 +26,35 @@ std::unique_ptr<QorFitsFile> openInput(const std::string& name) {
     return std::make_unique<QorFitsFile>(fits, inputPath(name), false);
 }
 
+std::unique_ptr<QorFitsFile> openCopy(const std::string& path, int hdu) {
+    fitsfile* fits = nullptr;
+    int status = 0;
+    fits_open_diskfile(&fits, path.c_str(), READWRITE, &status);
+    check(status, "opening " + path);
+    auto file = std::make_unique<QorFitsFile>(fits, path, true);
+    fits_movabs_hdu(fits, hdu, nullptr, &status);
+    check(status, "moving to HDU " + std::to_string(hdu) + " of " + path);
+    return file;
+}
+
 }  // namespace
 
-void setClobber(bool on) { settings().clobber = on; }
-bool getClobber() { return settings().clobber; }
-void setBuffer(int rows) { settings().buffer = rows; }
-int getBuffer() { return settings().buffer; }
-void setHistory(bool on) { settings().history = on; }
-bool getHistory() { return settings().history; }
+// The general utility library keeps these two for all that a process loads.
+void setClobber(bool on) { zovtaq_clobpar = on; }
+bool getClobber() { return zovtaq_clobpar != 0; }
+void setHistory(bool on) { set_history(on); }
+bool getHistory() {
+    int on = 0;
+    get_history(&on);
+    return on != 0;
+}
+
+void setBuffer(int rows) { windowRows = rows; }
+int getBuffer() { return windowRows; }
+
+bool isParameterStamping(FilePtr file) { return opened(file).stamping(); }
+void setParameterStamping(FilePtr file, bool on) { opened(file).setStamping(on); }
+void disableParameterStamping(FilePtr file) { opened(file).setStamping(false); }
 
 void open(const std::string& name, const std::string& extension, FilePtr* file) {
     std::unique_ptr<QorFitsFile> opened = openInput(extension.empty() ? name : inputPath(name));
@@ -50,8 +64,9 @@ void open(const std::string& name, const std::string& extension, FilePtr* file) 
 
 void create(const std::string& name, const std::string& templateName, FilePtr* file) {
     if (!templateName.empty()) return clone(templateName, name, file, false);
-    clearOutput(name);
+    checkOutput(name);
     const std::string path = outputPath(name);
+    std::filesystem::remove(path);
     fitsfile* fits = nullptr;
     int status = 0;
     fits_create_diskfile(&fits, path.c_str(), &status);
@@ -62,11 +77,26 @@ void create(const std::string& name, const std::string& templateName, FilePtr* f
 }
 
 void clone(const std::string& input, const std::string& output, FilePtr* file, bool room) {
+    checkOutput(output, input);
     const std::unique_ptr<QorFitsFile> source = openInput(input);
-    clearOutput(output, input);
+    const int hdu = source->hdu();
+    const std::vector<HduPlace> places = findHdus(source->toReadKeywords(), input);
+    // Only now that the input is known to be whole may an old output go.
     const std::string path = outputPath(output);
-    fitsfile* copy = copyFile(source->toReadKeywords(), input, path, room ? spareCards : 0);
-    *file = new QorFitsFile(copy, path, true);
+    std::filesystem::remove(path);
+    try {
+        if (isPlainFile(input))
+            copyHdus(source->path(), places, path, room ? spareCards : 0);
+        else
+            copyHdus(source->toReadKeywords(), path, room ? spareCards : 0);
+        *file = openCopy(path, hdu).release();
+    } catch (...) {
+        std::error_code ignored;
+        std::filesystem::remove(path, ignored);  // a part of the data would pass for all of them
+        throw;
+    }
+    // Room in a header changes its checksum.
+    for (size_t i = 1; room && i <= places.size(); ++i) (*file)->changed(static_cast<int>(i), {});
 }
 
 void close(FilePtr& file) {

@@ -45,6 +45,10 @@ void create(const std::string& name, const std::string& templateName, FilePtr* f
 void clone(const std::string& input, const std::string& output, FilePtr* file, bool room);
 /// Writes what is pending, closes the file and sets the handle to null; accepts a null handle.
 void close(FilePtr& file);
+/// Whether the changes that follow put the tool's parameters into their HDU's history at closing.
+bool isParameterStamping(FilePtr file);
+void setParameterStamping(FilePtr file, bool on);
+void disableParameterStamping(FilePtr file);
 /// The name on disk, without "!" and extension.
 std::string fileName(FilePtr file);
 /// "@name" stands for the names in the file so called, one a line; other texts for the names they

@@ -1,0 +1,89 @@
+#include "diskfile.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <utility>
+#include <vector>
+
+#include "errors.h"
+
+namespace qorfits {
+
+DiskFile::DiskFile(std::string path, Mode mode) : path_(std::move(path)) {
+    const int flags = mode == Mode::read     ? O_RDONLY
+                      : mode == Mode::update ? O_RDWR
+                                             : O_RDWR | O_CREAT | O_EXCL;
+    descriptor_ = ::open(path_.c_str(), flags | O_CLOEXEC, 0666);
+    if (descriptor_ < 0) failed(mode == Mode::create ? "creating " : "opening ");
+}
+
+DiskFile::~DiskFile() {
+    if (descriptor_ >= 0) ::close(descriptor_);
+}
+
+void DiskFile::failed(const std::string& task) const {
+    fail(task + path_ + ": " + std::strerror(errno));
+}
+
+long long DiskFile::size() const {
+    struct stat state;
+    if (::fstat(descriptor_, &state) != 0) failed("looking at ");
+    return state.st_size;
+}
+
+void DiskFile::read(long long offset, void* bytes, long long count) const {
+    for (auto* target = static_cast<char*>(bytes); count > 0;) {
+        const ssize_t done = ::pread(descriptor_, target, count, offset);
+        if (done < 0 && errno == EINTR) continue;
+        if (done < 0) failed("reading ");
+        if (done == 0) fail(path_ + " ends too early");
+        target += done;
+        offset += done;
+        count -= done;
+    }
+}
+
+void DiskFile::write(long long offset, const void* bytes, long long count) {
+    for (auto* source = static_cast<const char*>(bytes); count > 0;) {
+        const ssize_t done = ::pwrite(descriptor_, source, count, offset);
+        if (done < 0 && errno == EINTR) continue;
+        if (done < 0) failed("writing ");
+        source += done;
+        offset += done;
+        count -= done;
+    }
+}
+
+void DiskFile::copyFrom(const DiskFile& source, long long from, long long to, long long count) {
+    while (count > 0) {
+        off_t sourceOffset = from, targetOffset = to;
+        const ssize_t done = ::copy_file_range(source.descriptor_, &sourceOffset, descriptor_,
+                                               &targetOffset, count, 0);
+        if (done <= 0) break;
+        from += done;
+        to += done;
+        count -= done;
+    }
+    // Not every pair of file systems can do that.
+    std::vector<char> buffer(std::min(count, 1LL << 20));
+    for (long long part; count > 0; from += part, to += part, count -= part) {
+        part = std::min<long long>(count, buffer.size());
+        source.read(from, buffer.data(), part);
+        write(to, buffer.data(), part);
+    }
+}
+
+void DiskFile::resize(long long size) {
+    if (::ftruncate(descriptor_, size) != 0) failed("resizing ");
+}
+
+void DiskFile::close() {
+    if (::close(std::exchange(descriptor_, -1)) != 0) failed("closing ");
+}
+
+}  // namespace qorfits
