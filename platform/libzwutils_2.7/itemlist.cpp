@@ -3,15 +3,10 @@
 #include <string_view>
 #include <vector>
 
+#include "text.h"
 #include "zwutils.h"
 
 namespace {
-std::string_view trimmed(std::string_view text) {
-    const std::size_t first = text.find_first_not_of(" \t\r\n");
-    if (first == text.npos) return {};
-    return text.substr(first, text.find_last_not_of(" \t\r\n") - first + 1);
-}
-
 /// False for unbalanced parentheses.
 bool split(std::string_view text, char separator, bool guard,
            std::vector<std::string_view>& items) {
@@ -53,7 +48,7 @@ char** expand_item_list(const char* text, int* count, char separator, int trim, 
         *status = PARSE_SYNTAX_ERR;
         return nullptr;
     }
-    if (trim) std::ranges::transform(items, items.begin(), trimmed);
+    if (trim) std::ranges::transform(items, items.begin(), text::trimmed);
     if (skipempty) std::erase(items, std::string_view());
     char** block = toBlock(items);
     *status = block ? 0 : MEMORY_ALLOCATION;

@@ -75,9 +75,12 @@ char** expand_item_list(const char* text, int* count, char separator, int trim, 
 
 // --- Calibration database ---
 
-/// Finds the calibration files that match, best first. "-" stands for any value, "now" for today.
+/// Finds the calibration files that are valid at the start, best first, as calibrationsearch.h
+/// tells. "-" stands for any value and, like "now", for the present date; the stop isn't looked at.
 /// files are maxFiles buffers of fileLength bytes; extensions count from 0, the primary HDU; online
-/// buffers have 20 bytes. Any output may be null but files.
+/// buffers have 20 bytes and receive "ONLINE" or, for a missing file, "OFFLINE"; either array may
+/// be null. *found may exceed *returned. Nothing found is no failure; what is one goes to the
+/// parameter library's error hook, and *status becomes 1.
 int ZWgtcalf(const char* telescope, const char* instrument, const char* detector,
              const char* filter, const char* codeName, const char* startDate, const char* startTime,
              const char* stopDate, const char* stopTime, const char* expression, int maxFiles,

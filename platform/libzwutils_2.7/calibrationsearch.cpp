@@ -1,0 +1,115 @@
+#include "calibrationsearch.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <iterator>
+#include <sstream>
+#include <stdexcept>
+
+#include "calibrationindex.h"
+#include "text.h"
+
+using calibration::File, calibration::IndexRow, calibration::Query;
+
+namespace {
+struct Record {
+    int line;
+    std::vector<std::string> words;
+};
+
+struct Database {
+    std::string index, folder;
+};
+
+std::vector<Record> readRecords(const std::string& path, std::size_t wordCount) {
+    std::ifstream file(path);
+    if (!file) throw std::runtime_error("can't read " + path);
+    std::vector<Record> records;
+    int number = 0;
+    for (std::string line; std::getline(file, line);) {
+        ++number;
+        std::istringstream stream(line);
+        const std::vector<std::string> words(std::istream_iterator<std::string>(stream), {});
+        if (words.empty() || line.front() == '#') continue;
+        if (words.size() < wordCount)
+            throw std::runtime_error(path + " line " + std::to_string(number) + " has " +
+                                     std::to_string(words.size()) + " words instead of " +
+                                     std::to_string(wordCount));
+        records.push_back({number, words});
+    }
+    return records;
+}
+
+std::string instrumentName(const Query& query) {
+    const char* path = std::getenv("QUIRNALIAS");
+    if (!path || !*path) return query.instrument;
+    for (const auto& [line, words] : readRecords(path, 3))
+        if (text::equalNoCase(words[0], query.telescope) &&
+            text::equalNoCase(words[1], query.instrument))
+            return words[2];
+    return query.instrument;
+}
+
+/// With a "/" at its end.
+std::string folderPath(const std::string& device, const std::string& folder) {
+    const char* value = std::getenv(device.c_str());
+    const std::string top = value && *value ? value : "/" + device;
+    if (!std::filesystem::exists(top))
+        throw std::runtime_error("no calibration folder " + top + "; is $" + device + " right?");
+    return std::filesystem::path(top + "/" + folder + "/").lexically_normal();
+}
+
+Database locate(const std::string& telescope, const std::string& instrument) {
+    const char* path = std::getenv("QUIRNCONFIG");
+    if (!path || !*path) throw std::runtime_error("$QUIRNCONFIG isn't set");
+    for (const auto& [line, words] : readRecords(path, 7)) {
+        if (text::equalNoCase(words[0], telescope) && text::equalNoCase(words[1], instrument))
+            return {folderPath(words[2], words[3]) + words[4], folderPath(words[5], words[6])};
+    }
+    throw std::runtime_error(std::string(path) + " has no entry for " + telescope + " " +
+                             instrument);
+}
+
+/// "-" on either side stands for any value.
+bool fits(const std::string& asked, const std::string& offered) {
+    return asked == "-" || offered == "-" || offered.empty() || text::equalNoCase(asked, offered);
+}
+
+bool isReplacedBy(const IndexRow& older, const IndexRow& newer) {
+    return older.detector == newer.detector && older.filter == newer.filter &&
+           older.boundaries == newer.boundaries && older.validFrom < newer.validFrom;
+}
+}  // namespace
+
+std::vector<File> calibration::find(const Query& query) {
+    const std::string instrument = instrumentName(query);
+    const Database database = locate(query.telescope, instrument);
+    const Moment moment = toMoment(query.date);
+    const auto conditions = boundary::parseConditions(query.expression);
+    const auto matches = [&](const IndexRow& row) {
+        return row.quality == 0 && row.validFrom <= moment &&
+               fits(query.telescope, row.telescope) && fits(instrument, row.instrument) &&
+               fits(query.detector, row.detector) && fits(query.filter, row.filter) &&
+               fits(query.codeName, row.codeName) && boundary::areMet(conditions, row.boundaries);
+    };
+    std::vector<IndexRow> rows = readIndex(database.index);
+    std::erase_if(rows, std::not_fn(matches));
+    std::ranges::stable_sort(rows, std::greater(), &IndexRow::validFrom);
+
+    std::vector<File> files;
+    for (const IndexRow& row : rows) {
+        const auto replaces = [&](const IndexRow& other) { return isReplacedBy(row, other); };
+        if (std::ranges::none_of(rows, replaces))
+            files.push_back({database.folder + row.file, row.extension});
+    }
+    return files;
+}
+
+std::string calibration::describe(const Query& query) {
+    return "telescope " + query.telescope + ", instrument " + query.instrument + ", detector " +
+           query.detector + ", filter " + query.filter + ", code name " + query.codeName +
+           ", date " + query.date + ", expression " + query.expression;
+}

@@ -1,0 +1,128 @@
+#include "calibrationsearch.h"
+
+#include <cstdlib>
+#include <gmock/gmock.h>
+
+#include "calibrationdatabase.h"
+#include "scratchfolder.h"
+#include "vuq.h"
+#include "zwutils.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StrEq;
+
+namespace {
+std::string errors;
+
+class CalibrationSearch : public testing::Test {
+protected:
+    CalibrationSearch() {
+        const std::vector<CalibrationSet> sets = {
+            {"old.fits", "QORVAN", "ZRP", "GAIN", 1, "2015-01-01"},
+            {"new.fits", "QORVAN", "ZRP", "GAIN", 2, "2016-02-17T12:00:00"},
+            {"bad.fits", "QORVAN", "ZRP", "GAIN", 1, "2016-03-01", "-", "-", 5},
+            {"future.fits", "QORVAN", "ZRP", "GAIN", 1, "2999-01-01"},
+            {"window1.fits", "QORVAN", "ZRP", "TRAIL", 1, "2015-01-01", "DATAMODE(WINDOW1)"},
+            {"window2.fits", "QORVAN", "ZRP", "TRAIL", 1, "2015-06-01", "DATAMODE(WINDOW2)"},
+            {"det0.fits", "QORVAN", "JVD", "BADPIX", 1, "2015-01-01", "-", "DET0"},
+            {"det1.fits", "QORVAN", "JVD", "BADPIX", 0, "2015-01-01", "-", "DET1"},
+            {"leap.fits", "GEN", "INS", "LEAPSECS"},
+        };
+        for (const auto& [name, value] : writeCalibrationDatabase(folder.path(), sets))
+            setenv(name.c_str(), value.c_str(), 1);
+        writeText(folder / "quirn.alias", "QORVAN JVD1 JVD\n");
+    }
+
+    /// The first file found, without its folder and with its extension.
+    static std::string best(const calibration::Query& query) {
+        const auto files = calibration::find(query);
+        if (files.empty()) return "none";
+        const auto& [path, extension] = files.front();
+        return path.substr(path.rfind('/') + 1) + "[" + std::to_string(extension) + "]";
+    }
+    static std::string failure(const calibration::Query& query) {
+        try {
+            calibration::find(query);
+        } catch (const std::runtime_error& error) {
+            return error.what();
+        }
+        return "none";
+    }
+
+    const ScratchFolder folder;
+    const calibration::Query gain{"QORVAN", "ZRP", "-", "-", "GAIN"};
+};
+}  // namespace
+
+TEST_F(CalibrationSearch, TakesTheNewestGoodSetThatFits) {
+    const struct {
+        const char* what;
+        calibration::Query query;
+        const char* file;
+    } cases[] = {
+        {"now", gain, "new.fits[2]"},
+        {"before the newer one", {"QORVAN", "ZRP", "-", "-", "GAIN", "2016-02-17"}, "old.fits[1]"},
+        {"just at its start",
+         {"QORVAN", "ZRP", "-", "-", "GAIN", "2016-02-17T12:00:00"},
+         "new.fits[2]"},
+        {"before all", {"QORVAN", "ZRP", "-", "-", "GAIN", "2014-12-31T23:59:59"}, "none"},
+        {"an expression",
+         {"QORVAN", "ZRP", "-", "-", "TRAIL", "-", "DATAMODE.eq.WINDOW1"},
+         "window1.fits[1]"},
+        {"a detector of an instrument by its other name",
+         {"QORVAN", "JVD1", "DET1", "-", "BADPIX"},
+         "det1.fits[0]"},
+        {"names in other letters", {"gen", "ins", "-", "-", "leapsecs"}, "leap.fits[1]"},
+        {"an unknown code name", {"QORVAN", "ZRP", "-", "-", "GRADE"}, "none"},
+    };
+    for (const auto& [what, query, file] : cases) EXPECT_EQ(best(query), file) << what;
+}
+
+TEST_F(CalibrationSearch, NamesWhatIsMissing) {
+    calibration::Query query = gain;
+    query.date = "yesterday";
+    EXPECT_THAT(failure(query), HasSubstr("'yesterday'"));
+    EXPECT_THAT(failure({"QORVAN", "QMV", "-", "-", "GAIN"}), HasSubstr("no entry for QORVAN QMV"));
+
+    writeText(folder / "quirn.config", "# comment\n\nQORVAN ZRP QUIRN . index.fits QUIRN\n");
+    EXPECT_THAT(failure(gain), HasSubstr("quirn.config line 3 has 6 words instead of 7"));
+    writeText(folder / "quirn.config", "QORVAN ZRP QUIRN . absent.fits QUIRN .\n");
+    EXPECT_THAT(failure(gain), HasSubstr("absent.fits"));
+    unsetenv("QUIRN");
+    EXPECT_THAT(failure(gain), HasSubstr("is $QUIRN right?"));
+    unsetenv("QUIRNCONFIG");
+    EXPECT_THAT(failure(gain), HasSubstr("QUIRNCONFIG isn't set"));
+}
+
+TEST_F(CalibrationSearch, ServesTheOlderPrograms) {
+    char first[200], second[200], online[20];
+    char *files[] = {first, second}, *onlines[] = {online, online};
+    long extensions[2];
+    int returned = 0, found = 0, status = 0;
+    const auto query = [&](const char* instrument, const char* codeName, int maxFiles) {
+        return ZWgtcalf("QORVAN", instrument, "-", "-", codeName, "2016-02-17", "11:59:59", "now",
+                        "now", "-", maxFiles, sizeof first, files, extensions, onlines, &returned,
+                        &found, &status);
+    };
+    // An older set for the same conditions is no match of its own.
+    EXPECT_EQ(query("ZRP", "GAIN", 2), 0);
+    EXPECT_EQ(found, 1);
+    EXPECT_THAT(first, StrEq(folder / "old.fits"));
+    EXPECT_THAT(online, StrEq("OFFLINE"));
+
+    EXPECT_EQ(query("JVD", "BADPIX", 1), 0);
+    EXPECT_EQ(returned, 1);
+    EXPECT_EQ(found, 2);
+    EXPECT_EQ(query("JVD", "BADPIX", 2), 0);
+    EXPECT_THAT(second, StrEq(folder / "det1.fits"));
+    EXPECT_THAT(extensions, ElementsAre(1, 0));
+
+    EXPECT_EQ(query("ZRP", "GRADE", 1), 0);
+    EXPECT_EQ(found, 0);
+
+    vuq_msg_set_err_handler([](const char* message) { errors += message; });
+    EXPECT_NE(query("QMV", "GAIN", 1), 0);
+    vuq_msg_set_err_handler(nullptr);
+    EXPECT_THAT(errors, HasSubstr("no entry for QORVAN QMV"));
+}

@@ -1,0 +1,52 @@
+#include <algorithm>
+#include <filesystem>
+#include <stdexcept>
+#include <string>
+
+#include "boundedtext.h"
+#include "calibrationsearch.h"
+#include "vuq.h"
+#include "zwutils.h"
+
+namespace {
+constexpr std::size_t onlineSize = 20;
+
+std::string textOf(const char* text) { return text ? text : "-"; }
+
+/// The two arguments as one text; "now", "-" and an empty time add nothing.
+std::string joined(const std::string& date, const std::string& time) {
+    const bool hasTime = date.find('-') != 0 && date != "now" && time.find(':') != time.npos;
+    return hasTime ? date + "T" + time : date;
+}
+}  // namespace
+
+int ZWgtcalf(const char* telescope, const char* instrument, const char* detector,
+             const char* filter, const char* codeName, const char* startDate, const char* startTime,
+             const char*, const char*, const char* expression, int maxFiles, int fileLength,
+             char** files, long* extensions, char** online, int* returned, int* found,
+             int* status) {
+    if (*status) return *status;
+    *returned = *found = 0;
+    try {
+        const std::vector<calibration::File> matches = calibration::find(
+            {textOf(telescope), textOf(instrument), textOf(detector), textOf(filter),
+             textOf(codeName), joined(textOf(startDate), textOf(startTime)), textOf(expression)});
+        const int count = std::min(maxFiles, static_cast<int>(matches.size()));
+        for (int i = 0; i < count; ++i) {
+            const auto& [path, extension] = matches[i];
+            if (path.size() >= static_cast<std::size_t>(fileLength))
+                throw std::runtime_error("no room for the file name " + path);
+            copyBounded(path, files[i], fileLength);
+            if (extensions) extensions[i] = extension;
+            if (online)
+                copyBounded(std::filesystem::exists(path) ? "ONLINE" : "OFFLINE", online[i],
+                            onlineSize);
+        }
+        *returned = count;
+        *found = static_cast<int>(matches.size());
+    } catch (const std::exception& failure) {
+        vuq_msg_get_err_handler()((std::string(failure.what()) + "\n").c_str());
+        *status = 1;
+    }
+    return *status;
+}
