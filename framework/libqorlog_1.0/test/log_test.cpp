@@ -142,6 +142,7 @@ TEST_F(Log, RepairsChatter) {
     qorlog::setup("mytool", "!" + file, -4, false);
     EXPECT_THAT(logged(), HasSubstr("INFO: Chatter too small; resetting to 0\n"));
     EXPECT_EQ(out.text(), "");
+    qorlog::SetMaximumChatter(3);  // the first set-up of the process may have left 0
     qorlog::setup("mytool", "!" + file, 9, false);
     EXPECT_THAT(logged(), HasSubstr("INFO: Chatter too large; resetting to 3\n"));
     EXPECT_THAT(out.text(), HasSubstr("Chatter too large"));
