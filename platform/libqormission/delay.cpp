@@ -1,0 +1,32 @@
+#include "delay.h"
+
+#include <limits>
+#include <stdexcept>
+
+#include "openfile.h"
+
+void qormission::delay::loadAndGet(const std::string& fileName, const std::string& system,
+                                   double time, double& delay1, double& delay2) {
+    const OpenFile file(fileName);
+    if (qorfits::isPrimary(file)) qorfits::firstHDU(file, qorfits::binaryTable);
+
+    std::string name;
+    double start = 0, first = 0, second = 0, latest = -std::numeric_limits<double>::infinity();
+    qorfits::Router row(file);
+    row.connectScalar(qorfits::readOnly, "SYSTEM", name);
+    row.connectScalar(qorfits::readOnly, "TIME", start);
+    row.connectScalar(qorfits::readOnly, "DELAY1", first);
+    row.connectScalar(qorfits::readOnly, "DELAY2", second);
+    bool found = false;
+    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
+        qorfits::readRow(file);
+        if (name != system || start > time || start < latest) continue;
+        latest = start;
+        delay1 = first;
+        delay2 = second;
+        found = true;
+    }
+    if (!found)
+        throw std::runtime_error(fileName + " has no delay of " + system + " at mission time " +
+                                 std::to_string(time));
+}

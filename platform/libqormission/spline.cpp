@@ -1,0 +1,41 @@
+#include "spline.h"
+
+#include <algorithm>
+
+namespace {
+using qormission::spline::SplineSet, qormission::spline::SplineSetMap;
+
+/// Null where the function isn't defined.
+const SplineSet* functionAt(const SplineSetMap& functions, int key, double x) {
+    const auto found = functions.find(key);
+    if (found == functions.end()) return nullptr;
+    const std::vector<double>& knots = found->second.knots;
+    return x >= knots.front() && x <= knots.back() ? &found->second : nullptr;
+}
+
+/// Of the lower interval where two meet.
+std::size_t intervalOf(const SplineSet& function, double x) {
+    const auto& knots = function.knots;
+    return std::lower_bound(knots.begin() + 1, knots.end(), x) - knots.begin() - 1;
+}
+}  // namespace
+
+int qormission::spline::get_coeff(const SplineSetMap& functions, int key, double x,
+                                  bool& atBoundary, double a[4], double b[4]) {
+    const SplineSet* function = functionAt(functions, key, x);
+    if (!function) return 1;
+    const std::size_t interval = intervalOf(*function, x), next = interval + 1;
+    std::ranges::copy(function->coefficients[interval], a);
+    atBoundary = next < function->coefficients.size() && x == function->knots[next];
+    if (atBoundary) std::ranges::copy(function->coefficients[next], b);
+    return 0;
+}
+
+int qormission::spline::evaluate(const SplineSetMap& functions, int key, double x, double& y) {
+    const SplineSet* function = functionAt(functions, key, x);
+    if (!function) return 1;
+    const auto& [constant, linear, quadratic, cubic] =
+        function->coefficients[intervalOf(*function, x)];
+    y = constant + x * (linear + x * (quadratic + x * cubic));
+    return 0;
+}

@@ -1,0 +1,61 @@
+#include <stdexcept>
+
+#include "openfile.h"
+#include "spline.h"
+
+namespace {
+using qormission::spline::SplineSet;
+
+bool hasValue(qorfits::FilePtr file, const char* key, const std::string& value) {
+    return qorfits::keywordExists(file, key) && qorfits::getKeyValStr(file, key) == value;
+}
+
+/// A table that doesn't name its instrument or detector serves all.
+bool serves(qorfits::FilePtr file, const char* key, const std::string& value) {
+    return !qorfits::keywordExists(file, key) || hasValue(file, key, value);
+}
+
+void moveToTable(qorfits::FilePtr file, const std::string& extension, const std::string& instrument,
+                 const std::string& detector) {
+    for (bool found = qorfits::firstHDU(file, qorfits::binaryTable); found;
+         found = qorfits::nextHDU(file, qorfits::binaryTable))
+        if (hasValue(file, "EXTNAME", extension) && serves(file, "INSTRUME", instrument) &&
+            serves(file, "DETNAM", detector))
+            return;
+    throw std::runtime_error(qorfits::fileName(file) + " has no table " + extension + " for " +
+                             instrument + " " + detector);
+}
+
+/// False unless the interval goes on where the function ends so far.
+bool append(SplineSet& function, double low, double high, const std::array<double, 4>& coef) {
+    if (function.knots.empty()) function.knots.push_back(low);
+    if (function.knots.back() != low || !(low < high)) return false;
+    function.knots.push_back(high);
+    function.coefficients.push_back(coef);
+    return true;
+}
+}  // namespace
+
+void qormission::spline::load(const std::string& fileName, const std::string& extension,
+                              const std::string& keyColumn, const std::string& instrument,
+                              const std::string& detector, SplineSetMap& functions) {
+    const OpenFile file(fileName);
+    moveToTable(file, extension, instrument, detector);
+
+    int key = 0;
+    double low = 0, high = 0;
+    std::array<double, 4> coef{};
+    qorfits::Router row(file);
+    row.connectScalar(qorfits::readOnly, keyColumn, key);
+    row.connectScalar(qorfits::readOnly, "LOW", low);
+    row.connectScalar(qorfits::readOnly, "HIGH", high);
+    row.connectFixedLengthArray(qorfits::readOnly, "COEF", coef.data(), nullptr, coef.size());
+    functions.clear();
+    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
+        qorfits::readRow(file);
+        if (!append(functions[key], low, high, coef))
+            throw std::runtime_error(fileName + ", " + extension + " row " +
+                                     std::to_string(qorfits::currentRow(file)) +
+                                     ": the interval doesn't continue the one before");
+    }
+}

@@ -1,0 +1,134 @@
+#include <gmock/gmock.h>
+
+#include "delay.h"
+#include "fitstable.h"
+#include "scratchfolder.h"
+#include "spline.h"
+#include "timfile.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+using Coef = std::vector<double>;
+
+namespace {
+FitsTable gainTable(const char* detector) {
+    return FitsTable("GAIN", {{"READOUT", "1J"}, {"LOW", "1D"}, {"HIGH", "1D"}, {"COEF", "4D"}})
+        .key("INSTRUME", "WKZ")
+        .key("DETNAM", detector);
+}
+}  // namespace
+
+TEST(Spline, GivesTheCoefficientsAroundAValue) {
+    const ScratchFolder folder;
+    const std::string path = folder / "gain.fits";
+    writeFits(path, {gainTable("CC1").row({5, 0, 1, Coef{9, 9, 9, 9}}),
+                     gainTable("CC2")
+                         .row({5, 0, 10, Coef{1, 2, 0, 0}})
+                         .row({7, -1, 1, Coef{0, 0, 0, 1}})
+                         .row({5, 10, 20, Coef{1, 0, 0.5, 0.25}})});
+    qormission::spline::SplineSetMap functions;
+    qormission::spline::load(path, "GAIN", "READOUT", "WKZ", "CC2", functions);
+
+    const struct {
+        const char* where;
+        int key;
+        double x;
+        int status;
+        bool atBoundary;
+        double constant, linear, value;
+    } cases[] = {
+        {"lower end", 5, 0, 0, false, 1, 2, 1},
+        {"first interval", 5, 4, 0, false, 1, 2, 9},
+        {"where two meet", 5, 10, 0, true, 1, 2, 21},
+        {"second interval", 5, 12, 0, false, 1, 0, 505},
+        {"upper end", 5, 20, 0, false, 1, 0, 2201},
+        {"below", 5, -0.1, 1, false, 0, 0, 0},
+        {"above", 5, 20.1, 1, false, 0, 0, 0},
+        {"missing value", 5, NAN, 1, false, 0, 0, 0},
+        {"another function", 7, -1, 0, false, 0, 0, -1},
+        {"unknown function", 6, 1, 1, false, 0, 0, 0},
+    };
+    for (const auto& expected : cases) {
+        bool atBoundary = false;
+        double a[4] = {}, b[4] = {}, value = 0;
+        EXPECT_EQ(
+            qormission::spline::get_coeff(functions, expected.key, expected.x, atBoundary, a, b),
+            expected.status)
+            << expected.where;
+        EXPECT_EQ(qormission::spline::evaluate(functions, expected.key, expected.x, value),
+                  expected.status)
+            << expected.where;
+        EXPECT_EQ(atBoundary, expected.atBoundary) << expected.where;
+        EXPECT_EQ(a[0], expected.constant) << expected.where;
+        EXPECT_EQ(a[1], expected.linear) << expected.where;
+        EXPECT_EQ(b[2], expected.atBoundary ? 0.5 : 0) << expected.where;
+        EXPECT_EQ(value, expected.value) << expected.where;
+    }
+    EXPECT_THAT([&] { qormission::spline::load(path, "GAIN", "READOUT", "WKZ", "CC3", functions); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("no table GAIN for WKZ CC3")));
+}
+
+TEST(Spline, RefusesAGapBetweenIntervals) {
+    const ScratchFolder folder;
+    writeFits(
+        folder / "gain.fits",
+        {gainTable("CC1").row({5, 0, 10, Coef{1, 2, 0, 0}}).row({5, 11, 20, Coef{1, 2, 0, 0}})});
+    qormission::spline::SplineSetMap functions;
+    EXPECT_THAT(
+        [&] {
+            qormission::spline::load(folder / "gain.fits", "GAIN", "READOUT", "WKZ", "CC1",
+                                     functions);
+        },
+        ThrowsMessage<std::runtime_error>(HasSubstr("GAIN row 2")));
+}
+
+TEST(Delay, IsTheLatestOneThatHolds) {
+    const ScratchFolder folder;
+    const std::string path = folder / "delay.fits";
+    writeFits(
+        path,
+        {FitsTable(
+             "DELAY",
+             {{"SYSTEM", "8A"}, {"TIME", "1D", "s"}, {"DELAY1", "1D", "s"}, {"DELAY2", "1D", "s"}})
+             .row({"JVD", 1000, 0.5, 0.75})
+             .row({"JVD", 0, 0.1, 0.2})
+             .row({"ZRP", 1500, 3, 4})});
+    double delay1 = 0, delay2 = 0;
+    qormission::delay::loadAndGet(path, "JVD", 2000, delay1, delay2);
+    EXPECT_THAT(std::vector({delay1, delay2}), ElementsAre(0.5, 0.75));
+    qormission::delay::loadAndGet(path, "JVD", 999, delay1, delay2);
+    EXPECT_THAT(std::vector({delay1, delay2}), ElementsAre(0.1, 0.2));
+    EXPECT_THAT([&] { qormission::delay::loadAndGet(path, "ZRP", 1499, delay1, delay2); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("no delay of ZRP")));
+}
+
+TEST(TimFile, KeepsTheRowsOfItsLastClockTable) {
+    const ScratchFolder folder;
+    const std::string path = folder / "clock.fits";
+    const std::vector<Column> columns{{"TIME", "1D", "s"}, {"L32TI", "1D"}, {"STATUS", "10X"}};
+    const auto flags = [](int set) {
+        Coef bits(10);
+        if (set >= 0) bits[set] = 1;
+        return bits;
+    };
+    writeFits(path, {FitsTable("TIM_LOOKUP", columns).row({1, 64, flags(-1)}),
+                     FitsTable("TIM_NEW", columns)
+                         .row({10, 640, flags(4)})
+                         .row({null, 650, flags(-1)})
+                         .row({20, 1280, flags(0)}),
+                     FitsTable("TIME_PACKETS", {{"S_TIME", "1D"}, {"L32TI", "1D"}})});
+    qormission::timfile::TimFileData data;
+    qormission::timfile::loadTimFile(path, data);
+    EXPECT_EQ(data.rowCount, 3);
+    EXPECT_THAT(data.time, ElementsAre(10, 20));
+    EXPECT_THAT(data.l32ti, ElementsAre(640, 1280));
+    EXPECT_THAT(data.status[0], ElementsAre(0, 0, 0, 0, 1));
+    EXPECT_FALSE(qormission::timfile::isTimStatusIllegal(data.status[0].data()));
+    EXPECT_TRUE(qormission::timfile::isTimStatusIllegal(data.status[1].data()));
+
+    qormission::timfile::loadTimFile(path + "[TIM_LOOKUP]", data);
+    EXPECT_THAT(data.time, ElementsAre(1));
+    EXPECT_THAT([&] { qormission::timfile::loadTimFile(path + "[TIME_PACKETS]", data); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("TIME")));
+}

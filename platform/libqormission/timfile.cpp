@@ -1,0 +1,47 @@
+#include "timfile.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "openfile.h"
+
+namespace {
+bool isClockTable(qorfits::FilePtr file) {
+    return qorfits::haveColumn(file, "TIME") && qorfits::haveColumn(file, "L32TI") &&
+           qorfits::haveColumn(file, "STATUS");
+}
+
+void moveToLastClockTable(qorfits::FilePtr file) {
+    int last = 0;
+    for (bool found = qorfits::firstHDU(file, qorfits::binaryTable); found;
+         found = qorfits::nextHDU(file, qorfits::binaryTable))
+        if (isClockTable(file)) fits_get_hdu_num(qorfits::cfitsio(file), &last);
+    if (last == 0) throw std::runtime_error(qorfits::fileName(file) + " has no clock table");
+    qorfits::move(file, last);
+}
+}  // namespace
+
+void qormission::timfile::loadTimFile(const std::string& fileName, TimFileData& data) {
+    const OpenFile file(fileName);
+    if (qorfits::isPrimary(file)) moveToLastClockTable(file);
+
+    double time = 0, l32ti = 0;
+    char timeNull = 0, l32tiNull = 0, status[32] = {};
+    long long statusWidth = sizeof status;
+    qorfits::Router row(file);
+    row.connectScalar(qorfits::readOnly, "TIME", time, &timeNull);
+    row.connectScalar(qorfits::readOnly, "L32TI", l32ti, &l32tiNull);
+    row.connectBit(qorfits::readOnly, "STATUS", status, statusWidth);
+    data = {};
+    data.rowCount = qorfits::numRows(file);
+    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
+        qorfits::readRow(file);
+        if (timeNull || l32tiNull) continue;
+        data.time.push_back(time);
+        data.l32ti.push_back(l32ti);
+        TimStatus& kept = data.status.emplace_back();
+        std::copy_n(status, kept.size(), kept.begin());
+    }
+}
+
+bool qormission::timfile::isTimStatusIllegal(const char* status) { return status[0] != 0; }

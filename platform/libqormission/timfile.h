@@ -1,0 +1,29 @@
+/// The clock table: mission time against the on-board clock's 32-bit counter.
+#pragma once
+
+#include <array>
+#include <string>
+#include <vector>
+
+#pragma GCC visibility push(default)
+namespace qormission::timfile {
+
+/// The first flags of a row's STATUS, one byte each, 0 or 1.
+using TimStatus = std::array<char, 5>;
+
+struct TimFileData {
+    long long rowCount = 0;         ///< rows of the table, also those left out below
+    std::vector<double> time;       ///< s; the rows without a null value, in table order
+    std::vector<double> l32ti;      ///< their counter values, a saw-tooth from 0 to 2^32 - 1
+    std::vector<TimStatus> status;  ///< their flags
+};
+
+/// Reads the table that the file's name selects, else the last one with the columns TIME, L32TI and
+/// STATUS: a clock table is extended by appending a new one.
+void loadTimFile(const std::string& file, TimFileData& data);
+
+/// True when a row must not be used.
+bool isTimStatusIllegal(const char* status);
+
+}  // namespace qormission::timfile
+#pragma GCC visibility pop
