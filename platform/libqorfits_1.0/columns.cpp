@@ -13,24 +13,27 @@ const ColumnLayout& find(FilePtr file, const std::string& column) {
     return table.layout().columns[table.column(column)];
 }
 
-bool readOptional(FilePtr file, const std::string& key, long long& value) {
-    if (!keywordExists(file, key)) return false;
-    value = getKeyValLLong(file, key);
-    return true;
-}
-
 std::string columnKey(FilePtr file, const std::string& attribute, const std::string& column) {
-    return attribute + std::to_string(name2Num(file, column));
+    return attribute + std::to_string(opened(file).column(column) + 1);
 }
 
-void insertColumn(FilePtr handle, const std::string& name, const std::string& format, int number) {
-    QorFitsFile& file = opened(handle);
-    if (haveColumn(handle, name)) fail("there is a column " + name + " already in " + file.where());
+bool exists(fitsfile* header, const std::string& key) {
     int status = 0;
-    fits_insert_col(file.toChange(), number, const_cast<char*>(name.c_str()),
-                    const_cast<char*>(format.c_str()), &status);
-    if (status)
-        check(status, "adding column " + name + " with format " + format + " to " + file.where());
+    char card[FLEN_CARD];
+    fits_read_card(header, key.c_str(), card, &status);
+    fits_clear_errmsg();
+    return status == 0;
+}
+
+/// False without such a keyword.
+bool readNumber(FilePtr handle, const std::string& key, long long& value) {
+    QorFitsFile& file = opened(handle);
+    fitsfile* header = file.toReadColumnKeywords();
+    if (!exists(header, key)) return false;
+    int status = 0;
+    fits_read_key_lnglng(header, key.c_str(), &value, nullptr, &status);
+    if (status) check(status, "reading keyword " + key + " of " + file.where());
+    return true;
 }
 
 bool endsInNumber(const std::string& key, int number) {
@@ -58,13 +61,13 @@ template <typename Value, typename Function>
 void describe(FilePtr handle, const std::string& column, const std::string& attribute, Value value,
               const char* comment, Function insert, Function modify) {
     QorFitsFile& file = opened(handle);
-    const int number = name2Num(handle, column);
+    const int number = file.column(column) + 1;
     const std::string key = attribute + std::to_string(number);
-    const bool exists = keywordExists(handle, key);
-    fitsfile* header = file.toChangeKeywords();
+    fitsfile* header = file.toChangeColumnKeywords();
+    const bool known = exists(header, key);
     int status = 0;
-    if (!exists) seekBehindColumn(header, number, &status);
-    (exists ? modify : insert)(header, key.c_str(), value, exists ? "&" : comment, &status);
+    if (!known) seekBehindColumn(header, number, &status);
+    (known ? modify : insert)(header, key.c_str(), value, known ? "&" : comment, &status);
     if (status) check(status, "writing keyword " + key + " of " + file.where());
     file.keywordChanged(key);
 }
@@ -86,7 +89,11 @@ bool haveColumn(FilePtr file, const std::string& column) {
     return opened(file).layout().find(column) >= 0;
 }
 
-int name2Num(FilePtr file, const std::string& column) { return opened(file).column(column) + 1; }
+int name2Num(FilePtr file, const std::string& column) {
+    // Callers use the number with CFITSIO, so the column must be in the file.
+    opened(file).toReadKeywords();
+    return opened(file).column(column) + 1;
+}
 
 int searchColumn(FilePtr file, const std::string& pattern, ListStringType& names,
                  bool caseSensitive) {
@@ -116,17 +123,21 @@ long long columnLength(FilePtr file, const std::string& column) {
 
 std::string columnUnits(FilePtr file, const std::string& column) {
     const std::string key = columnKey(file, "TUNIT", column);
-    return keywordExists(file, key) ? getKeyValStr(file, key) : "";
+    char unit[FLEN_VALUE] = "";
+    int status = 0;
+    fits_read_key_str(opened(file).toReadColumnKeywords(), key.c_str(), unit, nullptr, &status);
+    fits_clear_errmsg();
+    return unit;
 }
 
 bool columnNull(FilePtr file, const std::string& column, long long& null) {
-    return readOptional(file, columnKey(file, "TNULL", column), null);
+    return readNumber(file, columnKey(file, "TNULL", column), null);
 }
 
 bool columnRange(FilePtr file, const std::string& column, long long& lowest, long long& highest) {
     long long low = 0, high = 0;
-    if (!readOptional(file, columnKey(file, "TLMIN", column), low) ||
-        !readOptional(file, columnKey(file, "TLMAX", column), high))
+    if (!readNumber(file, columnKey(file, "TLMIN", column), low) ||
+        !readNumber(file, columnKey(file, "TLMAX", column), high))
         return false;
     lowest = low;
     highest = high;
@@ -135,14 +146,16 @@ bool columnRange(FilePtr file, const std::string& column, long long& lowest, lon
 
 void insertColBefore(FilePtr file, const std::string& column, const std::string& format,
                      const std::string& neighbour) {
-    insertColumn(file, column, format, neighbour.empty() ? 1 : name2Num(file, neighbour));
+    const int number = neighbour.empty() ? 1 : opened(file).column(neighbour) + 1;
+    opened(file).insertColumn(number, column, format);
 }
 
 void insertColAfter(FilePtr file, const std::string& column, const std::string& format,
                     const std::string& neighbour) {
-    const auto columns = static_cast<int>(opened(file).layout().columns.size());
-    insertColumn(file, column, format,
-                 1 + (neighbour.empty() ? columns : name2Num(file, neighbour)));
+    const TableLayout& layout = opened(file).layout();
+    const int before = neighbour.empty() ? static_cast<int>(layout.columns.size())
+                                         : opened(file).column(neighbour) + 1;
+    opened(file).insertColumn(before + 1, column, format);
 }
 
 void deleteColumn(FilePtr file, const std::string& column) {
@@ -156,7 +169,7 @@ void setColumnDescription(FilePtr handle, const std::string& column, const std::
     QorFitsFile& file = opened(handle);
     const std::string key = columnKey(handle, "TTYPE", column);
     int status = 0;
-    fits_modify_comment(file.toChangeKeywords(), key.c_str(), text.c_str(), &status);
+    fits_modify_comment(file.toChangeColumnKeywords(), key.c_str(), text.c_str(), &status);
     if (status) check(status, "describing column " + column + " of " + file.where());
 }
 
@@ -186,7 +199,8 @@ void setTZero(FilePtr file, const std::string& column, long long zero) {
 
 void setColumnAttribute(FilePtr file, const std::string& column, const std::string& attribute,
                         long long value, bool replace) {
-    if (!replace && keywordExists(file, columnKey(file, attribute, column))) return;
+    const std::string key = columnKey(file, attribute, column);
+    if (!replace && exists(opened(file).toReadColumnKeywords(), key)) return;
     describeWithNumber(file, column, attribute, value, "");
 }
 

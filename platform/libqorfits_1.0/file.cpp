@@ -30,7 +30,20 @@ const std::vector<QorFitsFile*>& openFiles() { return registry(); }
 
 QorFitsFile& opened(FilePtr file) {
     if (!file) fail("a file is used that isn't open");
+    if (!file->isUsable()) fail(file->path() + " can't be used after the failure before");
     return *file;
+}
+
+fitsfile* openForUpdate(const std::string& path, int hdu) {
+    fitsfile* fits = nullptr;
+    int status = 0;
+    fits_open_diskfile(&fits, path.c_str(), READWRITE, &status);
+    check(status, "opening " + path);
+    if (fits_movabs_hdu(fits, hdu, nullptr, &status) == 0) return fits;
+    int ignored = 0;
+    fits_close_file(fits, &ignored);
+    check(status, "moving to HDU " + std::to_string(hdu) + " of " + path);
+    return nullptr;
 }
 
 QorFitsFile::QorFitsFile(fitsfile* fits, std::string path, bool writable)
@@ -85,12 +98,28 @@ void QorFitsFile::writeOut() {
     check(status, "updating the size of " + where());
 }
 
+void QorFitsFile::applyDraft() {
+    if (!draft_) return;
+    const std::unique_ptr<TableDraft> draft = std::move(draft_);
+    if (fits_->Fptr->open_count > 1) fail(path_ + " is open twice while it gets new columns");
+    draft->apply(std::exchange(fits_, nullptr), path_);
+    fits_ = openForUpdate(path_, hdu_);
+    loaded_ = false;
+}
+
+fitsfile* QorFitsFile::toReadKeywords() {
+    applyDraft();
+    return fits_;
+}
+
 fitsfile* QorFitsFile::toReadSizes() {
+    applyDraft();
     writeOut();
     return fits_;
 }
 
 fitsfile* QorFitsFile::settled() {
+    applyDraft();
     writeOut();
     loaded_ = false;
     return fits_;
@@ -111,7 +140,12 @@ void QorFitsFile::changed(int hdu, Change change) {
     known.stamp |= change.stamp;
 }
 
+fitsfile* QorFitsFile::toChangeColumnKeywords() {
+    return draft_ ? draft_->header() : toChangeKeywords();
+}
+
 fitsfile* QorFitsFile::toChangeKeywords() {
+    applyDraft();
     requireWritable();
     changed(hdu(), {.rows = false, .stamp = stamping_});
     return fits_;
@@ -129,7 +163,25 @@ int QorFitsFile::column(const std::string& name) {
     return index;
 }
 
+void QorFitsFile::insertColumn(int number, const std::string& name, const std::string& format) {
+    requireWritable();
+    if (!isTable()) fail(where() + " is not a binary table");
+    if (layout().find(name) >= 0) fail("there is a column " + name + " already in " + where());
+    if (!draft_ && rows() > 0) {
+        writeOut();
+        draft_ = std::make_unique<TableDraft>(fits_, where());
+        changed(hdu_, {.rows = true, .stamp = stamping_});
+    }
+    if (draft_) return draft_->insertColumn(number, name, format);
+    int status = 0;
+    fits_insert_col(toChange(), number, const_cast<char*>(name.c_str()),
+                    const_cast<char*>(format.c_str()), &status);
+    if (status)
+        check(status, "adding column " + name + " with format " + format + " to " + where());
+}
+
 void QorFitsFile::keywordChanged(const std::string& key) {
+    if (draft_) return draft_->headerChanged();
     const bool ofColumn =
         key.starts_with('T') && std::isdigit(static_cast<unsigned char>(key.back()));
     if (ofColumn || key == "EXTNAME") settled();
@@ -141,6 +193,7 @@ void QorFitsFile::remove(BindingList* list) {
 }
 
 Link QorFitsFile::link(const Binding& binding) {
+    applyDraft();
     if (!isTable()) fail(where() + " is not a binary table");
     const int index = column(binding.column);
     try {
@@ -192,6 +245,7 @@ void QorFitsFile::holdUsedSpan() {
 }
 
 void QorFitsFile::readRow() {
+    applyDraft();
     load();
     if (!linked_) prepareLinks();
     if (row_ > rows()) return;
@@ -207,6 +261,7 @@ void QorFitsFile::readRow() {
 }
 
 void QorFitsFile::writeRow() {
+    applyDraft();
     load();
     if (!linked_) prepareLinks();
     requireWritable();
@@ -236,7 +291,8 @@ void QorFitsFile::finish(int hdu, const Change& change) {
 }
 
 void QorFitsFile::close() {
-    writeOut();
+    if (!fits_) return;
+    settled();
     for (const auto& [hdu, change] : changes_) finish(hdu, change);
     int status = 0;
     fits_close_file(std::exchange(fits_, nullptr), &status);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <map>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -9,6 +10,7 @@
 #include "layout.h"
 #include "qorfits.h"
 #include "rowwindow.h"
+#include "tabledraft.h"
 
 namespace qorfits {
 
@@ -29,22 +31,29 @@ public:
 
     const std::string& path() const { return path_; }
     bool isWritable() const { return writable_; }
+    /// False once a failure has left no file to work on.
+    bool isUsable() const { return fits_ != nullptr; }
     /// The file and its current extension, as messages name them.
     std::string where();
     int hdu();
 
     // CFITSIO's handle, for a caller who ...
-    fitsfile* toReadKeywords() { return fits_; }
+    fitsfile* toReadKeywords();    ///< ... isn't interested in the table's size
     fitsfile* toReadSizes();       ///< ... needs NAXIS2 and its like to be true
     fitsfile* toChangeKeywords();  ///< ... leaves rows and columns alone
     fitsfile* settled();           ///< ... goes elsewhere: all rows are written, none remembered
     fitsfile* toChange();          ///< ... changes anything in this HDU
     fitsfile* toAddHdu();
 
+    // Columns. Those that are added to a table with rows wait until rows or other keywords are
+    // asked for; the handles below see them already.
     bool isTable() { return load(), isTable_; }
-    const TableLayout& layout() { return load(), layout_; }
+    const TableLayout& layout() { return load(), draft_ ? draft_->layout() : layout_; }
     /// The column's index; throws when the table hasn't got it.
     int column(const std::string& name);
+    void insertColumn(int number, const std::string& name, const std::string& format);
+    fitsfile* toReadColumnKeywords() { return draft_ ? draft_->header() : fits_; }
+    fitsfile* toChangeColumnKeywords();
     /// To be told of each keyword that was written: some describe columns.
     void keywordChanged(const std::string& key);
 
@@ -73,6 +82,7 @@ private:
         if (!loaded_) reload();
     }
     void reload();
+    void applyDraft();
     void writeOut();
     Link link(const Binding& binding);
     void prepareLinks();
@@ -90,6 +100,7 @@ private:
     TableLayout layout_;
     RowWindow window_;
     long long row_ = 1;
+    std::unique_ptr<TableDraft> draft_;  // the new columns of the current table
 
     std::vector<BindingList*> bindings_;
     bool linked_ = false;  // the links fit the current table and all bindings
@@ -99,6 +110,8 @@ private:
     std::map<int, Change> changes_;
 };
 
+/// A file of our own making at the given HDU.
+fitsfile* openForUpdate(const std::string& path, int hdu);
 /// The object behind a handle; throws for a null one.
 QorFitsFile& opened(FilePtr file);
 const std::vector<QorFitsFile*>& openFiles();

@@ -89,7 +89,7 @@ void addHDU(FilePtr sourceHandle, const std::string& sourceExtension, FilePtr ta
     const int start = source.hdu();
     const long long row = source.row();
     move(sourceHandle, sourceExtension);
-    const std::string header = tableHeader(source.toReadKeywords(), source.where());
+    const std::string header = headerWithoutRows(source.toReadKeywords(), source.where());
     move(sourceHandle, start);
     source.goTo(row);
 

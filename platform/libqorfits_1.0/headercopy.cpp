@@ -4,13 +4,13 @@
 
 namespace qorfits {
 
-std::string tableHeader(fitsfile* table, const std::string& where) {
-    const char* left[] = {"CHECKSUM", "DATASUM", "THEAP", "END"};
+std::string headerWithoutRows(fitsfile* table, const std::string& where) {
+    const char* left[] = {"CHECKSUM", "DATASUM", "THEAP"};
     int status = 0, count = 0;
     char* cards = nullptr;
-    fits_hdr2str(table, 0, const_cast<char**>(left), 4, &cards, &count, &status);
+    fits_hdr2str(table, 0, const_cast<char**>(left), 3, &cards, &count, &status);
     check(status, "reading the header of " + where);
-    const std::string header(cards, 80 * static_cast<size_t>(count));
+    const std::string header(cards, 80 * static_cast<size_t>(count - 1));  // END counts too
     fits_free_memory(cards, &status);
     return header;
 }

@@ -11,8 +11,9 @@ namespace qorfits {
 /// history, then don't move the data behind it.
 constexpr int spareCards = 288;
 
-/// All cards of the table's header that stay true without its rows.
-std::string tableHeader(fitsfile* table, const std::string& where);
+/// All cards of the table's header but END and those that are only true with its rows. where names
+/// the table in messages.
+std::string headerWithoutRows(fitsfile* table, const std::string& where);
 /// Appends a table with that header and no rows, which becomes current.
 void addEmptyTable(fitsfile* file, const std::string& header, const std::string& task);
 

@@ -26,17 +26,6 @@ std::unique_ptr<QorFitsFile> openInput(const std::string& name) {
     return std::make_unique<QorFitsFile>(fits, inputPath(name), false);
 }
 
-std::unique_ptr<QorFitsFile> openCopy(const std::string& path, int hdu) {
-    fitsfile* fits = nullptr;
-    int status = 0;
-    fits_open_diskfile(&fits, path.c_str(), READWRITE, &status);
-    check(status, "opening " + path);
-    auto file = std::make_unique<QorFitsFile>(fits, path, true);
-    fits_movabs_hdu(fits, hdu, nullptr, &status);
-    check(status, "moving to HDU " + std::to_string(hdu) + " of " + path);
-    return file;
-}
-
 }  // namespace
 
 // The general utility library keeps these two for all that a process loads.
@@ -89,7 +78,7 @@ void clone(const std::string& input, const std::string& output, FilePtr* file, b
             copyHdus(source->path(), places, path, room ? spareCards : 0);
         else
             copyHdus(source->toReadKeywords(), path, room ? spareCards : 0);
-        *file = openCopy(path, hdu).release();
+        *file = new QorFitsFile(openForUpdate(path, hdu), path, true);
     } catch (...) {
         std::error_code ignored;
         std::filesystem::remove(path, ignored);  // a part of the data would pass for all of them

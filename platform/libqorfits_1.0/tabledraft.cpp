@@ -1,0 +1,105 @@
+#include "tabledraft.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "clonefile.h"
+#include "errors.h"
+#include "headercopy.h"
+#include "rowmove.h"
+
+namespace qorfits {
+namespace {
+
+/// A keyword in the standard's fixed form.
+std::string numberCard(const std::string& key, long long value) {
+    char card[81];
+    std::snprintf(card, sizeof card, "%-8s= %20lld%50s", key.c_str(), value, "");
+    return card;
+}
+
+std::string existingCard(fitsfile* fits, const char* key) {
+    int status = 0;
+    char card[FLEN_CARD] = "";
+    if (fits_read_card(fits, key, card, &status)) fits_clear_errmsg();
+    std::string text = status ? "" : card;
+    return text.empty() ? text : text + std::string(80 - text.size(), ' ');
+}
+
+void setNumber(std::string& header, const std::string& key, long long value) {
+    const std::string card = numberCard(key, value);
+    for (size_t begin = 0; begin < header.size(); begin += card.size())
+        if (header.compare(begin, 9, card, 0, 9) == 0) header.replace(begin, 30, card, 0, 30);
+}
+
+}  // namespace
+
+TableDraft::TableDraft(fitsfile* table, std::string where) : where_(std::move(where)) {
+    int status = 0;
+    fits_create_file(&header_, "mem://", &status);
+    fits_create_img(header_, BYTE_IMG, 0, nullptr, &status);
+    check(status, "preparing new columns of " + where_);
+    addEmptyTable(header_, headerWithoutRows(table, where_), "preparing new columns of " + where_);
+    for (int column = 0; column < table->Fptr->tfield; ++column) origins_.push_back(column);
+    headerChanged();
+}
+
+TableDraft::~TableDraft() {
+    int status = 0;
+    if (header_) fits_close_file(header_, &status);
+}
+
+void TableDraft::insertColumn(int number, const std::string& name, const std::string& format) {
+    int status = 0;
+    fits_insert_col(header_, number, const_cast<char*>(name.c_str()),
+                    const_cast<char*>(format.c_str()), &status);
+    if (status) check(status, "adding column " + name + " with format " + format + " to " + where_);
+    origins_.insert(origins_.begin() + number - 1, -1);
+    headerChanged();
+}
+
+void TableDraft::headerChanged() {
+    int status = 0;
+    fits_set_hdustruc(header_, &status);
+    check(status, "preparing new columns of " + where_);
+    layout_ = readLayout(header_);
+}
+
+std::string TableDraft::headerFor(fitsfile* table, long long extra) const {
+    const FITSfile& state = *table->Fptr;
+    std::string header = headerWithoutRows(header_, where_);
+    setNumber(header, "NAXIS2", state.numrows);
+    setNumber(header, "PCOUNT", extra);
+    // A heap that doesn't follow the rows at once keeps its distance.
+    const long long growth = state.numrows * (layout_.rowLength - state.rowlength);
+    if (state.heapstart != state.numrows * state.rowlength)
+        header += numberCard("THEAP", state.heapstart + growth);
+    // Stale until the file is closed, but their presence asks for new ones.
+    for (const char* key : {"DATASUM", "CHECKSUM"}) header += existingCard(table, key);
+    return header + "END";
+}
+
+void TableDraft::apply(fitsfile* table, const std::string& path) {
+    const TableLayout old = readLayout(table);
+    int status = 0;
+    LONGLONG start = 0, data = 0, end = 0, extra = 0;
+    fits_get_hduaddrll(table, &start, &data, &end, &status);
+    fits_read_key_lnglng(table, "PCOUNT", &extra, nullptr, &status);
+    const TableMove move{.header = start,
+                         .data = data,
+                         .end = end,
+                         .rows = table->Fptr->numrows,
+                         .oldLength = old.rowLength,
+                         .newLength = layout_.rowLength,
+                         .extra = extra,
+                         .spans = keptSpans(old, layout_, origins_)};
+    std::string header = headerFor(table, extra);
+    fits_close_file(table, &status);
+    check(status, "adding columns to " + where_);
+    header.resize(std::max<size_t>((header.size() + 2879) / 2880 * 2880, data - start), ' ');
+    DiskFile file(path, DiskFile::Mode::update);
+    moveTable(file, move, makeRoom(std::move(header), spareCards));
+    file.close();
+}
+
+}  // namespace qorfits
