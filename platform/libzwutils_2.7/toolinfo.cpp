@@ -1,5 +1,6 @@
 #include <cstring>
 #include <string>
+#include <string_view>
 
 #include "boundedtext.h"
 #include "zwutils.h"
@@ -9,6 +10,10 @@ std::string toolName, toolVersion;
 bool historyOn = false;
 
 std::string textOf(const char* text) { return text ? text : ""; }
+
+std::string withoutPadding(std::string_view text) {
+    return std::string(text.substr(0, text.find_last_not_of(' ') + 1));
+}
 }  // namespace
 
 void set_toolname(const char* name) { toolName = textOf(name); }
@@ -18,6 +23,11 @@ void get_toolversion(char* version) { copyBounded(toolVersion, version, ZW_MAXNA
 
 void get_toolnamev(char* name) {
     copyBounded(toolVersion.empty() ? toolName : toolName + "_" + toolVersion, name, ZW_MAXNAME);
+}
+
+void zwnameset_(const char* name, int length) { toolName = withoutPadding({name, size_t(length)}); }
+void zwverset_(const char* version, int length) {
+    toolVersion = withoutPadding({version, size_t(length)});
 }
 
 char* zwbasename(char* path) {

@@ -24,6 +24,9 @@ void get_toolversion(char* version);
 /// Name and version joined by "_"; the name alone when there is no version. At most ZW_MAXNAME
 /// bytes.
 void get_toolnamev(char* name);
+// For callers whose texts are padded with blanks and come with their length.
+void zwnameset_(const char* name, int length);
+void zwverset_(const char* version, int length);
 /// The part behind the last "/", inside path; null for a null path.
 char* zwbasename(char* path);
 

@@ -18,6 +18,11 @@ TEST(ToolInfo, KeepsNameAndVersion) {
     EXPECT_THAT(name, StrEq("vendask"));
     EXPECT_THAT(version, StrEq("1.2"));
     EXPECT_THAT(both, StrEq("vendask_1.2"));
+
+    zwnameset_("zhvqlp and more", 6);
+    zwverset_("3.0  ", 5);
+    get_toolnamev(both);
+    EXPECT_THAT(both, StrEq("zhvqlp_3.0"));
 }
 
 TEST(ToolInfo, CutsWhatACallerHasNoRoomFor) {
