@@ -6,9 +6,19 @@
 
 #include "report.h"
 
+/// Where a tool's run differs from the others'.
+struct RunDifferences {
+    /// When the run itself logs the parameters in debug mode. With never it doesn't log them after
+    /// an error either.
+    enum class ParameterList { afterGetPar, beforeGetPar, never };
+    ParameterList parameterList = ParameterList::afterGetPar;
+    const char* startUpError = "Unable to start up tool.";
+    const char* shutDownError = "During shutdown: ";
+};
+
 /// Starts up, runs the tool's steps, and always finalize and the shut-down. What a step throws is
 /// logged, after the parameter list, and gives exit status 1; in debug mode nothing is caught. tag
 /// is the release tag, "$Name: tool_1_0 $". Returns the exit status.
 int runTool(int argc, char** argv, const std::string& tag, const std::function<void()>& getPar,
             const std::function<void()>& initialize, const std::function<void()>& doWork,
-            const std::function<void()>& finalize);
+            const std::function<void()>& finalize, const RunDifferences& differences = {});

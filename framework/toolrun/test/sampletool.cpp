@@ -1,0 +1,57 @@
+// A small tool, which fails in the step that the parameter "fault" names.
+
+#include <filesystem>
+
+#include "qorapp.h"
+#include "toolrun.h"
+#include "vuq.h"
+
+namespace {
+
+struct Params {
+    std::string infile, fault;
+    int count = 0;
+    double scale = 0;
+    bool mirror = false;
+};
+
+void failIf(const Params& par, const std::string& step) {
+    if (par.fault == step) fail(step + " went wrong");
+}
+
+Params getPar() {
+    const Params par{qorapp::getParString("infile"), qorapp::getParString("fault"),
+                     qorapp::getParInt("count"), qorapp::getParDouble("scale"),
+                     qorapp::getParBool("mirror")};
+    failIf(par, "getPar");
+    return par;
+}
+
+void initialize(const Params& par) {
+    failIf(par, "initialize");
+    vuq_trad_set_string("result", (par.infile + "[EVENTS]").c_str());
+    bool found = true;
+    const int missing = qorapp::getParInt_warn("missing", found);
+    if (!found) logWarning(1) << "missing is " << missing << std::endl;
+}
+
+void doWork(const Params& par) {
+    failIf(par, "doWork");
+    logInfo(2) << par.infile << " " << par.count * par.scale * (par.mirror ? -1 : 1) << std::endl;
+    logInfo(3) << "detail" << std::endl;
+    if (par.fault == "saving") std::filesystem::remove("sampletool.par");
+}
+
+void finalize(const Params& par) {
+    logInfo(2) << "Finished." << std::endl;
+    failIf(par, "finalize");
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Params par;
+    return runTool(
+        argc, argv, "$Name: sampletool_1_0 $", [&] { par = getPar(); }, [&] { initialize(par); },
+        [&] { doWork(par); }, [&] { finalize(par); });
+}

@@ -1,0 +1,69 @@
+#include "toolrun.h"
+
+#include <iostream>
+
+#include "qorapp.h"
+
+namespace {
+
+using Step = std::function<void()>;
+using enum RunDifferences::ParameterList;
+
+/// Runs a step and logs what it throws behind the label.
+bool succeeds(
+    const Step& step, const std::string& label, const Step& beforeReport = [] {}) {
+    try {
+        step();
+        return true;
+    } catch (const std::exception& error) {
+        beforeReport();
+        qorlog::macro_err("main").prefix() << label << error.what() << std::endl;
+        return false;
+    }
+}
+
+/// The parameter file may hold a tool's results, so a run that can't save it has failed.
+bool shutDown() {
+    const int status = qorapp::shutDown();
+    if (status == 0) return true;
+    // The log has ended.
+    std::cerr << qorlog::GetExecName()
+              << ": ERROR: the parameter file was not saved (VUQ status: " << status << ")"
+              << std::endl;
+    return false;
+}
+
+}  // namespace
+
+int runTool(int argc, char** argv, const std::string& tag, const Step& getPar,
+            const Step& initialize, const Step& doWork, const Step& finalize,
+            const RunDifferences& differences) {
+    if (const int status = qorapp::startUp(argc, argv, tag)) {
+        std::cerr << differences.startUpError << std::endl;
+        return status;
+    }
+    const auto list = differences.parameterList;
+    if (qorlog::get_debug()) {
+        if (list == beforeGetPar) qorapp::writeParametersToLog();
+        getPar();
+        if (list == afterGetPar) qorapp::writeParametersToLog();
+        initialize();
+        doWork();
+        finalize();
+        return shutDown() ? 0 : 1;
+    }
+    bool good = succeeds(
+        [&] {
+            getPar();
+            initialize();
+            doWork();
+        },
+        "During main: ",
+        [&] {
+            if (list != never) qorapp::writeParametersToLog();
+        });
+    good &= succeeds(finalize, "During finalize: ");
+    bool saved = false;
+    good &= succeeds([&] { saved = shutDown(); }, differences.shutDownError);
+    return good && saved ? 0 : 1;
+}
