@@ -1,0 +1,101 @@
+#include <fitsio.h>
+
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "qortime.h"
+#include "report.h"
+
+namespace qortime::leapsec {
+namespace {
+
+using Place = std::source_location;  // of the exported function, whose errors all of them are
+
+struct Closer {
+    void operator()(fitsfile* file) const {
+        int status = 0;
+        fits_close_file(file, &status);
+    }
+};
+using File = std::unique_ptr<fitsfile, Closer>;
+
+File openTable(const std::string& name, const Place& place) {
+    int status = 0, type = 0;
+    fitsfile* file = nullptr;
+    if (fits_open_file(&file, name.c_str(), READONLY, &status))
+        fail("unable to open leap second file for reading: " + name, place);
+    File owner(file);
+    if (fits_movabs_hdu(file, 2, &type, &status))
+        fail("unable to move to first extension of leap second file", place);
+    if (type != BINARY_TBL)
+        fail("first extension of leap second file is not a binary table", place);
+    return owner;
+}
+
+struct Column {
+    Column(fitsfile* file, const char* title, const Place& place) : name(title) {
+        int status = 0;
+        if (fits_get_colnum(file, CASEINSEN, name.data(), &number, &status))
+            fail("unable to get column number for " + name + " column in leapsecond file", place);
+    }
+    [[noreturn]] void failAt(long row, const Place& place) const {
+        fail("unable to read " + name + " column for row " + std::to_string(row), place);
+    }
+
+    std::string name;
+    int number = 0;
+};
+
+double readNumber(fitsfile* file, const Column& column, long row, const Place& place) {
+    int status = 0;
+    double value = 0;
+    fits_read_col(file, TDOUBLE, column.number, row, 1, 1, nullptr, &value, nullptr, &status);
+    if (status || !std::isfinite(value)) column.failAt(row, place);
+    return value;
+}
+
+/// A text that begins with yyyy-mm-dd, as yyyymmdd.
+int readDate(fitsfile* file, const Column& column, long row, const Place& place) {
+    int status = 0, width = 0;
+    fits_get_col_display_width(file, column.number, &width, &status);
+    std::vector<char> buffer(width + 1);
+    char* address = buffer.data();
+    fits_read_col_str(file, column.number, row, 1, 1, nullptr, &address, nullptr, &status);
+    const std::string text = buffer.data();
+    if (status || text.size() < 10) column.failAt(row, place);
+    const std::string digits = text.substr(0, 4) + text.substr(5, 2) + text.substr(8, 2);
+    if (!isNumber(digits)) column.failAt(row, place);
+    return std::stoi(digits);
+}
+
+}  // namespace
+
+void load(const std::string& filename, LeapSecTable& table) {
+    clear(table);
+    const Place here = Place::current();
+    File file = openTable(filename, here);
+    int status = 0;
+    long rows = 0;
+    if (fits_read_key(file.get(), TLONG, "NAXIS2", &rows, nullptr, &status))
+        fail("unable to read NAXIS2 keyword from leap second file");
+    const Column dateColumn(file.get(), "DATE", here), mjdColumn(file.get(), "MJD", here),
+        leapColumn(file.get(), "LEAPSECS", here);
+    LeapSecTable result;
+    for (long row = 1; row <= rows; ++row) {
+        const int date = readDate(file.get(), dateColumn, row, here);
+        const double mjd = readNumber(file.get(), mjdColumn, row, here);
+        const double leaps = readNumber(file.get(), leapColumn, row, here);
+        if (leaps != 0 && std::abs(leaps) != 1)
+            fail("leap second file has invalid number of leapseconds; must be 0, +/- 1");
+        result.leapsByDate[date] = result.leapsByMJD[mjd] = static_cast<int>(leaps);
+    }
+    if (fits_close_file(file.release(), &status)) fail("unable to close leapseconds file");
+    table = std::move(result);
+}
+
+void clear(LeapSecTable& table) { table = {}; }
+
+bool isLoaded(const LeapSecTable& table) { return !table.leapsByDate.empty(); }
+
+}  // namespace qortime::leapsec
