@@ -1,0 +1,128 @@
+#include "calibrationtable.h"
+
+#include "qorgen.h"
+#include "qormission.h"
+#include "report.h"
+#include "vuq.h"
+
+namespace vendasklib {
+namespace {
+
+/// Whether the calibration database was asked for the file's name.
+bool findFile(const TableKind& kind, std::string& fileName, const Observation& observation) {
+    if (fileName != "QUIRN") {
+        logInfo(2) << "Using " << kind.title << " " << fileName << std::endl;
+        return false;
+    }
+    logInfo(2) << "Using " << kind.title << " from QUIRN." << std::endl;
+    fileName = qormission::quirn::resolve(
+        fileName, kind.fileType, observation.instrument, "-", kind.codeName, kind.date,
+        kind.dependsOnDataMode ? observation.selectionExpression : "-", observation.telescope);
+    vuq_trad_set_string(kind.parameter, fileName.c_str());
+    return true;
+}
+
+/// HDU 2 is the first behind the primary one.
+void moveToDataMode(qorfits::FilePtr file, const std::string& dataMode) {
+    const std::string mode = qorgen::strtoupper(dataMode);
+    if (mode == "WINDOW1") {
+        logInfo(2) << "Datamode is Window1 moving to first extension" << std::endl;
+        qorfits::move(file, 2);
+    } else if (mode == "WINDOW2") {
+        logInfo(2) << "Datamode is Window2 moving to second extension" << std::endl;
+        qorfits::move(file, 3);
+    } else {
+        fail("Datamode keyword is not recognized, must be either Window1 or Window2");
+    }
+}
+
+void append(const ColumnValues& target, const std::vector<double>& cell) {
+    if (const auto* whole = std::get_if<std::vector<int>*>(&target.values))
+        (*whole)->push_back(static_cast<int>(cell[0]));
+    else if (const auto* real = std::get_if<std::vector<double>*>(&target.values))
+        (*real)->push_back(cell[0]);
+    else
+        std::get<std::vector<std::vector<double>>*>(target.values)->push_back(cell);
+}
+
+}  // namespace
+
+CalibrationTable::CalibrationTable(const TableKind& kind, std::string& fileName,
+                                   const Observation& observation)
+    : kind_(kind),
+      observation_(observation),
+      fileName_(fileName),
+      fromDatabase_(findFile(kind, fileName, observation)),
+      file_(fileName) {
+    if (!fromDatabase_) selectTable();
+    if (qorfits::numRows(file_) == 0) fail(kind.noRows);
+}
+
+void CalibrationTable::selectTable() const {
+    if (kind_.dependsOnDataMode) {
+        moveToDataMode(file_, observation_.dataMode);
+    } else if (qorfits::isPrimary(file_)) {
+        logInfo(2) << "Using first binary table extension of " << kind_.title << "." << std::endl;
+        if (!qorfits::firstHDU(file_, qorfits::binaryTable)) fail(fileName_ + " holds no table");
+    }
+    const std::string instrument = qorfits::getKeyValStr(file_, "INSTRUME");
+    if (instrument != "ZRP")
+        fail(std::string("INSTRUME keyword in ") + kind_.title + " should be ZRP, not " +
+             instrument);
+}
+
+/// Reads the first row of the epoch in force. time is bound to TIME.
+void CalibrationTable::findEpoch(const double& time) const {
+    qorfits::firstRow(file_);
+    qorfits::readRow(file_);
+    const double start = observation_.start;
+    if (!(time <= start))
+        fail("First time in " + fileName_ + " should not be greater than TSTART in event file");
+
+    long long epochRow = 1;
+    double epoch = time;
+    while (qorfits::readOK(file_) && time < start) {
+        if (time != epoch) epochRow = qorfits::currentRow(file_);
+        epoch = time;
+        qorfits::nextRow(file_);
+        qorfits::readRow(file_);
+    }
+    logDebug() << "Starting row " << kind_.fileType << " QUIRN file: " << epochRow << std::endl;
+    qorfits::gotoRow(file_, epochRow);
+    qorfits::readRow(file_);
+}
+
+void CalibrationTable::readEpoch(const std::vector<ColumnValues>& columns) const {
+    double time = 0;
+    std::vector<std::vector<double>> cells;
+    cells.reserve(columns.size());
+    qorfits::Router row(file_);
+    row.connectScalar(qorfits::readOnly, "TIME", time);
+    for (const ColumnValues& target : columns) {
+        checkLength(file_, target.column, target.length);
+        std::vector<double>& cell = cells.emplace_back(target.length);
+        row.connectFixedLengthArray(qorfits::readOnly, target.column, cell.data(), nullptr,
+                                    target.length);
+    }
+
+    findEpoch(time);
+    const double epoch = time;
+    size_t rows = 0;
+    while (qorfits::readOK(file_) && time == epoch) {
+        for (size_t i = 0; i < columns.size(); ++i) append(columns[i], cells[i]);
+        ++rows;
+        qorfits::nextRow(file_);
+        qorfits::readRow(file_);
+    }
+    logDebug() << rows << kind_.rowsRead << std::endl;
+    if (rows > kind_.mostRows) fail(std::string("Invalid number of ") + kind_.fileType + " data.");
+}
+
+void checkLength(qorfits::FilePtr table, const std::string& column, long long length) {
+    const long long found = qorfits::columnLength(table, column);
+    if (found != length)
+        fail("Column " + column + " of " + qorfits::fileName(table) + " should hold " +
+             std::to_string(length) + " values a row, not " + std::to_string(found));
+}
+
+}  // namespace vendasklib

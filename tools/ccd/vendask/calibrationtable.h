@@ -1,0 +1,60 @@
+/// What the loaders of all calibration tables have in common.
+#pragma once
+
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "observation.h"
+#include "openfile.h"
+
+namespace vendasklib {
+
+/// What sets one calibration table apart from the others.
+struct TableKind {
+    const char* parameter;   ///< names the file
+    const char* title;       ///< of the file in messages
+    const char* fileType;    ///< in messages, of the calibration database too
+    const char* codeName;    ///< in the calibration database
+    const char* date;        ///< that the database is asked for
+    bool dependsOnDataMode;  ///< the file has one table for WINDOW1 and a second for WINDOW2
+    const char* noRows;      ///< message for an empty table
+    size_t mostRows = 0;     ///< of one epoch
+    const char* rowsRead = "";
+};
+
+/// Where the values of one column go.
+struct ColumnValues {
+    const char* column;
+    std::variant<std::vector<int>*, std::vector<double>*, std::vector<std::vector<double>>*> values;
+    long long length = 1;  ///< values in a row
+};
+
+/// A calibration table, open for reading. What it is made from must outlive it.
+class CalibrationTable {
+public:
+    /// fileName is the parameter's value. "QUIRN" stands for the file that the calibration database
+    /// has for the observation; its name then replaces the parameter's value.
+    CalibrationTable(const TableKind& kind, std::string& fileName, const Observation& observation);
+
+    operator qorfits::FilePtr() const { return file_; }
+
+    /// Appends the rows of the epoch in force: the last one that began before the observation, or
+    /// the first one if that begins with it. An epoch is a run of rows with the same TIME.
+    void readEpoch(const std::vector<ColumnValues>& columns) const;
+
+private:
+    void selectTable() const;
+    void findEpoch(const double& time) const;
+
+    const TableKind& kind_;
+    const Observation& observation_;
+    const std::string& fileName_;
+    const bool fromDatabase_;
+    const OpenFile file_;
+};
+
+/// Throws unless each row of the column holds so many values.
+void checkLength(qorfits::FilePtr table, const std::string& column, long long length);
+
+}  // namespace vendasklib

@@ -1,0 +1,108 @@
+#include "chargetrail.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "debugvalues.h"
+#include "report.h"
+
+namespace vendasklib {
+namespace {
+
+bool isOnInjectedRow(int acty, const Keywords& keywords) {
+    const int rows = acty - keywords.m_ciFirst - keywords.m_ciOffset;
+    return keywords.m_ciStatus == 1 && rows >= 0 && rows % keywords.m_ciPeriod == 0;
+}
+
+/// The trails that transfers in one direction leave.
+struct Trail {
+    double norm, index, phCut, phRef;
+    int transfers;  ///< of the centre pixel's packet
+    double offset;  ///< added to the transfers
+
+    double rate(double ph) const { return norm * std::pow(std::max(ph, phCut) / phRef, index); }
+    /// What a packet with so many transfers more than the centre's leaves behind.
+    double amount(double ph, int more) const {
+        return ph > 0 ? rate(ph) * (transfers + more + offset) * ph : 0;
+    }
+};
+
+void logCalibration(const Trail& horizontal, const Trail& vertical, const Phas& phas) {
+    logDebugValues({{"normH = ", horizontal.norm},
+                    {"normV = ", vertical.norm},
+                    {"indexH = ", horizontal.index},
+                    {"indexV = ", vertical.index},
+                    {"offsetH = ", horizontal.offset},
+                    {"offsetV = ", vertical.offset},
+                    {"ph_cut = ", horizontal.phCut},
+                    {" keyPHRef = ", horizontal.phRef}});
+    if (phas[4] > 0)
+        logDebugValues(
+            {{" phasChTrail[4] is greater than zero, calculating 0->4 trail = ", phas[4]},
+             {" trailRateH = ", horizontal.rate(phas[4])}});
+    if (phas[2] > 0)
+        logDebugValues(
+            {{" phasChTrail[2] is greater than zero, calculating 2->0 trail = ", phas[2]},
+             {" trailRateV = ", vertical.rate(phas[2])}});
+}
+
+}  // namespace
+
+void correctChargeTrail(Phas& phas, const Event& event, const Keywords& keywords,
+                        const ChargeTrailData& calibration, ccdstatus::CcdStatusFlags& flags) {
+    const bool debug = qorlog::get_debug();
+    if (isOnInjectedRow(event.acty, keywords)) {
+        if (debug) logDebug() << "Event is on a CI row, skipping charge trail." << std::endl;
+        return;
+    }
+    const int row = findRow(calibration, event.ccdId, event.segment, event.readNode);
+    if (row < 0) return;
+
+    const int segment = event.segmentIndex();
+    const Trail horizontal{calibration.m_normH[row],
+                           calibration.m_indexH[row],
+                           calibration.m_phCut[row],
+                           calibration.m_keyPHRef,
+                           event.rawx + 1 + keywords.m_huclegth[segment],
+                           calibration.m_offsetH[row]};
+    const Trail vertical{calibration.m_normV[row],
+                         calibration.m_indexV[row],
+                         calibration.m_phCut[row],
+                         calibration.m_keyPHRef,
+                         event.acty + keywords.m_imgheght[segment],
+                         calibration.m_offsetV[row]};
+    if (debug) logCalibration(horizontal, vertical, phas);
+
+    const auto notNegative = [&flags](double trail) {
+        if (trail < 0) flags.set(ccdstatus::negativeCorrection);
+        return trail < 0 ? 0 : trail;
+    };
+    // No trail crosses the boundary between the segments.
+    const bool pixel4Across = event.atSegmentBoundary() && event.readNode == 1;
+    const bool pixel5Across = event.atSegmentBoundary() && event.readNode == 0;
+
+    const double centre = phas[0];
+    const double from4 = pixel4Across ? 0 : notNegative(horizontal.amount(phas[4], -1));
+    const double from2 = notNegative(vertical.amount(phas[2], -1));
+    phas[4] += from4;
+    phas[2] += from2;
+    if (phas[0] > 0) phas[0] = phas[0] - from4 - from2;
+
+    const double to5 = notNegative(horizontal.amount(phas[0], 0));
+    const double to7 = notNegative(vertical.amount(phas[0], 0));
+    phas[0] = phas[0] + to5 + to7;
+    if (!pixel5Across) {
+        if (centre > 0)
+            phas[5] = phas[5] + centre * calibration.m_eSlope[row] + calibration.m_eOffset[row];
+        if (phas[5] > 0) phas[5] -= to5;
+    }
+    if (phas[7] > 0) phas[7] -= to7;
+
+    if (debug)
+        logDebugValues({{"phTrailH = ", from4},
+                        {"phTrailV = ", from2},
+                        {"(center) phTrailH = ", to5},
+                        {"(center) phTrailV = ", to7}});
+}
+
+}  // namespace vendasklib

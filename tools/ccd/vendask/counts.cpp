@@ -1,0 +1,30 @@
+#include "counts.h"
+
+#include "report.h"
+
+void vendasklib::Counts::log() const {
+    static constexpr const char* labels[counters] = {
+        "  Number of events read:                   ",
+        "  Number successfully processed:           ",
+        "  Number filled with NULLs:                ",
+        "    bad PROC_STATUS:                       ",
+        "    TIME=NULL:                             ",
+        "    PHAS[0] < event threshold:             ",
+        "    CCD_ID out of range:                   ",
+        "    SEGMENT out of range:                  ",
+        "    READNODE out of range:                 ",
+        "    RAWX out of range:                     ",
+        "    ACTY out of range:                     ",
+        "    ADCAVE = NULL:                         ",
+        "    input startcol = NULL:                 ",
+        "    PHAS[0-8] < par.negativeph:            ",
+        "    NULL set by even/odd correction:       ",
+        "    NULL set by charge trail correction:   ",
+        "    NULL set by CTI correction:            ",
+        "    NULL set by grade/PHA calculation:     ",
+        "    NULL set by gain (PHA->PI) correction: ",
+    };
+    logInfo(2) << "Number of events with special status:      " << std::endl;
+    for (int counter = 0; counter < counters; ++counter)
+        logInfo(2) << labels[counter] << counts_[counter] << std::endl;
+}

@@ -1,0 +1,144 @@
+#include "cti.h"
+
+#include <algorithm>
+#include <string>
+
+#include "debugvalues.h"
+#include "losses.h"
+#include "report.h"
+
+namespace vendasklib {
+namespace {
+
+enum { segmentColumns = 320, ccdColumns = 640 };
+
+struct Pixel {
+    int rawx, actx, acty;
+};
+
+Pixel pixelOf(const Event& event, int index) {
+    constexpr int columns[] = {0, -1, 0, 1, -1, 1, -1, 0, 1};
+    constexpr int rows[] = {0, -1, -1, -1, 0, 0, 1, 1, 1};
+    // RAWX counts from the read node, ACTX always upwards.
+    const int direction = event.readNode == event.segment ? 1 : -1;
+    return {event.rawx + columns[index], event.actx + direction * columns[index],
+            event.acty + rows[index]};
+}
+
+/// A column in the calibration.
+struct Column {
+    int row, rawx;
+};
+
+/// The column next to the event's on the other side of the segment boundary.
+Column columnAcross(const CTIData& cti, const Event& event, const Keywords& keywords) {
+    const int segment = event.segmentAcrossBoundary();
+    const int readNode = keywords.m_actvnode[2 * event.ccdId + segment];
+    // RAWX counts away from the boundary for read node 1 and towards it for read node 0.
+    return {searchCTI(cti, event.ccdId, segment, readNode), readNode == 1 ? 0 : segmentColumns - 1};
+}
+
+ColumnLaws lawsOf(const CTIData& cti, const Column& column) {
+    const auto [row, rawx] = column;
+    return {{cti.m_para_f_norm[row][rawx], cti.m_para_f_prob[row][rawx],
+             cti.m_para_f_scale[row][rawx], cti.m_para_f_index[row][rawx]},
+            {cti.m_para_s_norm[row][rawx], cti.m_para_s_prob[row][rawx],
+             cti.m_para_s_scale[row][rawx], cti.m_para_s_index[row][rawx]},
+            {cti.m_para_a_norm[row][rawx], cti.m_para_a_prob[row][rawx],
+             cti.m_para_a_scale[row][rawx], cti.m_para_a_index[row][rawx]}};
+}
+
+/// What depends on the grade: a factor on all losses and an addition to the centre.
+struct GradeTerms {
+    double factor = 1, offset = 0;
+};
+
+int gradeClass(int grade) { return grade <= 1 ? 0 : grade == 2 ? 1 : grade <= 5 ? 2 : 3; }
+
+GradeTerms gradeTerms(const CTIData& cti, int row, const Event& event) {
+    const int c = gradeClass(event.grade);
+    const double pha = event.pha, factor = cti.m_gFactor[row][c];
+    const auto cubic = [=](const auto& a0, const auto& a1, const auto& a2, const auto& a3) {
+        return a0[row][c] + a1[row][c] * pha + a2[row][c] * pha * pha +
+               a3[row][c] * pha * pha * pha;
+    };
+    if (pha <= cti.m_gOffsetEBL[row])
+        return {factor,
+                cubic(cti.m_gOffsetAL0, cti.m_gOffsetAL1, cti.m_gOffsetAL2, cti.m_gOffsetAL3)};
+    if (pha <= cti.m_gOffsetEBH[row])
+        return {factor,
+                cubic(cti.m_gOffsetAM0, cti.m_gOffsetAM1, cti.m_gOffsetAM2, cti.m_gOffsetAM3)};
+    return {factor, pha > cti.m_gOffsetEBH[row] ? cti.m_gOffsetAH0[row][c] : 0};
+}
+
+void logEvent(const Event& event, const GradeTerms& terms) {
+    logDebugValues({{"CCD_ID ", event.ccdId},
+                    {"SEGMENT ", event.segment},
+                    {"READNODE ", event.readNode},
+                    {"gfactor_evt = ", terms.factor},
+                    {"goffset_evt = ", terms.offset},
+                    {"rawxEvt = ", event.rawx},
+                    {"actxEvt = ", event.actx},
+                    {"actyEvt = ", event.acty}});
+}
+
+void logPixel(int index, const Pixel& pixel, bool isAcross, double ph, double phCut) {
+    logDebug() << "Calculating CTI parameters for pixel " << index << std::endl;
+    logDebugValues(
+        {{"  rawx = ", pixel.rawx}, {"  actx = ", pixel.actx}, {"  acty = ", pixel.acty}});
+    logDebug() << "  Pixel PH is " << ph << (ph >= phCut ? ", greater" : ", less")
+               << " than ph_cut = " << phCut << ". Using ph_cti = " << std::max(ph, phCut)
+               << std::endl;
+    if (isAcross)
+        logDebug() << "  Pixel is on the other segment from event center, using other CTI params"
+                   << std::endl;
+}
+
+}  // namespace
+
+int searchCTI(const CTIData& cti, int ccdId, int segment, int readNode) {
+    const int row = findRow(cti, ccdId, segment, readNode);
+    if (row < 0)
+        fail("CTI file has no row for CCD_ID " + std::to_string(ccdId) + ", SEGMENT " +
+             std::to_string(segment) + ", READNODE " + std::to_string(readNode));
+    return row;
+}
+
+RowRange searchAnomReg(const AnomRegData& anomalies, int ccdId, int actx) {
+    return {anomalies.m_anomalyMin[ccdId][actx - 1], anomalies.m_anomalyMax[ccdId][actx - 1]};
+}
+
+CTIResult correctCTI(Phas& phas, const Event& event, const Params& par, const Keywords& keywords,
+                     const CTIData& cti, const AnomRegData& anomalies) {
+    const bool debug = qorlog::get_debug(), atBoundary = event.atSegmentBoundary();
+    const int row = searchCTI(cti, event.ccdId, event.segment, event.readNode);
+    const Column across = atBoundary ? columnAcross(cti, event, keywords) : Column{};
+    const GradeTerms terms = par.ctigrade ? gradeTerms(cti, row, event) : GradeTerms{};
+    const double phCut = par.phcutvalue.value_or(cti.m_phCut[row]);
+    if (debug) logEvent(event, terms);
+
+    for (size_t i = 0; i < phas.size(); ++i) {
+        if (!(phas[i] > 0)) continue;
+        if (keywords.m_ciStatus != 0 && keywords.m_ciStatus != 1) return CTIResult::nullRow;
+        const Pixel pixel = pixelOf(event, i);
+        if (pixel.actx < 1 || pixel.actx > ccdColumns) continue;
+
+        const bool isAcross =
+            atBoundary && (pixel.actx <= segmentColumns) != (event.actx <= segmentColumns);
+        const Column column = isAcross ? across : Column{row, pixel.rawx};
+        if (debug) logPixel(i, pixel, isAcross, phas[i], phCut);
+        if (column.rawx < 0 || column.rawx >= segmentColumns) {
+            logError() << "Pixel RAWX value out of range in CTI correction" << std::endl;
+            return CTIResult::badEvent;
+        }
+        const RowRange anomaly = searchAnomReg(anomalies, event.ccdId, pixel.actx);
+        const Transfers transfers =
+            countTransfers(pixel.acty, anomaly, event.segmentIndex(), keywords);
+        phas[i] /= arrivingShare(lawsOf(cti, column), terms.factor,
+                                 std::max(phas[i], phCut) / cti.m_keyPHRef, transfers);
+        if (i == 0) phas[0] += terms.offset;
+    }
+    return CTIResult::corrected;
+}
+
+}  // namespace vendasklib

@@ -1,0 +1,8 @@
+#include "debugvalues.h"
+
+#include "report.h"
+
+void vendasklib::logDebugValues(std::initializer_list<DebugValue> values,
+                                std::source_location where) {
+    for (const auto& [label, value] : values) logDebug(where) << label << value << std::endl;
+}

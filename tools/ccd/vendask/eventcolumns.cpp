@@ -1,0 +1,128 @@
+#include "eventcolumns.h"
+
+#include <algorithm>
+
+#include "qormission.h"
+#include "report.h"
+#include "statuscolumn.h"
+
+namespace vendasklib {
+namespace {
+
+struct OutputColumn {
+    const char* name;
+    const char* format;
+    const char* description;
+    Stage stage = Stage::phas;  ///< whose outcome it holds
+};
+
+constexpr OutputColumn debugColumns[] = {
+    {"PHAS_EVENODD", "9D", "PHAS after vendask even/odd correction", Stage::evenOdd},
+    {"PHAS_TRAILCORR", "9D", "PHAS after vendask charge trail correction", Stage::trailCorr},
+    {"PHAS_CTICORR", "9D", "PHAS after vendask CTI correction", Stage::ctiCorr},
+    {"PHA_SPTH", "1I", "PHA after vendask first grade iteration", Stage::ctiCorr},
+    {"GRADE_SPTH", "1I", "GRADE after vendask first grade iteration", Stage::ctiCorr},
+};
+constexpr OutputColumn copyColumns[] = {
+    {"PHA_COPY", "1I", "PHA before vendask calculation"},
+    {"GRADE_COPY", "1I", "GRADE before vendask calculation"},
+};
+
+void addColumn(qorfits::FilePtr events, const OutputColumn& column) {
+    qorfits::insertColAfter(events, column.name, column.format, "");
+    qorfits::setColumnDescription(events, column.name, column.description);
+}
+
+void deleteColumnIfPresent(qorfits::FilePtr events, const char* column) {
+    if (qorfits::haveColumn(events, column)) qorfits::deleteColumn(events, column);
+}
+
+void prepareCopyColumns(qorfits::FilePtr events, bool wanted) {
+    for (const OutputColumn& column : copyColumns) {
+        if (!wanted)
+            deleteColumnIfPresent(events, column.name);
+        else if (!qorfits::haveColumn(events, column.name))
+            addColumn(events, column);
+        else
+            logInfo(2) << "WARNING: Copygrade is yes, but " << column.name
+                       << " column already exists. It will be overwritten." << std::endl;
+    }
+}
+
+}  // namespace
+
+std::vector<std::string> prepareColumns(qorfits::FilePtr events, const Params& par) {
+    const Stage start = stageOf(par.startcol);
+    if (!qorfits::haveColumn(events, par.startcol)) fail("Start column does not exist");
+
+    std::vector<std::string> filled;
+    for (const OutputColumn& column : debugColumns) {
+        if (!par.debugcol) {
+            deleteColumnIfPresent(events, column.name);
+            continue;
+        }
+        const bool present = qorfits::haveColumn(events, column.name);
+        if (!present) addColumn(events, column);
+        if (!present || column.stage >= start) filled.emplace_back(column.name);
+    }
+    prepareCopyColumns(events, par.copygrade);
+    return filled;
+}
+
+void connectColumns(qorfits::Router& router, EventRow& row, char* procStatus, const Params& par,
+                    const std::vector<std::string>& filledColumns) {
+    using enum qorfits::RWModeEnum;
+    Event& event = row.event;
+    router.connectScalar(readOnly, "TIME", event.time, &row.timeIsNull);
+    router.connectScalar(readOnly, "CCD_ID", event.ccdId);
+    router.connectScalar(readOnly, "SEGMENT", event.segment);
+    router.connectScalar(readOnly, "READNODE", event.readNode);
+    router.connectScalar(readOnly, "RAWX", event.rawx);
+    router.connectScalar(readOnly, "ACTX", event.actx);
+    router.connectScalar(readOnly, "ACTY", event.acty);
+    router.connectScalar(readOnly, "P_OUTER_MOST", row.outerMost);
+    router.connectScalar(readOnly, "ADCAVE", event.adcAve);
+    router.connectFixedLengthArray(readOnly, "PHAS", row.phas.data(), nullptr, row.phas.size());
+    long long bits = procstatus::bitCount;
+    router.connectBit(readOnly, "PROC_STATUS", procStatus, bits);
+    router.connectFixedLengthArray(readOnly, "PHAS_MASK", row.phasMask, nullptr,
+                                   std::size(row.phasMask));
+
+    router.connectScalar(readWrite, "PHA", row.pha);
+    router.connectScalar(readWrite, "PI", row.pi);
+    router.connectScalar(readWrite, "GRADE", row.grade);
+    ccdstatus::connectStatus(router, readWrite, row.status);
+    if (par.copygrade) {
+        router.connectScalar(writeOnly, "PHA_COPY", row.phaCopy);
+        router.connectScalar(writeOnly, "GRADE_COPY", row.gradeCopy);
+    }
+
+    const auto connectIfFilled = [&](const std::string& column, auto* values, long long count) {
+        if (std::ranges::find(filledColumns, column) != filledColumns.end())
+            router.connectFixedLengthArray(readWrite, column, values, nullptr, count);
+    };
+    connectIfFilled("PHAS_EVENODD", row.phasEvenOdd.data(), row.phasEvenOdd.size());
+    connectIfFilled("PHAS_TRAILCORR", row.phasTrailCorr.data(), row.phasTrailCorr.size());
+    connectIfFilled("PHAS_CTICORR", row.phasCtiCorr.data(), row.phasCtiCorr.size());
+    connectIfFilled("PHA_SPTH", &row.phaSpth, 1);
+    connectIfFilled("GRADE_SPTH", &row.gradeSpth, 1);
+}
+
+void writeLimits(qorfits::FilePtr events, const Params& par) {
+    for (const char* column : {"PHA", "PI"}) {
+        qorfits::setTLmin(events, column, 0);
+        qorfits::setTLmax(events, column, nullPha - 1);
+        qorfits::setTNull(events, column, nullPha);
+    }
+    qorfits::setTNull(events, "GRADE", nullGrade);
+    if (par.debugcol) {
+        qorfits::setTNull(events, "PHA_SPTH", nullPha);
+        qorfits::setTNull(events, "GRADE_SPTH", nullGrade);
+    }
+    if (par.copygrade) {
+        qorfits::setTNull(events, "PHA_COPY", nullPha);
+        qorfits::setTNull(events, "GRADE_COPY", nullGrade);
+    }
+}
+
+}  // namespace vendasklib

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "eventrow.h"
+#include "params.h"
+#include "qorfits.h"
+
+namespace vendasklib {
+
+/// Adds the columns that the parameters ask for and deletes those of earlier runs that they don't.
+/// Returns the debug columns to fill: those from the start column on, and new ones.
+std::vector<std::string> prepareColumns(qorfits::FilePtr events, const Params& par);
+
+/// Binds the row to the columns. procStatus has procstatus::bitCount bytes.
+void connectColumns(qorfits::Router& router, EventRow& row, char* procStatus, const Params& par,
+                    const std::vector<std::string>& debugColumns);
+
+/// Declares ranges and null values of the columns that were written.
+void writeLimits(qorfits::FilePtr events, const Params& par);
+
+}  // namespace vendasklib

@@ -1,0 +1,52 @@
+#include "eventrow.h"
+
+#include <limits>
+
+#include "report.h"
+
+namespace vendasklib {
+
+Stage stageOf(const std::string& column) {
+    if (column == "PHAS") return Stage::phas;
+    if (column == "PHAS_EVENODD") return Stage::evenOdd;
+    if (column == "PHAS_TRAILCORR") return Stage::trailCorr;
+    if (column == "PHAS_CTICORR") return Stage::ctiCorr;
+    if (column == "PHA") return Stage::pha;
+    fail(
+        "Invalid starting column. Must be PHAS, PHAS_EVENODD, PHAS_TRAILCORR, PHAS_CTICORR, or "
+        "PHA");
+}
+
+const double* valuesOf(const EventRow& row, Stage stage) {
+    switch (stage) {
+        case Stage::phas:
+            return row.phas.data();
+        case Stage::evenOdd:
+            return row.phasEvenOdd.data();
+        case Stage::trailCorr:
+            return row.phasTrailCorr.data();
+        case Stage::ctiCorr:
+            return row.phasCtiCorr.data();
+        case Stage::pha:
+            break;
+    }
+    return &row.event.pha;
+}
+
+void nullOutputs(EventRow& row) {
+    row.pha = row.pi = nullPha;
+    row.grade = nullGrade;
+}
+
+void nullFirstGrading(EventRow& row) {
+    row.phaSpth = nullPha;
+    row.gradeSpth = nullGrade;
+}
+
+void nullDebugColumns(EventRow& row) {
+    row.phasEvenOdd.fill(std::numeric_limits<double>::quiet_NaN());
+    row.phasTrailCorr = row.phasCtiCorr = row.phasEvenOdd;
+    nullFirstGrading(row);
+}
+
+}  // namespace vendasklib

@@ -1,0 +1,265 @@
+#include <cmath>
+#include <functional>
+#include <gmock/gmock.h>
+#include <map>
+
+#include "calibrationdatabase.h"
+#include "ccdcalibration.h"
+#include "ccdevents.h"
+#include "program.h"
+#include "scratchfolder.h"
+
+using testing::AnyOf;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+using Parameters = std::map<std::string, std::string>;
+
+/// An event of 1000 with a neighbour that only the lower split threshold lets in.
+CcdEvent eventWith(CcdEvent changes) {
+    changes.merge(CcdEvent{
+        {"PHAS", std::vector<double>{1000, 0, 8, 0, 0, 0, 0, 0, 0}}, {"PHA", 1000}, {"GRADE", 3}});
+    return changes;
+}
+
+class Vendask : public testing::Test {
+protected:
+    Vendask() {
+        writeCcdCalibration(folder.path());
+        writeFits(folder / "in.fits", {ccdEvents({eventWith({})})});
+    }
+
+    /// Runs with all corrections from explicitly named files; changes replace parameters.
+    ProgramResult run(const Parameters& changes = {}, const Parameters& environment = {}) {
+        Parameters all = changes;
+        all.merge(Parameters{
+            {"infile", "in.fits"},
+            {"outfile", "!out.fits"},
+            {"hkfile", "hk.fits"},
+            {"hkext", "HK"},
+            {"hkcolstem", ""},
+            {"hkvideoid", "A,B,C,D"},
+            {"vtevnoddfile", "evenodd.fits"},
+            {"chtrailfile", "chargetrail.fits"},
+            {"ctifile", "cti.fits"},
+            {"spthfile", "spth.fits"},
+            {"gainfile", "gain.fits"},
+            {"patternfile", "grades.fits"},
+            {"startcol", "PHAS"},
+            {"evnoddcor", "yes"},
+            {"chtrailcor", "yes"},
+            {"cticor", "yes"},
+            {"gaincor", "yes"},
+            {"ctigrade", "no"},
+            {"copygrade", "no"},
+            {"phcut", "QUIRN"},
+            {"badpixopt", "2"},
+            {"spthiter", "yes"},
+            {"spthquirn", "yes"},
+            {"spthoffset", "15"},
+            {"spthslope", "0"},
+            {"evtthre", "DEFAULT"},
+            {"negthre", "-50"},
+            {"deltatime", "100"},
+            {"debugcol", "no"},
+            {"randomize", "no"},
+            {"seed", "7"},
+            {"chatter", "2"},
+            {"logfile", "!run.log"},
+        });
+        std::vector<std::string> arguments;
+        for (const auto& [name, value] : all) arguments.push_back(name + "=" + value);
+        return runProgram("vendask", folder.path(), arguments, environment);
+    }
+
+    std::vector<double> column(const std::string& name) {
+        return readColumn(folder / "out.fits", "EVENTS", name);
+    }
+
+    ScratchFolder folder;
+};
+
+}  // namespace
+
+TEST_F(Vendask, AppliesWhatIsSwitchedOn) {
+    // Worked out from what ccdcalibration.h says of each table.
+    const struct {
+        const char* name;
+        Parameters changes;
+        int grade, pha, pi;
+    } cases[] = {
+        {"everything", {}, 0, 1025, 1525},
+        {"no even/odd correction", {{"evnoddcor", "no"}}, 0, 1005, 1505},
+        {"no housekeeping", {{"hkfile", "NONE"}}, 0, 1015, 1515},
+        {"no charge-trail correction", {{"chtrailcor", "no"}}, 0, 1024, 1524},
+        {"no CTI correction", {{"cticor", "no"}}, 0, 1021, 1521},
+        {"CTI correction by grade", {{"ctigrade", "yes"}}, 0, 1075, 1575},
+        {"no gain", {{"gaincor", "no"}}, 0, 1025, 1025},
+        {"one grading", {{"spthiter", "no"}}, 2, 1043, 1543},
+        {"constant split threshold", {{"spthquirn", "no"}}, 2, 1043, 1543},
+        {"split threshold with a slope",
+         {{"spthquirn", "no"}, {"spthslope", "0.5"}},
+         0,
+         1025,
+         1525},
+        {"event threshold", {{"evtthre", "1001"}}, -1, 4096, 4096},
+    };
+    for (const auto& [name, changes, grade, pha, pi] : cases) {
+        SCOPED_TRACE(name);
+        const ProgramResult result = run(changes);
+        ASSERT_EQ(result.status, 0) << result.err;
+        EXPECT_THAT(column("GRADE"), ElementsAre(grade));
+        EXPECT_THAT(column("PHA"), ElementsAre(pha));
+        EXPECT_THAT(column("PI"), ElementsAre(pi));
+    }
+}
+
+TEST_F(Vendask, FlagsAndCountsRejectedEvents) {
+    writeFits(folder / "in.fits",
+              {ccdEvents({eventWith({{"PROC_STATUS", procStatus({32})}}),
+                          eventWith({{"TIME", null}}), eventWith({{"RAWX", null}}),
+                          eventWith({{"STATUS", statusFlags({1, 48})}, {"TIME", 2000}})})});
+    const ProgramResult result = run({{"copygrade", "yes"}});
+    ASSERT_EQ(result.status, 0) << result.err;
+
+    EXPECT_THAT(column("PHA"), ElementsAre(4096, 4096, 4096, 1015));
+    EXPECT_THAT(column("PHA_COPY"), ElementsAre(1000, 1000, 1000, 1000));
+    EXPECT_THAT(column("GRADE_COPY"), ElementsAre(3, 3, 3, 3));
+    std::vector<double> flags;
+    for (const auto& row :
+         {statusFlags(), statusFlags({27}), statusFlags({30}), statusFlags({1, 28, 48})})
+        flags.insert(flags.end(), row.begin(), row.end());
+    EXPECT_EQ(column("STATUS"), flags);
+    EXPECT_THAT(result.out, HasSubstr("Number successfully processed:           1"));
+    EXPECT_THAT(result.out, HasSubstr("Number filled with NULLs:                3"));
+}
+
+TEST_F(Vendask, StartsAgainFromEachDebugColumn) {
+    ASSERT_EQ(run({{"debugcol", "yes"}, {"outfile", "!first.fits"}}).status, 0);
+    const char* columns[] = {"PHAS_EVENODD", "PHAS_TRAILCORR",
+                             "PHAS_CTICORR", "PHA_SPTH",
+                             "GRADE_SPTH",   "PHA",
+                             "GRADE",        "PI"};
+    // What the start column already has is off; what comes later is applied again.
+    const struct {
+        const char* start;
+        Parameters off;
+    } cases[] = {
+        {"PHAS_EVENODD", {{"evnoddcor", "no"}}},
+        {"PHAS_TRAILCORR", {{"evnoddcor", "no"}, {"chtrailcor", "no"}}},
+        {"PHAS_CTICORR", {{"evnoddcor", "no"}, {"chtrailcor", "no"}, {"cticor", "no"}}},
+        {"PHA", {{"evnoddcor", "no"}, {"patternfile", "NONE"}}},
+    };
+    for (const auto& [start, off] : cases) {
+        SCOPED_TRACE(start);
+        Parameters changes = off;
+        changes.merge(
+            Parameters{{"infile", "first.fits"}, {"debugcol", "yes"}, {"startcol", start}});
+        const ProgramResult result = run(changes);
+        ASSERT_EQ(result.status, 0) << result.err;
+        for (const char* name : columns)
+            EXPECT_EQ(column(name), readColumn(folder / "first.fits", "EVENTS", name)) << name;
+    }
+}
+
+TEST_F(Vendask, KeepsColumnsAndLimitsInOrder) {
+    const auto names = [this] { return columnNames(folder / "out.fits", "EVENTS"); };
+    const auto limit = [this, &names](const std::string& key, const std::string& name) {
+        const std::vector<std::string> all = names();
+        const auto number = std::find(all.begin(), all.end(), name) - all.begin() + 1;
+        return readKey(folder / "out.fits", "EVENTS", key + std::to_string(number));
+    };
+    ASSERT_EQ(run({{"debugcol", "yes"}, {"copygrade", "yes"}}).status, 0);
+    EXPECT_EQ(limit("TNULL", "GRADE_SPTH"), "-1");
+    EXPECT_EQ(limit("TNULL", "PHA_COPY"), "4096");
+
+    ASSERT_EQ(run({{"infile", "out.fits"}, {"outfile", "!out2.fits"}}).status, 0);
+    ASSERT_EQ(run({{"infile", "out2.fits"}}).status, 0);
+    EXPECT_THAT(names(), Not(Contains(AnyOf("PHAS_EVENODD", "GRADE_SPTH", "GRADE_COPY"))));
+    for (const char* name : {"PHA", "PI"}) {
+        EXPECT_EQ(limit("TLMIN", name), "0");
+        EXPECT_EQ(limit("TLMAX", name), "4095");
+        EXPECT_EQ(limit("TNULL", name), "4096");
+    }
+    EXPECT_EQ(limit("TNULL", "GRADE"), "-1");
+}
+
+TEST_F(Vendask, FindsCalibrationFilesInTheDatabase) {
+    const std::string window1 = "DATAMODE(WINDOW1);CISTATUS(0)";
+    const Parameters database = writeCalibrationDatabase(
+        folder.path(),
+        {{"evenodd.fits", "QORVAN", "ZRP", "VT_EVEN_ODD"},
+         {"chargetrail.fits", "QORVAN", "ZRP", "CHARGE_TRAIL", 1, "2000-01-01", window1},
+         {"cti.fits", "QORVAN", "ZRP", "CTI", 1, "2000-01-01", window1},
+         {"spth.fits", "QORVAN", "ZRP", "SPLIT_TH"},
+         {"gain.fits", "QORVAN", "ZRP", "GAIN", 1, "2000-01-01", window1},
+         {"grades.fits", "QORVAN", "ZRP", "HIT_PATTERN"}});
+    const Parameters fromDatabase{{"vtevnoddfile", "QUIRN"}, {"chtrailfile", "QUIRN"},
+                                  {"ctifile", "QUIRN"},      {"spthfile", "QUIRN"},
+                                  {"gainfile", "QUIRN"},     {"patternfile", "QUIRN"}};
+    const ProgramResult result = run(fromDatabase, database);
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(column("PI"), ElementsAre(1525));
+    EXPECT_THAT(readText(folder / "run.log"), HasSubstr("gain.fits"));
+    EXPECT_THAT(readText(folder / "vendask.par"), HasSubstr("gain.fits"));
+
+    writeFits(folder / "in.fits", {ccdEvents({eventWith({})}).key("DATAMODE", "WINDOW2")});
+    EXPECT_EQ(run(fromDatabase, database).status, 1);
+}
+
+TEST_F(Vendask, SaysWhatIsWrong) {
+    const auto events = [this](const std::function<void(FitsTable&)>& change) {
+        return [this, change] {
+            FitsTable table = ccdEvents({eventWith({})});
+            change(table);
+            writeFits(folder / "in.fits", {table});
+        };
+    };
+    const struct {
+        const char* message;
+        Parameters changes;
+        std::function<void()> prepare = {};
+    } cases[] = {
+        {"Debug columns are turned off and starting column is not PHAS", {{"startcol", "PHA"}}},
+        {"Invalid starting column", {{"startcol", "phas"}, {"debugcol", "yes"}}},
+        {"Start column does not exist", {{"startcol", "PHAS_EVENODD"}, {"debugcol", "yes"}}},
+        {"evnoddcor set to true but no even odd file given", {{"vtevnoddfile", "none"}}},
+        {"chtrailcor set to true but no charge trail file given", {{"chtrailfile", "NONE"}}},
+        {"cticor set to true but no CTI file given", {{"ctifile", "NONE"}}},
+        {"spthquirn set to true but no split threshold file given", {{"spthfile", "NONE"}}},
+        {"gaincor set to true but no gain file given", {{"gainfile", "NONE"}}},
+        {"No grade file input.", {{"patternfile", "NONE"}}},
+        {"hkvideoid should name", {{"hkvideoid", "A,B,C"}}},
+        {"No rows in input event file",
+         {},
+         [this] { writeFits(folder / "in.fits", {ccdEvents({})}); }},
+        {"INSTRUME keyword in inputfile should be ZRP, not zrp", {}, events([](FitsTable& table) {
+             table.key("INSTRUME", "zrp");
+         })},
+        {"DATAMODE keyword should have", {}, events([](FitsTable& table) {
+             table.key("DATAMODE", "WIN1");
+         })},
+        {"Datamode keyword is not recognized", {}, events([](FitsTable& table) {
+             table.key("DATAMODE", "WINDOW3");
+         })},
+        {"CIPERIOD", {}, events([](FitsTable& table) {
+             table.key("CISTATUS", 1).key("CIPERIOD", 0);
+         })},
+        {"CCD_ID 0, SEGMENT 0, READNODE 1",
+         {},
+         [this] {
+             writeFits(folder / "in.fits", {ccdEvents({eventWith({{"READNODE", 1}})})});
+         }},
+    };
+    for (const auto& [message, changes, prepare] : cases) {
+        writeFits(folder / "in.fits", {ccdEvents({eventWith({})})});
+        if (prepare) prepare();
+        const ProgramResult result = run(changes);
+        EXPECT_EQ(result.status, 1) << message;
+        EXPECT_THAT(result.err, HasSubstr(message));
+    }
+}
