@@ -70,8 +70,8 @@ Polynomial inOriginalScale(const Polynomial& polynomial, Real middle, Real halfW
 }  // namespace
 
 int ZWpoly_fit(const double* x, const double* y, double* coefficients, int count, int degree) {
-    if (count < 1 || degree < 0) return 1;
     std::fill_n(coefficients, degree + 1, std::nan(""));
+    if (count < 1 || degree < 0) return 1;
     const auto isFinite = [](double value) { return std::isfinite(value); };
     if (!std::all_of(x, x + count, isFinite) || !std::all_of(y, y + count, isFinite)) return 1;
 

@@ -39,7 +39,7 @@ void get_history(int* on);
 extern int zovtaq_clobpar;
 /// Removes the file so named if zovtaq_clobpar or a leading "!" allows it. Returns 0 when no file
 /// of that name is left.
-int zovtaq_clobberfile(char* name);
+int zovtaq_clobberfile(const char* name);
 
 // --- Error stack ---
 

@@ -116,11 +116,12 @@ TEST(TimFile, KeepsTheRowsOfItsLastClockTable) {
                      FitsTable("TIM_NEW", columns)
                          .row({10, 640, flags(4)})
                          .row({null, 650, flags(-1)})
+                         .row({15, null, flags(-1)})
                          .row({20, 1280, flags(0)}),
                      FitsTable("TIME_PACKETS", {{"S_TIME", "1D"}, {"L32TI", "1D"}})});
     qormission::timfile::TimFileData data;
     qormission::timfile::loadTimFile(path, data);
-    EXPECT_EQ(data.rowCount, 3);
+    EXPECT_EQ(data.rowCount, 4);
     EXPECT_THAT(data.time, ElementsAre(10, 20));
     EXPECT_THAT(data.l32ti, ElementsAre(640, 1280));
     EXPECT_THAT(data.status[0], ElementsAre(0, 0, 0, 0, 1));

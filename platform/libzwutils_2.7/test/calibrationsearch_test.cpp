@@ -101,14 +101,13 @@ TEST_F(CalibrationSearch, ServesTheOlderPrograms) {
     long extensions[2];
     int returned = 0, found = 0, status = 0;
     const auto query = [&](const char* instrument, const char* codeName, int maxFiles) {
-        return ZWgtcalf("QORVAN", instrument, "-", "-", codeName, "2016-02-17", "11:59:59", "now",
+        return ZWgtcalf("QORVAN", instrument, "-", "-", codeName, "2016-02-17", "12:00:00", "now",
                         "now", "-", maxFiles, sizeof first, files, extensions, onlines, &returned,
                         &found, &status);
     };
-    // An older set for the same conditions is no match of its own.
     EXPECT_EQ(query("ZRP", "GAIN", 2), 0);
-    EXPECT_EQ(found, 1);
-    EXPECT_THAT(first, StrEq(folder / "old.fits"));
+    EXPECT_EQ(found, 1) << "an older set for the same conditions is no match of its own";
+    EXPECT_THAT(first, StrEq(folder / "new.fits"));
     EXPECT_THAT(online, StrEq("OFFLINE"));
 
     EXPECT_EQ(query("JVD", "BADPIX", 1), 0);

@@ -20,12 +20,15 @@ TEST(OutputFile, IsRemovedOnlyWhereAllowed) {
     for (const auto& [what, prefix, clobber, removed] : cases) {
         writeText(path, "old");
         zovtaq_clobpar = clobber;
-        EXPECT_EQ(zovtaq_clobberfile((prefix + path).data()) == 0, removed) << what;
+        EXPECT_EQ(zovtaq_clobberfile((prefix + path).c_str()) == 0, removed) << what;
         EXPECT_EQ(std::filesystem::exists(path), !removed) << what;
     }
     zovtaq_clobpar = 1;
-    EXPECT_EQ(zovtaq_clobberfile((folder / "absent").data()), 0);
-    EXPECT_NE(zovtaq_clobberfile(folder.path().data()), 0) << "a folder is no output file";
+    EXPECT_EQ(zovtaq_clobberfile((folder / "absent").c_str()), 0);
+    EXPECT_NE(zovtaq_clobberfile(folder.path().c_str()), 0) << "a folder is no output file";
+    std::filesystem::create_symlink("/dev/null", folder / "device");
+    EXPECT_NE(zovtaq_clobberfile((folder / "device").c_str()), 0);
+    EXPECT_TRUE(std::filesystem::exists(folder / "device"));
 }
 
 TEST(FileCheck, KnowsWhatMayBeUsed) {
