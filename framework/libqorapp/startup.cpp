@@ -3,6 +3,7 @@
 #include <iostream>
 #include <vector>
 
+#include "parameterlist.h"
 #include "qmb.h"
 #include "qorapp.h"
 #include "qorfits.h"
@@ -99,14 +100,20 @@ void readFileSettings() {
     qorfits::setHistory(history);
 }
 
-/// Keeps the values in force, which may differ from those in the parameter file.
+/// Saves a value that was repaired. What the command line says for this run only, such as
+/// clobber=yes, must not become the default of later runs.
+void saveSetting(const char* name, const std::string& value) {
+    if (currentValue(name) != value) vuq_trad_set_string(name, value.c_str());
+}
+
 void saveSettings(int chatter, const std::string& logFile, bool debug) {
-    vuq_trad_set_int("chatter", chatter);
-    vuq_trad_set_string("logfile", logFile.c_str());
-    vuq_trad_set_bool("debug", debug);
-    vuq_trad_set_bool("clobber", qorgen::getClobber());
-    vuq_trad_set_int("buffer", qorgen::getBuffer());
-    vuq_trad_set_bool("history", qorgen::getHistory());
+    const auto yesOrNo = [](bool on) { return on ? "yes" : "no"; };
+    saveSetting("chatter", std::to_string(chatter));
+    saveSetting("logfile", logFile);
+    saveSetting("debug", yesOrNo(debug));
+    saveSetting("clobber", yesOrNo(qorgen::getClobber()));
+    saveSetting("buffer", std::to_string(qorgen::getBuffer()));
+    saveSetting("history", yesOrNo(qorgen::getHistory()));
 }
 
 }  // namespace

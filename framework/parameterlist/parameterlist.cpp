@@ -6,8 +6,6 @@
 #include "vuq.h"
 #include "zwutils.h"
 
-namespace {
-
 std::string currentValue(const char* name) {
     char* text = nullptr;
     if (vuq_trad_get_string(name, &text) != 0 || !text) return "";
@@ -15,8 +13,6 @@ std::string currentValue(const char* name) {
     std::free(text);
     return value;
 }
-
-}  // namespace
 
 std::string parameterList() {
     std::array<char, ZW_MAXNAME> tool{};

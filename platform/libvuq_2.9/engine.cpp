@@ -152,10 +152,8 @@ std::vector<std::string> Engine::names() {
 
 void Engine::set(const std::string& name, const std::string& value) {
     Parameter& parameter = find(name);
-    const std::string checked = checkedValue(parameter, value);
-    if (isCurrent(parameter, checked)) return;
-    parameter.value = checked;
-    toSave_[parameter.name] = checked;
+    parameter.value = checkedValue(parameter, value);
+    toSave_[parameter.name] = parameter.value;
 }
 
 void Engine::setFileCheck(FileCheck check) { fileCheck_ = check ? std::move(check) : canBeUsed; }

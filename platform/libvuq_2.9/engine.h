@@ -40,9 +40,7 @@ public:
     std::string currentText(const std::string& name);
     std::vector<std::string> names();
 
-    /// Keeps a value and saves it with the file. Setting the value that a parameter has already
-    /// changes nothing, so that what the command line says for one run only, such as clobber=yes,
-    /// doesn't become the default of later runs.
+    /// Keeps a value and saves it with the file, also where the command line gave the same one.
     void set(const std::string& name, const std::string& value);
 
     void allowQuestions(bool allow) { questionsAllowed_ = allow; }

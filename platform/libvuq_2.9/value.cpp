@@ -79,16 +79,6 @@ std::string checkedValue(const Parameter& parameter, const std::string& text) {
     return text;
 }
 
-bool isCurrent(const Parameter& parameter, const std::string& checked) {
-    try {
-        const std::string current = checkedValue(parameter, parameter.value);
-        return current == checked ||
-               (isNumber(parameter) && equalValues(parameter, current, checked));
-    } catch (const Error&) {
-        return false;  // one of the two is unfit or undefined
-    }
-}
-
 bool toBool(const std::string& name, const std::string& text) {
     for (const char* yes : {"yes", "y", "true", "t", "1"})
         if (equalIgnoringCase(text, yes)) return true;

@@ -13,9 +13,6 @@ namespace vuq {
 /// INDEF.
 std::string checkedValue(const Parameter& parameter, const std::string& text);
 
-/// Whether a checked value means the same as the one that the parameter has.
-bool isCurrent(const Parameter& parameter, const std::string& checked);
-
 // An undefined number throws VUQ_UNDEFINED.
 bool toBool(const std::string& name, const std::string& text);
 int toInt(const std::string& name, const std::string& text);

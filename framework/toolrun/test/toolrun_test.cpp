@@ -38,7 +38,7 @@ struct StandardFrame : testing::Test {
 };
 
 TEST_F(StandardFrame, ReadsParametersLogsAndSaves) {
-    const ProgramResult result = run({"count=4", "mirror=yes", "infile=a b.fits"});
+    const ProgramResult result = run({"count=4", "mirror=yes", "infile=a b.fits", "clobber=yes"});
     EXPECT_EQ(result.status, 0);
     EXPECT_EQ(result.out,
               "sampletool: INFO:  *** qorapp::getParInt() -> "
@@ -49,7 +49,8 @@ TEST_F(StandardFrame, ReadsParametersLogsAndSaves) {
     EXPECT_THAT(log(), AllOf(StartsWith("STARTLOG: "), HasSubstr("sampletool: INFO: detail\n"),
                              HasSubstr("\nENDLOG:   ")));
     EXPECT_THAT(parameters(),
-                AllOf(HasSubstr("\"a b.fits[EVENTS]\""), HasSubstr("infile,s,a,\"a b.fits\"")));
+                AllOf(HasSubstr("\"a b.fits[EVENTS]\""), HasSubstr("infile,s,a,\"a b.fits\""),
+                      HasSubstr("clobber,b,h,no,")));
 }
 
 TEST_F(StandardFrame, FinishesAndFailsAfterAnError) {

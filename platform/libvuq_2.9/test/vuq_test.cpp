@@ -77,15 +77,15 @@ protected:
 }  // namespace
 
 TEST_F(Vuq, SavesWhatIsLearnedOrSetAndNothingElse) {
-    ASSERT_EQ(open({"PERIOD=2.5", "clobber=y", "bins=8"}), 0);
+    ASSERT_EQ(open({"PERIOD=2.5", "clobber=y", "bins=8", "shape=square"}), 0);
     double period = 0;
     char clobber = 0;
     EXPECT_EQ(vuq_trad_query_double("period", &period), 0);
     EXPECT_EQ(vuq_trad_query_bool("clobber", &clobber), 0);
     EXPECT_EQ(period, 2.5);
     EXPECT_EQ(clobber, 1);
-    // A program that writes a value back as it is doesn't make it the default of later runs.
-    EXPECT_EQ(vuq_trad_set_bool("clobber", clobber), 0);
+    // The file tells which value the program used, here the command line's.
+    EXPECT_EQ(vuq_trad_set_string("shape", "square"), 0);
     EXPECT_EQ(vuq_trad_set_int("BINS", 32), 0);
     EXPECT_EQ(vuq_trad_set_string("infile", "b,\"c\".fits"), 0);
     EXPECT_EQ(vuq_trad_close(1), 0);
@@ -95,7 +95,7 @@ infile,f,a,"b,""c"".fits",,,"Event file"
 gtifile,fr,h,"none",,,"Intervals"
 period,r,a,2.5,0.1,10,"Period (s)"
 bins,i,h,32,1,100,"Bins"
-shape,s,h,"sine","sine|square",,"Shape"
+shape,s,h,"square","sine|square",,"Shape"
 clobber,b,h,no,,,"Replace the output?"
 mode,s,h,"ql",,,""
 )par");
