@@ -53,6 +53,24 @@ double localAverage(int count, double start, double radius, At at, Weight weight
     return average;
 }
 
+/// The middle of the window that holds most counts; the feature may have moved out of reach of the
+/// place where it should be.
+double fullestWindow(const CalProfile& profile, const std::vector<double>& counts, double radius) {
+    const double step = profile.mesh[1] - profile.mesh[0];
+    const int reach = static_cast<int>(std::min(radius / step, 1.0 * profile.count));
+    double inWindow = 0, most = 0;
+    int first = 0, last = 0;  // windows that hold as many
+    for (int bin = -reach; bin < profile.count; ++bin) {
+        if (bin + reach < profile.count) inWindow += counts[bin + reach];
+        if (bin > reach) inWindow -= counts[bin - reach - 1];
+        if (bin < 0 || inWindow < most) continue;
+        if (inWindow > most) first = bin;
+        most = inWindow;
+        last = bin;
+    }
+    return profile.mesh[(first + last) / 2];
+}
+
 void describeGroup(const std::vector<EventData>& events, int count, const CalProfile& profile,
                    double radius, FitResults& results) {
     results.eventCount = count;
@@ -63,10 +81,11 @@ void describeGroup(const std::vector<EventData>& events, int count, const CalPro
     results.groupTime = events[0].time + sinceFirst / count;
 
     const double reference = profile.average + profile.referenceOffset;
+    const double start = fullestWindow(profile, results.spectrum, radius);
     results.averageUnbinned = localAverage(
-        count, reference, radius, [&](int i) { return events[i].energy; }, [](int) { return 1.0; });
+        count, start, radius, [&](int i) { return events[i].energy; }, [](int) { return 1.0; });
     results.averageBinned = localAverage(
-        profile.count, reference, radius, [&](int i) { return profile.mesh[i]; },
+        profile.count, start, radius, [&](int i) { return profile.mesh[i]; },
         [&](int i) { return results.spectrum[i]; });
     results.averageRatio = results.averageBinned / reference;
 }

@@ -145,14 +145,15 @@ TEST(FitEvents, ReportsWhatItCantFit) {
     } cases[] = {
         {"too few events", {place}, place},
         {"no event on the mesh", {place - 1000, place + 1000, place + 1000}, NAN},
-        {"farther than the search goes", std::vector<double>(50, place + 55), NAN},
+        {"farther than the search goes", std::vector<double>(50, place + 55), place + 55},
     };
     for (const auto& [name, energies, average] : cases) {
         std::vector<EventData> events(energies.size());
         for (size_t i = 0; i < events.size(); ++i) events[i].energy = energies[i];
         EXPECT_NE(simulation.fit(events, false, qorgain::noBackground), 0) << name;
         EXPECT_TRUE(std::isnan(results.shift) && std::isnan(results.fittedProfile[0])) << name;
-        EXPECT_THAT(results.averageUnbinned, testing::NanSensitiveDoubleEq(average)) << name;
+        EXPECT_THAT(results.averageUnbinned, testing::NanSensitiveDoubleNear(average, 1e-6))
+            << name;
         EXPECT_EQ(results.eventCount, static_cast<int>(energies.size())) << name;
         EXPECT_FALSE(qorgain::constructShiftArray(simulation.results, 0.5, 3)) << name;
     }

@@ -1,0 +1,85 @@
+#include "eventfiles.h"
+
+#include <algorithm>
+
+#include "openfile.h"
+#include "qorgen.h"
+#include "qormission.h"
+#include "report.h"
+
+namespace {
+
+Instrument readInstrument(qorfits::FilePtr events) {
+    const auto keyword = [&](const char* key) {
+        return qorgen::strtoupper(qorfits::getKeyValStr(events, key));
+    };
+    return {keyword("TELESCOP"), keyword("INSTRUME"), keyword("DETNAM")};
+}
+
+void requireColumns(qorfits::FilePtr events, const std::string& name,
+                    const std::vector<std::string>& columns) {
+    bool complete = true;
+    for (const std::string& column : columns) {
+        if (qorfits::haveColumn(events, column)) continue;
+        logInfo(3) << "input file, " << name << ", missing " << column << " column" << std::endl;
+        complete = false;
+    }
+    if (!complete) fail("Input file, " + name + ", missing columns... stopping program.");
+}
+
+}  // namespace
+
+qorfits::FilePtr openEvents(const std::string& name) {
+    qorfits::FilePtr events = nullptr;
+    qorfits::open(name, "", &events);
+    if (qorfits::isPrimary(events)) qorfits::move(events, "EVENTS");
+    return events;
+}
+
+std::vector<EventFile> examineEventFiles(const qorfits::ListStringType& names,
+                                         const std::vector<std::string>& columns,
+                                         Instrument& instrument) {
+    std::vector<EventFile> files;
+    for (const std::string& name : names) {
+        const OpenFile events(openEvents(name));
+        if (qorfits::numRows(events) == 0) continue;
+        const Instrument found = readInstrument(events);
+        if (files.empty()) instrument = found;
+        if (found != instrument)
+            fail("Mismatch of TELESCOP, INSTRUME, & DETNAM between input files");
+        requireColumns(events, name, columns);
+        files.push_back({name, qorfits::getKeyValDbl(events, "TSTART"),
+                         qorfits::getKeyValDbl(events, "TSTOP")});
+    }
+    if (files.empty()) fail("all input FITS tables contain no rows; tool cannot continue");
+    return files;
+}
+
+void sortByTime(std::vector<EventFile>& files) {
+    bool overlap = false;
+    for (size_t i = 0; i < files.size(); ++i) {
+        for (size_t j = 0; j < i; ++j) {
+            if (files[i].start > files[j].stop || files[j].start > files[i].stop) continue;
+            logInfo(2) << "Illegal: files " << i << " and " << j << " overlap in time."
+                       << std::endl;
+            overlap = true;
+        }
+    }
+    if (overlap) fail("Overlapping files found... stopping program.");
+    std::sort(files.begin(), files.end(),
+              [](const EventFile& a, const EventFile& b) { return a.start < b.start; });
+
+    logInfo(3) << std::endl;
+    logInfo(3) << "After sorting, following files will be processed in order: " << std::endl;
+    for (const EventFile& file : files) logInfo(3) << "  " << file.name << std::endl;
+    logInfo(3) << std::endl;
+}
+
+void copyObservation(const std::string& name, const std::vector<std::string>& tables,
+                     qorfits::FilePtr output) {
+    const OpenFile events(openEvents(name));
+    for (const std::string& table : tables) {
+        qorfits::move(output, table);
+        qormission::keyword::copyAllKeywords(events, output, qormission::keyword::events);
+    }
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "qorfits.h"
+
+/// Where the events come from; all input files must agree.
+struct Instrument {
+    std::string telescope = "N/A", instrument = "N/A", detector = "N/A";
+    bool operator==(const Instrument&) const = default;
+};
+
+struct EventFile {
+    std::string name;
+    double start = 0, stop = 0;  ///< TSTART and TSTOP, s
+};
+
+/// TSTART and TSTOP of the output: the first and the latest time seen, -1 and 0 when there was
+/// none.
+struct TimeSpan {
+    double first = -1, last = 0;
+    void include(double time) {
+        if (first < 0) first = time;
+        last = time;
+    }
+};
+
+/// Opens a file at the table that its name selects, else at EVENTS.
+qorfits::FilePtr openEvents(const std::string& name);
+
+/// The files that have rows. Throws when there are none, when one lacks a column, or when they come
+/// from different instruments, whose keywords go to instrument.
+std::vector<EventFile> examineEventFiles(const qorfits::ListStringType& names,
+                                         const std::vector<std::string>& columns,
+                                         Instrument& instrument);
+
+/// Puts the files in the order of their start; throws when two overlap, also by a single moment.
+void sortByTime(std::vector<EventFile>& files);
+
+/// Copies what a file says of its observation into tables of the output, which ends on the last
+/// one.
+void copyObservation(const std::string& name, const std::vector<std::string>& tables,
+                     qorfits::FilePtr output);

@@ -1,0 +1,116 @@
+#include <gmock/gmock.h>
+
+#include "eventfiles.h"
+#include "eventgroups.h"
+#include "goodtimes.h"
+
+using testing::ElementsAre;
+
+TEST(GoodTimes, FollowsEventsThroughTheIntervals) {
+    GoodTimes times({{20, 30}, {10, 15}, {40, 50}});
+    const struct {
+        double time;
+        bool inside, crossed;
+    } events[] = {{9, false, false}, {10, true, false}, {15, true, false},
+                  {16, false, true}, {20, true, false}, {45, true, true},
+                  {50, true, false}, {51, false, true}, {60, false, false}};
+    for (const auto& [time, inside, crossed] : events) {
+        const GoodTimes::Place place = times.locate(time);
+        EXPECT_EQ(place.inside, inside) << time;
+        EXPECT_EQ(place.crossed, crossed) << time;
+    }
+}
+
+TEST(GoodTimes, MeasuresPauses) {
+    const GoodTimes times({{10, 15}, {20, 30}, {25, 32}, {40, 50}});
+    const struct {
+        double first, last, pauses;
+    } cases[] = {{11, 14, 0}, {14, 21, 5}, {12, 45, 13}, {26, 31, 0}};
+    for (const auto& [first, last, pauses] : cases)
+        EXPECT_EQ(times.pausesBetween(first, last), pauses) << first << " to " << last;
+}
+
+TEST(GroupRules, KeepsAPercentageOfAGroup) {
+    const struct {
+        double overlap;
+        int leaving;
+    } cases[] = {{0, 250}, {20, 200}, {99.5, 1}, {100, 1}, {120, 1}, {-1, 250}};
+    for (const auto& [overlap, leaving] : cases)
+        EXPECT_EQ((GroupRules{250, 10, 0, overlap}.eventsLeaving()), leaving) << overlap;
+}
+
+namespace {
+
+/// Groups events and notes, for each fit, the times of its first and last event.
+class Groups {
+public:
+    explicit Groups(GroupRules rules)
+        : groups(rules, {"pixel", "npoints", "queues"}, [this](const auto& events, int count) {
+              fits.emplace_back(events[0].time, events[count - 1].time);
+          }) {}
+
+    void add(double first, double last, int splitValue = 0) {
+        qorgain::EventData event;
+        event.splitValue = splitValue;
+        for (event.time = first; event.time <= last; ++event.time) groups.add(event);
+    }
+
+    std::vector<std::pair<double, double>> fits;
+    EventGroups groups;
+};
+
+using Span = std::pair<double, double>;
+
+}  // namespace
+
+TEST(EventGroups, FitsWhenEnoughEventsAreWaiting) {
+    Groups groups({10, 5, 0, 0});
+    groups.add(1, 15);
+    EXPECT_THAT(groups.fits, ElementsAre());
+    groups.add(16, 26);
+    EXPECT_THAT(groups.fits, ElementsAre(Span(1, 10), Span(11, 20)));
+    groups.groups.endData();
+    EXPECT_THAT(groups.fits, ElementsAre(Span(1, 10), Span(11, 20), Span(21, 26)));
+}
+
+TEST(EventGroups, LetsGroupsOverlap) {
+    Groups groups({10, 0, 0, 50});
+    groups.add(1, 16);
+    EXPECT_THAT(groups.fits, ElementsAre(Span(1, 10), Span(6, 15)));
+}
+
+TEST(EventGroups, EndsAGroupAtAGapOfItsOwn) {
+    Groups groups({10, 5, 3, 0});
+    groups.add(1, 4, 1);
+    groups.add(1, 9, 2);
+    groups.add(8, 9, 1);
+    EXPECT_THAT(groups.fits, ElementsAre(Span(1, 4)));
+}
+
+TEST(EventGroups, CarriesFewEventsIntoTheNextInterval) {
+    Groups groups({10, 5, 0, 0});
+    groups.add(1, 4, 1);
+    groups.add(1, 6, 2);
+    groups.groups.endInterval();
+    EXPECT_THAT(groups.fits, ElementsAre(Span(1, 6)));
+    groups.add(21, 22, 1);
+    groups.groups.endData();
+    EXPECT_THAT(groups.fits, ElementsAre(Span(1, 6), Span(1, 22)));
+}
+
+TEST(EventGroups, NeverFitsAnEmptyQueue) {
+    Groups groups({1, 0, 0, 0});
+    groups.add(1, 2);
+    groups.groups.endInterval();
+    groups.groups.endInterval();
+    groups.groups.endData();
+    EXPECT_THAT(groups.fits, ElementsAre(Span(1, 1), Span(2, 2)));
+}
+
+TEST(EventFiles, AreSortedByTimeAndMayNotTouch) {
+    std::vector<EventFile> files = {{"late", 30, 40}, {"early", 1, 9}, {"middle", 10, 29}};
+    sortByTime(files);
+    EXPECT_EQ(files[0].name + files[1].name + files[2].name, "earlymiddlelate");
+    files.push_back({"touching", 40, 50});
+    EXPECT_THROW(sortByTime(files), std::runtime_error);
+}

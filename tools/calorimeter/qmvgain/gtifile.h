@@ -1,0 +1,26 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+
+#include "goodtimes.h"
+#include "qorqmv.h"
+
+namespace qmvgain {
+
+/// Good times for all pixels, or for single ones.
+struct GTIFile {
+    std::optional<GoodTimes> general;
+    std::array<std::optional<GoodTimes>, qorqmv::pixelCount> pixels;
+
+    /// Those that hold for a pixel; null when all times are good for it.
+    GoodTimes* timesOf(int pixel);
+};
+
+/// Reads the tables of a file, or the one that its name selects. DETNAM tells whose good times they
+/// are: none or PIXEL is everybody's, five letters that end in two digits that pixel's. Throws when
+/// the file has no such table, or both kinds.
+GTIFile loadGTIFile(const std::string& file);
+
+}  // namespace qmvgain

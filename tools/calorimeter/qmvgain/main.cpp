@@ -1,0 +1,118 @@
+/// Follows the energy gain of the calorimeter's pixels in time: fits a calibration line in groups
+/// of events and turns its place into the temperature at which the gain file has it there.
+
+#include <optional>
+
+#include "drifttable.h"
+#include "eventpass.h"
+#include "openfile.h"
+#include "qorapp.h"
+#include "qorgen.h"
+#include "qormission.h"
+#include "toolrun.h"
+#include "vuq.h"
+
+using qmvgain::Par;
+
+namespace {
+
+/// What initialize finds and doWork needs.
+struct Inputs {
+    std::vector<EventFile> files;
+    std::optional<qmvgain::GTIFile> gti;
+    qorqmv::engain::AllEnergyGainData gain;
+    callines::CalLines lines;
+};
+
+std::string resolve(const char* parameter, const std::string& value, const std::string& fileType,
+                    const std::string& instrument, const std::string& codeName,
+                    const std::string& date) {
+    const std::string file = qormission::quirn::resolve(value, fileType, instrument, "-", codeName,
+                                                        date, "-", qormission::getTELESCOPString());
+    vuq_trad_set_string(parameter, file.c_str());
+    return file;
+}
+
+std::vector<EventFile> findEvents(const Par& par) {
+    qorfits::ListStringType names;
+    qorfits::expandFileList(par.infile, names);
+    if (names.empty()) fail("no file list found in infile: " + par.infile);
+    logInfo(2) << names.size() << " input event files" << std::endl;
+    if (par.gridprofile) return {};
+
+    Instrument instrument;
+    std::vector<EventFile> files = examineEventFiles(
+        names, {"TIME", "PROC_STATUS", "PIXEL", "PHA", "STATUS", par.itypecol}, instrument);
+    logInfo(2) << "TELESCOP = " << instrument.telescope << std::endl;
+    logInfo(2) << "INSTRUME = " << instrument.instrument << std::endl;
+    logInfo(2) << "DETNAM = " << instrument.detector << std::endl;
+    return files;
+}
+
+void loadCalibration(Par& par, const std::string& date, Inputs& inputs) {
+    par.gainfile = resolve("gainfile", par.gainfile, "gain coefficients", "QMV", "GAINPIX", date);
+    qorqmv::engain::loadEnergyGainData(par.gainfile, inputs.gain);
+    logInfo(2) << "Opened " << par.gainfile << ", " << inputs.gain.count << " temperatures"
+               << std::endl;
+    if (par.tempidx > inputs.gain.count)
+        fail("tempidx parameter value (" + std::to_string(par.tempidx) + ") exceeds number of " +
+             "temperatures in gain file (" + std::to_string(inputs.gain.count) + ")");
+
+    par.linefitfile = resolve("linefitfile", par.linefitfile, "calibration line data", "GEN",
+                              par.linetocorrect, date);
+    callines::load(par.linefitfile, par.linetocorrect, inputs.lines);
+    logInfo(2) << "Opened " << par.linefitfile << ", " << inputs.lines.count
+               << " components in feature " << par.linetocorrect << std::endl;
+}
+
+void chooseTemperatureTable(Par& par) {
+    if (par.ntemp < 0) {
+        logInfo(2) << "Using PHA vs. temperature table to compute temperature since the ntemp "
+                      "parameter is negative."
+                   << std::endl;
+        par.tempfromenergy = false;
+        par.ntemp = -par.ntemp;
+    }
+    if (par.ntemp < 2) fail("the ntemp parameter must have a value of at least 2");
+}
+
+void initialize(Par& par, Inputs& inputs) {
+    if (!par.gridprofile) {
+        if (qorgen::strtoupper(par.gtifile) != "NONE")
+            inputs.gti = qmvgain::loadGTIFile(par.gtifile);
+        else if (par.calmethod == "ZDQ")
+            fail("GTI file required when calmethod=ZDQ");
+    }
+    inputs.files = findEvents(par);
+    std::string date = "-";
+    if (!inputs.files.empty()) {
+        const OpenFile events(openEvents(inputs.files[0].name));
+        date = qorfits::getKeyValStr(events, "DATE-OBS");
+    }
+    sortByTime(inputs.files);
+    loadCalibration(par, date, inputs);
+    chooseTemperatureTable(par);
+    qorapp::writeParametersToLog();
+}
+
+void doWork(const Par& par, Inputs& inputs, qorfits::FilePtr& output) {
+    qmvgain::PixelMeshes meshes = qmvgain::buildMeshes(par, inputs.lines, inputs.gain);
+    const double gainTemperature = inputs.gain.entries[par.tempidx - 1].temperature;
+    qmvgain::createDriftOutput(par, meshes, gainTemperature, output);
+    qmvgain::writeGridProfile(meshes, output);
+    if (par.gridprofile) return;
+    qmvgain::fitDrift(par, inputs.files, inputs.gti ? &*inputs.gti : nullptr, inputs.lines,
+                      inputs.gain, meshes, output);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Par par;
+    Inputs inputs;
+    qorfits::FilePtr output = nullptr;
+    return runTool(
+        argc, argv, "$Name: qmvgain_1_0 $", [&] { par = qmvgain::getPar(); },
+        [&] { initialize(par, inputs); }, [&] { doWork(par, inputs, output); },
+        [&] { qorfits::close(output); });
+}

@@ -1,0 +1,107 @@
+#include "pixelmeshes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+#include "qormath.h"
+#include "report.h"
+
+namespace engain = qorqmv::engain;
+
+namespace {
+
+constexpr int minPoints = 5, maxPoints = 5000;
+constexpr double lookupTolerance = 1e-8;  // channels
+
+/// The gain of one pixel at the temperature for which the meshes are made.
+struct PixelGain {
+    const engain::EnergyGainData& table;
+    int pixel, grade;
+
+    double energyOf(double pha) const {
+        double energy = 0;
+        char null = 0;
+        engain::applyGain(pha, pixel, grade, table, energy, null);
+        return energy;
+    }
+    double phaOf(double energy) const {
+        return engain::reverseLookup(energy, pixel, grade, table, lookupTolerance);
+    }
+};
+
+std::vector<double> buildMesh(int pixel, double first, double last) {
+    const int count = static_cast<int>(last - first) + 1;
+    const std::string points = "number of binning points for pixel " + std::to_string(pixel);
+    if (count <= minPoints)
+        fail(points + " smaller than minimum: " + std::to_string(count) + " < " +
+             std::to_string(minPoints));
+    if (count > maxPoints)
+        fail(points + " exceeds maximum: " + std::to_string(count) + " > " +
+             std::to_string(maxPoints));
+    logInfo(3) << "                          pixel " << pixel << " mesh [" << first << " : " << last
+               << "] in channel units" << std::endl;
+    logInfo(2) << "Profile and binning mesh for pixel " << pixel << " covering search range has "
+               << count << " points " << std::endl;
+    std::vector<double> mesh(count);
+    for (int i = 0; i < count; ++i) mesh[i] = first + i;
+    return mesh;
+}
+
+/// The profile is made on the energies of the mesh, then read in channels.
+void buildProfile(const std::vector<double>& mesh, const PixelGain& gain,
+                  const callines::CalLines& lines, bool rangeGiven, double broadeningSigma,
+                  qorgain::CalProfile& profile) {
+    const int count = static_cast<int>(mesh.size());
+    std::vector<double> energies(count);
+    std::transform(mesh.begin(), mesh.end(), energies.begin(),
+                   [&](double pha) { return gain.energyOf(pha); });
+    qorgain::constructCalibrationProfile(energies.data(), count, 1.0, lines, rangeGiven,
+                                         broadeningSigma, profile);
+    const double reference = rangeGiven ? gain.phaOf(profile.average + profile.referenceOffset) : 0;
+    profile.mesh = mesh;
+    profile.fine.sigma = -1;  // it was made for steps in energy
+    qorgain::calcAverageAndVariance(mesh.data(), profile.amplitude.data(), count, profile.average,
+                                    profile.variance);
+    if (rangeGiven) profile.referenceOffset = reference - profile.average;
+    logInfo(3) << "Average of calibration profile on mesh " << gain.pixel
+               << " is: " << profile.average << std::endl;
+    logInfo(3) << "Variance of calibration profile on mesh " << gain.pixel
+               << " is: " << profile.variance << std::endl;
+}
+
+}  // namespace
+
+qmvgain::PixelMeshes qmvgain::buildMeshes(const Par& par, const callines::CalLines& lines,
+                                          const engain::AllEnergyGainData& gain) {
+    const double low =
+        par.startenergy < 0 ? callines::getMinEnergy(lines) - par.extraspread : par.startenergy;
+    const double high =
+        par.stopenergy < 0 ? callines::getMaxEnergy(lines) + par.extraspread : par.stopenergy;
+    logInfo(2) << "Search range for calibration feature is [" << low << " : " << high << "] in eV"
+               << std::endl;
+    logInfo(3) << "Determine PHA mesh for each pixel" << std::endl;
+
+    PixelMeshes meshes;
+    const double sigma = qormath::convertFWHM2sigma(par.broadening);
+    double first = INFINITY, last = -INFINITY;
+    for (int pixel = 0; pixel < qorqmv::pixelCount; ++pixel) {
+        const PixelGain pixelGain{gain.entries[par.tempidx - 1], pixel, par.gaincoeffidx};
+        const std::vector<double> mesh =
+            buildMesh(pixel, par.pxphaoffset + std::trunc(pixelGain.phaOf(low)),
+                      par.pxphaoffset + std::trunc(pixelGain.phaOf(high)));
+        qorgain::CalProfile& profile = meshes.profiles[pixel];
+        buildProfile(mesh, pixelGain, lines, par.rangegiven, sigma, profile);
+        meshes.sigmas[pixel] = sigma / qorgain::energyPerMeshUnit(profile);
+        meshes.longest = std::max(meshes.longest, profile.count);
+        first = std::min(first, mesh.front());
+        last = std::max(last, mesh.back());
+    }
+    meshes.first = first;
+    meshes.count = static_cast<int>(last - first) + 1;
+    logInfo(3) << "                             total mesh [" << first << " : " << last
+               << "] in channel units" << std::endl;
+    logInfo(2) << "Profile and binning mesh covering search range has " << meshes.count << " points"
+               << std::endl;
+    return meshes;
+}

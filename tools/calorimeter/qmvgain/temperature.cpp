@@ -1,0 +1,49 @@
+#include "temperature.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "qormath.h"
+#include "report.h"
+
+namespace engain = qorqmv::engain;
+
+double qmvgain::computeTemperature(double pha, int pixel, int grade, bool fromEnergy,
+                                   const engain::AllEnergyGainData& gain,
+                                   const callines::CalLines& lines, bool extrapolate) {
+    if (std::isnan(pha)) return NAN;
+    std::vector<double> places, temperatures;
+    for (const engain::EnergyGainData& entry : gain.entries) {
+        double place = 0;
+        char null = 0;
+        if (fromEnergy)
+            engain::applyGain(pha, pixel, grade, entry, place, null);
+        else
+            place = engain::reverseLookup(lines.reference, pixel, grade, entry, 1e-8);
+        if (null) {
+            qorlog::macro_trace();
+            throw std::logic_error(qorlog::prepend(
+                "gain lookup unexpectedly failed when constructing energy v temperature lookup "
+                "table.",
+                __PRETTY_FUNCTION__));
+        }
+        places.push_back(place);
+        temperatures.push_back(entry.temperature);
+    }
+    if (!fromEnergy) {  // where the energy of a pulse height rises, the pulse height of an energy
+                        // falls
+        std::reverse(places.begin(), places.end());
+        std::reverse(temperatures.begin(), temperatures.end());
+    }
+    const double wanted = fromEnergy ? lines.reference : pha;
+    const int count = static_cast<int>(places.size());
+    bool outside = false;
+    qormath::search_npoint(wanted, places.data(), count, count, outside, 0);
+    if (outside && !extrapolate)
+        fail(
+            "Cannot compute effective temperature; profile energy outside range tabulated using "
+            "gain coefficients.");
+    if (outside) logInfo(2) << "Using extrapolation to compute temperature." << std::endl;
+    return qormath::interpolate_point_npoint(wanted, places.data(), temperatures.data(), count, 0);
+}

@@ -1,0 +1,194 @@
+#include <cmath>
+#include <gmock/gmock.h>
+
+#include "../../gaingroups/test/lineevents.h"
+#include "fitstable.h"
+#include "program.h"
+#include "scratchfolder.h"
+
+using testing::DoubleNear;
+using testing::Each;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+using Values = std::vector<double>;
+constexpr double perChannel = 0.5;  // eV, at 50 mK
+
+/// 36 pixels that look at a line of 6000 eV. A millikelvin changes their gain by 1 %.
+class QmvgainTest : public testing::Test {
+protected:
+    void SetUp() override {
+        writeFits(folder / "lines.fits",
+                  {FitsTable("LINE", {{"ENERGY", "1D"}, {"WIDTH", "1D"}, {"INTENSITY", "1D"}})
+                       .row({6000, 0, 1})});
+        std::vector<FitsTable> tables;
+        for (const double temperature : {0.051, 0.050, 0.049}) {
+            FitsTable table("GAIN", {{"PIXEL", "1I"}, {"H", "3D"}, {"M", "3D"}, {"L", "3D"}});
+            table.key("TEMP", temperature);
+            const Values gain = {0, perChannel * gainAt(temperature), 0};
+            for (int pixel = 0; pixel < 36; ++pixel) table.row({pixel, gain, gain, gain});
+            tables.push_back(table);
+        }
+        writeFits(folder / "gain.fits", tables);
+    }
+
+    static double gainAt(double temperature) { return 1 - (temperature - 0.050) * 10; }
+
+    static FitsTable eventTable(double start, double stop) {
+        FitsTable events("EVENTS", {{"TIME", "1D"},
+                                    {"PHA", "1D"},
+                                    {"RISE_TIME", "1J"},
+                                    {"PIXEL", "1I"},
+                                    {"ITYPE", "1J"},
+                                    {"STATUS", "16X"},
+                                    {"PROC_STATUS", "32X"}});
+        events.key("TELESCOP", "QORVAN").key("INSTRUME", "QMV").key("DETNAM", "PIXEL");
+        events.key("DATE-OBS", "2016-03-01T00:00:00").key("TSTART", start).key("TSTOP", stop);
+        return events;
+    }
+
+    static void addEvents(FitsTable& events, int pixel, double start, int count,
+                          double temperature) {
+        const double channel = perChannel * gainAt(temperature);
+        for (const double pha : gaussianLine(count, 6000 / channel, 4))
+            events.row({start++, pha, 50, pixel, 0, Values(16), Values(32)});
+    }
+
+    ProgramResult run(std::vector<std::string> changes) {
+        std::vector<std::string> arguments = {"infile=events.fits",
+                                              "outfile=drift.fits",
+                                              "gainfile=gain.fits",
+                                              "tempidx=2",
+                                              "ntemp=3",
+                                              "linefitfile=lines.fits",
+                                              "linetocorrect=LINE",
+                                              "calmethod=FE55",
+                                              "numevent=200",
+                                              "minevent=50",
+                                              "broadening=4.71",
+                                              "extraspread=100",
+                                              "fitwidth=no",
+                                              "background=NONE",
+                                              "maxdshift=100"};
+        for (const std::string& change : changes) {
+            const std::string name = change.substr(0, change.find('=') + 1);
+            std::erase_if(arguments, [&](const auto& old) { return old.starts_with(name); });
+            arguments.push_back(change);
+        }
+        return runProgram("qmvgain", folder.path(), arguments);
+    }
+
+    Values drift(const std::string& column) {
+        return readColumn(folder / "drift.fits", "Drift_energy", column);
+    }
+
+    const ScratchFolder folder;
+};
+
+}  // namespace
+
+TEST_F(QmvgainTest, FindsTheTemperatureOfEachPixel) {
+    FitsTable events = eventTable(0, 1000);
+    addEvents(events, 0, 1, 200, 0.0505);
+    addEvents(events, 12, 201, 200, 0.0496);
+    // None of these may count.
+    events.row({401, NAN, 50, 12, 0, Values(16), Values(32)});
+    events.row({null, 12000, 50, 12, 0, Values(16), Values(32)});
+    events.row({402, 12000, 128, 12, 0, Values(16), Values(32)});
+    events.row({403, 12000, 50, 12, 1, Values(16), Values(32)});
+    events.row({404, 12000, 50, 12, 0, Values(16), Values(32, 1)});
+    events.row({405, 12000, 50, 36, 0, Values(16), Values(32)});
+    events.row({406, 12000, 50, 12, 0, Values(16, 1), Values(32)});
+    writeFits(folder / "events.fits", {events});
+
+    for (const char* ntemp : {"ntemp=3", "ntemp=-3"}) {
+        const ProgramResult result = run({ntemp, "clobber=yes"});
+        ASSERT_EQ(result.status, 0) << result.out << result.err;
+        EXPECT_THAT(drift("PIXEL"), ElementsAre(0, 12));
+        EXPECT_THAT(drift("NEVENT"), ElementsAre(200, 200));
+        EXPECT_THAT(drift("TEMP_FIT"),
+                    ElementsAre(DoubleNear(0.0505, 1e-6), DoubleNear(0.0496, 1e-6)))
+            << ntemp;
+        EXPECT_THAT(drift("TEMP_AVE"),
+                    ElementsAre(DoubleNear(0.0505, 2e-6), DoubleNear(0.0496, 2e-6)));
+    }
+    const std::string file = folder / "drift.fits";
+    EXPECT_EQ(readKey(file, "Drift_energy", "CALTYPE"), "FE55");
+    EXPECT_EQ(std::stod(*readKey(file, "Grid_profile", "GAINTEMP")), 0.050);
+    EXPECT_EQ(readKey(file, "Drift_energy", "EXTNAME"), "Drift_energy");
+    const std::vector<std::string> names = columnNames(file, "Grid_profile");
+    EXPECT_EQ(names.size(), 37u);
+    EXPECT_EQ(names[36], "AMPLITUDE35");
+}
+
+TEST_F(QmvgainTest, FitsNarrowPixelsWithTheirOwnWidth) {
+    // The width in channels follows from the gain, so that the fitted profile needs no change of
+    // it.
+    FitsTable events = eventTable(0, 1000);
+    addEvents(events, 12, 1, 400, 0.050);
+    writeFits(folder / "events.fits", {events});
+    const ProgramResult result = run({"numevent=400", "fitwidth=yes", "calcerr=yes"});
+    ASSERT_EQ(result.status, 0) << result.out << result.err;
+    EXPECT_THAT(drift("WIDTH"), ElementsAre(DoubleNear(4, 0.05)));
+    EXPECT_THAT(drift("SIGWDLIKE"), ElementsAre(DoubleNear(4 / std::sqrt(800), 0.01)));
+    EXPECT_THAT(drift("CHISQ"), Each(testing::Lt(1)));
+}
+
+TEST_F(QmvgainTest, KeepsGoodTimesOfEachPixel) {
+    FitsTable events = eventTable(0, 1000);
+    for (int start = 1; start <= 201; start += 100) {
+        addEvents(events, 3, start, 50, 0.050);
+        addEvents(events, 4, start + 50, 50, 0.050);
+    }
+    writeFits(folder / "events.fits", {events});
+    const auto intervals = [](const char* detector) {
+        FitsTable table("GTI", {{"START", "1D"}, {"STOP", "1D"}});
+        return table.key("DETNAM", detector);
+    };
+    FitsTable pixel3 = intervals("PIX03");
+    pixel3.row({1, 50}).row({201, 250});
+    writeFits(folder / "gti.fits", {pixel3});
+    const ProgramResult result = run({"gtifile=gti.fits", "spangti=yes"});
+    ASSERT_EQ(result.status, 0) << result.out << result.err;
+    EXPECT_THAT(drift("PIXEL"), ElementsAre(3, 4));
+    EXPECT_THAT(drift("NEVENT"), ElementsAre(100, 150));
+    EXPECT_THAT(drift("TELAPSE"), ElementsAre(249, 249));
+    EXPECT_THAT(drift("EXPOSURE"), ElementsAre(98, 249));
+
+    writeFits(folder / "gti.fits", {intervals("PIXEL").row({1, 50}), pixel3});
+    EXPECT_THAT(run({"gtifile=gti.fits", "clobber=yes"}).err, HasSubstr("cannot contain both"));
+    writeFits(folder / "gti.fits", {intervals("PIX36").row({1, 50})});
+    EXPECT_THAT(run({"gtifile=gti.fits", "clobber=yes"}).err, HasSubstr("gti.fits"));
+}
+
+TEST_F(QmvgainTest, WritesOnlyTheProfilesWithoutLookingAtEvents) {
+    const ProgramResult result = run({"gridprofile=yes", "calmethod=ZDQ"});
+    ASSERT_EQ(result.status, 0) << result.out << result.err;
+    EXPECT_EQ(countRows(folder / "drift.fits", "Grid_profile"), 401);
+    EXPECT_ANY_THROW(countRows(folder / "drift.fits", "Drift_energy"));
+    const Values amplitudes = readColumn(folder / "drift.fits", "Grid_profile", "AMPLITUDE07");
+    const auto peak = std::max_element(amplitudes.begin(), amplitudes.end()) - amplitudes.begin();
+    EXPECT_EQ(readColumn(folder / "drift.fits", "Grid_profile", "PHA")[peak], 12000);
+}
+
+TEST_F(QmvgainTest, SaysWhatIsWrong) {
+    writeFits(folder / "events.fits", {eventTable(0, 1000)});
+    const struct {
+        std::vector<std::string> changes;
+        const char* message;
+    } cases[] = {
+        {{"calmethod=ZDQ"}, "GTI file required when calmethod=ZDQ"},
+        {{"calmethod=OTHER"}, "must be CAL-PIX, ZDQ, or FE55"},
+        {{"avgwinrad=0"}, "avgwinrad should be greater than 0."},
+        {{}, "all input FITS tables contain no rows; tool cannot continue"},
+        {{"tempidx=4", "gridprofile=yes"}, "exceeds number of temperatures in gain file (3)"},
+        {{"ntemp=-1", "gridprofile=yes"}, "must have a value of at least 2"},
+    };
+    for (const auto& [changes, message] : cases) {
+        const ProgramResult result = run(changes);
+        EXPECT_EQ(result.status, 1) << message;
+        EXPECT_THAT(result.err, HasSubstr(message));
+    }
+}

@@ -1,0 +1,99 @@
+/// Follows the gain of any detector in time: fits a calibration line in groups of events.
+
+#include <optional>
+
+#include "driftfit.h"
+#include "openfile.h"
+#include "qorapp.h"
+#include "qorgen.h"
+#include "qormission.h"
+#include "toolrun.h"
+#include "vuq.h"
+
+using qorgainfit::Par;
+
+namespace {
+
+/// What initialize finds and doWork needs.
+struct Inputs {
+    std::vector<EventFile> files;
+    std::optional<GoodTimes> gti;
+    Instrument instrument;
+    callines::CalLines lines;
+};
+
+std::vector<Interval> readGoodTimes(const std::string& name) {
+    qorfits::FilePtr table = nullptr;
+    qorfits::open(name, "", &table);
+    const OpenFile owner(table);
+    if (qorfits::isPrimary(table)) qorfits::move(table, "GTI");
+    logInfo(2) << "Opened GTI file: " << name << std::endl;
+    return readIntervals(table);
+}
+
+std::string observationDate(const std::string& name) {
+    const OpenFile events(openEvents(name));
+    if (!qorfits::readOK(events)) fail("failed to open input file: " + name + "at HDU: EVENTS");
+    return qorfits::getKeyValStr(events, "DATE-OBS");
+}
+
+void loadLines(Par& par, const std::string& date, callines::CalLines& lines) {
+    par.linefitfile =
+        qormission::quirn::resolve(par.linefitfile, "line data", "GEN", "-", par.linetocorrect,
+                                   date, "-", qormission::getTELESCOPString());
+    vuq_trad_set_string("linefitfile", par.linefitfile.c_str());
+    callines::load(par.linefitfile, par.linetocorrect, lines);
+    logInfo(2) << "Loaded calibration line data for " << par.linetocorrect
+               << "; number of components: " << lines.count << std::endl;
+}
+
+void findEvents(const Par& par, const qorfits::ListStringType& names, Inputs& inputs) {
+    std::vector<std::string> columns = {"TIME", "PROC_STATUS", par.energycol};
+    if (!par.splitcol.empty()) columns.push_back(par.splitcol);
+    inputs.files = examineEventFiles(names, columns, inputs.instrument);
+    const auto& [telescope, instrument, detector] = inputs.instrument;
+    logInfo(2) << "Input TELESCOP, INSTRUME, DETNAME = " << telescope << ", " << instrument << ", "
+               << detector << std::endl;
+    sortByTime(inputs.files);
+}
+
+void initialize(Par& par, Inputs& inputs) {
+    if (!par.gridprofile && qorgen::strtoupper(par.gtifile) != "NONE")
+        inputs.gti.emplace(readGoodTimes(par.gtifile));
+    qorfits::ListStringType names;
+    qorfits::expandFileList(par.infile, names);
+    if (names.empty()) fail("no file list found in infile: " + par.infile);
+    logInfo(2) << "Number of input files: " << names.size() << std::endl;
+    loadLines(par, observationDate(names[0]), inputs.lines);
+    if (!par.gridprofile) findEvents(par, names, inputs);
+    qorapp::writeParametersToLog();
+}
+
+void doWork(Par& par, Inputs& inputs, qorfits::FilePtr& output) {
+    qorgainfit::Calibration calibration = qorgainfit::buildCalibration(par, inputs.lines);
+    const auto& [telescope, instrument, detector] = inputs.instrument;
+    qorgain::createGainOutput(par.outfile, par.splitcol, telescope, instrument, detector,
+                              par.gridprofile, par.linetocorrect, calibration.first,
+                              calibration.last, par.binwidth, par.energycol,
+                              calibration.profile.count, par.fit.uncertainties, par.fit.functions,
+                              par.fit.shiftTrials, par.fit.widthTrials, output);
+    qorgainfit::writeGridProfile(calibration.profile, output);
+    if (par.gridprofile) return;
+    if (par.fit.averageRadius < 0)
+        par.fit.averageRadius =
+            qorgain::computeAverageWindowRadius(inputs.lines, par.broadening, 3) / par.evchannel;
+    logInfo(3) << "Value of avgwinrad: " << par.fit.averageRadius << std::endl;
+    qorgainfit::fitDrift(par, inputs.files, inputs.gti, calibration, output);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Par par;
+    Inputs inputs;
+    qorfits::FilePtr output = nullptr;
+    return runTool(
+        argc, argv, "$Name: qorgainfit_1_0 $", [&] { par = qorgainfit::getPar(); },
+        [&] { initialize(par, inputs); }, [&] { doWork(par, inputs, output); },
+        [&] { qorfits::close(output); });
+}
