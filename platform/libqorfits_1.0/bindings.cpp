@@ -26,8 +26,9 @@ Link valueLink(const Binding& binding, const ColumnLayout& column) {
     const bool single = binding.capacity == 1 && !binding.count;
     if (column.variable) {
         if (!binding.count) throw Misfit("its cells vary in length");
+        if (std::string("BIJKED").find(format.type) == std::string::npos)
+            throw Misfit("its cells vary in length and hold no numbers");
         link.kind = Link::Kind::variable;
-        link.elements = column.size;
     } else {
         // One text takes the whole field, also where TFORM divides it.
         if (single && format.type == 'A') {
@@ -47,9 +48,9 @@ Link valueLink(const Binding& binding, const ColumnLayout& column) {
 Link makeLink(const Binding& binding, const TableLayout& layout, int index) {
     const ColumnLayout& column = layout.columns[index];
     Link link = binding.bits ? bitLink(binding, column) : valueLink(binding, column);
-    link.column = index;
+    link.column = &column;
+    link.index = index;
     link.offset = column.offset;
-    link.type = column.format.type;
     link.values = binding.values;
     link.capacity = binding.capacity;
     link.count = binding.count;

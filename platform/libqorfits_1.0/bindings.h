@@ -10,10 +10,9 @@
 
 namespace qorfits {
 
-class QorFitsFile;
 class RowWindow;
 
-/// What a caller asked for. It stays when the columns move or another HDU becomes current.
+/// What a caller asked for. It stays when columns move or another HDU becomes current.
 struct Binding {
     int hdu = 0;
     int mode = readOnly;
@@ -26,20 +25,21 @@ struct Binding {
     bool bits = false;
 };
 
+/// The bindings of one router.
 struct BindingList {
     QorFitsFile* file = nullptr;  ///< null once that is closed
     std::vector<Binding> bindings;
 };
 
-/// A binding worked out for the table as it is now.
+/// A binding worked out for a table as it is now.
 struct Link {
     enum class Kind { fixed, bits, variable };
     Kind kind = Kind::fixed;
     Conversion conversion;
-    int column = 0;          ///< index
-    long long offset = 0;    ///< of the cell in its row, bytes
-    long long elements = 0;  ///< in the cell; for a variable-length one its descriptor's bytes
-    char type = 0;           ///< the letter of TFORM, for variable-length cells
+    const ColumnLayout* column = nullptr;
+    int index = 0;           ///< of the column
+    long long offset = 0;    ///< of the cell from the first byte held of its row
+    long long elements = 0;  ///< in a fixed-length cell; bits count singly
     void* values = nullptr;
     long long capacity = 0;
     long long* count = nullptr;

@@ -118,7 +118,7 @@ long long columnRepeat(FilePtr file, const std::string& column) {
 
 long long columnLength(FilePtr file, const std::string& column) {
     const ColumnLayout& layout = find(file, column);
-    return layout.format.type == 'X' ? layout.repeat : layout.format.elements;
+    return layout.format.type == 'X' || layout.variable ? layout.repeat : layout.format.elements;
 }
 
 std::string columnUnits(FilePtr file, const std::string& column) {

@@ -6,7 +6,6 @@
 
 #include "clonefile.h"
 #include "errors.h"
-#include "zwutils.h"
 
 namespace qorfits {
 namespace {
@@ -14,14 +13,6 @@ namespace {
 std::vector<QorFitsFile*>& registry() {
     static std::vector<QorFitsFile*> files;
     return files;
-}
-
-bool hasKeyword(fitsfile* fits, const char* name) {
-    int status = 0;
-    char card[FLEN_CARD];
-    const bool found = fits_read_card(fits, name, card, &status) == 0;
-    fits_clear_errmsg();
-    return found;
 }
 
 }  // namespace
@@ -36,24 +27,22 @@ QorFitsFile& opened(FilePtr file) {
 
 fitsfile* openForUpdate(const std::string& path, int hdu) {
     fitsfile* fits = nullptr;
-    int status = 0;
+    int status = 0, ignored = 0;
     fits_open_diskfile(&fits, path.c_str(), READWRITE, &status);
-    check(status, "opening " + path);
-    if (fits_movabs_hdu(fits, hdu, nullptr, &status) == 0) return fits;
-    int ignored = 0;
-    fits_close_file(fits, &ignored);
-    check(status, "moving to HDU " + std::to_string(hdu) + " of " + path);
-    return nullptr;
+    if (status == 0 && fits_movabs_hdu(fits, hdu, nullptr, &status))
+        fits_close_file(fits, &ignored);
+    check(status, "opening HDU " + std::to_string(hdu) + " of " + path);
+    return fits;
 }
 
 QorFitsFile::QorFitsFile(fitsfile* fits, std::string path, bool writable)
-    : fits_(fits), path_(std::move(path)), writable_(writable) {
+    : fits_(fits), path_(std::move(path)), writable_(writable), windowRows_(getBuffer()) {
     registry().push_back(this);
 }
 
 QorFitsFile::~QorFitsFile() {
-    int status = 0;
-    if (fits_) fits_close_file(fits_, &status);
+    int ignored = 0;
+    if (fits_) fits_close_file(fits_, &ignored);
     for (BindingList* list : bindings_) list->file = nullptr;
     std::erase(registry(), this);
 }
@@ -83,9 +72,10 @@ void QorFitsFile::reload() {
     hdu_ = hdu();
     isTable_ = type == BINARY_TBL;
     layout_ = isTable_ ? readLayout(fits_) : TableLayout();
-    if (isTable_) window_.attach(fits_, where(), getBuffer());
+    if (isTable_) window_.attach(fits_, where(), windowRows_);
     row_ = std::min(row_, isTable_ ? window_.rows() + 1 : 1);
     linked_ = false;
+    rowsNoted_ = false;
     loaded_ = true;
 }
 
@@ -107,6 +97,10 @@ void QorFitsFile::applyDraft() {
     loaded_ = false;
 }
 
+void QorFitsFile::requireWritable() {
+    if (!writable_) fail(path_ + " is open for reading only");
+}
+
 fitsfile* QorFitsFile::toReadKeywords() {
     applyDraft();
     return fits_;
@@ -118,11 +112,17 @@ fitsfile* QorFitsFile::toReadSizes() {
     return fits_;
 }
 
-fitsfile* QorFitsFile::settled() {
+fitsfile* QorFitsFile::toChangeKeywords() {
+    requireWritable();
     applyDraft();
-    writeOut();
-    loaded_ = false;
+    noteChange(HeaderUpdates::Part::keywords);
     return fits_;
+}
+
+fitsfile* QorFitsFile::toChange() {
+    requireWritable();
+    noteChange(HeaderUpdates::Part::all);
+    return settled();
 }
 
 fitsfile* QorFitsFile::toAddHdu() {
@@ -130,31 +130,11 @@ fitsfile* QorFitsFile::toAddHdu() {
     return settled();
 }
 
-void QorFitsFile::requireWritable() {
-    if (!writable_) fail(path_ + " is open for reading only");
-}
-
-void QorFitsFile::changed(int hdu, Change change) {
-    Change& known = changes_[hdu];
-    known.rows |= change.rows;
-    known.stamp |= change.stamp;
-}
-
-fitsfile* QorFitsFile::toChangeColumnKeywords() {
-    return draft_ ? draft_->header() : toChangeKeywords();
-}
-
-fitsfile* QorFitsFile::toChangeKeywords() {
+fitsfile* QorFitsFile::settled() {
     applyDraft();
-    requireWritable();
-    changed(hdu(), {.rows = false, .stamp = stamping_});
+    writeOut();
+    loaded_ = false;
     return fits_;
-}
-
-fitsfile* QorFitsFile::toChange() {
-    requireWritable();
-    changed(hdu(), {.rows = true, .stamp = stamping_});
-    return settled();
 }
 
 int QorFitsFile::column(const std::string& name) {
@@ -168,9 +148,9 @@ void QorFitsFile::insertColumn(int number, const std::string& name, const std::s
     if (!isTable()) fail(where() + " is not a binary table");
     if (layout().find(name) >= 0) fail("there is a column " + name + " already in " + where());
     if (!draft_ && rows() > 0) {
+        noteChange(HeaderUpdates::Part::all);
         writeOut();
         draft_ = std::make_unique<TableDraft>(fits_, where());
-        changed(hdu_, {.rows = true, .stamp = stamping_});
     }
     if (draft_) return draft_->insertColumn(number, name, format);
     int status = 0;
@@ -178,6 +158,10 @@ void QorFitsFile::insertColumn(int number, const std::string& name, const std::s
                     const_cast<char*>(format.c_str()), &status);
     if (status)
         check(status, "adding column " + name + " with format " + format + " to " + where());
+}
+
+fitsfile* QorFitsFile::toChangeColumnKeywords() {
+    return draft_ ? draft_->header() : toChangeKeywords();
 }
 
 void QorFitsFile::keywordChanged(const std::string& key) {
@@ -193,8 +177,6 @@ void QorFitsFile::remove(BindingList* list) {
 }
 
 Link QorFitsFile::link(const Binding& binding) {
-    applyDraft();
-    if (!isTable()) fail(where() + " is not a binary table");
     const int index = column(binding.column);
     try {
         return makeLink(binding, layout_, index);
@@ -204,6 +186,8 @@ Link QorFitsFile::link(const Binding& binding) {
 }
 
 Link QorFitsFile::bind(BindingList& list, Binding binding) {
+    applyDraft();
+    if (!isTable()) fail(where() + " is not a binary table");
     if (binding.mode < readOnly || binding.mode > writeOnly)
         fail("column " + binding.column + " can't be bound in mode " +
              std::to_string(binding.mode));
@@ -224,24 +208,22 @@ void QorFitsFile::prepareLinks() {
             if (binding.mode != writeOnly) reads_.push_back(one);
             if (binding.mode != readOnly) writes_.push_back(one);
         }
-    holdUsedSpan();
-    if (!writes_.empty()) changed(hdu_, {.rows = true, .stamp = stamping_});
+    holdUsedBytes();
     linked_ = true;
 }
 
-void QorFitsFile::holdUsedSpan() {
+void QorFitsFile::holdUsedBytes() {
     if (layout_.rowLength <= RowWindow::wideRow) return;
     long long begin = layout_.rowLength, end = 0;
     for (const auto* links : {&reads_, &writes_})
         for (const Link& link : *links) {
-            const ColumnLayout& column = layout_.columns[link.column];
-            begin = std::min(begin, column.offset);
-            end = std::max(end, column.offset + column.size);
+            begin = std::min(begin, link.column->offset);
+            end = std::max(end, link.column->offset + link.column->size);
         }
     if (begin >= end) return;
     window_.setSpan(begin, end - begin);
     for (auto* links : {&reads_, &writes_})
-        for (Link& link : *links) link.offset = layout_.columns[link.column].offset - begin;
+        for (Link& link : *links) link.offset = link.column->offset - begin;
 }
 
 void QorFitsFile::readRow() {
@@ -255,17 +237,17 @@ void QorFitsFile::readRow() {
         for (const Link* end = link + reads_.size(); link != end; ++link)
             readCell(*link, fits_, bytes + link->offset);
     } catch (const Misfit& misfit) {
-        fail("row " + std::to_string(row_) + " of column " + layout_.columns[link->column].name +
-             " in " + where() + ": " + misfit.what());
+        failAt(*link, misfit);
     }
 }
 
 void QorFitsFile::writeRow() {
+    requireWritable();
     applyDraft();
     load();
-    if (!linked_) prepareLinks();
-    requireWritable();
     if (!isTable_) fail(where() + " is not a binary table");
+    if (!linked_) prepareLinks();
+    if (!std::exchange(rowsNoted_, true)) noteChange(HeaderUpdates::Part::all);
     if (row_ > window_.rows()) window_.append();
     unsigned char* bytes = window_.row(row_);
     window_.markChanged(row_);
@@ -274,26 +256,22 @@ void QorFitsFile::writeRow() {
         for (const Link* end = link + writes_.size(); link != end; ++link)
             writeCell(*link, fits_, window_, row_, bytes + link->offset);
     } catch (const Misfit& misfit) {
-        fail("row " + std::to_string(row_) + " of column " + layout_.columns[link->column].name +
-             " in " + where() + ": " + misfit.what());
+        failAt(*link, misfit);
     }
 }
 
-void QorFitsFile::finish(int hdu, const Change& change) {
-    int status = 0;
-    fits_movabs_hdu(fits_, hdu, nullptr, &status);
-    check(status, "returning to HDU " + std::to_string(hdu) + " of " + path_);
-    if (change.stamp && ZWpar_stamp(fits_, 0, &status) != 0)
-        fail("the parameter history can't be written into " + where());
-    if (hasKeyword(fits_, "CHECKSUM") || hasKeyword(fits_, "DATASUM"))
-        change.rows ? fits_write_chksum(fits_, &status) : fits_update_chksum(fits_, &status);
-    check(status, "updating the checksums of " + where());
+void QorFitsFile::failAt(const Link& link, const Misfit& misfit) {
+    fail("column " + link.column->name + " in row " + std::to_string(row_) + " of " + where() +
+         ": " + misfit.what());
+}
+
+void QorFitsFile::noteCopy(int hdus) {
+    for (int hdu = 1; hdu <= hdus; ++hdu) updates_.note(hdu, HeaderUpdates::Part::keywords, false);
 }
 
 void QorFitsFile::close() {
     if (!fits_) return;
-    settled();
-    for (const auto& [hdu, change] : changes_) finish(hdu, change);
+    if (writable_) updates_.carryOut(settled(), path_);
     int status = 0;
     fits_close_file(std::exchange(fits_, nullptr), &status);
     check(status, "closing " + path_);

@@ -1,12 +1,12 @@
 /// The inside of a file handle.
 #pragma once
 
-#include <map>
 #include <memory>
 #include <string>
 #include <vector>
 
 #include "bindings.h"
+#include "headerupdates.h"
 #include "layout.h"
 #include "qorfits.h"
 #include "rowwindow.h"
@@ -14,13 +14,8 @@
 
 namespace qorfits {
 
-/// What the change of an HDU asks for when its file is closed.
-struct Change {
-    bool rows = false;   ///< not only keywords: the data's checksum is stale too
-    bool stamp = false;  ///< the tool's parameters go into its history
-};
-
-/// An open file, its current HDU with the cursor and the window of rows, and what is bound to it.
+/// An open file, its current HDU with the cursor and the window of rows, and what is bound to its
+/// columns.
 class QorFitsFile {
 public:
     /// Takes over the handle.
@@ -30,23 +25,23 @@ public:
     QorFitsFile& operator=(const QorFitsFile&) = delete;
 
     const std::string& path() const { return path_; }
+    /// The file and its current extension, as messages name them.
+    std::string where();
     bool isWritable() const { return writable_; }
     /// False once a failure has left no file to work on.
     bool isUsable() const { return fits_ != nullptr; }
-    /// The file and its current extension, as messages name them.
-    std::string where();
     int hdu();
 
     // CFITSIO's handle, for a caller who ...
     fitsfile* toReadKeywords();    ///< ... isn't interested in the table's size
     fitsfile* toReadSizes();       ///< ... needs NAXIS2 and its like to be true
     fitsfile* toChangeKeywords();  ///< ... leaves rows and columns alone
-    fitsfile* settled();           ///< ... goes elsewhere: all rows are written, none remembered
     fitsfile* toChange();          ///< ... changes anything in this HDU
     fitsfile* toAddHdu();
+    fitsfile* settled();  ///< ... goes elsewhere: all rows are written, none remembered
 
     // Columns. Those that are added to a table with rows wait until rows or other keywords are
-    // asked for; the handles below see them already.
+    // asked for; the functions for columns see them already.
     bool isTable() { return load(), isTable_; }
     const TableLayout& layout() { return load(), draft_ ? draft_->layout() : layout_; }
     /// The column's index; throws when the table hasn't got it.
@@ -57,7 +52,7 @@ public:
     /// To be told of each keyword that was written: some describe columns.
     void keywordChanged(const std::string& key);
 
-    // The cursor is on a row or just behind the last one.
+    // Rows. The cursor is on one or just behind the last.
     long long rows() { return load(), isTable_ ? window_.rows() : 0; }
     long long row() { return load(), row_; }
     void goTo(long long row) { load(), row_ = row; }
@@ -70,9 +65,12 @@ public:
     /// Adds a binding for the current table; throws when its column can't serve it.
     Link bind(BindingList& list, Binding binding);
 
+    /// Whether the changes to come ask for the tool's parameters in the history.
     void setStamping(bool on) { stamping_ = on; }
     bool stamping() const { return stamping_; }
-    void changed(int hdu, Change change);
+    void noteChange(HeaderUpdates::Part part) { updates_.note(hdu(), part, stamping_); }
+    /// Room for keywords was made in that many HDUs.
+    void noteCopy(int hdus);
 
     /// Writes everything and closes. Whether this throws or not, only the destructor may follow.
     void close();
@@ -82,17 +80,20 @@ private:
         if (!loaded_) reload();
     }
     void reload();
-    void applyDraft();
     void writeOut();
+    void applyDraft();
+    void requireWritable();
     Link link(const Binding& binding);
     void prepareLinks();
-    void holdUsedSpan();
-    void finish(int hdu, const Change& change);
-    void requireWritable();
+    void holdUsedBytes();
+    [[noreturn]] void failAt(const Link& link, const Misfit& misfit);
 
     fitsfile* fits_;
     std::string path_;
     bool writable_;
+    int windowRows_;
+    bool stamping_ = true;
+    HeaderUpdates updates_;
 
     bool loaded_ = false;  // what follows describes the current HDU
     int hdu_ = 0;
@@ -100,17 +101,15 @@ private:
     TableLayout layout_;
     RowWindow window_;
     long long row_ = 1;
-    std::unique_ptr<TableDraft> draft_;  // the new columns of the current table
+    std::unique_ptr<TableDraft> draft_;  // holds the columns that wait
 
     std::vector<BindingList*> bindings_;
     bool linked_ = false;  // the links fit the current table and all bindings
     std::vector<Link> reads_, writes_;
-
-    bool stamping_ = true;
-    std::map<int, Change> changes_;
+    bool rowsNoted_ = false;  // as changed
 };
 
-/// A file of our own making at the given HDU.
+/// Opens a file of our own making at the given HDU.
 fitsfile* openForUpdate(const std::string& path, int hdu);
 /// The object behind a handle; throws for a null one.
 QorFitsFile& opened(FilePtr file);

@@ -80,7 +80,7 @@ void addEmptyTbl(FilePtr handle, const std::string& extension) {
     fits_create_tbl(fits, BINARY_TBL, 0, 0, nullptr, nullptr, nullptr, extension.c_str(), &status);
     fits_set_hdrsize(fits, spareCards, &status);
     check(status, "adding table " + extension + " to " + file.path());
-    file.changed(file.hdu(), {.rows = true, .stamp = file.stamping()});
+    file.noteChange(HeaderUpdates::Part::all);
 }
 
 void addHDU(FilePtr sourceHandle, const std::string& sourceExtension, FilePtr targetHandle,
@@ -96,7 +96,7 @@ void addHDU(FilePtr sourceHandle, const std::string& sourceExtension, FilePtr ta
     QorFitsFile& target = opened(targetHandle);
     addEmptyTable(target.toAddHdu(), header,
                   "adding table " + targetExtension + " to " + target.path());
-    target.changed(target.hdu(), {.rows = true, .stamp = target.stamping()});
+    target.noteChange(HeaderUpdates::Part::all);
     writeKeyValStr(targetHandle, "EXTNAME", targetExtension, "name of this binary table extension");
 }
 

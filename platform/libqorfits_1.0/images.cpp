@@ -95,7 +95,7 @@ void writeImage(FilePtr handle, const std::string& extension, const Img2d<T>& ro
         fits_write_img(image, Pixel<T>::memory, 1, static_cast<LONGLONG>(pixels.size()),
                        pixels.data(), &status);
     check(status, "writing an image into " + file.where());
-    file.changed(file.hdu(), {.rows = true, .stamp = file.stamping()});
+    file.noteChange(HeaderUpdates::Part::all);
 }
 
 // The header's visibility pragma doesn't reach template instantiations.

@@ -84,8 +84,7 @@ void clone(const std::string& input, const std::string& output, FilePtr* file, b
         std::filesystem::remove(path, ignored);  // a part of the data would pass for all of them
         throw;
     }
-    // Room in a header changes its checksum.
-    for (size_t i = 1; room && i <= places.size(); ++i) (*file)->changed(static_cast<int>(i), {});
+    if (room) (*file)->noteCopy(static_cast<int>(places.size()));
 }
 
 void close(FilePtr& file) {

@@ -12,10 +12,13 @@
 #include <string>
 #include <vector>
 
+namespace qorfits {
+class QorFitsFile;
+}
+
 #pragma GCC visibility push(default)
 namespace qorfits {
 
-class QorFitsFile;
 using FilePtr = QorFitsFile*;
 using ListStringType = std::vector<std::string>;
 

@@ -20,7 +20,7 @@ void RowWindow::attach(fitsfile* table, std::string where, int rowLimit) {
     where_ = std::move(where);
     rowLimit_ = rowLimit;
     rowLength_ = table->Fptr->rowlength;
-    rows_ = table->Fptr->numrows;
+    rows_ = reserved_ = table->Fptr->numrows;
     spanLength_ = 0;
     setSpan(0, rowLength_);
 }
@@ -67,7 +67,7 @@ unsigned char* RowWindow::load(long long number) {
     } else {
         first_ = number;
         count_ = 0;
-        ahead_ = std::clamp(firstReadBytes / spanLength_, 1LL, capacity_);
+        ahead_ = std::clamp(firstReadBytes / std::max(1LL, spanLength_), 1LL, capacity_);
         read(ahead_);
     }
     return address(number);
@@ -98,6 +98,7 @@ void RowWindow::append() {
 
 void RowWindow::writeBack() {
     if (changedBegin_ >= changedEnd_) return;
+    makeCurrent();
     const long long begin = changedBegin_, end = changedEnd_;
     changedBegin_ = unchanged;
     changedEnd_ = 0;
@@ -107,11 +108,17 @@ void RowWindow::writeBack() {
     transfer(true, begin, end - begin);
 }
 
-void RowWindow::transfer(bool write, long long number, long long rows) {
+void RowWindow::makeCurrent() {
     int status = 0, columns = 0;
-    fits_get_num_cols(table_, &columns, &status);  // makes the table current again
-    if (status == 0 && table_->Fptr->rowlength != rowLength_)
+    fits_get_num_cols(table_, &columns, &status);
+    check(status, "returning to " + where_);
+    if (table_->Fptr->rowlength != rowLength_)
         fail("the columns of " + where_ + " were changed while its rows were in use");
+}
+
+void RowWindow::transfer(bool write, long long number, long long rows) {
+    makeCurrent();
+    int status = 0;
     const auto move = write ? fits_write_tblbytes : fits_read_tblbytes;
     if (isWhole()) {
         move(table_, number, 1, rows * rowLength_, address(number), &status);
@@ -124,21 +131,23 @@ void RowWindow::transfer(bool write, long long number, long long rows) {
 }
 
 void RowWindow::reserve(long long number) {
-    const long long physical = table_->Fptr->numrows;
-    if (number <= physical) return;
+    const long long present = table_->Fptr->numrows;
+    if (number <= present) return;
     // Doubling keeps the cost of a row constant, though each time a heap or HDUs behind may move.
-    const long long more = std::max({number - physical, physical, 100LL});
+    const long long more = std::max({number - present, present, 100LL});
     int status = 0;
-    fits_insert_rows(table_, physical, more, &status);
+    fits_insert_rows(table_, present, more, &status);
     check(status, "adding rows to " + where_);
+    reserved_ = present + more;
 }
 
 void RowWindow::trim() {
-    const long long physical = table_->Fptr->numrows;
-    if (physical <= rows_) return;
+    const long long present = table_->Fptr->numrows;
+    if (present <= rows_ || present != reserved_) return;
     int status = 0;
-    fits_delete_rows(table_, rows_ + 1, physical - rows_, &status);
+    fits_delete_rows(table_, rows_ + 1, present - rows_, &status);
     check(status, "removing unused rows of " + where_);
+    reserved_ = rows_;
 }
 
 }  // namespace qorfits

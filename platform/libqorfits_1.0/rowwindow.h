@@ -45,6 +45,7 @@ private:
     unsigned char* address(long long number) {
         return bytes_.data() + (number - first_) * spanLength_;
     }
+    void makeCurrent();
     unsigned char* load(long long number);
     void read(long long rows);  ///< behind those held
     void keepBehind(long long rows);
@@ -55,6 +56,7 @@ private:
     std::string where_;
     int rowLimit_ = -1;
     long long rowLength_ = 0, rows_ = 0;
+    long long reserved_ = 0;  // rows that the file held when last made longer
     long long spanBegin_ = 0, spanLength_ = 0;
     long long capacity_ = 1;  // rows
     std::vector<unsigned char> bytes_;

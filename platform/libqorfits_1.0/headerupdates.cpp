@@ -1,0 +1,46 @@
+#include "headerupdates.h"
+
+#include "errors.h"
+#include "zwutils.h"
+
+namespace qorfits {
+namespace {
+
+bool hasKeyword(fitsfile* fits, const char* name) {
+    int status = 0;
+    char card[FLEN_CARD];
+    const bool found = fits_read_card(fits, name, card, &status) == 0;
+    fits_clear_errmsg();
+    return found;
+}
+
+}  // namespace
+
+void HeaderUpdates::note(int hdu, Part changed, bool stamp) {
+    Update& update = updates_[hdu];
+    update.rows |= changed == Part::all;
+    update.stamp |= stamp;
+}
+
+void HeaderUpdates::carryOut(fitsfile* fits, const std::string& path) const {
+    int status = 0, count = 0;
+    fits_get_num_hdus(fits, &count, &status);
+    for (const auto& [hdu, update] : updates_) {
+        if (hdu > count) break;  // deleted since
+        const std::string where = "HDU " + std::to_string(hdu) + " of " + path;
+        fits_movabs_hdu(fits, hdu, nullptr, &status);
+        check(status, "completing " + where);
+        carryOut(fits, update, where);
+    }
+}
+
+void HeaderUpdates::carryOut(fitsfile* fits, const Update& update, const std::string& where) {
+    int status = 0;
+    if (update.stamp && ZWpar_stamp(fits, 0, &status) != 0)
+        fail("the parameter history can't be written into " + where);
+    if (hasKeyword(fits, "CHECKSUM") || hasKeyword(fits, "DATASUM"))
+        update.rows ? fits_write_chksum(fits, &status) : fits_update_chksum(fits, &status);
+    check(status, "updating the checksums of " + where);
+}
+
+}  // namespace qorfits

@@ -1,0 +1,204 @@
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+
+#include "fitstable.h"
+#include "qorfits.h"
+#include "scratchfolder.h"
+
+namespace fs = std::filesystem;
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+class Files : public testing::Test {
+protected:
+    ScratchFolder folder;
+    const std::string in = folder / "in.fits", out = folder / "out.fits";
+    qorfits::FilePtr file = nullptr;
+
+    void SetUp() override { writeFits(in, {table("ONE", 1), table("TWO", 2)}); }
+    void TearDown() override {
+        qorfits::setClobber(false);
+        qorfits::close(file);
+    }
+    static FitsTable table(const std::string& name, int rows) {
+        FitsTable result(name, {{"ROW", "1J"}});
+        for (int row = 1; row <= rows; ++row) result.row({row});
+        return result;
+    }
+    static void expectError(const std::function<void()>& task, const std::string& name,
+                            const std::string& thing) {
+        EXPECT_THAT(task,
+                    ThrowsMessage<std::runtime_error>(AllOf(HasSubstr(name), HasSubstr(thing))));
+    }
+};
+
+TEST_F(Files, NameOrCallerSelectsTheExtension) {
+    const struct {
+        std::string selector, extension, expected;
+    } cases[] = {{"", "", ""},
+                 {"[TWO]", "", "TWO"},
+                 {"+1", "", "ONE"},
+                 {"", "TWO", "TWO"},
+                 {"[TWO]", "ONE", "ONE"}};
+    for (const auto& [selector, extension, expected] : cases) {
+        qorfits::open(in + selector, extension, &file);
+        EXPECT_EQ(qorfits::isPrimary(file), expected.empty()) << selector << extension;
+        if (!expected.empty()) {
+            EXPECT_EQ(qorfits::getKeyValStr(file, "EXTNAME"), expected);
+        }
+        EXPECT_EQ(qorfits::fileName(file), in);
+        qorfits::close(file);
+    }
+}
+
+TEST_F(Files, WhatIsMissingIsNamed) {
+    expectError([&] { qorfits::open(folder / "no.fits", "", &file); }, "no.fits", "open");
+    expectError([&] { qorfits::open(in, "THREE", &file); }, "in.fits", "THREE");
+    qorfits::open(in, "ONE", &file);
+    expectError([&] { qorfits::move(file, "THREE"); }, "in.fits", "THREE");
+    expectError([&] { qorfits::move(file, 9); }, "in.fits", "9");
+    EXPECT_EQ(qorfits::getKeyValStr(file, "EXTNAME"), "ONE");
+    expectError([&] { qorfits::getKeyValDbl(file, "NOKEY"); }, "in.fits[ONE]", "NOKEY");
+    expectError([&] { qorfits::name2Num(file, "NOCOL"); }, "in.fits[ONE]", "NOCOL");
+    int value = 0;
+    qorfits::Router router(file);
+    expectError([&] { router.connectScalar(0, "NOCOL", value); }, "in.fits[ONE]", "NOCOL");
+    expectError([&] { qorfits::writeRow(file); }, "in.fits", "reading only");
+    qorfits::close(file);
+    expectError([&] { router.connectScalar(0, "ROW", value); }, "isn't open", "");
+}
+
+TEST_F(Files, CutFilesAreRefusedAndLeaveTheOldOutput) {
+    writeFits(in, {table("ONE", 10000), table("TWO", 10000)});
+    const auto whole = fs::file_size(in);
+    fs::copy(in, out);
+    for (const auto size : {whole - 10000, whole / 4}) {
+        fs::resize_file(in, size);
+        expectError([&] { qorfits::clone(in, "!" + out, &file, true); }, "in.fits", "cut short");
+        EXPECT_EQ(countRows(out, "TWO"), 10000);
+    }
+    expectError([&] { qorfits::open(in, "ONE", &file); }, "in.fits[ONE]", "cut short");
+}
+
+TEST_F(Files, OutputsReplaceOnlyWhatTheyMay) {
+    const std::string before = readText(in);
+    const std::string link = folder / "link.fits", twin = folder / "twin.fits";
+    fs::create_symlink(in, link);
+    fs::create_hard_link(in, twin);
+    qorfits::setClobber(true);
+    for (const std::string& name : {in, folder / "./in.fits", link, twin, "!" + in}) {
+        expectError([&] { qorfits::clone(in + "[ONE]", name, &file, true); }, "output", ".fits");
+        qorfits::FilePtr input = nullptr;
+        qorfits::open(in, "", &input);
+        expectError([&] { qorfits::create(name, "", &file); }, "output", ".fits");
+        qorfits::close(input);
+    }
+    EXPECT_EQ(readText(in), before);
+    EXPECT_TRUE(fs::is_symlink(link));
+
+    writeText(out, "old");
+    expectError([&] { qorfits::create(folder.path(), "", &file); }, folder.path(), "not a file");
+    qorfits::setClobber(false);
+    expectError([&] { qorfits::clone(in, out, &file, true); }, "out.fits", "exists");
+    expectError([&] { qorfits::create(out, "", &file); }, "out.fits", "exists");
+    EXPECT_EQ(readText(out), "old");
+    qorfits::clone(in, "!" + out, &file, true);
+    qorfits::close(file);
+    qorfits::setClobber(true);
+    qorfits::create(out, "", &file);
+    qorfits::close(file);
+    EXPECT_EQ(readKey(out, "", "NAXIS"), "0");
+}
+
+TEST_F(Files, CopiesHoldEverything) {
+    const std::string packed = folder / "packed.fits.gz";
+    ASSERT_EQ(std::system(("gzip -c '" + in + "' > '" + packed + "'").c_str()), 0);
+    for (const std::string& input : {in, packed})
+        for (const bool room : {false, true}) {
+            qorfits::clone(input + "[TWO]", "!" + out, &file, room);
+            EXPECT_EQ(qorfits::getKeyValStr(file, "EXTNAME"), "TWO");
+            qorfits::close(file);
+            EXPECT_THAT(readColumn(out, "ONE", "ROW"), ElementsAre(1));
+            EXPECT_THAT(readColumn(out, "TWO", "ROW"), ElementsAre(1, 2));
+        }
+    qorfits::clone(in + "[TWO][ROW > 1]", "!" + out, &file, true);
+    qorfits::close(file);
+    EXPECT_THAT(readColumn(out, "TWO", "ROW"), ElementsAre(2));
+}
+
+TEST_F(Files, ChecksumsAreRenewedWhereThereWereSome) {
+    int status = 0;
+    fitsfile* fits = nullptr;
+    fits_open_diskfile(&fits, in.c_str(), READWRITE, &status);
+    for (int hdu = 1; hdu <= 2; ++hdu) {
+        fits_movabs_hdu(fits, hdu, nullptr, &status);
+        fits_write_chksum(fits, &status);
+    }
+    fits_close_file(fits, &status);
+    ASSERT_EQ(status, 0);
+
+    qorfits::clone(in + "[ONE]", out, &file, true);
+    int row = 77;
+    qorfits::Router router(file);
+    router.connectScalar(qorfits::writeOnly, "ROW", row);
+    qorfits::writeRow(file);
+    qorfits::insertColAfter(file, "NEW", "1J", "");
+    qorfits::close(file);
+
+    fits_open_diskfile(&fits, out.c_str(), READONLY, &status);
+    for (const int expected : {1, 1, 0}) {  // right, right, none
+        int data = 0, all = 0;
+        fits_verify_chksum(fits, &data, &all, &status);
+        EXPECT_EQ(data, expected);
+        EXPECT_EQ(all, expected);
+        if (expected) fits_movrel_hdu(fits, 1, nullptr, &status);
+    }
+    fits_close_file(fits, &status);
+    EXPECT_EQ(status, 0);
+}
+
+TEST_F(Files, AFullDiskIsReported) {
+    qorfits::create(out, "", &file);
+    qorfits::addEmptyTbl(file, "EVENTS");
+    qorfits::insertColAfter(file, "ROW", "1J", "");
+    int row = 0;
+    qorfits::Router router(file);
+    router.connectScalar(qorfits::writeOnly, "ROW", row);
+    for (; row < 20000; ++row, qorfits::nextRow(file)) qorfits::writeRow(file);
+
+    rlimit old{};
+    getrlimit(RLIMIT_FSIZE, &old);
+    const rlimit small{50000, old.rlim_max};
+    const auto oldAction = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    expectError([&] { qorfits::close(file); }, "out.fits", "");
+    setrlimit(RLIMIT_FSIZE, &old);
+    std::signal(SIGXFSZ, oldAction);
+    EXPECT_EQ(file, nullptr);
+}
+
+TEST_F(Files, ListsGiveNamesInOrder) {
+    writeText(folder / "names.txt", "one.fits\n\n  two.fits[EVENTS] \r\nthree fits\n");
+    const struct {
+        std::string value;
+        std::vector<std::string> names;
+    } cases[] = {
+        {"one.fits", {"one.fits"}},
+        {"one.fits, two.fits[A,B] three.fits", {"one.fits", "two.fits[A,B]", "three.fits"}},
+        {"@" + folder / "names.txt", {"one.fits", "two.fits[EVENTS]", "three fits"}},
+        {"", {}}};
+    for (const auto& [value, names] : cases) {
+        qorfits::ListStringType found;
+        qorfits::expandFileList(value, found);
+        EXPECT_EQ(found, names);
+    }
+    qorfits::ListStringType found;
+    expectError([&] { qorfits::expandFileList("@nolist.txt", found); }, "nolist.txt", "read");
+}

@@ -1,0 +1,199 @@
+#include <gmock/gmock.h>
+
+#include "fitstable.h"
+#include "qorfits.h"
+#include "scratchfolder.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+class Headers : public testing::Test {
+protected:
+    ScratchFolder folder;
+    const std::string in = folder / "in.fits", out = folder / "out.fits";
+    qorfits::FilePtr file = nullptr;
+
+    void TearDown() override { qorfits::close(file); }
+};
+
+TEST_F(Headers, KeywordsKeepTheirValues) {
+    qorfits::create(out, "", &file);
+    qorfits::addEmptyTbl(file, "EVENTS");
+    const std::string text(150, 'x');
+    const double values[] = {0.1, 1.0 / 3, 4e-300, 123456789.12345679, -0.0};
+    for (const double value : values) {
+        qorfits::writeKeyValDbl(file, "VALUE", value, "some number");
+        EXPECT_EQ(qorfits::getKeyValDbl(file, "VALUE"), value);
+    }
+    qorfits::writeKeyValLLong(file, "COUNT", 9007199254740993, "");
+    EXPECT_EQ(qorfits::getKeyValLLong(file, "COUNT"), 9007199254740993);
+    qorfits::writeKeyValStr(file, "NAME", text, "long");
+    EXPECT_EQ(qorfits::getKeyValStr(file, "NAME"), text);
+    qorfits::writeKeyValStr(file, "NAME", "it's short", "now");
+    EXPECT_EQ(qorfits::getKeyValStr(file, "NAME"), "it's short");
+    qorfits::writeKeyValStr(file, "EXTNAME", "RENAMED", "");
+    qorfits::writeKeyComment(file, "first line\n\n  third line");
+    EXPECT_FALSE(qorfits::keywordExists(file, "NONE"));
+    EXPECT_TRUE(qorfits::HDUExists(file, "RENAMED"));
+    EXPECT_FALSE(qorfits::HDUExists(file, "EVENTS"));
+    qorfits::close(file);
+    EXPECT_EQ(readKey(out, "RENAMED", "VALUE"), "-0.");
+    EXPECT_THAT(readText(out), HasSubstr("COMMENT   third line  "));
+}
+
+TEST_F(Headers, ColumnsTellWhatTheyAre) {
+    writeFits(in, {FitsTable("EVENTS", {{"TIME", "1D", "s"},
+                                        {"PHA", "3I", "", -1},
+                                        {"BITS", "12X"},
+                                        {"NAME", "8A"},
+                                        {"LIST", "1PE(9)"}})
+                       .key("TLMIN2", 0)
+                       .key("TLMAX2", 4095)
+                       .key("TLMIN1", 0)});
+    qorfits::open(in, "EVENTS", &file);
+    const struct {
+        const char* column;
+        int type;
+        long long repeat, length;
+    } cases[] = {{"TIME", 'D', 1, 1},
+                 {"PHA", 'I', 3, 3},
+                 {"BITS", 'X', 12, 12},
+                 {"NAME", 'A', 8, 1},
+                 {"LIST", -'E', 1, 1}};
+    for (const auto& [column, type, repeat, length] : cases) {
+        EXPECT_EQ(qorfits::columnType(file, column), type) << column;
+        EXPECT_EQ(qorfits::columnRepeat(file, column), repeat) << column;
+        EXPECT_EQ(qorfits::columnLength(file, column), length) << column;
+    }
+    EXPECT_EQ(qorfits::columnUnits(file, "TIME"), "s");
+    EXPECT_EQ(qorfits::columnUnits(file, "PHA"), "");
+    long long missing = 0, low = 7, high = 7;
+    EXPECT_TRUE(qorfits::columnNull(file, "PHA", missing));
+    EXPECT_EQ(missing, -1);
+    EXPECT_FALSE(qorfits::columnNull(file, "BITS", missing));
+    EXPECT_FALSE(qorfits::columnRange(file, "TIME", low, high));
+    EXPECT_EQ(low, 7);
+    EXPECT_TRUE(qorfits::columnRange(file, "PHA", low, high));
+    EXPECT_EQ(high, 4095);
+    qorfits::ListStringType names;
+    EXPECT_EQ(qorfits::searchColumn(file, "*i*", names), 3);
+    EXPECT_THAT(names, ElementsAre("TIME", "BITS", "LIST"));
+    EXPECT_EQ(qorfits::searchColumn(file, "time", names, true), 0);
+}
+
+TEST_F(Headers, NewColumnsAreDescribedInPlace) {
+    // With and without rows, the way to the same header differs.
+    for (const int rows : {0, 2}) {
+        FitsTable table("EVENTS", {{"A", "1J"}, {"B", "1J"}});
+        for (int row = 0; row < rows; ++row) table.row({row, row});
+        writeFits(in, {table.key("TLMIN2", 5)});
+        qorfits::clone(in, "!" + out, &file, true);
+        qorfits::move(file, "EVENTS");
+        qorfits::insertColBefore(file, "NEW", "1I", "B");
+        qorfits::setColumnDescription(file, "NEW", "what it is");
+        qorfits::setTUnit(file, "NEW", "keV");
+        qorfits::setTUnit(file, "NEW", "eV");
+        qorfits::setTNull(file, "NEW", -1);
+        qorfits::setTLmin(file, "NEW", 0);
+        qorfits::setTLmax(file, "NEW", 99);
+        qorfits::setTZero(file, "NEW", 32768);
+        qorfits::setTDisp(file, "NEW", "I5");
+        qorfits::setColumnAttribute(file, "NEW", "TLMAX", 100, true);
+        qorfits::setColumnAttribute(file, "NEW", "TLMAX", 101, false);
+        std::string key;
+        qorfits::formColumnAttribute(file, "TLMIN", "B", key);
+        EXPECT_EQ(key, "TLMIN3");
+        EXPECT_EQ(qorfits::getKeyValLLong(file, key), 5);
+        EXPECT_EQ(qorfits::name2Num(file, "NEW"), 2);
+        EXPECT_THAT([&] { qorfits::insertColAfter(file, "new", "1J", ""); },
+                    ThrowsMessage<std::runtime_error>(HasSubstr("column new")));
+        EXPECT_THAT([&] { qorfits::insertColAfter(file, "ODD", "1Y", ""); },
+                    ThrowsMessage<std::runtime_error>(HasSubstr("1Y")));
+        qorfits::close(file);
+        const std::pair<const char*, const char*> keys[] = {
+            {"TTYPE2", "NEW"}, {"TUNIT2", "eV"},    {"TNULL2", "-1"}, {"TLMIN2", "0"},
+            {"TLMAX2", "100"}, {"TZERO2", "32768"}, {"TDISP2", "I5"}, {"TLMIN3", "5"}};
+        for (const auto& [name, value] : keys) EXPECT_EQ(readKey(out, "EVENTS", name), value);
+        EXPECT_THAT(readText(out), HasSubstr("/ what it is"));
+        EXPECT_EQ(countRows(out, "EVENTS"), rows);
+    }
+}
+
+TEST_F(Headers, ColumnsGoWithTheirData) {
+    writeFits(in, {FitsTable("EVENTS", {{"A", "1J"}, {"B", "1D"}, {"C", "1J"}})
+                       .row({1, 2, 3})
+                       .row({4, 5, 6})});
+    qorfits::clone(in, out, &file, true);
+    qorfits::move(file, "EVENTS");
+    qorfits::insertColAfter(file, "D", "1J", "A");
+    qorfits::deleteColumn(file, "B");
+    qorfits::close(file);
+    EXPECT_THAT(columnNames(out, "EVENTS"), ElementsAre("A", "D", "C"));
+    EXPECT_THAT(readColumn(out, "EVENTS", "C"), ElementsAre(3, 6));
+}
+
+TEST_F(Headers, TablesAreCopiedWithoutRows) {
+    writeFits(in, {FitsTable("EVENTS", {{"A", "1J"}, {"LIST", "1PJ"}})
+                       .key("DETNAM", "CCD")
+                       .row({1, std::vector<double>{1, 2}})});
+    qorfits::FilePtr source = nullptr;
+    qorfits::open(in, "EVENTS", &source);
+    qorfits::nextRow(source);
+    qorfits::create(out, "", &file);
+    qorfits::addHDU(source, "EVENTS", file, "PIXELS");
+    EXPECT_EQ(qorfits::currentRow(source), 2);
+    EXPECT_EQ(qorfits::getKeyValStr(file, "DETNAM"), "CCD");
+    EXPECT_EQ(qorfits::numRows(file), 0);
+    int value = 5;
+    {
+        qorfits::Router router(file);
+        router.connectScalar(qorfits::writeOnly, "A", value);
+        qorfits::writeRow(file);
+    }
+    qorfits::addHDU(file, "PIXELS", file, "AGAIN");
+    qorfits::close(source);
+    qorfits::close(file);
+    EXPECT_THAT(readColumn(out, "PIXELS", "A"), ElementsAre(5));
+    EXPECT_EQ(countRows(out, "AGAIN"), 0);
+}
+
+TEST_F(Headers, HdusAreVisitedByKind) {
+    qorfits::create(out, "", &file);
+    qorfits::addEmptyTbl(file, "ONE");
+    qorfits::writeImage(file, "PICTURE", qorfits::Img2d<int>{{1}});
+    qorfits::addEmptyTbl(file, "TWO");
+    const auto visited = [&](int kind) {
+        std::string names;
+        for (bool found = qorfits::firstHDU(file, kind); found;
+             found = qorfits::nextHDU(file, kind))
+            names += qorfits::isPrimary(file) ? "-" : qorfits::getKeyValStr(file, "EXTNAME") + " ";
+        return names;
+    };
+    EXPECT_EQ(visited(qorfits::binaryTable), "ONE TWO ");
+    EXPECT_EQ(visited(qorfits::anyHDU), "-ONE PICTURE TWO ");
+    EXPECT_EQ(visited(qorfits::asciiTable), "");
+    EXPECT_EQ(qorfits::getKeyValStr(file, "EXTNAME"), "TWO");
+}
+
+TEST_F(Headers, ImagesRunAlongTheInnerVectors) {
+    qorfits::create(out, "", &file);
+    qorfits::writeImage(file, "", qorfits::Img2d<float>{{1.5, 2, 3}, {4, 5, 6}});
+    const long long blank = -1;
+    qorfits::writeImage(file, "COUNTS", qorfits::Img2d<int>{{1, 2}, {-1, 4}}, 0, 1, &blank);
+    EXPECT_TRUE(qorfits::isImage(file));
+    qorfits::close(file);
+
+    EXPECT_EQ(readKey(out, "", "NAXIS1"), "3");
+    EXPECT_EQ(readKey(out, "COUNTS", "BLANK"), "-1");
+    qorfits::open(out, "", &file);
+    qorfits::Img2dLng image;
+    long long xsize = 0, ysize = 0;
+    qorfits::readImage(file, image, xsize, ysize);
+    EXPECT_EQ(xsize, 3);
+    EXPECT_EQ(ysize, 2);
+    EXPECT_THAT(image, ElementsAre(ElementsAre(1, 2, 3), ElementsAre(4, 5, 6)));
+    qorfits::move(file, "COUNTS");
+    qorfits::readImage(file, image, xsize, ysize);
+    EXPECT_THAT(image, ElementsAre(ElementsAre(1, 2), ElementsAre(-1, 4)));
+}
