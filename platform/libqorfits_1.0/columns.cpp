@@ -38,7 +38,8 @@ bool readNumber(FilePtr handle, const std::string& key, long long& value) {
 
 bool endsInNumber(const std::string& key, int number) {
     const std::string digits = std::to_string(number);
-    return key.ends_with(digits) && !std::isdigit(key[key.size() - digits.size() - 1]);
+    return key.size() > digits.size() && key.ends_with(digits) &&
+           !std::isdigit(static_cast<unsigned char>(key[key.size() - digits.size() - 1]));
 }
 
 /// Makes the next inserted keyword follow those that describe the column already.

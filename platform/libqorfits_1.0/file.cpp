@@ -62,6 +62,9 @@ int QorFitsFile::hdu() {
 }
 
 void QorFitsFile::reload() {
+    // Another handle of CFITSIO's on the same file may have deleted columns, or only have gone to
+    // another HDU. Rows that wait can be written in the second case alone.
+    if (loaded_ && isTable_) window_.writeBack();
     int status = 0, type = 0;
     // Brings CFITSIO's own picture of the table up to date with the keywords, and these with it.
     if (writable_) fits_set_hdustruc(fits_, &status);

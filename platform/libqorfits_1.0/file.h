@@ -77,7 +77,10 @@ public:
 
 private:
     void load() {
-        if (!loaded_) reload();
+        const FITSfile& state = *fits_->Fptr;
+        if (!loaded_ || (isTable_ && (state.rowlength != layout_.rowLength ||
+                                      state.tfield != static_cast<int>(layout_.columns.size()))))
+            reload();
     }
     void reload();
     void writeOut();

@@ -2,7 +2,6 @@
 
 #include <filesystem>
 #include <fstream>
-#include <sstream>
 
 #include "errors.h"
 #include "file.h"
@@ -34,10 +33,7 @@ bool isFile(const std::string& path) {
     return fs::is_regular_file(path, ignored);
 }
 
-bool isSame(const std::string& one, const std::string& other) {
-    std::error_code ignored;
-    return fs::equivalent(one, other, ignored);
-}
+fs::path fullPath(const std::string& path) { return fs::absolute(path).lexically_normal(); }
 
 /// Splits at commas and blanks outside brackets, which hold filters.
 void splitNames(const std::string& text, ListStringType& names) {
@@ -72,22 +68,30 @@ bool isPlainFile(const std::string& name) {
     return std::string(start, sizeof start) == "SIMPLE";
 }
 
+bool isSameFile(const std::string& one, const std::string& other) {
+    std::error_code ignored;
+    return fs::equivalent(one, other, ignored);
+}
+
 std::string outputPath(const std::string& name) { return name.substr(name.starts_with('!')); }
 
 void checkOutput(const std::string& name, const std::string& input) {
     const std::string path = outputPath(name);
     if (path.empty()) fail("an output file has no name");
+    // Also a file that was deleted is still in use: CFITSIO would take the new one for it.
+    for (const QorFitsFile* file : openFiles())
+        if (isSameFile(path, file->path()) || fullPath(path) == fullPath(file->path()))
+            fail("output " + path + " is a file that is still open");
     if (!fs::exists(path)) return;
     if (!isFile(path)) fail("output " + path + " exists and is not a file");
-    if (!input.empty() && isSame(path, inputPath(input)))
+    if (!input.empty() && isSameFile(path, inputPath(input)))
         fail("output " + path + " is the input file itself");
-    for (const QorFitsFile* file : openFiles())
-        if (isSame(path, file->path())) fail("output " + path + " is a file that is in use");
     if (!getClobber() && !name.starts_with('!'))
         fail("output " + path + " exists; set clobber to yes to replace it");
 }
 
 void expandFileList(const std::string& value, ListStringType& names) {
+    if (isFile(value)) return names.push_back(value);  // blanks and all
     if (!value.starts_with('@')) return splitNames(value, names);
     const std::string path = value.substr(1);
     std::ifstream list(path);

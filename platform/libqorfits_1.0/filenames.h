@@ -9,6 +9,9 @@ std::string inputPath(const std::string& name);
 /// True when the whole file so named is meant, stored as it is: no filter, no compression.
 bool isPlainFile(const std::string& name);
 
+/// True for two names of one existing file, links included.
+bool isSameFile(const std::string& one, const std::string& other);
+
 /// Output names may start with "!", which allows to replace an old file, as the clobber setting
 /// does.
 std::string outputPath(const std::string& name);

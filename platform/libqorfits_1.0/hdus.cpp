@@ -35,6 +35,7 @@ void move(FilePtr handle, const std::string& extension) {
     QorFitsFile& file = opened(handle);
     int status = 0;
     fits_movnam_hdu(file.settled(), ANY_HDU, const_cast<char*>(extension.c_str()), 0, &status);
+    if (status == BAD_HDU_NUM) fail("there is no extension " + extension + " in " + file.path());
     if (status) check(status, "moving to extension " + extension + " of " + file.path());
     file.goTo(1);
 }

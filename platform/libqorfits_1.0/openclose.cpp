@@ -14,8 +14,19 @@ namespace {
 
 int windowRows = -1;
 
+/// An output that is read again before it is closed shows all that was written.
+void writeOutIfOpen(const std::string& path) {
+    for (QorFitsFile* file : openFiles()) {
+        if (!file->isWritable() || !file->isUsable() || !isSameFile(path, file->path())) continue;
+        int status = 0;
+        fits_flush_file(file->settled(), &status);
+        check(status, "writing " + file->path());
+    }
+}
+
 /// Opens a file for reading at the HDU that its name selects.
 std::unique_ptr<QorFitsFile> openInput(const std::string& name) {
+    writeOutIfOpen(inputPath(name));
     fitsfile* fits = nullptr;
     int status = 0;
     if (std::filesystem::is_regular_file(name))  // brackets and all
@@ -52,16 +63,19 @@ void open(const std::string& name, const std::string& extension, FilePtr* file) 
 }
 
 void create(const std::string& name, const std::string& templateName, FilePtr* file) {
-    if (!templateName.empty()) return clone(templateName, name, file, false);
     checkOutput(name);
     const std::string path = outputPath(name);
     std::filesystem::remove(path);
     fitsfile* fits = nullptr;
-    int status = 0;
+    int status = 0, ignored = 0;
     fits_create_diskfile(&fits, path.c_str(), &status);
-    fits_create_img(fits, BYTE_IMG, 0, nullptr, &status);
-    fits_set_hdustruc(fits, &status);
-    check(status, "creating " + path);
+    if (templateName.empty())
+        fits_create_img(fits, BYTE_IMG, 0, nullptr, &status);
+    else
+        fits_execute_template(fits, const_cast<char*>(templateName.c_str()), &status);
+    fits_movabs_hdu(fits, 1, nullptr, &status);
+    if (status && fits) fits_delete_file(fits, &ignored);
+    check(status, "creating " + path + (templateName.empty() ? "" : " from " + templateName));
     *file = new QorFitsFile(fits, path, true);
 }
 

@@ -41,7 +41,8 @@ bool getHistory();
 /// Opens an existing file for reading at the named extension; where that is empty, at the HDU that
 /// the name selects, else at the primary HDU.
 void open(const std::string& name, const std::string& extension, FilePtr* file);
-/// A new file with an empty primary HDU. A leading "!" or the clobber setting replaces an old one.
+/// A new file with an empty primary HDU, or with the HDUs that a CFITSIO template describes. A
+/// leading "!" or the clobber setting replaces an old one.
 void create(const std::string& name, const std::string& templateName, FilePtr* file);
 /// A complete copy of input, open for update at the HDU that the input's name selects. room leaves
 /// space in each header, so that added keywords don't move the data.

@@ -117,6 +117,17 @@ TEST_F(Files, OutputsReplaceOnlyWhatTheyMay) {
     EXPECT_EQ(readKey(out, "", "NAXIS"), "0");
 }
 
+TEST_F(Files, ADeletedOutputMustBeClosedBeforeItIsMadeAgain) {
+    qorfits::clone(in, out, &file, true);
+    fs::remove(out);
+    qorfits::FilePtr again = nullptr;
+    expectError([&] { qorfits::clone(in, out, &again, false); }, "out.fits", "still open");
+    qorfits::close(file);
+    qorfits::clone(in, out, &file, false);
+    qorfits::close(file);
+    EXPECT_EQ(countRows(out, "TWO"), 2);
+}
+
 TEST_F(Files, CopiesHoldEverything) {
     const std::string packed = folder / "packed.fits.gz";
     ASSERT_EQ(std::system(("gzip -c '" + in + "' > '" + packed + "'").c_str()), 0);
@@ -182,6 +193,33 @@ TEST_F(Files, AFullDiskIsReported) {
     setrlimit(RLIMIT_FSIZE, &old);
     std::signal(SIGXFSZ, oldAction);
     EXPECT_EQ(file, nullptr);
+}
+
+TEST_F(Files, AnOutputCanBeReadBeforeItIsClosed) {
+    qorfits::clone(in + "[TWO]", out, &file, true);
+    int row = 5, seen = 0;
+    qorfits::Router router(file);
+    router.connectScalar(qorfits::writeOnly, "ROW", row);
+    qorfits::writeRow(file);
+    qorfits::FilePtr reader = nullptr;
+    qorfits::open(out, "TWO", &reader);
+    qorfits::Router second(reader);
+    second.connectScalar(qorfits::readOnly, "ROW", seen);
+    qorfits::readRow(reader);
+    qorfits::close(reader);
+    EXPECT_EQ(seen, 5);
+}
+
+TEST_F(Files, TemplatesDescribeNewFiles) {
+    writeText(folder / "new.tpl",
+              "XTENSION = BINTABLE\nEXTNAME = EVENTS\nTTYPE# = TIME\nTFORM# = 1D\n");
+    qorfits::create(out, folder / "new.tpl", &file);
+    EXPECT_TRUE(qorfits::isPrimary(file));
+    qorfits::move(file, "EVENTS");
+    EXPECT_TRUE(qorfits::haveColumn(file, "TIME"));
+    expectError([&] { qorfits::create(folder / "x.fits", folder / "no.tpl", &file); }, "no.tpl",
+                "x.fits");
+    EXPECT_FALSE(fs::exists(folder / "x.fits"));
 }
 
 TEST_F(Files, ListsGiveNamesInOrder) {

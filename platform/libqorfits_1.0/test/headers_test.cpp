@@ -133,6 +133,31 @@ TEST_F(Headers, ColumnsGoWithTheirData) {
     EXPECT_THAT(readColumn(out, "EVENTS", "C"), ElementsAre(3, 6));
 }
 
+TEST_F(Headers, CfitsioMayDeleteColumnsThroughAHandleOfItsOwn) {
+    writeFits(in, {FitsTable("EVENTS", {{"A", "1J"}, {"B", "1D"}, {"C", "1J"}, {"D", "1J"}})
+                       .row({1, 2, 3, 4})});
+    qorfits::clone(in, out, &file, true);
+    qorfits::move(file, "EVENTS");
+    qorfits::insertColBefore(file, "NEW", "1J", "A");
+    for (const char* column : {"A", "C"}) {
+        const int number = qorfits::name2Num(file, column);
+        int status = 0;
+        fitsfile* other = nullptr;
+        fits_open_file(&other, (out + "[EVENTS]").c_str(), READWRITE, &status);
+        fits_delete_col(other, number, &status);
+        fits_close_file(other, &status);
+        EXPECT_EQ(status, 0);
+        EXPECT_FALSE(qorfits::haveColumn(file, column));
+    }
+    int value = 0;
+    qorfits::Router router(file);
+    router.connectScalar(qorfits::readOnly, "D", value);
+    qorfits::readRow(file);
+    EXPECT_EQ(value, 4);
+    qorfits::close(file);
+    EXPECT_THAT(columnNames(out, "EVENTS"), ElementsAre("NEW", "B", "D"));
+}
+
 TEST_F(Headers, TablesAreCopiedWithoutRows) {
     writeFits(in, {FitsTable("EVENTS", {{"A", "1J"}, {"LIST", "1PJ"}})
                        .key("DETNAM", "CCD")
