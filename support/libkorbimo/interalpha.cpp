@@ -62,8 +62,8 @@ private:
 Outline traceOutline(const PixelImage& input, const COMBOXFORM* combo, Size output) {
     Outline outline(output);
     const auto visit = [&](double x, double y) {
-        const auto [X, Y] = mapPoint(combo, x, y);
-        outline.moveTo({pixelAt(X), pixelAt(Y)});
+        const PixelCorner place = mapPoint(combo, x, y);
+        outline.moveTo({pixelAt(place.x), pixelAt(place.y)});
     };
     const double right = input.width - 0.5, top = input.height - 0.5;
     for (double x = -0.5; x < right; ++x) visit(x, -0.5);

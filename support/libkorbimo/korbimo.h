@@ -19,18 +19,17 @@ extern "C" {
 
 /// Made by allocateImage and readFITSImage alone, released by destroyImage.
 struct PixelImage {
-    int dataType;         ///< BITPIX in a file: 8, 16, 32, -32 or -64
-    double** data;        ///< rows of one block
-    char** nullFlags;     ///< the same shape; not 0 is null
-    int hasNulls;         ///< not 0 once any pixel became null
-    long width, height;   ///< columns, rows
-    double bzero;         ///< an integer image stores (value - bzero) / bscale
-    double bscale;        ///<
-    double outsideValue;  ///< what pixels outside the image read as
-    double quadValue;     ///< of the latest operation on a quadrilateral
-    long quadFlags;       ///<
-    int blankSet;         ///< whether blank may be used
-    int blank;            ///< the BLANK to prefer when an integer image is written
+    int dataType;          ///< BITPIX in a file: 8, 16, 32, -32 or -64
+    double** data;         ///< rows of one block
+    char** nullFlags;      ///< the same shape; not 0 is null
+    int hasNulls;          ///< not 0 once any pixel became null
+    long width, height;    ///< columns, rows
+    double bzero, bscale;  ///< an integer image stores (value - bzero) / bscale
+    double outsideValue;   ///< what pixels outside the image read as
+    double quadValue;      ///< that the latest operation on a quadrilateral set or shared out
+    long quadFlags;        ///< that the latest one set
+    int blankSet;          ///< whether blank may be used
+    int blank;             ///< the BLANK to prefer when an integer image is written
     /// Where set, it receives the overlap of everything that is added to quadrilaterals.
     PixelImage* weightImage;
 };
