@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdlib>
 #include <cstring>
 #include <utility>
 #include <vector>
@@ -14,12 +15,34 @@
 
 namespace qorfits {
 
-DiskFile::DiskFile(std::string path, Mode mode) : path_(std::move(path)) {
-    const int flags = mode == Mode::read     ? O_RDONLY
-                      : mode == Mode::update ? O_RDWR
-                                             : O_RDWR | O_CREAT | O_EXCL;
-    descriptor_ = ::open(path_.c_str(), flags | O_CLOEXEC, 0666);
-    if (descriptor_ < 0) failed(mode == Mode::create ? "creating " : "opening ");
+namespace {
+
+int openNameless(const std::string& path) {
+    std::string name = path + "-XXXXXX";
+    const int descriptor = ::mkostemp(name.data(), O_CLOEXEC);
+    if (descriptor >= 0) ::unlink(name.c_str());
+    return descriptor;
+}
+
+int openFile(const std::string& path, DiskFile::Mode mode) {
+    switch (mode) {
+        case DiskFile::Mode::read:
+            return ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+        case DiskFile::Mode::update:
+            return ::open(path.c_str(), O_RDWR | O_CLOEXEC);
+        case DiskFile::Mode::create:
+            return ::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        case DiskFile::Mode::namelessBeside:
+            break;
+    }
+    return openNameless(path);
+}
+
+}  // namespace
+
+DiskFile::DiskFile(std::string path, Mode mode)
+    : path_(std::move(path)), descriptor_(openFile(path_, mode)) {
+    if (descriptor_ < 0) failed("opening ");
 }
 
 DiskFile::~DiskFile() {

@@ -7,7 +7,8 @@ namespace qorfits {
 /// A file as the system has it, for what CFITSIO would do cell by cell. Failures name the file.
 class DiskFile {
 public:
-    enum class Mode { read, update, create };
+    /// A nameless file lies in the folder of the path and is gone with the object.
+    enum class Mode { read, update, create, namelessBeside };
     DiskFile(std::string path, Mode mode);
     ~DiskFile();
     DiskFile(const DiskFile&) = delete;

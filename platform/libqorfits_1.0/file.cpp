@@ -91,13 +91,42 @@ void QorFitsFile::writeOut() {
     check(status, "updating the size of " + where());
 }
 
+template <typename Task>
+void QorFitsFile::rewriteFile(Task task) {
+    int status = 0;
+    if (fits_->Fptr->open_count > 1) fail(path_ + " is open twice while its tables move");
+    fits_close_file(std::exchange(fits_, nullptr), &status);
+    check(status, "writing " + path_);
+    task();
+    fits_ = openForUpdate(path_, hdu_);
+    loaded_ = false;
+}
+
 void QorFitsFile::applyDraft() {
     if (!draft_) return;
     const std::unique_ptr<TableDraft> draft = std::move(draft_);
-    if (fits_->Fptr->open_count > 1) fail(path_ + " is open twice while it gets new columns");
-    draft->apply(std::exchange(fits_, nullptr), path_);
-    fits_ = openForUpdate(path_, hdu_);
-    loaded_ = false;
+    const TableMove move = draft->move(fits_);
+    const std::string header = draft->fullHeader(fits_);
+    rewriteFile([&] {
+        DiskFile file(path_, DiskFile::Mode::update);
+        moveTable(file, move, header);
+        file.close();
+    });
+}
+
+void QorFitsFile::putBehindAside() {
+    writeOut();
+    int status = 0;
+    LONGLONG end = 0;
+    fits_get_hduaddrll(fits_, nullptr, nullptr, &end, &status);
+    check(status, "reading the size of " + where());
+    rewriteFile([&] { behind_ = std::make_unique<HdusBehind>(path_, end); });
+}
+
+void QorFitsFile::putBehindBack() {
+    if (!behind_) return;
+    const std::unique_ptr<HdusBehind> behind = std::move(behind_);
+    rewriteFile([&] { behind->putBack(); });
 }
 
 void QorFitsFile::requireWritable() {
@@ -136,6 +165,7 @@ fitsfile* QorFitsFile::toAddHdu() {
 fitsfile* QorFitsFile::settled() {
     applyDraft();
     writeOut();
+    putBehindBack();
     loaded_ = false;
     return fits_;
 }
@@ -204,12 +234,15 @@ Link QorFitsFile::bind(BindingList& list, Binding binding) {
 void QorFitsFile::prepareLinks() {
     reads_.clear();
     writes_.clear();
+    writesLists_ = false;
     for (const BindingList* list : bindings_)
         for (const Binding& binding : list->bindings) {
             if (binding.hdu != hdu_) continue;
             const Link one = link(binding);
             if (binding.mode != writeOnly) reads_.push_back(one);
-            if (binding.mode != readOnly) writes_.push_back(one);
+            if (binding.mode == readOnly) continue;
+            writes_.push_back(one);
+            writesLists_ |= one.kind == Link::Kind::variable;
         }
     holdUsedBytes();
     linked_ = true;
@@ -250,6 +283,11 @@ void QorFitsFile::writeRow() {
     load();
     if (!isTable_) fail(where() + " is not a binary table");
     if (!linked_) prepareLinks();
+    if (writesLists_ && !fits_->Fptr->lasthdu && fits_->Fptr->open_count == 1) {
+        putBehindAside();
+        load();
+        prepareLinks();
+    }
     if (!std::exchange(rowsNoted_, true)) noteChange(HeaderUpdates::Part::all);
     if (row_ > window_.rows()) window_.append();
     unsigned char* bytes = window_.row(row_);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "bindings.h"
+#include "hdusbehind.h"
 #include "headerupdates.h"
 #include "layout.h"
 #include "qorfits.h"
@@ -84,7 +85,12 @@ private:
     }
     void reload();
     void writeOut();
+    /// Changes the file underneath CFITSIO, whose handle is closed meanwhile.
+    template <typename Task>
+    void rewriteFile(Task task);
     void applyDraft();
+    void putBehindAside();
+    void putBehindBack();
     void requireWritable();
     Link link(const Binding& binding);
     void prepareLinks();
@@ -104,11 +110,13 @@ private:
     TableLayout layout_;
     RowWindow window_;
     long long row_ = 1;
-    std::unique_ptr<TableDraft> draft_;  // holds the columns that wait
+    std::unique_ptr<TableDraft> draft_;   // holds the columns that wait
+    std::unique_ptr<HdusBehind> behind_;  // the HDUs that wait for the table to be complete
 
     std::vector<BindingList*> bindings_;
     bool linked_ = false;  // the links fit the current table and all bindings
     std::vector<Link> reads_, writes_;
+    bool writesLists_ = false;
     bool rowsNoted_ = false;  // as changed
 };
 

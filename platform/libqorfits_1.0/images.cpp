@@ -1,5 +1,4 @@
-#include <cmath>
-#include <limits>
+#include <type_traits>
 
 #include "errors.h"
 #include "file.h"
@@ -7,29 +6,15 @@
 namespace qorfits {
 namespace {
 
-/// CFITSIO's names for a type in memory and for the image that stores it.
+/// CFITSIO's name for a type in memory.
 template <typename T>
-struct Pixel;
-template <>
-struct Pixel<short> {
-    static constexpr int memory = TSHORT, image = SHORT_IMG;
-};
-template <>
-struct Pixel<int> {
-    static constexpr int memory = TINT, image = LONG_IMG;
-};
-template <>
-struct Pixel<long long> {
-    static constexpr int memory = TLONGLONG, image = LONGLONG_IMG;
-};
-template <>
-struct Pixel<float> {
-    static constexpr int memory = TFLOAT, image = FLOAT_IMG;
-};
-template <>
-struct Pixel<double> {
-    static constexpr int memory = TDOUBLE, image = DOUBLE_IMG;
-};
+constexpr int memoryType = std::is_floating_point_v<T> ? (sizeof(T) == 4 ? TFLOAT : TDOUBLE)
+                           : sizeof(T) == 2            ? TSHORT
+                           : sizeof(T) == 4            ? TINT
+                                                       : TLONGLONG;
+/// BITPIX of the image that stores it.
+template <typename T>
+constexpr int imageType = (std::is_floating_point_v<T> ? -8 : 8) * static_cast<int>(sizeof(T));
 
 /// All pixels, the first axis fastest.
 template <typename T>
@@ -64,8 +49,8 @@ void readImage(FilePtr handle, Img2d<T>& rows, long long& xsize, long long& ysiz
     if (status || axes != 2) fail(file.where() + " is not an image with two axes");
     rows.assign(sizes[1], std::vector<T>(sizes[0]));
     for (LONGLONG row = 0; row < sizes[1] && status == 0; ++row)
-        fits_read_img(image, Pixel<T>::memory, row * sizes[0] + 1, sizes[0], nullptr,
-                      rows[row].data(), nullptr, &status);
+        fits_read_img(image, memoryType<T>, row * sizes[0] + 1, sizes[0], nullptr, rows[row].data(),
+                      nullptr, &status);
     check(status, "reading the image in " + file.where());
     xsize = sizes[0];
     ysize = sizes[1];
@@ -81,19 +66,19 @@ void writeImage(FilePtr handle, const std::string& extension, const Img2d<T>& ro
     int status = 0;
     fitsfile* image = extension.empty() ? file.toChange() : file.toAddHdu();
     if (extension.empty())
-        fits_resize_imgll(image, Pixel<T>::image, 2, sizes, &status);
+        fits_resize_imgll(image, imageType<T>, 2, sizes, &status);
     else
-        fits_create_imgll(image, Pixel<T>::image, 2, sizes, &status);
+        fits_create_imgll(image, imageType<T>, 2, sizes, &status);
     if (!extension.empty())
         fits_write_key_str(image, "EXTNAME", extension.c_str(), "name of this image", &status);
-    writeScaling(image, Pixel<T>::image, zero, scale, null, &status);
+    writeScaling(image, imageType<T>, zero, scale, null, &status);
     T nullPixel = null ? static_cast<T>(*null) : T();
     if (null)
-        fits_write_imgnull(image, Pixel<T>::memory, 1, static_cast<LONGLONG>(pixels.size()),
+        fits_write_imgnull(image, memoryType<T>, 1, static_cast<LONGLONG>(pixels.size()),
                            pixels.data(), &nullPixel, &status);
     else
-        fits_write_img(image, Pixel<T>::memory, 1, static_cast<LONGLONG>(pixels.size()),
-                       pixels.data(), &status);
+        fits_write_img(image, memoryType<T>, 1, static_cast<LONGLONG>(pixels.size()), pixels.data(),
+                       &status);
     check(status, "writing an image into " + file.where());
     file.noteChange(HeaderUpdates::Part::all);
 }

@@ -25,18 +25,18 @@ using ListStringType = std::vector<std::string>;
 enum RWModeEnum { readOnly = 0, readWrite = 1, writeOnly = 2 };
 enum HDUTypeEnum { anyHDU = 0, asciiTable = 1, binaryTable = 2 };
 
-// --- Settings, made once at start-up
-// --------------------------------------------------------------
+// Settings, made once at start-up
 
 void setClobber(bool on);  ///< existing outputs may be replaced
 bool getClobber();
-void setBuffer(int rows);  ///< rows in the window; 0 reads row by row, -1 chooses
+/// Rows that the files opened from now on hold in memory; 0 is one at a time, -1 leaves the choice
+/// to the library.
+void setBuffer(int rows);
 int getBuffer();
 void setHistory(bool on);  ///< closing a changed file adds the tool's parameters as history
 bool getHistory();
 
-// --- Files
-// ----------------------------------------------------------------------------------------
+// Files
 
 /// Opens an existing file for reading at the named extension; where that is empty, at the HDU that
 /// the name selects, else at the primary HDU.
@@ -62,8 +62,7 @@ void expandFileList(const std::string& value, ListStringType& names);
 /// changes through it is seen by the next call here. Don't keep it over such a call.
 fitsfile* cfitsio(FilePtr file);
 
-// --- HDUs: a move puts the cursor on the first row
-// --------------------------------------------------
+// HDUs: a move puts the cursor on the first row
 
 bool isPrimary(FilePtr file);
 bool isImage(FilePtr file);
@@ -77,8 +76,7 @@ void addEmptyTbl(FilePtr file, const std::string& extension);
 void addHDU(FilePtr source, const std::string& sourceExtension, FilePtr target,
             const std::string& targetExtension);
 
-// --- Images: rows of NAXIS1 values
-// ------------------------------------------------------------------
+// Images: rows of NAXIS1 values
 
 template <typename T>
 using Img2d = std::vector<std::vector<T>>;
@@ -92,8 +90,7 @@ template <typename T>
 void writeImage(FilePtr file, const std::string& extension, const Img2d<T>& rows, double zero = 0,
                 double scale = 1, const long long* null = nullptr);
 
-// --- Keywords of the current HDU
-// --------------------------------------------------------------------
+// Keywords of the current HDU
 
 bool keywordExists(FilePtr file, const std::string& key);
 std::string getKeyValStr(FilePtr file, const std::string& key);
@@ -107,8 +104,7 @@ void writeKeyValLLong(FilePtr file, const std::string& key, long long value,
                       const std::string& comment);
 void writeKeyComment(FilePtr file, const std::string& text);  ///< one COMMENT a line
 
-// --- Columns
-// ----------------------------------------------------------------------------------------
+// Columns
 
 bool haveColumn(FilePtr file, const std::string& column);
 int name2Num(FilePtr file, const std::string& column);
@@ -142,8 +138,7 @@ void setColumnAttribute(FilePtr file, const std::string& column, const std::stri
 void formColumnAttribute(FilePtr file, const std::string& attribute, const std::string& column,
                          std::string& key);
 
-// --- Rows
-// -------------------------------------------------------------------------------------------
+// Rows
 
 long long numRows(FilePtr file);
 void firstRow(FilePtr file);
@@ -181,6 +176,7 @@ enum class ValueType {
 /// null; flags may be null pointers.
 class Router {
 public:
+    /// windowRows is a wish that callers may pass; the window of a file chooses its own size.
     explicit Router(FilePtr file, int windowRows = -1);
     ~Router();
     Router(const Router&) = delete;

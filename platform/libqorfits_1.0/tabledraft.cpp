@@ -6,7 +6,6 @@
 #include "clonefile.h"
 #include "errors.h"
 #include "headercopy.h"
-#include "rowmove.h"
 
 namespace qorfits {
 namespace {
@@ -24,6 +23,13 @@ std::string existingCard(fitsfile* fits, const char* key) {
     if (fits_read_card(fits, key, card, &status)) fits_clear_errmsg();
     std::string text = status ? "" : card;
     return text.empty() ? text : text + std::string(80 - text.size(), ' ');
+}
+
+long long bytesBehindRows(fitsfile* table) {
+    int status = 0;
+    LONGLONG bytes = 0;
+    fits_read_key_lnglng(table, "PCOUNT", &bytes, nullptr, &status);
+    return bytes;
 }
 
 void setNumber(std::string& header, const std::string& key, long long value) {
@@ -65,41 +71,37 @@ void TableDraft::headerChanged() {
     layout_ = readLayout(header_);
 }
 
-std::string TableDraft::headerFor(fitsfile* table, long long extra) const {
+TableMove TableDraft::move(fitsfile* table) const {
+    const TableLayout old = readLayout(table);
+    LONGLONG header = 0, data = 0, end = 0;
+    int status = 0;
+    fits_get_hduaddrll(table, &header, &data, &end, &status);
+    check(status, "adding columns to " + where_);
+    return {.header = header,
+            .data = data,
+            .end = end,
+            .rows = table->Fptr->numrows,
+            .oldLength = old.rowLength,
+            .newLength = layout_.rowLength,
+            .extra = bytesBehindRows(table),
+            .spans = keptSpans(old, layout_, origins_)};
+}
+
+std::string TableDraft::fullHeader(fitsfile* table) const {
     const FITSfile& state = *table->Fptr;
     std::string header = headerWithoutRows(header_, where_);
     setNumber(header, "NAXIS2", state.numrows);
-    setNumber(header, "PCOUNT", extra);
+    setNumber(header, "PCOUNT", bytesBehindRows(table));
     // A heap that doesn't follow the rows at once keeps its distance.
     const long long growth = state.numrows * (layout_.rowLength - state.rowlength);
     if (state.heapstart != state.numrows * state.rowlength)
         header += numberCard("THEAP", state.heapstart + growth);
     // Stale until the file is closed, but their presence asks for new ones.
     for (const char* key : {"DATASUM", "CHECKSUM"}) header += existingCard(table, key);
-    return header + "END";
-}
-
-void TableDraft::apply(fitsfile* table, const std::string& path) {
-    const TableLayout old = readLayout(table);
-    int status = 0;
-    LONGLONG start = 0, data = 0, end = 0, extra = 0;
-    fits_get_hduaddrll(table, &start, &data, &end, &status);
-    fits_read_key_lnglng(table, "PCOUNT", &extra, nullptr, &status);
-    const TableMove move{.header = start,
-                         .data = data,
-                         .end = end,
-                         .rows = table->Fptr->numrows,
-                         .oldLength = old.rowLength,
-                         .newLength = layout_.rowLength,
-                         .extra = extra,
-                         .spans = keptSpans(old, layout_, origins_)};
-    std::string header = headerFor(table, extra);
-    fits_close_file(table, &status);
-    check(status, "adding columns to " + where_);
-    header.resize(std::max<size_t>((header.size() + 2879) / 2880 * 2880, data - start), ' ');
-    DiskFile file(path, DiskFile::Mode::update);
-    moveTable(file, move, makeRoom(std::move(header), spareCards));
-    file.close();
+    header += "END";
+    const auto oldSize = static_cast<size_t>(state.datastart - state.headstart[state.curhdu]);
+    header.resize(std::max((header.size() + 2879) / 2880 * 2880, oldSize), ' ');
+    return makeRoom(std::move(header), spareCards);
 }
 
 }  // namespace qorfits

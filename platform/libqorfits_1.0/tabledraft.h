@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "layout.h"
+#include "rowmove.h"
 
 namespace qorfits {
 
@@ -25,13 +26,11 @@ public:
     void headerChanged();
     const TableLayout& layout() const { return layout_; }
 
-    /// Gives the table its new columns, zero in each row. The handle is closed: the file is changed
-    /// underneath.
-    void apply(fitsfile* table, const std::string& path);
+    // What moveTable needs to give the table its new columns, which are zero in each row.
+    TableMove move(fitsfile* table) const;
+    std::string fullHeader(fitsfile* table) const;
 
 private:
-    std::string headerFor(fitsfile* table, long long extra) const;
-
     std::string where_;
     fitsfile* header_ = nullptr;
     TableLayout layout_;
