@@ -126,3 +126,16 @@ TEST(Zrpphas, RefusesUnsuitableFiles) {
         EXPECT_EQ(readKey(folder / "out.fits", "EVENTS", "TNULL3"), std::nullopt) << message;
     }
 }
+
+TEST(Zrpphas, NeedsRoomForEveryFlag) {
+    const ScratchFolder folder;
+    std::vector<Column> columns = eventColumns();
+    columns.back().format = "16X";
+    std::vector<Cell> row = eventRow(counting(9, 1), counting(16, 10));
+    row.back() = bits(16);
+    writeFits(folder / "events.fits",
+              {FitsTable("EVENTS", columns).key("INSTRUME", "ZRP").row(row)});
+    const ProgramResult result = run(folder);
+    EXPECT_EQ(result.status, 1);
+    EXPECT_THAT(result.err, HasSubstr("STATUS column should have 48 bits, not 16"));
+}

@@ -1,0 +1,92 @@
+#include "calibrationfiles.h"
+
+#include "openfile.h"
+#include "regionrules.h"
+#include "report.h"
+
+namespace zrpflagpixlib {
+namespace {
+
+constexpr double day = 86400;  // seconds
+
+/// extentColumn may be null.
+std::vector<PixelRow> readPixelRows(const std::string& fileName, const std::string& extension,
+                                    const char* timeColumn, const char* extentColumn) {
+    const OpenFile file(fileName, extension);
+    checkInstrument(file, fileName);
+    PixelRow pixel;
+    qorfits::Router row(file);
+    row.connectScalar(qorfits::readOnly, timeColumn, pixel.time);
+    row.connectScalar(qorfits::readOnly, "ACTX", pixel.actx);
+    row.connectScalar(qorfits::readOnly, "ACTY", pixel.acty);
+    row.connectScalar(qorfits::readOnly, "CCD_ID", pixel.ccdid);
+    if (extentColumn) row.connectScalar(qorfits::readOnly, extentColumn, pixel.yextend);
+
+    std::vector<PixelRow> pixels;
+    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
+        qorfits::readRow(file);
+        pixel.row = qorfits::currentRow(file);
+        pixels.push_back(pixel);
+    }
+    return pixels;
+}
+
+/// The flags that a value of the calibration mask stands for.
+StatusWord maskFlags(int value) {
+    switch (value) {
+        case 1:
+            return bitOf(ccdstatus::calibrationSource);
+        case 2:
+        case 5:
+            return bitOf(ccdstatus::ccdBoundary);
+        case 3:
+            return bitOf(ccdstatus::segmentBoundary);
+        case 4:
+            return bitsOf(ccdstatus::calibrationSource, ccdstatus::ccdBoundary);
+        default:
+            return 0;
+    }
+}
+
+}  // namespace
+
+void checkInstrument(qorfits::FilePtr file, const std::string& fileName) {
+    const std::string instrument = qorfits::getKeyValStr(file, "INSTRUME");
+    if (instrument != "ZRP")
+        fail("INSTRUME keyword in " + fileName + " should be ZRP, not " + instrument);
+}
+
+PixArray loadBadPix(const std::string& fileName, double tstart) {
+    return badPixelsAt(tstart, readPixelRows(fileName, "BADPIX", "TIME", "YEXTEND"), fileName);
+}
+
+PixArray loadHotPix(const std::string& fileName, double tstart, double tstop) {
+    logDebug() << "Looking for hot pixels " << fileName << std::endl;
+    return pixelsBetween(tstart - day, tstop + day,
+                         readPixelRows(fileName, "HOTPIX", "TIME", nullptr), fileName);
+}
+
+PixArray loadPix(const std::string& fileName, double tstart, double tstop) {
+    return pixelsBetween(tstart, tstop, readPixelRows(fileName, "PIXELS", "START", nullptr),
+                         fileName);
+}
+
+void copyMaskArray(const std::string& fileName, int distance, PixelStatusMap& map) {
+    const OpenFile file(fileName, "MASK");
+    if (!qorfits::readOK(file)) fail("failed to open MASK QUIRN file");
+    checkInstrument(file, "MASK file");
+    int ccd = 0, x = 0, y = 0, value = 0;
+    qorfits::Router row(file);
+    row.connectScalar(qorfits::readOnly, "CCD_ID", ccd);
+    row.connectScalar(qorfits::readOnly, "ACTX", x);
+    row.connectScalar(qorfits::readOnly, "ACTY", y);
+    row.connectScalar(qorfits::readOnly, "VALUE", value);
+    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
+        qorfits::readRow(file);
+        if (!PixelStatusMap::contains(ccd, x, y)) continue;
+        map.at(ccd, x, y) |= maskFlags(value);
+        if (value >= 2 && value <= 4) flagBoundaryNeighbours(map, ccd, x, y, distance);
+    }
+}
+
+}  // namespace zrpflagpixlib

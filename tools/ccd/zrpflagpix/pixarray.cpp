@@ -1,0 +1,59 @@
+#include "pixarray.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pixelstatusmap.h"
+#include "report.h"
+
+namespace zrpflagpixlib {
+namespace {
+
+void checkValue(const char* column, int value, int lowest, int highest, const PixelRow& row,
+                const std::string& fileName) {
+    if (value < lowest || value > highest)
+        fail("Invalid value of " + std::string(column) + " in file " + fileName + " at row " +
+             std::to_string(row.row) + " Aborting...");
+}
+
+void append(const PixelRow& row, const std::string& fileName, PixArray& pixels) {
+    checkValue("CCD_ID", row.ccdid, 0, ccdCount - 1, row, fileName);
+    checkValue("ACTX", row.actx, 1, ccdSize, row, fileName);
+    checkValue("ACTY", row.acty, 1, ccdSize, row, fileName);
+    pixels.ccdid.push_back(row.ccdid);
+    pixels.actx.push_back(row.actx);
+    pixels.acty.push_back(row.acty);
+    ++pixels.npixel;
+}
+
+}  // namespace
+
+PixArray badPixelsAt(double tstart, const std::vector<PixelRow>& rows,
+                     const std::string& fileName) {
+    const auto hasTime = [](const PixelRow& row) { return !std::isnan(row.time); };
+    auto listStart = std::ranges::find_if(rows, hasTime);
+    if (listStart == rows.end()) fail("No row with a time in " + fileName);
+    if (listStart->time > tstart)
+        fail("First time in " + fileName + " should not be greater than TSTART in event file");
+    for (auto row = listStart; row != rows.end() && !(row->time >= tstart); ++row)
+        if (hasTime(*row) && row->time != listStart->time) listStart = row;
+    logDebug() << "Starting row of time block in " << fileName << " = " << listStart->row
+               << std::endl;
+
+    PixArray pixels;
+    for (auto row = listStart; row != rows.end() && row->time == listStart->time; ++row) {
+        append(*row, fileName, pixels);
+        pixels.yextend.push_back(row->yextend);
+    }
+    return pixels;
+}
+
+PixArray pixelsBetween(double start, double stop, const std::vector<PixelRow>& rows,
+                       const std::string& fileName) {
+    PixArray pixels;
+    for (const PixelRow& row : rows)
+        if (start <= row.time && row.time <= stop) append(row, fileName, pixels);
+    return pixels;
+}
+
+}  // namespace zrpflagpixlib
