@@ -25,20 +25,24 @@ function(suite_library name)
   endif()
 endfunction()
 
-# suite_tool(NAME [SOURCES ...] [LINKS ...] [TESTS ...])
+# suite_tool(NAME [FRAME LIBRARY] [SOURCES ...] [LINKS ...] [TESTS ...])
 #
 # The program NAME from main.cpp, its calculations (SOURCES, the library NAME_core that its tests
-# link too) and its parameter file NAME.par.
+# link too) and its parameter file NAME.par. FRAME is what starts and ends it: toolrun, the standard
+# frame, unless it says zwapprun, the frame with an application record.
 function(suite_tool name)
-  cmake_parse_arguments(ARG "" "" "SOURCES;LINKS;TESTS" ${ARGN})
+  cmake_parse_arguments(ARG "" "FRAME" "SOURCES;LINKS;TESTS" ${ARGN})
+  if(NOT ARG_FRAME)
+    set(ARG_FRAME toolrun)
+  endif()
   add_executable(${name} main.cpp)
-  target_link_libraries(${name} PRIVATE toolrun ${ARG_LINKS})
+  target_link_libraries(${name} PRIVATE ${ARG_FRAME} ${ARG_LINKS})
   set(core "")
   if(ARG_SOURCES)
     set(core ${name}_core)
     add_library(${core} STATIC ${ARG_SOURCES})
     target_include_directories(${core} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
-    target_link_libraries(${core} PUBLIC toolrun ${ARG_LINKS})
+    target_link_libraries(${core} PUBLIC ${ARG_FRAME} ${ARG_LINKS})
     target_link_libraries(${name} PRIVATE ${core})
   endif()
   configure_file(${name}.par ${CMAKE_BINARY_DIR}/pfiles/${name}.par COPYONLY)

@@ -70,11 +70,6 @@ double getParDouble_warn(const std::string& name, bool& ok) {
     return valueOrWarning(getParDouble, name, ok, "getParDouble_warn");
 }
 
-void writeParametersToLog() {
-    const std::string list = parameterList();
-    for (const std::string& line :
-         {std::string("START PARAMETER LIST:"), list, std::string("END PARAMETER LIST")})
-        logInfo(2) << line << std::endl;
-}
+void writeParametersToLog() { logParameterList(); }
 
 }  // namespace qorapp

@@ -3,7 +3,6 @@
 #include <iostream>
 #include <vector>
 
-#include "parameterlist.h"
 #include "qmb.h"
 #include "qorapp.h"
 #include "qorfits.h"
@@ -15,56 +14,64 @@
 namespace qorapp {
 namespace {
 
-/// Takes the news that a standard parameter was repaired.
-using Reporter = std::function<void(const std::string&)>;
+/// A standard parameter that can't be used as it is, and the value that takes its place, in the
+/// parameter file too. Good values aren't saved: what the command line says for one run, such as
+/// clobber=yes, must not become the default of later ones.
+struct Repair {
+    std::string name, value, message;
+};
+using Repairer = std::function<void(const Repair&)>;
 
-void report(const std::string& text) {
-    qorlog::macro_info(3, "startUp").prefix() << " *** " << text << std::endl;
+void carryOut(const Repair& repair) {
+    qorlog::macro_info(3, "startUp").prefix() << " *** " << repair.message << std::endl;
+    vuq_trad_set_string(repair.name.c_str(), repair.value.c_str());
 }
 
-int readChatter(const Reporter& repaired) {
+int readChatter(const Repairer& repair) {
     int chatter = 0;
     switch (vuq_trad_query_int("chatter", &chatter)) {
         case VUQ_OK:
             return chatter;
         case VUQ_BELOW_MINIMUM:
-            repaired("Chatter too small; resetting to minimum value of 0");
+            repair({"chatter", "0", "Chatter too small; resetting to minimum value of 0"});
             return 0;
         case VUQ_ABOVE_MAXIMUM:
-            repaired("Chatter too large; resetting to maximum value of 3");
+            repair({"chatter", "3", "Chatter too large; resetting to maximum value of 3"});
             return 3;
         default:
-            repaired("Invalid chatter value; resetting to maximum value of 3");
+            repair({"chatter", "3", "Invalid chatter value; resetting to maximum value of 3"});
             return 3;
     }
 }
 
-std::string readLogFile(const Reporter& repaired) {
+std::string readLogFile(const Repairer& repair) {
     char* text = nullptr;
     const int status = vuq_trad_query_string("logfile", &text);
     const std::string name = status == 0 && text ? text : "";
     std::free(text);
     if (!name.empty()) return name;
-    repaired("VUQ error reading logfile parameter; setting logfile to !DEFAULT");
+    repair({"logfile", "!DEFAULT",
+            "VUQ error reading logfile parameter; setting logfile to !DEFAULT"});
     return "!DEFAULT";
 }
 
-bool readSwitch(const std::string& name, bool fallback, const Reporter& repaired) {
+bool readSwitch(const std::string& name, bool fallback, const Repairer& repair) {
     char on = 0;
     if (vuq_trad_query_bool(name.c_str(), &on) == 0) return on != 0;
-    repaired("VUQ error reading " + name + " parameter; setting " + name + " to " +
-             (fallback ? "true" : "false"));
+    repair({name, fallback ? "yes" : "no",
+            "VUQ error reading " + name + " parameter; setting " + name + " to " +
+                (fallback ? "true" : "false")});
     return fallback;
 }
 
-int readBuffer(const Reporter& repaired) {
+int readBuffer(const Repairer& repair) {
     int rows = -1;
-    if (vuq_trad_query_int("buffer", &rows) != 0) {
-        repaired("VUQ error reading buffer parameter; setting buffer to -1 (automatic buffering)");
-        return -1;
-    }
-    if (rows >= -1) return rows;
-    repaired("buffer parameter set smaller than -1; resetting buffer to -1 (automatic buffering)");
+    const int status = vuq_trad_query_int("buffer", &rows);
+    if (status == 0 && rows >= -1) return rows;
+    repair({"buffer", "-1",
+            std::string(status ? "VUQ error reading buffer parameter; setting"
+                               : "buffer parameter set smaller than -1; resetting") +
+                " buffer to -1 (automatic buffering)"});
     return -1;
 }
 
@@ -89,31 +96,15 @@ void setToolName(const std::string& program, const std::string& tag) {
 
 /// The settings that apply to files.
 void readFileSettings() {
-    const bool clobber = readSwitch("clobber", false, report);
-    const int buffer = readBuffer(report);
-    const bool history = readSwitch("history", true, report);
+    const bool clobber = readSwitch("clobber", false, carryOut);
+    const int buffer = readBuffer(carryOut);
+    const bool history = readSwitch("history", true, carryOut);
     qorgen::setClobber(clobber);
     qorgen::setBuffer(buffer);
     qorgen::setHistory(history);
     qorfits::setClobber(clobber);
     qorfits::setBuffer(buffer);
     qorfits::setHistory(history);
-}
-
-/// Saves a value that was repaired. What the command line says for this run only, such as
-/// clobber=yes, must not become the default of later runs.
-void saveSetting(const char* name, const std::string& value) {
-    if (currentValue(name) != value) vuq_trad_set_string(name, value.c_str());
-}
-
-void saveSettings(int chatter, const std::string& logFile, bool debug) {
-    const auto yesOrNo = [](bool on) { return on ? "yes" : "no"; };
-    saveSetting("chatter", std::to_string(chatter));
-    saveSetting("logfile", logFile);
-    saveSetting("debug", yesOrNo(debug));
-    saveSetting("clobber", yesOrNo(qorgen::getClobber()));
-    saveSetting("buffer", std::to_string(qorgen::getBuffer()));
-    saveSetting("history", yesOrNo(qorgen::getHistory()));
 }
 
 }  // namespace
@@ -126,18 +117,17 @@ int startUp(int argc, char** argv, const std::string& tag) {
     if (std::getenv("ZOVTAQNOQUERY")) QMBOverrideQueryMode(QMBNoQuery);
     set_history(1);
 
-    std::vector<std::string> repairs;
-    const Reporter holdBack = [&](const std::string& text) { repairs.push_back(text); };
+    std::vector<Repair> repairs;  // reported once there is a log
+    const Repairer holdBack = [&](const Repair& repair) { repairs.push_back(repair); };
     const int chatter = readChatter(holdBack);
     const std::string logFile = readLogFile(holdBack);
     const bool debug = readSwitch("debug", false, holdBack);
     if (const int status = qorlog_setup(argv[0], logFile.c_str(), chatter, debug)) return status;
-    for (const std::string& text : repairs) report(text);
     vuq_msg_set_out_handler(vuq_out_redirect);
     vuq_msg_set_err_handler(vuq_err_redirect);
+    for (const Repair& repair : repairs) carryOut(repair);
 
     readFileSettings();
-    saveSettings(chatter, logFile, debug);
     setToolName(argv[0], tag);
     return 0;
 }

@@ -2,9 +2,13 @@
 
 #include <array>
 #include <cstdlib>
+#include <string>
 
+#include "qorlog.h"
 #include "vuq.h"
 #include "zwutils.h"
+
+namespace {
 
 std::string currentValue(const char* name) {
     char* text = nullptr;
@@ -25,4 +29,13 @@ std::string parameterList() {
         list += std::string(" '") + *name + "=" + currentValue(*name) + "'";
     vuq_util_free_string_array(names);
     return list;
+}
+
+}  // namespace
+
+void logParameterList() {
+    // The printf forms of the log would cut a long list.
+    for (const std::string& line :
+         {std::string("START PARAMETER LIST:"), parameterList(), std::string("END PARAMETER LIST")})
+        qorlog::macro_info(2, "writeParametersToLog").prefix() << line << std::endl;
 }

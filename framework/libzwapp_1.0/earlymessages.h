@@ -1,0 +1,7 @@
+#pragma once
+
+#include "zwapp.h"
+
+/// Gives the record printers that keep their messages, for want of a log, and the flush that writes
+/// them. All records share one store.
+void keepMessages(AppData& record);

@@ -1,0 +1,113 @@
+#include "zwapprun.h"
+
+#include <gmock/gmock.h>
+
+#include "program.h"
+#include "scratchfolder.h"
+
+using testing::AllOf;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace {
+
+struct RecordFrame : testing::Test {
+    void writeParameters(const std::string& others) const {
+        writeText(folder / "recordtool.par",
+                  "count,i,h,3,1,9,\"A count\"\n"
+                  "scale,r,h,0.5,,,\"A scale\"\n"
+                  "result,r,h,0,,,\"Written back\"\n"
+                  "notes,s,h,\"\",,,\"A text\"\n" +
+                      others);
+    }
+    ProgramResult run(const std::vector<std::string>& arguments) const {
+        return runProgram("../test/recordtool", folder.path(), arguments);
+    }
+
+    const std::string standard =
+        "chatter,i,h,2,0,3,\"Verbosity\"\n"
+        "clobber,b,h,no,,,\"Replace outputs?\"\n"
+        "history,b,h,yes,,,\"Write history?\"\n"
+        "logfile,s,h,\"!run.log\",,,\"Log file\"\n"
+        "debug,b,h,no,,,\"Debug mode?\"\n";
+    ScratchFolder folder;
+};
+
+TEST_F(RecordFrame, ReadsParametersLogsAndSaves) {
+    writeParameters(standard);
+    const ProgramResult result = run({"count=5"});
+    EXPECT_EQ(result.status, 0);
+    EXPECT_EQ(result.out, "recordtool: INFO: 2.5\n");
+    EXPECT_EQ(result.err, "");
+    EXPECT_THAT(readText(folder / "run.log"), HasSubstr("recordtool: INFO: detail\n"));
+    EXPECT_THAT(readText(folder / "recordtool.par"), HasSubstr("result,r,h,2.5,"));
+}
+
+TEST_F(RecordFrame, LogsAWholeParameterListAfterAnError) {
+    writeParameters(standard);
+    const std::string notes(5000, 'x');
+    const ProgramResult result = run({"scale=high", "notes=" + notes});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_THAT(result.out, AllOf(StartsWith("recordtool: INFO: START PARAMETER LIST:\n"
+                                             "recordtool: INFO: recordtool 'count=3' 'scale="),
+                                  HasSubstr(" 'notes=" + notes + "' 'chatter=2' "),
+                                  EndsWith("recordtool: INFO: END PARAMETER LIST\n")));
+}
+
+TEST_F(RecordFrame, StartsWithoutStandardParameters) {
+    writeParameters("");
+    const ProgramResult result = run({});
+    EXPECT_EQ(result.status, 0);
+    for (const char* name : {"clobber", "chatter", "logfile", "debug", "history"})
+        EXPECT_THAT(result.err, HasSubstr("vuq found no " + std::string(name) + " parameter.\n"));
+    EXPECT_THAT(result.out, HasSubstr("INFO: doWork: detail"));
+}
+
+TEST_F(RecordFrame, ReportsAFailedStart) {
+    writeParameters(standard);
+    const ProgramResult wrongName = run({"cuont=4"});
+    EXPECT_EQ(wrongName.status, 1);
+    EXPECT_THAT(wrongName.err,
+                AllOf(HasSubstr("cuont"),
+                      HasSubstr("recordtool: startUp: unable to initialize application.\n")));
+    const ProgramResult noLog = run({"logfile=missing/run.log"});
+    EXPECT_EQ(noLog.status, 1);
+    EXPECT_EQ(noLog.err, "recordtool: startUp: unable to initialize application.\n");
+}
+
+TEST_F(RecordFrame, FailsWhenItsParametersAreNotSaved) {
+    writeParameters(standard);
+    const ProgramResult result = run({"count=9"});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_THAT(result.err, HasSubstr("shutDown: the parameter file was not saved"));
+}
+
+TEST_F(RecordFrame, CutsALogFileNameToItsRoom) {
+    writeParameters(standard);
+    setenv("PFILES", folder.path().c_str(), 1);
+    std::string program = "recordtool", logFile = "logfile=" + std::string(5000, 'x');
+    char* arguments[] = {program.data(), logFile.data(), nullptr};
+    AppData record{};
+    EXPECT_EQ(startUp(2, arguments, "", &record), 1) << "no file can have such a name";
+    EXPECT_EQ(record.logfile, std::string(4095, 'x'));
+    EXPECT_EQ(shutDown(&record), 0);
+}
+
+TEST(StartUp, WantsArgumentsAndARecord) {
+    testing::internal::CaptureStderr();
+    AppData record{};
+    EXPECT_EQ(startUp(0, nullptr, "", &record), 1);
+    char* empty[] = {nullptr};
+    EXPECT_EQ(startUp(1, empty, "", nullptr), 1);
+    EXPECT_EQ(shutDown(&record), 0);
+    EXPECT_EQ(shutDown(nullptr), 1);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "startUp: logic (programming) error; argc == 0; must be positive.\n"
+              "startUp: logic (programming) error; argv is null.\n"
+              "startUp: logic (programming) error; *argv is null.\n"
+              "startUp: logic (programming) error; appdata pointer is null.\n"
+              "shutDown: logic (programming) error; appdata pointer is null.\n");
+}
+
+}  // namespace
