@@ -29,13 +29,16 @@ void setHandlers(const Handlers& handlers) {
     vuq_msg_set_info_handler(handlers.info);
 }
 
+void printError(const char* text) { messageRecord->printerr("", "%s", text); }
+void printLowWarning(const char* text) { vuq_msg_warn(3, text); }
+
 void redirectMessages(AppData* record) {
     if (!earlierHandlers)
         earlierHandlers = {vuq_msg_get_err_handler(), vuq_msg_get_out_handler(),
                            vuq_msg_get_warn_handler(), vuq_msg_get_info_handler()};
     messageRecord = record;
     setHandlers({
-        .err = [](const char* text) { messageRecord->printerr("", "%s", text); },
+        .err = printError,
         .out = [](const char* text) { messageRecord->printout("", "%s", text); },
         .warn = [](int level,
                    const char* text) { messageRecord->printwarn(level, "", "%s", text); },
@@ -78,11 +81,14 @@ int openParameterFile(AppData* record) {
     redirectMessages(record);
     if (const int status = vuq_trad_init(record->argc, record->argv)) return status;
     isOpen = true;
+    // A tool may do without these.
+    vuq_msg_set_err_handler(printLowWarning);
     read("clobber", vuq_trad_query_bool, &record->clobber, &record->clobberset);
     read("chatter", vuq_trad_query_int, &record->chatter, &record->chatterset);
     read("logfile", queryLogFile, &record->logfile, &record->logfileset);
     read("debug", vuq_trad_query_bool, &record->debug, &record->debugset);
     read("history", vuq_trad_query_bool, &record->history, &record->historyset);
+    vuq_msg_set_err_handler(printError);
     return 0;
 }
 

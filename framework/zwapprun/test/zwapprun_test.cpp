@@ -8,6 +8,7 @@
 using testing::AllOf;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 
 namespace {
@@ -61,6 +62,7 @@ TEST_F(RecordFrame, StartsWithoutStandardParameters) {
     EXPECT_EQ(result.status, 0);
     for (const char* name : {"clobber", "chatter", "logfile", "debug", "history"})
         EXPECT_THAT(result.err, HasSubstr("vuq found no " + std::string(name) + " parameter.\n"));
+    EXPECT_THAT(result.err, Not(HasSubstr("ERROR")));
     EXPECT_THAT(result.out, HasSubstr("INFO: doWork: detail"));
 }
 
