@@ -146,7 +146,7 @@ int main(int argc, char** argv) {
     Outputs files;
     PixelStatusMap map;
     return runTool(
-        argc, argv, "$Name: zrpflagpix_1_0 $", [&] { par = getPar(); },
+        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, files, map); }, [&] { doWork(par, files, map); },
         [&] { finalize(files); });
 }

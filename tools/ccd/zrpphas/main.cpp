@@ -125,7 +125,7 @@ int main(int argc, char** argv) {
     ColumnBounds bounds;
     qorfits::FilePtr events = nullptr;
     return runTool(
-        argc, argv, "$Name: zrpphas_1_0 $", [&] { par = getPar(); },
+        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, bounds, events); }, [&] { doWork(bounds, events); },
         [&] { qorfits::close(events); }, {.shutDownError = "During shutDown: "});
 }
