@@ -83,7 +83,7 @@ FitsTable ccdTransferLoss() {
         add("PARA_" + kind + "_NORM", "320D", Numbers(320, kind == "S" ? 2e-5 : 0));
         add("PARA_" + kind + "_PROB", "320D", Numbers(320, 0));
         add("PARA_" + kind + "_SCALE", "320D", Numbers(320, 1));
-        add("PARA_" + kind + "_INDEX", "320D", Numbers(320, 0));
+        add("PARA_" + kind + "_INDEX", "320D", Numbers(320, 0.5));
     }
     add("GFACTOR", "4D", Numbers{1, 1, 1, 1});
     for (const char* range : {"AL0", "AM0", "AH0"})

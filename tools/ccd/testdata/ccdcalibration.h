@@ -14,7 +14,8 @@ FitsTable ccdHousekeeping();
 FitsTable ccdEvenOdd();
 /// A horizontal transfer leaves 1e-5 of a pulse height behind.
 FitsTable ccdChargeTrail();
-/// Each row by row transfer loses 2e-5 of a pulse height. Grades 3 to 5 add 50 to the centre.
+/// A transfer row by row loses 2e-5 of a pulse height of 1000, and grows with its root. Grades 3 to
+/// 5 add 50 to the centre.
 FitsTable ccdTransferLoss();
 /// No anomalous rows but 100 to 150 of column 100 on CCD 0.
 FitsTable ccdAnomalies();

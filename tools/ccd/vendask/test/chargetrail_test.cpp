@@ -17,7 +17,8 @@ protected:
                             &calibration.m_indexV, &calibration.m_offsetH, &calibration.m_offsetV,
                             &calibration.m_phCut, &calibration.m_eSlope, &calibration.m_eOffset})
             *zeros = {0};
-        event.rawx = 99;
+        event.rawx = 91;
+        keywords.m_huclegth[0] = 8;
         event.acty = 49;
         event.actx = 100;
     }

@@ -102,27 +102,29 @@ TEST_F(CorrectCTI, LosesMoreAtHigherPulseHeights) {
 TEST_F(CorrectCTI, UsesTheOtherSegmentAcrossTheBoundary) {
     cti.m_para_f_norm[0][319] = 0.5;
     cti.m_para_f_norm[1][0] = 0.75;
+    keywords.m_actvnode[5] = 1;
+    keywords.m_imgheght[5] = 2;
+    keywords.m_vucheght[5] = 1;
     const struct {
         const char* name;
-        int segment, rawx, actx, activeNode;
-        std::array<double, 3> columns;  ///< pixels 1, 4, 6, then 0, 2, 7, then 3, 5, 8
+        int nodeOfSegment0, segment, rawx, actx;
+        std::array<double, 3> columns;  ///< of pixels 1, 4, 6, then 0, 2, 7, then 3, 5, 8
     } cases[] = {
-        {"last column of segment 0", 0, 319, 320, 1, {1, 4, 16}},
-        {"first column of segment 1", 1, 0, 321, 0, {4, 16, 1}},
+        {"last column of segment 0", 0, 0, 319, 320, {1, 4, 16}},
+        {"the same, with RAWX falling towards it", 1, 0, 0, 320, {16, 1, 1}},
+        {"first column of segment 1", 0, 1, 0, 321, {4, 16, 1}},
     };
     for (const auto& test : cases) {
-        event.segment = event.readNode = test.segment;
+        cti.m_readnode[0] = keywords.m_actvnode[4] = test.nodeOfSegment0;
+        event.segment = test.segment;
+        event.readNode = cti.m_readnode[test.segment];
         event.rawx = test.rawx;
         event.actx = test.actx;
-        keywords.m_actvnode[4] = 0;
-        keywords.m_actvnode[5] = 1;
-        keywords.m_imgheght[5] = 2;
-        keywords.m_vucheght[5] = 1;
         phas = {1, 1, 1, 1, 1, 1, 1, 1, 1};
         correct();
-        const auto [left, own, right] = test.columns;
+        const auto [lower, own, upper] = test.columns;
         EXPECT_THAT(phas,
-                    testing::ElementsAre(own, left, own, right, left, right, left, own, right))
+                    testing::ElementsAre(own, lower, own, upper, lower, upper, lower, own, upper))
             << test.name;
     }
 }

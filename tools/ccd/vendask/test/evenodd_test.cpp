@@ -38,6 +38,8 @@ Event eventAt(int rawx, int actx, int segment, int readNode) {
 TEST(CorrectEvenOdd, ChoosesTheCalibrationOfEachColumn) {
     EvenOddData data;
     data.m_keyPHRefEvenOdd = 100;
+    addRow(data, 0, 0, 0, 9);
+    data.m_adcAve.back() = 8;
     addRow(data, 0, 0, 0, 2);  // the event's segment: even and odd columns
     addRow(data, 0, 0, 1, 3);
     addRow(data, 0, 1, 0, 4);

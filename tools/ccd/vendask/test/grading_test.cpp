@@ -60,6 +60,35 @@ TEST(GradeWithThreshold, FollowsThePatternTable) {
     }
 }
 
+TEST(GradeWithThreshold, SeesChargeGoOnNextToEachPixel) {
+    // Rows of the 5x5 pixels.
+    const int places[5][5] = {{9, 10, 11, 12, 13},
+                              {14, 1, 2, 3, 15},
+                              {16, 4, 0, 5, 17},
+                              {18, 6, 7, 8, 19},
+                              {20, 21, 22, 23, 24}};
+    const Phas allHit{100, 90, 90, 90, 90, 90, 90, 90, 90};
+    GradeData grades;
+    grades.m_grade.fill(2);
+    const auto touches = [&](int row, int column, int pixel) {
+        const int steps[][2] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
+        for (const auto& [down, right] : steps) {
+            const int r = row + down, c = column + right;
+            if (r >= 0 && r < 5 && c >= 0 && c < 5 && places[r][c] == pixel) return true;
+        }
+        return false;
+    };
+    for (int row = 0; row < 5; ++row)
+        for (int column = 0; column < 5; ++column) {
+            const int pixel = places[row][column];
+            if (pixel < 9) continue;
+            bool next = false;
+            for (int inner = 1; inner < 9; ++inner) next |= touches(row, column, inner);
+            EXPECT_EQ(gradeWithThreshold(allHit, outer(pixel), grades, 10).grade, next ? 10 : 2)
+                << pixel;
+        }
+}
+
 TEST(GradePHA, TakesTheSplitThresholdFromParametersOrCalibration) {
     GradeData grades;
     grades.m_grade[hits({0})] = 1;

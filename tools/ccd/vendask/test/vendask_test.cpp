@@ -87,17 +87,22 @@ protected:
 
 TEST_F(Vendask, AppliesWhatIsSwitchedOn) {
     // Worked out from what ccdcalibration.h says of each table.
+    const CcdEvent masked{{"PHAS_MASK", std::vector<double>{0, 0, 1, 0, 0, 0, 0, 0, 0}}};
+    const CcdEvent goesOn{{"P_OUTER_MOST", -32768 + 0x2000}};  // outer pixels 9 and 11
     const struct {
         const char* name;
         Parameters changes;
         int grade, pha, pi;
+        CcdEvent event = {};
     } cases[] = {
         {"everything", {}, 0, 1025, 1525},
         {"no even/odd correction", {{"evnoddcor", "no"}}, 0, 1005, 1505},
         {"no housekeeping", {{"hkfile", "NONE"}}, 0, 1015, 1515},
+        {"housekeeping too far apart", {{"deltatime", "49"}}, 0, 1015, 1515},
         {"no charge-trail correction", {{"chtrailcor", "no"}}, 0, 1024, 1524},
         {"no CTI correction", {{"cticor", "no"}}, 0, 1021, 1521},
         {"CTI correction by grade", {{"ctigrade", "yes"}}, 0, 1075, 1575},
+        {"CTI correction above a cut", {{"phcut", "4000"}}, 0, 1029, 1529},
         {"no gain", {{"gaincor", "no"}}, 0, 1025, 1025},
         {"one grading", {{"spthiter", "no"}}, 2, 1043, 1543},
         {"constant split threshold", {{"spthquirn", "no"}}, 2, 1043, 1543},
@@ -107,15 +112,31 @@ TEST_F(Vendask, AppliesWhatIsSwitchedOn) {
          1025,
          1525},
         {"event threshold", {{"evtthre", "1001"}}, -1, 4096, 4096},
+        {"minimum", {{"negthre", "1"}}, -1, 4096, 4096},
+        {"masked pixel used", {{"spthiter", "no"}, {"badpixopt", "1"}}, 2, 1043, 1543, masked},
+        {"masked pixel left out", {{"spthiter", "no"}, {"badpixopt", "2"}}, 0, 1025, 1525, masked},
+        {"masked pixel refused", {{"badpixopt", "3"}}, -1, 4096, 4096, masked},
+        {"charge beyond the 3x3 pixels", {{"spthiter", "no"}}, 10, 1043, 1543, goesOn},
     };
-    for (const auto& [name, changes, grade, pha, pi] : cases) {
+    for (const auto& [name, changes, grade, pha, pi, event] : cases) {
         SCOPED_TRACE(name);
+        writeFits(folder / "in.fits", {ccdEvents({eventWith(event)})});
         const ProgramResult result = run(changes);
         ASSERT_EQ(result.status, 0) << result.err;
         EXPECT_THAT(column("GRADE"), ElementsAre(grade));
         EXPECT_THAT(column("PHA"), ElementsAre(pha));
         EXPECT_THAT(column("PI"), ElementsAre(pi));
     }
+}
+
+TEST_F(Vendask, RandomizesAsTheSeedSays) {
+    const auto corrected = [this](const char* seed) {
+        run({{"randomize", "yes"}, {"seed", seed}, {"debugcol", "yes"}});
+        return column("PHAS_CTICORR");
+    };
+    const std::vector<double> first = corrected("5");
+    EXPECT_NE(corrected("6"), first);
+    EXPECT_EQ(corrected("5"), first);
 }
 
 TEST_F(Vendask, FlagsAndCountsRejectedEvents) {
