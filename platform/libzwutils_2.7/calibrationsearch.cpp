@@ -15,19 +15,16 @@
 using calibration::File, calibration::IndexRow, calibration::Query;
 
 namespace {
-struct Record {
-    int line;
-    std::vector<std::string> words;
-};
-
 struct Database {
     std::string index, folder;
 };
 
-std::vector<Record> readRecords(const std::string& path, std::size_t wordCount) {
+/// The words of the first line for the instrument, or none. Lines behind it aren't read, so that a
+/// faulty one doesn't stop the searches for others.
+std::vector<std::string> findLine(const std::string& path, std::size_t wordCount,
+                                  const std::string& telescope, const std::string& instrument) {
     std::ifstream file(path);
     if (!file) throw std::runtime_error("can't read " + path);
-    std::vector<Record> records;
     int number = 0;
     for (std::string line; std::getline(file, line);) {
         ++number;
@@ -38,19 +35,17 @@ std::vector<Record> readRecords(const std::string& path, std::size_t wordCount) 
             throw std::runtime_error(path + " line " + std::to_string(number) + " has " +
                                      std::to_string(words.size()) + " words instead of " +
                                      std::to_string(wordCount));
-        records.push_back({number, words});
+        if (text::equalNoCase(words[0], telescope) && text::equalNoCase(words[1], instrument))
+            return words;
     }
-    return records;
+    return {};
 }
 
 std::string instrumentName(const Query& query) {
     const char* path = std::getenv("QUIRNALIAS");
     if (!path || !*path) return query.instrument;
-    for (const auto& [line, words] : readRecords(path, 3))
-        if (text::equalNoCase(words[0], query.telescope) &&
-            text::equalNoCase(words[1], query.instrument))
-            return words[2];
-    return query.instrument;
+    const auto words = findLine(path, 3, query.telescope, query.instrument);
+    return words.empty() ? query.instrument : words[2];
 }
 
 /// With a "/" at its end.
@@ -65,12 +60,11 @@ std::string folderPath(const std::string& device, const std::string& folder) {
 Database locate(const std::string& telescope, const std::string& instrument) {
     const char* path = std::getenv("QUIRNCONFIG");
     if (!path || !*path) throw std::runtime_error("$QUIRNCONFIG isn't set");
-    for (const auto& [line, words] : readRecords(path, 7)) {
-        if (text::equalNoCase(words[0], telescope) && text::equalNoCase(words[1], instrument))
-            return {folderPath(words[2], words[3]) + words[4], folderPath(words[5], words[6])};
-    }
-    throw std::runtime_error(std::string(path) + " has no entry for " + telescope + " " +
-                             instrument);
+    const auto words = findLine(path, 7, telescope, instrument);
+    if (words.empty())
+        throw std::runtime_error(std::string(path) + " has no entry for " + telescope + " " +
+                                 instrument);
+    return {folderPath(words[2], words[3]) + words[4], folderPath(words[5], words[6])};
 }
 
 /// "-" on either side stands for any value.

@@ -87,8 +87,8 @@ TEST_F(CalibrationSearch, NamesWhatIsMissing) {
 
     writeText(folder / "quirn.config", "# comment\n\nQORVAN ZRP QUIRN . index.fits QUIRN\n");
     EXPECT_THAT(failure(gain), HasSubstr("quirn.config line 3 has 6 words instead of 7"));
-    writeText(folder / "quirn.config", "QORVAN ZRP QUIRN . absent.fits QUIRN .\n");
-    EXPECT_THAT(failure(gain), HasSubstr("absent.fits"));
+    writeText(folder / "quirn.config", "QORVAN ZRP QUIRN . absent.fits QUIRN .\nQORVAN JVD\n");
+    EXPECT_THAT(failure(gain), HasSubstr("absent.fits")) << "faults of later lines don't matter";
     unsetenv("QUIRN");
     EXPECT_THAT(failure(gain), HasSubstr("is $QUIRN right?"));
     unsetenv("QUIRNCONFIG");
