@@ -46,6 +46,56 @@ void logCalibration(const Trail& horizontal, const Trail& vertical, const Phas& 
              {" trailRateV = ", vertical.rate(phas[2])}});
 }
 
+/// Both directions, and what pixel 5 gains from the centre, linear in its pulse height.
+struct Trails {
+    Trail horizontal, vertical;
+    double slope, offset;
+};
+
+Trails findTrails(const ChargeTrailData& data, int row, const Event& event,
+                  const Keywords& keywords) {
+    const int segment = event.segmentIndex();
+    return {{data.m_normH[row], data.m_indexH[row], data.m_phCut[row], data.m_keyPHRef,
+             event.rawx + 1 + keywords.m_huclegth[segment], data.m_offsetH[row]},
+            {data.m_normV[row], data.m_indexV[row], data.m_phCut[row], data.m_keyPHRef,
+             event.acty + keywords.m_imgheght[segment], data.m_offsetV[row]},
+            data.m_eSlope[row],
+            data.m_eOffset[row]};
+}
+
+void giveBack(Phas& phas, const Trails& trails, const Event& event,
+              ccdstatus::CcdStatusFlags& flags) {
+    const auto notNegative = [&flags](double trail) {
+        if (trail < 0) flags.set(ccdstatus::negativeCorrection);
+        return trail < 0 ? 0 : trail;
+    };
+    // No trail crosses the boundary between the segments.
+    const bool pixel4Across = event.atSegmentBoundary() && event.readNode == 1;
+    const bool pixel5Across = event.atSegmentBoundary() && event.readNode == 0;
+
+    const double centre = phas[0];
+    const double from4 = pixel4Across ? 0 : notNegative(trails.horizontal.amount(phas[4], -1));
+    const double from2 = notNegative(trails.vertical.amount(phas[2], -1));
+    phas[4] += from4;
+    phas[2] += from2;
+    if (phas[0] > 0) phas[0] = phas[0] - from4 - from2;
+
+    const double to5 = notNegative(trails.horizontal.amount(phas[0], 0));
+    const double to7 = notNegative(trails.vertical.amount(phas[0], 0));
+    phas[0] = phas[0] + to5 + to7;
+    if (!pixel5Across) {
+        if (centre > 0) phas[5] = phas[5] + centre * trails.slope + trails.offset;
+        if (phas[5] > 0) phas[5] -= to5;
+    }
+    if (phas[7] > 0) phas[7] -= to7;
+
+    if (qorlog::get_debug())
+        logDebugValues({{"phTrailH = ", from4},
+                        {"phTrailV = ", from2},
+                        {"(center) phTrailH = ", to5},
+                        {"(center) phTrailV = ", to7}});
+}
+
 }  // namespace
 
 void correctChargeTrail(Phas& phas, const Event& event, const Keywords& keywords,
@@ -58,51 +108,9 @@ void correctChargeTrail(Phas& phas, const Event& event, const Keywords& keywords
     const int row = findRow(calibration, event.ccdId, event.segment, event.readNode);
     if (row < 0) return;
 
-    const int segment = event.segmentIndex();
-    const Trail horizontal{calibration.m_normH[row],
-                           calibration.m_indexH[row],
-                           calibration.m_phCut[row],
-                           calibration.m_keyPHRef,
-                           event.rawx + 1 + keywords.m_huclegth[segment],
-                           calibration.m_offsetH[row]};
-    const Trail vertical{calibration.m_normV[row],
-                         calibration.m_indexV[row],
-                         calibration.m_phCut[row],
-                         calibration.m_keyPHRef,
-                         event.acty + keywords.m_imgheght[segment],
-                         calibration.m_offsetV[row]};
-    if (debug) logCalibration(horizontal, vertical, phas);
-
-    const auto notNegative = [&flags](double trail) {
-        if (trail < 0) flags.set(ccdstatus::negativeCorrection);
-        return trail < 0 ? 0 : trail;
-    };
-    // No trail crosses the boundary between the segments.
-    const bool pixel4Across = event.atSegmentBoundary() && event.readNode == 1;
-    const bool pixel5Across = event.atSegmentBoundary() && event.readNode == 0;
-
-    const double centre = phas[0];
-    const double from4 = pixel4Across ? 0 : notNegative(horizontal.amount(phas[4], -1));
-    const double from2 = notNegative(vertical.amount(phas[2], -1));
-    phas[4] += from4;
-    phas[2] += from2;
-    if (phas[0] > 0) phas[0] = phas[0] - from4 - from2;
-
-    const double to5 = notNegative(horizontal.amount(phas[0], 0));
-    const double to7 = notNegative(vertical.amount(phas[0], 0));
-    phas[0] = phas[0] + to5 + to7;
-    if (!pixel5Across) {
-        if (centre > 0)
-            phas[5] = phas[5] + centre * calibration.m_eSlope[row] + calibration.m_eOffset[row];
-        if (phas[5] > 0) phas[5] -= to5;
-    }
-    if (phas[7] > 0) phas[7] -= to7;
-
-    if (debug)
-        logDebugValues({{"phTrailH = ", from4},
-                        {"phTrailV = ", from2},
-                        {"(center) phTrailH = ", to5},
-                        {"(center) phTrailV = ", to7}});
+    const Trails trails = findTrails(calibration, row, event, keywords);
+    if (debug) logCalibration(trails.horizontal, trails.vertical, phas);
+    giveBack(phas, trails, event, flags);
 }
 
 }  // namespace vendasklib

@@ -10,8 +10,6 @@
 namespace vendasklib {
 namespace {
 
-enum { segmentColumns = 320, ccdColumns = 640 };
-
 struct Pixel {
     int rawx, actx, acty;
 };
@@ -36,6 +34,13 @@ Column columnAcross(const CTIData& cti, const Event& event, const Keywords& keyw
     const int readNode = keywords.m_actvnode[2 * event.ccdId + segment];
     // RAWX counts away from the boundary for read node 1 and towards it for read node 0.
     return {searchCTI(cti, event.ccdId, segment, readNode), readNode == 1 ? 0 : segmentColumns - 1};
+}
+
+/// The event's row and the column across the boundary are what the calibration has for the event.
+Column columnOf(const Pixel& pixel, const Event& event, int row, const Column& across) {
+    const bool isAcross = event.atSegmentBoundary() &&
+                          (pixel.actx <= segmentColumns) != (event.actx <= segmentColumns);
+    return isAcross ? across : Column{row, pixel.rawx};
 }
 
 ColumnLaws lawsOf(const CTIData& cti, const Column& column) {
@@ -82,16 +87,13 @@ void logEvent(const Event& event, const GradeTerms& terms) {
                     {"actyEvt = ", event.acty}});
 }
 
-void logPixel(int index, const Pixel& pixel, bool isAcross, double ph, double phCut) {
+void logPixel(int index, const Pixel& pixel, double ph, double phCut) {
     logDebug() << "Calculating CTI parameters for pixel " << index << std::endl;
     logDebugValues(
         {{"  rawx = ", pixel.rawx}, {"  actx = ", pixel.actx}, {"  acty = ", pixel.acty}});
     logDebug() << "  Pixel PH is " << ph << (ph >= phCut ? ", greater" : ", less")
                << " than ph_cut = " << phCut << ". Using ph_cti = " << std::max(ph, phCut)
                << std::endl;
-    if (isAcross)
-        logDebug() << "  Pixel is on the other segment from event center, using other CTI params"
-                   << std::endl;
 }
 
 }  // namespace
@@ -110,9 +112,9 @@ RowRange searchAnomReg(const AnomRegData& anomalies, int ccdId, int actx) {
 
 CTIResult correctCTI(Phas& phas, const Event& event, const Params& par, const Keywords& keywords,
                      const CTIData& cti, const AnomRegData& anomalies) {
-    const bool debug = qorlog::get_debug(), atBoundary = event.atSegmentBoundary();
+    const bool debug = qorlog::get_debug();
     const int row = searchCTI(cti, event.ccdId, event.segment, event.readNode);
-    const Column across = atBoundary ? columnAcross(cti, event, keywords) : Column{};
+    const Column across = event.atSegmentBoundary() ? columnAcross(cti, event, keywords) : Column{};
     const GradeTerms terms = par.ctigrade ? gradeTerms(cti, row, event) : GradeTerms{};
     const double phCut = par.phcutvalue.value_or(cti.m_phCut[row]);
     if (debug) logEvent(event, terms);
@@ -122,11 +124,8 @@ CTIResult correctCTI(Phas& phas, const Event& event, const Params& par, const Ke
         if (keywords.m_ciStatus != 0 && keywords.m_ciStatus != 1) return CTIResult::nullRow;
         const Pixel pixel = pixelOf(event, i);
         if (pixel.actx < 1 || pixel.actx > ccdColumns) continue;
-
-        const bool isAcross =
-            atBoundary && (pixel.actx <= segmentColumns) != (event.actx <= segmentColumns);
-        const Column column = isAcross ? across : Column{row, pixel.rawx};
-        if (debug) logPixel(i, pixel, isAcross, phas[i], phCut);
+        const Column column = columnOf(pixel, event, row, across);
+        if (debug) logPixel(i, pixel, phas[i], phCut);
         if (column.rawx < 0 || column.rawx >= segmentColumns) {
             logError() << "Pixel RAWX value out of range in CTI correction" << std::endl;
             return CTIResult::badEvent;

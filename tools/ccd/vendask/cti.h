@@ -43,7 +43,7 @@ int searchCTI(const CTIData& cti, int ccdId, int segment, int readNode);
 /// Where transfer is anomalous: a stretch of rows for each CCD and column, at ACTX - 1. m_actx is 0
 /// for columns that the calibration doesn't list.
 struct AnomRegData {
-    using Columns = std::array<int, 640>;
+    using Columns = std::array<int, ccdColumns>;
     std::array<Columns, 4> m_actx{}, m_anomalyMin{}, m_anomalyMax{};
 };
 

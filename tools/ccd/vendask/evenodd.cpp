@@ -20,6 +20,12 @@ struct ColumnGain {
     }
 };
 
+struct EventGains {
+    ColumnGain own;    ///< of the centre's column
+    ColumnGain side;   ///< of the columns beside it
+    ColumnGain other;  ///< of one that lies across the segment boundary
+};
+
 ColumnGain findEvenOddRow(const EvenOddData& data, const Event& event, int segment, int readNode,
                           int evenOdd) {
     for (size_t row = 0; row < data.m_ccdid.size(); ++row)
@@ -39,9 +45,32 @@ double temperatureFactor(const ColumnGain& gain, double vt, const EvenOddData& d
     return 1 + change(vt) - change(data.m_keyVtRef);
 }
 
-double oneIfOutside0To1(double factor) { return factor < 0 || factor > 1 ? 1 : factor; }
+EventGains findGains(const EvenOddData& data, const Event& event, const Keywords& keywords) {
+    const auto find = [&](int segment, int readNode, int evenOdd) {
+        return findEvenOddRow(data, event, segment, readNode, evenOdd);
+    };
+    EventGains gains{find(event.segment, event.readNode, event.rawx % 2),
+                     find(event.segment, event.readNode, (event.rawx + 1) % 2),
+                     {}};
+    if (event.atSegmentBoundary()) {
+        const int segment = event.segmentAcrossBoundary();
+        const int readNode = keywords.m_actvnode[2 * event.ccdId + segment];
+        // For a column across the boundary the read node's number stands in both places.
+        gains.other = find(segment, readNode, readNode);
+    }
+    return gains;
+}
 
-void logGains(const ColumnGain& own, const ColumnGain& side, double vt, const EvenOddData& data) {
+void applyTemperature(EventGains& gains, double vt, const EvenOddData& data) {
+    for (ColumnGain* gain : {&gains.own, &gains.side}) {
+        const double factor = temperatureFactor(*gain, vt, data);
+        gain->factor = factor < 0 || factor > 1 ? 1 : factor;
+    }
+    gains.other.factor = temperatureFactor(gains.other, vt, data);
+}
+
+void logGains(const EventGains& gains, double vt, const EvenOddData& data) {
+    const auto& [own, side, other] = gains;
     logDebugValues({{"eodat.m_keyVtMin in even odd Correction = ", data.m_keyVtMin},
                     {"eodat.m_keyVtMax in even odd Correction = ", data.m_keyVtMax},
                     {"vtGainNorm = ", own.vtGainNorm},
@@ -68,38 +97,23 @@ void logGains(const ColumnGain& own, const ColumnGain& side, double vt, const Ev
 void correctEvenOdd(Phas& phas, const Event& event, const VideoTemperature& temperature,
                     const Keywords& keywords, const EvenOddData& calibration,
                     ccdstatus::CcdStatusFlags& flags) {
-    const auto find = [&](int segment, int readNode, int evenOdd) {
-        return findEvenOddRow(calibration, event, segment, readNode, evenOdd);
-    };
-    ColumnGain own = find(event.segment, event.readNode, event.rawx % 2);
-    ColumnGain side = find(event.segment, event.readNode, (event.rawx + 1) % 2);
-    ColumnGain other;
-    if (event.atSegmentBoundary()) {
-        const int segment = event.segmentAcrossBoundary();
-        const int readNode = keywords.m_actvnode[2 * event.ccdId + segment];
-        // For a column across the boundary the read node's number stands in both places.
-        other = find(segment, readNode, readNode);
-    }
-
-    if (temperature.status == VTStatus::good) {
-        own.factor = oneIfOutside0To1(temperatureFactor(own, temperature.vt, calibration));
-        side.factor = oneIfOutside0To1(temperatureFactor(side, temperature.vt, calibration));
-        if (event.atSegmentBoundary())
-            other.factor = temperatureFactor(other, temperature.vt, calibration);
-    } else {
+    EventGains gains = findGains(calibration, event, keywords);
+    if (temperature.status == VTStatus::good)
+        applyTemperature(gains, temperature.vt, calibration);
+    else
         flags.set(temperature.status == VTStatus::outOfRange ? ccdstatus::videoTemperatureOutOfRange
                                                              : ccdstatus::videoTemperatureMissing);
-    }
-    if (qorlog::get_debug()) logGains(own, side, temperature.vt, calibration);
+    if (qorlog::get_debug()) logGains(gains, temperature.vt, calibration);
 
     // At the boundary one neighbouring column lies on the other segment: which, the read node says.
     const bool lowerAcross = event.atSegmentBoundary() && event.readNode != 0;
     const bool upperAcross = event.atSegmentBoundary() && event.readNode != 1;
-    const ColumnGain& lower = lowerAcross ? other : side;
-    const ColumnGain& upper = upperAcross ? other : side;
-    const ColumnGain* gains[] = {&own, &lower, &own, &upper, &lower, &upper, &lower, &own, &upper};
+    const ColumnGain& lower = lowerAcross ? gains.other : gains.side;
+    const ColumnGain& upper = upperAcross ? gains.other : gains.side;
+    const ColumnGain* columns[] = {&gains.own, &lower, &gains.own, &upper, &lower,
+                                   &upper,     &lower, &gains.own, &upper};
     for (size_t i = 0; i < phas.size(); ++i)
-        if (phas[i] > 0) phas[i] = gains[i]->correct(phas[i]);
+        if (phas[i] > 0) phas[i] = columns[i]->correct(phas[i]);
 }
 
 }  // namespace vendasklib

@@ -5,6 +5,9 @@
 
 namespace vendasklib {
 
+/// Columns 1 to 320 of a CCD are its segment 0, the others segment 1.
+inline constexpr int segmentColumns = 320, ccdColumns = 640, ccdRows = 640;
+
 /// Pulse heights of the 3x3 pixels around an event. Element 0 is the centre; RAWX grows to the
 /// right, ACTY downwards:
 ///     1 2 3
@@ -22,9 +25,9 @@ struct Event {
 
     /// Place of the CCD's segment in the lists of eight that headers hold.
     int segmentIndex() const { return 2 * ccdId + segment; }
-    /// Columns 320 and 321 are the last of segment 0 and the first of segment 1.
-    bool atSegmentBoundary() const { return actx == 320 || actx == 321; }
-    int segmentAcrossBoundary() const { return actx == 320 ? 1 : 0; }
+    /// In the last column of segment 0 or the first of segment 1.
+    bool atSegmentBoundary() const { return actx == segmentColumns || actx == segmentColumns + 1; }
+    int segmentAcrossBoundary() const { return actx == segmentColumns ? 1 : 0; }
 };
 
 /// The first row of a calibration record for a CCD's segment and read node; -1 when it has none.

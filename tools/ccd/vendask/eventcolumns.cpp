@@ -62,8 +62,10 @@ std::vector<std::string> prepareColumns(qorfits::FilePtr events, const Params& p
             continue;
         }
         const bool present = qorfits::haveColumn(events, column.name);
+        // The start column doesn't tell what came before it; PHA is started from with PHAS at hand.
+        if (column.stage < start && (present || start != Stage::pha)) continue;
         if (!present) addColumn(events, column);
-        if (!present || column.stage >= start) filled.emplace_back(column.name);
+        filled.emplace_back(column.name);
     }
     prepareCopyColumns(events, par.copygrade);
     return filled;

@@ -10,7 +10,7 @@
 namespace vendasklib {
 
 /// Adds the columns that the parameters ask for and deletes those of earlier runs that they don't.
-/// Returns the debug columns to fill: those from the start column on, and new ones.
+/// Returns the debug columns to fill; those of stages before the start column keep what they hold.
 std::vector<std::string> prepareColumns(qorfits::FilePtr events, const Params& par);
 
 /// Binds the row to the columns. procStatus has procstatus::bitCount bytes.

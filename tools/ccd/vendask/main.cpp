@@ -51,7 +51,7 @@ void loadCalibration(Params& par, const Observation& observation, Calibration& c
 
 void initialize(Params& par, Run& run) {
     qorfits::clone(par.infile, par.outfile, &run.events, true);
-    if (qorfits::isPrimary(run.events)) qorfits::move(run.events, "EVENTS");
+    qorfits::move(run.events, "EVENTS");
     if (qorfits::numRows(run.events) == 0) fail("No rows in input event file");
     const Observation observation = readObservation(run.events);
     run.keywords = readKeywords(run.events, par);

@@ -1,11 +1,10 @@
 #include "transfers.h"
 
+#include "event.h"
 #include "report.h"
 
 namespace vendasklib {
 namespace {
-
-enum { ccdRows = 640 };
 
 /// Transfers that differ from the normal loss.
 struct Exceptions {

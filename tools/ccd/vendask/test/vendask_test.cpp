@@ -187,6 +187,16 @@ TEST_F(Vendask, StartsAgainFromEachDebugColumn) {
     }
 }
 
+TEST_F(Vendask, ConvertsAPhaWithoutTouchingIt) {
+    ASSERT_EQ(run({{"startcol", "PHA"}, {"debugcol", "yes"}, {"patternfile", "NONE"}}).status, 0);
+    EXPECT_THAT(column("PHA"), ElementsAre(1000));
+    EXPECT_THAT(column("GRADE"), ElementsAre(3));
+    EXPECT_THAT(column("PI"), ElementsAre(1500));
+    // The corrections are still there to be looked at.
+    EXPECT_EQ(std::floor(column("PHAS_CTICORR")[0]), 1025);
+    EXPECT_THAT(column("PHA_SPTH"), ElementsAre(4096));
+}
+
 TEST_F(Vendask, KeepsColumnsAndLimitsInOrder) {
     const auto names = [this] { return columnNames(folder / "out.fits", "EVENTS"); };
     const auto limit = [this, &names](const std::string& key, const std::string& name) {
