@@ -90,6 +90,14 @@ TEST(Conversion, BytesKeepTheirBits) {
     EXPECT_EQ(cell.read<char>(), -1);
 }
 
+TEST(Conversion, LogicalsAreZeroAndOne) {
+    OneCell cell("1L");
+    cell.write(5);
+    EXPECT_EQ(cell.read<int>(), 1);
+    cell.write(0);
+    EXPECT_EQ(cell.read<double>(), 0);
+}
+
 TEST(Conversion, NothingIsCutToFit) {
     const auto write = [](const char* format, double zero, auto value) {
         return [=] { OneCell(format, 1, zero).write(value); };

@@ -9,6 +9,7 @@
 #include "fitstable.h"
 #include "qorfits.h"
 #include "scratchfolder.h"
+#include "vuq.h"
 
 namespace fs = std::filesystem;
 using testing::AllOf;
@@ -173,6 +174,36 @@ TEST_F(Files, ChecksumsAreRenewedWhereThereWereSome) {
     }
     fits_close_file(fits, &status);
     EXPECT_EQ(status, 0);
+}
+
+TEST_F(Files, ParametersGoIntoTheHistoryOfWhatChanged) {
+    writeText(folder / "fold.par", "period,r,a,2.5,0.1,10,\"Period\"\nmode,s,h,\"h\",,,\"\"\n");
+    setenv("PFILES", folder.path().c_str(), 1);
+    char program[] = "fold";
+    char* arguments[] = {program};
+    ASSERT_EQ(vuq_trad_init(1, arguments), 0);
+    writeFits(in, {table("ONE", 1), table("TWO", 1), table("THREE", 1), table("FOUR", 1)});
+    qorfits::setHistory(true);
+    qorfits::clone(in + "[ONE]", out, &file, true);
+    int row = 7;
+    qorfits::Router router(file);
+    router.connectScalar(qorfits::writeOnly, "ROW", row);
+    qorfits::writeRow(file);
+    qorfits::move(file, "THREE");
+    qorfits::disableParameterStamping(file);
+    qorfits::writeKeyValStr(file, "NAME", "value", "");
+    qorfits::setParameterStamping(file, true);
+    qorfits::move(file, "FOUR");
+    qorfits::writeKeyValStr(file, "NAME", "value", "");
+    qorfits::close(file);
+    qorfits::setHistory(false);
+    vuq_trad_close(0);
+
+    const std::pair<const char*, bool> stamped[] = {
+        {"", false}, {"ONE", true}, {"TWO", false}, {"THREE", false}, {"FOUR", true}};
+    for (const auto& [extension, expected] : stamped)
+        EXPECT_EQ(readKey(out, extension, "HISTORY").has_value(), expected) << extension;
+    EXPECT_THAT(readText(out), HasSubstr("HISTORY   period = 2.5"));
 }
 
 TEST_F(Files, AFullDiskIsReported) {

@@ -220,9 +220,16 @@ TEST_F(Rows, RewrittenListsMayGrowAndShrink) {
     qorfits::firstRow(file);
     qorfits::readRow(file);
     EXPECT_EQ(count, 0);
+    list = {7, 8};
+    nulls = {};
+    count = 2;
+    qorfits::lastRow(file);
+    qorfits::nextRow(file);
+    qorfits::writeRow(file);
     qorfits::close(file);
     const std::vector<double> stored = readColumn(out, "EVENTS", "LIST");
-    ASSERT_EQ(stored.size(), 5);
+    ASSERT_EQ(stored.size(), 7);
+    EXPECT_EQ(stored[6], 8);
     EXPECT_THAT(std::vector<double>(stored.begin(), stored.begin() + 4), ElementsAre(4, 5, 3, 0));
     EXPECT_TRUE(std::isnan(stored[4]));
     EXPECT_THAT(readColumn(out, "BEHIND", "ROW"), ElementsAre(1, 2));
@@ -344,6 +351,21 @@ TEST_F(Rows, WideRowsKeepWhatIsNotBound) {
     EXPECT_THAT(readColumn(out, "GRID", "FIRST"), ElementsAre(1, 2, 3, 0));
     std::vector<double> bulk = readColumn(out, "GRID", "BULK");
     EXPECT_EQ(std::accumulate(bulk.begin(), bulk.end(), 0.0), 20000 * 6);
+}
+
+TEST_F(Rows, EmptiedTablesGrowAgain) {
+    cloneTable({numbered(300), numbered(2, "BEHIND")}, "EVENTS");
+    int row = 5;
+    qorfits::Router router(file);
+    router.connectScalar(qorfits::writeOnly, "ROW", row);
+    qorfits::lastRow(file);
+    qorfits::removeAllRows(file);
+    EXPECT_FALSE(qorfits::readOK(file));
+    qorfits::writeRow(file);
+    qorfits::close(file);
+    EXPECT_THAT(readColumn(out, "EVENTS", "ROW"), ElementsAre(5));
+    EXPECT_THAT(readColumn(out, "EVENTS", "OTHER"), ElementsAre(0));
+    EXPECT_THAT(readColumn(out, "BEHIND", "ROW"), ElementsAre(1, 2));
 }
 
 TEST_F(Rows, TheCursorStaysOnTheTable) {
