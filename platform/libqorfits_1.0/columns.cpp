@@ -4,6 +4,7 @@
 
 #include "errors.h"
 #include "file.h"
+#include "headercopy.h"
 
 namespace qorfits {
 namespace {
@@ -17,19 +18,11 @@ std::string columnKey(FilePtr file, const std::string& attribute, const std::str
     return attribute + std::to_string(opened(file).column(column) + 1);
 }
 
-bool exists(fitsfile* header, const std::string& key) {
-    int status = 0;
-    char card[FLEN_CARD];
-    fits_read_card(header, key.c_str(), card, &status);
-    fits_clear_errmsg();
-    return status == 0;
-}
-
 /// False without such a keyword.
 bool readNumber(FilePtr handle, const std::string& key, long long& value) {
     QorFitsFile& file = opened(handle);
     fitsfile* header = file.toReadColumnKeywords();
-    if (!exists(header, key)) return false;
+    if (findCard(header, key).empty()) return false;
     int status = 0;
     fits_read_key_lnglng(header, key.c_str(), &value, nullptr, &status);
     if (status) check(status, "reading keyword " + key + " of " + file.where());
@@ -65,7 +58,7 @@ void describe(FilePtr handle, const std::string& column, const std::string& attr
     const int number = file.column(column) + 1;
     const std::string key = attribute + std::to_string(number);
     fitsfile* header = file.toChangeColumnKeywords();
-    const bool known = exists(header, key);
+    const bool known = !findCard(header, key).empty();
     int status = 0;
     if (!known) seekBehindColumn(header, number, &status);
     (known ? modify : insert)(header, key.c_str(), value, known ? "&" : comment, &status);
@@ -124,10 +117,10 @@ long long columnLength(FilePtr file, const std::string& column) {
 
 std::string columnUnits(FilePtr file, const std::string& column) {
     const std::string key = columnKey(file, "TUNIT", column);
+    const QuietErrors quiet;
     char unit[FLEN_VALUE] = "";
     int status = 0;
     fits_read_key_str(opened(file).toReadColumnKeywords(), key.c_str(), unit, nullptr, &status);
-    fits_clear_errmsg();
     return unit;
 }
 
@@ -201,7 +194,7 @@ void setTZero(FilePtr file, const std::string& column, long long zero) {
 void setColumnAttribute(FilePtr file, const std::string& column, const std::string& attribute,
                         long long value, bool replace) {
     const std::string key = columnKey(file, attribute, column);
-    if (!replace && exists(opened(file).toReadColumnKeywords(), key)) return;
+    if (!replace && !findCard(opened(file).toReadColumnKeywords(), key).empty()) return;
     describeWithNumber(file, column, attribute, value, "");
 }
 

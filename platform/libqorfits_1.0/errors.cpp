@@ -8,8 +8,10 @@ void qorfits::fail(const std::string& message) { throw std::runtime_error(messag
 
 void qorfits::check(int status, const std::string& what) {
     if (status == 0) return;
-    fits_clear_errmsg();
     char text[FLEN_STATUS];
     fits_get_errstatus(status, text);
     fail(what + ": " + text);
 }
+
+qorfits::QuietErrors::QuietErrors() { fits_write_errmark(); }
+qorfits::QuietErrors::~QuietErrors() { fits_clear_errmark(); }

@@ -48,10 +48,10 @@ QorFitsFile::~QorFitsFile() {
 }
 
 std::string QorFitsFile::where() {
+    const QuietErrors quiet;
     int status = 0;
     char name[FLEN_VALUE] = "";
     fits_read_key_str(fits_, "EXTNAME", name, nullptr, &status);
-    fits_clear_errmsg();
     if (status == 0) return path_ + "[" + name + "]";
     return hdu() == 1 ? path_ : path_ + "[" + std::to_string(hdu() - 1) + "]";
 }

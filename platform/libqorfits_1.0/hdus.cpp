@@ -62,6 +62,7 @@ bool nextHDU(FilePtr file, int kind) {
 
 bool HDUExists(FilePtr handle, const std::string& extension) {
     QorFitsFile& file = opened(handle);
+    const QuietErrors quiet;
     const int start = file.hdu();
     fitsfile* fits = file.settled();
     int status = 0, back = 0;
@@ -70,7 +71,6 @@ bool HDUExists(FilePtr handle, const std::string& extension) {
     check(back, "looking through the extensions of " + file.path());
     if (status != 0 && status != BAD_HDU_NUM)
         check(status, "looking for extension " + extension + " in " + file.path());
-    fits_clear_errmsg();
     return status == 0;
 }
 

@@ -4,6 +4,16 @@
 
 namespace qorfits {
 
+std::string findCard(fitsfile* fits, const std::string& key) {
+    const QuietErrors quiet;
+    int status = 0;
+    char card[FLEN_CARD] = "";
+    if (fits_read_card(fits, key.c_str(), card, &status)) return "";
+    std::string text = card;
+    text.resize(80, ' ');
+    return text;
+}
+
 std::string headerWithoutRows(fitsfile* table, const std::string& where) {
     const char* left[] = {"CHECKSUM", "DATASUM", "THEAP"};
     int status = 0, count = 0;

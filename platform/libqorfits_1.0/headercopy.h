@@ -1,4 +1,4 @@
-/// Table headers without their tables.
+/// Cards of headers, and table headers without their tables.
 #pragma once
 
 #include <fitsio.h>
@@ -6,6 +6,9 @@
 #include <string>
 
 namespace qorfits {
+
+/// The keyword's card, 80 characters; empty when there is none.
+std::string findCard(fitsfile* fits, const std::string& key);
 
 /// Room for keywords that a header is given from the start: later ones, such as the parameter
 /// history, then don't move the data behind it.

@@ -1,21 +1,10 @@
 #include "headerupdates.h"
 
 #include "errors.h"
+#include "headercopy.h"
 #include "zwutils.h"
 
 namespace qorfits {
-namespace {
-
-bool hasKeyword(fitsfile* fits, const char* name) {
-    int status = 0;
-    char card[FLEN_CARD];
-    const bool found = fits_read_card(fits, name, card, &status) == 0;
-    fits_clear_errmsg();
-    return found;
-}
-
-}  // namespace
-
 void HeaderUpdates::note(int hdu, Part changed, bool stamp) {
     Update& update = updates_[hdu];
     update.rows |= changed == Part::all;
@@ -38,7 +27,7 @@ void HeaderUpdates::carryOut(fitsfile* fits, const Update& update, const std::st
     int status = 0;
     if (update.stamp && ZWpar_stamp(fits, 0, &status) != 0)
         fail("the parameter history can't be written into " + where);
-    if (hasKeyword(fits, "CHECKSUM") || hasKeyword(fits, "DATASUM"))
+    if (!findCard(fits, "CHECKSUM").empty() || !findCard(fits, "DATASUM").empty())
         update.rows ? fits_write_chksum(fits, &status) : fits_update_chksum(fits, &status);
     check(status, "updating the checksums of " + where);
 }

@@ -4,6 +4,7 @@
 
 #include "errors.h"
 #include "file.h"
+#include "headercopy.h"
 
 namespace qorfits {
 namespace {
@@ -43,14 +44,7 @@ void checkWritten(int status, QorFitsFile& file, const std::string& key) {
 }  // namespace
 
 bool keywordExists(FilePtr file, const std::string& key) {
-    int status = 0;
-    char card[FLEN_CARD];
-    fits_read_card(opened(file).toReadKeywords(), key.c_str(), card, &status);
-    if (status == 0) return true;
-    if (status != KEY_NO_EXIST)
-        check(status, "looking for keyword " + key + " in " + opened(file).where());
-    fits_clear_errmsg();
-    return false;
+    return !findCard(opened(file).toReadKeywords(), key).empty();
 }
 
 std::string getKeyValStr(FilePtr handle, const std::string& key) {

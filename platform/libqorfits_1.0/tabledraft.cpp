@@ -17,14 +17,6 @@ std::string numberCard(const std::string& key, long long value) {
     return card;
 }
 
-std::string existingCard(fitsfile* fits, const char* key) {
-    int status = 0;
-    char card[FLEN_CARD] = "";
-    if (fits_read_card(fits, key, card, &status)) fits_clear_errmsg();
-    std::string text = status ? "" : card;
-    return text.empty() ? text : text + std::string(80 - text.size(), ' ');
-}
-
 long long bytesBehindRows(fitsfile* table) {
     int status = 0;
     LONGLONG bytes = 0;
@@ -97,7 +89,7 @@ std::string TableDraft::fullHeader(fitsfile* table) const {
     if (state.heapstart != state.numrows * state.rowlength)
         header += numberCard("THEAP", state.heapstart + growth);
     // Stale until the file is closed, but their presence asks for new ones.
-    for (const char* key : {"DATASUM", "CHECKSUM"}) header += existingCard(table, key);
+    for (const char* key : {"DATASUM", "CHECKSUM"}) header += findCard(table, key);
     header += "END";
     const auto oldSize = static_cast<size_t>(state.datastart - state.headstart[state.curhdu]);
     header.resize(std::max((header.size() + 2879) / 2880 * 2880, oldSize), ' ');

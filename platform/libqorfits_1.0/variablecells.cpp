@@ -58,7 +58,6 @@ void checkCfitsio(int status, const std::string& task) {
     if (status == 0) return;
     char text[FLEN_STATUS];
     fits_get_errstatus(status, text);
-    fits_clear_errmsg();
     throw Misfit("its elements can't be " + task + ": " + text);
 }
 
