@@ -42,7 +42,7 @@ FitsTable ccdHousekeeping() {
     return table;
 }
 
-FitsTable ccdEvenOdd() {
+FitsTable ccdEvenOdd(double even, double odd) {
     return segmentTable("VT_EVEN_ODD",
                         {{"ADCAVE", "1J"},
                          {"EVEN_ODD", "1J"},
@@ -52,7 +52,7 @@ FitsTable ccdEvenOdd() {
                          {"GAIN_OFFSET", "1D"},
                          {"GAIN_LINR", "1D"},
                          {"GAIN_QUAD", "1D"}},
-                        {{10, 0, -2, 1, 5, 20, 1, 0}, {10, 1, -2, 1, 5, 10, 1, 0}})
+                        {{10, 0, -2, 1, 5, even, 1, 0}, {10, 1, -2, 1, 5, odd, 1, 0}})
         .key("VT_MIN", 0.0)
         .key("VT_MAX", 50.0)
         .key("VT_REF", 20.0);

@@ -9,9 +9,9 @@
 
 /// The video temperature of each CCD, 25 from TIME 1000 to 2000.
 FitsTable ccdHousekeeping();
-/// Even columns gain 20, odd columns 10. At a temperature of 25 pulse heights are divided by 0.99
-/// before that.
-FitsTable ccdEvenOdd();
+/// What even and odd columns gain. At a temperature of 25 pulse heights are divided by 0.99 before
+/// that.
+FitsTable ccdEvenOdd(double even = 20, double odd = 10);
 /// A horizontal transfer leaves 1e-5 of a pulse height behind.
 FitsTable ccdChargeTrail();
 /// A transfer row by row loses 2e-5 of a pulse height of 1000, and grows with its root. Grades 3 to
