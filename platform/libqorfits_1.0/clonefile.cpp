@@ -14,7 +14,10 @@ constexpr size_t blockSize = 2880, cardSize = 80;
 
 void checkComplete(fitsfile* fits, const std::string& where) {
     const FITSfile& state = *fits->Fptr;
-    const long long end = state.datastart + state.heapstart + state.heapsize;
+    // The size of a heap includes the gap that may lie before it.
+    const long long rows =
+        state.hdutype == IMAGE_HDU ? state.heapstart : state.numrows * state.rowlength;
+    const long long end = state.datastart + rows + state.heapsize;
     if (end > state.filesize)
         fail(where + " is cut short: its data end at byte " + std::to_string(end) +
              ", the file at " + std::to_string(state.filesize));

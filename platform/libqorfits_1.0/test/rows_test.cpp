@@ -235,6 +235,52 @@ TEST_F(Rows, RewrittenListsMayGrowAndShrink) {
     EXPECT_THAT(readColumn(out, "BEHIND", "ROW"), ElementsAre(1, 2));
 }
 
+TEST_F(Rows, ListsStayWithTheirRowsWhenColumnsCome) {
+    cloneTable({FitsTable("EVENTS", {{"LIST", "1PI"}})
+                    .key("TZERO1", 32768)
+                    .row({std::vector<double>{40000, 1}})
+                    .row({std::vector<double>{2}}),
+                numbered(2, "BEHIND")},
+               "EVENTS");
+    qorfits::insertColBefore(file, "NEW", "3000B", "LIST");
+    std::array<int, 3> list{};
+    long long count = 0;
+    qorfits::Router router(file);
+    router.connectVariableLengthArray(qorfits::readWrite, "LIST", list.data(), count);
+    for (; qorfits::readOK(file); qorfits::nextRow(file)) {
+        qorfits::readRow(file);
+        list[count++] = 65535;
+        qorfits::writeRow(file);
+    }
+    qorfits::close(file);
+    EXPECT_THAT(readColumn(out, "EVENTS", "LIST"), ElementsAre(40000, 1, 65535, 2, 65535));
+    EXPECT_THAT(readColumn(out, "BEHIND", "OTHER"), ElementsAre(3, 6));
+}
+
+TEST_F(Rows, AGapBeforeTheHeapStaysWhenColumnsCome) {
+    // The last two of three rows become the gap.
+    writeFits(in, {FitsTable("EVENTS", {{"LIST", "1PI"}})
+                       .key("GAP", 24)
+                       .row({std::vector<double>{5, 6}})
+                       .row({std::vector<double>{}})
+                       .row({std::vector<double>{}})});
+    std::string text = readText(in);
+    const std::pair<std::string, std::string> changes[] = {
+        {"GAP     =", "THEAP   ="},
+        {"NAXIS2  =                    3", "NAXIS2  =                    1"},
+        {"PCOUNT  =                    4", "PCOUNT  =                   20"}};
+    for (const auto& [old, changed] : changes) {
+        ASSERT_NE(text.find(old), std::string::npos) << old;
+        text.replace(text.find(old), old.size(), changed);
+    }
+    writeText(in, text);
+    qorfits::clone(in + "[EVENTS]", out, &file, true);
+    qorfits::insertColAfter(file, "NEW", "3000B", "");
+    qorfits::close(file);
+    EXPECT_EQ(readKey(out, "EVENTS", "THEAP"), "3024");
+    EXPECT_THAT(readColumn(out, "EVENTS", "LIST"), ElementsAre(5, 6));
+}
+
 TEST_F(Rows, ColumnsAndKeywordsComeAtAnyTime) {
     cloneTable({numbered(500), numbered(3, "BEHIND")}, "EVENTS");
     int row = 0, added = 0;
