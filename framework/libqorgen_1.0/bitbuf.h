@@ -55,8 +55,8 @@ public:
     const std::unique_ptr<ULongestType[]> words;
 
 private:
-    ULongestType load();
-    void store(ULongestType field);
+    [[gnu::visibility("hidden")]] ULongestType load();
+    [[gnu::visibility("hidden")]] void store(ULongestType field);
 
     const SizeType num_fields, field_bits;
     const SizeType num_elems;  // words

@@ -66,7 +66,7 @@ public:
 private:
     friend class StreamFormatter;  // switches its debug stream on and off
 
-    const std::ostream* firstTarget() const;
+    [[gnu::visibility("hidden")]] const std::ostream* firstTarget() const;
 
     std::set<std::ostream*> targets_;
     std::set<OStream*> children_;

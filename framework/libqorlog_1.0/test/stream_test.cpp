@@ -19,6 +19,11 @@ struct Tree : testing::Test {
     std::ostringstream target;
 };
 
+// Libraries write while they load, before anything is set up.
+const bool passesWhileLoading = qorlog::OStream(true).setChatLevel(99).active();
+
+TEST(OStream, PassesEveryLevelBeforeSetUp) { EXPECT_TRUE(passesWhileLoading); }
+
 int format(qorlog::OStream& stream, const char* text, ...) {
     std::va_list arguments;
     va_start(arguments, text);
