@@ -41,6 +41,15 @@ std::vector<HduPlace> findHdus(fitsfile* fits, const std::string& name) {
     return places;
 }
 
+void checkNothingFollows(const std::string& path, const std::vector<HduPlace>& places) {
+    const DiskFile file(path, DiskFile::Mode::read);
+    std::string start(8, ' ');
+    const long long rest = file.size() - places.back().end;
+    if (rest > 0) file.read(places.back().end, start.data(), std::min(rest, 8LL));
+    if (start == "XTENSION")
+        fail(path + " is cut short within the header of HDU " + std::to_string(places.size() + 1));
+}
+
 std::string makeRoom(std::string header, int spareCards) {
     // Blank cards may follow the last keyword already, before END or after it.
     const std::string endCard = "END" + std::string(cardSize - 3, ' ');

@@ -33,6 +33,7 @@ std::unique_ptr<QorFitsFile> openInput(const std::string& name) {
         fits_open_diskfile(&fits, name.c_str(), READONLY, &status);
     else
         fits_open_file(&fits, name.c_str(), READONLY, &status);
+    if (status == BAD_HDU_NUM) fail("there is no such extension: " + name);
     check(status, "opening " + name);
     return std::make_unique<QorFitsFile>(fits, inputPath(name), false);
 }
@@ -84,11 +85,13 @@ void clone(const std::string& input, const std::string& output, FilePtr* file, b
     const std::unique_ptr<QorFitsFile> source = openInput(input);
     const int hdu = source->hdu();
     const std::vector<HduPlace> places = findHdus(source->toReadKeywords(), input);
+    const bool plain = isPlainFile(input);
+    if (plain) checkNothingFollows(source->path(), places);
     // Only now that the input is known to be whole may an old output go.
     const std::string path = outputPath(output);
     std::filesystem::remove(path);
     try {
-        if (isPlainFile(input))
+        if (plain)
             copyHdus(source->path(), places, path, room ? spareCards : 0);
         else
             copyHdus(source->toReadKeywords(), path, room ? spareCards : 0);

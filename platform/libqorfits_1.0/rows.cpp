@@ -47,6 +47,8 @@ void removeAllRows(FilePtr file) {
     table.goTo(1);
 }
 
-void enableBufferPadding(FilePtr file) { opened(file); }
+void enableBufferPadding(FilePtr file) {
+    opened(file);  // every table grows in large steps, announced or not
+}
 
 }  // namespace qorfits

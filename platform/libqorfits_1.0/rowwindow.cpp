@@ -21,7 +21,7 @@ void RowWindow::attach(fitsfile* table, std::string where, int rowLimit) {
     rowLimit_ = rowLimit;
     rowLength_ = table->Fptr->rowlength;
     rows_ = reserved_ = table->Fptr->numrows;
-    spanLength_ = 0;
+    spanLength_ = -1;  // so that even rows without a byte count as new
     setSpan(0, rowLength_);
 }
 

@@ -61,7 +61,8 @@ TEST_F(Files, NameOrCallerSelectsTheExtension) {
 
 TEST_F(Files, WhatIsMissingIsNamed) {
     expectError([&] { qorfits::open(folder / "no.fits", "", &file); }, "no.fits", "open");
-    expectError([&] { qorfits::open(in, "THREE", &file); }, "in.fits", "THREE");
+    expectError([&] { qorfits::open(in, "THREE", &file); }, "in.fits", "no extension THREE");
+    expectError([&] { qorfits::open(in + "[THREE]", "", &file); }, "in.fits[THREE]", "extension");
     qorfits::open(in, "ONE", &file);
     expectError([&] { qorfits::move(file, "THREE"); }, "in.fits", "THREE");
     expectError([&] { qorfits::move(file, 9); }, "in.fits", "9");
@@ -80,7 +81,8 @@ TEST_F(Files, CutFilesAreRefusedAndLeaveTheOldOutput) {
     writeFits(in, {table("ONE", 10000), table("TWO", 10000)});
     const auto whole = fs::file_size(in);
     fs::copy(in, out);
-    for (const auto size : {whole - 10000, whole / 4}) {
+    const auto inLastHeader = (whole + 2880) / 2 + 100;  // both tables are alike
+    for (const auto size : {whole - 10000, inLastHeader, whole / 4}) {
         fs::resize_file(in, size);
         expectError([&] { qorfits::clone(in, "!" + out, &file, true); }, "in.fits", "cut short");
         EXPECT_EQ(countRows(out, "TWO"), 10000);
