@@ -12,6 +12,10 @@ using qorgain::EventData;
 using qorgain::FitResults;
 using qorgain::GroupFit;
 
+/// By how much a line must raise ln L. Of a hundred groups of mere background, one reaches 5.4 at
+/// its likeliest place, while 15 events of a line reach 20.
+constexpr double fewestEvidence = 7;
+
 void clearFitted(FitResults& results) {
     for (double* value :
          {&results.shift, &results.width, &results.scale, &results.background, &results.slope,
@@ -20,17 +24,25 @@ void clearFitted(FitResults& results) {
     std::fill(results.fittedProfile.begin(), results.fittedProfile.end(), NAN);
 }
 
-void fillSpectrum(const std::vector<EventData>& events, int count, const CalProfile& profile,
-                  FitResults& results) {
+/// Returns how far above the middle of its bin an event lies on average. Whole-number pulse heights
+/// all lie alike, which would shift the line by up to half a bin.
+double fillSpectrum(const std::vector<EventData>& events, int count, const CalProfile& profile,
+                    FitResults& results) {
     std::copy(profile.mesh.begin(), profile.mesh.end(), results.mesh.begin());
     std::fill(results.mesh.begin() + profile.count, results.mesh.end(), NAN);
     std::fill_n(results.spectrum.begin(), profile.count, 0);
     std::fill(results.spectrum.begin() + profile.count, results.spectrum.end(), NAN);
     const double first = profile.mesh[0], step = profile.mesh[1] - first;
+    double offsets = 0;
+    int counted = 0;
     for (int i = 0; i < count; ++i) {
-        const double bin = std::floor((events[i].energy - first) / step + 0.5);
-        if (bin >= 0 && bin < profile.count) ++results.spectrum[static_cast<size_t>(bin)];
+        const double place = (events[i].energy - first) / step, bin = std::floor(place + 0.5);
+        if (!(bin >= 0 && bin < profile.count)) continue;
+        ++results.spectrum[static_cast<size_t>(bin)];
+        offsets += place - bin;
+        ++counted;
     }
+    return counted > 0 ? step * offsets / counted : 0;
 }
 
 /// The mean within a radius of itself, so that a feature that has moved is followed; NaN when the
@@ -72,7 +84,7 @@ double fullestWindow(const CalProfile& profile, const std::vector<double>& count
 }
 
 void describeGroup(const std::vector<EventData>& events, int count, const CalProfile& profile,
-                   double radius, FitResults& results) {
+                   double binOffset, double radius, FitResults& results) {
     results.eventCount = count;
     results.splitValue = events[0].splitValue;
     results.elapsedTime = events[count - 1].time - events[0].time;
@@ -85,7 +97,7 @@ void describeGroup(const std::vector<EventData>& events, int count, const CalPro
     results.averageUnbinned = localAverage(
         count, start, radius, [&](int i) { return events[i].energy; }, [](int) { return 1.0; });
     results.averageBinned = localAverage(
-        profile.count, start, radius, [&](int i) { return profile.mesh[i]; },
+        profile.count, start, radius, [&](int i) { return profile.mesh[i] + binOffset; },
         [&](int i) { return results.spectrum[i]; });
     results.averageRatio = results.averageBinned / reference;
 }
@@ -106,6 +118,19 @@ double likeliestShift(GroupFit& fit, double step, double maxShift, double tolera
     if (std::abs(best) == steps) return NAN;
     return qorgain::maximumBetween(trial(best - 1), trial(best + 1), tolerance,
                                    [&](double shift) { return fit.logLikelihoodAt(shift); });
+}
+
+void storeFit(const GroupFit& fit, const CalProfile& profile, FitResults& results) {
+    const double reference = profile.average + profile.referenceOffset;
+    results.shift = fit.shift;
+    results.width = fit.width;
+    results.scale = fit.scale();
+    results.background = fit.backgroundAtMiddle();
+    results.slope = fit.backgroundSlope();
+    results.chiSquare = fit.chiSquare() / fit.freedom;
+    results.averageFitted = reference + fit.shift;
+    results.fittedRatio = results.averageFitted / reference;
+    for (int bin = 0; bin < profile.count; ++bin) results.fittedProfile[bin] = fit.expected(bin);
 }
 
 }  // namespace
@@ -137,25 +162,20 @@ void qorgain::fitEvents(const std::vector<EventData>& events, int eventCount, Ca
                         int& status) {
     GroupFit& fit = *results.fit;
     clearFitted(results);
-    fillSpectrum(events, eventCount, profile, results);
-    describeGroup(events, eventCount, profile, averageRadius, results);
-    fit.start(profile, results.spectrum, background);
+    const double binOffset = fillSpectrum(events, eventCount, profile, results);
+    describeGroup(events, eventCount, profile, binOffset, averageRadius, results);
+    fit.start(profile, results.spectrum, binOffset, background, maxShift);
 
     status = 1;
     const int fitted = 2 + background + (fitWidth ? 1 : 0);
     if (fit.totalCounts() < fitted || profile.count <= fitted) return;
 
-    const double step = profile.mesh[1] - profile.mesh[0];
-    const int margin = static_cast<int>(std::ceil(maxShift / step)) + 1;
     const double start = fitWidth ? std::max(sigma, startWidth) : sigma;
-    // Built for the first group only, as long as groups start from the same width.
-    if (profile.fine.sigma != start || profile.fine.margin < margin)
-        buildFineProfile(profile, start, margin, profile.fine);
-    fit.use(profile.fine);
-
+    fit.useWidth(start);
     double shift = likeliestShift(fit, shiftStep, maxShift, shiftTolerance), width = start;
     if (std::isnan(shift)) return;
     double height = fit.logLikelihoodAt(shift);
+    if (background != noBackground && fit.evidenceOfLine(height) < fewestEvidence) return;
     const double narrowest = std::max(minWidth, start - maxWidthChange);
     const double widest = std::max(narrowest, start + maxWidthChange);
     for (int cycle = 0; fitWidth && cycle < maxCycles; ++cycle) {
@@ -170,21 +190,14 @@ void qorgain::fitEvents(const std::vector<EventData>& events, int eventCount, Ca
         const double before = std::exchange(height, fit.logLikelihoodAt(shift));
         if (2 * std::abs(height - before) < convergence) break;
     }
+    if (std::abs(shift) > maxShift - shiftTolerance) return;
 
     status = 0;
     fit.successful = true;
     fit.shift = shift;
     fit.width = width;
+    fit.widthAtLimit = width < narrowest + widthTolerance || width > widest - widthTolerance;
     fit.logLikelihood = height;
     fit.freedom = profile.count - fitted;
-    const double reference = profile.average + profile.referenceOffset;
-    results.shift = shift;
-    results.width = width;
-    results.scale = fit.scale();
-    results.background = fit.backgroundAtMiddle();
-    results.slope = fit.backgroundSlope();
-    results.chiSquare = fit.chiSquare() / fit.freedom;
-    results.averageFitted = reference + shift;
-    results.fittedRatio = results.averageFitted / reference;
-    for (int bin = 0; bin < profile.count; ++bin) results.fittedProfile[bin] = fit.expected(bin);
+    storeFit(fit, profile, results);
 }

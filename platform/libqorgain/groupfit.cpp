@@ -1,6 +1,7 @@
 #include "groupfit.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 
@@ -14,6 +15,16 @@ int finenessFor(double sigmaInBins) { return sigmaInBins >= 2 ? 2 : sigmaInBins 
 
 // A narrower line can't be told from this one by bins of the mesh.
 constexpr double minSigmaInBins = 0.2;
+
+/// Between neighbouring widths of which a profile is built, in ln sigma.
+constexpr double widthSpacing = 0.1;
+
+/// Of four evenly spaced values, for a place t (0 to 1) between the middle ones: a cubic whose
+/// slope has no steps.
+std::array<double, 4> cubicWeights(double t) {
+    return {t * (-1 + t * (2 - t)) / 2, 1 + t * t * (-5 + 3 * t) / 2, t * (1 + t * (4 - 3 * t)) / 2,
+            t * t * (t - 1) / 2};
+}
 
 /// Energy and its rise per bin at a place on the mesh, also beyond its ends.
 struct LocalEnergy {
@@ -39,17 +50,15 @@ double densityAt(const callines::CalLines& lines, double energy, double sigma) {
 
 }  // namespace
 
-void qorgain::buildFineProfile(const CalProfile& profile, double sigma, int margin,
-                               CalProfile::Fine& fine) {
+qorgain::CalProfile::Fine qorgain::buildFineProfile(const CalProfile& profile, double sigma,
+                                                    int margin) {
     const double step = profile.mesh[1] - profile.mesh[0];
     const double sigmaInBins = std::max(sigma / step, minSigmaInBins);
     const double sigmaEnergy = sigmaInBins * step * energyPerMeshUnit(profile);
     const int perBin = finenessFor(sigmaInBins);
-    fine.sigma = sigma;
-    fine.margin = margin;
-    fine.perBin = perBin;
     const int size = (profile.count - 1 + 2 * margin) * perBin + 1;
-    fine.values.resize(size + perBin);  // half a bin more at each end, for the averages
+    // Half a bin more at each end, for the averages.
+    CalProfile::Fine fine{margin, perBin, std::vector<double>(size + perBin)};
     for (int i = 0; i < size + perBin; ++i) {
         const double place = (i - perBin / 2.0) / perBin - margin;
         const auto [energy, energyPerBin] = energyAt(profile.energy, place);
@@ -63,6 +72,7 @@ void qorgain::buildFineProfile(const CalProfile& profile, double sigma, int marg
         fine.values[i] = sum / (3 * perBin);
     }
     fine.values.resize(size);
+    return fine;
 }
 
 qorgain::GroupFit::GroupFit(int pointCount) {
@@ -71,12 +81,14 @@ qorgain::GroupFit::GroupFit(int pointCount) {
     spectrum_.filled.reserve(pointCount);
 }
 
-void qorgain::GroupFit::start(const CalProfile& profile, const std::vector<double>& counts,
-                              int background) {
+void qorgain::GroupFit::start(CalProfile& profile, const std::vector<double>& counts,
+                              double binOffset, int background, double maxShift) {
     const int bins = profile.count;
     successful = false;
     calibration_ = &profile;
     step_ = profile.mesh[1] - profile.mesh[0];
+    margin_ = static_cast<int>(std::min(std::ceil(maxShift / step_), 1.0 * bins)) + 1;
+    binOffset_ = binOffset;
     background_ = background;
     spectrum_.counts.assign(counts.begin(), counts.begin() + bins);
     spectrum_.total = std::accumulate(spectrum_.counts.begin(), spectrum_.counts.end(), 0.0);
@@ -97,30 +109,57 @@ void qorgain::GroupFit::start(const CalProfile& profile, const std::vector<doubl
 }
 
 void qorgain::GroupFit::useWidth(double sigma) {
-    buildFineProfile(*calibration_, sigma, calibration_->fine.margin, ownFine_);
-    fine_ = &ownFine_;
+    // A Gaussian wider than the mesh is flat there.
+    const double sigmaInBins =
+        std::clamp(sigma / step_, minSigmaInBins, static_cast<double>(profile_.size()));
+    const double place = std::log(sigmaInBins / minSigmaInBins) / widthSpacing;
+    firstWidth_ = static_cast<int>(place);
+    widthWeights_ = cubicWeights(place - firstWidth_);
+
+    std::vector<CalProfile::Fine>& logarithms = calibration_->logarithms;
+    if (logarithms.size() < firstWidth_ + widthWeights_.size())
+        logarithms.resize(firstWidth_ + widthWeights_.size());
+    for (int node = firstWidth_; node < firstWidth_ + 4; ++node) {
+        CalProfile::Fine& fine = logarithms[node];
+        if (fine.perBin > 0 && fine.margin >= margin_) continue;
+        fine = buildFineProfile(
+            *calibration_, step_ * minSigmaInBins * std::exp((node - 1) * widthSpacing), margin_);
+        // A lone event far off must cost likelihood, not make it vanish.
+        for (double& value : fine.values) value = std::log(std::max(value, 1e-200));
+    }
 }
 
-/// Cubic interpolation; all bins lie alike between grid points, so they share four weights.
+/// Interpolates the logarithm, since the wings of a Gaussian fall too steeply for the profile
+/// itself.
 void qorgain::GroupFit::shiftProfile(double trial) {
-    const double place = (fine_->margin - trial / step_) * fine_->perBin;
-    const double whole = std::floor(place), t = place - whole;
-    const double weights[] = {t * (-1 + t * (2 - t)) / 2, 1 + t * t * (-5 + 3 * t) / 2,
-                              t * (1 + t * (4 - 3 * t)) / 2, t * t * (t - 1) / 2};
-    const int size = static_cast<int>(fine_->values.size());
-    for (size_t bin = 0; bin < profile_.size(); ++bin) {
-        const int first = static_cast<int>(whole) - 1 + static_cast<int>(bin) * fine_->perBin;
-        double value = 0;
-        for (int i = 0; i < 4; ++i)
-            value += weights[i] * fine_->values[std::clamp(first + i, 0, size - 1)];
-        // A lone event far off must cost likelihood, not make it vanish.
-        profile_[bin] = std::max(value, 1e-200);
+    const double farthest = margin_ + static_cast<double>(profile_.size());
+    const double moved = std::clamp((trial - binOffset_) / step_, -farthest, farthest);
+    std::fill(profile_.begin(), profile_.end(), 0);
+    for (int node = 0; node < 4; ++node) {
+        const CalProfile::Fine& fine = calibration_->logarithms[firstWidth_ + node];
+        const double place = (fine.margin - moved) * fine.perBin, whole = std::floor(place);
+        std::array<double, 4> weights = cubicWeights(place - whole);
+        for (double& weight : weights) weight *= widthWeights_[node];
+        const int last = static_cast<int>(fine.values.size()) - 4;
+        int first = static_cast<int>(whole) - 1;
+        for (double& value : profile_) {
+            const double* const near = &fine.values[std::clamp(first, 0, last)];
+            value += weights[0] * near[0] + weights[1] * near[1] + weights[2] * near[2] +
+                     weights[3] * near[3];
+            first += fine.perBin;
+        }
     }
+    for (double& value : profile_) value = std::exp(value);
 }
 
 double qorgain::GroupFit::logLikelihoodAt(double trial) {
     shiftProfile(trial);
     return fitWeights(spectrum_, mixture_);
+}
+
+double qorgain::GroupFit::evidenceOfLine(double best) const {
+    Mixture mereBackground{mixture_.shapeCount - 1, {mixture_.shapes[1], mixture_.shapes[2]}, {}};
+    return best - fitWeights(spectrum_, mereBackground);
 }
 
 double qorgain::GroupFit::backgroundAtMiddle() const {

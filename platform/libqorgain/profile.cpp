@@ -16,10 +16,10 @@ void qorgain::constructCalibrationProfile(const double* mesh, int count, double 
     profile.energy.resize(count);
     std::transform(mesh, mesh + count, profile.energy.begin(), [&](double x) { return x * scale; });
 
-    buildFineProfile(profile, sigma, 0, profile.fine);
+    profile.logarithms.clear();
+    const CalProfile::Fine fine = buildFineProfile(profile, sigma, 0);
     profile.amplitude.resize(count);
-    for (int i = 0; i < count; ++i)
-        profile.amplitude[i] = profile.fine.values[i * profile.fine.perBin];
+    for (int i = 0; i < count; ++i) profile.amplitude[i] = fine.values[i * fine.perBin];
     const double sum = std::accumulate(profile.amplitude.begin(), profile.amplitude.end(), 0.0);
     if (!(sum > 0)) throw std::runtime_error(lines.name + " lies outside the mesh");
     for (double& amplitude : profile.amplitude) amplitude /= sum;

@@ -32,13 +32,13 @@ struct CalProfile {
     double referenceOffset = 0;  ///< average + referenceOffset is the feature's reference position
     callines::CalLines lines;
 
-    /// The profile between the mesh points and beyond them, as the fits shift it.
+    /// The profile with one Gaussian, between the mesh points and beyond them.
     struct Fine {
-        double sigma = -1;  ///< of the Gaussian in it; below 0 when there is none yet
-        int margin = 0;     ///< bins beyond each end of the mesh
-        int perBin = 1;     ///< values a bin
+        int margin = 0;  ///< bins beyond each end of the mesh
+        int perBin = 0;  ///< values a bin; 0 when there are none yet
         std::vector<double> values;
-    } fine;
+    };
+    std::vector<Fine> logarithms;  ///< for a row of widths, each built by the first fit near it
 };
 
 class GroupFit;
@@ -93,8 +93,8 @@ void resetUncertainties(FitResults& results);
 
 /// Fits the first eventCount events by maximum likelihood: counts are Poisson numbers around
 /// scale × shifted profile + background. status 0 is success; otherwise there are too few events on
-/// the mesh or no likeliest shift within ±maxShift, and the fitted values are NaN. Averages, times
-/// and the spectrum are there in either case.
+/// the mesh, no line above the background or no likeliest shift within ±maxShift, and the fitted
+/// values are NaN. Averages, times and the spectrum are there in either case.
 ///
 /// The averages are taken within averageRadius around themselves. Shifts are scanned in steps of
 /// shiftStep and the best refined to shiftTolerance. With fitWidth the Gaussian's width, at least
@@ -108,10 +108,11 @@ void fitEvents(const std::vector<EventData>& events, int eventCount, CalProfile&
                double widthTolerance, FitResults& results, int& status);
 
 // Uncertainties of the latest successful fit, whose profile must still be there: the shift's first,
-// then the width's. First the trial values, evenly spaced around the fitted
-// one: they reach factor times as far as ln L needs to fall by 0.5, which is searched from
-// firstStep on. False when it doesn't fall. Then ln L and the reduced chi-square at each, scale and
-// background refitted, and how far they are from the best value where ln L has fallen by 0.5 or the
+// then the width's. The trial values are evenly spaced around the fitted one and reach factor times
+// as far as ln L needs to fall by 0.5, which is searched from firstStep on. At each stand ln L less
+// its best and the reduced chi-square, scale and background refitted. False, and nothing changes,
+// when ln L doesn't fall or the fitted width is at a limit, where it needn't be the likeliest. The
+// sigmas are then the distances from the best value at which ln L has fallen by 0.5 or the
 // unreduced chi-square has risen by 1.
 bool constructShiftArray(FitResults& results, double firstStep, double factor);
 void computeLikelihoodShift(FitResults& results);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 namespace {
@@ -38,10 +39,12 @@ Slope slopeAt(const Spectrum& spectrum, const Mixture& mixture, const Vector& ar
     return slope;
 }
 
-/// Newton's step over the shapes that are free to move; a shape whose pivot vanishes stays.
-Vector newtonStep(Slope slope, int count, const std::array<bool, maxShapes>& free) {
+using Choice = std::array<bool, maxShapes>;
+
+/// Newton's step over the chosen shapes; one whose pivot vanishes stays.
+Vector newtonStep(Slope slope, int count, const Choice& chosen) {
     for (int k = 0; k < count; ++k) {
-        if (free[k]) continue;
+        if (chosen[k]) continue;
         for (int l = 0; l < count; ++l) slope.curvature[k][l] = slope.curvature[l][k] = 0;
         slope.gradient[k] = 0;
     }
@@ -63,46 +66,81 @@ Vector newtonStep(Slope slope, int count, const std::array<bool, maxShapes>& fre
     return step;
 }
 
+Vector areasOf(const Spectrum& spectrum, const Mixture& mixture) {
+    Vector areas{};
+    for (int k = 0; k < mixture.shapeCount; ++k)
+        areas[k] =
+            std::accumulate(mixture.shapes[k], mixture.shapes[k] + spectrum.counts.size(), 0.0);
+    return areas;
+}
+
+/// Close to the weights at hand, but with a share of the events for each shape, so that none is
+/// stuck at zero.
+void guessWeights(double total, const Vector& areas, Mixture& mixture) {
+    const double even = total / mixture.shapeCount;
+    const double known =
+        std::inner_product(areas.begin(), areas.end(), mixture.weights.begin(), 0.0);
+    for (int k = 0; k < mixture.shapeCount; ++k) {
+        const double events =
+            known > 0 ? 0.95 * total * mixture.weights[k] * areas[k] / known + 0.05 * even : even;
+        mixture.weights[k] = events / areas[k];
+    }
+}
+
+/// The same over all shapes that may move: a weight of zero can only rise.
+Vector possibleStep(const Mixture& mixture, const Slope& slope) {
+    const int count = mixture.shapeCount;
+    Choice chosen{};
+    for (int k = 0; k < count; ++k) chosen[k] = mixture.weights[k] > 0 || slope.gradient[k] > 0;
+    while (true) {
+        const Vector step = newtonStep(slope, count, chosen);
+        bool possible = true;
+        for (int k = 0; k < count; ++k) {
+            if (mixture.weights[k] > 0 || step[k] >= 0) continue;
+            chosen[k] = possible = false;
+        }
+        if (possible) return step;
+    }
+}
+
+/// Goes along the step as far as no weight becomes negative, or less far if only that makes the
+/// counts likelier. False when nothing does.
+bool advance(const Spectrum& spectrum, const Vector& areas, const Vector& step, Mixture& mixture,
+             Slope& slope) {
+    double length = 1;
+    for (int k = 0; k < mixture.shapeCount; ++k)
+        if (mixture.weights[k] + step[k] < 0)
+            length = std::min(length, -mixture.weights[k] / step[k]);
+    constexpr int maxHalvings = 30;
+    for (int i = 0; i < maxHalvings; ++i, length /= 2) {
+        Mixture next = mixture;
+        for (int k = 0; k < mixture.shapeCount; ++k) {
+            next.weights[k] += length * step[k];
+            // What rounding leaves of a weight would stop the next step.
+            if (next.weights[k] < 1e-12 * mixture.weights[k]) next.weights[k] = 0;
+        }
+        const Slope there = slopeAt(spectrum, next, areas);
+        if (!(there.logLikelihood > slope.logLikelihood)) continue;
+        mixture = next;
+        slope = there;
+        return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 double qorgain::fitWeights(const Spectrum& spectrum, Mixture& mixture) {
-    const int count = mixture.shapeCount;
-    Vector areas{};
-    for (int k = 0; k < count; ++k) {
-        for (size_t bin = 0; bin < spectrum.counts.size(); ++bin)
-            areas[k] += mixture.shapes[k][bin];
-        mixture.weights[k] = spectrum.total / (count * areas[k]);
-    }
-    Slope here = slopeAt(spectrum, mixture, areas);
-    constexpr int maxSteps = 200;
+    const Vector areas = areasOf(spectrum, mixture);
+    guessWeights(spectrum.total, areas, mixture);
+    Slope slope = slopeAt(spectrum, mixture, areas);
+    constexpr int maxSteps = 100;
     for (int i = 0; i < maxSteps; ++i) {
-        std::array<bool, maxShapes> free{};
-        double error = 0;  // in counts
-        for (int k = 0; k < count; ++k) {
-            free[k] = mixture.weights[k] > 0 || here.gradient[k] > 0;
-            if (free[k])
-                error = std::max(error, std::abs(here.gradient[k]) *
-                                            std::max(mixture.weights[k], 1e-9 / areas[k]));
-        }
-        if (error <= 1e-9 * spectrum.total) break;
-
-        Mixture next = mixture;
-        const Vector step = newtonStep(here, count, free);
-        for (int k = 0; k < count; ++k)
-            next.weights[k] = std::max(0.0, mixture.weights[k] + step[k]);
-        Slope there = slopeAt(spectrum, next, areas);
-        if (!(there.logLikelihood >= here.logLikelihood)) {
-            // Too far. Scaling each weight by what its shape explains never makes it worse.
-            next = mixture;
-            for (int k = 0; k < count; ++k) next.weights[k] *= 1 + here.gradient[k] / areas[k];
-            there = slopeAt(spectrum, next, areas);
-        }
-        const bool stuck = !(there.logLikelihood > here.logLikelihood);
-        if (there.logLikelihood >= here.logLikelihood) {
-            mixture = next;
-            here = there;
-        }
-        if (stuck) break;
+        const Vector step = possibleStep(mixture, slope);
+        const double gain =
+            std::inner_product(step.begin(), step.end(), slope.gradient.begin(), 0.0) / 2;
+        if (!(gain > 1e-12 * spectrum.total)) break;
+        if (!advance(spectrum, areas, step, mixture, slope)) break;
     }
-    return here.logLikelihood;
+    return slope.logLikelihood;
 }

@@ -57,11 +57,12 @@ public:
         return events;
     }
 
-    int fit(const std::vector<EventData>& events, bool fitWidth, int background) {
+    int fit(const std::vector<EventData>& events, bool fitWidth, int background,
+            double maxWidthChange = 10) {
         int status = -1;
         qorgain::fitEvents(events, static_cast<int>(events.size()), profile, 2 / perChannel,
-                           fitWidth, background, 30, 1, 10, 1e-3, 1, 20, 1e-4, 1, 0.5, 10, 1e-3,
-                           results, status);
+                           fitWidth, background, 30, 1, 10, 1e-3, 1, 20, 1e-4, 1, 0.5,
+                           maxWidthChange, 1e-3, results, status);
         return status;
     }
 
@@ -132,6 +133,37 @@ TEST(FitEvents, GivesUnbiasedShiftsAndHonestErrors) {
         EXPECT_NEAR(widthPull.mean(), 0, ofMean) << name;
         EXPECT_NEAR(widthPull.deviation(), 1, ofDeviation) << name;
     }
+}
+
+TEST(FitEvents, GivesNoErrorForAWidthAtItsLimit) {
+    Simulation simulation(1);
+    ASSERT_EQ(simulation.fit(simulation.group(400, 0, 6, 0), true, qorgain::constantBackground, 2),
+              0);
+    EXPECT_NEAR(simulation.results.width, 2 / Simulation::perChannel + 2, 1e-3);
+    EXPECT_TRUE(qorgain::constructShiftArray(simulation.results, 0.5, 3));
+    EXPECT_FALSE(qorgain::constructWidthArray(simulation.results, 1, 3));
+}
+
+TEST(FitEvents, FindsNoLineInMereBackground) {
+    Simulation simulation(3);
+    int found = 0;
+    for (int i = 0; i < 100; ++i)
+        found +=
+            simulation.fit(simulation.group(250, 0, 2, 1), false, qorgain::constantBackground) == 0;
+    EXPECT_LE(found, 1);
+}
+
+TEST(FitEvents, DoesntMindWhereWholeNumbersLieInTheirBins) {
+    // Bins of four channels, each with four whole numbers, whose mean isn't the bin's middle.
+    Simulation simulation(5);
+    std::vector<double> mesh(41);
+    for (int i = 0; i < 41; ++i) mesh[i] = simulation.profile.mesh[0] + 4 * i;
+    qorgain::constructCalibrationProfile(mesh.data(), 41, Simulation::perChannel, doublet(), false,
+                                         2 / Simulation::perChannel, simulation.profile);
+    std::vector<EventData> events = simulation.group(40000, 3, 2, 0);
+    for (EventData& event : events) event.energy = std::round(event.energy);
+    ASSERT_EQ(simulation.fit(events, false, qorgain::noBackground), 0);
+    EXPECT_NEAR(simulation.results.shift, 3, 0.1);
 }
 
 TEST(FitEvents, ReportsWhatItCantFit) {

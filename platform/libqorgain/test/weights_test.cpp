@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <gmock/gmock.h>
+#include <random>
 
 using qorgain::Mixture;
 using qorgain::Spectrum;
@@ -45,5 +46,33 @@ TEST(FitWeights, FindsTheLikeliestWeights) {
             expected += (counts[bin] > 0 ? counts[bin] * std::log(model) : 0) - model;
         }
         EXPECT_NEAR(logLikelihood, expected, 1e-6) << name;
+    }
+}
+
+TEST(FitWeights, LeavesNoWeightThatShouldMove) {
+    // A peak so wide that little tells it from the background.
+    const double wide[] = {0.16, 0.2, 0.22, 0.22, 0.2}, falling[] = {1, 0.75, 0.5, 0.25, 0},
+                 rising[] = {0, 0.25, 0.5, 0.75, 1};
+    std::mt19937 engine(1);
+    std::poisson_distribution<int> draw(4);
+    Mixture mixture{3, {wide, falling, rising}, {}};
+    for (int i = 0; i < 300; ++i) {
+        std::vector<double> counts(5);
+        for (double& count : counts) count = draw(engine);
+        fitWeights(spectrumOf(counts), mixture);
+        for (int k = 0; k < 3; ++k) {
+            double gradient = 0;  // of ln L, for a weight that is worth one more event
+            double area = 0;
+            for (int bin = 0; bin < 5; ++bin) {
+                if (counts[bin] > 0)
+                    gradient += counts[bin] * mixture.shapes[k][bin] / mixture.at(bin);
+                gradient -= mixture.shapes[k][bin];
+                area += mixture.shapes[k][bin];
+            }
+            EXPECT_LT(gradient / area, 1e-4) << i;
+            if (mixture.weights[k] > 0) {
+                EXPECT_GT(gradient / area, -1e-4) << i;
+            }
+        }
     }
 }
