@@ -83,5 +83,5 @@ double qorqmv::engain::reverseLookup(double energy, int pixel, int grade,
         if (middle <= low || middle >= high) break;  // neighbouring numbers
         (energyOf(middle) < energy ? low : high) = middle;
     }
-    return (low + high) / 2;
+    return high;  // where a whole pulse height has just that energy, it's this end that found it
 }

@@ -54,6 +54,8 @@ TEST(EnergyGain, LoadsATableForEachTemperature) {
         EXPECT_EQ(noEnergy, std::isnan(energy) ? 1 : 0) << name;
     }
     EXPECT_NEAR(engain::reverseLookup(517, 7, 0, gain.entries[0], 1e-8), 1000, 1e-8);
+    // Callers cut off the fraction.
+    EXPECT_GE(engain::reverseLookup(601, 7, 1, gain.entries[0], 1e-8), 1000);
     EXPECT_THROW(engain::reverseLookup(0.5, 7, 1, gain.entries[0], 1e-8), std::runtime_error);
 }
 

@@ -1,6 +1,7 @@
 #include "eventfiles.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "openfile.h"
 #include "qorgen.h"
@@ -28,6 +29,15 @@ void requireColumns(qorfits::FilePtr events, const std::string& name,
 }
 
 }  // namespace
+
+void protectFiles(const std::vector<std::string>& names, const std::string& output) {
+    const std::string path = output.substr(output.starts_with('!'));
+    for (const std::string& name : names) {
+        std::error_code ignored;  // what isn't there can't be replaced
+        if (std::filesystem::equivalent(name.substr(0, name.find('[')), path, ignored))
+            fail("output " + path + " is also an input");
+    }
+}
 
 qorfits::FilePtr openEvents(const std::string& name) {
     qorfits::FilePtr events = nullptr;
@@ -65,6 +75,7 @@ void sortByTime(std::vector<EventFile>& files) {
             overlap = true;
         }
     }
+    logInfo(3) << "File list has been sorted." << std::endl;
     if (overlap) fail("Overlapping files found... stopping program.");
     std::sort(files.begin(), files.end(),
               [](const EventFile& a, const EventFile& b) { return a.start < b.start; });

@@ -26,6 +26,9 @@ struct TimeSpan {
     }
 };
 
+/// Throws when the output would take the place of one of these files.
+void protectFiles(const std::vector<std::string>& names, const std::string& output);
+
 /// Opens a file at the table that its name selects, else at EVENTS.
 qorfits::FilePtr openEvents(const std::string& name);
 

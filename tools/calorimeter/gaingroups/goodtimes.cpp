@@ -35,7 +35,7 @@ std::vector<Interval> readIntervals(qorfits::FilePtr table) {
     row.connectScalar(qorfits::readOnly, "STOP", interval.stop);
     for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
         qorfits::readRow(table);
-        intervals.push_back(interval);
+        if (interval.start <= interval.stop) intervals.push_back(interval);  // false for nulls
     }
     return intervals;
 }

@@ -198,6 +198,7 @@ public:
             ++counts.inRange;
             if (!isCalibrationEvent(par_, event)) continue;
             ++counts.valid;
+            event.data.energy += par_.pxphaoffset;
             sort(event.data, rowNumber, counts);
         }
     }

@@ -1,7 +1,6 @@
 #include "gtifile.h"
 
 #include <algorithm>
-#include <cctype>
 
 #include "openfile.h"
 #include "qorgen.h"
@@ -11,18 +10,18 @@ namespace {
 
 constexpr int everyPixel = -1, noPixel = -2;
 
-int pixelOf(qorfits::FilePtr table) {
-    if (!qorfits::keywordExists(table, "DETNAM")) return everyPixel;
-    const std::string detector = qorgen::strtoupper(qorfits::getKeyValStr(table, "DETNAM"));
+int pixelOf(const std::string& detnam) {
+    const std::string detector = qorgen::strtoupper(detnam);
     if (detector == "PIXEL") return everyPixel;
-    if (detector.size() != 5 || !std::isdigit(detector[3]) || !std::isdigit(detector[4]))
+    if (detector.size() != 5 || detector.find_first_not_of("0123456789", 3) != std::string::npos)
         return noPixel;
     const int pixel = std::stoi(detector.substr(3));
     return pixel < qorqmv::pixelCount ? pixel : noPixel;
 }
 
 void examine(qorfits::FilePtr table, const std::string& name, qmvgain::GTIFile& file) {
-    const int pixel = pixelOf(table);
+    const bool isNamed = qorfits::keywordExists(table, "DETNAM");
+    const int pixel = isNamed ? pixelOf(qorfits::getKeyValStr(table, "DETNAM")) : everyPixel;
     if (pixel == noPixel) {
         logInfo(3) << name << ": not valid GTI extension; skipping" << std::endl;
         return;
@@ -35,7 +34,8 @@ void examine(qorfits::FilePtr table, const std::string& name, qmvgain::GTIFile& 
         return;
     }
     const std::string kind = pixel == everyPixel ? "general" : "pixel " + std::to_string(pixel);
-    logInfo(3) << name << ": opening as " << kind << " GTI" << std::endl;
+    logInfo(3) << name << ": " << (isNamed ? "" : "no DETNAM defined, ") << "opening as " << kind
+               << " GTI" << std::endl;
     times.emplace(readIntervals(table));
 }
 

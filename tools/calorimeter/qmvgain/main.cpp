@@ -38,11 +38,14 @@ std::vector<EventFile> findEvents(const Par& par) {
     qorfits::expandFileList(par.infile, names);
     if (names.empty()) fail("no file list found in infile: " + par.infile);
     logInfo(2) << names.size() << " input event files" << std::endl;
+    protectFiles(names, par.outfile);
     if (par.gridprofile) return {};
 
     Instrument instrument;
-    std::vector<EventFile> files = examineEventFiles(
-        names, {"TIME", "PROC_STATUS", "PIXEL", "PHA", "STATUS", par.itypecol}, instrument);
+    std::vector<std::string> columns = {"TIME", "PROC_STATUS", "PIXEL",
+                                        "PHA",  "STATUS",      par.itypecol};
+    if (par.ckrisetime) columns.push_back("RISE_TIME");
+    std::vector<EventFile> files = examineEventFiles(names, columns, instrument);
     logInfo(2) << "TELESCOP = " << instrument.telescope << std::endl;
     logInfo(2) << "INSTRUME = " << instrument.instrument << std::endl;
     logInfo(2) << "DETNAM = " << instrument.detector << std::endl;
@@ -87,10 +90,12 @@ void initialize(Par& par, Inputs& inputs) {
     std::string date = "-";
     if (!inputs.files.empty()) {
         const OpenFile events(openEvents(inputs.files[0].name));
-        date = qorfits::getKeyValStr(events, "DATE-OBS");
+        if (qorfits::keywordExists(events, "DATE-OBS"))
+            date = qorfits::getKeyValStr(events, "DATE-OBS");
     }
     sortByTime(inputs.files);
     loadCalibration(par, date, inputs);
+    protectFiles({par.gtifile, par.gainfile, par.linefitfile}, par.outfile);
     chooseTemperatureTable(par);
     qorapp::writeParametersToLog();
 }

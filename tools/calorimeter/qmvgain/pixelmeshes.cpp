@@ -48,22 +48,21 @@ std::vector<double> buildMesh(int pixel, double first, double last) {
     return mesh;
 }
 
-/// The profile is made on the energies of the mesh, then read in channels.
-void buildProfile(const std::vector<double>& mesh, const PixelGain& gain,
-                  const callines::CalLines& lines, bool rangeGiven, double broadeningSigma,
-                  qorgain::CalProfile& profile) {
+/// The profile is made on the energies of its mesh, then read in channels.
+void buildProfile(const PixelGain& gain, const callines::CalLines& lines, bool rangeGiven,
+                  double broadeningSigma, qorgain::CalProfile& profile) {
+    const std::vector<double> mesh = profile.mesh;
     const int count = static_cast<int>(mesh.size());
     std::vector<double> energies(count);
     std::transform(mesh.begin(), mesh.end(), energies.begin(),
                    [&](double pha) { return gain.energyOf(pha); });
     qorgain::constructCalibrationProfile(energies.data(), count, 1.0, lines, rangeGiven,
                                          broadeningSigma, profile);
-    const double reference = rangeGiven ? gain.phaOf(profile.average + profile.referenceOffset) : 0;
     profile.mesh = mesh;
-    profile.fine.sigma = -1;  // it was made for steps in energy
     qorgain::calcAverageAndVariance(mesh.data(), profile.amplitude.data(), count, profile.average,
                                     profile.variance);
-    if (rangeGiven) profile.referenceOffset = reference - profile.average;
+    // Also when the range follows from the line: the wings that it cuts off move the average.
+    profile.referenceOffset = gain.phaOf(lines.reference) - profile.average;
     logInfo(3) << "Average of calibration profile on mesh " << gain.pixel
                << " is: " << profile.average << std::endl;
     logInfo(3) << "Variance of calibration profile on mesh " << gain.pixel
@@ -83,17 +82,15 @@ qmvgain::PixelMeshes qmvgain::buildMeshes(const Par& par, const callines::CalLin
     logInfo(3) << "Determine PHA mesh for each pixel" << std::endl;
 
     PixelMeshes meshes;
-    const double sigma = qormath::convertFWHM2sigma(par.broadening);
+    const auto gainOf = [&](int pixel) {
+        return PixelGain{gain.entries[par.tempidx - 1], pixel, par.gaincoeffidx};
+    };
     double first = INFINITY, last = -INFINITY;
     for (int pixel = 0; pixel < qorqmv::pixelCount; ++pixel) {
-        const PixelGain pixelGain{gain.entries[par.tempidx - 1], pixel, par.gaincoeffidx};
-        const std::vector<double> mesh =
-            buildMesh(pixel, par.pxphaoffset + std::trunc(pixelGain.phaOf(low)),
-                      par.pxphaoffset + std::trunc(pixelGain.phaOf(high)));
-        qorgain::CalProfile& profile = meshes.profiles[pixel];
-        buildProfile(mesh, pixelGain, lines, par.rangegiven, sigma, profile);
-        meshes.sigmas[pixel] = sigma / qorgain::energyPerMeshUnit(profile);
-        meshes.longest = std::max(meshes.longest, profile.count);
+        std::vector<double>& mesh = meshes.profiles[pixel].mesh;
+        mesh = buildMesh(pixel, par.pxphaoffset + std::trunc(gainOf(pixel).phaOf(low)),
+                         par.pxphaoffset + std::trunc(gainOf(pixel).phaOf(high)));
+        meshes.longest = std::max(meshes.longest, static_cast<int>(mesh.size()));
         first = std::min(first, mesh.front());
         last = std::max(last, mesh.back());
     }
@@ -103,5 +100,12 @@ qmvgain::PixelMeshes qmvgain::buildMeshes(const Par& par, const callines::CalLin
                << "] in channel units" << std::endl;
     logInfo(2) << "Profile and binning mesh covering search range has " << meshes.count << " points"
                << std::endl;
+
+    const double sigma = qormath::convertFWHM2sigma(par.broadening);
+    for (int pixel = 0; pixel < qorqmv::pixelCount; ++pixel) {
+        qorgain::CalProfile& profile = meshes.profiles[pixel];
+        buildProfile(gainOf(pixel), lines, par.rangegiven, sigma, profile);
+        meshes.sigmas[pixel] = sigma / qorgain::energyPerMeshUnit(profile);
+    }
     return meshes;
 }

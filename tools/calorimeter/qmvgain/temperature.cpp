@@ -45,5 +45,10 @@ double qmvgain::computeTemperature(double pha, int pixel, int grade, bool fromEn
             "Cannot compute effective temperature; profile energy outside range tabulated using "
             "gain coefficients.");
     if (outside) logInfo(2) << "Using extrapolation to compute temperature." << std::endl;
-    return qormath::interpolate_point_npoint(wanted, places.data(), temperatures.data(), count, 0);
+    const double temperature =
+        qormath::interpolate_point_npoint(wanted, places.data(), temperatures.data(), count, 0);
+    if (qorlog::get_debug())
+        logDebug() << "Temperature calculated for pixel " << pixel << ": " << temperature
+                   << std::endl;
+    return temperature;
 }

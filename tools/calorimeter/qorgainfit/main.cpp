@@ -64,7 +64,9 @@ void initialize(Par& par, Inputs& inputs) {
     qorfits::expandFileList(par.infile, names);
     if (names.empty()) fail("no file list found in infile: " + par.infile);
     logInfo(2) << "Number of input files: " << names.size() << std::endl;
+    protectFiles(names, par.outfile);
     loadLines(par, observationDate(names[0]), inputs.lines);
+    protectFiles({par.gtifile, par.linefitfile}, par.outfile);
     if (!par.gridprofile) findEvents(par, names, inputs);
     qorapp::writeParametersToLog();
 }

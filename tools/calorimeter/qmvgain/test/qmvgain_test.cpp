@@ -181,6 +181,8 @@ TEST_F(QmvgainTest, SaysWhatIsWrong) {
     } cases[] = {
         {{"calmethod=ZDQ"}, "GTI file required when calmethod=ZDQ"},
         {{"calmethod=OTHER"}, "must be CAL-PIX, ZDQ, or FE55"},
+        {{"gaincoeff=X"}, "invalid value of gaincoeff parameter (X); must be H, M, or L"},
+        {{"outfile=!gain.fits", "gridprofile=yes"}, "gain.fits is also an input"},
         {{"avgwinrad=0"}, "avgwinrad should be greater than 0."},
         {{}, "all input FITS tables contain no rows; tool cannot continue"},
         {{"tempidx=4", "gridprofile=yes"}, "exceeds number of temperatures in gain file (3)"},

@@ -140,6 +140,7 @@ TEST_F(QorgainfitTest, SaysWhatIsWrong) {
         {{"binwidth=0.1"}, "number of binning points exceeds maximum: 1001 > 500"},
         {{"energycol=ENERGY"}, "Input file, events.fits, missing columns"},
         {{"infile=absent.fits"}, "absent.fits"},
+        {{"outfile=!events.fits"}, "events.fits is also an input"},
         {{"infile=@overlapping"}, "Overlapping files found"},
         {{"linetocorrect=OTHER"}, "OTHER"},
     };
