@@ -14,12 +14,14 @@ void requireInterval(IndexType n, std::source_location where = std::source_locat
 
 bool isOutside(double x, const double* xarr, IndexType n) { return x < xarr[0] || x > xarr[n - 1]; }
 
-/// The first point that isn't below x, which lies within the table.
+/// The first point that isn't below x, which lies within the table. Quick near the hint, and still
+/// fast for callers that have none or jump back.
 IndexType firstNotBelow(double x, const double* xarr, IndexType n, IndexType hint) {
-    IndexType point = std::min(hint, n - 1);
-    if (x < xarr[point]) point = 0;
-    while (x > xarr[point]) ++point;
-    return point;
+    IndexType from = std::min(hint, n - 1);
+    if (x < xarr[from]) return std::lower_bound(xarr, xarr + from, x) - xarr;
+    IndexType step = 1;
+    for (; from + step < n && x > xarr[from + step]; step *= 2) from += step;
+    return std::lower_bound(xarr + from, xarr + std::min(from + step, n), x) - xarr;
 }
 
 /// Starts with the points beside the given one and takes npts - 1 more, each on the side that

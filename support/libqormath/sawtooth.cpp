@@ -143,7 +143,8 @@ IndexType search_sawX2Y(double x, double* xarr, double* yarr, IndexType n, bool&
                         IndexType hint) {
     const IndexType interval = std::min(search(x, xarr, n, extrap, hint), n - 2);
     const Sawtooth saw{xarr, yarr, n};
-    if (type == NEAREST || !saw.isStepDown(interval)) return interval;
+    // The last point itself needs no line, even where it starts a tooth.
+    if (type == NEAREST || x == xarr[n - 1] || !saw.isStepDown(interval)) return interval;
     return lastIntervalBefore(interval, saw, Place::current());
 }
 

@@ -27,7 +27,11 @@ Date dateOf(const QorDateTime& t) { return {t.year(), t.month(), t.day()}; }
 
 }  // namespace
 
-QorDateTime::QorDateTime() { set(defaultEpoch); }
+QorDateTime::QorDateTime() {
+    // Conversions make such values for every event, so the text is read only once.
+    static const QorDateTime epoch(defaultEpoch);
+    *this = epoch;
+}
 QorDateTime::QorDateTime(long year, long month, long day, long hour, long minute, long second,
                          double subsecond) {
     set(year, month, day, hour, minute, second, subsecond);

@@ -21,7 +21,7 @@ double readReal(const std::string& text) {
     return value;
 }
 
-/// Digits of a text; nothing when there are others characters or too few.
+/// Digits of a text; nothing when there are other characters or too few.
 std::optional<long> readDigits(const std::string& text, size_t start, size_t count) {
     if (text.size() < start + count) return std::nullopt;
     const std::string digits = text.substr(start, count);

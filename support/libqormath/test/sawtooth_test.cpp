@@ -49,7 +49,8 @@ TEST(SawtoothX2Y, ExtendsTheToothBeforeAStepDown) {
     EXPECT_DOUBLE_EQ(lookUpY(1.5, low), 95);
     EXPECT_DOUBLE_EQ(lookUpY(1.8, low), 98);
     EXPECT_DOUBLE_EQ(lookUpY(1.5, high), 2.5) << "wrapped";
-    EXPECT_DOUBLE_EQ(lookUpY(2, low), 0) << "100 is 0 again";
+    EXPECT_DOUBLE_EQ(lookUpY(2, low), 5) << "the last point keeps its own value";
+    EXPECT_DOUBLE_EQ(lookUpY(2, {{0, 1, 3}, {80, 90, 5}}), 0) << "100 is 0 again";
     EXPECT_DOUBLE_EQ(lookUpY(-9, low), 90) << "wrapped from below 0";
     EXPECT_DOUBLE_EQ(lookUpY(1.8, low, NEAREST), 5);
 }
