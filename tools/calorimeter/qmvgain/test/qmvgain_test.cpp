@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "../../gaingroups/test/lineevents.h"
+#include "calibrationdatabase.h"
 #include "fitstable.h"
 #include "program.h"
 #include "scratchfolder.h"
@@ -56,7 +57,8 @@ protected:
             events.row({start++, pha, 50, pixel, 0, Values(16), Values(32)});
     }
 
-    ProgramResult run(std::vector<std::string> changes) {
+    ProgramResult run(std::vector<std::string> changes,
+                      const std::map<std::string, std::string>& environment = {}) {
         std::vector<std::string> arguments = {"infile=events.fits",
                                               "outfile=drift.fits",
                                               "gainfile=gain.fits",
@@ -77,7 +79,7 @@ protected:
             std::erase_if(arguments, [&](const auto& old) { return old.starts_with(name); });
             arguments.push_back(change);
         }
-        return runProgram("qmvgain", folder.path(), arguments);
+        return runProgram("qmvgain", folder.path(), arguments, environment);
     }
 
     Values drift(const std::string& column) {
@@ -161,6 +163,19 @@ TEST_F(QmvgainTest, KeepsGoodTimesOfEachPixel) {
     EXPECT_THAT(run({"gtifile=gti.fits", "clobber=yes"}).err, HasSubstr("cannot contain both"));
     writeFits(folder / "gti.fits", {intervals("PIX36").row({1, 50})});
     EXPECT_THAT(run({"gtifile=gti.fits", "clobber=yes"}).err, HasSubstr("gti.fits"));
+}
+
+TEST_F(QmvgainTest, TakesTheCalibrationOfTheObservationsDate) {
+    FitsTable events = eventTable(0, 1000);
+    addEvents(events, 12, 1, 200, 0.0505);
+    writeFits(folder / "events.fits", {events});
+    const auto database = writeCalibrationDatabase(
+        folder.path(), {{"gain.fits", "QORVAN", "QMV", "GAINPIX"},
+                        {"later.fits", "QORVAN", "QMV", "GAINPIX", 1, "2017-01-01"},
+                        {"lines.fits", "QORVAN", "GEN", "LINE"}});
+    const ProgramResult result = run({"gainfile=QUIRN", "linefitfile=QUIRN"}, database);
+    ASSERT_EQ(result.status, 0) << result.out << result.err;
+    EXPECT_THAT(drift("TEMP_FIT"), ElementsAre(DoubleNear(0.0505, 1e-6)));
 }
 
 TEST_F(QmvgainTest, WritesOnlyTheProfilesWithoutLookingAtEvents) {
