@@ -96,14 +96,22 @@ TEST(FlagWindow, FlagsWhatLiesOutsideAndTheBoundaryRows) {
 TEST(FlagWindow, StaysOnTheCcd) {
     const struct {
         int start, size;
-        int outside;
-    } cases[] = {{1, 640, 0}, {-5, 2000, 0}, {2147483647, 2147483647, 640}, {100, 0, 640}};
-    for (const auto& [start, size, outside] : cases) {
+        int outside, onBoundary;
+    } cases[] = {{1, 640, 0, 2},
+                 {-5, 2000, 0, 0},
+                 {2147483647, 2147483647, 640, 0},
+                 {100, 1, 639, 1},
+                 {100, 0, 640, 0}};
+    for (const auto& test : cases) {
         PixelStatusMap map;
-        flagWindow(map, start, size, 2147483647);
-        int rows = 0;
-        for (int y = 1; y <= ccdSize; ++y) rows += flagsAt(map, 0, 1, y).count(outOfWindow);
-        EXPECT_EQ(rows, outside) << start;
+        flagWindow(map, test.start, test.size, 2147483647);
+        int outside = 0, onBoundary = 0;
+        for (int y = 1; y <= ccdSize; ++y) {
+            outside += flagsAt(map, 0, 1, y).count(outOfWindow);
+            onBoundary += flagsAt(map, 0, 1, y).count(windowBoundary);
+        }
+        EXPECT_EQ(outside, test.outside) << test.start;
+        EXPECT_EQ(onBoundary, test.onBoundary) << test.start;
     }
 }
 

@@ -80,15 +80,15 @@ TEST(Zrpflagpix, FlagsEventsOnSpecialPixels) {
                                         .row({100.0, 500, 500, 0, 1})
                                         .row({200.0, 100, 600, 0, 41})
                                         .row({5000.0, 300, 300, 0, 1})});
-    writeFits(folder / "hot.fits", {pixelTable("HOTPIX", "TIME").row({1500.0, 200, 300, 1, 0})});
+    writeFits(folder / "hot.fits", {pixelTable("HOTPIX", "TIME").row({88000.0, 200, 300, 1, 0})});
     writeFits(
         folder / "flick.fits",
-        {pixelTable("PIXELS", "START").row({1500.0, 200, 300, 2, 0}).row({900.0, 9, 9, 2, 0})});
+        {pixelTable("PIXELS", "START").row({1500.0, 200, 300, 2, 0}).row({900.0, 9, 161, 2, 0})});
     writeFits(folder / "mask.fits", {maskTable().row({0, 1, 100, 1, 1, 4})});
     writeFits(folder / "events.fits",
               {ccdEvents({eventAt(0, 100, 620), eventAt(0, 100, 10), eventAt(0, 500, 500),
                           eventAt(1, 200, 300), eventAt(1, 201, 300), eventAt(2, 200, 300),
-                          eventAt(2, 9, 9), eventAt(0, 1, 100), eventAt(0, 2, 100)})});
+                          eventAt(2, 9, 161), eventAt(0, 1, 100), eventAt(0, 2, 100)})});
     const ProgramResult result =
         run(folder,
             {"badpixfile=QUIRN", "maskfile=QUIRN", "hotpixfile=hot.fits", "flickpixfile=flick.fits",
