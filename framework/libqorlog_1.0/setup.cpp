@@ -40,15 +40,17 @@ void closeLogFile() {
     writelogfile() = false;
 }
 
-void openLogFile(const std::string& name, const std::string& executable) {
+/// Returns whether the file could be opened.
+bool openLogFile(const std::string& name, const std::string& executable) {
     const auto mode = clobber() ? std::ios::trunc : std::ios::app;
     auto file = std::make_unique<std::ofstream>(name, std::ios::out | mode);
-    if (!*file) fail("could not open log file");
+    if (!*file) return false;
     logfile() = file.release();
     writelogfile() = true;
     write_header(executable);
     logstream().connect(*logfile());
     for (OStream* stream : {&sterr, &stlog, &stout}) stream->connect(logstream());
+    return true;
 }
 
 std::string localTime(std::time_t seconds) {
@@ -119,7 +121,7 @@ void setup(std::string executable, std::string logFile, int wantedChatter, bool 
         fail(
             "the name of the log file was set to an empty string (\"\"); this is an illegal value");
     if (logFile == "DEFAULT") logFile = executable + ".log";
-    if (logFile != "NONE") openLogFile(logFile, shortName);
+    if (logFile != "NONE" && !openLogFile(logFile, shortName)) fail("could not open log file");
 
     if (wantedChatter != chatterLevel)
         logInfo(3) << "Chatter too " << (wantedChatter < 0 ? "small" : "large") << "; resetting to "

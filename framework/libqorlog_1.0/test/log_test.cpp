@@ -125,7 +125,7 @@ TEST_F(Log, NeedsNoFile) {
 
 TEST_F(Log, ReportsAFileThatCannotBeOpened) {
     const std::pair<std::string, std::string> cases[] = {
-        {folder / "missing/run.log", "could not open log file"},
+        {folder / "missing/run.log", "qorlog::setup() -> could not open log file"},
         {"!",
          "the name of the log file was set to an empty string (\"\"); this is an illegal value"},
     };
