@@ -8,10 +8,14 @@ namespace {
 int startLog(AppData* record) {
     if (!record) return 1;
     const bool named = record->argc > 0 && record->argv && record->argv[0];
-    const int status = qorlog_setup(
-        named ? record->argv[0] : "", record->logfileset ? record->logfile : "NONE",
-        record->chatterset ? record->chatter : 3, record->debugset ? record->debug : 1);
-    if (status != 0) return status;
+    const char* logFile = record->logfileset ? record->logfile : "NONE";
+    const int status = qorlog_setup(named ? record->argv[0] : "", logFile,
+                                    record->chatterset ? record->chatter : 3,
+                                    record->debugset ? record->debug : 1);
+    if (status != 0) {
+        record->printerr("startUp", "can't write the log file %s\n", logFile);
+        return status;
+    }
     record->printout = qorlog_out;
     record->printerr = qorlog_err;
     record->printinfo = qorlog_info;

@@ -90,6 +90,13 @@ TEST_F(StandardFrame, DoesNotStartWithoutItsParameters) {
     EXPECT_EQ(result.out, "");
 }
 
+TEST_F(StandardFrame, DoesNotStartWithoutItsLog) {
+    const ProgramResult result = run({"logfile=missing/run.log"});
+    EXPECT_NE(result.status, 0);
+    EXPECT_THAT(result.err,
+                AllOf(HasSubstr("missing/run.log"), EndsWith("Unable to start up tool.\n")));
+}
+
 TEST_F(StandardFrame, RepairsStandardParameters) {
     const struct {
         std::string argument, message, saved;

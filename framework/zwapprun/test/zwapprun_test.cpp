@@ -75,7 +75,9 @@ TEST_F(RecordFrame, ReportsAFailedStart) {
                       HasSubstr("recordtool: startUp: unable to initialize application.\n")));
     const ProgramResult noLog = run({"logfile=missing/run.log"});
     EXPECT_EQ(noLog.status, 1);
-    EXPECT_EQ(noLog.err, "recordtool: startUp: unable to initialize application.\n");
+    EXPECT_EQ(noLog.err,
+              "recordtool: startUp: can't write the log file missing/run.log\n"
+              "recordtool: startUp: unable to initialize application.\n");
 }
 
 TEST_F(RecordFrame, FailsWhenItsParametersAreNotSaved) {

@@ -117,7 +117,7 @@ int main(int argc, char** argv) {
     Inputs inputs;
     qorfits::FilePtr output = nullptr;
     return runTool(
-        argc, argv, "$Name: qmvgain_1_0 $", [&] { par = qmvgain::getPar(); },
+        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = qmvgain::getPar(); },
         [&] { initialize(par, inputs); }, [&] { doWork(par, inputs, output); },
         [&] { qorfits::close(output); });
 }

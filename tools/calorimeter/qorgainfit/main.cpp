@@ -95,7 +95,7 @@ int main(int argc, char** argv) {
     Inputs inputs;
     qorfits::FilePtr output = nullptr;
     return runTool(
-        argc, argv, "$Name: qorgainfit_1_0 $", [&] { par = qorgainfit::getPar(); },
+        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = qorgainfit::getPar(); },
         [&] { initialize(par, inputs); }, [&] { doWork(par, inputs, output); },
         [&] { qorfits::close(output); });
 }
