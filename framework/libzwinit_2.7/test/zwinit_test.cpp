@@ -12,6 +12,17 @@
 using testing::HasSubstr;
 using testing::Not;
 
+namespace {
+const char* const parameters =
+    "number,r,a,,-1000,1000,\"Number to halve\"\n"
+    "half,r,h,0,,,\"Its half, set by the program\"\n"
+    "status,i,h,0,,,\"Status to end with\"\n"
+    "chatter,i,h,1,0,3,\"Terminal chatter\"\n"
+    "clobber,b,h,no,,,\"Replace existing files?\"\n"
+    "history,b,h,yes,,,\"Write the parameters into output headers?\"\n"
+    "mode,s,h,\"ql\",,,\"\"\n";
+}
+
 TEST(OlderTool, RunsAndEndsAsItsParametersSay) {
     const char* const goodbye = "Task halve 0.0 terminating with status ";
     const struct {
@@ -35,7 +46,8 @@ TEST(OlderTool, RunsAndEndsAsItsParametersSay) {
     };
     for (const auto& [arguments, status, out, err, saved] : cases) {
         const ScratchFolder folder;
-        const ProgramResult result = runProgram("halve", folder.path(), arguments);
+        writeText(folder / "halve.par", parameters);
+        const ProgramResult result = runProgram("../test/halve", folder.path(), arguments);
         EXPECT_EQ(result.status, status) << arguments[0];
         EXPECT_EQ(result.out, out);
         EXPECT_THAT(result.err, testing::StartsWith(err));
@@ -49,8 +61,8 @@ TEST(OlderTool, RunsAndEndsAsItsParametersSay) {
 
 TEST(OlderTool, FailsWithoutItsParameterFile) {
     const ScratchFolder folder;
-    const ProgramResult result =
-        runProgram("halve", folder.path(), {"number=7"}, {{"PFILES", folder.path() + ";/absent"}});
+    const ProgramResult result = runProgram("../test/halve", folder.path(), {"number=7"},
+                                            {{"PFILES", folder.path() + ";/absent"}});
     EXPECT_EQ(result.out, "");
     EXPECT_THAT(result.err, HasSubstr("can't find the parameter file halve.par"));
     EXPECT_THAT(result.err, HasSubstr("QMB initialization failed"));
