@@ -37,14 +37,7 @@ void read(qmvgain::Par& par) {
     par.linetocorrect = getParString("linetocorrect");
     par.itypecol = getParString("itypecol");
     par.ntemp = getParInt("ntemp");
-    par.groups.eventCount = getParInt("numevent");
-    par.groups.fewest = getParInt("minevent");
-    par.gtifile = getParString("gtifile");
-    par.groups.gap = getParDouble("gapdt");
-    par.groups.overlap = getParDouble("grpoverlap");
-    par.startenergy = getParDouble("startenergy");
-    par.stopenergy = getParDouble("stopenergy");
-    par.extraspread = getParDouble("extraspread");
+    par.readGroups();
     par.pxphaoffset = getParDouble("pxphaoffset");
     par.broadening = getParDouble("broadening");
     par.gridprofile = getParBool("gridprofile");
@@ -70,14 +63,8 @@ qmvgain::Par qmvgain::getPar() {
     read(par);
     checkMethod(par.calmethod);
     if (par.tempidx < 1) fail("tempidx parameter must be greater than zero");
-    if (par.groups.eventCount < 1) fail("numevent parameter must be greater than zero");
-    if (par.groups.fewest > par.groups.eventCount) {
-        logInfo(2) << "minevent should not be larger than numevent; setting minevent=numevent"
-                   << std::endl;
-        par.groups.fewest = par.groups.eventCount;
-    }
+    par.checkGroups("");
     if (!(par.fit.averageRadius > 0)) fail("avgwinrad should be greater than 0.");
-    par.rangegiven = par.startenergy > 0 || par.stopenergy > 0;
     par.fit.check({"nerrshift", "nerrwidth", "shifterrfac", "widtherrfac"});
     return par;
 }

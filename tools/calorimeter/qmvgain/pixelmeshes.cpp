@@ -73,10 +73,7 @@ void buildProfile(const PixelGain& gain, const callines::CalLines& lines, bool r
 
 qmvgain::PixelMeshes qmvgain::buildMeshes(const Par& par, const callines::CalLines& lines,
                                           const engain::AllEnergyGainData& gain) {
-    const double low =
-        par.startenergy < 0 ? callines::getMinEnergy(lines) - par.extraspread : par.startenergy;
-    const double high =
-        par.stopenergy < 0 ? callines::getMaxEnergy(lines) + par.extraspread : par.stopenergy;
+    const double low = par.range.low(lines), high = par.range.high(lines);
     logInfo(2) << "Search range for calibration feature is [" << low << " : " << high << "] in eV"
                << std::endl;
     logInfo(3) << "Determine PHA mesh for each pixel" << std::endl;
@@ -104,7 +101,7 @@ qmvgain::PixelMeshes qmvgain::buildMeshes(const Par& par, const callines::CalLin
     const double sigma = qormath::convertFWHM2sigma(par.broadening);
     for (int pixel = 0; pixel < qorqmv::pixelCount; ++pixel) {
         qorgain::CalProfile& profile = meshes.profiles[pixel];
-        buildProfile(gainOf(pixel), lines, par.rangegiven, sigma, profile);
+        buildProfile(gainOf(pixel), lines, par.range.isGiven(), sigma, profile);
         meshes.sigmas[pixel] = sigma / qorgain::energyPerMeshUnit(profile);
     }
     return meshes;

@@ -149,10 +149,7 @@ private:
 qorgainfit::Calibration qorgainfit::buildCalibration(const Par& par,
                                                      const callines::CalLines& lines) {
     constexpr int minPoints = 5, maxPoints = 500;
-    const double low =
-        par.startenergy < 0 ? callines::getMinEnergy(lines) - par.extraspread : par.startenergy;
-    const double high =
-        par.stopenergy < 0 ? callines::getMaxEnergy(lines) + par.extraspread : par.stopenergy;
+    const double low = par.range.low(lines), high = par.range.high(lines);
     logInfo(3) << "Search range for calibration feature is [" << low << " : " << high << "] in eV"
                << std::endl;
     Calibration calibration;
@@ -178,7 +175,7 @@ qorgainfit::Calibration qorgainfit::buildCalibration(const Par& par,
 
     calibration.sigma = qormath::convertFWHM2sigma(par.broadening / par.evchannel);
     qorgain::constructCalibrationProfile(mesh.data(), static_cast<int>(mesh.size()), par.evchannel,
-                                         lines, par.rangegiven, calibration.sigma,
+                                         lines, par.range.isGiven(), calibration.sigma,
                                          calibration.profile);
     logInfo(2) << "Average of calibration profile on mesh is: " << calibration.profile.average
                << std::endl;

@@ -5,7 +5,6 @@
 
 using qorapp::getParBool;
 using qorapp::getParDouble;
-using qorapp::getParInt;
 using qorapp::getParString;
 
 namespace {
@@ -18,14 +17,7 @@ void read(qorgainfit::Par& par) {
     par.linetocorrect = getParString("linetocorrect");
     par.energycol = getParString("energycol");
     par.splitcol = getParString("splitcol");
-    par.groups.eventCount = getParInt("numevent");
-    par.groups.fewest = getParInt("minevent");
-    par.gtifile = getParString("gtifile");
-    par.groups.gap = getParDouble("gapdt");
-    par.groups.overlap = getParDouble("grpoverlap");
-    par.startenergy = getParDouble("startenergy");
-    par.stopenergy = getParDouble("stopenergy");
-    par.extraspread = getParDouble("extraspread");
+    par.readGroups();
     par.evchannel = getParDouble("evchannel");
     par.binwidth = getParDouble("binwidth");
     par.broadening = getParDouble("broadening");
@@ -42,15 +34,9 @@ void read(qorgainfit::Par& par) {
 qorgainfit::Par qorgainfit::getPar() {
     Par par;
     read(par);
-    if (par.groups.eventCount < 1) fail("numevent parameter must be greater than zero");
-    if (par.groups.fewest > par.groups.eventCount) {
-        logInfo(2) << " *** minevent should not be larger than numevent; setting minevent=numevent"
-                   << std::endl;
-        par.groups.fewest = par.groups.eventCount;
-    }
+    par.checkGroups(" *** ");
     if (!(par.evchannel > 0)) fail("evchannel parameter must be greater than zero");
     if (!(par.binwidth > 0)) fail("binwidth parameter must be greater than zero");
-    par.rangegiven = par.startenergy > 0 || par.stopenergy > 0;
     par.fit.check({"nlikeshift", "nlikewidth", "likeshiftfac", "likewidthfac"});
     return par;
 }

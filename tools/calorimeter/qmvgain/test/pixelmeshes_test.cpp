@@ -15,10 +15,10 @@ TEST(BuildMeshes, RefersToTheLinesEnergyWhateverTheRange) {
         for (auto& coefficients : pixel) coefficients = {0, 0.5, 0};
 
     qmvgain::Par par;
-    par.startenergy = par.stopenergy = -1;
+    par.range.start = par.range.stop = -1;
     par.broadening = 5;
     for (const double spread : {5.0, 100.0}) {
-        par.extraspread = spread;
+        par.range.extra = spread;
         const qmvgain::PixelMeshes meshes = qmvgain::buildMeshes(par, lines, {1, {gain}});
         const qorgain::CalProfile& profile = meshes.profiles[7];
         EXPECT_EQ(profile.mesh.front(), (5980 - spread) / 0.5);
