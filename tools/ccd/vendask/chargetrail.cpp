@@ -27,30 +27,44 @@ struct Trail {
     }
 };
 
-void logCalibration(const Trail& horizontal, const Trail& vertical, const Phas& phas) {
+/// Both directions, and what pixel 5 gains from the centre, linear in its pulse height.
+struct Trails {
+    Trail horizontal, vertical;
+    double slope, offset;
+};
+
+void logTrails(const Trails& trails, const Phas& phas, const Event& event,
+               const Keywords& keywords) {
+    const auto& [horizontal, vertical, slope, offset] = trails;
+    const int segment = event.segmentIndex();
     logDebugValues({{"normH = ", horizontal.norm},
                     {"normV = ", vertical.norm},
                     {"indexH = ", horizontal.index},
                     {"indexV = ", vertical.index},
                     {"offsetH = ", horizontal.offset},
                     {"offsetV = ", vertical.offset},
-                    {"ph_cut = ", horizontal.phCut},
-                    {" keyPHRef = ", horizontal.phRef}});
-    if (phas[4] > 0)
-        logDebugValues(
-            {{" phasChTrail[4] is greater than zero, calculating 0->4 trail = ", phas[4]},
-             {" trailRateH = ", horizontal.rate(phas[4])}});
-    if (phas[2] > 0)
-        logDebugValues(
-            {{" phasChTrail[2] is greater than zero, calculating 2->0 trail = ", phas[2]},
-             {" trailRateV = ", vertical.rate(phas[2])}});
+                    {"ph_cut = ", horizontal.phCut}});
+    if (phas[4] > 0) {
+        const double trail = horizontal.amount(phas[4], -1);
+        logDebugValues({{" phasChTrail[4] is greater than zero, calculating 0->4 trail = ", trail},
+                        {" phTrail = ", phas[4]},
+                        {" keyPHRef = ", horizontal.phRef},
+                        {" rawxEvt = ", event.rawx},
+                        {" huclegth = ", keywords.m_huclegth[segment]},
+                        {" trailRateH = ", horizontal.rate(phas[4])},
+                        {"trailFracH = ", trail / phas[4]}});
+    }
+    if (phas[2] > 0) {
+        const double trail = vertical.amount(phas[2], -1);
+        logDebugValues({{" phasChTrail[2] is greater than zero, calculating 2->0 trail = ", trail},
+                        {" phTrail = ", phas[2]},
+                        {" keyPHRef = ", vertical.phRef},
+                        {" actyEvt = ", event.acty},
+                        {" imgheght = ", keywords.m_imgheght[segment]},
+                        {" trailRateV = ", vertical.rate(phas[2])},
+                        {"trailFracV = ", trail / phas[2]}});
+    }
 }
-
-/// Both directions, and what pixel 5 gains from the centre, linear in its pulse height.
-struct Trails {
-    Trail horizontal, vertical;
-    double slope, offset;
-};
 
 Trails findTrails(const ChargeTrailData& data, int row, const Event& event,
                   const Keywords& keywords) {
@@ -89,11 +103,17 @@ void giveBack(Phas& phas, const Trails& trails, const Event& event,
     }
     if (phas[7] > 0) phas[7] -= to7;
 
-    if (qorlog::get_debug())
-        logDebugValues({{"phTrailH = ", from4},
-                        {"phTrailV = ", from2},
-                        {"(center) phTrailH = ", to5},
-                        {"(center) phTrailV = ", to7}});
+    if (!qorlog::get_debug()) return;
+    if (pixel4Across)
+        logDebug() << "Event on segment boundary, so pix4->pix0 chtrail not performed."
+                   << std::endl;
+    if (pixel5Across)
+        logDebug() << "Event on segment boundary, so pix0->pix5 chtrail not performed."
+                   << std::endl;
+    logDebugValues({{"phTrailH = ", from4},
+                    {"phTrailV = ", from2},
+                    {"(center) phTrailH = ", to5},
+                    {"(center) phTrailV = ", to7}});
 }
 
 }  // namespace
@@ -101,6 +121,7 @@ void giveBack(Phas& phas, const Trails& trails, const Event& event,
 void correctChargeTrail(Phas& phas, const Event& event, const Keywords& keywords,
                         const ChargeTrailData& calibration, ccdstatus::CcdStatusFlags& flags) {
     const bool debug = qorlog::get_debug();
+    if (debug) logDebug() << "Start correctChargeTrail " << std::endl;
     if (isOnInjectedRow(event.acty, keywords)) {
         if (debug) logDebug() << "Event is on a CI row, skipping charge trail." << std::endl;
         return;
@@ -109,8 +130,9 @@ void correctChargeTrail(Phas& phas, const Event& event, const Keywords& keywords
     if (row < 0) return;
 
     const Trails trails = findTrails(calibration, row, event, keywords);
-    if (debug) logCalibration(trails.horizontal, trails.vertical, phas);
+    if (debug) logTrails(trails, phas, event, keywords);
     giveBack(phas, trails, event, flags);
+    if (debug) logDebug() << "End correctChargeTrail " << std::endl;
 }
 
 }  // namespace vendasklib

@@ -12,6 +12,8 @@ namespace {
 
 struct Pixel {
     int rawx, actx, acty;
+
+    bool isOnCcd() const { return actx >= 1 && actx <= ccdColumns; }
 };
 
 Pixel pixelOf(const Event& event, int index) {
@@ -40,6 +42,12 @@ Column columnAcross(const CTIData& cti, const Event& event, const Keywords& keyw
 Column columnOf(const Pixel& pixel, const Event& event, int row, const Column& across) {
     const bool isAcross = event.atSegmentBoundary() &&
                           (pixel.actx <= segmentColumns) != (event.actx <= segmentColumns);
+    if (qorlog::get_debug()) {
+        logDebug() << (isAcross ? "  Pixel is on the other segment from event center, using other "
+                                : "  Pixel is on the same segment as event center, using same ")
+                   << "CTI params" << std::endl;
+        if (isAcross) logDebug() << "    rawxOther = " << across.rawx << std::endl;
+    }
     return isAcross ? across : Column{row, pixel.rawx};
 }
 
@@ -60,7 +68,31 @@ struct GradeTerms {
 
 int gradeClass(int grade) { return grade <= 1 ? 0 : grade == 2 ? 1 : grade <= 5 ? 2 : 3; }
 
+void logOffsetCase(const CTIData& cti, int row, const Event& event) {
+    const int c = gradeClass(event.grade);
+    const double pha = event.pha;
+    if (pha <= cti.m_gOffsetEBL[row]) {
+        logDebug() << "GOFFSET Case 1 found" << std::endl;
+        logDebugValues({{"phaEVT = ", pha},
+                        {"goffset_al0 = ", cti.m_gOffsetAL0[row][c]},
+                        {"goffset_al1 = ", cti.m_gOffsetAL1[row][c]},
+                        {"goffset_al2 = ", cti.m_gOffsetAL2[row][c]},
+                        {"goffset_al3 = ", cti.m_gOffsetAL3[row][c]}});
+    } else if (pha <= cti.m_gOffsetEBH[row]) {
+        logDebug() << "GOFFSET Case 2 found" << std::endl;
+        logDebugValues({{"phaEVT = ", pha},
+                        {"goffset_am0 = ", cti.m_gOffsetAM0[row][c]},
+                        {"goffset_am1 = ", cti.m_gOffsetAM1[row][c]},
+                        {"goffset_am2 = ", cti.m_gOffsetAM2[row][c]},
+                        {"goffset_am3 = ", cti.m_gOffsetAM3[row][c]}});
+    } else if (pha > cti.m_gOffsetEBH[row]) {
+        logDebug() << "GOFFSET Case 3 found" << std::endl;
+        logDebugValues({{"goffset_ah0 = ", cti.m_gOffsetAH0[row][c]}});
+    }
+}
+
 GradeTerms gradeTerms(const CTIData& cti, int row, const Event& event) {
+    if (qorlog::get_debug()) logOffsetCase(cti, row, event);
     const int c = gradeClass(event.grade);
     const double pha = event.pha, factor = cti.m_gFactor[row][c];
     const auto cubic = [=](const auto& a0, const auto& a1, const auto& a2, const auto& a3) {
@@ -76,10 +108,15 @@ GradeTerms gradeTerms(const CTIData& cti, int row, const Event& event) {
     return {factor, pha > cti.m_gOffsetEBH[row] ? cti.m_gOffsetAH0[row][c] : 0};
 }
 
-void logEvent(const Event& event, const GradeTerms& terms) {
+void logEvent(const Event& event, const Keywords& keywords, const GradeTerms& terms) {
+    const int across = event.atSegmentBoundary() ? event.segmentAcrossBoundary() : 0;
+    const int readNodeAcross =
+        event.atSegmentBoundary() ? keywords.m_actvnode[2 * event.ccdId + across] : 0;
     logDebugValues({{"CCD_ID ", event.ccdId},
                     {"SEGMENT ", event.segment},
                     {"READNODE ", event.readNode},
+                    {"SEGMENT (other) ", across},
+                    {"READNODE (other) ", readNodeAcross},
                     {"gfactor_evt = ", terms.factor},
                     {"goffset_evt = ", terms.offset},
                     {"rawxEvt = ", event.rawx},
@@ -91,9 +128,17 @@ void logPixel(int index, const Pixel& pixel, double ph, double phCut) {
     logDebug() << "Calculating CTI parameters for pixel " << index << std::endl;
     logDebugValues(
         {{"  rawx = ", pixel.rawx}, {"  actx = ", pixel.actx}, {"  acty = ", pixel.acty}});
+    if (!pixel.isOnCcd())
+        logDebug() << "  Pixel is outside the allowed actx, using dummy CTI params" << std::endl;
     logDebug() << "  Pixel PH is " << ph << (ph >= phCut ? ", greater" : ", less")
                << " than ph_cut = " << phCut << ". Using ph_cti = " << std::max(ph, phCut)
                << std::endl;
+}
+
+void logRestored(int index, double ph, const GradeTerms& terms) {
+    if (index == 0)
+        logDebug() << "  Central pixel, adding goffset_evt = " << terms.offset << std::endl;
+    logDebug() << "Final phasCTI = " << ph << std::endl;
 }
 
 }  // namespace
@@ -113,30 +158,34 @@ RowRange searchAnomReg(const AnomRegData& anomalies, int ccdId, int actx) {
 CTIResult correctCTI(Phas& phas, const Event& event, const Params& par, const Keywords& keywords,
                      const CTIData& cti, const AnomRegData& anomalies) {
     const bool debug = qorlog::get_debug();
+    if (debug) logDebug() << "Start correctCTI." << std::endl;
     const int row = searchCTI(cti, event.ccdId, event.segment, event.readNode);
     const Column across = event.atSegmentBoundary() ? columnAcross(cti, event, keywords) : Column{};
     const GradeTerms terms = par.ctigrade ? gradeTerms(cti, row, event) : GradeTerms{};
     const double phCut = par.phcutvalue.value_or(cti.m_phCut[row]);
-    if (debug) logEvent(event, terms);
+    if (debug) logEvent(event, keywords, terms);
 
     for (size_t i = 0; i < phas.size(); ++i) {
         if (!(phas[i] > 0)) continue;
         if (keywords.m_ciStatus != 0 && keywords.m_ciStatus != 1) return CTIResult::nullRow;
         const Pixel pixel = pixelOf(event, i);
-        if (pixel.actx < 1 || pixel.actx > ccdColumns) continue;
-        const Column column = columnOf(pixel, event, row, across);
         if (debug) logPixel(i, pixel, phas[i], phCut);
-        if (column.rawx < 0 || column.rawx >= segmentColumns) {
-            logError() << "Pixel RAWX value out of range in CTI correction" << std::endl;
-            return CTIResult::badEvent;
+        if (pixel.isOnCcd()) {
+            const Column column = columnOf(pixel, event, row, across);
+            if (column.rawx < 0 || column.rawx >= segmentColumns) {
+                logError() << "Pixel RAWX value out of range in CTI correction" << std::endl;
+                return CTIResult::badEvent;
+            }
+            const RowRange anomaly = searchAnomReg(anomalies, event.ccdId, pixel.actx);
+            const Transfers transfers =
+                countTransfers(pixel.acty, anomaly, event.segmentIndex(), keywords);
+            phas[i] /= arrivingShare(lawsOf(cti, column), terms.factor,
+                                     std::max(phas[i], phCut) / cti.m_keyPHRef, transfers);
         }
-        const RowRange anomaly = searchAnomReg(anomalies, event.ccdId, pixel.actx);
-        const Transfers transfers =
-            countTransfers(pixel.acty, anomaly, event.segmentIndex(), keywords);
-        phas[i] /= arrivingShare(lawsOf(cti, column), terms.factor,
-                                 std::max(phas[i], phCut) / cti.m_keyPHRef, transfers);
         if (i == 0) phas[0] += terms.offset;
+        if (debug) logRestored(i, phas[i], terms);
     }
+    if (debug) logDebug() << "end Correct CTI" << std::endl;
     return CTIResult::corrected;
 }
 

@@ -33,6 +33,14 @@ long long readNull(qorfits::FilePtr events, const std::string& column) {
     return null;
 }
 
+double readStartNull(qorfits::FilePtr events, const std::string& startColumn) {
+    if (startColumn == "PHA") return nullPha;
+    if (startColumn != "PHAS") return std::numeric_limits<double>::quiet_NaN();
+    long long null = 0;
+    if (!qorfits::columnNull(events, startColumn, null)) fail(startColumn + " column lacks TNULL.");
+    return static_cast<double>(null);
+}
+
 void readRange(qorfits::FilePtr events, const std::string& column, long long null,
                long long& lowest, long long& highest) {
     if (!qorfits::columnRange(events, column, lowest, highest))
@@ -83,9 +91,7 @@ Keywords readKeywords(qorfits::FilePtr events, const Params& par) {
     keywords.m_nullRawx = readNull(events, "RAWX");
     keywords.m_nullActy = readNull(events, "ACTY");
     keywords.m_nullAdcave = readNull(events, "ADCAVE");
-    keywords.m_nullStartcol = par.startcol == "PHAS"  ? readNull(events, "PHAS")
-                              : par.startcol == "PHA" ? nullPha
-                                                      : std::numeric_limits<double>::quiet_NaN();
+    keywords.m_nullStartcol = readStartNull(events, par.startcol);
 
     readRange(events, "CCD_ID", keywords.m_nullCcdid, keywords.m_minCcdid, keywords.m_maxCcdid);
     readRange(events, "SEGMENT", keywords.m_nullSegment, keywords.m_minSegment,
@@ -94,6 +100,8 @@ Keywords readKeywords(qorfits::FilePtr events, const Params& par) {
               keywords.m_maxReadnode);
     readRange(events, "RAWX", keywords.m_nullRawx, keywords.m_minRawx, keywords.m_maxRawx);
     readRange(events, "ACTY", keywords.m_nullActy, keywords.m_minActy, keywords.m_maxActy);
+    logDebug() << "ADCAVE NULL: " << keywords.m_nullAdcave << std::endl;
+    logDebug() << par.startcol << " NULL: " << keywords.m_nullStartcol << std::endl;
     // The lists of eight have no place for other CCDs and segments, whatever the columns allow.
     keywords.m_minCcdid = std::max(keywords.m_minCcdid, 0LL);
     keywords.m_maxCcdid = std::min(keywords.m_maxCcdid, 3LL);

@@ -105,14 +105,26 @@ Grading gradePattern(HitPattern hits, const Phas& phas, unsigned outerMost, int 
 }  // namespace
 
 bool applyMask(Phas& phas, const int* phasMask, int badpixopt) {
+    const bool debug = qorlog::get_debug();
     if (badpixopt == 2 || badpixopt == 3)
         for (size_t i = 0; i < phas.size(); ++i) {
             if (phasMask[i] != 1) continue;
+            if (debug)
+                logDebug() << "Pixel " << i << " has phasMask==1, badpixopt==" << badpixopt
+                           << (badpixopt == 3 ? ", set all to NULL" : ", set to -32768")
+                           << std::endl;
             if (badpixopt == 3) return false;
             phas[i] = maskedPixel;
         }
-    return phas[0] >= 0 &&
-           std::none_of(phas.begin(), phas.end(), [](double ph) { return std::isnan(ph); });
+    if (phas[0] < 0) {
+        if (debug) logDebug() << "PHAS[0] < 0, set all to NULL" << std::endl;
+        return false;
+    }
+    const auto nan =
+        std::find_if(phas.begin(), phas.end(), [](double ph) { return std::isnan(ph); });
+    if (nan != phas.end() && debug)
+        logDebug() << "Pixel " << nan - phas.begin() << " has NaN PHAS_CTICORR" << std::endl;
+    return nan == phas.end();
 }
 
 Grading gradeWithThreshold(const Phas& phas, unsigned outerMost, const GradeData& grades,
@@ -124,7 +136,7 @@ Grading gradeWithThreshold(const Phas& phas, unsigned outerMost, const GradeData
 
 Gradings gradePHA(const Phas& phas, unsigned outerMost, const Event& event, const Params& par,
                   const GradeData& grades, const SpThData& splitThresholds) {
-    double offset = par.spthoffset, linr = par.spthslope;
+    double offset = par.spthoffset, linr = par.spthiter ? par.spthslope : 0;
     if (par.spthquirn) {
         const int row = findRow(splitThresholds, event.ccdId, event.segment, event.readNode);
         offset = row < 0 ? 0 : splitThresholds.m_spthOffset[row];
@@ -142,6 +154,7 @@ Gradings gradePHA(const Phas& phas, unsigned outerMost, const Event& event, cons
         if (par.spthiter)
             logDebug() << "After Iter 2: phaEvt = " << final.pha << ", gradeEvt = " << final.grade
                        << std::endl;
+        logDebug() << "End gradePHA." << std::endl;
     }
     return {first, final};
 }

@@ -12,6 +12,7 @@ namespace vendasklib {
 namespace {
 
 void logPixels(const char* title, const Phas& before, const Phas& after) {
+    if (!qorlog::get_debug()) return;
     logDebug() << title << std::endl;
     for (size_t i = 0; i < before.size(); ++i)
         logDebug() << before[i] << ", " << after[i] << std::endl;
@@ -21,15 +22,12 @@ void logPixels(const char* title, const Phas& before, const Phas& after) {
 
 EventProcessor::EventProcessor(const Params& par, const Keywords& keywords,
                                Calibration& calibration)
-    : par_(par),
-      keywords_(keywords),
-      calibration_(calibration),
-      start_(stageOf(par.startcol)),
-      debug_(qorlog::get_debug()) {}
+    : par_(par), keywords_(keywords), calibration_(calibration), start_(stageOf(par.startcol)) {}
 
 void EventProcessor::process(EventRow& row) {
     counts_.add(Counts::read);
-    if (debug_) logDebug() << "######## Processing event " << counts_[Counts::read] << std::endl;
+    if (qorlog::get_debug())
+        logDebug() << "######## Processing event " << counts_[Counts::read] << std::endl;
     row.event.pha = row.phaCopy = row.pha;
     row.event.grade = row.gradeCopy = row.grade;
 
@@ -66,28 +64,30 @@ Phas EventProcessor::startValues(const EventRow& row) const {
 bool EventProcessor::correct(const Phas& phas, EventRow& row) {
     row.phasEvenOdd = phas;
     if (par_.evnoddcor) {
+        logPixels("Performing even odd correction phasTmp, phasEvenOdd: ", phas, row.phasEvenOdd);
         const EvenOddData& evenOdd = calibration_.evenOdd;
         const VideoTemperature temperature =
             searchVT(row.event.time, row.event.ccdId, par_.deltatime, evenOdd.m_keyVtMin,
                      evenOdd.m_keyVtMax, calibration_.hk);
         correctEvenOdd(row.phasEvenOdd, row.event, temperature, keywords_, evenOdd, row.status);
-        if (debug_)
-            logPixels("After even odd correction phasTmp, phasEvenOdd: ", phas, row.phasEvenOdd);
+        logPixels("After even odd correction phasTmp, phasEvenOdd: ", phas, row.phasEvenOdd);
     }
     row.phasTrailCorr = row.phasEvenOdd;
     if (par_.chtrailcor) {
+        logPixels("Performing charge trail correction phasTmp, phasEvenOdd: ", row.phasEvenOdd,
+                  row.phasTrailCorr);
         correctChargeTrail(row.phasTrailCorr, row.event, keywords_, calibration_.chargeTrail,
                            row.status);
-        if (debug_)
-            logPixels("After charge trail correction phasTmp, phasChTrail: ", row.phasEvenOdd,
-                      row.phasTrailCorr);
+        logPixels("After charge trail correction phasTmp, phasChTrail: ", row.phasEvenOdd,
+                  row.phasTrailCorr);
     }
     row.phasCtiCorr = row.phasTrailCorr;
     if (!par_.cticor) return true;
+    logPixels("Performing CTI correction phasTmp, phasEvenOdd: ", row.phasTrailCorr,
+              row.phasCtiCorr);
     const CTIResult result = correctCTI(row.phasCtiCorr, row.event, par_, keywords_,
                                         calibration_.cti, calibration_.anomalies);
-    if (debug_)
-        logPixels("After CTI correction phasTmp, phasCTI: ", row.phasTrailCorr, row.phasCtiCorr);
+    logPixels("After CTI correction phasTmp, phasCTI: ", row.phasTrailCorr, row.phasCtiCorr);
     if (result == CTIResult::badEvent)
         fail("Bad event during CTI correction at row " + std::to_string(row.number) +
              ". Error status 2");
@@ -97,6 +97,11 @@ bool EventProcessor::correct(const Phas& phas, EventRow& row) {
 bool EventProcessor::grade(EventRow& row) {
     nullFirstGrading(row);
     Phas phas = row.phasCtiCorr;
+    if (qorlog::get_debug()) {
+        logDebug() << "Performing GRADE and PHA assigment on phasTmp" << std::endl;
+        for (const double ph : phas) logDebug() << ph << std::endl;
+        logDebug() << "Start gradePHA." << std::endl;
+    }
     if (!applyMask(phas, row.phasMask, par_.badpixopt)) return false;
     // An event that starts from its PHA keeps that and its GRADE.
     if (start_ == Stage::pha) return true;

@@ -43,7 +43,6 @@ private:
     const Keywords& keywords_;
     Calibration& calibration_;
     const Stage start_;
-    const bool debug_;
     Counts counts_;
 };
 

@@ -52,6 +52,11 @@ Exceptions findExceptions(int acty, int sinceInjection, RowRange anomaly,
         if (debug) logDebug() << "  CASE A: No CTI anomaly in column." << std::endl;
         return {sinceInjection, 0, 0};
     }
+    if (debug) {
+        logDebug() << "  There is an anomaly region in this column." << std::endl;
+        logDebug() << "  anomaly_min_pix = " << anomaly.first
+                   << ", anomaly_max_pix = " << anomaly.last << std::endl;
+    }
     if (keywords.m_ciStatus != 1) {
         if (debug) logDebug() << "  CASE D: CTI anomaly in column, but CI is off " << std::endl;
         return withoutInjection(acty, anomaly);
@@ -81,6 +86,7 @@ Exceptions findExceptions(int acty, int sinceInjection, RowRange anomaly,
 
 Transfers countTransfers(int acty, RowRange anomaly, int segmentIndex, const Keywords& keywords) {
     const int sinceInjection = rowsSinceInjection(acty, keywords);
+    if (qorlog::get_debug()) logDebug() << "  deltaY = " << sinceInjection << std::endl;
     const auto [unfilled, anomalous, anomalousUnfilled] =
         findExceptions(acty, sinceInjection, anomaly, keywords);
     const int frame = keywords.m_imgheght[segmentIndex] + keywords.m_winSt;

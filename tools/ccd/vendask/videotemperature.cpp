@@ -44,8 +44,11 @@ void logFailure(const VideoTemperature& found, double time, double vtMin, double
                         {"last time in loaded HK data = ", hk.m_time.back()}});
         if (time < hk.m_time.front())
             logDebug() << "event time less than first time loaded from HK file" << std::endl;
-        if (time > hk.m_time.back())
+        if (time > hk.m_time.back()) {
+            logDebugValues({{"numrows hk file = ", hk.m_time.size()},
+                            {"last element hk data struct = ", hk.m_time.back()}});
             logDebug() << "evet time greater than last time loaded from HK file" << std::endl;
+        }
     }
 }
 

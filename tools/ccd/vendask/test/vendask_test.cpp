@@ -242,6 +242,20 @@ TEST_F(Vendask, FindsCalibrationFilesInTheDatabase) {
     EXPECT_EQ(run(fromDatabase, database).status, 1);
 }
 
+TEST_F(Vendask, TellsInDebugModeHowAnEventWasCorrected) {
+    const CcdEvent masked{{"PHAS_MASK", std::vector<double>{0, 0, 1, 0, 0, 0, 0, 0, 0}},
+                          {"PHAS", std::vector<double>{1000, 0, 0, 0, 500, 0, 0, 0, 0}}};
+    writeFits(folder / "in.fits", {ccdEvents({eventWith(masked)})});
+    const ProgramResult result = run({{"debug", "yes"}, {"ctigrade", "yes"}});
+    ASSERT_EQ(result.status, 0) << result.err;
+    const std::string log = readText(folder / "run.log");
+    // At RAWX 99 and ACTY 200: 8 + 99 transfers of 1e-5 each, then 640 + 1 and 10 + 199.
+    for (const char* text :
+         {"] vt = 25", "] trailFracH = 0.00107", "] GOFFSET Case 2 found", "]   Y0 = 641",
+          "]   Y4 = 209", "] Pixel 2 has phasMask==1, badpixopt==2, set to -32768"})
+        EXPECT_THAT(log, HasSubstr(text));
+}
+
 TEST_F(Vendask, SaysWhatIsWrong) {
     const auto events = [this](const std::function<void(FitsTable&)>& change) {
         return [this, change] {
