@@ -1,7 +1,6 @@
 #include "eventfiles.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "openfile.h"
 #include "qorgen.h"
@@ -29,15 +28,6 @@ void requireColumns(qorfits::FilePtr events, const std::string& name,
 }
 
 }  // namespace
-
-void protectFiles(const std::vector<std::string>& names, const std::string& output) {
-    const std::string path = output.substr(output.starts_with('!'));
-    for (const std::string& name : names) {
-        std::error_code ignored;  // what isn't there can't be replaced
-        if (std::filesystem::equivalent(name.substr(0, name.find('[')), path, ignored))
-            fail("output " + path + " is also an input");
-    }
-}
 
 qorfits::FilePtr openEvents(const std::string& name) {
     qorfits::FilePtr events = nullptr;

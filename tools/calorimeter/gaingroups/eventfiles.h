@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "protectfiles.h"
 #include "qorfits.h"
 
 /// Where the events come from; all input files must agree.
@@ -25,9 +26,6 @@ struct TimeSpan {
         last = time;
     }
 };
-
-/// Throws when the output would take the place of one of these files.
-void protectFiles(const std::vector<std::string>& names, const std::string& output);
 
 /// Opens a file at the table that its name selects, else at EVENTS.
 qorfits::FilePtr openEvents(const std::string& name);

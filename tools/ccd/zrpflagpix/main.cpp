@@ -6,6 +6,7 @@
 #include "eventtable.h"
 #include "numberlist.h"
 #include "params.h"
+#include "protectfiles.h"
 #include "qorapp.h"
 #include "statusdefinition.h"
 #include "statusmapbuilder.h"
@@ -19,11 +20,19 @@ struct Outputs {
     qorfits::FilePtr events = nullptr, badPixels = nullptr, badImage = nullptr;
 };
 
+void protectInputs(const Params& par) {
+    for (const std::string& output : {par.outfile, par.outbadpix, par.outbadimg})
+        protectFiles({par.infile, par.badpixfile, par.hotpixfile, par.flickpixfile, par.maskfile},
+                     output);
+}
+
 void openEvents(const Params& par, qorfits::FilePtr& events) {
     qorfits::clone(par.infile, par.outfile, &events, true);
     if (qorfits::isPrimary(events)) qorfits::move(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
     checkInstrument(events, "input file");
+    // Asked for now, so that a run without them fails before its work.
+    for (const char* key : {"DETNAM", "TELESCOP"}) qorfits::getKeyValStr(events, key);
 }
 
 void createBadPixelOutputs(const Params& par, Outputs& files) {
@@ -35,6 +44,7 @@ void createBadPixelOutputs(const Params& par, Outputs& files) {
 }
 
 void initialize(Params& par, Outputs& files, PixelStatusMap& map) {
+    protectInputs(par);
     openEvents(par, files.events);
     qorfits::writeKeyComment(files.events, statusDefinition());
     if (!qorfits::keywordExists(files.events, "EVENTTHR"))
