@@ -2,6 +2,7 @@
 #include "eventheader.h"
 #include "loaders.h"
 #include "processing.h"
+#include "protectfiles.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
@@ -50,6 +51,9 @@ void loadCalibration(Params& par, const Observation& observation, Calibration& c
 }
 
 void initialize(Params& par, Run& run) {
+    protectFiles({par.hkfile, par.vtevnoddfile, par.chtrailfile, par.ctifile, par.spthfile,
+                  par.gainfile, par.patternfile},
+                 par.outfile);
     qorfits::clone(par.infile, par.outfile, &run.events, true);
     qorfits::move(run.events, "EVENTS");
     if (qorfits::numRows(run.events) == 0) fail("No rows in input event file");
