@@ -44,7 +44,8 @@ void seekBehindColumn(fitsfile* header, int number, int* status) {
     while (*status == 0 && next <= count) {
         fits_read_record(header, next, card, status);
         fits_get_keyname(card, name, &length, status);
-        if (!endsInNumber(name, number)) break;
+        // A long text goes on in the cards behind its own.
+        if (!endsInNumber(name, number) && std::string(name) != "CONTINUE") break;
         ++next;
     }
     fits_read_record(header, next - 1, card, status);

@@ -39,6 +39,7 @@ void RowWindow::setSpan(long long begin, long long length) {
 void RowWindow::drop() {
     first_ = 1;
     count_ = 0;
+    ahead_ = 1;
     changedBegin_ = unchanged;
     changedEnd_ = 0;
 }
@@ -148,6 +149,7 @@ void RowWindow::trim() {
     fits_delete_rows(table_, rows_ + 1, present - rows_, &status);
     check(status, "removing unused rows of " + where_);
     reserved_ = rows_;
+    drop();  // deleting rows packs the heap, so the cells' descriptors may have changed
 }
 
 }  // namespace qorfits

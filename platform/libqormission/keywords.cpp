@@ -14,7 +14,9 @@ bool describesObservation(const std::string& name, char* card) {
 void copyText(fitsfile* from, fitsfile* to, const char* name, int& status) {
     char *value = nullptr, comment[FLEN_COMMENT];
     fits_read_key_longstr(from, name, &value, comment, &status);
-    fits_update_key_longstr(to, name, value, comment, &status);
+    // The function for long texts deletes a keyword that is to become empty.
+    const auto update = status == 0 && *value ? fits_update_key_longstr : fits_update_key_str;
+    update(to, name, value, comment, &status);
     fits_free_memory(value, &status);
 }
 }  // namespace

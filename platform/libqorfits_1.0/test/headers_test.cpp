@@ -32,6 +32,8 @@ TEST_F(Headers, KeywordsKeepTheirValues) {
     EXPECT_EQ(qorfits::getKeyValStr(file, "NAME"), text);
     qorfits::writeKeyValStr(file, "NAME", "it's short", "now");
     EXPECT_EQ(qorfits::getKeyValStr(file, "NAME"), "it's short");
+    qorfits::writeKeyValStr(file, "NAME", "", "gone");
+    EXPECT_EQ(qorfits::getKeyValStr(file, "NAME"), "");
     qorfits::writeKeyValStr(file, "EXTNAME", "RENAMED", "");
     qorfits::writeKeyComment(file, "first line\n\n  third line");
     EXPECT_FALSE(qorfits::keywordExists(file, "NONE"));
@@ -118,6 +120,16 @@ TEST_F(Headers, NewColumnsAreDescribedInPlace) {
         EXPECT_THAT(readText(out), HasSubstr("/ what it is"));
         EXPECT_EQ(countRows(out, "EVENTS"), rows);
     }
+}
+
+TEST_F(Headers, ALongTextBehindAColumnsKeywordsStaysWhole) {
+    const std::string text(150, 'x');
+    qorfits::create(out, "", &file);
+    qorfits::addEmptyTbl(file, "EVENTS");
+    qorfits::insertColAfter(file, "TIME", "1D", "");
+    qorfits::writeKeyValStr(file, "NAME1", text, "ends in the column's number");
+    qorfits::setTUnit(file, "TIME", "s");
+    EXPECT_EQ(qorfits::getKeyValStr(file, "NAME1"), text);
 }
 
 TEST_F(Headers, ColumnsGoWithTheirData) {

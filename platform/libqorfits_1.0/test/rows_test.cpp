@@ -8,6 +8,7 @@
 #include "qorfits.h"
 #include "scratchfolder.h"
 
+using testing::_;
 using testing::AllOf;
 using testing::Each;
 using testing::ElementsAre;
@@ -226,6 +227,10 @@ TEST_F(Rows, RewrittenListsMayGrowAndShrink) {
     qorfits::lastRow(file);
     qorfits::nextRow(file);
     qorfits::writeRow(file);
+    // To ask for the size closes the gaps that the rewritten lists have left.
+    EXPECT_EQ(qorfits::getKeyValLLong(file, "NAXIS2"), 4);
+    qorfits::readRow(file);
+    EXPECT_THAT(list, ElementsAre(7, 8, _, _));
     qorfits::close(file);
     const std::vector<double> stored = readColumn(out, "EVENTS", "LIST");
     ASSERT_EQ(stored.size(), 7);
@@ -321,6 +326,21 @@ TEST_F(Rows, ColumnsAndKeywordsComeAtAnyTime) {
     EXPECT_EQ(readColumn(out, "EVENTS", "ADDED"), addeds);
     EXPECT_THAT(readColumn(out, "EVENTS", "LAST"), Each(0));
     EXPECT_THAT(readColumn(out, "BEHIND", "OTHER"), ElementsAre(3, 6, 9));
+}
+
+TEST_F(Rows, ANewTableCanBeReadFromItsStart) {
+    constexpr int count = 70000;  // a little more than the window holds
+    qorfits::create(out, "", &file);
+    qorfits::addEmptyTbl(file, "EVENTS");
+    qorfits::insertColAfter(file, "ROW", "1K", "");
+    int row = 0;
+    qorfits::Router router(file);
+    router.connectScalar(qorfits::readWrite, "ROW", row);
+    for (row = 1; row <= count; ++row, qorfits::nextRow(file)) qorfits::writeRow(file);
+    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
+        qorfits::readRow(file);
+        ASSERT_EQ(row, qorfits::currentRow(file));
+    }
 }
 
 TEST_F(Rows, EarlierRowsMayBeRewrittenInTheLoop) {

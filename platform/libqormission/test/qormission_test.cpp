@@ -53,10 +53,12 @@ TEST(CopyAllKeywords, TakesWhatDescribesTheObservation) {
                                        .key("TSTART", 100.25)
                                        .key("TLMIN2", 3)
                                        .key("OBSERVER", longText)
+                                       .key("OBJECT", "")
                                        .key("DATE", "2001-01-01")
                                        .key("CHECKSUM", "x")
                                        .row({1, 2})});
-    writeFits(folder / "out.fits", {FitsTable("GTI", {{"START", "1D"}}).key("TSTART", 7)});
+    writeFits(folder / "out.fits",
+              {FitsTable("GTI", {{"START", "1D"}}).key("TSTART", 7).key("OBJECT", "old")});
 
     qorfits::FilePtr from = nullptr, to = nullptr;
     qorfits::open(folder / "in.fits", "EVENTS", &from);
@@ -71,6 +73,7 @@ TEST(CopyAllKeywords, TakesWhatDescribesTheObservation) {
     EXPECT_EQ(key("MJDREFI"), "51910");
     EXPECT_EQ(std::stod(*key("TSTART")), 100.25);
     EXPECT_EQ(key("OBSERVER"), longText);
+    EXPECT_EQ(key("OBJECT"), "");
     EXPECT_EQ(key("NAXIS2"), "0");
     EXPECT_EQ(key("TTYPE1"), "START");
     for (const char* name : {"TTYPE2", "TLMIN2", "TUNIT1", "DATE", "CHECKSUM"})
