@@ -43,11 +43,21 @@ std::vector<HduPlace> findHdus(fitsfile* fits, const std::string& name) {
 
 void checkNothingFollows(const std::string& path, const std::vector<HduPlace>& places) {
     const DiskFile file(path, DiskFile::Mode::read);
-    std::string start(8, ' ');
-    const long long rest = file.size() - places.back().end;
-    if (rest > 0) file.read(places.back().end, start.data(), std::min(rest, 8LL));
-    if (start == "XTENSION")
-        fail(path + " is cut short within the header of HDU " + std::to_string(places.size() + 1));
+    std::string card(cardSize, ' ');
+    const auto readCard = [&](long long at) { file.read(at, card.data(), cardSize); };
+    const long long lastCard = file.size() - static_cast<long long>(cardSize);
+    long long at = places.back().end;
+    if (at > lastCard) return;
+    readCard(at);
+    if (!card.starts_with("XTENSION")) return;
+    // Asked for its reasons, CFITSIO may read beyond its memory.
+    while (!card.starts_with("END     ") && at + static_cast<long long>(cardSize) <= lastCard)
+        readCard(at += cardSize);
+    const long long blocks = at / static_cast<long long>(blockSize) + 1;
+    const bool whole =
+        card.starts_with("END     ") && blocks * static_cast<long long>(blockSize) <= file.size();
+    const std::string header = "the header of HDU " + std::to_string(places.size() + 1);
+    fail(whole ? header + " of " + path + " is broken" : path + " is cut short within " + header);
 }
 
 std::string makeRoom(std::string header, int spareCards) {

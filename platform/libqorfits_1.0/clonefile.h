@@ -18,7 +18,7 @@ struct HduPlace {
 /// The places of all HDUs; throws when the file ends within one.
 std::vector<HduPlace> findHdus(fitsfile* fits, const std::string& name);
 
-/// Throws when a header begins where the HDUs end: the file was cut within it.
+/// Throws when one more header begins where the HDUs end: CFITSIO passes over what it can't read.
 void checkNothingFollows(const std::string& path, const std::vector<HduPlace>& places);
 
 /// Writes a new file of the HDUs at these places; each header gets room for so many more cards.

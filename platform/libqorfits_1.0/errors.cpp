@@ -2,6 +2,8 @@
 
 #include <fitsio.h>
 
+#include <cerrno>
+#include <cstring>
 #include <stdexcept>
 
 void qorfits::fail(const std::string& message) { throw std::runtime_error(message); }
@@ -10,7 +12,8 @@ void qorfits::check(int status, const std::string& what) {
     if (status == 0) return;
     char text[FLEN_STATUS];
     fits_get_errstatus(status, text);
-    fail(what + ": " + text);
+    // CFITSIO calls a full disk by several names, a reading error among them.
+    fail(what + ": " + (errno == ENOSPC ? std::strerror(ENOSPC) : text));
 }
 
 qorfits::QuietErrors::QuietErrors() { fits_write_errmark(); }

@@ -24,6 +24,12 @@ void writeOutIfOpen(const std::string& path) {
     }
 }
 
+void removeOld(const std::string& output) {
+    std::error_code error;
+    std::filesystem::remove(output, error);
+    if (error) fail("output " + output + " can't be written: " + error.message());
+}
+
 /// Opens a file for reading at the HDU that its name selects.
 std::unique_ptr<QorFitsFile> openInput(const std::string& name) {
     writeOutIfOpen(inputPath(name));
@@ -66,7 +72,7 @@ void open(const std::string& name, const std::string& extension, FilePtr* file) 
 void create(const std::string& name, const std::string& templateName, FilePtr* file) {
     checkOutput(name);
     const std::string path = outputPath(name);
-    std::filesystem::remove(path);
+    removeOld(path);
     fitsfile* fits = nullptr;
     int status = 0, ignored = 0;
     fits_create_diskfile(&fits, path.c_str(), &status);
@@ -89,7 +95,7 @@ void clone(const std::string& input, const std::string& output, FilePtr* file, b
     if (plain) checkNothingFollows(source->path(), places);
     // Only now that the input is known to be whole may an old output go.
     const std::string path = outputPath(output);
-    std::filesystem::remove(path);
+    removeOld(path);
     try {
         if (plain)
             copyHdus(source->path(), places, path, room ? spareCards : 0);

@@ -90,6 +90,15 @@ TEST_F(Files, CutFilesAreRefusedAndLeaveTheOldOutput) {
     expectError([&] { qorfits::open(in, "ONE", &file); }, "in.fits[ONE]", "cut short");
 }
 
+TEST_F(Files, ABrokenTableIsNotLeftOutOfACopy) {
+    writeFits(in, {table("ONE", 1), table("TWO", 1)});
+    std::string bytes = readText(in);
+    const size_t width = bytes.find("NAXIS1  =", bytes.rfind("XTENSION"));
+    bytes.replace(width, 30, "NAXIS1  =                    3");
+    writeText(in, bytes);
+    expectError([&] { qorfits::clone(in, out, &file, true); }, "HDU 3 of " + in, "broken");
+}
+
 TEST_F(Files, OutputsReplaceOnlyWhatTheyMay) {
     const std::string before = readText(in);
     const std::string link = folder / "link.fits", twin = folder / "twin.fits";
