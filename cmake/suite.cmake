@@ -25,17 +25,21 @@ function(suite_library name)
   endif()
 endfunction()
 
-# suite_tool(NAME [FRAME LIBRARY] [SOURCES ...] [LINKS ...] [TESTS ...])
+# suite_tool(NAME [FILE FILENAME] [FRAME LIBRARY] [SOURCES ...] [LINKS ...] [TESTS ...])
 #
-# The program NAME from main.cpp, its calculations (SOURCES, the library NAME_core that its tests
-# link too) and its parameter file NAME.par. FRAME is what starts and ends it: toolrun, the standard
+# The program FILENAME (defaults to NAME) from main.cpp, its calculations (SOURCES, the library
+# NAME_core that its tests link too) and its parameter file FILENAME.par. FRAME is what starts and ends it: toolrun, the standard
 # frame, unless it says zwapprun, the frame with an application record.
 function(suite_tool name)
-  cmake_parse_arguments(ARG "" "FRAME" "SOURCES;LINKS;TESTS" ${ARGN})
+  cmake_parse_arguments(ARG "" "FILE;FRAME" "SOURCES;LINKS;TESTS" ${ARGN})
+  if(NOT ARG_FILE)
+    set(ARG_FILE ${name})
+  endif()
   if(NOT ARG_FRAME)
     set(ARG_FRAME toolrun)
   endif()
   add_executable(${name} main.cpp)
+  set_target_properties(${name} PROPERTIES OUTPUT_NAME ${ARG_FILE})
   target_link_libraries(${name} PRIVATE ${ARG_FRAME} ${ARG_LINKS})
   set(core "")
   if(ARG_SOURCES)
@@ -55,11 +59,27 @@ endfunction()
 # A GoogleTest program; PROGRAMS are those that it runs.
 function(suite_tests name)
   cmake_parse_arguments(ARG "" "" "SOURCES;LINKS;PROGRAMS" ${ARGN})
-  add_executable(${name} ${ARG_SOURCES})
-  target_link_libraries(${name} PRIVATE ${ARG_LINKS} testsupport GTest::gmock_main)
-  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/test)
+  suite_test_program(${name} SOURCES ${ARG_SOURCES} LINKS ${ARG_LINKS} testsupport GTest::gmock_main)
   if(ARG_PROGRAMS)
     add_dependencies(${name} ${ARG_PROGRAMS})
   endif()
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+endfunction()
+
+# suite_test_program(NAME SOURCES ... [LINKS ...])
+#
+# A program that only tests need, in the build folder's test/. Its own code isn't what is tested, so
+# it is compiled as fast as possible.
+function(suite_test_program name)
+  cmake_parse_arguments(ARG "" "" "SOURCES;LINKS" ${ARGN})
+  add_executable(${name} ${ARG_SOURCES})
+  target_link_libraries(${name} PRIVATE ${ARG_LINKS})
+  target_compile_options(${name} PRIVATE -O0)
+  if(SANITIZE)
+    target_compile_options(${name} PRIVATE -fno-sanitize=undefined)
+  endif()
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/test)
+  if(NOT BUILD_TESTING)
+    set_target_properties(${name} PROPERTIES EXCLUDE_FROM_ALL ON)
+  endif()
 endfunction()
