@@ -8,8 +8,8 @@
 namespace qorapp {
 
 /// Opens the parameter file, starts the log and makes the clobber, buffer and history settings
-/// known to all libraries. Standard parameters that can't be used are repaired, in the parameter
-/// file too. tag, "$Name: tool_1_0 $", holds the tool's version. Returns 0 or the status of what
+/// known to all libraries. Standard parameters that can't be used are repaired for this run.
+/// tag, "$Name: tool_1_0 $", holds the tool's version. Returns 0 or the status of what
 /// failed.
 int startUp(int argc, char** argv, const std::string& tag);
 /// Saves the parameter file and ends the log. Returns 0, or the parameter library's status when the

@@ -14,9 +14,8 @@
 namespace qorapp {
 namespace {
 
-/// A standard parameter that can't be used as it is, and the value that takes its place, in the
-/// parameter file too. Good values aren't saved: what the command line says for one run, such as
-/// clobber=yes, must not become the default of later ones.
+/// A standard parameter that can't be used as it is, and the value that takes its place in this
+/// run.
 struct Repair {
     std::string name, value, message;
 };

@@ -39,6 +39,7 @@ void Engine::open(const std::string& program, const std::vector<std::string>& ar
     const std::string path = provideUserFile(name, searchPath());
     file_ = ParameterFile(readFile(path), path);
     assigned_.clear();
+    lookedUp_.clear();
     for (const std::string& argument : arguments) assign(argument);
     path_ = path;
 }
@@ -107,7 +108,7 @@ auto Engine::query(const std::string& name, Convert convert) {
 
 void Engine::keep(Parameter& parameter, const std::string& value) {
     parameter.value = value;
-    if (file_.learns(parameter)) toSave_[parameter.name] = value;
+    if (file_.learns(parameter) && !lookedUp_.contains(&parameter)) toSave_[parameter.name] = value;
 }
 
 bool Engine::queryBool(const std::string& name) {
@@ -152,8 +153,9 @@ std::vector<std::string> Engine::names() {
 
 void Engine::set(const std::string& name, const std::string& value) {
     Parameter& parameter = find(name);
-    parameter.value = checkedValue(parameter, value);
-    toSave_[parameter.name] = parameter.value;
+    const std::string checked = checkedValue(parameter, value);
+    if (equalIgnoringCase(parameter.value, "QUIRN")) lookedUp_.insert(&parameter);
+    keep(parameter, checked);
 }
 
 void Engine::setFileCheck(FileCheck check) { fileCheck_ = check ? std::move(check) : canBeUsed; }

@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -24,7 +25,7 @@ public:
     /// program may be a path; arguments are name=value.
     void open(const std::string& program, const std::vector<std::string>& arguments);
     bool isOpen() const { return !path_.empty(); }
-    /// With save the learned values and those set by the program go to the file.
+    /// With save the learned values go to the file.
     void close(bool save);
 
     // Queries ask the user where the parameter's mode says so and the command line is silent. An
@@ -40,7 +41,8 @@ public:
     std::string currentText(const std::string& name);
     std::vector<std::string> names();
 
-    /// Keeps a value and saves it with the file, also where the command line gave the same one.
+    /// The value counts for this run, and is learned like an answer. But the file that a program
+    /// looked up for "QUIRN" suits one observation only, so that the parameter file keeps "QUIRN".
     void set(const std::string& name, const std::string& value);
 
     void allowQuestions(bool allow) { questionsAllowed_ = allow; }
@@ -65,6 +67,7 @@ private:
     std::string path_;  // of the user's file; empty when none is open
     ParameterFile file_;
     std::vector<const Parameter*> assigned_;  // by the command line
+    std::set<const Parameter*> lookedUp_;     // "QUIRN" until the program set the file's name
     std::map<std::string, std::string> toSave_;
 };
 

@@ -46,7 +46,9 @@ int vuq_trad_get_string(const char* name, char** value);
 /// The parameters' names in file order, ended by a null pointer.
 int vuq_trad_get_par_names(char*** names);
 
-// The value is kept and saved with the file.
+// The value counts for this run, its log and its history. It is the next run's default only where
+// the parameter's mode has an "l", and never in place of "QUIRN". So a result that scripts read
+// back from the parameter file needs the mode "hl".
 int vuq_trad_set_bool(const char* name, char value);
 int vuq_trad_set_int(const char* name, int value);
 int vuq_trad_set_double(const char* name, double value);

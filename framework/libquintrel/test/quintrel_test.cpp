@@ -8,7 +8,7 @@
 TEST(Quintrel, ReadsWritesAndExitsOnFailure) {
     const ScratchFolder folder;
     writeText(folder / "turn.par",
-              "title,s,h,\"twelve chars\",,,\"\"\nangle,r,h,1.5,,,\"\"\nsteps,i,h,4,,,\"\"\n"
+              "title,s,h,\"twelve chars\",,,\"\"\nangle,r,hl,1.5,,,\"\"\nsteps,i,hl,4,,,\"\"\n"
               "fast,b,h,yes,,,\"\"\n");
     setenv("PFILES", folder.path().c_str(), 1);
     setenv("ZOVTAQNOQUERY", "1", 1);
@@ -30,5 +30,5 @@ TEST(Quintrel, ReadsWritesAndExitsOnFailure) {
                 "Couldn't read paramater absent status=20");
     CloseDefaultPF();
     EXPECT_THAT(readText(folder / "turn.par"),
-                testing::HasSubstr("angle,r,h,0.1,,,\"\"\nsteps,i,h,5,"));
+                testing::HasSubstr("angle,r,hl,0.1,,,\"\"\nsteps,i,hl,5,"));
 }

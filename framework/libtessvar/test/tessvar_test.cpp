@@ -17,7 +17,7 @@ class Tessvar : public testing::Test {
 protected:
     Tessvar() {
         writeText(folder / "turn.par",
-                  "title,s,h,\"twelve chars\",,,\"\"\nangle,r,h,1.5,,,\"\"\nsteps,i,h,4,,,\"\"\n"
+                  "title,s,h,\"twelve chars\",,,\"\"\nangle,r,hl,1.5,,,\"\"\nsteps,i,hl,4,,,\"\"\n"
                   "fast,b,h,yes,,,\"\"\nmode,s,h,\"ql\",,,\"\"\n");
         setenv("PFILES", folder.path().c_str(), 1);
         setenv("ZOVTAQNOQUERY", "1", 1);
@@ -45,7 +45,7 @@ TEST_F(Tessvar, ReadsAndWritesEachType) {
     write_double_param("angle", 0.1);
     write_int_param("steps", 5);
     QMBClose(0);
-    EXPECT_THAT(readText(folder / "turn.par"), HasSubstr("angle,r,h,0.1,,,\"\"\nsteps,i,h,5,"));
+    EXPECT_THAT(readText(folder / "turn.par"), HasSubstr("angle,r,hl,0.1,,,\"\"\nsteps,i,hl,5,"));
 }
 
 TEST_F(Tessvar, CutsATextThatIsTooLongAndSaysSo) {

@@ -15,7 +15,7 @@ using testing::Not;
 namespace {
 const char* const parameters =
     "number,r,a,,-1000,1000,\"Number to halve\"\n"
-    "half,r,h,0,,,\"Its half, set by the program\"\n"
+    "half,r,hl,0,,,\"Its half, set by the program\"\n"
     "status,i,h,0,,,\"Status to end with\"\n"
     "chatter,i,h,1,0,3,\"Terminal chatter\"\n"
     "clobber,b,h,no,,,\"Replace existing files?\"\n"
@@ -30,19 +30,19 @@ TEST(OlderTool, RunsAndEndsAsItsParametersSay) {
         int status;
         std::string out, err, saved;
     } cases[] = {
-        {{"number=7"}, 0, "Half of 7 is 3.5\n", "", "half,r,h,3.5,"},
-        {{"number=5", "chatter=0"}, 0, "", "", "half,r,h,2.5,"},
+        {{"number=7"}, 0, "Half of 7 is 3.5\n", "", "half,r,hl,3.5,"},
+        {{"number=5", "chatter=0"}, 0, "", "", "half,r,hl,2.5,"},
         {{"number=3", "status=5"},
          5,
          "Half of 3 is 1.5\n",
          "Error 5\nERROR: Input/output error\n" + std::string(goodbye) + "5\n",
-         "half,r,h,1.5,"},
+         "half,r,hl,1.5,"},
         {{"number=2000"},
          -3034 & 0xff,
          "Couldn't read parameter number status=-3034\natt_fatal: code=-3034\n",
          "parameter number: '2000' is above the maximum of 1000\n",
-         "half,r,h,0,"},
-        {{"numbr=3"}, -3019 & 0xff, "", "there is no parameter 'numbr'\n", "half,r,h,0,"},
+         "half,r,hl,0,"},
+        {{"numbr=3"}, -3019 & 0xff, "", "there is no parameter 'numbr'\n", "half,r,hl,0,"},
     };
     for (const auto& [arguments, status, out, err, saved] : cases) {
         const ScratchFolder folder;

@@ -19,7 +19,7 @@ struct StandardFrame : testing::Test {
                   "count,i,h,3,1,9,\"A count\"\n"
                   "scale,r,h,0.5,,,\"A scale\"\n"
                   "mirror,b,h,no,,,\"Change the sign?\"\n"
-                  "result,s,h,\"\",,,\"Written back\"\n"
+                  "result,s,hl,\"\",,,\"Written back\"\n"
                   "chatter,i,h,2,0,3,\"Verbosity\"\n"
                   "clobber,b,h,no,,,\"Replace outputs?\"\n"
                   "history,b,h,yes,,,\"Write history?\"\n"
@@ -99,20 +99,18 @@ TEST_F(StandardFrame, DoesNotStartWithoutItsLog) {
 
 TEST_F(StandardFrame, RepairsStandardParameters) {
     const struct {
-        std::string argument, message, saved;
+        std::string argument, message;
     } cases[] = {
-        {"chatter=-1", "Chatter too small; resetting to minimum value of 0", "chatter,i,h,0,"},
-        {"chatter=9", "Chatter too large; resetting to maximum value of 3", "chatter,i,h,3,"},
-        {"buffer=-5", "buffer parameter set smaller than -1; resetting buffer to -1",
-         "buffer,i,h,-1,"},
-        {"clobber=perhaps", "error reading clobber parameter; setting clobber to false",
-         "clobber,b,h,no,"},
+        {"chatter=-1", "Chatter too small; resetting to minimum value of 0"},
+        {"chatter=9", "Chatter too large; resetting to maximum value of 3"},
+        {"buffer=-5", "buffer parameter set smaller than -1; resetting buffer to -1"},
+        {"clobber=perhaps", "error reading clobber parameter; setting clobber to false"},
     };
-    for (const auto& [argument, message, saved] : cases) {
+    for (const auto& [argument, message] : cases) {
         EXPECT_EQ(run({argument}).status, 0) << argument;
         EXPECT_THAT(log(), HasSubstr(message));
-        EXPECT_THAT(parameters(), HasSubstr(saved));
     }
+    EXPECT_THAT(parameters(), HasSubstr("chatter,i,h,2,")) << "a slip in one run doesn't stay";
 }
 
 TEST_F(StandardFrame, CatchesNothingInDebugMode) {

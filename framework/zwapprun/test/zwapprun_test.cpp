@@ -18,7 +18,7 @@ struct RecordFrame : testing::Test {
         writeText(folder / "recordtool.par",
                   "count,i,h,3,1,9,\"A count\"\n"
                   "scale,r,h,0.5,,,\"A scale\"\n"
-                  "result,r,h,0,,,\"Written back\"\n"
+                  "result,r,hl,0,,,\"Written back\"\n"
                   "notes,s,h,\"\",,,\"A text\"\n" +
                       others);
     }
@@ -42,7 +42,7 @@ TEST_F(RecordFrame, ReadsParametersLogsAndSaves) {
     EXPECT_EQ(result.out, "recordtool: INFO: 2.5\n");
     EXPECT_EQ(result.err, "");
     EXPECT_THAT(readText(folder / "run.log"), HasSubstr("recordtool: INFO: detail\n"));
-    EXPECT_THAT(readText(folder / "recordtool.par"), HasSubstr("result,r,h,2.5,"));
+    EXPECT_THAT(readText(folder / "recordtool.par"), HasSubstr("result,r,hl,2.5,"));
 }
 
 TEST_F(RecordFrame, LogsAWholeParameterListAfterAnError) {

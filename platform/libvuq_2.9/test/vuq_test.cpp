@@ -30,6 +30,8 @@ infile,f,a,"a.fits",,,"Event file"
 gtifile,fr,h,"none",,,"Intervals"
 period,r,a,4,0.1,10,"Period (s)"
 bins,i,h,16,1,100,"Bins"
+events,i,hl,0,0,,"Events folded"
+gainfile,s,hl,"QUIRN",,,"Gain file"
 shape,s,h,"sine","sine|square",,"Shape"
 clobber,b,h,no,,,"Replace the output?"
 mode,s,h,"ql",,,""
@@ -76,7 +78,7 @@ protected:
 
 }  // namespace
 
-TEST_F(Vuq, SavesWhatIsLearnedOrSetAndNothingElse) {
+TEST_F(Vuq, SavesWhatIsLearnedAndNothingElse) {
     ASSERT_EQ(open({"PERIOD=2.5", "clobber=y", "bins=8", "shape=square"}), 0);
     double period = 0;
     char clobber = 0;
@@ -84,9 +86,9 @@ TEST_F(Vuq, SavesWhatIsLearnedOrSetAndNothingElse) {
     EXPECT_EQ(vuq_trad_query_bool("clobber", &clobber), 0);
     EXPECT_EQ(period, 2.5);
     EXPECT_EQ(clobber, 1);
-    // The file tells which value the program used, here the command line's.
-    EXPECT_EQ(vuq_trad_set_string("shape", "square"), 0);
     EXPECT_EQ(vuq_trad_set_int("BINS", 32), 0);
+    EXPECT_EQ(current("bins"), "32") << "for this run only";
+    EXPECT_EQ(vuq_trad_set_int("events", 1200), 0);
     EXPECT_EQ(vuq_trad_set_string("infile", "b,\"c\".fits"), 0);
     EXPECT_EQ(vuq_trad_close(1), 0);
 
@@ -94,16 +96,38 @@ TEST_F(Vuq, SavesWhatIsLearnedOrSetAndNothingElse) {
 infile,f,a,"b,""c"".fits",,,"Event file"
 gtifile,fr,h,"none",,,"Intervals"
 period,r,a,2.5,0.1,10,"Period (s)"
-bins,i,h,32,1,100,"Bins"
-shape,s,h,"square","sine|square",,"Shape"
+bins,i,h,16,1,100,"Bins"
+events,i,hl,1200,0,,"Events folded"
+gainfile,s,hl,"QUIRN",,,"Gain file"
+shape,s,h,"sine","sine|square",,"Shape"
 clobber,b,h,no,,,"Replace the output?"
 mode,s,h,"ql",,,""
 )par");
     ASSERT_EQ(open({}), 0);
     EXPECT_EQ(current("infile"), "b,\"c\".fits");
-    EXPECT_EQ(vuq_trad_set_int("bins", 64), 0);
+    EXPECT_EQ(vuq_trad_set_int("events", 64), 0);
     EXPECT_EQ(vuq_trad_close(0), 0);
-    EXPECT_THAT(readText(userFile), HasSubstr("bins,i,h,32,"));
+    EXPECT_THAT(readText(userFile), HasSubstr("events,i,hl,1200,"));
+}
+
+TEST_F(Vuq, AFileLookedUpForOneObservationDoesNotServeTheNext) {
+    const auto query = [] {
+        char* text = nullptr;
+        EXPECT_EQ(vuq_trad_query_string("gainfile", &text), 0);
+        const std::string value = text;
+        std::free(text);
+        return value;
+    };
+    for (const char* asked : {"mine.fits", "QUIRN"}) {
+        ASSERT_EQ(open({std::string("gainfile=") + asked}), 0);
+        EXPECT_EQ(query(), asked);
+        vuq_trad_set_string("gainfile", "gain1975.fits");
+        vuq_trad_set_string("gainfile", "gain1976.fits");
+        EXPECT_EQ(query(), "gain1976.fits") << "as the log and the history tell it";
+        EXPECT_EQ(vuq_trad_close(1), 0);
+        ASSERT_EQ(open({}), 0);
+        EXPECT_EQ(query(), std::string(asked) == "QUIRN" ? "QUIRN" : "gain1976.fits");
+    }
 }
 
 TEST_F(Vuq, TellsWhyAValueDoesNotFit) {
@@ -190,7 +214,6 @@ TEST_F(Vuq, ANewerSystemFileBringsItsDefaultsButKeepsLearnedValues) {
     double period = 0;
     vuq_trad_query_double("period", &period);
     vuq_trad_set_string("infile", "computed.fits");
-    vuq_trad_set_int("bins", 99);
     ASSERT_EQ(vuq_trad_close(1), 0);
 
     writeText(systemFile,
@@ -214,7 +237,7 @@ TEST_F(Vuq, ParallelRunsNeverMeetAHalfWrittenFile) {
         int failures = 0;
         for (int run = 0; run < 40; ++run) {
             failures += open({}) != 0 || current("mode") != "ql";
-            vuq_trad_set_int("bins", 1 + (run + child) % 100);
+            vuq_trad_set_int("events", 1 + (run + child) % 100);
             failures += vuq_trad_close(1) != 0;
         }
         _exit(failures != 0);

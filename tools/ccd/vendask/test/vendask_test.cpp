@@ -236,7 +236,9 @@ TEST_F(Vendask, FindsCalibrationFilesInTheDatabase) {
     ASSERT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(column("PI"), ElementsAre(1525));
     EXPECT_THAT(readText(folder / "run.log"), HasSubstr("gain.fits"));
-    EXPECT_THAT(readText(folder / "vendask.par"), HasSubstr("gain.fits"));
+    EXPECT_THAT(readText(folder / "out.fits"), HasSubstr("gain.fits")) << "in its history";
+    EXPECT_THAT(readText(folder / "vendask.par"), HasSubstr("gainfile,s,h,\"QUIRN\""))
+        << "the next observation may need another file";
 
     writeFits(folder / "in.fits", {ccdEvents({eventWith({})}).key("DATAMODE", "WINDOW2")});
     EXPECT_EQ(run(fromDatabase, database).status, 1);

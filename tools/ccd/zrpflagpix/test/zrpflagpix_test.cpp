@@ -107,7 +107,7 @@ TEST(Zrpflagpix, FlagsEventsOnSpecialPixels) {
         readText(folder / "out.fits"),
         HasSubstr("COMMENT 28    (vendask - vtevnodd) Lack of video temp HK at time close to "
                   "event"));
-    EXPECT_THAT(readText(folder / "zrpflagpix.par"), HasSubstr("mask.fits"));
+    EXPECT_THAT(readText(folder / "out.fits"), HasSubstr("mask.fits")) << "in its history";
 }
 
 TEST(Zrpflagpix, FlagsEventsByTheObservationsSettings) {
