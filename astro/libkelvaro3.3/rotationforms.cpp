@@ -1,0 +1,101 @@
+// One form of an attitude from another.
+#include <algorithm>
+#include <cmath>
+
+#include "angles.h"
+#include "atrotation.h"
+
+namespace {
+
+// Closer than this the z axes of both frames are taken for parallel.
+constexpr double parallel = 0.999999999999;
+constexpr double noDirection = 1e-12;
+
+bool isTiny(double a, double b) {
+    return std::fabs(a) <= noDirection && std::fabs(b) <= noDirection;
+}
+
+}  // namespace
+
+int atEulerToRM(const AtEuler* ea, AtRotMat* rm) {
+    const double cosPhi = std::cos(ea->phi), sinPhi = std::sin(ea->phi);
+    const double cosTheta = std::cos(ea->theta), sinTheta = std::sin(ea->theta);
+    const double cosPsi = std::cos(ea->psi), sinPsi = std::sin(ea->psi);
+    *rm = {{{cosPsi * cosTheta * cosPhi - sinPsi * sinPhi,
+             cosPsi * cosTheta * sinPhi + sinPsi * cosPhi, -cosPsi * sinTheta},
+            {-sinPsi * cosTheta * cosPhi - cosPsi * sinPhi,
+             -sinPsi * cosTheta * sinPhi + cosPsi * cosPhi, sinTheta * sinPsi},
+            {cosPhi * sinTheta, sinPhi * sinTheta, cosTheta}}};
+    return 0;
+}
+
+int atEulerToQuat(const AtEuler* ea, AtQuat* q) {
+    AtRotMat rm;
+    atEulerToRM(ea, &rm);
+    return atRMToQuat(&rm, q);
+}
+
+int atRMToEuler(const AtRotMat* rm, AtEuler* ea) {
+    const AtRotMat& r = *rm;
+    if (std::fabs(r[2][2]) > parallel) {
+        const double sign = r[2][2] > 0 ? 1 : -1;
+        *ea = {kelvaro::wrapped(std::atan2(sign * r[0][1], sign * r[0][0])),
+               sign > 0 ? 0 : kelvaro::pi, 0};
+        return 0;
+    }
+    ea->theta = std::acos(r[2][2]);
+    if (isTiny(r[2][0], r[2][1])) {
+        ea->phi = 0;
+        return -2;
+    }
+    ea->phi = std::atan2(r[2][1], r[2][0]);
+    if (isTiny(r[0][2], r[1][2])) {
+        ea->psi = 0;
+        return -2;
+    }
+    ea->phi = kelvaro::wrapped(ea->phi);
+    ea->psi = kelvaro::wrapped(std::atan2(r[1][2], -r[0][2]));
+    return 0;
+}
+
+int atRMToQuat(const AtRotMat* rm, AtQuat* q) {
+    const AtRotMat& r = *rm;
+    // Four times the square of each component. Dividing by the largest one loses no digits.
+    const double squares[4] = {1 + r[0][0] - r[1][1] - r[2][2], 1 - r[0][0] + r[1][1] - r[2][2],
+                               1 - r[0][0] - r[1][1] + r[2][2], 1 + r[0][0] + r[1][1] + r[2][2]};
+    const auto largest = std::max_element(squares, squares + 4) - squares;
+    const double component = std::sqrt(squares[largest]) / 2;
+    const double f = 1 / (4 * component);
+    const double xy = (r[0][1] + r[1][0]) * f, xz = (r[2][0] + r[0][2]) * f;
+    const double yz = (r[1][2] + r[2][1]) * f;
+    const double xw = (r[1][2] - r[2][1]) * f, yw = (r[2][0] - r[0][2]) * f;
+    const double zw = (r[0][1] - r[1][0]) * f;
+    switch (largest) {
+        case 0:
+            *q = {component, xy, xz, xw};
+            break;
+        case 1:
+            *q = {xy, component, yz, yw};
+            break;
+        case 2:
+            *q = {xz, yz, component, zw};
+            break;
+        default:
+            *q = {xw, yw, zw, component};
+    }
+    return 0;
+}
+
+int atQuatToRM(const AtQuat* q, AtRotMat* rm) {
+    const auto [x, y, z, w] = *q;
+    *rm = {{{x * x - y * y - z * z + w * w, 2 * (x * y + z * w), 2 * (x * z - y * w)},
+            {2 * (x * y - z * w), -x * x + y * y - z * z + w * w, 2 * (y * z + x * w)},
+            {2 * (x * z + y * w), 2 * (y * z - x * w), -x * x - y * y + z * z + w * w}}};
+    return 0;
+}
+
+int atQuatToEuler(const AtQuat* q, AtEuler* ea) {
+    AtRotMat rm;
+    atQuatToRM(q, &rm);
+    return atRMToEuler(&rm, ea);
+}
