@@ -18,5 +18,7 @@ void qormission::checkEmptyTable(qorfits::FilePtr file, const std::string& fileN
 }
 
 bool procstatus::processRow(const char* bits) {
-    return std::all_of(bits, bits + bitCount, [](char bit) { return bit == 0; });
+    const auto isZero = [](char bit) { return bit == 0; };
+    return std::all_of(bits, bits + outOfOrder, isZero) &&
+           std::all_of(bits + outOfOrder + 1, bits + bitCount, isZero);
 }

@@ -40,8 +40,12 @@ void copyAllKeywords(qorfits::FilePtr from, qorfits::FilePtr to, int kind);
 }  // namespace qormission
 
 namespace procstatus {
-enum { bitCount = 32 };
-/// True when a row may be processed: all of its 32 PROC_STATUS bits, one byte each, are 0.
+enum {
+    outOfOrder = 21,  ///< the row lies later in its file than in time; it is good all the same
+    bitCount = 32
+};
+/// True when a row may be processed: all of its 32 PROC_STATUS bits, one byte each, are 0, but for
+/// the one that means out of order.
 bool processRow(const char* bits);
 }  // namespace procstatus
 #pragma GCC visibility pop

@@ -93,9 +93,12 @@ TEST(CheckEmptyTable, RefusesATableWithoutRows) {
     qorfits::close(file);
 }
 
-TEST(ProcessRow, NeedsAllBitsClear) {
-    char bits[procstatus::bitCount] = {};
-    EXPECT_TRUE(procstatus::processRow(bits));
-    bits[31] = 1;
-    EXPECT_FALSE(procstatus::processRow(bits));
+TEST(ProcessRow, NeedsAllBitsClearButTheOneForOrder) {
+    char clear[procstatus::bitCount] = {};
+    EXPECT_TRUE(procstatus::processRow(clear));
+    for (int bit = 0; bit < procstatus::bitCount; ++bit) {
+        char bits[procstatus::bitCount] = {};
+        bits[bit] = 1;
+        EXPECT_EQ(procstatus::processRow(bits), bit == 21) << bit;
+    }
 }

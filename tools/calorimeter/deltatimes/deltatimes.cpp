@@ -1,0 +1,22 @@
+#include "deltatimes.h"
+
+#include <cstdlib>
+
+#include "qorgen.h"
+#include "qormission.h"
+#include "report.h"
+
+std::optional<double> DeltaTimeFile::numberIn(const std::string& text) {
+    if (qorgen::isNumber(text)) return std::strtod(text.c_str(), nullptr);
+    if (!name_.empty() && name_ != text) fail(conflict_);
+    name_ = text;
+    return {};
+}
+
+qorqmv::qmvdt::QMVTimeIntervals DeltaTimeFile::load(const std::string& date, double time) {
+    name_ = qormission::quirn::resolve(name_, "delta-t", "QMV", "-", "DELTIMES", date, "-",
+                                       qormission::getTELESCOPString());
+    qorqmv::qmvdt::QMVTimeIntervals intervals{};
+    qorqmv::qmvdt::loadQMVTimeIntervals(name_, time, intervals);
+    return intervals;
+}

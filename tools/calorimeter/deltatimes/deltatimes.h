@@ -1,0 +1,26 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "qorqmv.h"
+
+/// The delta-time file of a run. Each time parameter holds a number or names the file; those that
+/// name it must name the same.
+class DeltaTimeFile {
+public:
+    /// conflict is the message for parameters that name different files.
+    explicit DeltaTimeFile(std::string conflict) : conflict_(std::move(conflict)) {}
+
+    /// The number in a parameter's text; nothing when the value is to come from the file.
+    std::optional<double> numberIn(const std::string& text);
+    bool isNamed() const { return !name_.empty(); }
+    /// What the file says for a mission time. date is that of the observation, for the calibration
+    /// database.
+    qorqmv::qmvdt::QMVTimeIntervals load(const std::string& date, double time);
+    /// As the parameters name it; the file that was found, once it's loaded.
+    const std::string& name() const { return name_; }
+
+private:
+    std::string conflict_, name_;
+};

@@ -1,0 +1,17 @@
+#include "deltatimes.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+TEST(DeltaTimeFile, IsOneForAllParametersThatNameIt) {
+    DeltaTimeFile file("one file only");
+    EXPECT_EQ(file.numberIn("0.07"), 0.07);
+    EXPECT_FALSE(file.isNamed());
+    EXPECT_EQ(file.numberIn("QUIRN"), std::nullopt);
+    EXPECT_EQ(file.numberIn("QUIRN"), std::nullopt);
+    EXPECT_TRUE(file.isNamed());
+    EXPECT_THAT([&] { file.numberIn("deltimes.fits"); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("one file only")));
+}
