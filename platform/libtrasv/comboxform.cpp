@@ -1,15 +1,21 @@
-#include "trasv.h"
+#include "comboxform.h"
 
-COMBOXFORM* allocateComboXform() { return new COMBOXFORM{new XFORM2D{{{1, 0}, {0, 1}}, 0, 0}}; }
+COMBOXFORM* allocateComboXform() { return new COMBOXFORM{allocateXform2d()}; }
 
 void destroyComboXform(COMBOXFORM* combo) {
     if (!combo) return;
-    delete combo->linear;
+    destroyXform2d(combo->linear);
     delete combo;
 }
 
+void applyXform2dAfterComboXform(COMBOXFORM* combo, const XFORM2D* next) {
+    combineXform2ds(combo->linear, combo->linear, next);
+}
+
+int invertComboXform(COMBOXFORM* inverse, const COMBOXFORM* combo) {
+    return invertXform2d(inverse->linear, combo->linear);
+}
+
 void applyComboXform(const COMBOXFORM* combo, double* xOut, double* yOut, double x, double y) {
-    const XFORM2D& linear = *combo->linear;
-    *xOut = linear.rot[0][0] * x + linear.rot[0][1] * y + linear.xshift;
-    *yOut = linear.rot[1][0] * x + linear.rot[1][1] * y + linear.yshift;
+    applyXform2dToContinuousCoords(combo->linear, xOut, yOut, x, y);
 }

@@ -1,25 +1,13 @@
-/// The coordinate library: transforms between pixel grids.
+/// The coordinate library: transforms between pixel grids, rotations, pointings and alignments.
+///
+/// The record that a function works with comes first, then its results, then its inputs. A result
+/// may be one of the inputs. Functions without a status can't fail. What allocate... returns is
+/// released with the destroy... of its kind, which accept null pointers.
 #pragma once
 
-#pragma GCC visibility push(default)
-extern "C" {
-
-/// x' = rot[0][0] x + rot[0][1] y + xshift, y' = rot[1][0] x + rot[1][1] y + yshift.
-struct XFORM2D {
-    double rot[2][2];
-    double xshift, yshift;
-};
-
-/// A transform made of several; the library alone makes and releases them.
-struct COMBOXFORM {
-    XFORM2D* linear;  ///< the caller fills it in place
-};
-
-/// The identity, until the caller changes its linear part.
-COMBOXFORM* allocateComboXform();
-/// Releases the linear part too; accepts a null pointer.
-void destroyComboXform(COMBOXFORM* combo);
-/// The outputs may be the variables that the inputs came from.
-void applyComboXform(const COMBOXFORM* combo, double* xOut, double* yOut, double x, double y);
-}
-#pragma GCC visibility pop
+#include "comboxform.h"
+#include "detsky.h"
+#include "pointing.h"
+#include "projection.h"
+#include "rotation.h"
+#include "xform2d.h"

@@ -1,0 +1,33 @@
+/// Linear transforms between pixel grids.
+#pragma once
+
+#include <cstdio>
+
+#pragma GCC visibility push(default)
+extern "C" {
+
+/// x' = rot[0][0] x + rot[0][1] y + xshift, y' = rot[1][0] x + rot[1][1] y + yshift.
+struct XFORM2D {
+    double rot[2][2];
+    double xshift, yshift;
+};
+
+XFORM2D* allocateXform2d();  ///< the identity
+void destroyXform2d(XFORM2D* xform);
+
+void setXform2dToTranslation(XFORM2D* xform, double xShift, double yShift);
+void setXform2dToScaling(XFORM2D* xform, double xFactor, double yFactor, double xCenter,
+                         double yCenter);
+/// Turns from x towards y, by the angle with this sine and cosine.
+void setXform2dToRotation(XFORM2D* xform, double sine, double cosine, double xCenter,
+                          double yCenter);
+void copyXform2d(XFORM2D* copy, const XFORM2D* xform);
+void combineXform2ds(XFORM2D* combined, const XFORM2D* first, const XFORM2D* second);
+/// Non-zero, with the result unchanged, where a transform has no inverse.
+int invertXform2d(XFORM2D* inverse, const XFORM2D* xform);
+
+void applyXform2dToContinuousCoords(const XFORM2D* xform, double* xOut, double* yOut, double x,
+                                    double y);
+void printXform2d(const XFORM2D* xform, FILE* stream);  ///< two lines
+}
+#pragma GCC visibility pop
