@@ -8,7 +8,9 @@
 /// Some functions keep state for the process, as their comments tell: use them from one thread.
 #pragma once
 
+#include "atframes.h"
 #include "atorbit.h"
 #include "atrotation.h"
+#include "atsolarsystem.h"
 #include "attime.h"
 #include "atvector.h"
