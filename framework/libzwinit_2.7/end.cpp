@@ -1,6 +1,7 @@
 #include <cstring>
 #include <string>
 
+#include "outputs.h"
 #include "parameterfile.h"
 #include "qmb.h"
 #include "zwinit.h"
@@ -22,7 +23,7 @@ void dumpFitsErrors() {
     char message[FLEN_ERRMSG];
     if (!fits_read_errmsg(message)) return;
     std::fprintf(zoverr, "Dumping CFITSIO error stack:\n%s", rule);
-    do std::fprintf(zoverr, "%s\n", message);
+    do std::fprintf(zoverr, "%s\n", withFinalNames(message).c_str());
     while (fits_read_errmsg(message));
     std::fprintf(zoverr, "%sCFITSIO error stack dump complete.\n", rule);
 }

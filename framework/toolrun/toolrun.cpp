@@ -2,6 +2,7 @@
 
 #include <iostream>
 
+#include "outputs.h"
 #include "qorapp.h"
 
 namespace {
@@ -16,6 +17,7 @@ bool succeeds(
         step();
         return true;
     } catch (const std::exception& error) {
+        setRunFailed();
         beforeReport();
         qorlog::macro_err("main").prefix() << label << error.what() << std::endl;
         return false;

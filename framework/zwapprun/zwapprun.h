@@ -3,6 +3,7 @@
 ///     AppData record{};
 ///     int status = startUp(argc, argv, "$Name: tool_1_0 $", &record);
 ///     if (status == 0) ...                   // the tool's steps
+///     if (status != 0) setRunFailed();       // before outputs are closed: see outputs.h
 ///     if (shutDown(&record) != 0) ...        // always, also after a failed start-up
 #pragma once
 

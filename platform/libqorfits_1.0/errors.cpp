@@ -6,7 +6,11 @@
 #include <cstring>
 #include <stdexcept>
 
-void qorfits::fail(const std::string& message) { throw std::runtime_error(message); }
+#include "outputs.h"
+
+void qorfits::fail(const std::string& message) {
+    throw std::runtime_error(withFinalNames(message));
+}
 
 void qorfits::check(int status, const std::string& what) {
     if (status == 0) return;

@@ -35,8 +35,8 @@ fitsfile* openForUpdate(const std::string& path, int hdu) {
     return fits;
 }
 
-QorFitsFile::QorFitsFile(fitsfile* fits, std::string path, bool writable)
-    : fits_(fits), path_(std::move(path)), writable_(writable), windowRows_(getBuffer()) {
+QorFitsFile::QorFitsFile(fitsfile* fits, std::string path, std::unique_ptr<OutputDraft> output)
+    : fits_(fits), path_(std::move(path)), output_(std::move(output)), windowRows_(getBuffer()) {
     registry().push_back(this);
 }
 
@@ -67,10 +67,10 @@ void QorFitsFile::reload() {
     if (loaded_ && isTable_) window_.writeBack();
     int status = 0, type = 0;
     // Brings CFITSIO's own picture of the table up to date with the keywords, and these with it.
-    if (writable_) fits_set_hdustruc(fits_, &status);
+    if (output_) fits_set_hdustruc(fits_, &status);
     fits_get_hdu_type(fits_, &type, &status);
     check(status, "reading the structure of " + where());
-    if (!writable_) checkComplete(fits_, where());
+    if (!output_) checkComplete(fits_, where());
     if (hdu() != hdu_) row_ = 1;
     hdu_ = hdu();
     isTable_ = type == BINARY_TBL;
@@ -83,7 +83,7 @@ void QorFitsFile::reload() {
 }
 
 void QorFitsFile::writeOut() {
-    if (!loaded_ || !isTable_ || !writable_) return;
+    if (!loaded_ || !isTable_ || !output_) return;
     window_.writeBack();
     window_.trim();
     int status = 0;
@@ -98,7 +98,7 @@ void QorFitsFile::rewriteFile(Task task) {
     fits_close_file(std::exchange(fits_, nullptr), &status);
     check(status, "writing " + path_);
     task();
-    fits_ = openForUpdate(path_, hdu_);
+    fits_ = openForUpdate(output_->path(), hdu_);
     loaded_ = false;
 }
 
@@ -108,7 +108,7 @@ void QorFitsFile::applyDraft() {
     const TableMove move = draft->move(fits_);
     const std::string header = draft->fullHeader(fits_);
     rewriteFile([&] {
-        DiskFile file(path_, DiskFile::Mode::update);
+        DiskFile file(output_->path(), DiskFile::Mode::update);
         moveTable(file, move, header);
         file.close();
     });
@@ -120,7 +120,7 @@ void QorFitsFile::putBehindAside() {
     LONGLONG end = 0;
     fits_get_hduaddrll(fits_, nullptr, nullptr, &end, &status);
     check(status, "reading the size of " + where());
-    rewriteFile([&] { behind_ = std::make_unique<HdusBehind>(path_, end); });
+    rewriteFile([&] { behind_ = std::make_unique<HdusBehind>(output_->path(), end); });
 }
 
 void QorFitsFile::putBehindBack() {
@@ -130,7 +130,7 @@ void QorFitsFile::putBehindBack() {
 }
 
 void QorFitsFile::requireWritable() {
-    if (!writable_) fail(path_ + " is open for reading only");
+    if (!output_) fail(path_ + " is open for reading only");
 }
 
 fitsfile* QorFitsFile::toReadKeywords() {
@@ -312,10 +312,11 @@ void QorFitsFile::noteCopy(int hdus) {
 
 void QorFitsFile::close() {
     if (!fits_) return;
-    if (writable_) updates_.carryOut(settled(), path_);
+    if (output_) updates_.carryOut(settled(), path_);
     int status = 0;
     fits_close_file(std::exchange(fits_, nullptr), &status);
     check(status, "closing " + path_);
+    if (output_) output_->finish();
 }
 
 }  // namespace qorfits

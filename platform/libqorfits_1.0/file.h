@@ -9,6 +9,7 @@
 #include "hdusbehind.h"
 #include "headerupdates.h"
 #include "layout.h"
+#include "outputs.h"
 #include "qorfits.h"
 #include "rowwindow.h"
 #include "tabledraft.h"
@@ -19,16 +20,17 @@ namespace qorfits {
 /// columns.
 class QorFitsFile {
 public:
-    /// Takes over the handle.
-    QorFitsFile(fitsfile* fits, std::string path, bool writable);
+    /// Takes over the handle; without an output the file is for reading only.
+    QorFitsFile(fitsfile* fits, std::string path, std::unique_ptr<OutputDraft> output = nullptr);
     ~QorFitsFile();
     QorFitsFile(const QorFitsFile&) = delete;
     QorFitsFile& operator=(const QorFitsFile&) = delete;
 
+    /// The file's name. What is written lies elsewhere until it is closed.
     const std::string& path() const { return path_; }
     /// The file and its current extension, as messages name them.
     std::string where();
-    bool isWritable() const { return writable_; }
+    bool isWritable() const { return output_ != nullptr; }
     /// False once a failure has left no file to work on.
     bool isUsable() const { return fits_ != nullptr; }
     int hdu();
@@ -99,7 +101,7 @@ private:
 
     fitsfile* fits_;
     std::string path_;
-    bool writable_;
+    std::unique_ptr<OutputDraft> output_;
     int windowRows_;
     bool stamping_ = true;
     HeaderUpdates updates_;

@@ -5,8 +5,9 @@
 #include "clonefile.h"
 #include "errors.h"
 #include "file.h"
-#include "filenames.h"
 #include "headercopy.h"
+#include "inputnames.h"
+#include "outputs.h"
 #include "zwutils.h"
 
 namespace qorfits {
@@ -17,31 +18,30 @@ int windowRows = -1;
 /// An output that is read again before it is closed shows all that was written.
 void writeOutIfOpen(const std::string& path) {
     for (QorFitsFile* file : openFiles()) {
-        if (!file->isWritable() || !file->isUsable() || !isSameFile(path, file->path())) continue;
+        if (!file->isWritable() || !file->isUsable() || currentPath(file->path()) != path) continue;
         int status = 0;
         fits_flush_file(file->settled(), &status);
         check(status, "writing " + file->path());
     }
 }
 
-void removeOld(const std::string& output) {
-    std::error_code error;
-    std::filesystem::remove(output, error);
-    if (error) fail("output " + output + " can't be written: " + error.message());
-}
-
 /// Opens a file for reading at the HDU that its name selects.
 std::unique_ptr<QorFitsFile> openInput(const std::string& name) {
-    writeOutIfOpen(inputPath(name));
+    const std::string path = inputPath(name), readable = currentPath(path);
+    std::string source = name;
+    if (readable != path) {
+        writeOutIfOpen(readable);
+        source.replace(source.find(path), path.size(), readable);
+    }
     fitsfile* fits = nullptr;
     int status = 0;
-    if (std::filesystem::is_regular_file(name))  // brackets and all
-        fits_open_diskfile(&fits, name.c_str(), READONLY, &status);
+    if (std::filesystem::is_regular_file(source))  // brackets and all
+        fits_open_diskfile(&fits, source.c_str(), READONLY, &status);
     else
-        fits_open_file(&fits, name.c_str(), READONLY, &status);
+        fits_open_file(&fits, source.c_str(), READONLY, &status);
     if (status == BAD_HDU_NUM) fail("there is no such extension: " + name);
     check(status, "opening " + name);
-    return std::make_unique<QorFitsFile>(fits, inputPath(name), false);
+    return std::make_unique<QorFitsFile>(fits, path);
 }
 
 }  // namespace
@@ -70,12 +70,11 @@ void open(const std::string& name, const std::string& extension, FilePtr* file) 
 }
 
 void create(const std::string& name, const std::string& templateName, FilePtr* file) {
-    checkOutput(name);
-    const std::string path = outputPath(name);
-    removeOld(path);
+    auto output = std::make_unique<OutputDraft>(name);
+    const std::string path = output->name();
     fitsfile* fits = nullptr;
     int status = 0, ignored = 0;
-    fits_create_diskfile(&fits, path.c_str(), &status);
+    fits_create_diskfile(&fits, output->path().c_str(), &status);
     if (templateName.empty())
         fits_create_img(fits, BYTE_IMG, 0, nullptr, &status);
     else
@@ -83,31 +82,28 @@ void create(const std::string& name, const std::string& templateName, FilePtr* f
     fits_movabs_hdu(fits, 1, nullptr, &status);
     if (status && fits) fits_delete_file(fits, &ignored);
     check(status, "creating " + path + (templateName.empty() ? "" : " from " + templateName));
-    *file = new QorFitsFile(fits, path, true);
+    *file = new QorFitsFile(fits, path, std::move(output));
 }
 
 void clone(const std::string& input, const std::string& output, FilePtr* file, bool room) {
-    checkOutput(output, input);
+    protectFiles({input}, {output});
+    auto draft = std::make_unique<OutputDraft>(output);
+    const std::string path = draft->name(), copy = draft->path();
     const std::unique_ptr<QorFitsFile> source = openInput(input);
     const int hdu = source->hdu();
     const std::vector<HduPlace> places = findHdus(source->toReadKeywords(), input);
-    const bool plain = isPlainFile(input);
-    if (plain) checkNothingFollows(source->path(), places);
-    // Only now that the input is known to be whole may an old output go.
-    const std::string path = outputPath(output);
-    removeOld(path);
-    try {
-        if (plain)
-            copyHdus(source->path(), places, path, room ? spareCards : 0);
-        else
-            copyHdus(source->toReadKeywords(), path, room ? spareCards : 0);
-        *file = new QorFitsFile(openForUpdate(path, hdu), path, true);
-    } catch (...) {
-        std::error_code ignored;
-        std::filesystem::remove(path, ignored);  // a part of the data would pass for all of them
-        throw;
+    if (isPlainFile(input)) {
+        checkNothingFollows(source->path(), places);
+        copyHdus(currentPath(source->path()), places, copy, room ? spareCards : 0);
+    } else {
+        copyHdus(source->toReadKeywords(), copy, room ? spareCards : 0);
     }
+    *file = new QorFitsFile(openForUpdate(copy, hdu), path, std::move(draft));
     if (room) (*file)->noteCopy(static_cast<int>(places.size()));
+}
+
+void expandFileList(const std::string& value, ListStringType& names) {
+    for (std::string& name : ::expandFileList(value)) names.push_back(std::move(name));
 }
 
 void close(FilePtr& file) {

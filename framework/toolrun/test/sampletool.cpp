@@ -1,7 +1,10 @@
 // A small tool, which fails in the step that the parameter "fault" names.
 
 #include <filesystem>
+#include <fstream>
+#include <optional>
 
+#include "outputs.h"
 #include "qorapp.h"
 #include "toolrun.h"
 #include "vuq.h"
@@ -27,7 +30,9 @@ Params getPar() {
     return par;
 }
 
-void initialize(const Params& par) {
+void initialize(const Params& par, std::optional<OutputDraft>& output) {
+    output.emplace("!sample.txt");
+    std::ofstream(output->path()) << par.count;
     failIf(par, "initialize");
     vuq_trad_set_string("result", (par.infile + "[EVENTS]").c_str());
     bool found = true;
@@ -42,16 +47,18 @@ void doWork(const Params& par) {
     if (par.fault == "saving") std::filesystem::remove("sampletool.par");
 }
 
-void finalize(const Params& par) {
+void finalize(const Params& par, std::optional<OutputDraft>& output) {
     logInfo(2) << "Finished." << std::endl;
     failIf(par, "finalize");
+    if (output) output->finish();
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
     Params par;
+    std::optional<OutputDraft> output;
     return runTool(
-        argc, argv, "$Name: sampletool_1_0 $", [&] { par = getPar(); }, [&] { initialize(par); },
-        [&] { doWork(par); }, [&] { finalize(par); });
+        argc, argv, "$Name: sampletool_1_0 $", [&] { par = getPar(); },
+        [&] { initialize(par, output); }, [&] { doWork(par); }, [&] { finalize(par, output); });
 }

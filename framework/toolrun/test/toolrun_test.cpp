@@ -45,6 +45,7 @@ TEST_F(StandardFrame, ReadsParametersLogsAndSaves) {
               "problem getting parameter: missing (VUQ status: 20)\n"
               "sampletool: INFO: a b.fits -2\n"
               "sampletool: INFO: Finished.\n");
+    EXPECT_EQ(readText(folder / "sample.txt"), "4");
     EXPECT_EQ(result.err, "sampletool: WARNING: missing is 0\n");
     EXPECT_THAT(log(), AllOf(StartsWith("STARTLOG: "), HasSubstr("sampletool: INFO: detail\n"),
                              HasSubstr("\nENDLOG:   ")));
@@ -66,12 +67,14 @@ TEST_F(StandardFrame, FinishesAndFailsAfterAnError) {
         {"doWork", "During main: failIf() -> doWork went wrong", true},
         {"finalize", "During finalize: failIf() -> finalize went wrong", false},
     };
+    writeText(folder / "sample.txt", "old");
     for (const auto& [step, error, listed] : cases) {
         const ProgramResult result = run({"fault=" + step});
         EXPECT_EQ(result.status, 1) << step;
         EXPECT_THAT(result.err, HasSubstr("sampletool: ERROR: " + error + "\n"));
         EXPECT_EQ(result.out.find(list) != std::string::npos, listed) << step;
         EXPECT_THAT(log(), AllOf(HasSubstr(error), HasSubstr("Finished.\n"), HasSubstr("ENDLOG")));
+        EXPECT_EQ(readText(folder / "sample.txt"), "old") << step;
     }
     EXPECT_THAT(run({"count=10"}).err,
                 HasSubstr("getParInt() -> problem getting parameter: count (VUQ status: 35)\n"));

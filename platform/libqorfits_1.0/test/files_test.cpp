@@ -7,6 +7,7 @@
 #include <functional>
 
 #include "fitstable.h"
+#include "outputs.h"
 #include "qorfits.h"
 #include "scratchfolder.h"
 #include "vuq.h"
@@ -129,13 +130,29 @@ TEST_F(Files, OutputsReplaceOnlyWhatTheyMay) {
     EXPECT_EQ(readKey(out, "", "NAXIS"), "0");
 }
 
-TEST_F(Files, ADeletedOutputMustBeClosedBeforeItIsMadeAgain) {
+TEST_F(Files, AnOutputTakesItsPlaceWhenClosedAfterAGoodRun) {
+    writeText(out, "old");
+    for (const bool failed : {true, false}) {
+        qorfits::clone(in, "!" + out, &file, true);
+        qorfits::move(file, "TWO");
+        qorfits::insertColAfter(file, "NEW", "1J", "");
+        EXPECT_EQ(qorfits::fileName(file), out);
+        expectError([&] { qorfits::name2Num(file, "NOCOL"); }, out + "[TWO]", "NOCOL");
+        setRunFailed(failed);
+        EXPECT_EQ(readText(out), "old");
+        qorfits::close(file);
+        EXPECT_EQ(readText(out) == "old", failed);
+    }
+    EXPECT_THAT(columnNames(out, "TWO"), ElementsAre("ROW", "NEW"));
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), 2);
+}
+
+TEST_F(Files, AnOutputMustBeClosedBeforeItIsMadeAgain) {
     qorfits::clone(in, out, &file, true);
-    fs::remove(out);
     qorfits::FilePtr again = nullptr;
     expectError([&] { qorfits::clone(in, out, &again, false); }, "out.fits", "still open");
     qorfits::close(file);
-    qorfits::clone(in, out, &file, false);
+    qorfits::clone(in, "!" + out, &file, false);
     qorfits::close(file);
     EXPECT_EQ(countRows(out, "TWO"), 2);
 }

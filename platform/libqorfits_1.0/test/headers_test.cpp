@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "fitstable.h"
+#include "outputs.h"
 #include "qorfits.h"
 #include "scratchfolder.h"
 
@@ -155,7 +156,7 @@ TEST_F(Headers, CfitsioMayDeleteColumnsThroughAHandleOfItsOwn) {
         const int number = qorfits::name2Num(file, column);
         int status = 0;
         fitsfile* other = nullptr;
-        fits_open_file(&other, (out + "[EVENTS]").c_str(), READWRITE, &status);
+        fits_open_file(&other, (currentPath(out) + "[EVENTS]").c_str(), READWRITE, &status);
         fits_delete_col(other, number, &status);
         fits_close_file(other, &status);
         EXPECT_EQ(status, 0);

@@ -3,7 +3,6 @@
 #include <string>
 #include <vector>
 
-#include "protectfiles.h"
 #include "qorfits.h"
 
 /// Where the events come from; all input files must agree.

@@ -6,6 +6,7 @@
 #include "drifttable.h"
 #include "eventpass.h"
 #include "openfile.h"
+#include "outputs.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
@@ -38,7 +39,7 @@ std::vector<EventFile> findEvents(const Par& par) {
     qorfits::expandFileList(par.infile, names);
     if (names.empty()) fail("no file list found in infile: " + par.infile);
     logInfo(2) << names.size() << " input event files" << std::endl;
-    protectFiles(names, par.outfile);
+    protectFiles({par.infile}, {par.outfile});
     if (par.gridprofile) return {};
 
     Instrument instrument;
@@ -95,7 +96,7 @@ void initialize(Par& par, Inputs& inputs) {
     }
     sortByTime(inputs.files);
     loadCalibration(par, date, inputs);
-    protectFiles({par.gtifile, par.gainfile, par.linefitfile}, par.outfile);
+    protectFiles({par.gtifile, par.gainfile, par.linefitfile}, {par.outfile});
     chooseTemperatureTable(par);
     qorapp::writeParametersToLog();
 }

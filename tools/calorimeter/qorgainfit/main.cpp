@@ -4,6 +4,7 @@
 
 #include "driftfit.h"
 #include "openfile.h"
+#include "outputs.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
@@ -64,9 +65,9 @@ void initialize(Par& par, Inputs& inputs) {
     qorfits::expandFileList(par.infile, names);
     if (names.empty()) fail("no file list found in infile: " + par.infile);
     logInfo(2) << "Number of input files: " << names.size() << std::endl;
-    protectFiles(names, par.outfile);
+    protectFiles({par.infile}, {par.outfile});
     loadLines(par, observationDate(names[0]), inputs.lines);
-    protectFiles({par.gtifile, par.linefitfile}, par.outfile);
+    protectFiles({par.gtifile, par.linefitfile}, {par.outfile});
     if (!par.gridprofile) findEvents(par, names, inputs);
     qorapp::writeParametersToLog();
 }

@@ -1,8 +1,8 @@
 #include "eventcolumns.h"
 #include "eventheader.h"
 #include "loaders.h"
+#include "outputs.h"
 #include "processing.h"
-#include "protectfiles.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
@@ -53,7 +53,7 @@ void loadCalibration(Params& par, const Observation& observation, Calibration& c
 void initialize(Params& par, Run& run) {
     protectFiles({par.hkfile, par.vtevnoddfile, par.chtrailfile, par.ctifile, par.spthfile,
                   par.gainfile, par.patternfile},
-                 par.outfile);
+                 {par.outfile});
     qorfits::clone(par.infile, par.outfile, &run.events, true);
     qorfits::move(run.events, "EVENTS");
     if (qorfits::numRows(run.events) == 0) fail("No rows in input event file");

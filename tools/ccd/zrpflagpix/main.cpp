@@ -5,8 +5,8 @@
 #include "calibrationfiles.h"
 #include "eventtable.h"
 #include "numberlist.h"
+#include "outputs.h"
 #include "params.h"
-#include "protectfiles.h"
 #include "qorapp.h"
 #include "statusdefinition.h"
 #include "statusmapbuilder.h"
@@ -19,12 +19,6 @@ namespace {
 struct Outputs {
     qorfits::FilePtr events = nullptr, badPixels = nullptr, badImage = nullptr;
 };
-
-void protectInputs(const Params& par) {
-    for (const std::string& output : {par.outfile, par.outbadpix, par.outbadimg})
-        protectFiles({par.infile, par.badpixfile, par.hotpixfile, par.flickpixfile, par.maskfile},
-                     output);
-}
 
 void openEvents(const Params& par, qorfits::FilePtr& events) {
     qorfits::clone(par.infile, par.outfile, &events, true);
@@ -44,7 +38,8 @@ void createBadPixelOutputs(const Params& par, Outputs& files) {
 }
 
 void initialize(Params& par, Outputs& files, PixelStatusMap& map) {
-    protectInputs(par);
+    protectFiles({par.infile, par.badpixfile, par.hotpixfile, par.flickpixfile, par.maskfile},
+                 {par.outfile, par.outbadpix, par.outbadimg});
     openEvents(par, files.events);
     qorfits::writeKeyComment(files.events, statusDefinition());
     if (!qorfits::keywordExists(files.events, "EVENTTHR"))

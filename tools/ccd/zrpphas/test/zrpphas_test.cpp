@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <numeric>
 
 #include "fitstable.h"
@@ -123,7 +124,7 @@ TEST(Zrpphas, RefusesUnsuitableFiles) {
         const ProgramResult result = run(folder, {std::string("colbound=") + colbound});
         EXPECT_EQ(result.status, 1) << message;
         EXPECT_THAT(result.err, HasSubstr(message));
-        EXPECT_EQ(readKey(folder / "out.fits", "EVENTS", "TNULL3"), std::nullopt) << message;
+        EXPECT_FALSE(std::filesystem::exists(folder / "out.fits")) << message;
     }
 }
 

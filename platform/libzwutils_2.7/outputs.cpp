@@ -1,0 +1,157 @@
+#include "outputs.h"
+
+#include <strings.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <exception>
+#include <filesystem>
+#include <random>
+#include <set>
+#include <stdexcept>
+
+#include "inputnames.h"
+#include "zwutils.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+bool runFailed = false;
+
+[[noreturn]] void refuse(const std::string& output, const std::string& reason) {
+    throw std::runtime_error("output " + output + " " + reason);
+}
+
+/// Ends the names of all drafts of this process, and of no other's, on whatever machine.
+const std::string& draftMark() {
+    static const std::string mark =
+        ".draft-" + std::to_string(getpid()) + "-" + std::to_string(std::random_device{}());
+    return mark;
+}
+
+void deleteDrafts();
+
+/// Exceptions that nobody catches end a program without its exit functions.
+void deleteDraftsAtTheEnd() {
+    static std::terminate_handler earlier = nullptr;
+    std::atexit(deleteDrafts);
+    earlier = std::set_terminate([] {
+        deleteDrafts();
+        earlier();
+    });
+}
+
+/// The drafts that exist. Never destroyed: outputs may be objects that end with the program.
+std::set<std::string>& drafts() {
+    static auto* paths = (deleteDraftsAtTheEnd(), new std::set<std::string>);
+    return *paths;
+}
+
+void deleteDrafts() {
+    for (const std::string& path : drafts()) ::unlink(path.c_str());
+}
+
+/// The place that a name leads to, links followed; no file need be there.
+std::string targetOf(const std::string& name) {
+    fs::path path = name;
+    std::error_code error;
+    for (int links = 0; fs::is_symlink(path, error); ++links) {
+        if (links == 40) refuse(name, "is a link that leads nowhere");
+        path = path.parent_path() / fs::read_symlink(path, error);
+    }
+    return fs::weakly_canonical(fs::absolute(path, error).parent_path(), error) / path.filename();
+}
+
+std::string withoutMark(const std::string& name) { return name.substr(name.starts_with('!')); }
+
+bool isNone(const std::string& output) {
+    return output.empty() || strcasecmp(output.c_str(), "NONE") == 0;
+}
+
+bool isSameFile(const std::string& one, const std::string& other) {
+    std::error_code ignored;
+    return targetOf(one) == targetOf(other) || fs::equivalent(one, other, ignored);
+}
+
+/// True for a file that this process has open, by whatever name and library.
+bool isOpen(const std::string& path) {
+    std::error_code ignored;
+    for (const fs::directory_entry& open : fs::directory_iterator("/proc/self/fd", ignored))
+        if (fs::equivalent(open.path(), path, ignored)) return true;
+    return false;
+}
+
+bool isThere(const std::string& path) {
+    std::error_code ignored;
+    return fs::exists(path, ignored);
+}
+
+std::vector<std::string> filesOf(const std::string& input) {
+    // The list itself, or a single name with blanks in it.
+    std::vector<std::string> files{input.substr(input.starts_with('@'))};
+    files[0].resize(std::min(files[0].find('['), files[0].size()));
+    for (const std::string& name : expandFileList(input)) files.push_back(inputPath(name));
+    return files;
+}
+
+}  // namespace
+
+void protectFiles(const std::vector<std::string>& inputs, const std::vector<std::string>& outputs) {
+    std::vector<std::string> earlier;
+    for (const std::string& output : outputs) {
+        if (isNone(output)) continue;
+        const std::string path = withoutMark(output);
+        for (const std::string& input : inputs)
+            for (const std::string& file : filesOf(input))
+                if (isSameFile(path, file)) refuse(path, "is also an input");
+        for (const std::string& other : earlier)
+            if (isSameFile(path, other)) refuse(path, "is named for two outputs");
+        if (isOpen(path)) refuse(path, "is a file that is still open");
+        earlier.push_back(path);
+    }
+}
+
+void setRunFailed(bool failed) { runFailed = failed; }
+
+OutputDraft::OutputDraft(const std::string& name)
+    : name_(withoutMark(name)), mayReplace_(name.starts_with('!') || zovtaq_clobpar != 0) {
+    if (name_.empty()) throw std::runtime_error("an output file has no name");
+    target_ = targetOf(name_);
+    path_ = target_ + draftMark();
+    if (drafts().contains(path_) || isOpen(target_)) refuse(name_, "is a file that is still open");
+    if (isThere(name_) && !fs::is_regular_file(name_)) refuse(name_, "exists and is not a file");
+    if (isThere(name_) && !mayReplace_) refuse(name_, "exists; set clobber to yes to replace it");
+    drafts().insert(path_);
+}
+
+OutputDraft::~OutputDraft() {
+    if (drafts().erase(path_)) ::unlink(path_.c_str());
+}
+
+void OutputDraft::finish() {
+    if (runFailed || std::uncaught_exceptions() > 0) {
+        ::unlink(path_.c_str());
+    } else {
+        // Another run may have been faster.
+        if (!mayReplace_ && isThere(target_)) refuse(name_, "was made by another run meanwhile");
+        if (std::rename(path_.c_str(), target_.c_str()) != 0)
+            refuse(name_, std::string("can't be written: ") + std::strerror(errno));
+    }
+    drafts().erase(path_);
+}
+
+std::string currentPath(const std::string& name) {
+    const std::string draft = targetOf(name) + draftMark();
+    return drafts().contains(draft) ? draft : name;
+}
+
+std::string withFinalNames(std::string text) {
+    const std::string& mark = draftMark();
+    for (size_t at = 0; (at = text.find(mark, at)) != text.npos;) text.erase(at, mark.size());
+    return text;
+}

@@ -1,0 +1,161 @@
+#include "outputs.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <optional>
+
+#include "scratchfolder.h"
+#include "zwutils.h"
+
+namespace fs = std::filesystem;
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+namespace {
+
+struct Outputs : testing::Test {
+    ScratchFolder folder;
+    const std::string out = folder / "out.txt";
+
+    static void write(OutputDraft& output, const std::string& text) {
+        writeText(output.path(), text);
+    }
+    std::vector<std::string> files() const {
+        std::vector<std::string> names;
+        for (const fs::directory_entry& file : fs::directory_iterator(folder.path()))
+            names.push_back(file.path().filename());
+        return names;
+    }
+    static void expectError(const std::function<void()>& task, const std::string& name,
+                            const std::string& reason) {
+        EXPECT_THAT(task,
+                    ThrowsMessage<std::runtime_error>(AllOf(HasSubstr(name), HasSubstr(reason))));
+    }
+};
+
+TEST_F(Outputs, TakeTheirPlaceWhenFinished) {
+    writeText(out, "old");
+    OutputDraft output("!" + out);
+    EXPECT_EQ(output.name(), out);
+    write(output, "new");
+    EXPECT_EQ(readText(out), "old");
+    EXPECT_EQ(readText(currentPath(out)), "new");
+    EXPECT_EQ(withFinalNames("can't read " + output.path() + "[1]"), "can't read " + out + "[1]");
+    output.finish();
+    EXPECT_EQ(readText(currentPath(out)), "new");
+    EXPECT_THAT(files(), ElementsAre("out.txt"));
+}
+
+TEST_F(Outputs, LeaveTheOldFileAfterAFailure) {
+    writeText(out, "old");
+    const std::pair<const char*, std::function<void()>> failures[] = {
+        {"never finished",
+         [&] {
+             OutputDraft output("!" + out);
+             write(output, "new");
+         }},
+        {"finished after the run has failed",
+         [&] {
+             OutputDraft output("!" + out);
+             write(output, "new");
+             setRunFailed();
+             output.finish();
+             setRunFailed(false);
+         }},
+        {"finished by an object that an exception destroys", [&] {
+             struct Writer {
+                 OutputDraft output;
+                 ~Writer() { output.finish(); }
+             };
+             try {
+                 Writer writer{OutputDraft("!" + out)};
+                 write(writer.output, "new");
+                 throw 1;
+             } catch (int) {
+             }
+         }}};
+    for (const auto& [name, fail] : failures) {
+        fail();
+        EXPECT_EQ(readText(out), "old") << name;
+        EXPECT_THAT(files(), ElementsAre("out.txt")) << name;
+    }
+}
+
+TEST_F(Outputs, AreDeletedWhenTheProgramEndsEarly) {
+    const std::pair<const char*, void (*)()> ends[] = {{"exit", [] { std::exit(3); }},
+                                                       {"uncaught exception", std::terminate}};
+    for (const auto& [name, end] : ends) {
+        EXPECT_DEATH(
+            {
+                OutputDraft* output = new OutputDraft(out);
+                write(*output, "new");
+                std::fputs("written", stderr);
+                end();
+            },
+            "written");
+        EXPECT_THAT(files(), ElementsAre()) << name;
+    }
+}
+
+TEST_F(Outputs, FollowLinks) {
+    fs::create_directory(folder / "data");
+    fs::create_symlink("data/real.txt", out);
+    for (const char* text : {"first", "second"}) {
+        OutputDraft output("!" + out);
+        write(output, text);
+        output.finish();
+        EXPECT_TRUE(fs::is_symlink(out));
+        EXPECT_EQ(readText(folder / "data/real.txt"), text);
+    }
+    fs::create_symlink("circle", folder / "circle");
+    expectError([&] { OutputDraft("!" + folder / "circle"); }, "circle", "nowhere");
+}
+
+TEST_F(Outputs, ReplaceOnlyWhatTheyMay) {
+    expectError([&] { OutputDraft("!/dev/null"); }, "/dev/null", "not a file");
+    expectError([&] { OutputDraft("!" + folder.path()); }, folder.path(), "not a file");
+    expectError([&] { OutputDraft(""); }, "output", "no name");
+    std::optional<OutputDraft> output(out);
+    expectError([&] { OutputDraft("!" + out); }, "out.txt", "still open");
+    write(*output, "mine");
+    writeText(out, "another's");
+    expectError([&] { output->finish(); }, "out.txt", "another run");
+    output.reset();
+    expectError([&] { OutputDraft{out}; }, "out.txt", "clobber");
+    EXPECT_EQ(readText(out), "another's");
+    const std::ofstream log(out, std::ios::app);
+    expectError([&] { OutputDraft("!" + out); }, "out.txt", "still open");
+}
+
+TEST_F(Outputs, SpareTheFilesOfTheRun) {
+    const std::string events = folder / "events.fits", twin = folder / "twin.fits",
+                      blanks = folder / "a b.fits", list = folder / "list";
+    writeText(events, "");
+    writeText(blanks, "");
+    writeText(list, events + "[EVENTS]\n");
+    fs::create_symlink("events.fits", twin);
+    const struct {
+        std::vector<std::string> inputs, outputs;
+        const char *name, *reason;
+    } refused[] = {
+        {{"NONE", events + "+1"}, {out, "!" + events}, "events.fits", "input"},
+        {{events}, {folder.path() + "/./twin.fits"}, "twin.fits", "input"},
+        {{blanks + "[EVENTS]"}, {blanks}, "a b.fits", "input"},
+        {{out + "," + events}, {events}, "events.fits", "input"},
+        {{"@" + list}, {"!" + list}, "list", "input"},
+        {{"@" + list}, {events}, "events.fits", "input"},
+        {{}, {out, "NONE", folder.path() + "/./out.txt"}, "out.txt", "two outputs"},
+    };
+    for (const auto& [inputs, outputs, name, reason] : refused)
+        expectError([&] { protectFiles(inputs, outputs); }, name, reason);
+    protectFiles({events, "NONE", "", "QUIRN"}, {out, "NONE", "none", ""});
+    const std::ofstream log(out);
+    expectError([&] { protectFiles({}, {out}); }, "out.txt", "still open");
+}
+
+}  // namespace
