@@ -8,6 +8,7 @@
 /// Some functions keep state for the process, as their comments tell: use them from one thread.
 #pragma once
 
+#include "atangletext.h"
 #include "atframes.h"
 #include "atorbit.h"
 #include "atrotation.h"
