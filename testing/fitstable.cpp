@@ -97,8 +97,9 @@ void FitsTable::write(fitsfile* file) const {
         formats.push_back(const_cast<char*>(column.format.c_str()));
         units.push_back(const_cast<char*>(column.unit.c_str()));
     }
-    fits_create_tbl(file, BINARY_TBL, 0, static_cast<int>(columns_.size()), names.data(),
-                    formats.data(), units.data(), extension_.c_str(), &status);
+    if (!extension_.empty())
+        fits_create_tbl(file, BINARY_TBL, 0, static_cast<int>(columns_.size()), names.data(),
+                        formats.data(), units.data(), extension_.c_str(), &status);
     for (size_t i = 0; i < columns_.size(); ++i) {
         if (!columns_[i].null) continue;
         const std::string key = "TNULL" + std::to_string(i + 1);

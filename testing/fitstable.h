@@ -42,6 +42,8 @@ struct Column {
 class FitsTable {
 public:
     FitsTable(std::string extension, std::vector<Column> columns);
+    /// The primary header, for keywords; it must come first.
+    FitsTable() = default;
 
     /// A keyword: a whole or real number, or a text.
     template <typename T>

@@ -95,6 +95,8 @@ struct TRSKYATT {
     ALIGN align;               ///< between systems below SKY no turn
     double focal_length;       ///< mm
     double pixels_per_radian;  ///< of the higher system
+    /// Size of a pixel over the focal length, in the lower and the higher system.
+    double x_low, y_low, x_high, y_high;
     /// The frame of the higher system: a nominal attitude followed by the alignment.
     QUAT nominal;
     PROJECTION last;  ///< that of the last conversion

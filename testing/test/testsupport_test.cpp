@@ -10,7 +10,8 @@ TEST(FitsTable, ReadsBackWhatItWrote) {
     const ScratchFolder folder;
     const std::string path = folder / "table.fits";
     writeFits(path,
-              {FitsTable("EVENTS", {{"TIME", "1D", "s"},
+              {FitsTable().key("ORIGIN", "here"),
+               FitsTable("EVENTS", {{"TIME", "1D", "s"},
                                     {"PHA", "2J", "", -999},
                                     {"STATUS", "3X"},
                                     {"NAME", "8A"},
@@ -31,4 +32,5 @@ TEST(FitsTable, ReadsBackWhatItWrote) {
     EXPECT_EQ(readKey(path, "EVENTS", "OBJECT"), "Crab");
     EXPECT_EQ(std::stod(*readKey(path, "EVENTS", "TSTART")), 100.5);
     EXPECT_EQ(readKey(path, "EVENTS", "ABSENT"), std::nullopt);
+    EXPECT_EQ(readKey(path, "", "ORIGIN"), "here");
 }

@@ -1,0 +1,57 @@
+#include "teldef.h"
+
+#include <fitsio.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "attempt.h"
+#include "stepreader.h"
+#include "teldefreader.h"
+
+int readTelDef2(const char* filename, TELDEF2** teldef) {
+    *teldef = readTelDef(filename);
+    return *teldef ? 0 : READ_ERROR;
+}
+
+TELDEF* readTelDef(const char* filename) {
+    return attempt(nullptr, [&] { return readDefinition(filename).release(); });
+}
+
+void destroyTelDef2(TELDEF2* teldef) { delete teldef; }
+void destroyTelDef(TELDEF* teldef) { delete teldef; }
+
+double getTelDefFormatVersion(const char* filename) {
+    return attempt(-1, [&] { return readFormatVersion(filename); });
+}
+
+int getCoordSystemNumberFromName(const TELDEF2* teldef, const char* name) {
+    for (size_t i = 0; i < teldef->systems.size(); ++i)
+        if (isNamed(teldef->systems[i].name, name)) return static_cast<int>(i);
+    return -1;
+}
+
+void setSkyCoordCenterInTelDef2(TELDEF2* teldef, double ra, double dec, double roll) {
+    if (teldef->sky_coordsys < 1) return;
+    TRSKYATT& sky = teldef->steps.back().skyatt;
+    convertRADecRollToQuat(&sky.align, &sky.nominal, ra, dec, roll);
+    productOfQuats(&sky.nominal, &sky.nominal, &sky.align.quat);
+}
+void setSkyCoordCenterInTeldef(TELDEF* teldef, double ra, double dec, double roll) {
+    setSkyCoordCenterInTelDef2(teldef, ra, dec, roll);
+}
+
+XFORM2D* getXform2dFromTrTelescopeParameters(const COORDDEF* optcoord,
+                                             const TRTELESCOPE* telescope) {
+    const double angle = -telescope->rotation * std::numbers::pi / 180;
+    const double yScale = telescope->scale * optcoord->y_scale / optcoord->x_scale;
+    XFORM2D* xform = allocateXform2d();
+    XFORM2D next;
+    setXform2dToTranslation(xform, -telescope->x_axis, -telescope->y_axis);
+    setXform2dToScaling(&next, telescope->x_flip * telescope->scale, telescope->y_flip * yScale, 0,
+                        0);
+    combineXform2ds(xform, xform, &next);
+    setXform2dToRotation(&next, std::sin(angle), std::cos(angle), 0, 0);
+    combineXform2ds(xform, xform, &next);
+    return xform;
+}
