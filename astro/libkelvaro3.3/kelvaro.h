@@ -9,9 +9,16 @@
 #pragma once
 
 #include "atangletext.h"
+#include "atearth.h"
+#include "atelevation.h"
 #include "atframes.h"
+#include "atgeomag.h"
+#include "atmissiontime.h"
 #include "atorbit.h"
+#include "atrigidity.h"
 #include "atrotation.h"
+#include "atsaa.h"
 #include "atsolarsystem.h"
+#include "atspline.h"
 #include "attime.h"
 #include "atvector.h"

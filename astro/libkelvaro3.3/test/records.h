@@ -3,6 +3,9 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
+#include <cmath>
+
 #include "kelvaro.h"
 
 inline void PrintTo(const AtVect& v, std::ostream* out) {
@@ -29,4 +32,19 @@ MATCHER_P2(MatrixNear, expected, tolerance, "") {
 /// Angles that differ by whole turns are equal.
 MATCHER_P2(AngleNear, expected, tolerance, "") {
     return std::abs(std::remainder(arg - expected, 6.283185307179586)) <= tolerance;
+}
+
+/// All fields equal; a fraction of NaN equals another.
+MATCHER_P(SameTime, expected, "") {
+    const auto fields = [](const AtTimeD& t) {
+        return std::array{t.year, t.month, t.day, t.hour, t.minute, t.second};
+    };
+    return fields(arg) == fields(expected) &&
+           (arg.fraction == expected.fraction ||
+            (std::isnan(arg.fraction) && std::isnan(expected.fraction)));
+}
+
+inline void PrintTo(const AtTimeD& t, std::ostream* out) {
+    *out << t.year << "-" << t.month << "-" << t.day << " " << t.hour << ":" << t.minute << ":"
+         << t.second << " + " << t.fraction;
 }
