@@ -65,6 +65,28 @@ struct ExternalField {
     const double *e1, *e2, *e3, *e4, *e5;
 };
 
+/// A second, smaller model: one set of coefficients for every year, in single precision.
+struct BuiltinModel {
+    char name[12];  // padded with blanks
+    std::int32_t maxDegree;
+    float year;
+    // In Gauss, normalised for the recursion: degree n starts at [n * n] with g(n,0), g(n,1),
+    // h(n,1).
+    float coefficients[144];
+};
+
+struct Geometry {
+    float degree;                           // in radians
+    float earthRadius;                      // km
+    float equatorialRadius2, polarRadius2;  // km^2
+};
+
+/// A point divided by the square of its radius, and the recursion's terms there.
+struct Synthesis {
+    float point[3];
+    float terms[144];
+};
+
 }  // namespace toruvin
 
 #pragma GCC visibility push(default)
@@ -201,5 +223,43 @@ extern float latitude_;  // the latitude before, for earthcoor_; -1e9 where ther
 /// inclined by 23 degrees. dir is 1 northwards and -1 southwards; -1e9 finds it from latitude_,
 /// without which both results are -1e9.
 void earthcoor_(const float* lat, const float* lon, float* dir, float* node, float* arg);
+
+// --- Built-in model -----------------------------------------------------------------------------
+//
+// It is ready from the start; only the dipole moment that L is counted in can be chosen.
+
+extern toruvin::BuiltinModel gmodel_;
+extern toruvin::Geometry gener_;
+extern float dipmo_;  // the dipole moment, in Gauss times Earth radii cubed
+extern toruvin::Synthesis __BLNK__;
+
+/// Restores the constants, the model and the dipole moment.
+void initmagmod_();
+/// The model for a decimal year, which only changes its name, and its dipole moment.
+void feldcof_(const float* year, float* moment);
+/// The field's components and magnitude at a geodetic position (degrees, km).
+void feldg_(const float* lat, const float* lon, const float* alt, float* north, float* east,
+            float* down, float* total);
+/// The field (x, y, z, magnitude) at an Earth-fixed position in Earth radii.
+void feldc_(const float* v, float* b1, float* b2, float* b3, float* b4);
+/// The recursion alone, for the point in __BLNK__.
+void feldi_();
+
+extern float fidb0_[3];  // the point of the last line where the field is lowest
+
+/// L for particles that mirror at a geodetic position, and the field there. code is 1; 2 where the
+/// line dips into the Earth, which makes L uncertain; 3 where it reaches beyond 20 Earth radii, L
+/// being where it crosses the dipole's equator.
+void shellg_(const float* lat, const float* lon, const float* alt, float* lval, std::int32_t* code,
+             float* bfield);
+/// The same for an Earth-fixed position in Earth radii.
+void shellc_(const float* v, float* lval, std::int32_t* code, float* bfield);
+/// The lowest field on the line that shellg_ or shellc_ has followed last, and its distance in
+/// Earth radii. Steps are refined from step on until the field rises by less than the share tol in
+/// one, which becomes the share reached. ok is 0 where five refinements don't suffice.
+void findb0_(const float* step, float* tol, std::int32_t* ok, float* bmin, float* req);
+/// For a point p[0..2] in the line's own coordinates, the derivatives p[3..6], the field squared
+/// and the inverse of the radius.
+void stoer_(float* p, float* bsq, float* r);
 }
 #pragma GCC visibility pop

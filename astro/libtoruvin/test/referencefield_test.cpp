@@ -1,7 +1,7 @@
-#include <array>
 #include <cmath>
 #include <gmock/gmock.h>
 
+#include "potential.h"
 #include "toruvin.h"
 
 namespace {
@@ -23,21 +23,6 @@ Loaded load(int model, double year, int momentFlag = 0) {
     loaded.label.erase(loaded.label.find_last_not_of(' ') + 1);
     loaded.moment = bmodel.moment;
     return loaded;
-}
-
-/// The potential of the series at an epoch, in Earth radii times Gauss, summed as it is defined.
-double potential(int epoch, double r, double colatitude, double longitude) {
-    double sum = 0;
-    for (unsigned n = 1; n <= 10; ++n)
-        for (unsigned m = 0; m <= n; ++m) {
-            const double schmidt =
-                m ? std::sqrt(2 * std::tgamma(n - m + 1) / std::tgamma(n + m + 1)) : 1;
-            const double g = dgrf_.values[m][n][epoch], h = m ? dgrf_.values[n][m - 1][epoch] : 0;
-            sum += std::pow(r, -1. - n) * schmidt *
-                   std::assoc_legendre(n, m, std::cos(colatitude)) *
-                   (g * std::cos(m * longitude) + h * std::sin(m * longitude));
-        }
-    return sum / 1e5;
 }
 
 std::array<double, 3> fieldAt(double r, double colatitude, double longitude) {
@@ -112,19 +97,12 @@ TEST(OlderModels, FollowTheSeriesAround1960) {
 TEST(Field, IsTheGradientOfThePotential) {
     load(0, 2010);
     const double points[][3] = {{1, 0.3, 0}, {1.1, 1.5, 2}, {1.5, 2.9, -1}, {4, 1, 5}};
-    const double step = 1e-4;
-    for (const auto& [r, theta, phi] : points) {
-        const auto slope = [&](double dr, double dtheta, double dphi) {
-            return (potential(13, r - dr, theta - dtheta, phi - dphi) -
-                    potential(13, r + dr, theta + dtheta, phi + dphi)) /
-                   (2 * step);
-        };
+    const auto g = [](int n, int m) { return dgrf_.values[m][n][13]; };
+    const auto h = [](int n, int m) { return dgrf_.values[n][m - 1][13]; };
+    for (const auto& [r, theta, phi] : points)
         EXPECT_THAT(fieldAt(r, theta, phi),
-                    testing::Pointwise(testing::DoubleNear(1e-7),
-                                       {slope(step, 0, 0), slope(0, step, 0) / r,
-                                        slope(0, 0, step) / (r * std::sin(theta))}))
+                    testing::Pointwise(testing::DoubleNear(1e-7), gradient(g, h, r, theta, phi)))
             << r << ' ' << theta << ' ' << phi;
-    }
 }
 
 TEST(Field, IsSmoothOnTheAxis) {
