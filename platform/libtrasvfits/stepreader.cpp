@@ -26,6 +26,17 @@ XFORM2D rotation(double degrees) {
     return {{{cosine, -sine}, {sine, cosine}}, 0, 0};
 }
 
+/// Lines up the systems' centres, but for the step's offset, rotation and flips.
+XFORM2D betweenCenters(const COORDDEF& low, const COORDDEF& high, const TRSTEP& step) {
+    const TRBASIC& basic = step.basic;
+    XFORM2D xform = translation(-low.x_center - basic.x_offset, -low.y_center - basic.y_offset);
+    append(xform, scaling(low.x_scale / high.x_scale, low.y_scale / high.y_scale));
+    append(xform, rotation(basic.rotation));
+    append(xform, scaling(step.x_flip, step.y_flip));
+    append(xform, translation(high.x_center, high.y_center));
+    return xform;
+}
+
 void readBasic(const DefinitionKeywords& keys, const COORDDEF& low, const COORDDEF& high,
                TRSTEP& step) {
     const std::string& name = high.name;
@@ -41,12 +52,7 @@ void readBasic(const DefinitionKeywords& keys, const COORDDEF& low, const COORDD
         step.x_flip = keys.flip(name + "XFLIP");
         step.y_flip = keys.flip(name + "YFLIP");
     }
-    XFORM2D xform = translation(-low.x_center - basic.x_offset, -low.y_center - basic.y_offset);
-    append(xform, scaling(low.x_scale / high.x_scale, low.y_scale / high.y_scale));
-    append(xform, rotation(basic.rotation));
-    append(xform, scaling(step.x_flip, step.y_flip));
-    append(xform, translation(high.x_center, high.y_center));
-    step.xforms = {xform};
+    step.xforms = {betweenCenters(low, high, step)};
 }
 
 void readCoefficients(const DefinitionKeywords& keys, int segments, TRSTEP& step) {
@@ -223,6 +229,7 @@ void readSkyAtt(qorfits::FilePtr file, const DefinitionKeywords& keys, const TEL
     skyatt.x_high = high.x_scale / skyatt.focal_length;
     skyatt.y_high = high.y_scale / skyatt.focal_length;
     if (system + 1 == teldef.sky_coordsys) readAlignmentKeywords(file, &skyatt.align);
+    step.xforms = {betweenCenters(low, high, step)};
     const double none[3] = {};
     setQuatToIdentity(&skyatt.nominal);
     setProjection(&skyatt.last, &skyatt.nominal, &skyatt.nominal, none, 0);

@@ -105,8 +105,8 @@ struct TRSKYATT {
 /// The step from a system to the next. Of the last four members, one is filled.
 struct TRSTEP {
     int x_flip, y_flip;  ///< 1 or -1
-    /// From the lower system to the higher one, for each segment or row; flips are included. SKYATT
-    /// steps have none.
+    /// From the lower system to the higher one, for each segment or row; flips are included. That
+    /// of a SKYATT step is for an attitude that turns nothing.
     std::vector<XFORM2D> xforms;
     std::vector<XFORM2D> inverses;
     TRBASIC basic;

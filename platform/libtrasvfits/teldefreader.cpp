@@ -105,6 +105,7 @@ std::unique_ptr<TELDEF2> readDefinition(const std::string& filename) {
     readSystems(keys, *teldef);
     readSteps(file, *teldef);
     setSkyScale(*teldef);
+    setSkyCoordCenterInTelDef2(teldef.get(), 0, 0, 0);
     teldef->telescope = readTelescope(keys, *teldef);
     teldef->rand_coordsys = findRandomSystem(keys, *teldef, "RANDSYS");
     teldef->rand_scale_coordsys = findRandomSystem(keys, *teldef, "RANDSCAL");

@@ -147,6 +147,15 @@ TEST(Teldef, SkyImagesAreTangentProjections) {
         applyXform2dToContinuousCoords(&teldef->det_to_sky, &xLinear, &yLinear, x, y);
         EXPECT_NEAR(xLinear, xSky, 0.1);
         EXPECT_NEAR(yLinear, ySky, 0.1);
+
+        // Callers may build the same transform from the step's parts.
+        const TRSKYATT& step = teldef->steps[foc].skyatt;
+        XFORM2D built;
+        productOfQuats(&q, &q, &step.align.quat);
+        getQuatOfChange(&q, &step.nominal, &q);
+        convertQuatToXform2d(&built, &q, 800.5, 800.5, 800.5, 800.5, step.pixels_per_radian);
+        EXPECT_NEAR(built.rot[0][1], teldef->det_to_sky.rot[0][1], 1e-12);
+        EXPECT_NEAR(built.xshift, teldef->det_to_sky.xshift, 1e-9);
     }
     // North is up and east is left: degrees a pixel, for a sky image's keywords.
     EXPECT_NEAR(teldef->systems.back().x_scale, 0.05 / 5600 * 180 / std::numbers::pi, 1e-18);
@@ -171,6 +180,31 @@ TEST(Teldef, AlignmentTurnsTheFocalPlaneAgainstTheSatellite) {
     convertToHigherCoordSkyAtt(teldef.get(), &x, &y, 3, &q, noDirection, 800.5, 800.5, 0);
     EXPECT_NEAR(x, 800.5, 1e-8);
     EXPECT_NEAR(y, 800.5, 1e-8);
+}
+
+// A shift of the image that the optical bench makes becomes an attitude that undoes it.
+TEST(Teldef, TurnsWithinTheInstrumentShiftTheImage) {
+    const Teldef teldef = read(imagerDefinition(1));
+    const COORDDEF &raw = teldef->systems[0], &act = teldef->systems[1];
+    const double pixelsPerRadian = teldef->steps[0].skyatt.focal_length / teldef->pixel_scales[0];
+    XFORM2D shift;
+    setXform2dToTranslation(&shift, -3, 5);
+    QUAT q;
+    convertXform2dToQuat(&q, &shift, raw.x_center, raw.y_center, raw.x_center, raw.y_center,
+                         pixelsPerRadian);
+    double x, y;
+    ASSERT_EQ(convertToHigherCoordSkyAtt(teldef.get(), &x, &y, 0, &q, noDirection, raw.x_center,
+                                         raw.y_center, 0),
+              0);
+    EXPECT_NEAR(x, act.x_center - 3, 1e-9);
+    EXPECT_NEAR(y, act.y_center + 5, 1e-9);
+
+    setQuatToIdentity(&q);
+    ASSERT_EQ(convertToHigherCoordSkyAtt(teldef.get(), &x, &y, 0, &q, noDirection, 20, 30, 0), 0);
+    double xStraight, yStraight;
+    applyXform2dToContinuousCoords(&teldef->steps[0].xforms[0], &xStraight, &yStraight, 20, 30);
+    EXPECT_NEAR(xStraight, x, 1e-9);
+    EXPECT_NEAR(yStraight, y, 1e-9);
 }
 
 TEST(Teldef, DetectorsMayLieInQuarterTurns) {
