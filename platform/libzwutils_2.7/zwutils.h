@@ -90,6 +90,15 @@ int ZWgtcalf(const char* telescope, const char* instrument, const char* detector
              int fileLength, char** files, long* extensions, char** online, int* returned,
              int* found, int* status);
 
+struct ZWquirn_query {
+    const char* codename;
+    const char* infile;  ///< its headers tell telescope, instrument and date
+};
+/// The best calibration file for the data in a file. Returns 0 and the name, or 1 and an empty one
+/// when there is none; the reason goes to the parameter library's error hook. path has length
+/// bytes.
+int simple_quirn_query(const ZWquirn_query* query, char* path, int length);
+
 // --- Random numbers ---
 
 struct ZWmt_state;

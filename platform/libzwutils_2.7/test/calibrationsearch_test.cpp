@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "calibrationdatabase.h"
+#include "fitstable.h"
 #include "scratchfolder.h"
 #include "vuq.h"
 #include "zwutils.h"
@@ -124,4 +125,31 @@ TEST_F(CalibrationSearch, ServesTheOlderPrograms) {
     EXPECT_NE(query("QMV", "GAIN", 1), 0);
     vuq_msg_set_err_handler(nullptr);
     EXPECT_THAT(errors, HasSubstr("no entry for QORVAN QMV"));
+}
+
+TEST_F(CalibrationSearch, TakesTheObservationFromAFilesHeaders) {
+    const auto writeObservation = [&](const char* instrument, const char* date) {
+        writeFits(folder / "events.fits", {FitsTable("EVENTS", {{"TIME", "1D"}})
+                                               .key("TELESCOP", std::string("QORVAN"))
+                                               .key("INSTRUME", std::string(instrument))
+                                               .key("DATE-OBS", std::string(date))});
+    };
+    const std::string events = folder / "events.fits";
+    const ZWquirn_query query{"GAIN", events.c_str()};
+    char path[200];
+
+    writeObservation("ZRP", "2015-05-05");
+    EXPECT_EQ(simple_quirn_query(&query, path, sizeof path), 0);
+    EXPECT_THAT(path, StrEq(folder / "old.fits"));
+
+    errors.clear();
+    vuq_msg_set_err_handler([](const char* message) { errors += message; });
+    writeObservation("ZRP", "2014-05-05");
+    EXPECT_NE(simple_quirn_query(&query, path, sizeof path), 0);
+    EXPECT_THAT(path, StrEq(""));
+    EXPECT_THAT(errors, HasSubstr("date 2014-05-05"));
+    writeFits(events, {FitsTable("EVENTS", {{"TIME", "1D"}})});
+    EXPECT_NE(simple_quirn_query(&query, path, sizeof path), 0);
+    vuq_msg_set_err_handler(nullptr);
+    EXPECT_THAT(errors, HasSubstr("events.fits doesn't tell TELESCOP and INSTRUME"));
 }

@@ -1,0 +1,29 @@
+#include "vonkstoffset.h"
+
+#include <limits>
+
+#include "openfile.h"
+
+void qormission::vonkstoffset::load(const std::string& fileName, Offsets& offsets) {
+    const OpenFile file(fileName);
+    if (qorfits::isPrimary(file)) qorfits::firstHDU(file, qorfits::binaryTable);
+
+    int localTime = 0;
+    double offset = 0;
+    qorfits::Router row(file);
+    row.connectScalar(qorfits::readOnly, "LOCAL_TIME", localTime);
+    row.connectScalar(qorfits::readOnly, "OFFSET", offset);
+    offsets = {{}, qorfits::getKeyValDbl(file, "PERIOD")};
+    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
+        qorfits::readRow(file);
+        offsets.offsets[localTime] = offset;
+    }
+}
+
+double qormission::vonkstoffset::get_offset(const Offsets& offsets, int localTime) {
+    const auto found = offsets.offsets.find(localTime);
+    return found == offsets.offsets.end() ? std::numeric_limits<double>::quiet_NaN()
+                                          : found->second;
+}
+
+double qormission::vonkstoffset::get_period(const Offsets& offsets) { return offsets.period; }
