@@ -1,0 +1,131 @@
+#include "orbitfile.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <memory>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "attempt.h"
+#include "orbitmotion.h"
+#include "timedtable.h"
+#include "zwutils.h"
+
+namespace {
+Vector vectorOf(const TimedRow& row) { return {row.values[0], row.values[1], row.values[2]}; }
+
+bool hasVector(const TimedRow& row) {
+    const double size = length(vectorOf(row));
+    return size > 0 && std::isfinite(size);
+}
+
+bool hasElements(const TimedRow& row) {
+    return row.values[0] > 0 && row.values[1] >= 0 && row.values[1] < 1 &&
+           std::ranges::all_of(row.values, [](double value) { return std::isfinite(value); });
+}
+
+bool isVectorColumn(int form) {
+    return form == ORBIT_POSITION_VECTOR || form == ORBIT_VELOCITY_VECTOR;
+}
+
+std::vector<std::string> columnsOf(int form, const char* const* names) {
+    if (form < ORBIT_POSITION_COMPONENTS || form > ORBIT_KEPLERIAN)
+        throw std::runtime_error("there is no form " + std::to_string(form) + " of orbit files");
+    return {names, names + (isVectorColumn(form) ? 1 : form == ORBIT_KEPLERIAN ? 6 : 3)};
+}
+
+double readMjdref(qorfits::FilePtr file) {
+    int status = 0;
+    const double mjdref = ZWget_frac_time(qorfits::cfitsio(file), "MJDREF", &status);
+    if (status)
+        throw std::runtime_error(qorfits::fileName(file) +
+                                 ": the orbit table has no keyword MJDREF or MJDREFI and MJDREFF");
+    return mjdref;
+}
+
+/// The data of one row, carried on to another time where its form allows.
+Vector vectorAt(const TimedRow& row, int form, bool wantsVelocity, double time) {
+    if (form != ORBIT_KEPLERIAN) return vectorOf(row);
+    const auto& [axis, eccentricity, inclination, node, perigee, anomaly] = row.values;
+    const OrbitState state =
+        propagate({axis, eccentricity, inclination, node, perigee, anomaly}, time - row.time);
+    return wantsVelocity ? state.velocity : state.position;
+}
+}  // namespace
+
+struct OrbitTable {
+    OrbitTable(const std::string& name, const std::string& extension, const char* const* columns,
+               int dataForm)
+        : form(dataForm),
+          rows(name, extension, columnsOf(form, columns), form == ORBIT_KEPLERIAN ? 6 : 3,
+               form == ORBIT_KEPLERIAN ? hasElements : hasVector) {}
+
+    bool tells(bool velocity) const {
+        if (form == ORBIT_KEPLERIAN) return true;
+        return velocity == (form == ORBIT_VELOCITY_COMPONENTS || form == ORBIT_VELOCITY_VECTOR);
+    }
+
+    int form;
+    TimedTable rows;
+};
+
+namespace {
+std::optional<Vector> find(GENORBFILE* orbit, bool velocity, double time) {
+    if (!orbit || !orbit->table->tells(velocity) || !isTimeWithinGenOrbFile(orbit, time)) return {};
+    return attempt({}, [&]() -> std::optional<Vector> {
+        auto& [form, rows] = *orbit->table;
+        if (!rows.moveTo(time)) return {};
+        const TimedRow &before = rows.before(), &after = rows.after();
+        const double interval = after.time - before.time;
+        // Both rows' ellipses count, so that what perturbs them doesn't add up until the next row.
+        return turnBetween(vectorAt(before, form, velocity, time),
+                           vectorAt(after, form, velocity, time),
+                           interval > 0 ? (time - before.time) / interval : 0);
+    });
+}
+}  // namespace
+
+GENORBFILE* openGenOrbFile(const char* name, const char* extension, const char* const* columns,
+                           int form, int) {
+    return attempt(nullptr, [&] {
+        auto table = std::make_unique<OrbitTable>(name, extension, columns, form);
+        const TimedTable& rows = table->rows;
+        if (!rows.hasRows())
+            throw std::runtime_error(std::string(name) + ": no row of " + extension +
+                                     " has orbit data");
+        const double mjdref = readMjdref(rows.file());
+        return new GENORBFILE{mjdref, rows.start(), rows.stop(), table.release()};
+    });
+}
+
+void closeGenOrbFile(GENORBFILE* orbit) {
+    if (!orbit) return;
+    delete orbit->table;
+    delete orbit;
+}
+
+int isTimeWithinGenOrbFile(const GENORBFILE* orbit, double time) {
+    return time >= orbit->start && time <= orbit->stop;
+}
+
+ORBPOSITION* allocateOrbPosition() { return new ORBPOSITION{}; }
+void destroyOrbPosition(ORBPOSITION* position) { delete position; }
+
+int findOrbPositionInGenOrbFile(GENORBFILE* orbit, ORBPOSITION* position, double time) {
+    const std::optional<Vector> found = find(orbit, false, time);
+    if (!found) return 1;
+    std::ranges::copy(*found, position->position);
+    return 0;
+}
+
+int findSplitOrbVelocityInGenOrbFile(GENORBFILE* orbit, double* speed, double* direction,
+                                     double time) {
+    const std::optional<Vector> found = find(orbit, true, time);
+    if (!found) return 1;
+    *speed = length(*found);
+    std::ranges::transform(*found, direction, [&](double component) { return component / *speed; });
+    return 0;
+}

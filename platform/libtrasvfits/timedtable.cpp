@@ -1,0 +1,70 @@
+#include "timedtable.h"
+
+#include <cmath>
+#include <limits>
+#include <stdexcept>
+
+#include "rowsearch.h"
+
+TimedTable::TimedTable(const std::string& name, const std::string& extension,
+                       const std::vector<std::string>& columns, int valueCount, DataTest hasData)
+    : file_(name, extension),
+      bindings_(file_),
+      hasData_(hasData),
+      rowCount_(static_cast<long>(qorfits::numRows(file_))) {
+    bindings_.connectScalar(qorfits::readOnly, "TIME", read_.time, &timeIsNull_);
+    if (columns.size() == 1) {
+        const long long width = qorfits::columnRepeat(file_, columns[0]);
+        if (width != valueCount)
+            throw std::runtime_error(name + ": the column " + columns[0] + " has " +
+                                     std::to_string(width) + " numbers a row instead of " +
+                                     std::to_string(valueCount));
+        bindings_.connectFixedLengthArray(qorfits::readOnly, columns[0], read_.values.data(),
+                                          nullptr, valueCount);
+    } else {
+        for (int i = 0; i < valueCount; ++i)
+            bindings_.connectScalar(qorfits::readOnly, columns.at(i), read_.values.at(i));
+    }
+    before_ = first_ = findPresent(1, 1);
+    after_ = last_ = findPresent(rowCount_, -1);
+    if (first_.number < last_.number) search(first_.time);
+}
+
+const TimedRow& TimedTable::read(long number) {
+    qorfits::gotoRow(file_, number);
+    qorfits::readRow(file_);
+    if (timeIsNull_) read_.time = std::numeric_limits<double>::quiet_NaN();
+    read_.number = number;
+    return read_;
+}
+
+TimedRow TimedTable::findPresent(long number, int direction) {
+    for (; number >= 1 && number <= rowCount_; number += direction)
+        if (std::isfinite(read(number).time) && hasData_(read_)) return read_;
+    return {};
+}
+
+/// A row without a time passes for the one before it, so that the search can step on it.
+double TimedTable::timeOf(long number) {
+    while (!std::isfinite(read(number).time)) --number;
+    return read_.time;
+}
+
+bool TimedTable::search(double time) {
+    TimedRow before = first_, after = last_;
+    if (time < first_.time) {
+        after = findPresent(first_.number + 1, 1);
+    } else if (time >= last_.time) {
+        before = findPresent(last_.number - 1, -1);
+    } else {
+        (before_.time <= time ? before : after) = before_;
+        const long row =
+            findRowBefore(time, {before.number, before.time}, {after.number, after.time},
+                          [this](long number) { return timeOf(number); });
+        before = findPresent(row, -1);
+        after = findPresent(row + 1, 1);
+    }
+    before_ = before;
+    after_ = after;
+    return isAround(time);
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "openfile.h"
+#include "qorfits.h"
+
+/// A row's time and the numbers that it holds.
+struct TimedRow {
+    long number = 0;
+    double time = 0;
+    std::array<double, 6> values{};
+};
+
+/// A FITS table in the order of its column TIME, read as it is asked, a few rows at a time. Rows
+/// without a time or without data count as missing.
+class TimedTable {
+public:
+    using DataTest = bool (*)(const TimedRow&);
+
+    /// The values are those of one column or, in this order, of several with one number each.
+    TimedTable(const std::string& name, const std::string& extension,
+               const std::vector<std::string>& columns, int valueCount, DataTest hasData);
+
+    qorfits::FilePtr file() const { return file_; }
+    long rowCount() const { return rowCount_; }
+    /// False when all rows are missing; the functions below then mean nothing.
+    bool hasRows() const { return first_.number > 0; }
+    double start() const { return first_.time; }
+    double stop() const { return last_.time; }
+
+    /// Any row, missing or not.
+    const TimedRow& read(long number);
+
+    /// Makes before() and after() the rows around a time, which after() doesn't belong to; beyond
+    /// the table, its two first or last ones. They are the same when there is only one. False when
+    /// the rows aren't in order.
+    bool moveTo(double time) { return isAround(time) || search(time); }
+    const TimedRow& before() const { return before_; }
+    const TimedRow& after() const { return after_; }
+
+private:
+    bool isAround(double time) const {
+        if (time < first_.time) return before_.number == first_.number;
+        if (time >= last_.time) return after_.number == last_.number;
+        return before_.time <= time && time < after_.time;
+    }
+    bool search(double time);
+    double timeOf(long number);
+    /// The first row from a number on, upwards or downwards, that isn't missing; number 0 when
+    /// there is none.
+    TimedRow findPresent(long number, int direction);
+
+    OpenFile file_;
+    qorfits::Router bindings_;
+    DataTest hasData_;
+    long rowCount_;
+    TimedRow read_;
+    char timeIsNull_ = 0;
+    TimedRow first_, last_, before_, after_;
+};
