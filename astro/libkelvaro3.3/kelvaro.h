@@ -15,6 +15,7 @@
 #include "atgeomag.h"
 #include "atmissiontime.h"
 #include "atorbit.h"
+#include "atpathnumber.h"
 #include "atrigidity.h"
 #include "atrotation.h"
 #include "atsaa.h"
