@@ -250,8 +250,8 @@ const char* atMissionTimeInit(const char* name, int mode) {
         std::printf("%s: using internal table ...\n", prefix);
     } else {
         bool isRefused = false;
-        fits_write_errmark();  // callers get the messages above, not CFITSIO's about the same
-                               // faults
+        // The messages above tell of all faults; CFITSIO's own would turn up behind a later one.
+        fits_write_errmark();
         try {
             rows = readFile(source, strict, verbose);
         } catch (const Refused&) {
