@@ -1,9 +1,15 @@
 #include "clonefile.h"
 
 #include <algorithm>
+#include <climits>
+#include <filesystem>
+#include <fstream>
 
+#include "conversion.h"
 #include "diskfile.h"
 #include "errors.h"
+#include "gzip.h"
+#include "outputs.h"
 
 namespace qorfits {
 namespace {
@@ -14,13 +20,19 @@ constexpr size_t blockSize = 2880, cardSize = 80;
 
 void checkComplete(fitsfile* fits, const std::string& where) {
     const FITSfile& state = *fits->Fptr;
-    // The size of a heap includes the gap that may lie before it.
-    const long long rows =
-        state.hdutype == IMAGE_HDU ? state.heapstart : state.numrows * state.rowlength;
-    const long long end = state.datastart + rows + state.heapsize;
+    // Broken sizes have products beyond 64 bits.
+    const Wide rows = state.hdutype == IMAGE_HDU
+                          ? static_cast<Wide>(state.heapstart)
+                          : static_cast<Wide>(state.numrows) * state.rowlength;
+    const Wide size = rows + state.heapsize;  // which includes the gap before the heap
+    const Wide end = state.datastart + size;
     if (end > state.filesize)
-        fail(where + " is cut short: its data end at byte " + std::to_string(end) +
+        fail(where + " is cut short: its data end at byte " +
+             std::to_string(static_cast<long long>(std::min<Wide>(end, LLONG_MAX))) +
              ", the file at " + std::to_string(state.filesize));
+    if (state.heapstart < rows || state.heapstart > size)
+        fail(where + " is broken: its heap can't begin at byte " + std::to_string(state.heapstart) +
+             " of its data");
 }
 
 std::vector<HduPlace> findHdus(fitsfile* fits, const std::string& name) {
@@ -41,15 +53,22 @@ std::vector<HduPlace> findHdus(fitsfile* fits, const std::string& name) {
     return places;
 }
 
-void checkNothingFollows(const std::string& path, const std::vector<HduPlace>& places) {
-    const DiskFile file(path, DiskFile::Mode::read);
+void checkNothingFollows(const std::string& location, const std::string& name,
+                         const std::vector<HduPlace>& places) {
+    const DiskFile file(location, DiskFile::Mode::read);
     std::string card(cardSize, ' ');
     const auto readCard = [&](long long at) { file.read(at, card.data(), cardSize); };
     const long long lastCard = file.size() - static_cast<long long>(cardSize);
     long long at = places.back().end;
+    // A wrong size may have led into the middle of the data.
+    for (; at <= lastCard; at += blockSize) {
+        readCard(at);
+        if (card.starts_with("XTENSION")) break;
+    }
     if (at > lastCard) return;
-    readCard(at);
-    if (!card.starts_with("XTENSION")) return;
+    const std::string count = std::to_string(places.size());
+    if (at > places.back().end)
+        fail("HDU " + count + " of " + name + " is broken: the next one doesn't follow its data");
     // Asked for its reasons, CFITSIO may read beyond its memory.
     while (!card.starts_with("END     ") && at + static_cast<long long>(cardSize) <= lastCard)
         readCard(at += cardSize);
@@ -57,7 +76,26 @@ void checkNothingFollows(const std::string& path, const std::vector<HduPlace>& p
     const bool whole =
         card.starts_with("END     ") && blocks * static_cast<long long>(blockSize) <= file.size();
     const std::string header = "the header of HDU " + std::to_string(places.size() + 1);
-    fail(whole ? header + " of " + path + " is broken" : path + " is cut short within " + header);
+    fail(whole ? header + " of " + name + " is broken" : name + " is cut short within " + header);
+}
+
+void checkWhole(fitsfile* fits, const std::string& name) {
+    const std::vector<HduPlace> places = findHdus(fits, name);
+    const std::string location = storedPath(name);
+    if (gzip::isPacked(location)) gzip::unpack(location, "/dev/null");
+    if (isPlain(location)) checkNothingFollows(location, name, places);
+}
+
+std::string storedPath(const std::string& name) {
+    const std::string path = currentPath(name);
+    return std::filesystem::exists(path) || !std::filesystem::exists(path + ".gz") ? path
+                                                                                   : path + ".gz";
+}
+
+bool isPlain(const std::string& location) {
+    char start[6] = "";
+    std::ifstream(location, std::ios::binary).read(start, sizeof start);
+    return std::string(start, sizeof start) == "SIMPLE";
 }
 
 std::string makeRoom(std::string header, int spareCards) {

@@ -7,7 +7,7 @@
 
 namespace qorfits {
 
-/// Throws when the file ends before the data of its current HDU do.
+/// Throws when the rows, the gap and the heap of the current HDU don't fit each other or the file.
 void checkComplete(fitsfile* fits, const std::string& where);
 
 /// Where an HDU lies, bytes from the start of its file.
@@ -18,8 +18,17 @@ struct HduPlace {
 /// The places of all HDUs; throws when the file ends within one.
 std::vector<HduPlace> findHdus(fitsfile* fits, const std::string& name);
 
-/// Throws when one more header begins where the HDUs end: CFITSIO passes over what it can't read.
-void checkNothingFollows(const std::string& path, const std::vector<HduPlace>& places);
+/// Throws when a header begins behind the HDUs, which are all that CFITSIO can read. The file lies
+/// at the location; messages call it by its name.
+void checkNothingFollows(const std::string& location, const std::string& name,
+                         const std::vector<HduPlace>& places);
+/// Throws when parts of a file are missing or can't be read. Afterwards another HDU may be current.
+void checkWhole(fitsfile* fits, const std::string& name);
+
+/// Where a file lies, which CFITSIO also finds packed under its name and ".gz".
+std::string storedPath(const std::string& name);
+/// True for a FITS file that is stored as it is.
+bool isPlain(const std::string& location);
 
 /// Writes a new file of the HDUs at these places; each header gets room for so many more cards.
 void copyHdus(const std::string& input, const std::vector<HduPlace>& places,

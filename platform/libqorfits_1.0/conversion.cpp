@@ -142,9 +142,13 @@ void readNumbers(const Conversion& conversion, const unsigned char* cell, void* 
 
 template <typename Stored>
 Stored nullOf(const Conversion& conversion) {
-    if constexpr (std::is_floating_point_v<Stored>) return std::numeric_limits<Stored>::quiet_NaN();
-    if (!conversion.hasNull) throw Misfit("a null needs the column's TNULL");
-    return static_cast<Stored>(conversion.null);
+    if constexpr (std::is_floating_point_v<Stored>) {
+        return std::numeric_limits<Stored>::quiet_NaN();
+    } else {
+        if (!conversion.hasNull || !std::in_range<Stored>(conversion.null))
+            throw Misfit("a null needs the column's TNULL");
+        return static_cast<Stored>(conversion.null);
+    }
 }
 
 template <typename Stored, typename Value, Scaling scaling>

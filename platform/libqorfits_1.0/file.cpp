@@ -35,8 +35,13 @@ fitsfile* openForUpdate(const std::string& path, int hdu) {
     return fits;
 }
 
-QorFitsFile::QorFitsFile(fitsfile* fits, std::string path, std::unique_ptr<OutputDraft> output)
-    : fits_(fits), path_(std::move(path)), output_(std::move(output)), windowRows_(getBuffer()) {
+QorFitsFile::QorFitsFile(fitsfile* fits, std::string path, std::unique_ptr<OutputDraft> output,
+                         std::string original)
+    : fits_(fits),
+      path_(std::move(path)),
+      original_(original.empty() ? path_ : std::move(original)),
+      output_(std::move(output)),
+      windowRows_(getBuffer()) {
     registry().push_back(this);
 }
 
@@ -47,13 +52,13 @@ QorFitsFile::~QorFitsFile() {
     std::erase(registry(), this);
 }
 
-std::string QorFitsFile::where() {
+std::string QorFitsFile::placeIn(const std::string& path) {
     const QuietErrors quiet;
     int status = 0;
     char name[FLEN_VALUE] = "";
     fits_read_key_str(fits_, "EXTNAME", name, nullptr, &status);
-    if (status == 0) return path_ + "[" + name + "]";
-    return hdu() == 1 ? path_ : path_ + "[" + std::to_string(hdu() - 1) + "]";
+    if (status == 0) return path + "[" + name + "]";
+    return hdu() == 1 ? path : path + "[" + std::to_string(hdu() - 1) + "]";
 }
 
 int QorFitsFile::hdu() {
@@ -172,13 +177,13 @@ fitsfile* QorFitsFile::settled() {
 
 int QorFitsFile::column(const std::string& name) {
     const int index = layout().find(name);
-    if (index < 0) fail("there is no column " + name + " in " + where());
+    if (index < 0) fail("there is no column " + name + " in " + origin());
     return index;
 }
 
 void QorFitsFile::insertColumn(int number, const std::string& name, const std::string& format) {
     requireWritable();
-    if (!isTable()) fail(where() + " is not a binary table");
+    if (!isTable()) fail(origin() + " is not a binary table");
     if (layout().find(name) >= 0) fail("there is a column " + name + " already in " + where());
     if (!draft_ && rows() > 0) {
         noteChange(HeaderUpdates::Part::all);
@@ -214,13 +219,13 @@ Link QorFitsFile::link(const Binding& binding) {
     try {
         return makeLink(binding, layout_, index);
     } catch (const Misfit& misfit) {
-        fail("column " + binding.column + " of " + where() + ": " + misfit.what());
+        fail("column " + binding.column + " of " + origin() + ": " + misfit.what());
     }
 }
 
 Link QorFitsFile::bind(BindingList& list, Binding binding) {
     applyDraft();
-    if (!isTable()) fail(where() + " is not a binary table");
+    if (!isTable()) fail(origin() + " is not a binary table");
     if (binding.mode < readOnly || binding.mode > writeOnly)
         fail("column " + binding.column + " can't be bound in mode " +
              std::to_string(binding.mode));
@@ -273,7 +278,7 @@ void QorFitsFile::readRow() {
         for (const Link* end = link + reads_.size(); link != end; ++link)
             readCell(*link, fits_, bytes + link->offset);
     } catch (const Misfit& misfit) {
-        failAt(*link, misfit);
+        failAt(*link, misfit, origin());
     }
 }
 
@@ -281,7 +286,7 @@ void QorFitsFile::writeRow() {
     requireWritable();
     applyDraft();
     load();
-    if (!isTable_) fail(where() + " is not a binary table");
+    if (!isTable_) fail(origin() + " is not a binary table");
     if (!linked_) prepareLinks();
     if (writesLists_ && !fits_->Fptr->lasthdu && fits_->Fptr->open_count == 1) {
         putBehindAside();
@@ -297,13 +302,13 @@ void QorFitsFile::writeRow() {
         for (const Link* end = link + writes_.size(); link != end; ++link)
             writeCell(*link, fits_, window_, row_, bytes + link->offset);
     } catch (const Misfit& misfit) {
-        failAt(*link, misfit);
+        failAt(*link, misfit, where());
     }
 }
 
-void QorFitsFile::failAt(const Link& link, const Misfit& misfit) {
-    fail("column " + link.column->name + " in row " + std::to_string(row_) + " of " + where() +
-         ": " + misfit.what());
+void QorFitsFile::failAt(const Link& link, const Misfit& misfit, const std::string& place) {
+    fail("column " + link.column->name + " in row " + std::to_string(row_) + " of " + place + ": " +
+         misfit.what());
 }
 
 void QorFitsFile::noteCopy(int hdus) {

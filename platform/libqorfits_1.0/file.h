@@ -20,8 +20,10 @@ namespace qorfits {
 /// columns.
 class QorFitsFile {
 public:
-    /// Takes over the handle; without an output the file is for reading only.
-    QorFitsFile(fitsfile* fits, std::string path, std::unique_ptr<OutputDraft> output = nullptr);
+    /// Takes over the handle; without an output the file is for reading only. The output may be a
+    /// copy of the file called original.
+    QorFitsFile(fitsfile* fits, std::string path, std::unique_ptr<OutputDraft> output = nullptr,
+                std::string original = "");
     ~QorFitsFile();
     QorFitsFile(const QorFitsFile&) = delete;
     QorFitsFile& operator=(const QorFitsFile&) = delete;
@@ -29,7 +31,10 @@ public:
     /// The file's name. What is written lies elsewhere until it is closed.
     const std::string& path() const { return path_; }
     /// The file and its current extension, as messages name them.
-    std::string where();
+    std::string where() { return placeIn(path_); }
+    /// Whom to blame for what is missing or unsuitable: of a copy, the file that it was made from.
+    const std::string& originalPath() const { return original_; }
+    std::string origin() { return placeIn(original_); }
     bool isWritable() const { return output_ != nullptr; }
     /// False once a failure has left no file to work on.
     bool isUsable() const { return fits_ != nullptr; }
@@ -85,6 +90,7 @@ private:
                                       state.tfield != static_cast<int>(layout_.columns.size()))))
             reload();
     }
+    std::string placeIn(const std::string& path);
     void reload();
     void writeOut();
     /// Changes the file underneath CFITSIO, whose handle is closed meanwhile.
@@ -97,10 +103,10 @@ private:
     Link link(const Binding& binding);
     void prepareLinks();
     void holdUsedBytes();
-    [[noreturn]] void failAt(const Link& link, const Misfit& misfit);
+    [[noreturn]] void failAt(const Link& link, const Misfit& misfit, const std::string& place);
 
     fitsfile* fits_;
-    std::string path_;
+    std::string path_, original_;
     std::unique_ptr<OutputDraft> output_;
     int windowRows_;
     bool stamping_ = true;

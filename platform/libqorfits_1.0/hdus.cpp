@@ -1,3 +1,4 @@
+#include "clonefile.h"
 #include "errors.h"
 #include "file.h"
 #include "headercopy.h"
@@ -6,6 +7,12 @@ namespace qorfits {
 namespace {
 
 bool isOfKind(int type, int kind) { return kind == anyHDU || type == kind; }
+
+/// A copy was made of a whole file; others may have lost the extension.
+[[noreturn]] void failWithout(const std::string& extension, QorFitsFile& file) {
+    if (!file.isWritable()) checkWhole(file.toReadKeywords(), file.path());
+    fail("there is no extension " + extension + " in " + file.originalPath());
+}
 
 /// Moves on from an HDU to the first one of the kind; false, and no move, when there is none.
 bool moveFrom(QorFitsFile& file, int number, int kind) {
@@ -35,7 +42,7 @@ void move(FilePtr handle, const std::string& extension) {
     QorFitsFile& file = opened(handle);
     int status = 0;
     fits_movnam_hdu(file.settled(), ANY_HDU, const_cast<char*>(extension.c_str()), 0, &status);
-    if (status == BAD_HDU_NUM) fail("there is no extension " + extension + " in " + file.path());
+    if (status == BAD_HDU_NUM) failWithout(extension, file);
     if (status) check(status, "moving to extension " + extension + " of " + file.path());
     file.goTo(1);
 }
@@ -44,7 +51,8 @@ void move(FilePtr handle, int number) {
     QorFitsFile& file = opened(handle);
     int status = 0;
     fits_movabs_hdu(file.settled(), number, nullptr, &status);
-    if (status) check(status, "moving to HDU " + std::to_string(number) + " of " + file.path());
+    if (status)
+        check(status, "moving to HDU " + std::to_string(number) + " of " + file.originalPath());
     file.goTo(1);
 }
 

@@ -46,7 +46,7 @@ void readImage(FilePtr handle, Img2d<T>& rows, long long& xsize, long long& ysiz
     int status = 0, axes = 0, type = 0;
     LONGLONG sizes[2] = {0, 0};
     fits_get_img_paramll(image, 2, &type, &axes, sizes, &status);
-    if (status || axes != 2) fail(file.where() + " is not an image with two axes");
+    if (status || axes != 2) fail(file.origin() + " is not an image with two axes");
     rows.assign(sizes[1], std::vector<T>(sizes[0]));
     for (LONGLONG row = 0; row < sizes[1] && status == 0; ++row)
         fits_read_img(image, memoryType<T>, row * sizes[0] + 1, sizes[0], nullptr, rows[row].data(),

@@ -22,7 +22,7 @@ Value read(FilePtr handle, const std::string& key,
     Value value{};
     int status = 0;
     readKey(toRead(file, key), key.c_str(), &value, nullptr, &status);
-    if (status) check(status, "reading keyword " + key + " of " + file.where());
+    if (status) check(status, "reading keyword " + key + " of " + file.origin());
     return value;
 }
 
@@ -52,7 +52,7 @@ std::string getKeyValStr(FilePtr handle, const std::string& key) {
     char* value = nullptr;
     int status = 0;
     fits_read_key_longstr(toRead(file, key), key.c_str(), &value, nullptr, &status);
-    if (status) check(status, "reading keyword " + key + " of " + file.where());
+    if (status) check(status, "reading keyword " + key + " of " + file.origin());
     const std::string text = value;
     fits_free_memory(value, &status);
     return text;

@@ -1,10 +1,12 @@
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "clonefile.h"
 #include "errors.h"
 #include "file.h"
+#include "gzip.h"
 #include "headercopy.h"
 #include "inputnames.h"
 #include "outputs.h"
@@ -25,20 +27,20 @@ void writeOutIfOpen(const std::string& path) {
     }
 }
 
-/// Opens a file for reading at the HDU that its name selects.
-std::unique_ptr<QorFitsFile> openInput(const std::string& name) {
-    const std::string path = inputPath(name), readable = currentPath(path);
+/// Opens a file that lies at the location for reading at the HDU that its name selects.
+std::unique_ptr<QorFitsFile> openInput(const std::string& name, const std::string& location) {
+    const std::string path = inputPath(name);
     std::string source = name;
-    if (readable != path) {
-        writeOutIfOpen(readable);
-        source.replace(source.find(path), path.size(), readable);
-    }
+    source.replace(name.find(path), path.size(), location);
+    writeOutIfOpen(location);
     fitsfile* fits = nullptr;
     int status = 0;
     if (std::filesystem::is_regular_file(source))  // brackets and all
         fits_open_diskfile(&fits, source.c_str(), READONLY, &status);
     else
         fits_open_file(&fits, source.c_str(), READONLY, &status);
+    if (status == BAD_HDU_NUM && source != location)
+        checkWhole(openInput(path, location)->toReadKeywords(), path);
     if (status == BAD_HDU_NUM) fail("there is no such extension: " + name);
     check(status, "opening " + name);
     return std::make_unique<QorFitsFile>(fits, path);
@@ -64,7 +66,9 @@ void setParameterStamping(FilePtr file, bool on) { opened(file).setStamping(on);
 void disableParameterStamping(FilePtr file) { opened(file).setStamping(false); }
 
 void open(const std::string& name, const std::string& extension, FilePtr* file) {
-    std::unique_ptr<QorFitsFile> opened = openInput(extension.empty() ? name : inputPath(name));
+    const std::string path = inputPath(name);
+    std::unique_ptr<QorFitsFile> opened =
+        openInput(extension.empty() ? name : path, currentPath(path));
     if (!extension.empty()) move(opened.get(), extension);
     *file = opened.release();
 }
@@ -88,17 +92,24 @@ void create(const std::string& name, const std::string& templateName, FilePtr* f
 void clone(const std::string& input, const std::string& output, FilePtr* file, bool room) {
     protectFiles({input}, {output});
     auto draft = std::make_unique<OutputDraft>(output);
-    const std::string path = draft->name(), copy = draft->path();
-    const std::unique_ptr<QorFitsFile> source = openInput(input);
-    const int hdu = source->hdu();
-    const std::vector<HduPlace> places = findHdus(source->toReadKeywords(), input);
-    if (isPlainFile(input)) {
-        checkNothingFollows(source->path(), places);
-        copyHdus(currentPath(source->path()), places, copy, room ? spareCards : 0);
-    } else {
-        copyHdus(source->toReadKeywords(), copy, room ? spareCards : 0);
+    const std::string path = draft->name(), copy = draft->path(), original = inputPath(input);
+    std::string location = storedPath(original);
+    std::optional<OutputDraft> unpacked;
+    if (gzip::isPacked(location)) {
+        unpacked.emplace("!" + path + "-unpacked");
+        gzip::unpack(location, unpacked->path());
+        location = unpacked->path();
     }
-    *file = new QorFitsFile(openForUpdate(copy, hdu), path, std::move(draft));
+    const std::unique_ptr<QorFitsFile> source = openInput(input, location);
+    const int hdu = source->hdu(), cards = room ? spareCards : 0;
+    const std::vector<HduPlace> places = findHdus(source->toReadKeywords(), original);
+    if (isFiltered(input) || !isPlain(location)) {
+        copyHdus(source->toReadKeywords(), copy, cards);
+    } else {
+        checkNothingFollows(location, original, places);
+        copyHdus(location, places, copy, cards);
+    }
+    *file = new QorFitsFile(openForUpdate(copy, hdu), path, std::move(draft), original);
     if (room) (*file)->noteCopy(static_cast<int>(places.size()));
 }
 

@@ -69,14 +69,10 @@ std::vector<std::string> readNames(const std::string& path) {
 
 std::string inputPath(const std::string& name) { return isFile(name) ? name : split(name).path; }
 
-bool isPlainFile(const std::string& name) {
-    if (!isFile(name)) {
-        const NameParts parts = split(name);
-        if (*parts.output || *parts.rows || *parts.bins || *parts.columns) return false;
-    }
-    char start[6] = "";
-    std::ifstream(inputPath(name), std::ios::binary).read(start, sizeof start);
-    return std::string(start, sizeof start) == "SIMPLE";
+bool isFiltered(const std::string& name) {
+    if (isFile(name)) return false;
+    const NameParts parts = split(name);
+    return *parts.output || *parts.rows || *parts.bins || *parts.columns;
 }
 
 std::vector<std::string> expandFileList(const std::string& value) {

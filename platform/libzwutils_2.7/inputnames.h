@@ -8,8 +8,8 @@
 
 /// The file on disk that a name stands for, without extension and filters.
 std::string inputPath(const std::string& name);
-/// True when the whole file so named is meant, stored as it is: no filter, no compression.
-bool isPlainFile(const std::string& name);
+/// True when filters in a name leave out parts of the file, or change it.
+bool isFiltered(const std::string& name);
 
 /// "@name" stands for the names in the file so called, one a line; other texts for the names they
 /// hold, separated by commas or blanks. Throws std::runtime_error for a list that can't be read.

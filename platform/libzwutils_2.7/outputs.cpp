@@ -14,6 +14,7 @@
 #include <set>
 #include <stdexcept>
 
+#include "gzip.h"
 #include "inputnames.h"
 #include "zwutils.h"
 
@@ -67,7 +68,7 @@ std::string targetOf(const std::string& name) {
     return fs::weakly_canonical(fs::absolute(path, error).parent_path(), error) / path.filename();
 }
 
-std::string withoutMark(const std::string& name) { return name.substr(name.starts_with('!')); }
+std::string plainName(const std::string& name) { return name.substr(name.starts_with('!')); }
 
 bool isNone(const std::string& output) {
     return output.empty() || strcasecmp(output.c_str(), "NONE") == 0;
@@ -81,9 +82,15 @@ bool isSameFile(const std::string& one, const std::string& other) {
 /// True for a file that this process has open, by whatever name and library.
 bool isOpen(const std::string& path) {
     std::error_code ignored;
+    if (!fs::is_regular_file(path, ignored)) return false;
     for (const fs::directory_entry& open : fs::directory_iterator("/proc/self/fd", ignored))
         if (fs::equivalent(open.path(), path, ignored)) return true;
     return false;
+}
+
+void renameFile(const std::string& from, const std::string& to) {
+    if (std::rename(from.c_str(), to.c_str()) != 0)
+        refuse(withFinalNames(to), std::string("can't be written: ") + std::strerror(errno));
 }
 
 bool isThere(const std::string& path) {
@@ -105,7 +112,7 @@ void protectFiles(const std::vector<std::string>& inputs, const std::vector<std:
     std::vector<std::string> earlier;
     for (const std::string& output : outputs) {
         if (isNone(output)) continue;
-        const std::string path = withoutMark(output);
+        const std::string path = plainName(output);
         for (const std::string& input : inputs)
             for (const std::string& file : filesOf(input))
                 if (isSameFile(path, file)) refuse(path, "is also an input");
@@ -119,7 +126,7 @@ void protectFiles(const std::vector<std::string>& inputs, const std::vector<std:
 void setRunFailed(bool failed) { runFailed = failed; }
 
 OutputDraft::OutputDraft(const std::string& name)
-    : name_(withoutMark(name)), mayReplace_(name.starts_with('!') || zovtaq_clobpar != 0) {
+    : name_(plainName(name)), mayReplace_(name.starts_with('!') || zovtaq_clobpar != 0) {
     if (name_.empty()) throw std::runtime_error("an output file has no name");
     target_ = targetOf(name_);
     path_ = target_ + draftMark();
@@ -137,12 +144,18 @@ void OutputDraft::finish() {
     if (runFailed || std::uncaught_exceptions() > 0) {
         ::unlink(path_.c_str());
     } else {
+        if (target_.ends_with(".gz")) pack();
         // Another run may have been faster.
         if (!mayReplace_ && isThere(target_)) refuse(name_, "was made by another run meanwhile");
-        if (std::rename(path_.c_str(), target_.c_str()) != 0)
-            refuse(name_, std::string("can't be written: ") + std::strerror(errno));
+        renameFile(path_, target_);
     }
     drafts().erase(path_);
+}
+
+void OutputDraft::pack() {
+    const OutputDraft packed("!" + target_ + "-packed");
+    gzip::pack(path_, packed.path());
+    renameFile(packed.path(), path_);
 }
 
 std::string currentPath(const std::string& name) {

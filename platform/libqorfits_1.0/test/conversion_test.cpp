@@ -102,8 +102,11 @@ TEST(Conversion, NothingIsCutToFit) {
     const auto write = [](const char* format, double zero, auto value) {
         return [=] { OneCell(format, 1, zero).write(value); };
     };
-    const auto outside = ThrowsMessage<std::runtime_error>(
-        testing::AllOf(HasSubstr("column VALUE in row 1"), HasSubstr("copy.fits[CELL]")));
+    const auto outsideIn = [](const char* file) {
+        return ThrowsMessage<std::runtime_error>(
+            testing::AllOf(HasSubstr("column VALUE in row 1"), HasSubstr(file)));
+    };
+    const auto outside = outsideIn("copy.fits[CELL]");
     EXPECT_THAT(write("1I", 0, 32768), outside);
     EXPECT_THAT(write("1I", 32768, -1), outside);
     EXPECT_THAT(write("1B", 0, -1), outside);
@@ -118,7 +121,7 @@ TEST(Conversion, NothingIsCutToFit) {
             cell.write(40000);
             cell.read<short>();
         },
-        outside);
+        outsideIn("cell.fits[CELL]"));
 }
 
 TEST(Conversion, TextsArePaddedAndTrimmed) {

@@ -34,6 +34,10 @@ protected:
         for (int row = 1; row <= rows; ++row) result.row({row});
         return result;
     }
+    /// Adds NAME.gz.
+    static void pack(const std::string& path) {
+        ASSERT_EQ(std::system(("gzip -c '" + path + "' > '" + path + ".gz'").c_str()), 0);
+    }
     static void expectError(const std::function<void()>& task, const std::string& name,
                             const std::string& thing) {
         EXPECT_THAT(task,
@@ -85,19 +89,54 @@ TEST_F(Files, CutFilesAreRefusedAndLeaveTheOldOutput) {
     const auto inLastHeader = (whole + 2880) / 2 + 100;  // both tables are alike
     for (const auto size : {whole - 10000, inLastHeader, whole / 4}) {
         fs::resize_file(in, size);
-        expectError([&] { qorfits::clone(in, "!" + out, &file, true); }, "in.fits", "cut short");
+        pack(in);
+        for (const std::string& name : {in, in + ".gz"})
+            expectError([&] { qorfits::clone(name, "!" + out, &file, true); }, "in.fits",
+                        "cut short");
         EXPECT_EQ(countRows(out, "TWO"), 10000);
     }
     expectError([&] { qorfits::open(in, "ONE", &file); }, "in.fits[ONE]", "cut short");
+    expectError([&] { qorfits::open(in, "TWO", &file); }, "in.fits", "cut short");
+    expectError([&] { qorfits::open(in + "[TWO]", "", &file); }, "in.fits", "cut short");
 }
 
-TEST_F(Files, ABrokenTableIsNotLeftOutOfACopy) {
-    writeFits(in, {table("ONE", 1), table("TWO", 1)});
-    std::string bytes = readText(in);
-    const size_t width = bytes.find("NAXIS1  =", bytes.rfind("XTENSION"));
-    bytes.replace(width, 30, "NAXIS1  =                    3");
-    writeText(in, bytes);
-    expectError([&] { qorfits::clone(in, out, &file, true); }, "HDU 3 of " + in, "broken");
+TEST_F(Files, CutPackedFilesAreRefused) {
+    writeFits(in, {table("ONE", 10000), table("TWO", 10000)});
+    pack(in);
+    fs::remove(in);
+    for (const double part : {0.999, 0.5, 0.1}) {
+        fs::resize_file(in + ".gz", static_cast<uintmax_t>(fs::file_size(in + ".gz") * part));
+        for (const std::string& name : {in, in + ".gz", in + ".gz[ONE]"})
+            expectError([&] { qorfits::clone(name, out, &file, true); }, "in.fits.gz", "cut short");
+    }
+    expectError([&] { qorfits::open(in + ".gz", "TWO", &file); }, "in.fits.gz", "cut short");
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), 1);
+}
+
+TEST_F(Files, BrokenTablesAreNamedAndNotLeftOut) {
+    FitsTable lists("ONE", {{"LIST", "1PJ"}});
+    for (int row = 0; row < 2000; ++row) lists.row({std::vector<double>{1, 2}});
+    writeFits(in, {lists.key("SPARE", 0), table("TWO", 1)});
+    const std::string whole = readText(in);
+    const size_t one = whole.find("XTENSION"), two = whole.rfind("XTENSION");
+    const struct {
+        size_t table;
+        std::string oldKey, card, reason;
+    } cases[] = {
+        {two, "NAXIS1", "NAXIS1  =                    3", "HDU 3 of"},  // the column takes 4
+        {one, "NAXIS2", "NAXIS2  =                    0", "HDU 2 of"},  // TWO seems to begin later
+        {one, "NAXIS2", "NAXIS2  =        1000000000000", "cut short"},
+        {one, "NAXIS2", "NAXIS2  =  4611686018427387904", ""},
+        {one, "PCOUNT", "PCOUNT  =  9223372036854775807", ""},
+        {one, "SPARE ", "THEAP   =                 9000", "heap"},  // among the rows
+        {one, "SPARE ", "THEAP   =        1000000000000", "heap"},
+    };
+    for (const auto& [table, oldKey, card, reason] : cases) {
+        writeText(in, std::string(whole).replace(whole.find(oldKey, table), card.size(), card));
+        expectError([&] { qorfits::clone(in, out, &file, true); }, in, reason);
+        expectError([&] { qorfits::open(in, "TWO", &file); }, in, reason);
+        EXPECT_FALSE(fs::exists(out)) << card;
+    }
 }
 
 TEST_F(Files, OutputsReplaceOnlyWhatTheyMay) {
@@ -137,7 +176,8 @@ TEST_F(Files, AnOutputTakesItsPlaceWhenClosedAfterAGoodRun) {
         qorfits::move(file, "TWO");
         qorfits::insertColAfter(file, "NEW", "1J", "");
         EXPECT_EQ(qorfits::fileName(file), out);
-        expectError([&] { qorfits::name2Num(file, "NOCOL"); }, out + "[TWO]", "NOCOL");
+        expectError([&] { qorfits::name2Num(file, "NOCOL"); }, in + "[TWO]", "NOCOL");
+        expectError([&] { qorfits::move(file, "THREE"); }, in, "THREE");
         setRunFailed(failed);
         EXPECT_EQ(readText(out), "old");
         qorfits::close(file);
@@ -158,9 +198,8 @@ TEST_F(Files, AnOutputMustBeClosedBeforeItIsMadeAgain) {
 }
 
 TEST_F(Files, CopiesHoldEverything) {
-    const std::string packed = folder / "packed.fits.gz";
-    ASSERT_EQ(std::system(("gzip -c '" + in + "' > '" + packed + "'").c_str()), 0);
-    for (const std::string& input : {in, packed})
+    pack(in);
+    for (const std::string& input : {in, in + ".gz"})
         for (const bool room : {false, true}) {
             qorfits::clone(input + "[TWO]", "!" + out, &file, room);
             EXPECT_EQ(qorfits::getKeyValStr(file, "EXTNAME"), "TWO");
@@ -171,6 +210,14 @@ TEST_F(Files, CopiesHoldEverything) {
     qorfits::clone(in + "[TWO][ROW > 1]", "!" + out, &file, true);
     qorfits::close(file);
     EXPECT_THAT(readColumn(out, "TWO", "ROW"), ElementsAre(2));
+}
+
+TEST_F(Files, OutputsArePackedWhereTheirNameSaysSo) {
+    qorfits::clone(in, out + ".gz", &file, true);
+    qorfits::close(file);
+    EXPECT_TRUE(readText(out + ".gz").starts_with("\x1f\x8b"));
+    ASSERT_EQ(std::system(("gzip -d '" + out + ".gz'").c_str()), 0);
+    EXPECT_THAT(readColumn(out, "TWO", "ROW"), ElementsAre(1, 2));
 }
 
 TEST_F(Files, ChecksumsAreRenewedWhereThereWereSome) {

@@ -101,13 +101,18 @@ TEST_F(Rows, NullsGoBothWaysInEveryKindOfColumn) {
 }
 
 TEST_F(Rows, ANullNeedsAValueThatStandsForIt) {
-    cloneTable({numbered(1)}, "EVENTS");
-    int value = 0;
-    char isNull = 1;
-    qorfits::Router router(file);
-    router.connectScalar(qorfits::writeOnly, "ROW", value, &isNull);
-    EXPECT_THAT([&] { qorfits::writeRow(file); },
-                ThrowsMessage<std::runtime_error>(AllOf(HasSubstr("ROW"), HasSubstr("TNULL"))));
+    cloneTable(
+        {FitsTable("EVENTS", {{"NONE", "1J"}, {"WIDE", "1I", "", 32768}, {"LOW", "1B", "", -1}})
+             .row({1, 1, 1})},
+        "EVENTS");
+    for (const char* column : {"NONE", "WIDE", "LOW"}) {
+        int value = 0;
+        char isNull = 1;
+        qorfits::Router router(file);
+        router.connectScalar(qorfits::writeOnly, column, value, &isNull);
+        EXPECT_THAT([&] { qorfits::writeRow(file); }, ThrowsMessage<std::runtime_error>(AllOf(
+                                                          HasSubstr(column), HasSubstr("TNULL"))));
+    }
 }
 
 TEST_F(Rows, BitsAreCountedFromTheFirst) {
@@ -137,7 +142,7 @@ TEST_F(Rows, LongCellsAreRefusedBeforeAByteIsCopied) {
     long long count = 0, bitCount = 8;
     qorfits::Router router(file);
     const auto names = [](const char* column) {
-        return ThrowsMessage<std::runtime_error>(AllOf(HasSubstr(column), HasSubstr("out.fits")));
+        return ThrowsMessage<std::runtime_error>(AllOf(HasSubstr(column), HasSubstr("in.fits")));
     };
     EXPECT_THAT(
         [&] { router.connectFixedLengthArray(qorfits::readOnly, "FIXED", &values[0], nullptr, 2); },
