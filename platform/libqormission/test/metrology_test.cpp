@@ -4,6 +4,8 @@
 #include <memory>
 #include <sstream>
 
+#include "cameradefinition.h"
+#include "definition.h"
 #include "fitstable.h"
 #include "metrologyteldef.h"
 #include "scratchfolder.h"
@@ -14,45 +16,28 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::ThrowsMessage;
 
-namespace {
-FitsTable place() {
-    return FitsTable()
-        .key("TELESCOP", "QORVAN")
-        .key("INSTRUME", "VONK2")
-        .key("X_POS", 100.5)
-        .key("Y_POS", -20.25)
-        .key("Z_POS", 12000.0)
-        .key("ROT_ANGL", -90.0);
-}
-}  // namespace
-
 TEST(MetrologyTelDef, IsReadFromThePrimaryHeader) {
     const ScratchFolder folder;
-    const FitsTable table("DETAILS", {{"ROW", "1J"}});
-    writeFits(folder / "camera.fits", {place()
-                                           .key("X_SIGN", -1)
-                                           .key("Y_SIGN", 1)
-                                           .key("PIX_SIZE", 0.01)
-                                           .key("X_CEN", 512.0)
-                                           .key("Y_CEN", 511.0),
-                                       table});
-    writeFits(folder / "imager.fits", {place().key("X_SIZE", 32.0).key("Y_SIZE", 33.0), table});
-
+    const FitsTable details("DETAILS", {{"ROW", "1J"}});
+    writeFits(folder / "camera.fits",
+              {cameraDefinition(2).key("X_SIGN", -1).key("ROT_ANGL", -90.0).key("Y_CEN", 511.0),
+               details});
     const qormission::teldef::VONKTelDef camera(folder / "camera.fits[1]", 2);
     EXPECT_EQ(camera.instrument, "VONK2");
     EXPECT_EQ(camera.unit, 2);
     EXPECT_THAT((std::vector{camera.x_pos, camera.y_pos, camera.z_pos, camera.rot_angle,
                              camera.pix_size, camera.x_cen, camera.y_cen}),
-                ElementsAre(100.5, -20.25, 12000, -90, 0.01, 512, 511));
+                ElementsAre(-600, 100, 10000, -90, 0.001, 0, 511));
     EXPECT_THAT((std::vector{camera.x_sign, camera.y_sign}), ElementsAre(-1, 1));
     std::ostringstream text;
     text << camera;
-    EXPECT_THAT(text.str(), HasSubstr("  pix_size: 0.01\n"));
+    EXPECT_THAT(text.str(), HasSubstr("  pix_size: 0.001\n"));
 
+    writeFits(folder / "imager.fits", imagerDefinition(1));
     const qormission::teldef::JVDTelDef imager(folder / "imager.fits", 1);
     EXPECT_THAT((std::vector{imager.x_pos, imager.y_pos, imager.z_pos, imager.rot_angle,
                              imager.x_size, imager.y_size}),
-                ElementsAre(100.5, -20.25, 12000, -90, 32, 33));
+                ElementsAre(500, 300, 11000, 22.5, 32, 32));
 
     EXPECT_THAT([&] { qormission::teldef::VONKTelDef(folder / "imager.fits", 1); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("X_SIGN")));

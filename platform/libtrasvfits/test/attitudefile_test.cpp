@@ -8,6 +8,7 @@
 #include <optional>
 #include <random>
 
+#include "alignment.h"
 #include "alignmentfile.h"
 #include "attitudeoutput.h"
 #include "attitudetable.h"
@@ -153,6 +154,12 @@ TEST_F(AttitudeFile, IsReadPlainly) {
     EXPECT_EQ(findQuatInAttFile(file.get(), &q, 150), 0);
     expectTime(q, 150, "beyond the limits");
 
+    int status = 0, day = 0;
+    fits_read_key(file->fits, TINT, "MJDREFI", &day, nullptr, &status);
+    EXPECT_EQ(day, 56658);
+    EXPECT_EQ(findQuatInAttFile(file.get(), &q, 104), 0);
+    expectTime(q, 104, "after reading a keyword");
+
     double time = 0;
     EXPECT_EQ(readTimeFromAttFile(file.get(), &time, 2), 0);
     EXPECT_EQ(readQuatFromAttFile(file.get(), &q, 2), 0);
@@ -204,35 +211,27 @@ TEST_F(AttitudeFile, IsWritten) {
 TEST(AlignmentFile, TellsMatrixAndRoll) {
     const ScratchFolder folder;
     const std::string path = folder / "align.fits";
-    const auto header = [](double first) {
-        FitsTable keywords;
-        const double matrix[3][3] = {{first, 1, 0}, {-1, 0, 0}, {0, 0, 1}};
-        for (int row = 0; row < 3; ++row)
-            for (int column = 0; column < 3; ++column)
-                keywords.key("ALIGNM" + std::to_string(row + 1) + std::to_string(column + 1),
-                             matrix[row][column]);
-        return keywords.key("CCNM0001", "ALIGNMENT");
-    };
     const auto read = [](const std::string& name) {
         return std::unique_ptr<ALIGN, decltype(&destroyAlign)>(readAlign(name.c_str()),
                                                                destroyAlign);
     };
 
-    writeFits(path, {header(0)});
+    writeFits(path, {alignmentHeader(30, 90)});
     ROTMATRIX matrix;
     convertQuatToRotMatrix(&matrix, &read(path)->quat);
     EXPECT_NEAR(matrix.elem[0][1], 1, 1e-12);
-    EXPECT_NEAR(matrix.elem[1][0], -1, 1e-12);
+    EXPECT_NEAR(matrix.elem[1][2], 0.5, 1e-12);
+    EXPECT_NEAR(matrix.elem[2][0], 0.5, 1e-12);
     EXPECT_EQ(read(path)->roll_sign, -1);
     EXPECT_EQ(read(path)->roll_offset, 0);
 
-    writeFits(path, {header(0).key("ROLLSIGN", 1).key("ROLLOFF", 12.5)});
+    writeFits(path, {alignmentHeader().key("ROLLSIGN", 1).key("ROLLOFF", 12.5)});
     EXPECT_EQ(read(path)->roll_sign, 1);
     EXPECT_EQ(read(path)->roll_offset, 12.5);
     EXPECT_EQ(read("none")->roll_sign, 1);
     EXPECT_EQ(read("Standard")->roll_sign, -1);
 
-    writeFits(path, {header(1)});
+    writeFits(path, {alignmentHeader(30, 90).key("ALIGNM11", 1.0)});
     EXPECT_THAT(errorsOf([&] { EXPECT_EQ(read(path), nullptr); }),
                 HasSubstr("align.fits: ALIGNM11 to ALIGNM33 are no rotation matrix"));
     writeFits(path, {FitsTable().key("CCNM0001", "ALIGNMENT")});

@@ -1,5 +1,6 @@
 #include "definition.h"
 
+#include "alignment.h"
 #include "missionkeywords.h"
 
 namespace {
@@ -25,10 +26,7 @@ FitsTable header(const std::string& instrument, const std::vector<Grid>& grids,
             keys.key(name + "_" + axis + "SCL", scale).key(name + axis + "UNIT", "mm");
         }
     }
-    for (const char* element : {"12", "13", "21", "23", "31", "32"})
-        keys.key(std::string("ALIGNM") + element, 0.0);
-    for (const char* element : {"11", "22", "33"}) keys.key(std::string("ALIGNM") + element, 1.0);
-    return keys.key("FOCALLEN", focalLength);
+    return addAlignment(keys).key("FOCALLEN", focalLength);
 }
 
 FitsTable& addDetAndFoc(FitsTable& keys, double opticalAxis) {
