@@ -1,23 +1,11 @@
 #include "ccdevents.h"
 
-#include <stdexcept>
-
 namespace {
 
 using Numbers = std::vector<double>;
 
-struct Range {
-    int lowest, highest;
-};
-
-struct EventColumn {
-    Column column;
-    Cell ordinary;
-    std::optional<Range> legal = {};
-};
-
 std::vector<EventColumn> eventColumns() {
-    const Range position{0, 4095};
+    const LegalRange position{0, 4095};
     return {
         {{"TIME", "1D", "s"}, 1500.0},
         {{"S_TIME", "1D", "s"}, 1500.0},
@@ -31,14 +19,14 @@ std::vector<EventColumn> eventColumns() {
         {{"SEQSTARTTIME", "1V"}, 4000000000LL},
         {{"EVENTNUMBER", "1J"}, 1},
         {{"EVENTNUMBER5X5", "1J"}, 1},
-        {{"CCD_ID", "1B", "", 255}, 0, Range{0, 3}},
-        {{"SEGMENT", "1B", "", 255}, 0, Range{0, 1}},
-        {{"READNODE", "1B", "", 255}, 0, Range{0, 1}},
+        {{"CCD_ID", "1B", "", 255}, 0, LegalRange{0, 3}},
+        {{"SEGMENT", "1B", "", 255}, 0, LegalRange{0, 1}},
+        {{"READNODE", "1B", "", 255}, 0, LegalRange{0, 1}},
         {{"ADCAVE", "1B", "", 255}, 10},
-        {{"RAWX", "1I", "", -1}, 99, Range{0, 319}},
-        {{"RAWY", "1I", "", -1}, 199, Range{0, 639}},
-        {{"ACTX", "1I", "", -1}, 100, Range{1, 640}},
-        {{"ACTY", "1I", "", -1}, 200, Range{1, 640}},
+        {{"RAWX", "1I", "", -1}, 99, LegalRange{0, 319}},
+        {{"RAWY", "1I", "", -1}, 199, LegalRange{0, 639}},
+        {{"ACTX", "1I", "", -1}, 100, LegalRange{1, 640}},
+        {{"ACTY", "1I", "", -1}, 200, LegalRange{1, 640}},
         {{"DETX", "1I", "", -1}, 700, position},
         {{"DETY", "1I", "", -1}, 800, position},
         {{"FOCX", "1I", "", -1}, 900, position},
@@ -60,12 +48,6 @@ std::vector<EventColumn> eventColumns() {
     };
 }
 
-Numbers bits(int count, const std::vector<int>& set) {
-    Numbers result(count);
-    for (int bit : set) result.at(bit - 1) = 1;
-    return result;
-}
-
 void addObservationKeys(FitsTable& table) {
     table.key("TELESCOP", "QORVAN").key("INSTRUME", "ZRP").key("DETNAM", "CCD");
     table.key("DATAMODE", "WINDOW1").key("TSTART", 1000.0).key("TSTOP", 2000.0);
@@ -83,29 +65,12 @@ void addObservationKeys(FitsTable& table) {
 
 }  // namespace
 
-std::vector<double> statusFlags(const std::vector<int>& flags) { return bits(48, flags); }
+std::vector<double> statusFlags(const std::vector<int>& flags) { return bitCell(48, flags); }
 
-std::vector<double> procStatus(const std::vector<int>& set) { return bits(32, set); }
+std::vector<double> procStatus(const std::vector<int>& set) { return bitCell(32, set); }
 
 FitsTable ccdEvents(const std::vector<CcdEvent>& events) {
-    const std::vector<EventColumn> plan = eventColumns();
-    std::vector<Column> columns;
-    for (const EventColumn& column : plan) columns.push_back(column.column);
-    FitsTable table("EVENTS", columns);
+    FitsTable table = eventTable(eventColumns(), events);
     addObservationKeys(table);
-    for (size_t i = 0; i < plan.size(); ++i) {
-        if (!plan[i].legal) continue;
-        table.key("TLMIN" + std::to_string(i + 1), plan[i].legal->lowest);
-        table.key("TLMAX" + std::to_string(i + 1), plan[i].legal->highest);
-    }
-    for (CcdEvent event : events) {
-        std::vector<Cell> cells;
-        for (const EventColumn& column : plan) {
-            const auto given = event.extract(column.column.name);
-            cells.push_back(given ? given.mapped() : column.ordinary);
-        }
-        if (!event.empty()) throw std::runtime_error("no column " + event.begin()->first);
-        table.row(cells);
-    }
     return table;
 }

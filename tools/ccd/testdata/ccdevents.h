@@ -1,13 +1,11 @@
 #pragma once
 
-#include <map>
-#include <string>
 #include <vector>
 
-#include "fitstable.h"
+#include "testevents.h"
 
-/// Values by column; the other columns hold those of an ordinary event on CCD 0.
-using CcdEvent = std::map<std::string, Cell>;
+/// An ordinary event lies on CCD 0.
+using CcdEvent = EventValues;
 
 /// The EVENTS table of an observation with all CCDs, from TIME 1000 to 2000: full window, no charge
 /// injection, no area discrimination. Its keywords can be replaced with key().

@@ -3,6 +3,7 @@
 
 #include "../../gaingroups/test/lineevents.h"
 #include "calibrationdatabase.h"
+#include "calorimetercalibration.h"
 #include "fitstable.h"
 #include "program.h"
 #include "scratchfolder.h"
@@ -15,27 +16,16 @@ using testing::HasSubstr;
 namespace {
 
 using Values = std::vector<double>;
-constexpr double perChannel = 0.5;  // eV, at 50 mK
 
-/// 36 pixels that look at a line of 6000 eV. A millikelvin changes their gain by 1 %.
+/// 36 pixels that look at a line of 6000 eV.
 class QmvgainTest : public testing::Test {
 protected:
     void SetUp() override {
         writeFits(folder / "lines.fits",
                   {FitsTable("LINE", {{"ENERGY", "1D"}, {"WIDTH", "1D"}, {"INTENSITY", "1D"}})
                        .row({6000, 0, 1})});
-        std::vector<FitsTable> tables;
-        for (const double temperature : {0.051, 0.050, 0.049}) {
-            FitsTable table("GAIN", {{"PIXEL", "1I"}, {"H", "3D"}, {"M", "3D"}, {"L", "3D"}});
-            table.key("TEMP", temperature);
-            const Values gain = {0, perChannel * gainAt(temperature), 0};
-            for (int pixel = 0; pixel < 36; ++pixel) table.row({pixel, gain, gain, gain});
-            tables.push_back(table);
-        }
-        writeFits(folder / "gain.fits", tables);
+        writeFits(folder / "gain.fits", calorimeterGain());
     }
-
-    static double gainAt(double temperature) { return 1 - (temperature - 0.050) * 10; }
 
     static FitsTable eventTable(double start, double stop) {
         FitsTable events("EVENTS", {{"TIME", "1D"},
@@ -52,8 +42,7 @@ protected:
 
     static void addEvents(FitsTable& events, int pixel, double start, int count,
                           double temperature) {
-        const double channel = perChannel * gainAt(temperature);
-        for (const double pha : gaussianLine(count, 6000 / channel, 4))
+        for (const double pha : gaussianLine(count, 6000 / evPerChannel(temperature), 4))
             events.row({start++, pha, 50, pixel, 0, Values(16), Values(32)});
     }
 

@@ -1,0 +1,24 @@
+#include "calorimetercalibration.h"
+
+double evPerChannel(double temperature) { return 0.5 * (1 - (temperature - 0.050) * 10); }
+
+std::vector<FitsTable> calorimeterGain() {
+    std::vector<FitsTable> tables;
+    for (const double temperature : {0.051, 0.050, 0.049}) {
+        FitsTable table("GAIN", {{"PIXEL", "1I"}, {"H", "3D"}, {"M", "3D"}, {"L", "3D"}});
+        table.key("TEMP", temperature);
+        const auto gain = [&](double constant) {
+            return std::vector<double>{constant, evPerChannel(temperature), 0};
+        };
+        for (int pixel = 0; pixel < 36; ++pixel) table.row({pixel, gain(0), gain(10), gain(20)});
+        tables.push_back(table);
+    }
+    return tables;
+}
+
+FitsTable anticoGain() {
+    return FitsTable("GAIN", {{"ZJP_ID", "1J"}, {"COEF0", "1D"}, {"COEF1", "1D"}})
+        .key("NCOEFF", 2)
+        .row({0, 0, 0.01})
+        .row({2, 0, 0.02});
+}
