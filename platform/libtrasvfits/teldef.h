@@ -16,7 +16,8 @@
 ///     OPTCOORD, OPTAXISX, OPTAXISY, OPT_ROTD, OPTXFLIP, OPTYFLIP
 ///                          the system that holds the optical axis, its place there, and the axes
 ///                          of the telescope
-///     RANDSYS, RANDSCAL    systems whose pixels positions are spread over
+///     RANDSYS, RANDSCAL    the system in which positions are randomised, and the one whose pixels
+///                          they are spread over; may be missing
 ///
 /// BASIC steps into ACT take ACTXFLIP and ACTYFLIP, those into DET the same and DET_ROTD, those
 /// into FOC FOC_XOFF, FOC_YOFF (pixels of the system below) and FOC_ROTD.
@@ -25,7 +26,8 @@
 /// and _C: x' = A + B x + C y. Or, where these are missing, a table PIXEL_MAP with a row for each
 /// pixel: its number PIXEL and its corners PIXELX and PIXELY, counter-clockwise from the lower left
 /// one, which INT_XCEN, NAME_XOFF, NAME_SCAL (all mm) and NAMEXFLIP, the same with Y, place in the
-/// system above.
+/// system above. A raw position then counts within its pixel, which is 1 wide; the first one is the
+/// pixel's centre.
 ///
 /// A MULTISEG step out of system n takes a table MULTISEGn: an integer column for each property,
 /// then COE_X and COE_Y (A, B and C). The first row holds the default properties. Its keywords
