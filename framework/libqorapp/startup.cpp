@@ -121,10 +121,11 @@ int startUp(int argc, char** argv, const std::string& tag) {
     const int chatter = readChatter(holdBack);
     const std::string logFile = readLogFile(holdBack);
     const bool debug = readSwitch("debug", false, holdBack);
-    if (const int status = qorlog_setup(argv[0], logFile.c_str(), chatter, debug)) {
-        // The log's own report is one of detail, which most users have switched off.
-        std::cerr << "startUp: can't write the log file " << logFile << std::endl;
-        return status;
+    try {
+        qorlog::setup(argv[0], logFile, chatter, debug);
+    } catch (const std::exception& error) {
+        std::cerr << "startUp: " << error.what() << std::endl;
+        return 1;
     }
     vuq_msg_set_out_handler(vuq_out_redirect);
     vuq_msg_set_err_handler(vuq_err_redirect);

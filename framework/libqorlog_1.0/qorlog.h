@@ -172,8 +172,8 @@ const std::string& get_executable_name();
 void set_executable_name(const std::string& name);
 
 /// Starts logging. chatter is 0 (nothing on the terminal) to 3. The log file is appended to, or
-/// replaced when its name begins with "!"; "DEFAULT" stands for the executable's name and ".log",
-/// "NONE" for no file.
+/// replaced when its name begins with "!"; "DEFAULT" stands for the executable's name and ".log"
+/// in the current folder, "NONE" for no file. Throws when the file can't be opened.
 void setup(std::string executable, std::string logFile, int chatter, bool debug);
 /// Ends the log file and disconnects the terminal.
 void shutdown();

@@ -1,5 +1,7 @@
 #include <algorithm>
 #include <array>
+#include <cerrno>
+#include <cstring>
 #include <ctime>
 #include <filesystem>
 #include <iostream>
@@ -43,6 +45,7 @@ void closeLogFile() {
 /// Returns whether the file could be opened.
 bool openLogFile(const std::string& name, const std::string& executable) {
     const auto mode = clobber() ? std::ios::trunc : std::ios::app;
+    errno = 0;
     auto file = std::make_unique<std::ofstream>(name, std::ios::out | mode);
     if (!*file) return false;
     logfile() = file.release();
@@ -120,8 +123,9 @@ void setup(std::string executable, std::string logFile, int wantedChatter, bool 
     if (logFile.empty())
         fail(
             "the name of the log file was set to an empty string (\"\"); this is an illegal value");
-    if (logFile == "DEFAULT") logFile = executable + ".log";
-    if (logFile != "NONE" && !openLogFile(logFile, shortName)) fail("could not open log file");
+    if (logFile == "DEFAULT") logFile = shortName + ".log";
+    if (logFile != "NONE" && !openLogFile(logFile, shortName))
+        fail("could not open log file " + logFile + ": " + std::strerror(errno));
 
     if (wantedChatter != chatterLevel)
         logInfo(3) << "Chatter too " << (wantedChatter < 0 ? "small" : "large") << "; resetting to "

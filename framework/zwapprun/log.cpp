@@ -1,5 +1,7 @@
 // Connects the logging library, which then writes what the record's printers are given.
 
+#include <exception>
+
 #include "qorlog.h"
 #include "zwapprun.h"
 
@@ -9,12 +11,13 @@ int startLog(AppData* record) {
     if (!record) return 1;
     const bool named = record->argc > 0 && record->argv && record->argv[0];
     const char* logFile = record->logfileset ? record->logfile : "NONE";
-    const int status = qorlog_setup(named ? record->argv[0] : "", logFile,
-                                    record->chatterset ? record->chatter : 3,
-                                    record->debugset ? record->debug : 1);
-    if (status != 0) {
-        record->printerr("startUp", "can't write the log file %s\n", logFile);
-        return status;
+    try {
+        qorlog::setup(named ? record->argv[0] : "", logFile,
+                      record->chatterset ? record->chatter : 3,
+                      record->debugset ? record->debug != 0 : true);
+    } catch (const std::exception& error) {
+        record->printerr("startUp", "%s\n", error.what());
+        return 1;
     }
     record->printout = qorlog_out;
     record->printerr = qorlog_err;

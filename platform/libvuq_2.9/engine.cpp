@@ -38,6 +38,8 @@ void Engine::open(const std::string& program, const std::vector<std::string>& ar
     const std::string name = std::filesystem::path(program).filename().string();
     const std::string path = provideUserFile(name, searchPath());
     file_ = ParameterFile(readFile(path), path);
+    if (file_.parameters().empty())
+        throw Error(VUQ_BAD_PARAMETER_FILE, "the parameter file " + path + " is empty");
     assigned_.clear();
     lookedUp_.clear();
     for (const std::string& argument : arguments) assign(argument);

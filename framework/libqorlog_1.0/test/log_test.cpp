@@ -102,14 +102,17 @@ TEST_F(Log, FramesEachRun) {
         "mytool: plain\n"
         "\n"
         "ENDLOG:   [0-9.e-]+ s\n";
+    const auto folderBefore = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
     for (const char* mark : {"", "", "!"}) {
-        qorlog::setup(folder / "mytool", mark + std::string("DEFAULT"), 1, false);
+        qorlog::setup("/opt/tools/mytool", mark + std::string("DEFAULT"), 1, false);
         qorlog::SetExecName("mytool");
         logOut() << "plain" << std::endl;
         qorlog::shutdown();
         const std::string before = std::exchange(earlier, readText(folder / "mytool.log"));
         EXPECT_THAT(earlier, MatchesRegex(before.empty() || *mark ? run : run + run));
     }
+    std::filesystem::current_path(folderBefore);
 }
 
 TEST_F(Log, NeedsNoFile) {

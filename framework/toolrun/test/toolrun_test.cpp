@@ -94,10 +94,16 @@ TEST_F(StandardFrame, DoesNotStartWithoutItsParameters) {
 }
 
 TEST_F(StandardFrame, DoesNotStartWithoutItsLog) {
-    const ProgramResult result = run({"logfile=missing/run.log"});
-    EXPECT_NE(result.status, 0);
-    EXPECT_THAT(result.err,
-                AllOf(HasSubstr("missing/run.log"), EndsWith("Unable to start up tool.\n")));
+    std::filesystem::create_directory(folder / "sampletool.log");
+    const std::pair<std::string, std::string> cases[] = {
+        {"!missing/run.log", "could not open log file missing/run.log: No such file or directory"},
+        {"!DEFAULT", "could not open log file sampletool.log: Is a directory"},
+    };
+    for (const auto& [name, message] : cases) {
+        const ProgramResult result = run({"logfile=" + name});
+        EXPECT_NE(result.status, 0);
+        EXPECT_THAT(result.err, AllOf(HasSubstr(message), EndsWith("Unable to start up tool.\n")));
+    }
 }
 
 TEST_F(StandardFrame, RepairsStandardParameters) {

@@ -76,7 +76,9 @@ TEST_F(RecordFrame, ReportsAFailedStart) {
     const ProgramResult noLog = run({"logfile=missing/run.log"});
     EXPECT_EQ(noLog.status, 1);
     EXPECT_EQ(noLog.err,
-              "recordtool: startUp: can't write the log file missing/run.log\n"
+              "recordtool: startUp: qorlog::setup() -> could not open log file missing/run.log: No "
+              "such file "
+              "or directory\n"
               "recordtool: startUp: unable to initialize application.\n");
 }
 

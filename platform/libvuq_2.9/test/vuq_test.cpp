@@ -187,6 +187,8 @@ TEST_F(Vuq, AFileToReadMustExist) {
 TEST_F(Vuq, RefusesToOpenWithOneClearMessage) {
     writeText(folder / "system/broken.par", "a,s,h,\"x\",,,\"A\"\nb,s,h,\"cut off");
     writeText(folder / "system/odd.par", "a,q,h,1,,,\"A\"\n");
+    std::filesystem::create_directory(folder / "user");
+    writeText(folder / "user/blank.par", "");
     const struct {
         const char *program, *argument;
         std::string message;
@@ -195,6 +197,7 @@ TEST_F(Vuq, RefusesToOpenWithOneClearMessage) {
          "absent.par in the folders of PFILES: " + folder / "user" + " " + folder / "system"},
         {"broken", "a=b", folder / "system/broken.par, line 2: a quote isn't closed"},
         {"odd", "a=b", folder / "system/odd.par, line 1: 'q' is no parameter type"},
+        {"blank", "infile=a.fits", folder / "user/blank.par is empty"},
         {"fold", "colour=red", "there is no parameter 'colour'"},
         {"fold", "a.fits", "'a.fits' is not name=value"},
     };

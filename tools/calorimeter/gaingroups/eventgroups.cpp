@@ -7,8 +7,8 @@
 
 int GroupRules::eventsLeaving() const {
     if (overlap < 0) return eventCount;
-    const long long kept = static_cast<long long>(100 - overlap);
-    return static_cast<int>(std::max(eventCount * kept / 100, 1LL));
+    const long long percentage = static_cast<long long>(std::max(100 - overlap, 0.0));
+    return static_cast<int>(std::max(eventCount * percentage / 100, 1LL));
 }
 
 EventGroups::EventGroups(GroupRules rules, Words words, Fit fit)
@@ -34,7 +34,8 @@ void EventGroups::add(const qorgain::EventData& event) {
         queue.clear();
     }
     queue.push_back(event);
-    if (static_cast<int>(queue.size()) <= rules_.eventCount + rules_.fewest) return;
+    const long long enough = static_cast<long long>(rules_.eventCount) + rules_.fewest;
+    if (static_cast<long long>(queue.size()) <= enough) return;
     logInfo(3) << std::endl;
     fitGroup(queue, rules_.eventCount);
     queue.erase(queue.begin(), queue.begin() + rules_.eventsLeaving());

@@ -28,8 +28,10 @@ void requirePositive(const std::string& name, double value) {
 }
 
 void checkTrials(const std::string& name, int trials) {
-    constexpr int enough = 20;
+    // Each trial takes room in the memory, and in each row of the output if asked for.
+    constexpr int enough = 20, most = 1000000;
     requirePositive(name, trials);
+    if (trials > most) fail(name + " parameter must not exceed " + std::to_string(most));
     if (trials < enough)
         logInfo(2) << "small value of " << name << " parameter given (" << trials
                    << "); likelihood uncertainty may be inaccurate" << std::endl;
@@ -50,8 +52,9 @@ void FitParameters::readSearch(double binWidth) {
     maxWidthChange = inChannels("maxdwidth");
     widthTolerance = inChannels("bisectolwidth");
     minWidth = inChannels("minwidth");
-    shiftTrials = qorapp::getParInt("nerrshift");
-    widthTrials = qorapp::getParInt("nerrwidth");
+    const int trials[] = {qorapp::getParInt("nerrshift"), qorapp::getParInt("nerrwidth")};
+    shiftTrials = uncertainties ? trials[0] : 0;
+    widthTrials = uncertainties ? trials[1] : 0;
     shiftReach = qorapp::getParDouble("shifterrfac");
     widthReach = qorapp::getParDouble("widtherrfac");
     background = parseBackground(qorapp::getParString("background"));

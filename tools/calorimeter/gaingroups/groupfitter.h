@@ -25,7 +25,8 @@ struct FitParameters {
     int shiftTrials = 0, widthTrials = 0;
     double shiftReach = 0, widthReach = 0;  ///< in standard deviations
 
-    /// Reads the parameters from avgwinrad on, lengths in bins of so many channels.
+    /// Reads the parameters from avgwinrad on, lengths in bins of so many channels. Without
+    /// uncertainties there are no trials.
     void readSearch(double binWidth);
     /// Throws when the search can't work with these values.
     void check(const UncertaintyNames& names) const;

@@ -1,5 +1,7 @@
 #include "groupparameters.h"
 
+#include <cmath>
+
 #include "qorapp.h"
 #include "report.h"
 
@@ -24,6 +26,8 @@ void GroupParameters::readGroups() {
 
 void GroupParameters::checkGroups(const std::string& mark) {
     if (groups.eventCount < 1) fail("numevent parameter must be greater than zero");
+    if (groups.fewest < 0) fail("minevent parameter must not be negative");
+    if (std::isnan(groups.overlap)) fail("grpoverlap parameter must be a number");
     if (groups.fewest <= groups.eventCount) return;
     logInfo(2) << mark << "minevent should not be larger than numevent; setting minevent=numevent"
                << std::endl;

@@ -23,6 +23,6 @@ struct GroupParameters {
 
     /// From numevent to extraspread.
     void readGroups();
-    /// Throws for groups without events. The mark stands before a warning.
+    /// Throws when no groups can be made with these values. The mark stands before a warning.
     void checkGroups(const std::string& mark);
 };

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <limits>
+
 #include "eventfiles.h"
 #include "eventgroups.h"
 
@@ -9,7 +11,7 @@ TEST(GroupRules, KeepsAPercentageOfAGroup) {
     const struct {
         double overlap;
         int leaving;
-    } cases[] = {{0, 250}, {20, 200}, {99.5, 1}, {100, 1}, {120, 1}, {-1, 250}};
+    } cases[] = {{0, 250}, {20, 200}, {99.5, 1}, {100, 1}, {1e300, 1}, {-1, 250}};
     for (const auto& [overlap, leaving] : cases)
         EXPECT_EQ((GroupRules{250, 10, 0, overlap}.eventsLeaving()), leaving) << overlap;
 }
@@ -46,6 +48,13 @@ TEST(EventGroups, FitsWhenEnoughEventsAreWaiting) {
     EXPECT_THAT(groups.fits, ElementsAre(Span(1, 10), Span(11, 20)));
     groups.groups.endData();
     EXPECT_THAT(groups.fits, ElementsAre(Span(1, 10), Span(11, 20), Span(21, 26)));
+}
+
+TEST(EventGroups, MayWaitForMoreEventsThanAnIntCounts) {
+    const int all = std::numeric_limits<int>::max();
+    Groups groups({all, all, 0, 0});
+    groups.add(1, 3);
+    EXPECT_THAT(groups.fits, ElementsAre());
 }
 
 TEST(EventGroups, LetsGroupsOverlap) {
