@@ -1,0 +1,170 @@
+#include "housekeeping.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdint>
+#include <optional>
+
+#include "clocktable.h"
+#include "qormission.h"
+#include "report.h"
+
+namespace zdqtime {
+namespace {
+
+constexpr double pulseLengthUnit = 0.000125, pulseSpacingUnit = 1. / 64;  // s
+
+struct Led {
+    long long onCounter = 0, offCounter = 0;
+    double on = 0, off = 0;  // s; NaN is null
+    int pulseLength = 0, pulseSpacing = 0;
+};
+
+using Leds = std::array<Led, ledCount>;
+
+struct Row {
+    double sampleTime = 0;
+    char procStatus[procstatus::bitCount] = {};
+    Leds leds;
+};
+
+void connect(qorfits::Router& columns, const Par& par, Row& row) {
+    long long bits = sizeof row.procStatus;
+    columns.connectScalar(qorfits::readOnly, par.stimecol, row.sampleTime);
+    columns.connectBit(qorfits::readOnly, "PROC_STATUS", row.procStatus, bits);
+    const auto timeMode = par.calctime ? qorfits::writeOnly : qorfits::readOnly;
+    for (int i = 0; i < ledCount; ++i) {
+        Led& led = row.leds[i];
+        const auto connectLed = [&](int mode, const std::string& column, auto& value) {
+            columns.connectScalar(mode, formColName(column, i + 1), value);
+        };
+        connectLed(qorfits::readOnly, par.tioncol, led.onCounter);
+        connectLed(qorfits::readOnly, par.tioffcol, led.offCounter);
+        connectLed(qorfits::readOnly, par.plslencol, led.pulseLength);
+        connectLed(qorfits::readOnly, par.plsspccol, led.pulseSpacing);
+        connectLed(timeMode, par.timeoncol, led.on);
+        connectLed(timeMode, par.timeoffcol, led.off);
+    }
+}
+
+bool isUsable(const Par& par, const Row& row, long long number) {
+    if (!procstatus::processRow(row.procStatus)) return false;
+    if (std::ranges::any_of(
+            row.leds, [](const Led& led) { return led.onCounter < 0 || led.offCounter < 0; })) {
+        logInfo(2) << "Row " << number << ": skipping row with negative TI on/off" << std::endl;
+        return false;
+    }
+    // Without it nothing tells which round of the counter is meant.
+    return !par.calctime || !std::isnan(row.sampleTime);
+}
+
+/// Turns the counters of switches into times.
+class SwitchClock {
+public:
+    SwitchClock(const Par& par, Clock& clock) : clock_(clock), interpolation_(par.interp) {}
+
+    /// Only a changed counter is looked up.
+    void setTimes(Row& row, const Leds& previous, long long rowNumber) {
+        for (int i = 0; i < ledCount; ++i) {
+            Led& led = row.leds[i];
+            const Led& before = previous[i];
+            led.on = led.onCounter == before.onCounter
+                         ? before.on
+                         : timeOf(led.onCounter, row.sampleTime, {rowNumber, i + 1, true});
+            led.off = led.offCounter == before.offCounter
+                          ? before.off
+                          : timeOf(led.offCounter, row.sampleTime, {rowNumber, i + 1, false});
+        }
+    }
+
+private:
+    struct Switch {
+        long long row;
+        int led;
+        bool on;
+    };
+
+    double timeOf(long long counter, double sampleTime, Switch which) {
+        const double reading = static_cast<uint32_t>(counter);
+        const ClockInterval found =
+            findReading(clock_.table, sampleTime, reading, highestCounter, hint_);
+        if (found.extrapolated)
+            logInfo(2) << " *** Extrapolating to get TI_LED" << which.led
+                       << (which.on ? "_ON" : "_OFF") << " for row " << which.row << std::endl;
+        if (!found.usable) {
+            logInfo(3) << " row " << which.row << ", led " << which.led
+                       << ": adjacent to bad TIM row; setting " << (which.on ? "START" : "STOP")
+                       << " TIME=NULL" << std::endl;
+            return NAN;
+        }
+        return timeOfReading(clock_.table, found.row, reading, interpolation_) + clock_.delay;
+    }
+
+    Clock& clock_;
+    int interpolation_;
+    qormath::IndexType hint_ = 0;
+};
+
+void clearTimes(Leds& leds) {
+    for (Led& led : leds) led.on = led.off = NAN;
+}
+
+bool lacksTime(const Leds& leds) {
+    return std::ranges::any_of(
+        leds, [](const Led& led) { return std::isnan(led.on) || std::isnan(led.off); });
+}
+
+LedRow compare(const Led& led, const Led& previous) {
+    return {led.onCounter != previous.onCounter,
+            led.offCounter != previous.offCounter,
+            led.on,
+            led.off,
+            {led.pulseLength * pulseLengthUnit, led.pulseSpacing * pulseSpacingUnit}};
+}
+
+}  // namespace
+
+void followSwitches(const Par& par, qorfits::FilePtr housekeeping, Clock& clock,
+                    std::vector<LedHistory>& histories) {
+    const double tableStart = qorfits::getKeyValDbl(housekeeping, "TSTART");
+    Row row;
+    qorfits::Router columns(housekeeping);
+    connect(columns, par, row);
+    SwitchClock switchClock(par, clock);
+    std::optional<Leds> previous;
+    long long rows = 0, rowsWithoutTime = 0;
+    for (qorfits::firstRow(housekeeping); qorfits::readOK(housekeeping);
+         qorfits::nextRow(housekeeping)) {
+        qorfits::readRow(housekeeping);
+        const long long number = ++rows;
+        const bool usable = isUsable(par, row, number);
+        if (usable && !previous) {
+            previous = row.leds;
+            for (Led& led : *previous) led.on = led.off = tableStart;
+        }
+        if (par.calctime) {
+            if (usable)
+                switchClock.setTimes(row, *previous, number);
+            else
+                clearTimes(row.leds);
+            if (lacksTime(row.leds)) ++rowsWithoutTime;
+            qorfits::writeRow(housekeeping);
+        }
+        const bool isLast = qorfits::atLastRow(housekeeping);
+        for (size_t i = 0; i < histories.size(); ++i) {
+            if (usable)
+                histories[i].follow(compare(row.leds[i], (*previous)[i]), number, isLast);
+            else if (isLast)
+                histories[i].follow({}, number, isLast);
+        }
+        if (usable) previous = row.leds;
+    }
+    logInfo(2) << "Counters: " << std::endl;
+    logInfo(2) << std::endl;
+    logInfo(2) << "Total number of rows:          " << rows << std::endl;
+    logInfo(2) << "Number of rows with TIME=NULL: " << rowsWithoutTime << std::endl;
+    logInfo(2) << std::endl;
+}
+
+}  // namespace zdqtime

@@ -1,0 +1,170 @@
+/// Times the calorimeter's calibration source, whose four LEDs shine in pulses: turns the counters
+/// of their switches into times, and these into good-time intervals.
+
+#include <sstream>
+
+#include "delay.h"
+#include "deltatimes.h"
+#include "gtifiles.h"
+#include "housekeeping.h"
+#include "openfile.h"
+#include "outputs.h"
+#include "qorapp.h"
+#include "qormission.h"
+#include "toolrun.h"
+#include "utcepoch.h"
+#include "vuq.h"
+
+using namespace zdqtime;
+
+namespace {
+
+struct Run {
+    qorfits::FilePtr housekeeping = nullptr;  ///< the output copy with calctime, else the input
+    qorfits::FilePtr coarse = nullptr, fine = nullptr;
+    Clock clock;
+    Calendar calendar;
+};
+
+void moveToHousekeeping(qorfits::FilePtr file) {
+    if (qorfits::isPrimary(file)) qorfits::move(file, "HK_QMV_QNW");
+}
+
+void checkColumns(const Par& par, qorfits::FilePtr table) {
+    if (!qorfits::haveColumn(table, par.stimecol)) fail("missing S_TIME column in infile");
+    for (int led = 1; led <= ledCount; ++led) {
+        for (const std::string& column : {par.tioncol, par.tioffcol, par.plslencol, par.plsspccol})
+            if (const std::string name = formColName(column, led);
+                !qorfits::haveColumn(table, name))
+                fail("input column, " + name + ", missing from infile");
+        for (const std::string& column : {par.timeoncol, par.timeoffcol})
+            if (!par.calctime && !qorfits::haveColumn(table, formColName(column, led)))
+                fail("gti operation requires time assignment");
+    }
+}
+
+std::string resolve(const char* parameter, const std::string& value, const std::string& fileType,
+                    const std::string& instrument, const std::string& codeName,
+                    const std::string& date, const std::string& telescope) {
+    const std::string file = qormission::quirn::resolve(value, fileType, instrument, "-", codeName,
+                                                        date, "-", telescope);
+    vuq_trad_set_string(parameter, file.c_str());
+    return file;
+}
+
+void loadClock(Par& par, qorfits::FilePtr table, Clock& clock) {
+    qormission::timfile::loadTimFile(par.timfile, clock.table);
+    const std::vector<double>& times = clock.table.time;
+    if (times.size() < 2) fail("TIM file, " + par.timfile + ", has fewer than two good rows");
+    const double start = qorfits::getKeyValDbl(table, "TSTART");
+    if (start > times.back() || times.front() > qorfits::getKeyValDbl(table, "TSTOP"))
+        fail("TIM file does not overlap input file in time");
+    par.delayfile =
+        resolve("delayfile", par.delayfile, "delay", "GEN", "DELAY_FW",
+                qorfits::getKeyValStr(table, "DATE-OBS"), qormission::getTELESCOPString());
+    double unused = 0;
+    qormission::delay::loadAndGet(par.delayfile, "FW", start, clock.delay, unused);
+}
+
+void settleAfterglow(Par& par, qorfits::FilePtr table) {
+    DeltaTimeFile file("");
+    if (const auto number = file.numberIn(par.dtdecay)) {
+        par.afterglowTime = *number;
+        return;
+    }
+    logInfo(2) << "Loading delta-time FITS file" << std::endl;
+    par.afterglowTime =
+        file.load(qorfits::getKeyValStr(table, "DATE-OBS"), qorfits::getKeyValDbl(table, "TSTART"))
+            .sourceAfterglow;
+    par.dtdecay = file.name();
+    std::ostringstream text;
+    text << par.afterglowTime;
+    vuq_trad_set_string("dtdecay", text.str().c_str());
+}
+
+/// Checks the input and reads all that the run needs besides it.
+void examineInput(Par& par, Run& run) {
+    const OpenFile input(par.infile);
+    moveToHousekeeping(input);
+    qormission::checkEmptyTable(input, par.infile);
+    logInfo(2) << "Input file, extension = " << par.infile << ", "
+               << qorfits::getKeyValStr(input, "EXTNAME") << std::endl;
+    checkColumns(par, input);
+    if (par.calctime) loadClock(par, input, run.clock);
+    if (!par.calctime && qorfits::getKeyValDbl(input, "TSTART") == 0)
+        fail("gti operation requires time assignment");
+    par.leapsecfile =
+        resolve("leapsecfile", par.leapsecfile, "leap second", "INS", "LEAPSECS", "-", "GEN");
+    qortime::leapsec::load(par.leapsecfile, run.calendar.leapSeconds);
+    if (par.calcgti && par.afterglow) settleAfterglow(par, input);
+}
+
+void addTimeColumn(qorfits::FilePtr table, const std::string& column, const std::string& neighbour,
+                   const std::string& description) {
+    if (qorfits::haveColumn(table, column)) return;
+    qorfits::insertColAfter(table, column, "D", neighbour);
+    qorfits::setColumnDescription(table, column, description);
+    logInfo(2) << "Creating column: " << column << std::endl;
+}
+
+void createTimedCopy(const Par& par, qorfits::FilePtr& table) {
+    qorfits::clone(par.infile, par.outfile, &table, true);
+    moveToHousekeeping(table);
+    for (int led = 1; led <= ledCount; ++led) {
+        const std::string on = formColName(par.timeoncol, led), name = "LED " + std::to_string(led);
+        addTimeColumn(table, on, formColName(par.tioffcol, led), name + " on time");
+        addTimeColumn(table, formColName(par.timeoffcol, led), on, name + " off time");
+    }
+}
+
+void initialize(Par& par, Run& run) {
+    examineInput(par, run);
+    const std::string coarse = fillTemplate(par.outgti, "cs"),
+                      fine = fillTemplate(par.outgti, "fn");
+    protectFiles(
+        {par.infile, par.timfile, par.delayfile, par.leapsecfile, par.afterglow ? par.dtdecay : ""},
+        {par.calctime ? par.outfile : "", par.calcgti ? coarse : "", par.calcgti ? fine : ""});
+    if (par.calctime) {
+        createTimedCopy(par, run.housekeeping);
+    } else {
+        qorfits::open(par.infile, "", &run.housekeeping);
+        moveToHousekeeping(run.housekeeping);
+    }
+    if (par.calcgti) {
+        create_gti_file(coarse, GtiKind::coarse, run.housekeeping, run.coarse);
+        create_gti_file(fine, GtiKind::fine, run.housekeeping, run.fine);
+    }
+    qorapp::writeParametersToLog();
+}
+
+void doWork(const Par& par, Run& run) {
+    run.calendar.epoch = readUtcEpoch(run.housekeeping, run.calendar.leapSeconds);
+    const double start = qorfits::getKeyValDbl(run.housekeeping, "TSTART"),
+                 stop = qorfits::getKeyValDbl(run.housekeeping, "TSTOP");
+    std::vector<LedHistory> histories;
+    for (int led = 1; par.calcgti && led <= ledCount; ++led)
+        histories.emplace_back(led, start, stop, Corrections{par.zdqoffset, par.afterglowTime});
+    followSwitches(par, run.housekeeping, run.clock, histories);
+    for (const LedHistory& history : histories) history.logCounts();
+    for (size_t i = 0; i < histories.size(); ++i) {
+        const std::vector<OnPeriod>& periods = histories[i].periods();
+        writeGti(par, GtiKind::coarse, i + 1, periods, run.calendar, run.coarse);
+        writeGti(par, GtiKind::fine, i + 1, periods, run.calendar, run.fine);
+    }
+}
+
+void finalize(Run& run) {
+    qorfits::close(run.housekeeping);
+    qorfits::close(run.coarse);
+    qorfits::close(run.fine);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Par par;
+    Run run;
+    return runTool(
+        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
+        [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(run); });
+}

@@ -1,0 +1,193 @@
+#include <gmock/gmock.h>
+
+#include "fitstable.h"
+#include "program.h"
+#include "scratchfolder.h"
+
+using testing::DoubleNear;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::NanSensitiveDoubleEq;
+
+namespace {
+
+using Values = std::vector<double>;
+
+/// The counters at the switches of an LED.
+struct Counters {
+    long long on, off;
+};
+
+constexpr double countsPerSecond = 64, round = 4294967296;
+
+/// A clock that shows 0 at mission time 1500, and housekeeping from 1000 to 2000 s.
+class ZdqtimeTest : public testing::Test {
+protected:
+    void SetUp() override {
+        FitsTable clock("TIM", {{"TIME", "1D"}, {"L32TI", "1D"}, {"STATUS", "8X"}});
+        for (int time = 900; time <= 2100; time += 100)
+            clock.row(
+                {time, counter(time), time == 1800 ? Values{1, 0, 0, 0, 0, 0, 0, 0} : Values(8)});
+        writeFits(folder / "clock.fits", {clock});
+        writeFits(folder / "delay.fits",
+                  {FitsTable("DELAY",
+                             {{"SYSTEM", "8A"}, {"TIME", "1D"}, {"DELAY1", "1D"}, {"DELAY2", "1D"}})
+                       .row({"FW", 0, 0.25, 0})});
+    }
+
+    static long long counter(double time) {
+        return static_cast<long long>((time - 1500) * countsPerSecond + (time < 1500 ? round : 0));
+    }
+
+    static FitsTable housekeeping() {
+        std::vector<Column> columns = {{"S_TIME", "1D"}, {"PROC_STATUS", "32X"}};
+        for (const std::string led : {"1", "2", "3", "4"})
+            for (const std::string& name : {"TI_LED" + led + "_ON", "TI_LED" + led + "_OFF",
+                                            "LED" + led + "_PLSLEN", "LED" + led + "_PLSSPC"})
+                columns.push_back({name, "1K"});
+        FitsTable table("HK_QMV_QNW", columns);
+        table.key("TELESCOP", "QORVAN").key("INSTRUME", "QMV").key("DETNAM", "QNW");
+        table.key("DATE-OBS", "2016-03-01T00:00:00").key("TSTART", 1000.0).key("TSTOP", 2000.0);
+        return table.key("MJDREFI", 56658).key("MJDREFF", 7.775925925925930E-04);
+    }
+
+    /// Pulses of LED 1 last 0.01 s and come each second; the others do nothing.
+    static void addRow(FitsTable& table, double time, Counters led1, bool good = true) {
+        std::vector<Cell> cells = {time, Values(32, good ? 0 : 1), led1.on, led1.off, 80, 64};
+        for (int led = 2; led <= 4; ++led) cells.insert(cells.end(), {7, 7, 80, 64});
+        table.row(cells);
+    }
+
+    /// LED 1 shines from 1450 to 1510.5.
+    void writeHousekeeping() {
+        FitsTable table = housekeeping();
+        const Counters before{counter(1000), counter(1000)}, on{counter(1450), before.off},
+            off{on.on, counter(1510.5)};
+        addRow(table, 1400, {1, 2}, false);
+        addRow(table, 1440, before);
+        addRow(table, 1460, on);
+        addRow(table, 1470, {-1, -1});
+        addRow(table, 1520, off);
+        addRow(table, 1600, off);
+        writeFits(folder / "hk.fits", {table});
+    }
+
+    ProgramResult run(std::vector<std::string> changes) {
+        std::vector<std::string> arguments = {
+            "infile=hk.fits",       "outfile=out.fits",
+            "outgti=zdq_#.gti",     "timfile=clock.fits",
+            "delayfile=delay.fits", "leapsecfile=" REFDATA_FOLDER "/leapsec.fits",
+            "clobber=yes"};
+        for (const std::string& change : changes) {
+            const std::string name = change.substr(0, change.find('=') + 1);
+            std::erase_if(arguments, [&](const auto& old) { return old.starts_with(name); });
+            arguments.push_back(change);
+        }
+        return runProgram("zdqtime", folder.path(), arguments);
+    }
+
+    Values column(const char* file, const char* extension, const char* name) {
+        return readColumn(folder / file, extension, name);
+    }
+
+    const ScratchFolder folder;
+};
+
+}  // namespace
+
+TEST_F(ZdqtimeTest, WritesTimesAndIntervals) {
+    writeHousekeeping();
+    const ProgramResult result = run({});
+    ASSERT_EQ(result.status, 0) << result.out << result.err;
+
+    EXPECT_THAT(column("out.fits", "HK_QMV_QNW", "TIME_LED1_ON"),
+                ElementsAre(NanSensitiveDoubleEq(NAN), 1000, 1450.25, NanSensitiveDoubleEq(NAN),
+                            1450.25, 1450.25));
+    EXPECT_THAT(column("out.fits", "HK_QMV_QNW", "TIME_LED1_OFF"),
+                ElementsAre(NanSensitiveDoubleEq(NAN), 1000, 1000, NanSensitiveDoubleEq(NAN),
+                            1510.75, 1510.75));
+
+    EXPECT_THAT(column("zdq_cs.gti", "GTIZDQCSON1", "START"), ElementsAre(1450.25));
+    EXPECT_THAT(column("zdq_cs.gti", "GTIZDQCSON1", "STOP"), ElementsAre(1510.75));
+    const Values pulses = column("zdq_fn.gti", "GTIZDQFNON1", "START");
+    ASSERT_EQ(pulses.size(), 61u);
+    EXPECT_EQ(pulses[60], 1510.25);
+    EXPECT_THAT(column("zdq_fn.gti", "GTIZDQFNON1", "STOP")[60], DoubleNear(1510.26, 1e-9));
+
+    const struct {
+        const char *file, *extension, *key, *value;
+    } keys[] = {
+        {"zdq_cs.gti", "GTIZDQCSON1", "DATE-OBS", "2014-01-01T00:24:10.250000"},
+        {"zdq_fn.gti", "GTIZDQFNON1", "DATE-END", "2014-01-01T00:25:10.750000"},
+        {"zdq_fn.gti", "GTIZDQFNON1", "DATAMODE", "ZDQON1"},
+        {"zdq_fn.gti", "GTIZDQFNON1", "DETNAM", "PIXEL"},
+        {"zdq_fn.gti", "GTIZDQFNON1", "INSTRUME", "QMV"},
+        {"zdq_cs.gti", "GTIZDQCSON3", "DATE-OBS", "2014-01-01T00:00:00.000000"},
+        {"zdq_cs.gti", "GTIZDQCSON3", "ZDQTYPE", "NONE"},
+    };
+    for (const auto& [file, extension, key, value] : keys)
+        EXPECT_EQ(readKey(folder / file, extension, key), value) << extension << " " << key;
+    EXPECT_EQ(std::stod(*readKey(folder / "zdq_cs.gti", "GTIZDQCSON1", "LED1LEN")), 0.01);
+    EXPECT_EQ(std::stod(*readKey(folder / "zdq_cs.gti", "GTIZDQCSON1", "LED1SPC")), 1);
+    EXPECT_EQ(readKey(folder / "zdq_fn.gti", "GTIZDQFNON1", "DTDECAY"), std::nullopt);
+    EXPECT_THAT(column("zdq_fn.gti", "GTIZDQFNON3", "START"), IsEmpty());
+}
+
+TEST_F(ZdqtimeTest, MakesIntervalsOfTimesWrittenBefore) {
+    writeHousekeeping();
+    ASSERT_EQ(run({"calcgti=no", "outgti=#"}).status, 0);
+    const ProgramResult result =
+        run({"infile=out.fits", "calctime=no", "afterglow=yes", "dtdecay=0.5", "zdqoffset=2"});
+    ASSERT_EQ(result.status, 0) << result.out << result.err;
+    EXPECT_THAT(column("zdq_cs.gti", "GTIZDQCSON1", "STOP"), ElementsAre(1512.75));
+    const Values stops = column("zdq_fn.gti", "GTIZDQFNON1", "STOP");
+    ASSERT_EQ(stops.size(), 61u);
+    EXPECT_THAT(stops[0], DoubleNear(1452.76, 1e-9));
+    EXPECT_EQ(std::stod(*readKey(folder / "zdq_fn.gti", "GTIZDQFNON1", "DTDECAY")), 0.5);
+}
+
+TEST_F(ZdqtimeTest, GivesNoTimeBesideABadRowOfTheClock) {
+    FitsTable table = housekeeping();
+    const long long start = counter(1000);
+    addRow(table, 1600, {start, start});
+    addRow(table, 1760, {counter(1750), start});
+    writeFits(folder / "hk.fits", {table});
+    const ProgramResult result = run({});
+    ASSERT_EQ(result.status, 0) << result.out << result.err;
+    EXPECT_THAT(column("out.fits", "HK_QMV_QNW", "TIME_LED1_ON"),
+                ElementsAre(1000, NanSensitiveDoubleEq(NAN)));
+    EXPECT_THAT(result.out, HasSubstr("Number of rows with TIME=NULL: 1"));
+}
+
+TEST_F(ZdqtimeTest, SaysWhatIsWrong) {
+    writeHousekeeping();
+    const std::string before = readText(folder / "hk.fits");
+    const struct {
+        std::vector<std::string> changes;
+        const char* message;
+    } cases[] = {
+        {{"calctime=no", "calcgti=no"}, "calctime and calcgti both false; nothing to do!"},
+        {{"calctime=no", "outgti=plain"}, "parameter, outgti, requires a single '#' character"},
+        {{"outgti=#_#"}, "parameter, outgti, requires a single '#' character"},
+        {{"calctime=no", "timeoncol=#_#"}, "parameter, timeoncol, requires a single '#'"},
+        {{"calctime=no"}, "gti operation requires time assignment"},
+        {{"tioncol=ON#"}, "input column, ON1, missing from infile"},
+        {{"stimecol=NOPE"}, "missing S_TIME column in infile"},
+        {{"interp=spline"}, "invalid interpolation type"},
+        {{"outfile=clock.fits"}, "clock.fits is also an input"},
+        {{"outfile=zdq_cs.gti"}, "zdq_cs.gti is named for two outputs"},
+    };
+    for (const auto& [changes, message] : cases) {
+        const ProgramResult result = run(changes);
+        EXPECT_EQ(result.status, 1) << message;
+        EXPECT_THAT(result.err, HasSubstr(message));
+    }
+    writeFits(folder / "clock.fits",
+              {FitsTable("TIM", {{"TIME", "1D"}, {"L32TI", "1D"}, {"STATUS", "8X"}})
+                   .row({10, 0, Values(8)})
+                   .row({20, 640, Values(8)})});
+    EXPECT_THAT(run({}).err, HasSubstr("TIM file does not overlap input file in time"));
+    EXPECT_EQ(readText(folder / "hk.fits"), before);
+    EXPECT_ANY_THROW(countRows(folder / "zdq_cs.gti", "GTIZDQCSON1"));
+}
