@@ -6,8 +6,6 @@
 /// Failures are told through the parameter library's error hook.
 #pragma once
 
-#include "trasv.h"
-
 struct OrbitTable;
 
 #pragma GCC visibility push(default)
