@@ -46,11 +46,9 @@ FitsTable segmentsToCcds() {
                     {{"CCD_ID", "1J"}, {"SEGMENT", "1J"}, {"COE_X", "3D"}, {"COE_Y", "3D"}});
     table.key("WINXOFF", "NONE").key("WINXPROP", "NONE");
     table.key("WINYOFF", "WINOFF").key("WINYPROP", "CCD_ID");
-    const std::vector<double> line{1, 0, 1};
-    for (int ccd = 0; ccd < 4; ++ccd) {  // the segments are read from opposite sides
-        table.row({ccd, 0, std::vector<double>{1, 1, 0}, line});
-        table.row({ccd, 1, std::vector<double>{640, -1, 0}, line});
-    }
+    const std::vector<double> line{1, 0, 1};  // the segments are read from opposite sides
+    for (int ccd = 0; ccd < 4; ++ccd) table.row({ccd, 0, std::vector<double>{1, 1, 0}, line});
+    for (int ccd = 0; ccd < 4; ++ccd) table.row({ccd, 1, std::vector<double>{640, -1, 0}, line});
     return table;
 }
 
