@@ -1,0 +1,14 @@
+#pragma once
+
+#include <vector>
+
+#include "qorfits.h"
+
+/// What a TIM file's TIME_PACKETS extension says: the counter at a few times.
+struct TimePackets {
+    std::vector<double> sTimes;  ///< s
+    std::vector<double> l32tis;
+};
+
+/// Reads S_TIME and L32TI of the current table, but for rows in which one is null.
+TimePackets readTimePackets(qorfits::FilePtr table);
