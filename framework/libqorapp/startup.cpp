@@ -3,6 +3,8 @@
 #include <iostream>
 #include <vector>
 
+#include "outputs.h"
+#include "parameterlist.h"
 #include "qmb.h"
 #include "qorapp.h"
 #include "qorfits.h"
@@ -115,6 +117,7 @@ int startUp(int argc, char** argv, const std::string& tag) {
     }
     if (std::getenv("ZOVTAQNOQUERY")) QMBOverrideQueryMode(QMBNoQuery);
     set_history(1);
+    setRunFailed(false);
 
     std::vector<Repair> repairs;  // reported once there is a log
     const Repairer holdBack = [&](const Repair& repair) { repairs.push_back(repair); };
@@ -122,6 +125,7 @@ int startUp(int argc, char** argv, const std::string& tag) {
     const std::string logFile = readLogFile(holdBack);
     const bool debug = readSwitch("debug", false, holdBack);
     try {
+        checkLogFile(logFile);
         qorlog::setup(argv[0], logFile, chatter, debug);
     } catch (const std::exception& error) {
         std::cerr << "startUp: " << error.what() << std::endl;

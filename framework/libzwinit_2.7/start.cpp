@@ -1,3 +1,4 @@
+#include "outputs.h"
 #include "parameterfile.h"
 #include "qmb.h"
 #include "zwinit.h"
@@ -53,6 +54,7 @@ int readStandardParameters() {
 }  // namespace
 
 int zovtaq_init(int argc, char** argv) {
+    setRunFailed(false);
     zovtaq_chatpar = -1;
     zovtaq_clobpar = 0;
     set_toolname(zwbasename(argv[0]));

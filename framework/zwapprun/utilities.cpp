@@ -1,5 +1,6 @@
 // Tells the utility library the tool's name and its clobber and history settings.
 
+#include "outputs.h"
 #include "zwapprun.h"
 #include "zwutils.h"
 
@@ -7,6 +8,7 @@ namespace {
 
 int setUpUtilities(AppData* record) {
     if (!record || record->argc == 0 || !record->argv || !record->argv[0]) return 1;
+    setRunFailed(false);
     set_toolname(zwbasename(record->argv[0]));
     set_toolversion("0.0");
     if (const int status = ZWerror_init(0)) {

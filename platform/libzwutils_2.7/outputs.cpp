@@ -102,11 +102,20 @@ std::vector<std::string> filesOf(const std::string& input) {
     // The list itself, or a single name with blanks in it.
     std::vector<std::string> files{input.substr(input.starts_with('@'))};
     files[0].resize(std::min(files[0].find('['), files[0].size()));
-    for (const std::string& name : expandFileList(input)) files.push_back(inputPath(name));
+    try {
+        for (const std::string& name : expandFileList(input)) files.push_back(inputPath(name));
+    } catch (const std::runtime_error&) {
+        // Whoever reads the value will say what is wrong with it.
+    }
     return files;
 }
 
 }  // namespace
+
+bool namesFile(const std::string& value, const std::string& path) {
+    return std::ranges::any_of(filesOf(value),
+                               [&](const std::string& file) { return isSameFile(file, path); });
+}
 
 void protectFiles(const std::vector<std::string>& inputs, const std::vector<std::string>& outputs) {
     std::vector<std::string> earlier;
@@ -114,8 +123,7 @@ void protectFiles(const std::vector<std::string>& inputs, const std::vector<std:
         if (isNone(output)) continue;
         const std::string path = plainName(output);
         for (const std::string& input : inputs)
-            for (const std::string& file : filesOf(input))
-                if (isSameFile(path, file)) refuse(path, "is also an input");
+            if (namesFile(input, path)) refuse(path, "is also an input");
         for (const std::string& other : earlier)
             if (isSameFile(path, other)) refuse(path, "is named for two outputs");
         if (isOpen(path)) refuse(path, "is a file that is still open");

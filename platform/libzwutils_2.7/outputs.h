@@ -27,9 +27,12 @@
 /// "" is none. Throws std::runtime_error before anything is written.
 void protectFiles(const std::vector<std::string>& inputs, const std::vector<std::string>& outputs);
 
+/// True when the value of an input parameter stands for that file, alone or among others.
+bool namesFile(const std::string& value, const std::string& path);
+
 /// After a failure no output takes its place any more: finish deletes the draft. runTool says so
 /// for its tools before it runs their last step; a tool in another frame that closes its outputs
-/// also after an error says so itself, or doesn't call finish.
+/// also after an error says so itself, or doesn't call finish. Each start of a frame is a new run.
 void setRunFailed(bool failed = true);
 
 /// An output while it is written.

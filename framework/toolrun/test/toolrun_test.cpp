@@ -98,12 +98,15 @@ TEST_F(StandardFrame, DoesNotStartWithoutItsLog) {
     const std::pair<std::string, std::string> cases[] = {
         {"!missing/run.log", "could not open log file missing/run.log: No such file or directory"},
         {"!DEFAULT", "could not open log file sampletool.log: Is a directory"},
+        {"!events.fits", "the log file events.fits is also the parameter infile"},
     };
+    writeText(folder / "events.fits", "events");
     for (const auto& [name, message] : cases) {
         const ProgramResult result = run({"logfile=" + name});
         EXPECT_NE(result.status, 0);
         EXPECT_THAT(result.err, AllOf(HasSubstr(message), EndsWith("Unable to start up tool.\n")));
     }
+    EXPECT_EQ(readText(folder / "events.fits"), "events");
 }
 
 TEST_F(StandardFrame, RepairsStandardParameters) {

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "outputs.h"
 #include "program.h"
 #include "scratchfolder.h"
 
@@ -80,6 +81,8 @@ TEST_F(RecordFrame, ReportsAFailedStart) {
               "such file "
               "or directory\n"
               "recordtool: startUp: unable to initialize application.\n");
+    EXPECT_THAT(run({"notes=recordtool.par", "logfile=./recordtool.par"}).err,
+                HasSubstr("startUp: the log file ./recordtool.par is also the parameter notes\n"));
 }
 
 TEST_F(RecordFrame, FailsWhenItsParametersAreNotSaved) {
@@ -87,6 +90,21 @@ TEST_F(RecordFrame, FailsWhenItsParametersAreNotSaved) {
     const ProgramResult result = run({"count=9"});
     EXPECT_EQ(result.status, 1);
     EXPECT_THAT(result.err, HasSubstr("shutDown: the parameter file was not saved"));
+}
+
+TEST_F(RecordFrame, ForgetsTheFailureOfAnEarlierRun) {
+    writeParameters(standard);
+    setenv("PFILES", folder.path().c_str(), 1);
+    setRunFailed();
+    std::string program = "recordtool", logFile = "logfile=NONE";
+    char* arguments[] = {program.data(), logFile.data(), nullptr};
+    AppData record{};
+    ASSERT_EQ(startUp(2, arguments, "", &record), 0);
+    OutputDraft output(folder / "out.txt");
+    writeText(output.path(), "new");
+    output.finish();
+    EXPECT_EQ(shutDown(&record), 0);
+    EXPECT_EQ(readText(folder / "out.txt"), "new");
 }
 
 TEST_F(RecordFrame, CutsALogFileNameToItsRoom) {

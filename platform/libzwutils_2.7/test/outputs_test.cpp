@@ -22,6 +22,7 @@ struct Outputs : testing::Test {
     ScratchFolder folder;
     const std::string out = folder / "out.txt";
 
+    void SetUp() override { zovtaq_clobpar = 0; }
     static void write(OutputDraft& output, const std::string& text) {
         writeText(output.path(), text);
     }
