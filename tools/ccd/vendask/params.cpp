@@ -1,25 +1,21 @@
 #include "params.h"
 
-#include <cstdlib>
-#include <memory>
-
+#include "itemlist.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "report.h"
-#include "zwutils.h"
 
 namespace vendasklib {
 namespace {
 
 std::vector<char> firstCharacters(const std::string& list) {
-    int count = 0, status = 0;
-    const std::unique_ptr<char*, decltype(&std::free)> items(
-        expand_item_list(list.c_str(), &count, ',', 1, 1, 0, &status), &std::free);
+    int status = 0;
+    const std::vector<std::string> items = itemsOf(list, ',', status);
     if (status != 0)
         fail("Invalid value of the hkvideoid parameter: \"" + list +
              "\". A list of values separated by commas is expected");
     std::vector<char> characters;
-    for (int i = 0; i < count; ++i) characters.push_back(items.get()[i][0]);
+    for (const std::string& item : items) characters.push_back(item[0]);
     return characters;
 }
 

@@ -1,21 +1,19 @@
 #include "numberlist.h"
 
 #include <cstdlib>
-#include <memory>
 
+#include "itemlist.h"
 #include "qorgen.h"
 #include "report.h"
-#include "zwutils.h"
 
 namespace zrpflagpixlib {
 namespace {
 
 std::vector<std::string> split(const std::string& text, char separator) {
-    int count = 0, status = 0;
-    const std::unique_ptr<char*, decltype(&std::free)> items(
-        expand_item_list(text.c_str(), &count, separator, 1, 1, 0, &status), &std::free);
+    int status = 0;
+    const std::vector<std::string> items = itemsOf(text, separator, status);
     if (status) fail("failure in expand_item_list call: status = " + std::to_string(status));
-    return std::vector<std::string>(items.get(), items.get() + count);
+    return items;
 }
 
 long long toNumber(const std::string& text) {

@@ -1,0 +1,55 @@
+#include "drifttemperatures.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "openfile.h"
+#include "qorgen.h"
+#include "qormath.h"
+#include "qormission.h"
+#include "report.h"
+
+namespace qorqmv {
+
+TempDataAllPixels loadTempData(const std::string& file, const std::string& method) {
+    const OpenFile table(file, "Drift_energy");
+    qormission::checkEmptyTable(table, file);
+    TempDataAllPixels drift;
+    drift.calibrationType = qorgen::strtoupper(qorfits::getKeyValStr(table, "CALTYPE"));
+    drift.temperatureIndex = qorfits::getKeyValLLong(table, "TEMPIDX");
+
+    double time = 0, temperature = 0;
+    char timeNull = 0, temperatureNull = 0;
+    int pixel = 0;
+    qorfits::Router row(table);
+    row.connectScalar(qorfits::readOnly, "TIME", time, &timeNull);
+    row.connectScalar(qorfits::readOnly, "PIXEL", pixel);
+    row.connectScalar(qorfits::readOnly, method == "FIT" ? "TEMP_FIT" : "TEMP_AVE", temperature,
+                      &temperatureNull);
+    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
+        qorfits::readRow(table);
+        if (timeNull || temperatureNull) continue;
+        if (pixel < 0 || pixel >= pixelCount)
+            fail(file + ", row " + std::to_string(qorfits::currentRow(table)) +
+                 ": invalid pixel number: " + std::to_string(pixel));
+        drift.pixels[pixel].times.push_back(time);
+        drift.pixels[pixel].temperatures.push_back(temperature);
+    }
+    return drift;
+}
+
+TemperatureSearch::Place TemperatureSearch::locate(double time) {
+    const size_t last = times_.size() - 1;
+    if (last == 0) return {temperatures_[0], std::abs(times_[0] - time)};
+    while (entry_ < last && time > times_[entry_]) ++entry_;
+    if (entry_ > 0) --entry_;
+    const double before = times_[entry_], after = times_[entry_ + 1];
+    const double gap = std::min(std::abs(after - time), std::abs(time - before));
+    if (!extrapolate_ && time < before) return {temperatures_[entry_], gap};
+    if (!extrapolate_ && time > after) return {temperatures_[entry_ + 1], gap};
+    return {qormath::interpolate_point_twopoint(time, before, temperatures_[entry_], after,
+                                                temperatures_[entry_ + 1]),
+            gap};
+}
+
+}  // namespace qorqmv

@@ -1,0 +1,54 @@
+#include "energy.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "qormath.h"
+#include "report.h"
+
+namespace {
+
+using Triple = std::array<double, 3>;
+
+/// Solves T = a e^2 + b e + c, which goes through the three points, for the energy e.
+double energyAt(double temperature, const Triple& temperatures, const Triple& energies) {
+    const auto [t0, t1, t2] = temperatures;
+    const auto [low, high] = std::minmax({energies[0], energies[1], energies[2]});
+    const double middle = std::max(std::min(energies[0], energies[1]),
+                                   std::min(std::max(energies[0], energies[1]), energies[2]));
+    double a = 0, b = 0, c = 0;
+    bool ok = t0 != t1 && t1 != t2 && t0 != t2;
+    // A pulse height of 0 has one energy at all temperatures, but for rounding.
+    if (ok && high - low < 1e-9) return middle;
+    // Counted from the middle energy, e is small and the root near 0 is the one between the points.
+    // In this form it stays exact when a vanishes, as it does for a linear gain.
+    if (ok)
+        qormath::getQuadraticCoefficients(energies[0] - middle, t0, energies[1] - middle, t1,
+                                          energies[2] - middle, t2, a, b, c, ok);
+    if (!ok)
+        fail<std::logic_error>(
+            "Singular matrix in quadratic coefficient calculation; this should never happen if "
+            "unless duplicate temperatures exist in the QMV gain file.");
+    const double discriminant = b * b - 4 * a * (c - temperature);
+    return middle + 2 * (temperature - c) / (b + std::copysign(std::sqrt(discriminant), b));
+}
+
+}  // namespace
+
+double qorqmv::computeEPI(const Par& par, double pha, int pixel, int grade, double temperature,
+                          int gainGrade, const engain::AllEnergyGainData& gain,
+                          const EPIScaleFactors& scales) {
+    Triple temperatures{}, energies{};
+    for (int i = 0; i < par.ntemp; ++i) {
+        double energy = 0;
+        char null = 0;
+        engain::applyGain(pha, pixel, gainGrade, gain.entries[i], energy, null);
+        if (null)
+            fail<std::logic_error>("NULL value found when applying gain: provide valid ITYPE");
+        if (i >= 3) continue;  // three define the curve
+        temperatures[i] = gain.entries[i].temperature;
+        energies[i] = energy;
+    }
+    const double energy = energyAt(temperature, temperatures, energies);
+    return par.scaleepi ? energy * scales.factorOf(pixel, grade, par) : energy;
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "parameters.h"
+#include "qorqmv.h"
+#include "scalefactors.h"
+
+namespace qorqmv {
+
+/// The energy (eV) that a pulse height has at a temperature (K) between, or near, the gain
+/// temperatures. gainGrade selects the gain, grade the scale factor. Throws std::logic_error when
+/// the gain has no energy, or no single one for each temperature.
+double computeEPI(const Par& par, double pha, int pixel, int grade, double temperature,
+                  int gainGrade, const engain::AllEnergyGainData& gain,
+                  const EPIScaleFactors& scales);
+
+}  // namespace qorqmv

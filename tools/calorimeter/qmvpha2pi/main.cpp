@@ -1,0 +1,284 @@
+/// Gives the calorimeter's events their energies and channels, with a gain that follows each
+/// pixel's temperature.
+
+#include <array>
+
+#include "outputs.h"
+#include "pulsecalibrator.h"
+#include "qorapp.h"
+#include "qorgen.h"
+#include "qormission.h"
+#include "qorrandom.h"
+#include "toolrun.h"
+#include "vuq.h"
+
+using namespace qorqmv;
+
+namespace {
+
+/// What the calibration database is asked with.
+struct Observation {
+    std::string instrument, date;
+};
+
+Observation openOutput(const Par& par, qorfits::FilePtr& events) {
+    protectFiles({par.driftfile, par.gainfile, par.scalefile}, {par.outfile});
+    qorfits::clone(par.infile, par.outfile, &events, true);
+    if (qorfits::isPrimary(events)) qorfits::move(events, "EVENTS");
+    qormission::checkEmptyTable(events, par.infile);
+    const Observation observation{qorfits::getKeyValStr(events, "INSTRUME"),
+                                  qorfits::getKeyValStr(events, "DATE-OBS")};
+    if (qorgen::strtoupper(observation.instrument) != "QMV")
+        fail("input file is not QMV event or HK file");
+    if (qorgen::strtoupper(qorfits::getKeyValStr(events, "DETNAM")) != "PIXEL")
+        fail("input file is not QMV PIXEL file");
+    return observation;
+}
+
+/// Returns the null value of the channels.
+long long findChannelLimits(const Par& par, qorfits::FilePtr events, Calibration& calibration) {
+    long long null = 0;
+    if (par.extended) {
+        logInfo(2) << "Using extended energy range" << std::endl;
+        if (par.tlmax <= 0) fail("tlmax parameter must be positive");
+        if (!(par.binwidth > 0)) fail("binwidth parameter must be positive");
+        calibration.highestChannel = par.tlmax;
+        calibration.lowestChannel = -calibration.highestChannel;
+        null = calibration.lowestChannel - 1;
+    } else {
+        const auto valueOf = [&](const char* attribute) {
+            std::string key;
+            qorfits::formColumnAttribute(events, attribute, "PI", key);
+            return qorfits::getKeyValLLong(events, key);
+        };
+        calibration.lowestChannel = valueOf("TLMIN");
+        calibration.highestChannel = valueOf("TLMAX");
+        null = valueOf("TNULL");
+    }
+    logInfo(2) << "Output channel limits (" << (par.extended ? "PIE" : "PI") << "): " << std::endl;
+    logInfo(2) << "  TLMIN: " << calibration.lowestChannel << std::endl;
+    logInfo(2) << "  TLMAX: " << calibration.highestChannel << std::endl;
+    logInfo(2) << "  TNULL: " << null << std::endl;
+    return null;
+}
+
+/// Returns false for a column that is already there.
+bool addColumn(qorfits::FilePtr events, const std::string& column, const char* format,
+               const char* description) {
+    if (qorfits::haveColumn(events, column)) return false;
+    qorfits::insertColAfter(events, column, format, "");
+    qorfits::setColumnDescription(events, column, description);
+    return true;
+}
+
+void addExtendedColumns(const Par& par, long long nullChannel, qorfits::FilePtr events) {
+    if (par.calcupi && addColumn(events, "UPIE", "D", "UPI in extended energy range"))
+        logInfo(2) << "Inserting UPIE column" << std::endl;
+    if (par.calcpi && addColumn(events, "EPIE", "D", "EPI in extended energy range"))
+        logInfo(2) << "Inserting EPIE column" << std::endl;
+    if (par.calcpi && addColumn(events, "PIE", "J", "PI in extended energy range")) {
+        qorfits::setTLmin(events, "PIE", -par.tlmax);
+        qorfits::setTLmax(events, "PIE", par.tlmax);
+        qorfits::setTNull(events, "PIE", nullChannel);
+        logInfo(2) << "Inserting PIE column" << std::endl;
+    }
+    qorfits::writeKeyValDbl(events, "PIEOFFST", par.offset,
+                            "Energy offset of extended energy mode");
+    qorfits::writeKeyValDbl(events, "PIEWIDTH", par.binwidth,
+                            "Channel width of extended energy mode");
+}
+
+void prepareColumns(const Par& par, qorfits::FilePtr events, Calibration& calibration) {
+    const long long nullChannel = par.calcpi ? findChannelLimits(par, events, calibration) : 0;
+    if (par.calcpi && !qorfits::haveColumn(events, par.secphacol))
+        fail("input file missing column given by secphacol parameter: " + par.secphacol);
+    if (par.extended) addExtendedColumns(par, nullChannel, events);
+    if (!par.calcpi) return;
+    addColumn(events, par.addepicol, "D", "As EPI but Ms/Ls with secondary correction");
+    if (par.writetemp && addColumn(events, "TEMP", "D", "gain temperature (K)")) {
+        qorfits::setTUnit(events, "TEMP", "K");
+        logInfo(2) << "Inserting TEMP column" << std::endl;
+    }
+}
+
+/// Refuses a file that the output is about to replace.
+std::string resolve(const Par& par, const char* parameter, const std::string& value,
+                    const char* fileType, const char* codeName, const Observation& observation) {
+    const std::string file =
+        qormission::quirn::resolve(value, fileType, observation.instrument, "-", codeName,
+                                   observation.date, "-", qormission::getTELESCOPString());
+    protectFiles({file}, {par.outfile});
+    vuq_trad_set_string(parameter, file.c_str());
+    return file;
+}
+
+void loadDrift(Par& par, Calibration& calibration) {
+    const int count = calibration.gain.count;
+    if (count < par.ntemp) {
+        logInfo(2) << "Fewer temperatures in gain file (" << count << ") than requested ("
+                   << par.ntemp << "); only using temperatures found" << std::endl;
+        par.ntemp = count;
+    }
+    if (par.ntemp < 3)
+        fail("EPI needs at least three gain temperatures, not " + std::to_string(par.ntemp) +
+             "; see the ntemp parameter and the gain file");
+    calibration.drift = loadTempData(par.driftfile, par.method);
+    logInfo(2) << "Loaded driftfile from qmvgain" << std::endl;
+    logInfo(2) << "  Calibration type (CALTYPE):  " << calibration.drift.calibrationType
+               << std::endl;
+}
+
+void chooseUpiTemperature(const Par& par, Calibration& calibration) {
+    const bool isAskedFor = par.calcupi && (par.tempidx >= 0 || !par.calcpi);
+    const long long index = isAskedFor ? par.tempidx : calibration.drift.temperatureIndex;
+    if (par.calcupi) logInfo(2) << "  UPI Temperature index (TEMPIDX): " << index << std::endl;
+    const std::string problem = "invalid gain temperature index (" + std::to_string(index) + "); ";
+    if (index <= 0) fail(problem + "must be greater than zero");
+    if (index > calibration.gain.count)
+        fail(problem + "must be smaller than the number of gain temperatures (" +
+             std::to_string(calibration.gain.count) + ")");
+    calibration.upiTemperature = static_cast<int>(index);
+}
+
+void loadScales(Par& par, const Observation& observation, Calibration& calibration) {
+    if (calibration.drift.calibrationType != "CAL-PIX") {
+        logInfo(2) << "Resetting scaleepi=no since input driftfile not from calibration pixel "
+                      "(CAL-PIX)"
+                   << std::endl;
+        vuq_trad_set_bool("scaleepi", 0);
+        par.scaleepi = false;
+        return;
+    }
+    calibration.scales = loadEPIScaleFactors(resolve(
+        par, "scalefile", par.scalefile, "Cal-pix EPI scale factors", "PIX12GAINCOR", observation));
+    logInfo(2) << "Loaded scalefile: " << par.scalefile << std::endl;
+}
+
+void initialize(Par& par, qorfits::FilePtr& events, Calibration& calibration) {
+    const Observation observation = openOutput(par, events);
+    prepareColumns(par, events, calibration);
+    engain::loadEnergyGainData(
+        resolve(par, "gainfile", par.gainfile, "gain_coefficients", "GAINPIX", observation),
+        calibration.gain);
+    logInfo(2) << "Number of temperatures loaded from gain file: " << calibration.gain.count
+               << std::endl;
+    if (par.calcpi) loadDrift(par, calibration);
+    chooseUpiTemperature(par, calibration);
+    if (par.scaleepi) loadScales(par, observation, calibration);
+    if (par.randomize) qorgen::seedRandom(par.seed);
+    qorapp::writeParametersToLog();
+}
+
+/// A row of the event table.
+struct EventRow {
+    Pulse pulse;
+    Energies energies;
+    char procStatus[procstatus::bitCount] = {};
+    long long procStatusBits = procstatus::bitCount;
+
+    void connect(const Par& par, qorfits::Router& row) {
+        const auto connect = [&](int mode, const std::string& column, auto& cell) {
+            row.connectScalar(mode, column, cell.value, &cell.null);
+        };
+        const std::string extended = par.extended ? "E" : "";
+        connect(qorfits::readOnly, "TIME", pulse.time);
+        row.connectScalar(qorfits::readOnly, "PIXEL", pulse.pixel);
+        row.connectScalar(qorfits::readOnly, par.itypecol, pulse.grade);
+        connect(qorfits::readOnly, "PHA", pulse.pha);
+        row.connectBit(qorfits::readOnly, "PROC_STATUS", procStatus, procStatusBits);
+        if (par.calcupi) connect(qorfits::writeOnly, "UPI" + extended, energies.upi);
+        if (!par.calcpi) return;
+        if (par.hasSecondary()) connect(qorfits::readOnly, par.secphacol, pulse.secondaryPha);
+        connect(qorfits::writeOnly, "EPI" + extended, energies.epi);
+        connect(qorfits::writeOnly, "PI" + extended, energies.channel);
+        connect(qorfits::writeOnly, par.addepicol, energies.secondary);
+        if (par.writetemp) connect(qorfits::writeOnly, "TEMP", energies.temperature);
+    }
+};
+
+void logSkipped(Outcome outcome, long long row, int pixel) {
+    const auto message = [&]() -> std::string {
+        switch (outcome) {
+            case Outcome::badStatus:
+                return ": bad PROC_STATUS; set output to NULL";
+            case Outcome::noDrift:
+                return ": no data for pixel " + std::to_string(pixel) +
+                       " in input drift file; setting output to NULL";
+            case Outcome::nullTime:
+                return ": TIME is NULL; cannot retrieve temperature, so setting output to NULL";
+            case Outcome::nullPha:
+                return ": PHA is NULL; setting output to NULL";
+            case Outcome::driftGap:
+                return ": no gain entry before event within gapdt; skipping";
+            default:
+                return "";
+        }
+    }();
+    if (!message.empty())
+        logDebug() << (outcome == Outcome::badStatus ? "Row: " : "Row ") << row << message
+                   << std::endl;
+}
+
+using Counts = std::array<long long, outcomes>;
+
+void logCounts(const Par& par, long long read, const Counts& counts,
+               const PulseCalibrator::ChannelCounts& channels) {
+    const auto line = [](const char* label, long long count) {
+        logInfo(2) << label << count << std::endl;
+    };
+    const auto countOf = [&](Outcome outcome) { return counts[static_cast<int>(outcome)]; };
+    logInfo(2) << std::endl;
+    logInfo(2) << "Counters: " << std::endl;
+    line("  Number of events read:                         ", read);
+    line("  Number skipped b/c bad PROC_STATUS:            ", countOf(Outcome::badStatus));
+    line("  Number skipped b/c PIXEL not in drift file:    ", countOf(Outcome::noDrift));
+    line("  Number skipped b/c TIME=NULL:                  ", countOf(Outcome::nullTime));
+    line("  Number skipped b/c PHA=NULL:                   ", countOf(Outcome::nullPha));
+    line("  Number skipped b/c TIME gap of drift file:     ", countOf(Outcome::driftGap));
+    line("  Number skipped b/c secphacol=NULL:             ", countOf(Outcome::nullSecondary));
+    logInfo(2) << std::endl;
+    if (!par.calcpi) return;
+    line("  Number with PI computed:                       ", countOf(Outcome::complete));
+    line("  Number of baseline with PI out-of-range*:      ", channels.baselineOutside);
+    line("  Number of pixel events with PI < TLMIN*:       ", channels.belowRange);
+    line("  Number of pixel events with PI > TLMAX**:      ", channels.aboveRange);
+    logInfo(2) << " *PI set to NULL" << std::endl;
+    logInfo(2) << "**PI set to TLMAX" << std::endl;
+    logInfo(2) << std::endl;
+}
+
+void doWork(const Par& par, qorfits::FilePtr events, const Calibration& calibration) {
+    PulseCalibrator calibrator(par, calibration);
+    EventRow event;
+    qorfits::Router row(events);
+    event.connect(par, row);
+    long long read = 0;
+    Counts counts{};
+    for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
+        qorfits::readRow(events);
+        ++read;
+        event.pulse.isGood = procstatus::processRow(event.procStatus);
+        const Outcome outcome = calibrator.calibrate(event.pulse, event.energies);
+        ++counts[static_cast<int>(outcome)];
+        if (qorlog::get_debug())
+            logSkipped(outcome, qorfits::currentRow(events),
+                       calibrator.driftPixel(event.pulse.pixel));
+        qorfits::writeRow(events);
+    }
+    if (par.calcpi)
+        qorfits::writeKeyValLLong(events, "QMVPISEC", par.hasSecondary(),
+                                  "Secondary (added by software )");
+    logCounts(par, read, counts, calibrator.channelCounts());
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Par par;
+    Calibration calibration;
+    qorfits::FilePtr events = nullptr;
+    return runTool(
+        argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { par = getPar(); },
+        [&] { initialize(par, events, calibration); }, [&] { doWork(par, events, calibration); },
+        [&] { qorfits::close(events); });
+}
