@@ -64,3 +64,13 @@ ProgramResult runProgram(const std::string& name, const std::string& folder,
     return {WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status), readText(out),
             readText(err)};
 }
+
+std::vector<std::string> withChanges(std::vector<std::string> arguments,
+                                     const std::vector<std::string>& changes) {
+    for (const std::string& change : changes) {
+        const std::string name = change.substr(0, change.find('=') + 1);
+        std::erase_if(arguments, [&](const auto& old) { return old.starts_with(name); });
+        arguments.push_back(change);
+    }
+    return arguments;
+}

@@ -15,3 +15,8 @@ struct ProgramResult {
 ProgramResult runProgram(const std::string& name, const std::string& folder,
                          const std::vector<std::string>& arguments,
                          const std::map<std::string, std::string>& environment = {});
+
+/// Arguments with the changes, each in place of the one for the same parameter: two values for one
+/// are an error.
+std::vector<std::string> withChanges(std::vector<std::string> arguments,
+                                     const std::vector<std::string>& changes);

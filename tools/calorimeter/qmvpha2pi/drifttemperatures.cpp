@@ -29,11 +29,15 @@ TempDataAllPixels loadTempData(const std::string& file, const std::string& metho
     for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
         qorfits::readRow(table);
         if (timeNull || temperatureNull) continue;
+        const std::string place = file + ", row " + std::to_string(qorfits::currentRow(table));
         if (pixel < 0 || pixel >= pixelCount)
-            fail(file + ", row " + std::to_string(qorfits::currentRow(table)) +
-                 ": invalid pixel number: " + std::to_string(pixel));
-        drift.pixels[pixel].times.push_back(time);
-        drift.pixels[pixel].temperatures.push_back(temperature);
+            fail(place + ": invalid pixel number: " + std::to_string(pixel));
+        auto& [times, temperatures] = drift.pixels[pixel];
+        if (!times.empty() && time < times.back())
+            fail(place + ": the rows of pixel " + std::to_string(pixel) +
+                 " are not in the order of TIME");
+        times.push_back(time);
+        temperatures.push_back(temperature);
     }
     return drift;
 }

@@ -57,6 +57,7 @@ qorqmv::Par qorqmv::getPar() {
     if (par.calcpi) {
         par.secphacol = getParString("secphacol");
         par.addepicol = getParString("addepicol");
+        if (par.addepicol.empty()) fail("addepicol parameter is empty; expecting a column name");
         par.method = readMethod();
     }
     par.itypecol = getParString("itypecol");

@@ -46,29 +46,24 @@ protected:
             events.row({start++, pha, 50, pixel, 0, Values(16), Values(32)});
     }
 
-    ProgramResult run(std::vector<std::string> changes,
+    ProgramResult run(const std::vector<std::string>& changes,
                       const std::map<std::string, std::string>& environment = {}) {
-        std::vector<std::string> arguments = {"infile=events.fits",
-                                              "outfile=drift.fits",
-                                              "gainfile=gain.fits",
-                                              "tempidx=2",
-                                              "ntemp=3",
-                                              "linefitfile=lines.fits",
-                                              "linetocorrect=LINE",
-                                              "calmethod=FE55",
-                                              "numevent=200",
-                                              "minevent=50",
-                                              "broadening=4.71",
-                                              "extraspread=100",
-                                              "fitwidth=no",
-                                              "background=NONE",
-                                              "maxdshift=100"};
-        for (const std::string& change : changes) {
-            const std::string name = change.substr(0, change.find('=') + 1);
-            std::erase_if(arguments, [&](const auto& old) { return old.starts_with(name); });
-            arguments.push_back(change);
-        }
-        return runProgram("qmvgain", folder.path(), arguments, environment);
+        const std::vector<std::string> arguments = {"infile=events.fits",
+                                                    "outfile=drift.fits",
+                                                    "gainfile=gain.fits",
+                                                    "tempidx=2",
+                                                    "ntemp=3",
+                                                    "linefitfile=lines.fits",
+                                                    "linetocorrect=LINE",
+                                                    "calmethod=FE55",
+                                                    "numevent=200",
+                                                    "minevent=50",
+                                                    "broadening=4.71",
+                                                    "extraspread=100",
+                                                    "fitwidth=no",
+                                                    "background=NONE",
+                                                    "maxdshift=100"};
+        return runProgram("qmvgain", folder.path(), withChanges(arguments, changes), environment);
     }
 
     Values drift(const std::string& column) {

@@ -43,15 +43,10 @@ protected:
 
     ProgramResult run(const std::vector<std::string>& changes = {},
                       const std::map<std::string, std::string>& environment = {}) {
-        std::vector<std::string> arguments = {"infile=events.fits",   "outfile=!out.fits",
-                                              "driftfile=drift.fits", "gainfile=gain.fits",
-                                              "randomize=no",         "writetemp=yes"};
-        for (const std::string& change : changes) {
-            const std::string name = change.substr(0, change.find('=') + 1);
-            std::erase_if(arguments, [&](const auto& old) { return old.starts_with(name); });
-            arguments.push_back(change);
-        }
-        return runProgram("qmvpha2pi", folder.path(), arguments, environment);
+        const std::vector<std::string> arguments = {"infile=events.fits",   "outfile=!out.fits",
+                                                    "driftfile=drift.fits", "gainfile=gain.fits",
+                                                    "randomize=no",         "writetemp=yes"};
+        return runProgram("qmvpha2pi", folder.path(), withChanges(arguments, changes), environment);
     }
 
     Values output(const std::string& column) {
@@ -208,6 +203,8 @@ TEST_F(Qmvpha2piTest, SaysWhatIsWrong) {
     writeFits(folder / "index.fits",
               {driftTable("FE55", {{1000, 0, 0.05, 0.05}}).key("TEMPIDX", 4)});
     writeFits(folder / "pixel.fits", {driftTable("FE55", {{1000, 36, 0.05, 0.05}})});
+    writeFits(folder / "order.fits",
+              {driftTable("FE55", {{1000, 0, 0.05, 0.05}, {999, 0, 0.05, 0.05}})});
     const struct {
         std::vector<std::string> changes;
         const char* message;
@@ -229,6 +226,8 @@ TEST_F(Qmvpha2piTest, SaysWhatIsWrong) {
         {{"tempidx=-1", "driftfile=index.fits"}, "invalid gain temperature index (4)"},
         {{"calcupi=no", "driftfile=index.fits"}, "invalid gain temperature index (4)"},
         {{"driftfile=pixel.fits"}, "invalid pixel number: 36"},
+        {{"driftfile=order.fits"}, "row 2: the rows of pixel 0 are not in the order of TIME"},
+        {{"addepicol="}, "addepicol parameter is empty"},
         {{"gainfile=two.fits"}, "at least three gain temperatures, not 2"},
         {{"ntemp=2"}, "at least three gain temperatures, not 2"},
         {{"itypecol=GRADE"}, "GRADE"},

@@ -42,20 +42,14 @@ protected:
         writeFits(folder / name, {events});
     }
 
-    ProgramResult run(std::vector<std::string> changes) {
-        std::vector<std::string> arguments = {
+    ProgramResult run(const std::vector<std::string>& changes) {
+        const std::vector<std::string> arguments = {
             "infile=events.fits", "outfile=drift.fits", "linefitfile=lines.fits",
             "linetocorrect=LINE", "splitcol=SEGMENT",   "evchannel=10",
             "broadening=117.74",  "extraspread=500",    "numevent=200",
             "minevent=50",        "fitwidth=no",        "background=NONE",
             "maxdshift=10",       "searchstepshift=1",  "calcerr=yes"};
-        // The later of two values for a parameter would be an error.
-        for (const std::string& change : changes) {
-            const std::string name = change.substr(0, change.find('=') + 1);
-            std::erase_if(arguments, [&](const auto& old) { return old.starts_with(name); });
-            arguments.push_back(change);
-        }
-        return runProgram("qorgainfit", folder.path(), arguments);
+        return runProgram("qorgainfit", folder.path(), withChanges(arguments, changes));
     }
 
     std::vector<double> drift(const std::string& column) {

@@ -73,18 +73,13 @@ protected:
         writeFits(folder / "hk.fits", {table});
     }
 
-    ProgramResult run(std::vector<std::string> changes) {
-        std::vector<std::string> arguments = {
+    ProgramResult run(const std::vector<std::string>& changes) {
+        const std::vector<std::string> arguments = {
             "infile=hk.fits",       "outfile=out.fits",
             "outgti=zdq_#.gti",     "timfile=clock.fits",
             "delayfile=delay.fits", "leapsecfile=" REFDATA_FOLDER "/leapsec.fits",
             "clobber=yes"};
-        for (const std::string& change : changes) {
-            const std::string name = change.substr(0, change.find('=') + 1);
-            std::erase_if(arguments, [&](const auto& old) { return old.starts_with(name); });
-            arguments.push_back(change);
-        }
-        return runProgram("zdqtime", folder.path(), arguments);
+        return runProgram("zdqtime", folder.path(), withChanges(arguments, changes));
     }
 
     Values column(const char* file, const char* extension, const char* name) {

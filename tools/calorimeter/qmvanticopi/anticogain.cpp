@@ -1,0 +1,42 @@
+#include "anticogain.h"
+
+#include "openfile.h"
+#include "report.h"
+
+namespace {
+
+constexpr long long mostColumns = 999;  // of a FITS table
+
+std::vector<double> makeRow(qorfits::FilePtr table, const std::string& file) {
+    const long long count = qorfits::getKeyValLLong(table, "NCOEFF");
+    if (count < 0 || count > mostColumns)
+        fail(file + ": invalid number of coefficients: NCOEFF = " + std::to_string(count));
+    return std::vector<double>(count);
+}
+
+}  // namespace
+
+double qmvanticopi::AnticoGain::energyOf(double pha, int processor) const {
+    const std::vector<double>& coefficients = processor <= 1 ? boardA : boardB;
+    double energy = 0;
+    for (size_t power = coefficients.size(); power-- > 0;)
+        energy = energy * pha + coefficients[power];
+    return energy;
+}
+
+qmvanticopi::AnticoGain qmvanticopi::loadGain(const std::string& file) {
+    const OpenFile table(file, "GAIN");
+    std::vector<double> coefficients = makeRow(table, file);
+    int processor = 0;
+    qorfits::Router row(table);
+    row.connectScalar(qorfits::readOnly, "ZJP_ID", processor);
+    for (size_t i = 0; i < coefficients.size(); ++i)
+        row.connectScalar(qorfits::readOnly, "COEF" + std::to_string(i), coefficients[i]);
+    AnticoGain gain;
+    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
+        qorfits::readRow(table);
+        if (processor == 0 || processor == 1) gain.boardA = coefficients;
+        if (processor == 2 || processor == 3) gain.boardB = coefficients;
+    }
+    return gain;
+}

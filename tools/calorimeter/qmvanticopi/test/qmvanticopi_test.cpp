@@ -1,0 +1,129 @@
+#include <gmock/gmock.h>
+
+#include "calibrationdatabase.h"
+#include "calorimetercalibration.h"
+#include "calorimeterevents.h"
+#include "program.h"
+#include "scratchfolder.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+constexpr int none = -9999, highest = 12200;
+
+class QmvanticopiTest : public testing::Test {
+protected:
+    void SetUp() override {
+        writeFits(folder / "events.fits", {anticoEvents({{}})});
+        writeFits(folder / "gain.fits", {anticoGain()});
+    }
+
+    ProgramResult run(const std::vector<std::string>& changes = {},
+                      const std::map<std::string, std::string>& environment = {}) {
+        const std::vector<std::string> arguments = {"infile=events.fits", "outfile=!out.fits",
+                                                    "gainantfile=gain.fits", "randomize=no",
+                                                    "chatter=3"};
+        return runProgram("qmvanticopi", folder.path(), withChanges(arguments, changes),
+                          environment);
+    }
+
+    std::vector<double> output(const std::string& column) {
+        return readColumn(folder / "out.fits", "EVENTS", column);
+    }
+
+    const ScratchFolder folder;
+};
+
+}  // namespace
+
+TEST_F(QmvanticopiTest, GivesEachEventItsChannels) {
+    const auto bad = bitCell(32, {1});
+    const struct {
+        const char* kind;
+        EventValues event;
+        int pha, pi;
+    } cases[] = {
+        {"board A", {}, 900, 18},
+        {"board A's second processor", {{"ZJP_ID", 1}}, 900, 18},
+        {"board B", {{"ZJP_ID", 2}}, 900, 36},
+        {"unknown processor", {{"ZJP_ID", 5}}, 900, 36},
+        {"start of the first channel", {{"ADC_SAMPLE_MAX", 150}}, 50, 1},
+        {"below it", {{"ADC_SAMPLE_MAX", 149}}, 49, 0},
+        {"negative height", {{"ADC_SAMPLE_MAX", 99}}, highest, highest},
+        {"too high, with its own energy", {{"ADC_SAMPLE_MAX", 20100}}, highest, 400},
+        {"lost", {{"FLG_EVENT_LOST", 1}}, none, none},
+        {"bad and lost", {{"FLG_EVENT_LOST", 1}, {"PROC_STATUS", bad}}, none, none},
+    };
+    std::vector<EventValues> events;
+    for (const auto& row : cases) events.push_back(row.event);
+    writeFits(folder / "events.fits", {anticoEvents(events)});
+    const ProgramResult result = run();
+    ASSERT_EQ(result.status, 0) << result.err;
+    const std::vector<double> pha = output("PHA"), pi = output("PI");
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        EXPECT_EQ(pha[i], cases[i].pha) << cases[i].kind;
+        EXPECT_EQ(pi[i], cases[i].pi) << cases[i].kind;
+    }
+    for (const char* line :
+         {"Row 7: PHA value of -1 out-of-range; setting to TLMAX = 12200\n",
+          "Row 10: bad PROC_STATUS; setting PHA/PI = NULL\n", "bad PROC_STATUS:       1\n",
+          "flagged as lost:            1\n", "PHA/PI assigned:       8\n",
+          "PHA values out-of-range: 2\n", "PI values out-of-range:  1\n"})
+        EXPECT_THAT(result.out, HasSubstr(line));
+}
+
+TEST_F(QmvanticopiTest, TakesTheLastGainOfABoard) {
+    FitsTable gain("GAIN", {{"ZJP_ID", "1J"}, {"COEF0", "1D"}, {"COEF1", "1D"}, {"COEF2", "1D"}});
+    gain.key("NCOEFF", 3).row({0, 7, 0, 0}).row({1, 2, 0.01, 1e-5}).row({5, 9, 0, 0});
+    writeFits(folder / "gain.fits", {gain});
+    writeFits(folder / "events.fits",
+              {anticoEvents({{}, {{"ZJP_ID", 2}}, {{"ADC_SAMPLE_MAX", 32767}}})});
+    const auto database =
+        writeCalibrationDatabase(folder.path(), {{"gain.fits", "QORVAN", "QMV", "GAINANT"}});
+    const ProgramResult result = run({"gainantfile=QUIRN"}, database);
+    ASSERT_EQ(result.status, 0) << result.err;
+    // 2 + 9 + 8.1; a board without gain has the energy 0; 2 + 326.67 + 10671.33.
+    EXPECT_THAT(output("PI"), testing::ElementsAre(38, 0, highest));
+}
+
+TEST_F(QmvanticopiTest, SpreadsPulseHeightsAsTheSeedSays) {
+    std::vector<EventValues> events(50, {{"ADC_SAMPLE_MAX", 150}});
+    writeFits(folder / "events.fits", {anticoEvents(events)});
+    const std::vector<std::string> seeded = {"randomize=yes", "seed=3"};
+    ASSERT_EQ(run(seeded).status, 0);
+    const std::vector<double> first = output("PI");
+    EXPECT_THAT(first, testing::IsSupersetOf({0, 1}));
+    EXPECT_THAT(output("PHA"), testing::Each(50));
+    ASSERT_EQ(run(seeded).status, 0);
+    EXPECT_EQ(output("PI"), first);
+}
+
+TEST_F(QmvanticopiTest, SaysWhatIsWrong) {
+    writeFits(folder / "pixels.fits", {calorimeterEvents({{}})});
+    writeFits(folder / "empty.fits", {anticoEvents({})});
+    writeFits(folder / "norange.fits", {FitsTable("EVENTS", {{"PHA", "1J"}, {"PI", "1J"}})
+                                            .key("DETNAM", "ANTICO")
+                                            .key("DATE-OBS", "2016-03-01")
+                                            .row({1, 1})});
+    writeFits(folder / "more.fits", {anticoGain().key("NCOEFF", 3)});
+    writeFits(folder / "negative.fits", {anticoGain().key("NCOEFF", -1)});
+    const struct {
+        std::vector<std::string> changes;
+        const char* message;
+    } cases[] = {
+        {{"infile=pixels.fits"}, "DETNAM is not ANTICO; aborting task"},
+        {{"infile=empty.fits"}, "empty.fits"},
+        {{"infile=norange.fits"}, "TLMIN/TLMAX undefined or illegal for PHA column"},
+        {{"gainantfile=more.fits"}, "COEF2"},
+        {{"gainantfile=negative.fits"}, "NCOEFF = -1"},
+        {{"gainantfile=events.fits"}, "GAIN"},
+        {{"outfile=!gain.fits"}, "gain.fits is also an input"},
+    };
+    for (const auto& [changes, message] : cases) {
+        const ProgramResult result = run(changes);
+        EXPECT_EQ(result.status, 1) << message;
+        EXPECT_THAT(result.err, HasSubstr(message));
+    }
+    EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));
+}
