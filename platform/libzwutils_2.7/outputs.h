@@ -22,9 +22,9 @@
 #pragma GCC visibility push(default)
 
 /// Refuses outputs that would take the place of an input, of each other, or of a file that the
-/// program has open, such as its log. Inputs are parameter values: a name may select an extension,
-/// "@list" stands for the list and for all files that it names. An output "NONE", in any case, or
-/// "" is none. Throws std::runtime_error before anything is written.
+/// program has open, such as its log. One call names all outputs. Inputs are parameter values: a
+/// name may select an extension, "@list" stands for the list and for all files that it names. An
+/// output "NONE", in any case, or "" is none. Throws std::runtime_error before anything is written.
 void protectFiles(const std::vector<std::string>& inputs, const std::vector<std::string>& outputs);
 
 /// True when the value of an input parameter stands for that file, alone or among others.

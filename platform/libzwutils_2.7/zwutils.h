@@ -38,7 +38,8 @@ void get_history(int* on);
 /// Non-zero when existing output files may be replaced.
 extern int zovtaq_clobpar;
 /// Removes the file so named if zovtaq_clobpar or a leading "!" allows it. Returns 0 when no file
-/// of that name is left.
+/// of that name is left. What is written as outputs.h tells doesn't need it, and keeps the old file
+/// until the new one is complete.
 int zovtaq_clobberfile(const char* name);
 
 // --- Error stack ---
