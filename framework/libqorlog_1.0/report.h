@@ -40,7 +40,8 @@ template <typename Error = std::runtime_error>
 }
 
 // Streams for one message each, which std::endl ends; the prefix is already written. Levels: 1 is
-// always shown, 2 high, 3 low. A loop over rows tests qorlog::get_debug() before it calls logDebug.
+// always shown, 2 high, 3 low. What a loop says of single rows goes to logRow; it tests
+// qorlog::get_debug() before it calls logDebug.
 
 inline qorlog::OStream& logOut(std::source_location where = std::source_location::current()) {
     return qorlog::macro_out(functionName(where)).prefix();
@@ -48,6 +49,14 @@ inline qorlog::OStream& logOut(std::source_location where = std::source_location
 inline qorlog::OStream& logInfo(int level,
                                 std::source_location where = std::source_location::current()) {
     return qorlog::macro_info(level, functionName(where)).prefix();
+}
+/// logInfo(3) for a message about a single row. A table may give millions of them, so the log file
+/// too gets them only at chatter 3, and otherwise they cost next to nothing. End them with '\n':
+/// std::endl would write each one to the disk.
+inline qorlog::OStream& logRow(std::source_location where = std::source_location::current()) {
+    if (qorlog::get_chatter() >= 3) return logInfo(3, where);
+    static qorlog::OStream nowhere(true);
+    return nowhere.setChatLevel(3);  // inactive, so that nothing is formatted
 }
 inline qorlog::OStream& logWarning(int level,
                                    std::source_location where = std::source_location::current()) {

@@ -84,6 +84,17 @@ TEST_F(Log, TakesAllWhileTheTerminalIsSilent) {
     EXPECT_EQ(logged(), everything);
 }
 
+TEST_F(Log, TakesMessagesOfSingleRowsOnlyAtFullChatter) {
+    for (const int chatter : {0, 2, 3}) {
+        start(chatter);
+        logRow() << "row " << 7 << '\n';
+        logInfo(3) << "table" << std::endl;
+        EXPECT_EQ(logged(), chatter < 3 ? "mytool: INFO: table\n"
+                                        : "mytool: INFO: row 7\nmytool: INFO: table\n");
+        qorlog::shutdown();
+    }
+}
+
 TEST_F(Log, NamesFunctionsInDebugMode) {
     start(1, true);
     doWork();

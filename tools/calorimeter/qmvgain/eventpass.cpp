@@ -222,9 +222,9 @@ private:
         if (!inside) return;
         ++counts.inGti;
         if (groups_.gapBefore(event)) {
-            logInfo(3) << "Encountered large time gap between event at row #" << rowNumber
-                       << " for pixel #" << event.splitValue << std::endl;
-            logInfo(3) << "Processing current group and starting new group." << std::endl;
+            logRow() << "Encountered large time gap between event at row #" << rowNumber
+                     << " for pixel #" << event.splitValue << '\n';
+            logRow() << "Processing current group and starting new group." << '\n';
         }
         groups_.add(event);
     }

@@ -40,12 +40,12 @@ void EventProcessor::process(EventRow& row) {
         return;
     }
     if (!correct(phas, row)) {
-        logInfo(3) << "CTI correction resulted in null row " << row.number << '\n';
+        logRow() << "CTI correction resulted in null row " << row.number << '\n';
         row.phasCtiCorr.fill(std::numeric_limits<double>::quiet_NaN());
         return rejectCorrected(row, Counts::nullFromCti);
     }
     if (!grade(row)) {
-        logInfo(3) << "Grade and PHA determination resulted in null row " << row.number << '\n';
+        logRow() << "Grade and PHA determination resulted in null row " << row.number << '\n';
         return rejectCorrected(row, Counts::nullFromGrading);
     }
     row.pi = par_.gaincor ? applyGain(row.pha, row.event, calibration_.gains) : row.pha;

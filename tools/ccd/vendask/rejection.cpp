@@ -41,10 +41,8 @@ constexpr LegalRange legalRanges[] = {
      Counts::badActy, "ACTY out of range at row "},
 };
 
-// Many events may be rejected, so their messages end without the flush of std::endl.
-
 void reportSkipped(const std::string& reason, long long row) {
-    logInfo(3) << reason << row << ". Skipping event.\n";
+    logRow() << reason << row << ". Skipping event.\n";
 }
 
 bool isBelowEventThreshold(const EventRow& row, const Keywords& keywords) {
@@ -53,7 +51,7 @@ bool isBelowEventThreshold(const EventRow& row, const Keywords& keywords) {
     const int threshold = keywords.m_eventThresholds[event.segmentIndex()];
     if (!(row.phas[0] < threshold)) return false;
     reportSkipped("PHAS is below event threshold at row ", row.number);
-    logInfo(3) << "PHAS[0] " << row.phas[0] << " < " << threshold << '\n';
+    logRow() << "PHAS[0] " << row.phas[0] << " < " << threshold << '\n';
     return true;
 }
 
@@ -92,8 +90,8 @@ bool isBelowMinimum(const EventRow& row, int minimum) {
     const auto below = [minimum](double ph) { return ph < minimum; };
     const auto count = std::count_if(row.phas.begin(), row.phas.begin() + 9, below);
     for (int i = 0; i < count; ++i)
-        logInfo(3) << "PHAS below minimum pha threshold at row " << row.number
-                   << " Skipping event.\n";
+        logRow() << "PHAS below minimum pha threshold at row " << row.number
+                 << " Skipping event.\n";
     return count > 0;
 }
 
