@@ -118,8 +118,8 @@ long long withinRange(double channel, const Range& range, const char* column, lo
     ++outside;
     char text[400];  // of the largest double
     std::snprintf(text, sizeof text, "%.0f", channel);
-    logInfo(3) << "Row " << row << ": " << column << " value of " << text
-               << " out-of-range; setting to TLMAX = " << range.highest << std::endl;
+    logRow() << "Row " << row << ": " << column << " value of " << text
+             << " out-of-range; setting to TLMAX = " << range.highest << '\n';
     return range.highest;
 }
 

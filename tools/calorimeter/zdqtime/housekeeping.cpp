@@ -93,9 +93,9 @@ private:
             logInfo(2) << " *** Extrapolating to get TI_LED" << which.led
                        << (which.on ? "_ON" : "_OFF") << " for row " << which.row << std::endl;
         if (!found.usable) {
-            logInfo(3) << " row " << which.row << ", led " << which.led
-                       << ": adjacent to bad TIM row; setting " << (which.on ? "START" : "STOP")
-                       << " TIME=NULL" << std::endl;
+            logRow() << " row " << which.row << ", led " << which.led
+                     << ": adjacent to bad TIM row; setting " << (which.on ? "START" : "STOP")
+                     << " TIME=NULL\n";
             return NAN;
         }
         return timeOfReading(clock_.table, found.row, reading, interpolation_) + clock_.delay;
