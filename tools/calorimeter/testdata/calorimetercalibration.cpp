@@ -22,3 +22,15 @@ FitsTable anticoGain() {
         .row({0, 0, 0.01})
         .row({2, 0, 0.02});
 }
+
+FitsTable pixelMap() {
+    FitsTable table("PIXMAP", {{"PIXEL", "1I"},
+                               {"XMSIDE", "1I"},
+                               {"XMPIXEL", "1I"},
+                               {"SPCQUAD", "1I"},
+                               {"SPCPIXEL", "1I"}});
+    table.key("TELESCOP", "QORVAN").key("INSTRUME", "QMV");
+    for (int pixel = 0; pixel < 36; ++pixel)
+        table.row({pixel, pixel / 18, pixel % 18, pixel / 9, pixel % 9});
+    return table;
+}

@@ -14,3 +14,6 @@ std::vector<FitsTable> calorimeterGain();
 
 /// The anti-coincidence detector's: 0.01 keV a channel on board A, 0.02 on board B.
 FitsTable anticoGain();
+
+/// Four groups of nine neighbouring pixels each.
+FitsTable pixelMap();

@@ -1,0 +1,34 @@
+#include "eventrow.h"
+
+namespace qmvflagpix {
+namespace {
+
+constexpr int longestRise = 127, lastGrade = 4, missingPixel = 16;
+
+}  // namespace
+
+void EventRow::connect(qorfits::Router& columns, bool checkRiseTime) {
+    long long statusWidth = sizeof status, procStatusWidth = sizeof procStatus;
+    columns.connectScalar(qorfits::readOnly, "TIME", time, &timeNull);
+    columns.connectScalar(qorfits::readOnly, "PIXEL", pixel, &pixelNull);
+    if (checkRiseTime) columns.connectScalar(qorfits::readOnly, "RISE_TIME", riseTime);
+    columns.connectBit(qorfits::readWrite, "STATUS", status, statusWidth);
+    columns.connectBit(qorfits::readWrite, "PROC_STATUS", procStatus, procStatusWidth);
+}
+
+void EventRow::connectType(qorfits::Router& columns) {
+    columns.connectScalar(qorfits::readOnly, "ITYPE", type);
+}
+
+bool EventRow::isUsable() const {
+    return procstatus::processRow(procStatus) && !timeNull && riseTime <= longestRise;
+}
+
+bool EventRow::isGraded() const { return type <= lastGrade && isUsable() && !pixelNull; }
+
+bool EventRow::markMissingPixel() {
+    if (pixelNull) procStatus[missingPixel] = 1;
+    return pixelNull;
+}
+
+}  // namespace qmvflagpix

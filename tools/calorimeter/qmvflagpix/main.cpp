@@ -1,0 +1,171 @@
+/// Flags calorimeter events by good times, coincidences with the anti-coincidence detector and with
+/// each other, and pulses of the calibration source.
+
+#include "anticocheck.h"
+#include "crosstalkpass.h"
+#include "goodtimecheck.h"
+#include "openfile.h"
+#include "outputs.h"
+#include "qorapp.h"
+#include "qorgen.h"
+#include "sourcecheck.h"
+#include "toolrun.h"
+#include "vuq.h"
+
+using namespace qmvflagpix;
+
+namespace {
+
+struct Run {
+    qorfits::FilePtr events = nullptr, antico = nullptr;
+    Windows windows;
+    std::string deltaTimeFile;
+    qmvpixelmap::DataType pixelMap;
+    std::vector<int> leds;  ///< those with pulses
+};
+
+bool hasGoodTimes(const Par& par) { return qorgen::strtoupper(par.gtifile) != "NONE"; }
+
+void moveToEvents(qorfits::FilePtr file) {
+    if (qorfits::isPrimary(file)) qorfits::move(file, "EVENTS");
+}
+
+void checkInstrument(qorfits::FilePtr events) {
+    const std::string instrument = qorfits::getKeyValStr(events, "INSTRUME");
+    if (instrument != "QMV")
+        fail("INSTRUME keyword in input file should be QMV, not " + instrument);
+    const std::string detector = qorfits::getKeyValStr(events, "DETNAM");
+    if (detector != "PIXEL" && detector != "BASELINE")
+        fail("DETNAM keyword in input file should be PIXEL or BASELINE, not " + detector);
+}
+
+void openAntico(const Par& par, qorfits::FilePtr& antico) {
+    qorfits::open(par.inantfile, "", &antico);
+    moveToEvents(antico);
+    const std::string detector = qorfits::getKeyValStr(antico, "DETNAM");
+    if (detector != "ANTICO")
+        fail("DETNAME keyword in Antico file should be ANTICO, not " + detector);
+    logInfo(2) << "Open antico file: " << par.inantfile << "["
+               << qorfits::getKeyValStr(antico, "EXTNAME") << "]" << std::endl;
+}
+
+void loadPixelMap(Par& par, qmvpixelmap::DataType& map) {
+    par.pixdeffile = qormission::quirn::resolve(par.pixdeffile, "pixel map", "QMV", "-", "PIXMAP",
+                                                "-", "-", qormission::getTELESCOPString());
+    vuq_trad_set_string("pixdeffile", par.pixdeffile.c_str());
+    logInfo(3) << "Using pixel map file: " << par.pixdeffile << std::endl;
+    qmvpixelmap::load(par.pixdeffile, map);
+}
+
+void examineSource(const Par& par, double tableStart, double tableStop, std::vector<int>& leds) {
+    double start = 0, stop = 0;
+    leds = findLeds(par.inzdqgti, start, stop);
+    if (start >= 0 && stop >= 0 && (stop < tableStart || tableStop < start))
+        fail("TSTART/TSTOP range for input and GTI files not compatible");
+}
+
+/// Checks the inputs and reads all that the run needs besides the events.
+void examineInputs(Par& par, Run& run) {
+    const OpenFile events(par.infile);
+    moveToEvents(events);
+    qormission::checkEmptyTable(events, par.infile);
+    logInfo(2) << "Input file, extension: " << par.infile << ", "
+               << qorfits::getKeyValStr(events, "EXTNAME") << std::endl;
+    checkInstrument(events);
+    const double start = qorfits::getKeyValDbl(events, "TSTART");
+    const double stop = qorfits::getKeyValDbl(events, "TSTOP");
+    run.windows =
+        settleWindows(par, qorfits::getKeyValStr(events, "DATE-OBS"), start, run.deltaTimeFile);
+    if (par.calcant) openAntico(par, run.antico);
+    if (par.calcctel || par.calcctel2) loadPixelMap(par, run.pixelMap);
+    if (par.calczdq) examineSource(par, start, stop, run.leds);
+}
+
+void addColumns(const Par& par, qorfits::FilePtr events) {
+    const struct {
+        bool needed;
+        const char *name, *format, *description;
+    } columns[] = {
+        {par.calcctel, "CTMULT", "I", "Record multiplicity for electrical cross-talk"},
+        {par.calcctel && par.dtflag, "DTCTEL", "D", "Seconds between electrical cross-talk events"},
+        {par.calcctel2, "CTMULT2", "I", "Record multiplicity for 2nd electrical cross-talk"},
+        {par.calcctel2 && par.dtflag, "DTCTEL2", "D",
+         "Seconds between 2nd electrical cross-talk events"},
+        {par.calcctrec && par.dtflag, "DTCTREC", "D", "Seconds between recoil cross-talk events"},
+        {par.calcant && par.dtflag, "DTANT", "D", "Seconds between pixel and antico events"},
+    };
+    for (const auto& [needed, name, format, description] : columns) {
+        if (!needed || qorfits::haveColumn(events, name)) continue;
+        qorfits::insertColAfter(events, name, format, "");
+        qorfits::setColumnDescription(events, name, description);
+        logInfo(2) << "Creating column: " << name << std::endl;
+    }
+}
+
+void initialize(Par& par, Run& run) {
+    examineInputs(par, run);
+    protectFiles(
+        {par.infile, par.calcant ? par.inantfile : "", hasGoodTimes(par) ? par.gtifile : "",
+         par.pixdeffile, par.inzdqgti, run.deltaTimeFile},
+        {par.outfile});
+    qorfits::clone(par.infile, par.outfile, &run.events, true);
+    moveToEvents(run.events);
+    addColumns(par, run.events);
+    qorapp::writeParametersToLog();
+}
+
+using EventChecks = std::vector<std::unique_ptr<EventCheck>>;
+
+/// One walk through the rows for all checks.
+void flagEvents(const Par& par, EventChecks& checks, qorfits::FilePtr events) {
+    EventRow event;
+    qorfits::Router columns(events);
+    event.connect(columns, par.ckrisetime);
+    for (const auto& check : checks) check->connect(columns, event);
+    for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
+        qorfits::readRow(events);
+        if (par.resetflags) qorqmv::clear_status(event.status);
+        for (const auto& check : checks) check->flag(event);
+        qorfits::writeRow(events);
+    }
+    for (const auto& check : checks) check->logCounts();
+}
+
+void flagCrosstalk(const Par& par, const Run& run) {
+    const Windows& windows = run.windows;
+    CrosstalkRules rules{par.calcctrec,  par.calcctel,   par.calcprox, windows.ctrecdt,
+                         windows.cteldt, windows.proxdt, par.ctelnear, par.kalow,
+                         par.kahigh,     par.kbeta};
+    if (par.calcctrec || par.calcctel || par.calcprox)
+        process_crosstalk(run.events, rules, par.ckrisetime, par.dtflag, 1, run.pixelMap);
+    if (!par.calcctel2) return;
+    rules.recoil = rules.proximity = false;
+    rules.electrical = true;
+    rules.electricalWindow = windows.cteldt2;
+    rules.neighbourDistance = par.ctelnear2;
+    process_crosstalk(run.events, rules, par.ckrisetime, par.dtflag, 2, run.pixelMap);
+}
+
+void doWork(const Par& par, const Run& run) {
+    EventChecks checks;
+    if (hasGoodTimes(par)) checks.push_back(checkGoodTimes(par.gtifile));
+    if (par.calcant) checks.push_back(checkAntico(run.antico, par, run.windows));
+    if (par.calczdq) checks.push_back(checkSource(par.inzdqgti, run.leds, run.windows.zdqdt));
+    if (par.resetflags || !checks.empty()) flagEvents(par, checks, run.events);
+    flagCrosstalk(par, run);
+}
+
+void finalize(Run& run) {
+    qorfits::close(run.events);
+    qorfits::close(run.antico);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Par par;
+    Run run;
+    return runTool(
+        argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { par = getPar(); },
+        [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(run); });
+}

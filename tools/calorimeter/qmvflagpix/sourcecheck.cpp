@@ -1,0 +1,153 @@
+#include "sourcecheck.h"
+
+#include <algorithm>
+#include <array>
+
+#include "openfile.h"
+#include "report.h"
+
+namespace qmvflagpix {
+namespace {
+
+constexpr int ledCount = 4, ledBehindFilterWheel = 3;
+
+std::string extensionOf(int led) { return "GTIZDQFNON" + std::to_string(led); }
+
+/// 0 for a table that isn't an LED's.
+int ledOf(const std::string& extension) {
+    for (int led = 1; led <= ledCount; ++led)
+        if (extension == extensionOf(led)) return led;
+    return 0;
+}
+
+enum class Light { none, on, afterglow };
+
+/// An LED's pulses, walked through once along with events in time order.
+class Pulses {
+public:
+    Pulses(const std::string& gtifile, int number, double afterglow)
+        : number_(number),
+          afterglow_(afterglow),
+          file_(gtifile, extensionOf(number)),
+          columns_(file_) {
+        columns_.connectScalar(qorfits::readOnly, "START", start_);
+        columns_.connectScalar(qorfits::readOnly, "STOP", stop_);
+        qorfits::readRow(file_);
+    }
+
+    int number() const { return number_; }
+
+    Light lightAt(double time) {
+        ++events_;
+        while (qorfits::readOK(file_) && isOver(time)) {
+            qorfits::nextRow(file_);
+            qorfits::readRow(file_);
+        }
+        if (!qorfits::readOK(file_) || time < start_) return Light::none;
+        ++flagged_;
+        if (time <= stop_) return Light::on;
+        ++afterglowing_;
+        return Light::afterglow;
+    }
+
+    void logCounts() const {
+        logInfo(2) << "=== LED#" << number_ << " ===" << std::endl;
+        logInfo(2) << "Number of events:       " << events_ << std::endl;
+        logInfo(2) << "Total number flagged:   " << flagged_ << std::endl;
+        logInfo(2) << " in GTI:                " << flagged_ - afterglowing_ << std::endl;
+        logInfo(2) << " in afterglow:          " << afterglowing_ << std::endl;
+    }
+
+private:
+    /// Also for an interval without its times.
+    bool isOver(double time) const {
+        return !(start_ <= stop_) || (time > stop_ && time >= stop_ + afterglow_);
+    }
+
+    int number_;
+    double afterglow_;
+    OpenFile file_;
+    qorfits::Router columns_;
+    double start_ = 0, stop_ = 0;
+    long long events_ = 0, flagged_ = 0, afterglowing_ = 0;
+};
+
+/// The flags that some LEDs share.
+struct SharedFlags {
+    bool used = false, on = false, afterglow = false;
+};
+
+class SourceCheck : public EventCheck {
+public:
+    SourceCheck(const std::string& gtifile, const std::vector<int>& leds, double afterglow) {
+        for (const int led : leds)
+            leds_.push_back(std::make_unique<Pulses>(gtifile, led, afterglow));
+    }
+
+    /// Sets each flag once, from the light of all LEDs that share it: one that is dark doesn't
+    /// clear what another has set.
+    void flag(EventRow& event) override {
+        if (!event.isUsable() || event.markMissingPixel()) return;
+        std::array<SharedFlags, 2> flags;
+        for (const auto& led : leds_) {
+            SharedFlags& shared = flags[led->number() == ledBehindFilterWheel];
+            const Light light = led->lightAt(event.time);
+            shared.used = true;
+            shared.on |= light == Light::on;
+            shared.afterglow |= light == Light::afterglow;
+        }
+        for (const bool throughFilterWheel : {false, true})
+            if (const SharedFlags& shared = flags[throughFilterWheel]; shared.used)
+                qorqmv::set_status_zdq(shared.on, shared.afterglow, throughFilterWheel,
+                                       event.status);
+    }
+
+    void logCounts() const override {
+        logInfo(2) << std::endl;
+        logInfo(2) << "Flag ZDQ statistics" << std::endl;
+        for (const auto& led : leds_) led->logCounts();
+        logInfo(2) << std::endl;
+    }
+
+private:
+    std::vector<std::unique_ptr<Pulses>> leds_;  // their columns are bound to them
+};
+
+}  // namespace
+
+std::vector<int> findLeds(const std::string& gtifile, double& start, double& stop) {
+    logInfo(2) << "Opening ZDQ GTI file: " << gtifile << std::endl;
+    std::vector<int> leds;
+    std::array<bool, ledCount + 1> isFound{};
+    start = stop = -1;
+    const OpenFile file(gtifile);
+    for (bool found = qorfits::firstHDU(file, qorfits::binaryTable); found;
+         found = qorfits::nextHDU(file, qorfits::binaryTable)) {
+        const int led = ledOf(qorfits::getKeyValStr(file, "EXTNAME"));
+        if (led == 0) continue;
+        if (isFound[led]) {
+            logInfo(2) << "Duplicate extension found for ZDQ LED" << led << "; using only first"
+                       << std::endl;
+            continue;
+        }
+        isFound[led] = true;
+        if (qorfits::numRows(file) == 0) continue;
+        leds.push_back(led);
+        const double first = qorfits::getKeyValDbl(file, "TSTART");
+        const double last = qorfits::getKeyValDbl(file, "TSTOP");
+        const bool isSet = start > 0 && stop > 0;
+        start = isSet ? std::min(start, first) : first;
+        stop = isSet ? std::max(stop, last) : last;
+    }
+    for (int led = 1; led <= ledCount; ++led)
+        if (!isFound[led]) logInfo(2) << "No extension found for ZDQ LED" << led << std::endl;
+    return leds;
+}
+
+std::unique_ptr<EventCheck> checkSource(const std::string& gtifile, const std::vector<int>& leds,
+                                        double afterglow) {
+    logInfo(2) << "Processing ZDQ" << std::endl;
+    return std::make_unique<SourceCheck>(gtifile, leds, afterglow);
+}
+
+}  // namespace qmvflagpix

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "eventrow.h"
+
+namespace qmvflagpix {
+
+/// The LEDs, 1 to 4, whose pulses a file of good times lists, in its order. Sets start and stop to
+/// the span of all, or leaves them below 0.
+std::vector<int> findLeds(const std::string& gtifile, double& start, double& stop);
+
+/// Flags the events that came while one of these LEDs shone, or within the afterglow (s) after it.
+std::unique_ptr<EventCheck> checkSource(const std::string& gtifile, const std::vector<int>& leds,
+                                        double afterglow);
+
+}  // namespace qmvflagpix

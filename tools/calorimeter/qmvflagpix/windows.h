@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+
+#include "parameters.h"
+
+namespace qmvflagpix {
+
+/// The delta times in seconds, -1 where their check is off.
+struct Windows {
+    double antdtpre = -1, antdtfol = -1, proxdt = -1, ctrecdt = -1;
+    double cteldt = -1, cteldt2 = -1, zdqdt = -1, antshift = -1;
+};
+
+/// Takes them from the parameters, and from the delta-time file where these name it. The parameters
+/// then take the values found; file becomes the name of the file or stays empty. date and time are
+/// those of the observation's start.
+Windows settleWindows(const Par& par, const std::string& date, double time, std::string& file);
+
+}  // namespace qmvflagpix
