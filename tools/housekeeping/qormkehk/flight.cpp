@@ -1,0 +1,60 @@
+#include "flight.h"
+
+#include <cmath>
+
+#include "parameters.h"
+#include "report.h"
+
+Flight::Flight(GENORBFILE* orbit, std::string orbitName,
+               qortime::leapsec::LeapSecTable& leapSeconds, long mjdrefi)
+    : orbit_(orbit), orbitName_(std::move(orbitName)), leapSeconds_(leapSeconds) {
+    qortime::reformatMJDAsDateTime(qortime::QorMJDTime(mjdrefi, 0), epoch_);
+}
+
+CalendarTime Flight::missionTimeToMJD(double time) const {
+    CalendarTime calendar;
+    qortime::convertMissionTimeToUTC(time, epoch_, leapSeconds_, calendar.utc);
+    qortime::QorMJDTime mjd;
+    qortime::reformatDateTimeAsMJD(calendar.utc, mjd);
+    calendar.mjd = mjd.mjd();
+    return calendar;
+}
+
+AtVect Flight::position(double time) const {
+    ORBPOSITION found{};
+    if (!isTimeWithinGenOrbFile(orbit_, time) ||
+        findOrbPositionInGenOrbFile(orbit_, &found, time) != 0)
+        fail("Time " + preciseText(time) + " not found in orbit file " + orbitName_);
+    return {found.position[0], found.position[1], found.position[2]};
+}
+
+AtPolVect Flight::earthFixedPosition(double time) const {
+    return toEarthFixed(position(time), missionTimeToMJD(time).mjd);
+}
+
+double Flight::sunElevationAt(double time) const {
+    return sunElevation(position(time), missionTimeToMJD(time).mjd);
+}
+
+TimeSpan Flight::searchSpan(double time) const {
+    constexpr double day = 86400;
+    return {std::max(time - day, orbit_->start), std::min(time + day, orbit_->stop)};
+}
+
+double sunElevation(const AtVect& position, double mjd) {
+    AtVect sun, direction;
+    atSun(mjd, &sun);
+    atNormVect(&sun, &direction);
+    int state = 0;
+    double elevation = NAN;
+    atEarthOccult(&position, &direction, &sun, &state, &elevation);
+    return elevation;
+}
+
+AtPolVect toEarthFixed(const AtVect& position, double mjd) {
+    AtVect fixed;
+    atGeodetic(&position, &fixed, mjd);
+    AtPolVect polar;
+    atVectToPol(&fixed, &polar);
+    return polar;
+}

@@ -1,0 +1,47 @@
+/// Writes the extended housekeeping table: where the satellite pointed, how it lay to the Earth,
+/// the Sun and the magnetic field, and when it passed the South Atlantic Anomaly.
+
+#include "ehktable.h"
+#include "outputs.h"
+#include "qorapp.h"
+#include "rowloop.h"
+#include "toolrun.h"
+
+namespace {
+
+void initialize(Param& par, Inputs& inputs, qorfits::FilePtr& output) {
+    openInputs(par, inputs);
+    logInfo(2) << "Generating output file: " << std::endl;
+    logInfo(2) << "   " << par.outfile << std::endl;
+    readOpticalAxes(par);
+    const CalibrationFiles& files = inputs.files;
+    protectFiles({par.attfile, par.orbfile, usesReference(par) ? par.reference : "",
+                  files.leapSeconds, files.teldef, files.cor2, files.cor3, files.saa},
+                 {par.outfile});
+    createOutputFile(par, files, output);
+    // Readers of the table need both parts of the epoch.
+    for (const char* key : {"MJDREFI", "MJDREFF"}) qorfits::getKeyValDbl(output, key);
+    const POINTING& mean = inputs.meanPointing;
+    qorfits::writeKeyValDbl(output, "RA_NOM", mean.ra, "[deg] Nominal aspect point R.A.");
+    qorfits::writeKeyValDbl(output, "DEC_NOM", mean.dec, "[deg] Nominal aspect point Dec");
+    qorfits::writeKeyValDbl(output, "PA_NOM", mean.roll, "Nominal aspect point Roll");
+    qorapp::writeParametersToLog();
+}
+
+void finalize(Inputs& inputs, qorfits::FilePtr& output) {
+    qorfits::close(output);
+    logInfo(3) << "Output file closed" << std::endl;
+    closeInputs(inputs);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Param par;
+    Inputs inputs;
+    qorfits::FilePtr output = nullptr;
+    return runTool(
+        argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { par = getPar(); },
+        [&] { initialize(par, inputs, output); }, [&] { doWork(par, inputs, output); },
+        [&] { finalize(inputs, output); }, {.shutDownError = "During shutDown: "});
+}

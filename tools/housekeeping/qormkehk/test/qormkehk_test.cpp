@@ -1,0 +1,269 @@
+#include <erfa.h>
+#include <erfam.h>
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <filesystem>
+#include <numeric>
+
+#include "alignment.h"
+#include "attitudetable.h"
+#include "definition.h"
+#include "orbittable.h"
+#include "program.h"
+#include "qorfits.h"
+#include "scratchfolder.h"
+
+using testing::DoubleNear;
+using testing::Each;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Pointwise;
+
+namespace {
+
+constexpr double degree = M_PI / 180;
+/// 2016-02-17 00:00:02 UTC, behind the leap second of 2015.
+constexpr double start = 67132803;
+constexpr double earthRadius = 6378.137;
+
+/// The same rigidity everywhere.
+void writeRigidityMap(const std::string& path, double rigidity) {
+    qorfits::FilePtr file = nullptr;
+    qorfits::create("!" + path, "", &file);
+    qorfits::writeImage(file, "", qorfits::Img2d<double>(3, {rigidity, rigidity, rigidity}));
+    for (const char* key : {"CRPIX1", "CRPIX2"}) qorfits::writeKeyValLLong(file, key, 1, "");
+    for (const auto& [key, value] : {std::pair{"CRVAL1", 0},
+                                     {"CDELT1", 180},
+                                     {"CRVAL2", -40},
+                                     {"CDELT2", 40},
+                                     {"ALTITUDE", 6950}})
+        qorfits::writeKeyValDbl(file, key, value, "");
+    qorfits::close(file);
+}
+
+/// JVD1's region lies between the latitudes -20 and -40 all around the Earth; the others have none.
+FitsTable outlines() {
+    const std::vector<std::string> columns{"JVD1_SAA", "JVD2_SAA", "WKZ1_SAA",
+                                           "WKZ2_SAA", "ZRP_SAA",  "QMV_SAA"};
+    std::vector<Column> definitions;
+    for (const std::string& column : columns) definitions.push_back({column, "2D"});
+    FitsTable table("SAA_VERTICES", definitions);
+    for (const char* key : {"JV2NVERT", "WK1NVERT", "WK2NVERT", "ZRPNVERT", "QMVNVERT"})
+        table.key(key, 0);
+    table.key("JV1NVERT", 4);
+    const std::vector<double> absent{-1000, -1000};
+    for (const std::vector<double>& vertex :
+         {std::vector<double>{-40, -180}, {-40, 180}, {-20, 180}, {-20, -180}})
+        table.row({vertex, absent, absent, absent, absent, absent});
+    return table;
+}
+
+class QormkehkTest : public testing::Test {
+protected:
+    QormkehkTest() {
+        writeFits(folder / "zrp.teldef", ccdDefinition());
+        writeFits(folder / "saa.fits", {outlines()});
+        writeRigidityMap(folder / "cor2.fits", 5);
+        writeRigidityMap(folder / "cor3.fits", 7);
+        writeFits(folder / "orbit.fits", {orbitTable(orbit, start - 12000, start + 12000, 60)});
+        writeAttitude({{start, {80, 20}}, {start + 600, {80, 20}}});
+    }
+    void writeAttitude(const std::vector<Attitude>& attitudes) {
+        writeFits(folder / "attitude.fits", {attitudeTable(attitudes).key("RA_OBJ", 80.5)});
+    }
+    void writeReference(const std::vector<Cell>& times) {
+        FitsTable table("EVENTS", {{"TIME", "1D", "s"}});
+        for (const Cell& time : times) table.row({time});
+        writeFits(folder / "events.fits", {table});
+    }
+    ProgramResult run(std::vector<std::string> more = {}) const {
+        std::vector<std::string> arguments{"attfile=attitude.fits",
+                                           "orbfile=orbit.fits",
+                                           "outfile=out.fits",
+                                           "orbcol=POSITION",
+                                           "orbform=vector",
+                                           "teldeffile=zrp.teldef",
+                                           "saafile=saa.fits",
+                                           "cor2file=cor2.fits",
+                                           "cor3file=cor3.fits",
+                                           "leapsecfile=" REFDATA_FOLDER "/leapsec.fits",
+                                           "optaxis=800.5,800.5,900.5,800.5,800.5,900.5,0,0",
+                                           "clobber=yes"};
+        arguments.insert(arguments.end(), more.begin(), more.end());
+        return runProgram("qormkehk", folder.path(), arguments);
+    }
+    std::vector<double> column(const std::string& name) const {
+        return readColumn(folder / "out.fits", "EHK", name);
+    }
+    std::string key(const std::string& name) const {
+        return readKey(folder / "out.fits", "EHK", name).value_or("missing");
+    }
+
+    const CircularOrbit orbit;
+    const ScratchFolder folder;
+};
+
+}  // namespace
+
+TEST_F(QormkehkTest, CoversTheAttitudeFileAndItsMargins) {
+    const ProgramResult result = run({"bintime=250", "textend=9.5"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    // The last row may lie behind the range's end.
+    EXPECT_THAT(column("TIME"), ElementsAre(start - 10, start + 240, start + 490, start + 740));
+    EXPECT_THAT(column("YYYYMMDD"), ElementsAre(20160216, 20160217, 20160217, 20160217));
+    EXPECT_THAT(column("HHMMSS"), ElementsAre(235952, 402, 812, 1222));
+    EXPECT_EQ(columnNames(folder / "out.fits", "EHK").size(), 69);
+    EXPECT_THAT(column("COR2"), Each(DoubleNear(5, 1e-5)));
+    EXPECT_THAT(column("COR3"), Each(DoubleNear(7, 1e-5)));
+    EXPECT_EQ(std::stod(key("TSTART")), start - 10);
+    EXPECT_EQ(std::stod(key("TSTOP")), start + 740);
+    EXPECT_EQ(std::stod(key("RA_OBJ")), 80.5);
+    EXPECT_EQ(std::stod(key("TIMEDEL")), 250);
+    EXPECT_EQ(key("CREATOR"), "qormkehk");
+    EXPECT_EQ(key("RIG3FILE"), "cor3.fits");
+}
+
+TEST_F(QormkehkTest, FollowsASlewAcrossTheSky) {
+    // The satellite turns about the z axis of the sky; one alignment leaves the axes where they
+    // are, the other tilts and turns them.
+    std::vector<Attitude> attitudes;
+    for (int i = 0; i <= 4; ++i) attitudes.push_back({start + 60 * i, {300 + 50.0 * i, 0, 0}});
+    FitsTable table = attitudeTable(attitudes);
+    table.key("RA_NOM", 10.0).key("DEC_NOM", 0.0).key("PA_NOM", 350.0);
+    writeFits(folder / "attitude.fits", {table});
+    ASSERT_EQ(run().status, 0);
+
+    const std::vector<double> ra{300, 350, 40, 90, 140};
+    const double offset = std::atan(100 * 0.05 / 5600) / degree;
+    const auto shifted = [&](double shift) {
+        std::vector<double> result = ra;
+        for (double& value : result) value += shift;
+        return result;
+    };
+    EXPECT_THAT(column("RA"), Pointwise(DoubleNear(1e-6), ra));
+    EXPECT_THAT(column("JV1_RA_PNT"), Pointwise(DoubleNear(1e-6), ra));
+    EXPECT_THAT(column("JV1_DEC_PNT"), Each(DoubleNear(0, 1e-6)));
+    EXPECT_THAT(column("JV2_RA_PNT"), Pointwise(DoubleNear(1e-6), shifted(-offset)));
+    EXPECT_THAT(column("ZRP_DEC_PNT"), Each(DoubleNear(offset, 1e-6)));
+    EXPECT_THAT(column("DLT_RA"), ElementsAre(-70 * 60, -20 * 60, 30 * 60, 80 * 60, 130 * 60));
+    EXPECT_THAT(column("ANG_DIST"), ElementsAre(70 * 60, 20 * 60, 30 * 60, 80 * 60, 130 * 60));
+    EXPECT_THAT(column("DLT_ROLL"), Each(DoubleNear(10, 1e-5)));
+
+    Definition tilted = ccdDefinition();
+    addAlignment(tilted[0], 5, 30).key("ROLLOFF", 12.0);
+    writeFits(folder / "zrp.teldef", tilted);
+    ASSERT_EQ(run().status, 0);
+    EXPECT_GT(std::abs(column("RA")[0] - 300), 1);
+    EXPECT_THAT(column("JV1_RA_PNT"), Pointwise(DoubleNear(1e-6), column("RA")));
+    EXPECT_THAT(column("JV1_DEC_PNT"), Pointwise(DoubleNear(1e-6), column("DEC")));
+    // ROLL and ROLLOFF together are the position angle of FOC's y axis.
+    for (size_t i = 0; i < ra.size(); ++i)
+        EXPECT_NEAR(
+            eraAnp(eraPas(column("RA")[i] * degree, column("DEC")[i] * degree,
+                          column("ZRP_RA_PNT")[i] * degree, column("ZRP_DEC_PNT")[i] * degree)) /
+                degree,
+            std::fmod(column("ROLL")[i] + 12, 360), 1e-6);
+}
+
+TEST_F(QormkehkTest, LiesWhereTheOrbitAndTheSunSay) {
+    ASSERT_EQ(run({"bintime=100"}).status, 0);
+    const std::vector<double> times = column("TIME");
+    ASSERT_EQ(times.size(), 7);
+    double pointing[3];
+    eraS2c(80 * degree, 20 * degree, pointing);
+    for (size_t i = 0; i < times.size(); ++i) {
+        const double mjd = 56658 + (times[i] - 1) / 86400;
+        std::array<double, 3> position = orbit.position(times[i]);
+        double earthFixed[3], longitude, latitude, height;
+        double rotation[3][3];
+        eraIr(rotation);
+        eraRz(eraGmst82(ERFA_DJM0, mjd), rotation);
+        eraRxp(rotation, position.data(), earthFixed);
+        for (double& coordinate : earthFixed) coordinate *= 1000;
+        ASSERT_EQ(eraGc2gd(ERFA_GRS80, earthFixed, &longitude, &latitude, &height), 0);
+        EXPECT_NEAR(column("SAT_LON")[i], eraAnp(longitude) / degree, 1e-4);
+        EXPECT_NEAR(column("SAT_LAT")[i], latitude / degree, 1e-5);
+        EXPECT_NEAR(column("SAT_ALT")[i], height / 1000, 1e-3);
+
+        double earth[2][3], barycentric[2][3], sun[3], centre[3];
+        eraEpv00(ERFA_DJM0, mjd + 68.2 / 86400, earth, barycentric);
+        eraSxp(-1, earth[0], sun);
+        eraSxp(-1, position.data(), centre);
+        const double radius = std::asin(earthRadius / orbit.radius);
+        EXPECT_NEAR(column("SUN_ALT")[i], (eraSepp(sun, centre) - radius) / degree, 0.02);
+        EXPECT_NEAR(column("ELV")[i], (eraSepp(pointing, centre) - radius) / degree, 1e-4);
+        EXPECT_NEAR(column("ZE_ANG")[i], eraSepp(pointing, centre) / degree, 1e-4);
+        // With roll 0 the satellite's y axis points north, and x to the west.
+        double north[3];
+        eraS2c(80 * degree, 110 * degree, north);
+        double west[3];
+        eraPxp(north, pointing, west);
+        EXPECT_NEAR(column("ZE_PHI")[i],
+                    eraAnp(std::atan2(eraPdp(centre, north), eraPdp(centre, west))) / degree, 1e-4);
+    }
+}
+
+TEST_F(QormkehkTest, TellsWhenTheSatellitePassesARegion) {
+    writeAttitude({{start, {80, 20}}, {start + 6000, {80, 20}}});
+    ASSERT_EQ(run({"bintime=30"}).status, 0);
+    // In and out at latitude -20, on the southern half of the orbit.
+    const double beyondNode =
+        std::asin(std::sin(20 * degree) / std::sin(orbit.inclination * degree));
+    const double entry = 180 + beyondNode / degree, exit = 360 - beyondNode / degree;
+    const std::vector<double> times = column("TIME"), inside = column("SAA_JVD1"),
+                              since = column("T_SAA_JVD1"), until = column("TN_SAA_JVD1");
+    for (size_t i = 0; i < times.size(); ++i) {
+        const double angle = std::fmod(orbit.angularSpeed() * times[i], 360);
+        const bool expected = angle > entry && angle < exit;
+        ASSERT_EQ(inside[i], expected) << i;
+        const double from = std::fmod(angle - exit + 360, 360),
+                     to = std::fmod(entry - angle + 360, 360);
+        EXPECT_NEAR(since[i], expected ? 0 : from / orbit.angularSpeed(), 1) << i;
+        EXPECT_NEAR(until[i], expected ? 0 : to / orbit.angularSpeed(), 1) << i;
+    }
+    EXPECT_GT(std::accumulate(inside.begin(), inside.end(), 0.0), 10);
+}
+
+TEST_F(QormkehkTest, TakesTheTimesOfAReferenceFile) {
+    writeReference({start + 5.25, start + 400, start + 100});
+    const ProgramResult result = run({"reference=events.fits", "bintime=0"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(column("TIME"), ElementsAre(start + 5.25, start + 400, start + 100));
+    EXPECT_THAT(result.out, HasSubstr("at row 2 is earlier than time in previous row"));
+    EXPECT_EQ(std::stod(key("TSTOP")), start + 100);
+}
+
+TEST_F(QormkehkTest, LeavesNoOutputAfterAnError) {
+    writeReference({start, null});
+    writeFits(folder / "empty.fits", {FitsTable("EVENTS", {{"TIME", "1D"}})});
+    writeFits(folder / "short.fits", {orbitTable(orbit, start - 600, start + 300, 60)});
+    const struct {
+        std::vector<std::string> arguments;
+        const char* message;
+    } cases[] = {
+        {{"bintime=0"}, "bintime must be a positive number"},
+        {{"cor2file=saa.fits"}, "Could not open COR2 file"},
+        {{"cor3file=missing.fits"}, "Could not open COR3 file"},
+        {{"saafile=orbit.fits"}, "SAA_VERTICES"},
+        {{"teldeffile=saa.fits"}, "Could not open TelDef file"},
+        {{"attform=QUATERNION"}, "Invalid attitude format specified"},
+        {{"attcol=MISSING"}, "Could not open attitude file"},
+        {{"orbform=ROUND"}, "Invalid orbit format specified"},
+        {{"orbform=components", "orbcol=X,,Y"}, "orbcol must name 3 columns"},
+        {{"orbext=MISSING"}, "Could not open orbit file"},
+        {{"optaxis=1,2,3"}, "Invalid number of optical axis values for optaxis parameter."},
+        {{"tstart=67132803", "tstop=67133999"}, "Specified time range outside bounds of attitude"},
+        {{"orbfile=short.fits"}, "not found in orbit file short.fits"},
+        {{"reference=empty.fits"}, "empty.fits"},
+        {{"reference=events.fits"}, "TIME is null in row 2 of the reference file events.fits"},
+        {{"outfile=orbit.fits"}, "orbit.fits"},
+    };
+    for (const auto& [arguments, message] : cases) {
+        const ProgramResult result = run(arguments);
+        EXPECT_EQ(result.status, 1) << message;
+        EXPECT_THAT(result.err, HasSubstr(message));
+        EXPECT_FALSE(std::filesystem::exists(folder / "out.fits")) << message;
+    }
+    EXPECT_GT(countRows(folder / "orbit.fits", "ORBIT"), 0);
+}
