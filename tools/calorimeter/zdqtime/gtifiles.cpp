@@ -106,7 +106,7 @@ void create_gti_file(const std::string& name, GtiKind kind, qorfits::FilePtr hou
     qorfits::create(name, "", &file);
     for (int led = 1; led <= ledCount; ++led)
         add_gti_extension(file, extensionName(kind, led), kind, housekeeping);
-    logInfo(2) << "Created output GTI file: " << name << std::endl;
+    logInfo(2) << "Created output GTI file: " << qorfits::fileName(file) << std::endl;
 }
 
 void writeGti(const Par& par, GtiKind kind, int led, const std::vector<OnPeriod>& periods,

@@ -48,7 +48,7 @@ void connect(qorfits::Router& columns, const Par& par, Row& row) {
     }
 }
 
-bool isUsable(const Par& par, const Row& row, long long number) {
+bool isUsable(const Row& row, long long number) {
     if (!procstatus::processRow(row.procStatus)) return false;
     if (std::ranges::any_of(
             row.leds, [](const Led& led) { return led.onCounter < 0 || led.offCounter < 0; })) {
@@ -56,7 +56,7 @@ bool isUsable(const Par& par, const Row& row, long long number) {
         return false;
     }
     // Without it nothing tells which round of the counter is meant.
-    return !par.calctime || !std::isnan(row.sampleTime);
+    return !std::isnan(row.sampleTime);
 }
 
 /// Turns the counters of switches into times.
@@ -123,6 +123,14 @@ LedRow compare(const Led& led, const Led& previous) {
             {led.pulseLength * pulseLengthUnit, led.pulseSpacing * pulseSpacingUnit}};
 }
 
+void logCounts(long long rows, long long rowsWithoutTime) {
+    logInfo(2) << "Counters: " << std::endl;
+    logInfo(2) << std::endl;
+    logInfo(2) << "Total number of rows:          " << rows << std::endl;
+    logInfo(2) << "Number of rows with TIME=NULL: " << rowsWithoutTime << std::endl;
+    logInfo(2) << std::endl;
+}
+
 }  // namespace
 
 void followSwitches(const Par& par, qorfits::FilePtr housekeeping, Clock& clock,
@@ -138,7 +146,7 @@ void followSwitches(const Par& par, qorfits::FilePtr housekeeping, Clock& clock,
          qorfits::nextRow(housekeeping)) {
         qorfits::readRow(housekeeping);
         const long long number = ++rows;
-        const bool usable = isUsable(par, row, number);
+        const bool usable = isUsable(row, number);
         if (usable && !previous) {
             previous = row.leds;
             for (Led& led : *previous) led.on = led.off = tableStart;
@@ -160,11 +168,7 @@ void followSwitches(const Par& par, qorfits::FilePtr housekeeping, Clock& clock,
         }
         if (usable) previous = row.leds;
     }
-    logInfo(2) << "Counters: " << std::endl;
-    logInfo(2) << std::endl;
-    logInfo(2) << "Total number of rows:          " << rows << std::endl;
-    logInfo(2) << "Number of rows with TIME=NULL: " << rowsWithoutTime << std::endl;
-    logInfo(2) << std::endl;
+    logCounts(rows, rowsWithoutTime);
 }
 
 }  // namespace zdqtime
