@@ -1,6 +1,5 @@
 #include "bindings.h"
 
-#include "rowwindow.h"
 #include "variablecells.h"
 
 namespace qorfits {
@@ -58,7 +57,7 @@ Link makeLink(const Binding& binding, const TableLayout& layout, int index) {
     return link;
 }
 
-void readCell(const Link& link, fitsfile* table, const unsigned char* cell) {
+void readCell(const Link& link, Heap& heap, const unsigned char* cell) {
     switch (link.kind) {
         case Link::Kind::fixed:
             link.conversion.read(link.conversion, cell, link.values, link.nulls, link.elements);
@@ -69,12 +68,11 @@ void readCell(const Link& link, fitsfile* table, const unsigned char* cell) {
             if (link.nulls) *link.nulls = 0;
             break;
         case Link::Kind::variable:
-            readVariableCell(link, table, cell);
+            readVariableCell(link, heap, cell);
     }
 }
 
-void writeCell(const Link& link, fitsfile* table, RowWindow& window, long long row,
-               unsigned char* cell) {
+void writeCell(const Link& link, Heap& heap, unsigned char* cell) {
     switch (link.kind) {
         case Link::Kind::fixed: {
             const long long count = link.count ? *link.count : link.elements;
@@ -87,8 +85,7 @@ void writeCell(const Link& link, fitsfile* table, RowWindow& window, long long r
             packBits(cell, static_cast<const char*>(link.values), link.elements);
             break;
         case Link::Kind::variable:
-            window.reserve(row);
-            writeVariableCell(link, table, row, cell);
+            writeVariableCell(link, heap, cell);
     }
 }
 

@@ -10,7 +10,7 @@
 
 namespace qorfits {
 
-class RowWindow;
+class Heap;
 
 /// What a caller asked for. It stays when columns move or another HDU becomes current.
 struct Binding {
@@ -50,8 +50,7 @@ struct Link {
 Link makeLink(const Binding& binding, const TableLayout& layout, int column);
 
 // cell is the column's place in the row's bytes. Both throw a Misfit.
-void readCell(const Link& link, fitsfile* table, const unsigned char* cell);
-void writeCell(const Link& link, fitsfile* table, RowWindow& window, long long row,
-               unsigned char* cell);
+void readCell(const Link& link, Heap& heap, const unsigned char* cell);
+void writeCell(const Link& link, Heap& heap, unsigned char* cell);
 
 }  // namespace qorfits

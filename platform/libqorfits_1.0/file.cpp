@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cstring>
 #include <utility>
 
 #include "clonefile.h"
@@ -69,7 +70,10 @@ int QorFitsFile::hdu() {
 void QorFitsFile::reload() {
     // Another handle of CFITSIO's on the same file may have deleted columns, or only have gone to
     // another HDU. Rows that wait can be written in the second case alone.
-    if (loaded_ && isTable_) window_.writeBack();
+    if (loaded_ && isTable_) {
+        window_.writeBack();
+        heap_.writeBack();
+    }
     int status = 0, type = 0;
     // Brings CFITSIO's own picture of the table up to date with the keywords, and these with it.
     if (output_) fits_set_hdustruc(fits_, &status);
@@ -80,7 +84,10 @@ void QorFitsFile::reload() {
     hdu_ = hdu();
     isTable_ = type == BINARY_TBL;
     layout_ = isTable_ ? readLayout(fits_) : TableLayout();
-    if (isTable_) window_.attach(fits_, where(), windowRows_);
+    if (isTable_) {
+        window_.attach(fits_, where(), windowRows_);
+        heap_.attach(fits_, where());
+    }
     row_ = std::min(row_, isTable_ ? window_.rows() + 1 : 1);
     linked_ = false;
     rowsNoted_ = false;
@@ -90,17 +97,19 @@ void QorFitsFile::reload() {
 void QorFitsFile::writeOut() {
     if (!loaded_ || !isTable_ || !output_) return;
     window_.writeBack();
+    heap_.isAside() ? heap_.putBack() : heap_.writeBack();
     window_.trim();
     int status = 0;
-    fits_set_hdustruc(fits_, &status);  // puts the number of rows into the header
+    fits_set_hdustruc(fits_, &status);  // puts the sizes of rows and heap into the header
     check(status, "updating the size of " + where());
+    heap_.attach(fits_, where());
 }
 
 template <typename Task>
 void QorFitsFile::rewriteFile(Task task) {
     int status = 0;
     if (fits_->Fptr->open_count > 1) fail(path_ + " is open twice while its tables move");
-    fits_close_file(std::exchange(fits_, nullptr), &status);
+    closeFits(std::exchange(fits_, nullptr), &status);
     check(status, "writing " + path_);
     task();
     fits_ = openForUpdate(output_->path(), hdu_);
@@ -134,6 +143,24 @@ void QorFitsFile::putBehindBack() {
     rewriteFile([&] { behind->putBack(); });
 }
 
+void QorFitsFile::freeHeap(bool forRows) {
+    const FITSfile& state = *fits_->Fptr;
+    if (state.lasthdu && (!forRows || heap_.isAside())) return;
+    // CFITSIO doesn't close and open a file that another handle is on.
+    const bool shared = std::any_of(registry().begin(), registry().end(), [&](const auto* other) {
+        return other != this && other->fits_ &&
+               std::strcmp(other->fits_->Fptr->filename, state.filename) == 0;
+    });
+    if (shared || state.open_count > 1) return;
+    if (!state.lasthdu) putBehindAside();
+    load();
+    if (forRows) {
+        writeOut();
+        heap_.putAside(output_->path());
+    }
+    if (!linked_) prepareLinks();
+}
+
 void QorFitsFile::requireWritable() {
     if (!output_) fail(path_ + " is open for reading only");
 }
@@ -159,7 +186,9 @@ fitsfile* QorFitsFile::toChangeKeywords() {
 fitsfile* QorFitsFile::toChange() {
     requireWritable();
     noteChange(HeaderUpdates::Part::all);
-    return settled();
+    settle();
+    listsChanged_ = true;
+    return fits_;
 }
 
 fitsfile* QorFitsFile::toAddHdu() {
@@ -167,12 +196,18 @@ fitsfile* QorFitsFile::toAddHdu() {
     return settled();
 }
 
-fitsfile* QorFitsFile::settled() {
+fitsfile* QorFitsFile::settle() {
     applyDraft();
     writeOut();
     putBehindBack();
     loaded_ = false;
     return fits_;
+}
+
+Departure QorFitsFile::settled() {
+    settle();
+    if (std::exchange(listsChanged_, false)) renewListLengths(fits_, where());
+    return Departure(fits_);
 }
 
 int QorFitsFile::column(const std::string& name) {
@@ -276,7 +311,7 @@ void QorFitsFile::readRow() {
     const Link* link = reads_.data();
     try {
         for (const Link* end = link + reads_.size(); link != end; ++link)
-            readCell(*link, fits_, bytes + link->offset);
+            readCell(*link, heap_, bytes + link->offset);
     } catch (const Misfit& misfit) {
         failAt(*link, misfit, origin());
     }
@@ -288,22 +323,23 @@ void QorFitsFile::writeRow() {
     load();
     if (!isTable_) fail(origin() + " is not a binary table");
     if (!linked_) prepareLinks();
-    if (writesLists_ && !fits_->Fptr->lasthdu && fits_->Fptr->open_count == 1) {
-        putBehindAside();
-        load();
-        prepareLinks();
-    }
+    const bool appends = row_ > window_.rows();
+    if (writesLists_ || (appends && heap_.size() > 0)) freeHeap(appends);
+    listsChanged_ |= writesLists_;
     if (!std::exchange(rowsNoted_, true)) noteChange(HeaderUpdates::Part::all);
-    if (row_ > window_.rows()) window_.append();
+    if (appends) window_.append();
     unsigned char* bytes = window_.row(row_);
     window_.markChanged(row_);
     const Link* link = writes_.data();
     try {
         for (const Link* end = link + writes_.size(); link != end; ++link)
-            writeCell(*link, fits_, window_, row_, bytes + link->offset);
+            writeCell(*link, heap_, bytes + link->offset);
     } catch (const Misfit& misfit) {
         failAt(*link, misfit, where());
     }
+    // New rows will push the heap on, so it must be complete.
+    if (writesLists_ && !heap_.isAside() && window_.rows() > fits_->Fptr->numrows)
+        heap_.writeBack();
 }
 
 void QorFitsFile::failAt(const Link& link, const Misfit& misfit, const std::string& place) {
@@ -317,9 +353,12 @@ void QorFitsFile::noteCopy(int hdus) {
 
 void QorFitsFile::close() {
     if (!fits_) return;
-    if (output_) updates_.carryOut(settled(), path_);
+    if (output_) {
+        settled();
+        updates_.carryOut(fits_, path_);
+    }
     int status = 0;
-    fits_close_file(std::exchange(fits_, nullptr), &status);
+    closeFits(std::exchange(fits_, nullptr), &status);
     check(status, "closing " + path_);
     if (output_) output_->finish();
 }

@@ -6,8 +6,10 @@
 #include <vector>
 
 #include "bindings.h"
+#include "departure.h"
 #include "hdusbehind.h"
 #include "headerupdates.h"
+#include "heap.h"
 #include "layout.h"
 #include "outputs.h"
 #include "qorfits.h"
@@ -46,7 +48,7 @@ public:
     fitsfile* toChangeKeywords();  ///< ... leaves rows and columns alone
     fitsfile* toChange();          ///< ... changes anything in this HDU
     fitsfile* toAddHdu();
-    fitsfile* settled();  ///< ... goes elsewhere: all rows are written, none remembered
+    Departure settled();  ///< ... goes elsewhere: all rows are written, none remembered
 
     // Columns. Those that are added to a table with rows wait until rows or other keywords are
     // asked for; the functions for columns see them already.
@@ -93,12 +95,14 @@ private:
     std::string placeIn(const std::string& path);
     void reload();
     void writeOut();
+    fitsfile* settle();
     /// Changes the file underneath CFITSIO, whose handle is closed meanwhile.
     template <typename Task>
     void rewriteFile(Task task);
     void applyDraft();
     void putBehindAside();
     void putBehindBack();
+    void freeHeap(bool forRows);
     void requireWritable();
     Link link(const Binding& binding);
     void prepareLinks();
@@ -117,6 +121,8 @@ private:
     bool isTable_ = false;
     TableLayout layout_;
     RowWindow window_;
+    Heap heap_;
+    bool listsChanged_ = false;  // maybe: TFORM must tell their greatest length
     long long row_ = 1;
     std::unique_ptr<TableDraft> draft_;   // holds the columns that wait
     std::unique_ptr<HdusBehind> behind_;  // the HDUs that wait for the table to be complete

@@ -17,7 +17,7 @@ bool isOfKind(int type, int kind) { return kind == anyHDU || type == kind; }
 /// Moves on from an HDU to the first one of the kind; false, and no move, when there is none.
 bool moveFrom(QorFitsFile& file, int number, int kind) {
     const int start = file.hdu();
-    fitsfile* fits = file.settled();
+    const Departure fits = file.settled();
     int status = 0, count = 0, type = 0;
     fits_get_num_hdus(fits, &count, &status);
     for (; status == 0 && number <= count; ++number)
@@ -72,7 +72,7 @@ bool HDUExists(FilePtr handle, const std::string& extension) {
     QorFitsFile& file = opened(handle);
     const QuietErrors quiet;
     const int start = file.hdu();
-    fitsfile* fits = file.settled();
+    const Departure fits = file.settled();
     int status = 0, back = 0;
     fits_movnam_hdu(fits, ANY_HDU, const_cast<char*>(extension.c_str()), 0, &status);
     fits_movabs_hdu(fits, start, nullptr, &back);

@@ -1,5 +1,6 @@
 #include "headerupdates.h"
 
+#include "departure.h"
 #include "errors.h"
 #include "headercopy.h"
 #include "zwutils.h"
@@ -13,11 +14,11 @@ void HeaderUpdates::note(int hdu, Part changed, bool stamp) {
 
 void HeaderUpdates::carryOut(fitsfile* fits, const std::string& path) const {
     int status = 0, count = 0;
-    fits_get_num_hdus(fits, &count, &status);
+    fits_get_num_hdus(Departure(fits), &count, &status);
     for (const auto& [hdu, update] : updates_) {
         if (hdu > count) break;  // deleted since
         const std::string where = "HDU " + std::to_string(hdu) + " of " + path;
-        fits_movabs_hdu(fits, hdu, nullptr, &status);
+        fits_movabs_hdu(Departure(fits), hdu, nullptr, &status);
         check(status, "completing " + where);
         carryOut(fits, update, where);
     }

@@ -2,7 +2,11 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstring>
+#include <limits>
 #include <vector>
+
+#include "errors.h"
 
 namespace qorfits {
 namespace {
@@ -12,39 +16,30 @@ struct Descriptor {
     long long offset = 0;  // from the start of the heap, bytes
 };
 
-/// A big-endian integer.
-long long load(const unsigned char* bytes, long long size) {
-    uint64_t value = 0;
-    for (long long i = 0; i < size; ++i) value = value << 8 | bytes[i];
-    return static_cast<long long>(value);
+/// Both are unsigned 32-bit integers under the format P, signed 64-bit ones under Q.
+Descriptor load(const unsigned char* bytes, long long size) {
+    if (size == 8) {
+        uint32_t words[2];
+        std::memcpy(words, bytes, sizeof words);
+        return {__builtin_bswap32(words[0]), __builtin_bswap32(words[1])};
+    }
+    uint64_t words[2];
+    std::memcpy(words, bytes, sizeof words);
+    return {static_cast<long long>(__builtin_bswap64(words[0])),
+            static_cast<long long>(__builtin_bswap64(words[1]))};
 }
 
-void store(unsigned char* bytes, long long size, long long value) {
-    for (long long i = size; i-- > 0; value >>= 8) bytes[i] = static_cast<unsigned char>(value);
-}
-
-/// One cell's elements as the file stores them. The memory serves one cell after the other.
-unsigned char* elementBytes(long long size) {
-    static std::vector<unsigned char> bytes;
-    if (static_cast<long long>(bytes.size()) < size) bytes.resize(size);
-    return bytes.data();
-}
-
-/// The type that CFITSIO stores in the column without converting it.
-int storedType(char letter) {
-    switch (letter) {
-        case 'I':
-            return TSHORT;
-        case 'J':
-            return TINT;
-        case 'K':
-            return TLONGLONG;
-        case 'E':
-            return TFLOAT;
-        case 'D':
-            return TDOUBLE;
-        default:
-            return TBYTE;
+void store(unsigned char* bytes, long long size, const Descriptor& cell) {
+    if (size == 8) {
+        constexpr long long most = std::numeric_limits<uint32_t>::max();
+        if (cell.count > most || cell.offset > most)
+            throw Misfit("the lists of this table have outgrown the format P; Q has room for more");
+        const uint32_t words[] = {__builtin_bswap32(static_cast<uint32_t>(cell.count)),
+                                  __builtin_bswap32(static_cast<uint32_t>(cell.offset))};
+        std::memcpy(bytes, words, sizeof words);
+    } else {
+        const uint64_t words[] = {__builtin_bswap64(cell.count), __builtin_bswap64(cell.offset)};
+        std::memcpy(bytes, words, sizeof words);
     }
 }
 
@@ -54,55 +49,70 @@ void checkCount(long long count, const Link& link) {
                      std::to_string(link.capacity));
 }
 
-void checkCfitsio(int status, const std::string& task) {
-    if (status == 0) return;
-    char text[FLEN_STATUS];
-    fits_get_errstatus(status, text);
-    throw Misfit("its elements can't be " + task + ": " + text);
+bool liesWithin(const Heap& heap, const Descriptor& cell, int elementSize) {
+    return cell.offset >= 0 && cell.offset <= heap.size() &&
+           cell.count <= (heap.size() - cell.offset) / elementSize;
 }
 
 }  // namespace
 
-void readVariableCell(const Link& link, fitsfile* table, const unsigned char* descriptor) {
-    const long long part = link.column->size / 2;
-    const Descriptor cell{load(descriptor, part), load(descriptor + part, part)};
+void readVariableCell(const Link& link, Heap& heap, const unsigned char* descriptor) {
+    const Descriptor cell = load(descriptor, link.column->size);
     checkCount(cell.count, link);
     if (cell.count > 0) {
-        const long long size = cell.count * link.conversion.elementSize;
-        const FITSfile& state = *table->Fptr;
-        if (cell.offset < 0 || cell.offset + size > state.heapsize)
-            throw Misfit("its elements lie outside the table");
-        unsigned char* bytes = elementBytes(size);
-        int status = 0;
-        fits_read_ext(table, state.heapstart + cell.offset, size, bytes, &status);
-        checkCfitsio(status, "read");
-        link.conversion.read(link.conversion, bytes, link.values, link.nulls, cell.count);
+        const int size = link.conversion.elementSize;
+        if (!liesWithin(heap, cell, size)) throw Misfit("its elements lie outside the table");
+        link.conversion.read(link.conversion, heap.read(link.index, cell.offset, cell.count * size),
+                             link.values, link.nulls, cell.count);
     }
     *link.count = cell.count;
 }
 
-void writeVariableCell(const Link& link, fitsfile* table, long long row,
-                       unsigned char* descriptor) {
+void writeVariableCell(const Link& link, Heap& heap, unsigned char* descriptor) {
     const long long count = *link.count;
     checkCount(count, link);
-    LONGLONG length = 0, offset = 0;
+    Descriptor cell;
     if (count > 0) {
-        const int size = link.conversion.elementSize, column = link.index + 1;
-        unsigned char* bytes = elementBytes(count * size);
-        link.conversion.write(link.conversion, bytes, link.values, link.nulls, count);
-        // CFITSIO takes numbers in the machine's own order.
-        for (unsigned char* element = bytes; element != bytes + count * size; element += size)
-            std::reverse(element, element + size);
-        int status = 0;
-        fits_set_tscale(table, column, 1, 0, &status);  // they are scaled already
-        fits_write_col(table, storedType(link.column->format.type), column, row, 1, count, bytes,
-                       &status);
-        fits_read_descriptll(table, column, row, &length, &offset, &status);
-        checkCfitsio(status, "written");
+        const int size = link.conversion.elementSize;
+        const auto convert = [&](unsigned char* bytes) {
+            link.conversion.write(link.conversion, bytes, link.values, link.nulls, count);
+        };
+        const Descriptor old = load(descriptor, link.column->size);
+        if (old.count >= count && liesWithin(heap, old, size)) {
+            static std::vector<unsigned char> bytes;  // serves one cell after the other
+            bytes.resize(count * size);
+            convert(bytes.data());
+            heap.rewrite(old.offset, bytes.data(), count * size);
+            cell = {count, old.offset};
+        } else {
+            cell = {count, heap.size()};
+            convert(heap.append(count * size));
+        }
     }
-    const long long part = link.column->size / 2;
-    store(descriptor, part, length);
-    store(descriptor + part, part, offset);
+    store(descriptor, link.column->size, cell);
+}
+
+std::vector<long long> longestCells(fitsfile* table, const std::string& where) {
+    const TableLayout layout = readLayout(table);
+    std::vector<long long> longest(layout.columns.size());
+    constexpr long long chunkBytes = 512 * 1024;
+    const long long rows = table->Fptr->numrows, length = layout.rowLength;
+    const long long chunk = std::clamp(chunkBytes / std::max(1LL, length), 1LL, rows + 1);
+    std::vector<unsigned char> bytes(chunk * length);
+    for (long long begin = 0; begin < rows; begin += chunk) {
+        const long long count = std::min(chunk, rows - begin);
+        int status = 0;
+        fits_read_tblbytes(table, begin + 1, 1, count * length, bytes.data(), &status);
+        check(status, "looking through the lists of " + where);
+        for (size_t i = 0; i < longest.size(); ++i) {
+            const ColumnLayout& column = layout.columns[i];
+            if (!column.variable) continue;
+            const unsigned char* cell = bytes.data() + column.offset;
+            for (long long row = 0; row < count; ++row, cell += length)
+                longest[i] = std::max(longest[i], load(cell, column.size).count);
+        }
+    }
+    return longest;
 }
 
 }  // namespace qorfits

@@ -3,11 +3,15 @@
 #pragma once
 
 #include "bindings.h"
+#include "heap.h"
 
 namespace qorfits {
 
-void readVariableCell(const Link& link, fitsfile* table, const unsigned char* descriptor);
-/// The file must hold the row already. The descriptor of the row's bytes is brought up to date.
-void writeVariableCell(const Link& link, fitsfile* table, long long row, unsigned char* descriptor);
+// The descriptor is the cell's place in the row's bytes. Both throw a Misfit.
+void readVariableCell(const Link& link, Heap& heap, const unsigned char* descriptor);
+void writeVariableCell(const Link& link, Heap& heap, unsigned char* descriptor);
+
+/// The longest cell of each column in the table that the handle is on; 0 for fixed-length columns.
+std::vector<long long> longestCells(fitsfile* table, const std::string& where);
 
 }  // namespace qorfits

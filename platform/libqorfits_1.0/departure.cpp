@@ -1,0 +1,60 @@
+#include "departure.h"
+
+#include "errors.h"
+#include "variablecells.h"
+
+// CFITSIO exports this, but C++ can't include the header that declares it.
+extern "C" int ffpdfl(fitsfile* fits, int* status);
+
+namespace qorfits {
+namespace {
+
+/// Brings the current HDU to its final form, and says whether it is a changeable table with lists.
+bool completeLists(fitsfile* fits, int* status) {
+    int type = 0;
+    fits_get_hdu_type(fits, &type, status);
+    const FITSfile& state = *fits->Fptr;
+    if (type != BINARY_TBL || state.heapsize == 0 || state.writemode != READWRITE) return false;
+    fits_set_hdustruc(fits, status);
+    ffpdfl(fits, status);  // fills the last block
+    fits_flush_buffer(fits, 0, status);
+    return *status == 0;
+}
+
+}  // namespace
+
+void renewListLengths(fitsfile* table, const std::string& where) {
+    int status = 0;
+    if (!completeLists(table, &status)) return check(status, "completing " + where);
+    const std::vector<long long> longest = longestCells(table, where);
+    for (size_t i = 0; i < longest.size(); ++i) {
+        if (table->Fptr->tableptr[i].tdatatype >= 0) continue;
+        const std::string key = "TFORM" + std::to_string(i + 1);
+        char format[FLEN_VALUE];
+        fits_read_key_str(table, key.c_str(), format, nullptr, &status);
+        const std::string old = format, type = old.substr(0, old.find('('));
+        const std::string renewed = type + "(" + std::to_string(longest[i]) + ")";
+        if (renewed != old) fits_modify_key_str(table, key.c_str(), renewed.c_str(), "&", &status);
+    }
+    check(status, "updating the lengths of lists in " + where);
+}
+
+Departure::Departure(fitsfile* fits) : fits_(fits) {
+    int status = 0;
+    // CFITSIO takes a table for unchanged where it may not write.
+    if (completeLists(fits, &status)) guarded_ = fits->Fptr;
+    check(status, "completing a table");
+    if (guarded_) guarded_->writemode = READONLY;
+}
+
+Departure::~Departure() {
+    if (guarded_) guarded_->writemode = READWRITE;
+}
+
+void closeFits(fitsfile* fits, int* status) {
+    if (fits->Fptr->open_count == 1 && completeLists(fits, status))
+        fits->Fptr->writemode = READONLY;
+    fits_close_file(fits, status);
+}
+
+}  // namespace qorfits
