@@ -28,7 +28,9 @@ File openAt(const std::string& path, const std::string& extension) {
     fits_open_diskfile(&file, path.c_str(), READONLY, &status);
     check(status, path);
     File owner(file);
-    if (!extension.empty())
+    if (!extension.empty() && extension.find_first_not_of("0123456789") == std::string::npos)
+        fits_movabs_hdu(file, std::stoi(extension) + 1, nullptr, &status);
+    else if (!extension.empty())
         fits_movnam_hdu(file, ANY_HDU, const_cast<char*>(extension.c_str()), 0, &status);
     check(status, path + ", " + extension);
     return owner;

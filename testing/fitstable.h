@@ -69,7 +69,8 @@ private:
 /// Replaces an old file.
 void writeFits(const std::string& path, const std::vector<FitsTable>& tables);
 
-// An empty extension is the primary HDU. Reading what isn't there throws.
+// An extension is named, or counted from 1 where several share a name; an empty one is the primary
+// HDU. Reading what isn't there throws.
 
 /// All elements of a column, row after row, as stored: a null is its TNULL or NaN.
 std::vector<double> readColumn(const std::string& path, const std::string& extension,

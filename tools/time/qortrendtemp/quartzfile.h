@@ -1,0 +1,53 @@
+/// Frequency and temperature of the clock in one housekeeping file.
+#pragma once
+
+#include <limits>
+#include <string>
+#include <vector>
+
+#include "clocktemperature.h"
+#include "temperaturebins.h"
+
+namespace qortrendtemp {
+
+/// Mission times in s; both ends belong to the selection.
+struct TimeRange {
+    double start = 0, stop = std::numeric_limits<double>::max();
+};
+
+/// What is gathered over all files.
+struct Measurement {
+    std::vector<Point> points;
+    long long rowsRead = 0, rowsSkipped = 0;
+    double firstTime = -1, lastTime = 0;  ///< of all readings, also those that gave no point
+    double latestReading = 0;             ///< the time of the last reading looked at
+};
+
+/// The readings of the quartz clock in the current table of a file.
+class QuartzFile {
+public:
+    QuartzFile(std::string name, qorfits::FilePtr table, const std::string& valueColumn,
+               const std::string& lowerCounterColumn, const std::string& upperCounterColumn);
+
+    /// Adds a point for each reading in the range that has temperatures around it, at least one of
+    /// them within largestGap seconds.
+    void measure(ClockTemperature& temperature, const TimeRange& range, double largestGap,
+                 Measurement& measurement);
+
+private:
+    bool isMissing() const;
+    bool isBetweenTemperatures(double time, ClockTemperature& temperature, double largestGap) const;
+    void addPoint(double time, const ClockTemperature& temperature,
+                  std::vector<Point>& points) const;
+
+    const std::string name_;
+    const qorfits::FilePtr table_;
+    double offset_, period_;
+    qorfits::Router columns_;
+    double value_ = 0;
+    long long lowerCounter_ = 0, upperCounter_ = 0;
+    char valueNull_ = 0, upperCounterNull_ = 0;
+    long long row_ = 0;
+};
+
+}  // namespace qortrendtemp
