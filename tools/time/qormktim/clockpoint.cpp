@@ -1,0 +1,61 @@
+#include "clockpoint.h"
+
+#include <cmath>
+
+namespace qormktim {
+
+void setIllegalFlag(CharVector& status) { status[0] = 1; }
+bool isIllegal(const CharVector& status) { return status[0] == 1; }
+void setSkipFlag(CharVector& status) {
+    status[3] = 1;
+    status[4] = 0;
+}
+void setDuplicateFlag(CharVector& status) { status[3] = status[4] = 1; }
+void setNoSynchFlag(CharVector& status) { status[5] = 1; }
+
+GpsMode getGPSMode(bool gpsa, bool gpsb, bool gpsc, bool gpsd, CharVector& status) {
+    status = {};
+    if (gpsa && gpsb && gpsc && gpsd) return GpsMode::synchronized;
+    if (gpsa || (gpsb && !gpsc)) {
+        setIllegalFlag(status);
+        status[gpsa ? 7 : 9] = 1;
+        return GpsMode::illegal;
+    }
+    if (gpsb && gpsd) return GpsMode::synchronizedTransition;
+    if (gpsc && !gpsb) {
+        status[1] = 1;
+        return GpsMode::transition;
+    }
+    status[2] = 1;
+    return GpsMode::unsynchronized;
+}
+
+const char* nameOf(GpsMode mode) {
+    switch (mode) {
+        case GpsMode::synchronized:
+            return " synchronized";
+        case GpsMode::synchronizedTransition:
+            return " synchronized, transition";
+        case GpsMode::unsynchronized:
+            return " unsynchronized (Pruvek)";
+        case GpsMode::transition:
+            return " transition";
+        default:
+            return " illegal";
+    }
+}
+
+bool isSynchronized(GpsMode mode) {
+    return mode == GpsMode::synchronized || mode == GpsMode::synchronizedTransition;
+}
+
+double nearestRepeat(double value, double round, double expected) {
+    return value + round * std::round((expected - value) / round);
+}
+
+double calcGPSTime(double counter, long long gpsOffset, double coarseTime) {
+    return nearestRepeat(counter / ticksPerSecond - static_cast<double>(gpsOffset),
+                         counterRound / ticksPerSecond, coarseTime);
+}
+
+}  // namespace qormktim

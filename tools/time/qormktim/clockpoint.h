@@ -1,0 +1,52 @@
+/// One reading of the on-board clock, and what is known of it.
+#pragma once
+
+#include <array>
+#include <vector>
+
+namespace qormktim {
+
+/// The STATUS flags of a row, 0 or 1:
+/// 0 must not be used; 1 in transition; 2 not synchronised; 3 with 4 a duplicate, without it the
+/// start of a skip; 5 an end of an unsynchronised group without a good synchronised point;
+/// 7 and 9 illegal GPS flags with and without the first of them. 6 and 8 aren't used.
+using CharVector = std::array<char, 10>;
+
+void setIllegalFlag(CharVector& status);
+bool isIllegal(const CharVector& status);
+void setSkipFlag(CharVector& status);
+void setDuplicateFlag(CharVector& status);
+void setNoSynchFlag(CharVector& status);
+
+enum class GpsMode {
+    synchronized = 1,
+    synchronizedTransition,
+    unsynchronized,  ///< "Pruvek mode"
+    transition,
+    illegal
+};
+
+struct ClockPoint {
+    double counter = 0;  ///< ticks of 1/64 s
+    double time = 0;     ///< s; as read or as computed
+    GpsMode mode = GpsMode::illegal;
+    int sequence = 0;  ///< 14-bit packet count
+    CharVector status{};
+};
+
+/// The mode that the four GPS flags tell, and the status that comes with it.
+GpsMode getGPSMode(bool gpsa, bool gpsb, bool gpsc, bool gpsd, CharVector& status);
+const char* nameOf(GpsMode mode);
+bool isSynchronized(GpsMode mode);
+
+constexpr double ticksPerSecond = 64;
+constexpr double counterRound = 4294967296;  ///< ticks after which the counter starts again
+
+/// The value plus that multiple of round that brings it nearest to the expected value.
+double nearestRepeat(double value, double round, double expected);
+
+/// The time of a reading of the synchronised clock. coarseTime says in which of the counter's
+/// rounds it lies.
+double calcGPSTime(double counter, long long gpsOffset, double coarseTime);
+
+}  // namespace qormktim

@@ -1,0 +1,190 @@
+/// Builds the table that relates the on-board clock's counter to mission time, from the
+/// housekeeping of its synchronisation with GPS.
+
+#include "calibrationparameter.h"
+#include "outputs.h"
+#include "precise.h"
+#include "qorapp.h"
+#include "qorgen.h"
+#include "qormission.h"
+#include "report.h"
+#include "timbuilder.h"
+#include "toolrun.h"
+#include "utcepoch.h"
+
+using namespace qormktim;
+
+namespace {
+
+struct Par {
+    std::string infile, frqtemfile, timfile, outtimfile, outgtifile, leapsecfile;
+    std::string timext, hkgpsext, hktempext, tempcol;
+    GpsColumns gps;
+    double gaptime = 0;       ///< ticks
+    double prudrifttime = 0;  ///< s
+};
+
+struct Run {
+    qorfits::FilePtr gps = nullptr, tim = nullptr, gti = nullptr;
+    qortime::leapsec::LeapSecTable leapSeconds;
+    ClockKnowledge knowledge;
+};
+
+Par getPar() {
+    Par par;
+    // The user is asked in this order.
+    const auto get = [](const char* name, std::string& value) {
+        value = qorapp::getParString(name);
+    };
+    get("infile", par.infile);
+    get("frqtemfile", par.frqtemfile);
+    get("timfile", par.timfile);
+    get("outtimfile", par.outtimfile);
+    get("outgtifile", par.outgtifile);
+    get("leapsecfile", par.leapsecfile);
+    get("timext", par.timext);
+    get("hkgpsext", par.hkgpsext);
+    get("hktempext", par.hktempext);
+    par.gaptime = qorapp::getParDouble("gaptime") * ticksPerSecond;
+    get("stimecol", par.gps.stimecol);
+    get("l32ticol", par.gps.l32ticol);
+    get("tempcol", par.tempcol);
+    get("packheadcol", par.gps.packheadcol);
+    get("gpsacol", par.gps.gpsacol);
+    get("gpsbcol", par.gps.gpsbcol);
+    get("gpsccol", par.gps.gpsccol);
+    get("gpsdcol", par.gps.gpsdcol);
+    par.prudrifttime = qorapp::getParDouble("prudrifttime");
+    return par;
+}
+
+/// The first time in the table that isn't null.
+double firstTime(qorfits::FilePtr table, const std::string& fileName) {
+    double time = 0;
+    char null = 0;
+    qorfits::Router row(table);
+    row.connectScalar(qorfits::readOnly, "S_TIME", time, &null);
+    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
+        qorfits::readRow(table);
+        if (!null) return time;
+    }
+    fail("S_TIME is null in all rows of " + fileName);
+}
+
+void openInputs(const Par& par, Run& run) {
+    qorfits::open(par.infile, par.hkgpsext, &run.gps);
+    logInfo(2) << "Opened GPS HDU: " << par.infile << "[" << par.hkgpsext << "]" << std::endl;
+    qormission::checkEmptyTable(run.gps, par.infile);
+    logInfo(2) << "SMUUNIT from GPS HDU = " << qorfits::getKeyValStr(run.gps, "SMUUNIT")
+               << std::endl;
+    hce::openHCE(par.infile, par.hktempext, par.gps.stimecol, par.tempcol,
+                 run.knowledge.temperatures);
+    logInfo(2) << "Opened temperature HDU: " << par.infile << "[" << par.hktempext << "]"
+               << std::endl;
+}
+
+/// Returns the names of the files that were used.
+std::vector<std::string> loadCalibration(const Par& par, Run& run) {
+    const std::string leapSecondFile =
+        resolveParameter("leapsecfile", par.leapsecfile, leapSecondQuery);
+    logInfo(3) << "Using leapsecond file: " << leapSecondFile << std::endl;
+    qortime::leapsec::load(leapSecondFile, run.leapSeconds);
+
+    const double start = firstTime(run.gps, par.infile);
+    logInfo(2) << "S_TIME from first row of GPS HDU: " << Precise{start} << std::endl;
+    const std::string date =
+        qortime::calcDateObs(start, readUtcEpoch(run.gps, run.leapSeconds), run.leapSeconds);
+    const std::string frequencyFile = resolveParameter(
+        "frqtemfile", par.frqtemfile,
+        {.fileType = "Freq v Temp", .instrument = "GEN", .codeName = "TIME_FREQ", .date = date});
+    logInfo(2) << "Using freq vs temp file: " << frequencyFile << std::endl;
+    freqtemp::load(frequencyFile, run.knowledge.frequencies);
+    return {leapSecondFile, frequencyFile};
+}
+
+void readAnchors(qorfits::FilePtr tim, AnchorData& packets) {
+    if (!qorfits::HDUExists(tim, "TIME_PACKETS")) return;
+    qorfits::move(tim, "TIME_PACKETS");
+    static_cast<TimePackets&>(packets) = readTimePackets(tim);
+    packets.tstart = qorfits::getKeyValDbl(tim, "TSTART");
+    packets.ltistart = qorfits::getKeyValDbl(tim, "LTISTART");
+    packets.tstop = qorfits::getKeyValDbl(tim, "TSTOP");
+    packets.ltistop = qorfits::getKeyValDbl(tim, "LTISTOP");
+}
+
+void createOutputs(const Par& par, Run& run) {
+    createGTIFile(par.outgtifile, run.gti);
+    qormission::keyword::copyAllKeywords(run.gps, run.gti, qormission::keyword::gti);
+    if (par.timfile.empty() || qorgen::strtoupper(par.timfile) == "NONE") {
+        qorfits::create(par.outtimfile, "", &run.tim);
+        logInfo(2) << "No input TIM file; Creating new file: " << par.outtimfile << std::endl;
+    } else {
+        qorfits::clone(par.timfile, par.outtimfile, &run.tim, false);
+        logInfo(2) << "Appending TIM lookup table to existing file: " << par.outtimfile
+                   << std::endl;
+        readAnchors(run.tim, run.knowledge.packets);
+    }
+    createTIMTable(run.tim, par.timext, qorfits::getKeyValStr(run.gps, "SMUUNIT"));
+    qormission::keyword::copyAllKeywords(run.gps, run.tim, qormission::keyword::extension);
+}
+
+void initialize(const Par& par, Run& run) {
+    openInputs(par, run);
+    std::vector<std::string> inputs = loadCalibration(par, run);
+    logInfo(2) << "All input files opened." << std::endl;
+    inputs.push_back(par.infile);
+    if (qorgen::strtoupper(par.timfile) != "NONE") inputs.push_back(par.timfile);
+    protectFiles(inputs, {par.outtimfile, par.outgtifile});
+    createOutputs(par, run);
+    qorapp::writeParametersToLog();
+}
+
+void writeTimeKeywords(double start, double stop, Run& run) {
+    qortime::QorDateTime epoch = readUtcEpoch(run.gps, run.leapSeconds);
+    const std::string startDate = qortime::calcDateObs(start, epoch, run.leapSeconds),
+                      stopDate = qortime::calcDateObs(stop, epoch, run.leapSeconds);
+    for (qorfits::FilePtr output : {run.tim, run.gti}) {
+        qorfits::writeKeyValLLong(output, "MJDREFI", qorfits::getKeyValLLong(run.gps, "MJDREFI"),
+                                  "");
+        qorfits::writeKeyValDbl(output, "MJDREFF", qorfits::getKeyValDbl(run.gps, "MJDREFF"), "");
+        qorfits::writeKeyValDbl(output, "TSTART", start, "");
+        qorfits::writeKeyValDbl(output, "TSTOP", stop, "");
+        qorfits::writeKeyValStr(output, "DATE-OBS", startDate, "");
+        qorfits::writeKeyValStr(output, "DATE-END", stopDate, "");
+    }
+    logInfo(3) << "Output TIM keywords:" << std::endl;
+    logInfo(3) << "  TSTART/TSTOP     : " << Precise{start} << " / " << Precise{stop} << std::endl;
+    logInfo(3) << "  DATE-OBS/DATE-END: " << startDate << " / " << stopDate << std::endl;
+}
+
+void doWork(const Par& par, Run& run) {
+    const auto gpsOffset = static_cast<long long>(qorfits::getKeyValDbl(run.gps, "GPSOFFET"));
+    logInfo(3) << "GPSOFFET: " << gpsOffset << std::endl;
+    GpsRows input(run.gps, par.gps);
+    TimRows table(run.tim);
+    GtiRows intervals(run.gti);
+    TimBuilder builder({par.gaptime, par.prudrifttime, gpsOffset}, run.knowledge, input, table,
+                       intervals);
+    builder.run();
+    if (table.empty()) fail("all rows of " + par.infile + " have a null");
+    writeTimeKeywords(table.firstTime(), table.lastTime(), run);
+    builder.logStatistics();
+}
+
+void finalize(Run& run) {
+    qorfits::close(run.gps);
+    qorfits::close(run.tim);
+    qorfits::close(run.gti);
+    hce::closeHCE(run.knowledge.temperatures);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Par par;
+    Run run;
+    return runTool(
+        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
+        [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(run); },
+        {.startUpError = "Unanble to start up tool."});
+}

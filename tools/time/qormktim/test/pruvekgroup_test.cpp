@@ -1,0 +1,101 @@
+#include "pruvekgroup.h"
+
+#include <gmock/gmock.h>
+
+using namespace qormktim;
+using testing::DoubleEq;
+using testing::ElementsAre;
+
+namespace {
+
+using Flags = std::vector<int>;
+
+Flags flagsOf(const CharVector& status) {
+    Flags set;
+    for (int i = 0; i < 10; ++i)
+        if (status[i]) set.push_back(i);
+    return set;
+}
+
+std::vector<Flags> flagsOf(const std::vector<ClockPoint>& points) {
+    std::vector<Flags> all;
+    for (const ClockPoint& point : points) all.push_back(flagsOf(point.status));
+    return all;
+}
+
+std::vector<ClockPoint> pointsWith(const std::vector<double>& counters) {
+    std::vector<ClockPoint> points;
+    for (double counter : counters) points.push_back({counter, 0, GpsMode::unsynchronized, 0, {}});
+    return points;
+}
+
+}  // namespace
+
+TEST(GetGPSMode, ClassifiesAllCombinations) {
+    const struct {
+        int a, b, c, d, mode;
+        Flags flags;
+    } cases[] = {
+        {1, 1, 1, 1, 1, {}},     {0, 1, 1, 1, 2, {}},     {0, 0, 0, 0, 3, {2}},
+        {0, 0, 0, 1, 3, {2}},    {0, 1, 1, 0, 3, {2}},    {0, 0, 1, 0, 4, {1}},
+        {0, 0, 1, 1, 4, {1}},    {1, 0, 1, 1, 5, {0, 7}}, {1, 1, 1, 0, 5, {0, 7}},
+        {1, 0, 0, 0, 5, {0, 7}}, {0, 1, 0, 1, 5, {0, 9}}, {0, 1, 0, 0, 5, {0, 9}},
+    };
+    for (const auto& [a, b, c, d, mode, flags] : cases) {
+        CharVector status;
+        status.fill(1);
+        EXPECT_EQ(static_cast<int>(getGPSMode(a, b, c, d, status)), mode) << a << b << c << d;
+        EXPECT_EQ(flagsOf(status), flags) << a << b << c << d;
+    }
+}
+
+TEST(CalcGPSTime, TakesTheRoundNearestToTheCoarseTime) {
+    const struct {
+        const char* moment;
+        double counter;
+        long long offset;
+        double coarse, time;
+    } cases[] = {
+        {"in the first round", 6400, 0, 100.7, 100},
+        {"in the second", 64, 0, 67108870.2, 67108865},
+        {"counter wrapped, coarse time not yet", 64, 0, 67108863.9, 67108865},
+        {"coarse time wrapped, counter not yet", 4294967232, 0, 67108864.1, 67108863},
+        {"with an offset", 6400, 30, 70.7, 70},
+    };
+    for (const auto& [moment, counter, offset, coarse, time] : cases)
+        EXPECT_THAT(calcGPSTime(counter, offset, coarse), DoubleEq(time)) << moment;
+}
+
+TEST(FlagSkips, AllowsTheGapTimeForEachPacket) {
+    const struct {
+        int firstSequence, sequence;
+        double ticks;
+        bool skip;
+    } cases[] = {
+        {16383, 2, 192, false}, {16383, 2, 200, true}, {5, 5, 1, true}, {5, 6, -100, false}};
+    for (const auto& [firstSequence, sequence, ticks, skip] : cases) {
+        std::vector<ClockPoint> points = pointsWith({1000, 1000 + ticks});
+        points[0].sequence = firstSequence;
+        points[1].sequence = sequence;
+        flagSkips(points, 64);
+        EXPECT_EQ(flagsOf(points), (std::vector<Flags>{{}, skip ? Flags{3} : Flags{}})) << ticks;
+    }
+}
+
+TEST(FlagDuplicates, MarksWhatTheCounterRepeats) {
+    std::vector<ClockPoint> points = pointsWith({100, 200, 150, 180, 250});
+    flagDuplicates(points);
+    EXPECT_EQ(flagsOf(points), (std::vector<Flags>{{}, {3, 4}, {0, 3, 4}, {0, 3, 4}, {}}));
+    points = pointsWith({100, 200, 150});
+    flagDuplicates(points);
+    EXPECT_EQ(flagsOf(points), (std::vector<Flags>{{}, {}, {}}));
+}
+
+TEST(ContinueCounters, CountsOnOverWrapsBetweenLegalPoints) {
+    std::vector<ClockPoint> points = pointsWith({4294967290, 5, 7, 4294967295, 20});
+    setIllegalFlag(points[2].status);
+    continueCounters(points);
+    std::vector<double> counters;
+    for (const ClockPoint& point : points) counters.push_back(point.counter);
+    EXPECT_THAT(counters, ElementsAre(4294967290, 4294967301, 7, 4294967295, 4294967316));
+}

@@ -1,0 +1,217 @@
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+
+#include "clocktables.h"
+#include "driftingclock.h"
+#include "program.h"
+#include "scratchfolder.h"
+
+using testing::DoubleNear;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+using Values = std::vector<double>;
+
+constexpr double fullRound = 4294967296;
+
+enum Mode { synchronized, unsynchronized, illegal };
+
+struct GpsRow {
+    Cell time, counter;
+    Mode mode = synchronized;
+};
+
+/// Packets come one after another.
+FitsTable gpsHousekeeping(const std::vector<GpsRow>& rows) {
+    FitsTable table("HK_GPS", {{"S_TIME", "1D", "s"},
+                               {"L32TI", "1K"},
+                               {"PACKET_HEADER", "6B"},
+                               {"GPSA", "1B"},
+                               {"GPSB", "1B"},
+                               {"GPSC", "1B"},
+                               {"GPSD", "1B"}});
+    int packet = 16000;
+    for (const auto& [time, counter, mode] : rows) {
+        ++packet %= 16384;
+        const int a = mode != unsynchronized, others = mode == synchronized;
+        table.row({time, counter, Values{0, 0, 192. + packet / 256, packet % 256 + 0., 0, 0}, a,
+                   others, others, others});
+    }
+    table.key("SMUUNIT", "A").key("GPSOFFET", 0.9);
+    return withEpoch(table);
+}
+
+class QormktimTest : public testing::Test {
+protected:
+    void SetUp() override {
+        writeFits(folder / "flat.fits",
+                  {FitsTable("FVT", {{"TEMP", "1D"}, {"FREQ", "1D"}}).row({10, 64}).row({30, 64})});
+    }
+    void writeHousekeeping(const std::vector<GpsRow>& rows) {
+        writeFits(folder / "hk.fits", {gpsHousekeeping(rows), temperatureHousekeeping({0})});
+    }
+    ProgramResult run(const std::vector<std::string>& more = {}) {
+        std::vector<std::string> arguments = {
+            "infile=hk.fits",      "frqtemfile=flat.fits",
+            "timfile=NONE",        "gaptime=10",
+            "outtimfile=tim.fits", "outgtifile=gps.gti",
+            "clobber=yes",         "leapsecfile=" REFDATA_FOLDER "/leapsec.fits"};
+        arguments.insert(arguments.end(), more.begin(), more.end());
+        return runProgram("qormktim", folder.path(), arguments);
+    }
+    Values column(const char* name) { return readColumn(folder / "tim.fits", "TIM_LOOKUP", name); }
+    /// For each row, the numbers of its STATUS flags read as digits: 34 for the flags 3 and 4.
+    Values status() {
+        Values rows;
+        const Values bits = column("STATUS");
+        for (size_t i = 0; i < bits.size(); ++i) {
+            if (i % 10 == 0) rows.push_back(0);
+            if (bits[i] != 0) rows.back() = rows.back() * 10 + static_cast<double>(i % 10);
+        }
+        return rows;
+    }
+
+    const ScratchFolder folder;
+};
+
+}  // namespace
+
+TEST_F(QormktimTest, TimesSynchronisedRowsByTheirCounter) {
+    writeHousekeeping({{67108859.9, fullRound - 256},
+                       {67108863.9, 0},
+                       {67108864.9, 0},
+                       {67108866.5, 77, illegal},
+                       {null, 128},
+                       {67108868.2, 256},
+                       {67108869.2, 320}});
+    const ProgramResult result = run();
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(column("TIME"),
+                ElementsAre(67108860, 67108864, 67108864, 67108866.5, 67108868, 67108869));
+    EXPECT_THAT(column("L32TI"), ElementsAre(fullRound - 256, 0, 0, 77, 256, 320));
+    EXPECT_THAT(status(), ElementsAre(0, 0, 34, 7, 0, 0));
+    EXPECT_THAT(readColumn(folder / "gps.gti", "GTIGPS", "START"), ElementsAre(67108860, 67108868));
+    EXPECT_THAT(readColumn(folder / "gps.gti", "GTIGPS", "STOP"), ElementsAre(67108864, 67108869));
+    for (const auto& [file, extension] :
+         {std::pair{"tim.fits", "TIM_LOOKUP"}, std::pair{"gps.gti", "GTIGPS"}}) {
+        EXPECT_EQ(std::stod(*readKey(folder / file, extension, "TSTART")), 67108860);
+        EXPECT_EQ(readKey(folder / file, extension, "DATE-OBS"), "2016-02-16T17:20:59.000000");
+        EXPECT_EQ(readKey(folder / file, extension, "DATE-END"), "2016-02-16T17:21:08.000000");
+        EXPECT_EQ(readKey(folder / file, extension, "MJDREFI"), "56658");
+    }
+    EXPECT_THAT(result.out, HasSubstr("Number of rows with illegal GPS flags: 1\n"));
+    EXPECT_THAT(result.out, HasSubstr("Number of rows left out for a null:    1\n"));
+}
+
+TEST_F(QormktimTest, RebuildsAFreeRunningClock) {
+    // The counter wraps halfway. Housekeeping times run with it, at 64 ticks a second.
+    const DriftingClock clock{fullRound - 64 * 20000 - 17};
+    const double firstCounter = std::ceil(clock.counter(10));
+    std::vector<GpsRow> rows;
+    for (int i = 0; i < 3998; ++i) {
+        const bool isIllegal = i == 0 || i == 1000 || i == 3997;
+        const double counter = std::fmod(firstCounter + 640 * i, fullRound);
+        rows.push_back(
+            {10.0 + 10 * i, isIllegal ? 12345 : counter, isIllegal ? illegal : unsynchronized});
+    }
+    FitsTable temperature = temperatureHousekeeping(evenTimes(0, 40000, 8));
+    temperature.row({40000, null});
+    writeFits(folder / "hk.fits",
+              {gpsHousekeeping(rows), temperature, quartzHousekeeping(evenTimes(0, 40000, 10))});
+    FitsTable packets("TIME_PACKETS", {{"S_TIME", "1D"}, {"L32TI", "1D"}});
+    const double start = clock.counter(0), stop = clock.counter(40000) - fullRound;
+    packets.row({0, start}).row({40000, stop});
+    packets.key("TSTART", 0.0).key("LTISTART", start).key("TSTOP", 40000.0).key("LTISTOP", stop);
+    writeFits(folder / "packets.fits", {packets});
+
+    ASSERT_EQ(runProgram("qortrendtemp", folder.path(),
+                         {"infile=hk.fits", "frqtemfile=flat.fits", "outtemp=points.txt",
+                          "outfile=trend.fits", "leapsecfile=" REFDATA_FOLDER "/leapsec.fits"})
+                  .status,
+              0);
+    // The largest difference in seconds between a row's counter and the clock's at its TIME.
+    const auto largestError = [&](const std::string& frequencies) {
+        const ProgramResult result = run({"timfile=packets.fits", "frqtemfile=" + frequencies});
+        EXPECT_EQ(result.status, 0) << result.err;
+        const Values times = column("TIME"), counters = column("L32TI"), flags = status();
+        EXPECT_EQ(std::ranges::count(flags, 2), 3994);
+        double largest = 0;
+        for (size_t i = 0; i < times.size(); ++i)
+            if (flags[i] == 2)
+                largest = std::max(largest, std::abs(std::remainder(
+                                                clock.counter(times[i]) - counters[i], fullRound)));
+        return largest / 64;
+    };
+    EXPECT_LT(largestError("trend.fits[2]"), 0.001);
+    EXPECT_GT(largestError("flat.fits"), 0.05);
+    EXPECT_EQ(countRows(folder / "tim.fits", "TIM_LOOKUP"), 3998);
+    EXPECT_EQ(countRows(folder / "tim.fits", "TIME_PACKETS"), 2);
+}
+
+TEST_F(QormktimTest, FollowsTheCounterThroughGroups) {
+    // From 100 s on the counter is 64 times the time. It wraps in the first group; the second one
+    // ends with the table.
+    const double start = fullRound - 64 * 110;
+    const auto counter = [&](double time) {
+        return std::fmod(start + (time - 100) * 64, fullRound);
+    };
+    const double zero = fullRound / 64 - 110 - 100;  // what TIME is ahead of these times
+    std::vector<GpsRow> rows;
+    for (int time = 100; time < 300; time += 4) {
+        const bool isIllegal = time == 112 || time == 296;
+        const bool isSynchronized = time == 100 || (time >= 220 && time < 240);
+        rows.push_back({zero + time, isIllegal ? 999999999 : counter(time),
+                        isIllegal        ? illegal
+                        : isSynchronized ? synchronized
+                                         : unsynchronized});
+    }
+    writeHousekeeping(rows);
+    for (const char* spacing : {"prudrifttime=1000", "prudrifttime=20"}) {
+        const ProgramResult result = run({spacing});
+        ASSERT_EQ(result.status, 0) << result.err;
+        const Values times = column("TIME"), counters = column("L32TI");
+        ASSERT_EQ(times.size(), rows.size());
+        for (size_t i = 0; i < rows.size(); ++i) {
+            EXPECT_THAT(times[i], DoubleNear(rows[i].time.numbers[0], 1e-6)) << i;
+            EXPECT_EQ(counters[i], rows[i].counter.numbers[0]) << i;
+        }
+        EXPECT_THAT(readColumn(folder / "gps.gti", "GTIGPS", "STOP"),
+                    ElementsAre(zero + 100, zero + 236));
+    }
+}
+
+TEST_F(QormktimTest, LeavesNoOutputAfterAnError) {
+    const struct {
+        std::vector<GpsRow> rows;
+        const char *argument, *message;
+    } cases[] = {
+        {{{100, 6400}}, "hkgpsext=HK_NONE", "HK_NONE"},
+        {{{100, 6400}}, "tempcol=HEAT", "HEAT"},
+        {{{100, 6400}}, "packheadcol=GPSA", "no packet count in column GPSA of hk.fits"},
+        {{{100, 6400}}, "frqtemfile=single.fits", "fewer than two frequencies in single.fits"},
+        {{{100, 6400}}, "timfile=missing.fits", "missing.fits"},
+        {{{100, 6400}}, "outtimfile=hk.fits", "hk.fits is also an input"},
+        {{{100, 6400}}, "outgtifile=tim.fits", "tim.fits is named for two outputs"},
+        {{}, "chatter=2", "hk.fits"},
+        {{{null, 6400}}, "chatter=2", "S_TIME is null in all rows of hk.fits"},
+        {{{100, 6400, illegal}, {101, 6464, unsynchronized}},
+         "chatter=2",
+         "could not find valid starting point for region"},
+    };
+    writeFits(folder / "single.fits",
+              {FitsTable("FVT", {{"TEMP", "1D"}, {"FREQ", "1D"}}).row({10, 64})});
+    for (const auto& [rows, argument, message] : cases) {
+        writeHousekeeping(rows);
+        const ProgramResult result = run({argument});
+        EXPECT_EQ(result.status, 1) << message;
+        EXPECT_THAT(result.err, HasSubstr(message));
+        EXPECT_FALSE(std::filesystem::exists(folder / "tim.fits")) << message;
+        EXPECT_FALSE(std::filesystem::exists(folder / "gps.gti")) << message;
+        EXPECT_EQ(countRows(folder / "hk.fits", "HK_GPS"), static_cast<long long>(rows.size()));
+    }
+}

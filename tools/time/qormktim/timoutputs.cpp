@@ -1,0 +1,68 @@
+#include "timoutputs.h"
+
+#include <cmath>
+
+#include "qormission.h"
+
+namespace qormktim {
+namespace {
+
+void addColumn(qorfits::FilePtr table, const std::string& name, const std::string& format) {
+    qorfits::insertColAfter(table, name, format, "");
+    qorfits::setColumnDescription(table, name, "qormktim");
+}
+
+double withinRound(double counter) {
+    const double rest = counter - counterRound * std::floor(counter / counterRound);
+    return rest < counterRound ? rest : 0;  // barely below 0 it rounds up to a whole round
+}
+
+}  // namespace
+
+void createTIMTable(qorfits::FilePtr file, const std::string& extension,
+                    const std::string& smuUnit) {
+    qorfits::addEmptyTbl(file, extension);
+    addColumn(file, "TIME", "1D");
+    qorfits::setTUnit(file, "TIME", "s");
+    addColumn(file, "L32TI", "1D");
+    addColumn(file, "STATUS", "10X");
+    qorfits::writeKeyValStr(file, "SMUUNIT", smuUnit, "");
+}
+
+void createGTIFile(const std::string& name, qorfits::FilePtr& file) {
+    qorfits::create(name, "", &file);
+    qorfits::addEmptyTbl(file, "GTIGPS");
+    qorfits::writeKeyValStr(file, "TELESCOP", qormission::getTELESCOPString(), "");
+    addColumn(file, "START", "1D");
+    addColumn(file, "STOP", "1D");
+}
+
+TimRows::TimRows(qorfits::FilePtr table) : table_(table), row_(table) {
+    row_.connectScalar(qorfits::writeOnly, "TIME", time_);
+    row_.connectScalar(qorfits::writeOnly, "L32TI", counter_);
+    long long bits = status_.size();
+    row_.connectBit(qorfits::writeOnly, "STATUS", status_.data(), bits);
+}
+
+void TimRows::write(double time, double counter, const CharVector& status) {
+    time_ = time;
+    counter_ = withinRound(counter);
+    status_ = status;
+    if (count_++ == 0) firstTime_ = time;
+    qorfits::writeRow(table_);
+    qorfits::nextRow(table_);
+}
+
+GtiRows::GtiRows(qorfits::FilePtr table) : table_(table), row_(table) {
+    row_.connectScalar(qorfits::writeOnly, "START", start_);
+    row_.connectScalar(qorfits::writeOnly, "STOP", stop_);
+}
+
+void GtiRows::write(double start, double stop) {
+    start_ = start;
+    stop_ = stop;
+    qorfits::writeRow(table_);
+    qorfits::nextRow(table_);
+}
+
+}  // namespace qormktim
