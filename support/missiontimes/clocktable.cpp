@@ -1,8 +1,13 @@
 #include "clocktable.h"
 
+#include <cmath>
 #include <stdexcept>
 
 using qormission::timfile::isTimStatusIllegal;
+
+double bringNear(double reading, double reference, double round) {
+    return reading + round * std::round((reference - reading) / round);
+}
 
 ClockInterval findReading(qormission::timfile::TimFileData& clock, double roughTime, double reading,
                           double highest, qormath::IndexType& hint) {

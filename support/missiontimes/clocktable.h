@@ -7,6 +7,10 @@
 /// The counter's highest value. It wraps, so a reading alone is ambiguous: a rough time selects the
 /// round.
 constexpr double highestCounter = 4294967295.0;
+constexpr double counterRound = highestCounter + 1;
+
+/// The reading counted on or back by whole rounds, so that it lies nearest to the reference.
+double bringNear(double reading, double reference, double round = counterRound);
 
 struct ClockInterval {
     qormath::IndexType row;  ///< counted from 0; the reading lies between it and the next one

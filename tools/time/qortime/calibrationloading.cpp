@@ -1,0 +1,80 @@
+#include "calibrationloading.h"
+
+#include "calibrationparameter.h"
+#include "delay.h"
+#include "lookuploading.h"
+#include "report.h"
+
+namespace qortimelib {
+namespace {
+
+void loadDelays(qorfits::FilePtr table, const std::string& system, const std::string& queryDate,
+                Par& par, Calibration& calibration) {
+    const std::optional<double> time = firstRoughTime(table);
+    if (!time) return;
+    par.delayfile = resolveParameter("delayfile", par.delayfile,
+                                     {.fileType = "Time delays",
+                                      .instrument = "GEN",
+                                      .codeName = "DELAY_" + system,
+                                      .date = queryDate});
+    qormission::delay::loadAndGet(par.delayfile, system, *time, calibration.delay1,
+                                  calibration.delay2);
+    logInfo(2) << "  Loaded delay times: delay1, delay2= " << calibration.delay1 << ", "
+               << calibration.delay2 << std::endl;
+}
+
+CcdExposure readExposure(qorfits::FilePtr table) {
+    const auto read = [table](const char* key) { return qorfits::getKeyValDbl(table, key); };
+    CcdExposure exposure;
+    exposure.timedel = read("TIMEDEL");
+    exposure.timtranb = read("TIMTRANB");
+    exposure.expdeadb = read("EXPDEADB");
+    exposure.timtrana = read("TIMTRANA");
+    exposure.expdeada = read("EXPDEADA");
+    exposure.flushimb = read("FLUSHIMB");
+    exposure.lastdead = read("LASTDEAD");
+    exposure.lastdel = read("LASTDEL");
+    exposure.nomexpo = read("NOMEXPO");
+    exposure.timepixr = read("TIMEPIXR");
+    exposure.ccdsize = qorfits::getKeyValLLong(table, "CCDSIZE");
+    return exposure;
+}
+
+}  // namespace
+
+std::optional<double> firstRoughTime(qorfits::FilePtr table) {
+    double time = 0;
+    char null = 0;
+    qorfits::Router row(table);
+    row.connectScalar(qorfits::readOnly, "S_TIME", time, &null);
+    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
+        qorfits::readRow(table);
+        if (!null) return time;
+    }
+    return std::nullopt;
+}
+
+Calibration loadCalibration(qorfits::FilePtr table, const ExtensionKind& kind,
+                            const std::string& queryDate, Par& par,
+                            timecoldef::ColumnNames& names) {
+    Calibration calibration;
+    if (kind.isMetrology()) {
+        par.offsetfile = resolveParameter("offsetfile", par.offsetfile,
+                                          {.fileType = "VONK offset",
+                                           .instrument = "VONK",
+                                           .codeName = "TIME_OFFSET",
+                                           .date = queryDate});
+        qormission::vonkstoffset::load(par.offsetfile, calibration.offsets);
+    }
+    if (kind.hasDelay()) loadDelays(table, kind.delayname, queryDate, par, calibration);
+    if (kind.isImager()) {
+        nameUnit(kind, names);
+        loadImagerTable(par.lookupfile, names, calibration.boards[0]);
+    }
+    if (kind.isCalorimeter()) loadCalorimeterTables(par.lookupfile, names, calibration.boards);
+    if (kind.isCcd()) logFineTIRule();
+    if (kind.optype == "ZRP") calibration.ccd = windowingConstants(readExposure(table));
+    return calibration;
+}
+
+}  // namespace qortimelib

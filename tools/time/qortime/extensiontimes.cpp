@@ -1,0 +1,115 @@
+#include "extensiontimes.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "calibrationloading.h"
+#include "qorgen.h"
+#include "report.h"
+#include "timecolumns.h"
+#include "utcepoch.h"
+
+namespace qortimelib {
+namespace {
+
+std::string keyText(qorfits::FilePtr table, const char* key) {
+    return qorfits::keywordExists(table, key)
+               ? qorgen::strtoupper(qorfits::getKeyValStr(table, key))
+               : "";
+}
+
+ExtensionKind readKind(qorfits::FilePtr table) {
+    const ExtensionKind kind = classify({keyText(table, "EXTNAME"), keyText(table, "INSTRUME"),
+                                         keyText(table, "DETNAM"), keyText(table, "DATAMODE")});
+    const ExtensionHeader& header = kind.header;
+    logInfo(3) << "Processing EXTNAME: " << header.extname << std::endl;
+    logInfo(3) << "  INSTRUME, DETNAM, DATAMODE: " << header.instrume << ", " << header.detnam
+               << ", " << header.datamode << std::endl;
+    if (!kind.isKnown()) fail("Could not determine extension type: " + header.extname);
+    logInfo(3) << "  Operation type: " << kind.optype << std::endl;
+    logInfo(3) << "  System type: " << kind.sysname << std::endl;
+    logInfo(3) << "  Delay: " << (kind.hasDelay() ? kind.delayname : "NONE") << std::endl;
+    return kind;
+}
+
+qortime::QorDateTime readEpoch(qorfits::FilePtr table,
+                               qortime::leapsec::LeapSecTable& leapSeconds) {
+    const qortime::QorDateTime epoch = readUtcEpoch(table, leapSeconds);
+    if (epoch.year() > 3000)
+        fail(
+            "something is wrong with the input epoch (MJDREFI); the UTC year is greater than "
+            "3000");
+    return epoch;
+}
+
+void convertToUtc(TimeRow& row, const qortime::QorDateTime& epoch,
+                  qortime::leapsec::LeapSecTable& leapSeconds) {
+    row.utcNull = row.timeNull;
+    if (row.utcNull) return;
+    qortime::QorDateTime utc;
+    qortime::convertMissionTimeToUTC(row.time, epoch, leapSeconds, utc);
+    row.year = static_cast<int>(utc.year());
+    row.dayOfYear = static_cast<int>(utc.daysInYear());
+    row.hour = static_cast<int>(utc.hour());
+    row.minute = static_cast<int>(utc.minute());
+    row.second = static_cast<int>(utc.second());
+    row.microsecond = static_cast<int>(utc.getSubsecondAsInt(6));
+}
+
+/// Runs the rows, with a timer or with the times that they have.
+void timeRows(qorfits::FilePtr table, TimeRow& row, std::optional<RowTimer>& timer, bool wantsUtc,
+              qortime::leapsec::LeapSecTable& leapSeconds, ExtensionTimes& result) {
+    Counters& counters = result.counters;
+    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
+        qorfits::readRow(table);
+        ++counters.nrows;
+        if (timer) std::fill(row.procStatus + firstTimeFlag, std::end(row.procStatus), 0);
+        if (!procstatus::processRow(row.procStatus)) {
+            row.timeNull = row.startNull = row.stopNull = row.trigTimeNull = 1;
+            ++counters.nbadstatus;
+        } else if (timer) {
+            timer->assign(counters.nrows, row);
+        }
+        if (wantsUtc) convertToUtc(row, result.utcEpoch, leapSeconds);
+        if (row.timeNull) {
+            ++counters.nnull;
+        } else {
+            if (timer && !result.range.first) result.range.first = row.time;
+            result.range.last = row.time;
+        }
+        qorfits::writeRow(table);
+    }
+}
+
+}  // namespace
+
+ExtensionTimes timeExtension(qorfits::FilePtr table, Par& par, TimeTables& tables) {
+    const ExtensionKind kind = readKind(table);
+    const bool stamping = qorfits::isParameterStamping(table);
+    if (!kind.stampsParameters) qorfits::disableParameterStamping(table);
+
+    ExtensionTimes result;
+    result.utcEpoch = readEpoch(table, tables.leapSeconds);
+    timecoldef::ColumnNames names;
+    Calibration calibration;
+    std::optional<RowTimer> timer;
+    if (par.calctime) {
+        timecoldef::get(tables.columnNames, kind.sysname, names);
+        calibration = loadCalibration(table, kind, tables.queryDate, par, names);
+        timer.emplace(kind, calibration, tables.tim, par.interp, result.counters);
+    }
+    TimeRow row;
+    qorfits::Router router(table);
+    connectColumns(table, kind, par, names, router, row);
+    timeRows(table, row, timer, hasUtcColumns(kind, par), tables.leapSeconds, result);
+
+    if (par.calctime && par.writekeys)
+        writeTimeKeywords(table, Header::extension, result.range, result.utcEpoch,
+                          tables.leapSeconds);
+    qorfits::setParameterStamping(table, stamping);
+    logInfo(2) << "Finished processing extension" << std::endl;
+    result.counters.log();
+    return result;
+}
+
+}  // namespace qortimelib

@@ -1,0 +1,43 @@
+#include "lookuptable.h"
+
+#include <cmath>
+
+#include "clocktable.h"
+#include "report.h"
+
+namespace qortimelib {
+
+void LookupTable::append(double counter, double local) {
+    l32ti.push_back(empty() ? counter : bringNear(counter, l32ti.back()));
+    localTime.push_back(local);
+}
+
+std::optional<double> calcFineTI_Lookup(long long irow, double coarseTI, double rowLocalTime,
+                                        LookupTable& table, int interp) {
+    const double local = std::fmod(rowLocalTime, table.localTimeMax);
+    bool extrapolated = false;
+    try {
+        if (table.l32ti.size() < 2) fail("the lookup table has fewer than two rows");
+        const double middle = (table.l32ti.front() + table.l32ti.back()) / 2;
+        table.lastIndex = qormath::search_sawY2X(
+            bringNear(coarseTI, middle), local, table.localTimeMax, table.l32ti.data(),
+            table.localTime.data(), table.l32ti.size(), 0.5, extrapolated, table.lastIndex);
+    } catch (const std::exception& error) {
+        logInfo(2) << "FineTI search failed for row " << irow
+                   << " (setting TIME=NULL): " << error.what() << std::endl;
+        return std::nullopt;
+    }
+    if (qorlog::get_debug())
+        logDebug() << "  Lookup table: search position: " << table.lastIndex << std::endl;
+    if (extrapolated)
+        logInfo(2) << " *** Extrapolating to get Fine TI from lookup table for row " << irow
+                   << std::endl;
+    return qormath::interpolate_sawY2X(local, table.l32ti.data(), table.localTime.data(),
+                                       table.l32ti.size(), interp, table.lastIndex);
+}
+
+unsigned convertTIToL32TI(long long ti) {
+    return static_cast<unsigned>(static_cast<unsigned long long>(ti) << 6);
+}
+
+}  // namespace qortimelib

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "qormath.h"
+
+namespace qortimelib {
+
+/// The mission clock's counter against the finer one of a board's own clock, which wraps often.
+struct LookupTable {
+    std::vector<double> l32ti = {};  ///< ascending: counts on where the 32-bit counter wraps
+    std::vector<double> localTime = {};
+    double localTimeMax = 0;  ///< where localTime wraps
+    qormath::IndexType lastIndex = 0;
+
+    /// Takes an l32ti of the 32-bit counter.
+    void append(double counter, double local);
+    bool empty() const { return l32ti.empty(); }
+};
+
+/// The counter of the mission clock, with its fraction, at the local time nearest to the row's
+/// coarse counter. It may lie in another round. Nothing when the table has no such local time.
+std::optional<double> calcFineTI_Lookup(long long irow, double coarseTI, double rowLocalTime,
+                                        LookupTable& table, int interp);
+
+/// The clock's TI counts 1 where L32TI counts 64.
+unsigned convertTIToL32TI(long long ti);
+
+}  // namespace qortimelib

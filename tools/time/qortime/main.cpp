@@ -1,0 +1,94 @@
+/// Gives the rows of a file their times: turns the counters of the clocks on board into mission
+/// time, and that into UTC.
+
+#include "calibrationloading.h"
+#include "calibrationparameter.h"
+#include "extensiontimes.h"
+#include "outputs.h"
+#include "qorapp.h"
+#include "toolrun.h"
+
+using namespace qortimelib;
+
+namespace {
+
+/// The date of the first row with a rough time, from the current HDU on.
+std::string findQueryDate(const Par& par, qorfits::FilePtr file) {
+    std::optional<double> time;
+    do {
+        if (qorfits::haveColumn(file, "S_TIME")) time = firstRoughTime(file);
+    } while (!time && qorfits::nextHDU(file, qorfits::anyHDU));
+    if (!time) fail("No S_TIME column found in " + par.infile + " can not perform QUIRN query");
+    qortime::QorDateTime epoch, date;
+    qortime::reformatMJDAsDateTime(
+        {qorfits::getKeyValLLong(file, "MJDREFI"), qorfits::getKeyValDbl(file, "MJDREFF")}, epoch);
+    qortime::convertMissionTimeToTT(*time, epoch, date);
+    return date.getDateTimeAsStr(0);
+}
+
+void loadColumnNames(Par& par, timecoldef::ColDefInfo& names) {
+    par.coldeffile = resolveParameter(
+        "coldeffile", par.coldeffile,
+        {.fileType = "column definitions", .instrument = "GEN", .codeName = "TIMECOLDEF"});
+    logInfo(2) << "QUIRN File found: " << par.coldeffile << std::endl;
+    timecoldef::load(par.coldeffile, names);
+}
+
+void loadLeapSeconds(Par& par, qortime::leapsec::LeapSecTable& table) {
+    par.leapsecfile = resolveParameter("leapsecfile", par.leapsecfile, leapSecondQuery);
+    logInfo(3) << "Using leapsecond file: " << par.leapsecfile << std::endl;
+    qortime::leapsec::load(par.leapsecfile, table);
+}
+
+void loadClock(const Par& par, qormission::timfile::TimFileData& tim) {
+    qormission::timfile::loadTimFile(par.timfile, tim);
+    logInfo(2) << "Loaded TIM file: " << par.timfile << std::endl;
+    logInfo(2) << "  Number of total rows: " << tim.rowCount << std::endl;
+    logInfo(2) << "  Number of non-NULL rows: " << tim.time.size() << std::endl;
+}
+
+void initialize(Par& par, qorfits::FilePtr& file, TimeTables& tables) {
+    protectFiles({par.infile, par.timfile, par.lookupfile, par.coldeffile, par.delayfile,
+                  par.offsetfile, par.leapsecfile},
+                 {par.outfile});
+    qorfits::clone(par.infile, par.outfile, &file, true);
+    logInfo(2) << "Cloned input file, " << par.infile << ", to output file, " << par.outfile << "."
+               << std::endl;
+    if (par.calctime) {
+        tables.queryDate = findQueryDate(par, file);
+        loadColumnNames(par, tables.columnNames);
+    }
+    loadLeapSeconds(par, tables.leapSeconds);
+    if (par.calctime) loadClock(par, tables.tim);
+}
+
+void doWork(Par& par, qorfits::FilePtr file, TimeTables& tables) {
+    ExtensionTimes total;
+    for (bool found = qorfits::firstHDU(file, qorfits::binaryTable); found;
+         found = qorfits::nextHDU(file, qorfits::binaryTable)) {
+        if (!qorfits::haveColumn(file, "TIME")) continue;
+        const ExtensionTimes extension = timeExtension(file, par, tables);
+        total.range.include(extension.range);
+        total.counters += extension.counters;
+        total.utcEpoch = extension.utcEpoch;
+    }
+    if (par.writekeys) {
+        qorfits::move(file, 1);
+        writeTimeKeywords(file, Header::primary, total.range, total.utcEpoch, tables.leapSeconds);
+    }
+    qorapp::writeParametersToLog();
+    logInfo(2) << "Finished processing file" << std::endl;
+    total.counters.log();
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Par par;
+    qorfits::FilePtr file = nullptr;
+    TimeTables tables;
+    return runTool(
+        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
+        [&] { initialize(par, file, tables); }, [&] { doWork(par, file, tables); },
+        [&] { qorfits::close(file); }, {.startUpError = "Unanble to start up tool."});
+}

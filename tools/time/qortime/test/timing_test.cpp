@@ -1,0 +1,82 @@
+#include <gmock/gmock.h>
+
+#include "ccdtime.h"
+#include "extensionkind.h"
+#include "lookuptable.h"
+
+using namespace qortimelib;
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+TEST(ExtensionKinds, FollowFromTheHeader) {
+    const struct {
+        ExtensionHeader header;
+        const char *optype, *sysname, *delayname;
+        bool isInstrumentGti;
+    } cases[] = {
+        {{"GTIHK_1", "JVD1", "CAMERA", ""}, "GTI", "HK", "BAD", false},
+        {{"HK_QMV_QNW", "QMV", "PIXEL", ""}, "ZDQ", "HK", "FW", false},
+        {{"HK_JVD2_CAM_SCL", "JVD2", "CAMERA", ""}, "JVD2", "HK_JVD#_CAM_SCL", "BAD", false},
+        {{"A_HK_1", "WKZ2", "SHIELD2", "HISTOGRAM"},
+         "WKZ2_SCALAR",
+         "WKZ_SHIELD2HIST",
+         "WKZ",
+         false},
+        {{"GTI", "QMV", "PIXEL", "PX_PULSEREC"}, "QMV", "QMV_PULSEREC", "QMV", true},
+        {{"EVENTS", "QMV", "PIXEL", "PX_WFRB"}, "QMV", "QMV_ANTICO", "QMV", false},
+        {{"EVENTS", "ZRP", "", "HOTPIX"}, "ZRP_NOWIN", "ZRP", "ZRP", false},
+        {{"EVENTS", "QMV", "", ""}, "BAD", "BAD", "BAD", false},
+    };
+    for (const auto& [header, optype, sysname, delayname, isInstrumentGti] : cases) {
+        const ExtensionKind kind = classify(header);
+        EXPECT_EQ(kind.optype, optype) << header.extname;
+        EXPECT_EQ(kind.sysname, sysname) << header.extname;
+        EXPECT_EQ(kind.delayname, delayname) << header.extname;
+        EXPECT_EQ(kind.isInstrumentGti, isInstrumentGti) << header.extname;
+    }
+}
+
+TEST(CcdTimes, TakeTheirFineCounterFromTheSequence) {
+    const long long byte = 16777216;
+    const struct {
+        const char* sequence;
+        long long l32ti;
+        double seqStartTime, fineTI;
+    } cases[] = {
+        {"in the same round", 18 * byte + 1000, 512.5, 18.0 * byte + 2 + 0.5 / 256},
+        {"started before a new byte", 18 * byte + 10, (byte - 20) * 256.0, 18.0 * byte - 20},
+        {"started after it", 18 * byte - 10, 20 * 256, 18.0 * byte + 20},
+    };
+    for (const auto& [sequence, l32ti, seqStartTime, fineTI] : cases)
+        EXPECT_EQ(calcFineTI_ZRP(l32ti, seqStartTime), fineTI) << sequence;
+}
+
+TEST(CcdTimes, DependOnTheExposureWithinASubcycle) {
+    const CcdExposure exposure{.timedel = 0.4,
+                               .timtranb = 0.02,
+                               .expdeadb = 0.01,
+                               .timtrana = 0.03,
+                               .expdeada = 0.02,
+                               .flushimb = 0.02,
+                               .lastdead = 0.12,
+                               .lastdel = 0.3,
+                               .nomexpo = 2,
+                               .timepixr = 0.5,
+                               .ccdsize = 640};
+    const ZRPParams windowed = windowingConstants(exposure);
+    EXPECT_EQ(windowed.nexp, 4);
+    EXPECT_EQ(windowed.dely, 160);
+    const std::pair<int, double> shifts[] = {
+        {0, 0.25}, {159, 0.25}, {160, 0.75}, {639, 0.25 + 1.5 - 0.05}, {640, 0.25 + 2}};
+    for (const auto& [rawy, shift] : shifts) EXPECT_NEAR(windowed.shift(rawy), shift, 1e-12);
+
+    const auto refuses = [&](auto change, const char* keyword) {
+        CcdExposure changed = exposure;
+        change(changed);
+        EXPECT_THAT([&] { windowingConstants(changed); },
+                    ThrowsMessage<std::runtime_error>(HasSubstr(keyword)));
+    };
+    refuses([](CcdExposure& it) { it.timedel = -1; }, "TIMEDEL");
+    refuses([](CcdExposure& it) { it.nomexpo = 0.1; }, "NOMEXPO");
+    refuses([](CcdExposure& it) { it.ccdsize = 3; }, "CCDSIZE");
+}

@@ -1,0 +1,41 @@
+#include "timlookup.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "report.h"
+
+namespace qortimelib {
+
+void setTimeFailedFlag(char* procStatus) { procStatus[timeFailed] = 1; }
+void setOutOfOrderFlag(char* procStatus) { procStatus[outOfOrder] = 1; }
+
+void copyTimStatus(char* procStatus, const char* lower, const char* upper) {
+    constexpr size_t count = std::tuple_size_v<qormission::timfile::TimStatus>;
+    std::copy_n(lower, count, procStatus + lowerTimStatus);
+    std::copy_n(upper, count, procStatus + upperTimStatus);
+}
+
+TimLookup lookupTIM(qormission::timfile::TimFileData& tim, double stime, double tiValue, int interp,
+                    qormath::IndexType& index, char* procStatus) {
+    const double reading = tiValue - counterRound * std::floor(tiValue / counterRound);
+    ClockInterval found;
+    try {
+        found = findReading(tim, stime, reading, counterRound, index);
+    } catch (const std::exception& error) {
+        logInfo(2) << "TIM file search failed: " << error.what() << std::endl;
+        return {.failed = true};
+    }
+    if (qorlog::get_debug())
+        logDebug() << "  Search position in TIM file: " << found.row << std::endl;
+    if (!found.usable) {
+        logInfo(2) << "Input adjacent to bad TIM row" << std::endl;
+        if (procStatus)
+            copyTimStatus(procStatus, tim.status[found.row].data(),
+                          tim.status[found.row + 1].data());
+        return {.extrapolated = found.extrapolated, .failed = true};
+    }
+    return {timeOfReading(tim, found.row, reading, interp), found.extrapolated, false};
+}
+
+}  // namespace qortimelib
