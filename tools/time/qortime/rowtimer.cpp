@@ -11,10 +11,16 @@ namespace {
 
 constexpr double ticksPerSecond = 64;
 
+std::string asText(double value) { return withDigits(value); }
+template <typename T>
+const T& asText(const T& value) {
+    return value;
+}
+
 /// The values one after another, in debug mode only.
 template <typename... Values>
 void logDetail(const Values&... values) {
-    if (qorlog::get_debug()) (logDebug() << ... << values) << std::endl;
+    if (qorlog::get_debug()) (logDebug() << ... << asText(values)) << std::endl;
 }
 
 /// NaN for a count that isn't in the file.
@@ -75,7 +81,7 @@ void RowTimer::assign(long long number, TimeRow& row) {
         row.trigTime += late;
         addDelayToStartStop(row, late);
     }
-    logDetail("  Time calculation finished; final TIME = ", withDigits(row.time));
+    logDetail("  Time calculation finished; final TIME = ", row.time);
 }
 
 std::optional<double> RowTimer::assignTime(TimeRow& row) {
@@ -85,7 +91,7 @@ std::optional<double> RowTimer::assignTime(TimeRow& row) {
     }
     const std::optional<double> fine = fineTI(row, row.localTime, row.localTimeNull);
     if (!fine) return std::nullopt;
-    logDetail("  Fine TI = ", withDigits(*fine));
+    logDetail("  Fine TI = ", *fine);
     if (fineTime_ == FineTime::ccdWindows) row.sTime += calibration_.ccd.shift(row.rawy);
     restartSearchIfBack(row);
     const TimLookup found = lookupTIM(tim_, row.sTime, *fine, interp_, index_, row.procStatus);
@@ -133,8 +139,8 @@ void RowTimer::restartSearchIfBack(TimeRow& row) {
     logDetail("Row: ", number_,
               " S_TIME smaller than current TIM TIME; set out-of-order flag in PROC_STATUS and "
               "reset TIM index");
-    logDetail("  event S_TIME, TIM TIME (tim row) = ", withDigits(row.sTime), ", ",
-              withDigits(tim_.time[index_]), " (", index_, ")");
+    logDetail("  event S_TIME, TIM TIME (tim row) = ", row.sTime, ", ", tim_.time[index_], " (",
+              index_, ")");
     setOutOfOrderFlag(row.procStatus);
     index_ = 0;
 }
