@@ -24,14 +24,14 @@ std::optional<double> calcFineTI_Lookup(long long irow, double coarseTI, double 
             table.localTime.data(), table.l32ti.size(), 0.5, extrapolated, table.lastIndex);
     } catch (const std::exception& error) {
         logInfo(2) << "FineTI search failed for row " << irow
-                   << " (setting TIME=NULL): " << error.what() << std::endl;
+                   << " (setting TIME=NULL): " << error.what() << '\n';
         return std::nullopt;
     }
     if (qorlog::get_debug())
         logDebug() << "  Lookup table: search position: " << table.lastIndex << std::endl;
     if (extrapolated)
         logInfo(2) << " *** Extrapolating to get Fine TI from lookup table for row " << irow
-                   << std::endl;
+                   << '\n';
     return qormath::interpolate_sawY2X(local, table.l32ti.data(), table.localTime.data(),
                                        table.l32ti.size(), interp, table.lastIndex);
 }

@@ -1,25 +1,21 @@
 #include "params.h"
 
-#include <cstdlib>
-#include <memory>
-
+#include "itemlist.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormath.h"
 #include "report.h"
-#include "zwutils.h"
 
 namespace qortimelib {
 namespace {
 
 void splitColumns(const std::string& list, Par& par) {
-    int count = 0, status = 0;
-    const std::unique_ptr<char*, decltype(&std::free)> items(
-        expand_item_list(list.c_str(), &count, ',', 1, 1, 0, &status), &std::free);
-    if (status != 0 || count != 2)
+    int status = 0;
+    const std::vector<std::string> columns = itemsOf(list, ',', status);
+    if (columns.size() != 2)
         fail("invalid value for gticolumns parameter; expect two values separated by a comma");
-    par.gtistart = items.get()[0];
-    par.gtistop = items.get()[1];
+    par.gtistart = columns[0];
+    par.gtistop = columns[1];
 }
 
 }  // namespace

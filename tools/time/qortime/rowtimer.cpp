@@ -107,7 +107,7 @@ std::optional<double> RowTimer::assignTime(TimeRow& row) {
 
 std::optional<double> RowTimer::fineTI(const TimeRow& row, double localTime, char localTimeNull) {
     if ((fineTime_ != FineTime::none || isMetrology_) && localTimeNull) {
-        logInfo(3) << "  row " << number_ << "; LOCAL_TIME is NULL, setting TIME=NULL" << std::endl;
+        logRow() << "  row " << number_ << "; LOCAL_TIME is NULL, setting TIME=NULL\n";
         return std::nullopt;
     }
     switch (fineTime_) {
@@ -129,8 +129,8 @@ std::optional<double> RowTimer::boardTI(const TimeRow& row, double localTime) {
     if (board < calibration_.boards.size())
         return calcFineTI_Lookup(number_, static_cast<double>(row.ti), localTime,
                                  calibration_.boards[board], interp_);
-    logInfo(3) << "  row " << number_ << "; there is no board " << row.board
-               << ", setting TIME=NULL" << std::endl;
+    logRow() << "  row " << number_ << "; there is no board " << row.board
+             << ", setting TIME=NULL\n";
     return std::nullopt;
 }
 
@@ -186,8 +186,8 @@ double RowTimer::delay(const TimeRow& row) const {
 bool RowTimer::addOffset(TimeRow& row) const {
     const double offset = metrologyOffset(calibration_.offsets, row.localTime);
     if (std::isnan(offset)) {
-        logInfo(3) << "  row " << number_ << "; no offset for LOCAL_TIME " << row.localTime
-                   << ", setting TIME=NULL" << std::endl;
+        logRow() << "  row " << number_ << "; no offset for LOCAL_TIME " << row.localTime
+                 << ", setting TIME=NULL\n";
         setTimeFailedFlag(row.procStatus);
         return false;
     }

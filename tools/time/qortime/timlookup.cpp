@@ -23,13 +23,13 @@ TimLookup lookupTIM(qormission::timfile::TimFileData& tim, double stime, double 
     try {
         found = findReading(tim, stime, reading, counterRound, index);
     } catch (const std::exception& error) {
-        logInfo(2) << "TIM file search failed: " << error.what() << std::endl;
+        logInfo(2) << "TIM file search failed: " << error.what() << '\n';
         return {.failed = true};
     }
     if (qorlog::get_debug())
         logDebug() << "  Search position in TIM file: " << found.row << std::endl;
     if (!found.usable) {
-        logInfo(2) << "Input adjacent to bad TIM row" << std::endl;
+        logInfo(2) << "Input adjacent to bad TIM row\n";
         if (procStatus)
             copyTimStatus(procStatus, tim.status[found.row].data(),
                           tim.status[found.row + 1].data());

@@ -24,11 +24,10 @@ protected:
     void writePackets(const std::vector<double>& times) {
         writeFits(folder / "clock.fits", {timePackets(onboard, times)});
     }
-    ProgramResult run(std::vector<std::string> more = {}) {
-        std::vector<std::string> arguments{"infile=events.fits", "outfile=out.fits",
-                                           "timfile=clock.fits"};
-        arguments.insert(arguments.end(), more.begin(), more.end());
-        return runProgram("qorcalcl32ti", folder.path(), arguments);
+    ProgramResult run(const std::vector<std::string>& changes = {}) {
+        const std::vector<std::string> arguments = {"infile=events.fits", "outfile=out.fits",
+                                                    "timfile=clock.fits"};
+        return runProgram("qorcalcl32ti", folder.path(), withChanges(arguments, changes));
     }
 
     const ScratchFolder folder;

@@ -21,17 +21,12 @@ protected:
     void SetUp() override { writeCalibration(folder); }
 
     ProgramResult run(const std::vector<std::string>& changes = {}) {
-        std::vector<std::string> arguments = {
+        const std::vector<std::string> arguments = {
             "infile=raw.fits",        "outfile=out.fits",
             "timfile=clock.fits",     "lookupfile=lookup.fits",
             "coldeffile=coldef.fits", "delayfile=delay.fits",
             "offsetfile=offset.fits", "leapsecfile=" REFDATA_FOLDER "/leapsec.fits"};
-        for (const std::string& change : changes) {
-            const std::string name = change.substr(0, change.find('=') + 1);
-            std::erase_if(arguments, [&](const auto& old) { return old.starts_with(name); });
-            arguments.push_back(change);
-        }
-        return runProgram("qortime", folder.path(), arguments);
+        return runProgram("qortime", folder.path(), withChanges(arguments, changes));
     }
 
     Values column(const std::string& extension, const std::string& name) const {
