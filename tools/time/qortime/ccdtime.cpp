@@ -5,7 +5,7 @@
 #include <string>
 
 #include "clocktable.h"
-#include "digits.h"
+#include "messages.h"
 #include "report.h"
 
 namespace qortimelib {

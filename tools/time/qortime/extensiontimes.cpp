@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "calibrationloading.h"
+#include "messages.h"
 #include "qorgen.h"
-#include "report.h"
 #include "timecolumns.h"
 #include "utcepoch.h"
 
@@ -45,7 +45,10 @@ qortime::QorDateTime readEpoch(qorfits::FilePtr table,
 void convertToUtc(TimeRow& row, const qortime::QorDateTime& epoch,
                   qortime::leapsec::LeapSecTable& leapSeconds) {
     row.utcNull = row.timeNull;
-    if (row.utcNull) return;
+    if (row.utcNull) {
+        logDetail("  TIME=NULL; setting YYYY,DDD,HH,MM,SS,US to NULL");
+        return;
+    }
     qortime::QorDateTime utc;
     qortime::convertMissionTimeToUTC(row.time, epoch, leapSeconds, utc);
     row.year = static_cast<int>(utc.year());
@@ -54,6 +57,8 @@ void convertToUtc(TimeRow& row, const qortime::QorDateTime& epoch,
     row.minute = static_cast<int>(utc.minute());
     row.second = static_cast<int>(utc.second());
     row.microsecond = static_cast<int>(utc.getSubsecondAsInt(6));
+    logDetail("  YYYY = ", row.year, "   DDD = ", row.dayOfYear, "    HH = ", row.hour,
+              "    MM = ", row.minute, "    SS = ", row.second, "    US = ", row.microsecond);
 }
 
 /// Runs the rows, with a timer or with the times that they have.
@@ -63,10 +68,13 @@ void timeRows(qorfits::FilePtr table, TimeRow& row, std::optional<RowTimer>& tim
     for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
         qorfits::readRow(table);
         ++counters.nrows;
+        logDetail("Row number: irow = ", counters.nrows);
+        logDetail("  L32TI, S_TIME = ", row.ti, ", ", row.sTime);
         if (timer) std::fill(row.procStatus + firstTimeFlag, std::end(row.procStatus), 0);
         if (!procstatus::processRow(row.procStatus)) {
             row.timeNull = row.startNull = row.stopNull = row.trigTimeNull = 1;
             ++counters.nbadstatus;
+            logDetail("  row ", counters.nrows, ": Bad PROC_STATUS; setting TIME=NULL");
         } else if (timer) {
             timer->assign(counters.nrows, row);
         }
@@ -96,7 +104,7 @@ ExtensionTimes timeExtension(qorfits::FilePtr table, Par& par, TimeTables& table
     if (par.calctime) {
         timecoldef::get(tables.columnNames, kind.sysname, names);
         calibration = loadCalibration(table, kind, tables.queryDate, par, names);
-        timer.emplace(kind, calibration, tables.tim, par.interp, result.counters);
+        timer.emplace(rulesOf(kind), calibration, tables.tim, par.interp, result.counters);
     }
     TimeRow row;
     qorfits::Router router(table);

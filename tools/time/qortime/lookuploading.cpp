@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "digits.h"
+#include "messages.h"
 #include "openfile.h"
 #include "qormission.h"
 #include "report.h"

@@ -3,84 +3,60 @@
 #include <cmath>
 #include <limits>
 
-#include "digits.h"
-#include "report.h"
+#include "messages.h"
 
 namespace qortimelib {
 namespace {
 
 constexpr double ticksPerSecond = 64;
 
-std::string asText(double value) { return withDigits(value); }
-template <typename T>
-const T& asText(const T& value) {
-    return value;
-}
+/// Debug texts of the second time, in the order of its kinds.
+struct SecondTexts {
+    const char *skipped, *extrapolated, *failed, *found;
+};
+constexpr SecondTexts secondTexts[] = {
+    {},
+    {"  TIME=NULL so skipping GTI STOP calculation",
+     "; extrapolating to get GTI STOP from TIM file",
+     "; TIME assignment failed, setting GTI STOP=NULL",
+     "  TIM lookup okay; interpolated START, STOP = "},
+    {"  TIME=NULL so skipping QMV GTILOST STOP calculation",
+     "; extrapolating to get QMV GTILOST STOP time",
+     "; TIME assignment failed, setting QMV GTILOST STOP=NULL",
+     "  TIM lookup okay; interpolated QMV GTI LOST START, STOP = "},
+    {"  TIME=NULL so skipping QMV TIMETRIG calculation", "; extrapolating to get QMV TIMETRIG",
+     "; TIME assignment failed, setting QMV TIMETRIG=NULL",
+     "  TIM lookup okay; interpolated QMV TIMETRIG = "},
+};
+const SecondTexts& textsOf(Second second) { return secondTexts[static_cast<int>(second)]; }
 
-/// The values one after another, in debug mode only.
-template <typename... Values>
-void logDetail(const Values&... values) {
-    if (qorlog::get_debug()) (logDebug() << ... << asText(values)) << std::endl;
-}
-
-/// NaN for a count that isn't in the file.
-double metrologyOffset(const qormission::vonkstoffset::Offsets& offsets, double localTime) {
+/// NaN for a count that the file doesn't have.
+double offsetAt(const qormission::vonkstoffset::Offsets& offsets, double localTime) {
     constexpr double highest = std::numeric_limits<int>::max();
-    if (!(std::abs(localTime) <= highest)) return NAN;
-    return get_offset(offsets, static_cast<int>(localTime)) - get_period(offsets);
+    return std::abs(localTime) <= highest ? get_offset(offsets, static_cast<int>(localTime)) : NAN;
 }
 
 }  // namespace
 
-RowTimer::FineTime RowTimer::fineTimeOf(const ExtensionKind& kind) {
-    if (kind.optype == "ZRP") return FineTime::ccdWindows;
-    if (kind.optype == "ZRP_NOWIN") return FineTime::ccdFrames;
-    if (kind.isCalorimeter()) return FineTime::boards;
-    return kind.isImager() ? FineTime::oneBoard : FineTime::none;
-}
-
-RowTimer::Delay RowTimer::delayOf(const ExtensionKind& kind) {
-    // Full frames of the CCD camera aren't delayed, though their system has a delay.
-    if (!kind.hasDelay() || kind.optype == "ZRP_NOWIN") return Delay::none;
-    if (kind.isCalorimeter()) return Delay::byBoard;
-    return kind.isSecondUnit() ? Delay::second : Delay::first;
-}
-
-RowTimer::Second RowTimer::secondOf(const ExtensionKind& kind) {
-    if (kind.optype == "GTI") return Second::housekeepingStop;
-    if (kind.isInstrumentGti) return Second::stop;
-    return kind.optype == "QMV_TRIG" ? Second::trigger : Second::none;
-}
-
-RowTimer::RowTimer(const ExtensionKind& kind, Calibration& calibration,
+RowTimer::RowTimer(const TimingRules& rules, Calibration& calibration,
                    qormission::timfile::TimFileData& tim, int interp, Counters& counters)
-    : calibration_(calibration),
-      tim_(tim),
-      interp_(interp),
-      counters_(counters),
-      fineTime_(fineTimeOf(kind)),
-      delay_(delayOf(kind)),
-      second_(secondOf(kind)),
-      isMetrology_(kind.isMetrology()) {}
+    : rules_(rules), calibration_(calibration), tim_(tim), interp_(interp), counters_(counters) {}
 
 void RowTimer::assign(long long number, TimeRow& row) {
     number_ = number;
     row.timeNull = row.startNull = row.stopNull = row.trigTimeNull = 1;
     const std::optional<double> time = assignTime(row);
-    if (!time) return;
+    if (!time) {
+        if (rules_.second != Second::none) logDetail(textsOf(rules_.second).skipped);
+        return;
+    }
     row.time = *time;
     row.timeNull = 0;
-    if (second_ != Second::none) assignSecond(row);
-
-    const double late = delay(row);
-    logDetail("  adjust TIME with delay = ", late);
-    row.time += late;
-    if (isMetrology_) {
-        if (!addOffset(row)) row.timeNull = row.startNull = row.stopNull = 1;
-    } else {
-        row.trigTime += late;
-        addDelayToStartStop(row, late);
-    }
+    if (rules_.second != Second::none) assignSecond(row);
+    if (rules_.isMetrology)
+        addMetrologyOffset(row);
+    else if (rules_.delay != Delay::none)
+        addDelay(row);
     logDetail("  Time calculation finished; final TIME = ", row.time);
 }
 
@@ -92,30 +68,34 @@ std::optional<double> RowTimer::assignTime(TimeRow& row) {
     const std::optional<double> fine = fineTI(row, row.localTime, row.localTimeNull);
     if (!fine) return std::nullopt;
     logDetail("  Fine TI = ", *fine);
-    if (fineTime_ == FineTime::ccdWindows) row.sTime += calibration_.ccd.shift(row.rawy);
+    if (rules_.fineTime == FineTime::ccdWindows) {
+        row.sTime += calibration_.ccd.shift(row.rawy);
+        logDetail("  ZRP windowing mode adjustment: S_TIME, fine-TI = ", row.sTime, ", ", *fine);
+    }
     restartSearchIfBack(row);
     const TimLookup found = lookupTIM(tim_, row.sTime, *fine, interp_, index_, row.procStatus);
     if (found.extrapolated) {
         ++counters_.nextrap;
         logDetail("  *** row ", number_, "; extrapolating to get TIME from TIM file");
     }
-    if (!found.failed) return found.time;
+    if (!found.failed) {
+        logDetail("  TIM lookup okay; interpolated TIME = ", found.time);
+        return found.time;
+    }
     setTimeFailedFlag(row.procStatus);
     logDetail("  row ", number_, "; TIME assignment failed, setting TIME=NULL");
     return std::nullopt;
 }
 
 std::optional<double> RowTimer::fineTI(const TimeRow& row, double localTime, char localTimeNull) {
-    if ((fineTime_ != FineTime::none || isMetrology_) && localTimeNull) {
+    if ((rules_.fineTime != FineTime::none || rules_.isMetrology) && localTimeNull) {
         logRow() << "  row " << number_ << "; LOCAL_TIME is NULL, setting TIME=NULL\n";
         return std::nullopt;
     }
-    switch (fineTime_) {
+    switch (rules_.fineTime) {
         case FineTime::ccdFrames:
-            return calcFineTI_ZRP(row.ti, localTime);
         case FineTime::ccdWindows:
-            return calcFineTI_ZRP(row.ti, localTime) +
-                   ticksPerSecond * calibration_.ccd.shift(row.rawy);
+            return ccdTI(row, localTime);
         case FineTime::oneBoard:
         case FineTime::boards:
             return boardTI(row, localTime);
@@ -124,8 +104,17 @@ std::optional<double> RowTimer::fineTI(const TimeRow& row, double localTime, cha
     }
 }
 
+double RowTimer::ccdTI(const TimeRow& row, double sequenceStart) const {
+    const double fine = calcFineTI_ZRP(row.ti, sequenceStart);
+    logDetail("  ZRP fine-TI from SEQ_START_TIME: ", fine);
+    if (rules_.fineTime == FineTime::ccdFrames) return fine;
+    const double shift = calibration_.ccd.shift(row.rawy);
+    logDetail("  ZRP windowing mode shift: ", shift);
+    return fine + ticksPerSecond * shift;
+}
+
 std::optional<double> RowTimer::boardTI(const TimeRow& row, double localTime) {
-    const size_t board = fineTime_ == FineTime::boards ? row.board : 0;
+    const size_t board = rules_.fineTime == FineTime::boards ? row.board : 0;
     if (board < calibration_.boards.size())
         return calcFineTI_Lookup(number_, static_cast<double>(row.ti), localTime,
                                  calibration_.boards[board], interp_);
@@ -146,54 +135,63 @@ void RowTimer::restartSearchIfBack(TimeRow& row) {
 }
 
 void RowTimer::assignSecond(TimeRow& row) {
-    std::optional<double> second;
-    if (second_ == Second::housekeepingStop) {
-        if (!row.tiStopNull && !row.sTimeStopNull)
-            second = lookupSecond(row.sTimeStop, static_cast<double>(row.tiStop));
-    } else if (const auto fine = fineTI(row, row.localTime2, row.localTime2Null)) {
-        second = lookupSecond(row.sTime, *fine);
-    }
+    const std::optional<double> second = secondTime(row);
     row.start = row.time;
     row.startNull = 0;
     row.stop = row.trigTime = second.value_or(0);
     row.stopNull = row.trigTimeNull = !second;
+    if (!second) return;
+    if (rules_.second == Second::trigger)
+        logDetail(textsOf(rules_.second).found, row.trigTime);
+    else
+        logDetail(textsOf(rules_.second).found, row.start, ", ", row.stop);
+}
+
+std::optional<double> RowTimer::secondTime(const TimeRow& row) {
+    if (rules_.second == Second::housekeepingStop)
+        return row.tiStopNull || row.sTimeStopNull
+                   ? std::nullopt
+                   : lookupSecond(row.sTimeStop, static_cast<double>(row.tiStop));
+    const std::optional<double> fine = fineTI(row, row.localTime2, row.localTime2Null);
+    return fine ? lookupSecond(row.sTime, *fine) : std::nullopt;
 }
 
 std::optional<double> RowTimer::lookupSecond(double roughTime, double reading) {
-    const char* name = second_ == Second::trigger ? "trigger time" : "STOP";
     qormath::IndexType index = index_;
     const TimLookup found = lookupTIM(tim_, roughTime, reading, interp_, index, nullptr);
-    if (found.extrapolated)
-        logDetail("  *** row ", number_, "; extrapolating to get ", name, " from TIM file");
+    if (found.extrapolated) logDetail("  *** row ", number_, textsOf(rules_.second).extrapolated);
     if (!found.failed) return found.time;
-    logDetail("  row ", number_, "; TIME assignment failed, setting ", name, "=NULL");
+    logDetail("  row ", number_, textsOf(rules_.second).failed);
     return std::nullopt;
 }
 
 double RowTimer::delay(const TimeRow& row) const {
-    switch (delay_) {
-        case Delay::first:
-            return calibration_.delay1;
-        case Delay::second:
-            return calibration_.delay2;
-        case Delay::byBoard:
-            return row.board > 1 ? calibration_.delay2 : calibration_.delay1;
-        default:
-            return 0;
-    }
+    const bool isSecond =
+        rules_.delay == Delay::byBoard ? row.board > 1 : rules_.delay == Delay::second;
+    return isSecond ? calibration_.delay2 : calibration_.delay1;
 }
 
-bool RowTimer::addOffset(TimeRow& row) const {
-    const double offset = metrologyOffset(calibration_.offsets, row.localTime);
+void RowTimer::addDelay(TimeRow& row) const {
+    const double late = delay(row);
+    logDetail("  adjust ", rules_.delayed, " with delay = ", late);
+    row.time += late;
+    row.trigTime += late;
+    addDelayToStartStop(row, late);
+}
+
+void RowTimer::addMetrologyOffset(TimeRow& row) const {
+    const double offset = offsetAt(calibration_.offsets, row.localTime);
+    const double period = get_period(calibration_.offsets), late = delay(row);
     if (std::isnan(offset)) {
         logRow() << "  row " << number_ << "; no offset for LOCAL_TIME " << row.localTime
                  << ", setting TIME=NULL\n";
         setTimeFailedFlag(row.procStatus);
-        return false;
+        row.timeNull = row.startNull = row.stopNull = 1;
+        return;
     }
-    logDetail("  adjust VONK TIME with offset-period = ", offset);
-    row.time += offset;
-    return true;
+    logDetail("  adjust VONK TIME with offset-period+delay = ", offset, " - ", period, " + ", late);
+    logDetail("                                            = ", offset - period + late);
+    row.time += offset - period + late;
 }
 
 }  // namespace qortimelib

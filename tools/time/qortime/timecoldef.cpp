@@ -41,7 +41,7 @@ void load(const std::string& filename, ColDefInfo& info) {
 
 void get(const ColDefInfo& info, const std::string& system, ColumnNames& names) {
     const auto found = info.find(system);
-    if (found == info.end()) fail("Invalid system name");
+    if (found == info.end()) fail("Invalid system name: " + system);
     names = found->second;
 }
 

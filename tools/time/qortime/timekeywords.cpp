@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "digits.h"
+#include "messages.h"
 #include "report.h"
 
 namespace qortimelib {
