@@ -12,6 +12,7 @@ Flight::Flight(GENORBFILE* orbit, std::string orbitName,
 }
 
 CalendarTime Flight::missionTimeToMJD(double time) const {
+    if (time < 0) fail("Time " + preciseText(time) + " lies before the epoch of mission time");
     CalendarTime calendar;
     qortime::convertMissionTimeToUTC(time, epoch_, leapSeconds_, calendar.utc);
     qortime::QorMJDTime mjd;
@@ -38,7 +39,7 @@ double Flight::sunElevationAt(double time) const {
 
 TimeSpan Flight::searchSpan(double time) const {
     constexpr double day = 86400;
-    return {std::max(time - day, orbit_->start), std::min(time + day, orbit_->stop)};
+    return {std::max({time - day, orbit_->start, 0.0}), std::min(time + day, orbit_->stop)};
 }
 
 double sunElevation(const AtVect& position, double mjd) {

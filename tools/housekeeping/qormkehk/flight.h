@@ -28,7 +28,8 @@ public:
     AtPolVect earthFixedPosition(double time) const;
     double sunElevationAt(double time) const;  ///< above the Earth's limb; radians
 
-    /// What a search from a time may look at: a day on either side, within the orbit file.
+    /// What a search from a time may look at: a day on either side, within the orbit file and not
+    /// before the epoch.
     TimeSpan searchSpan(double time) const;
 
 private:

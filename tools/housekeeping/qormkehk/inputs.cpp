@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "calibrationparameter.h"
+#include "errortexts.h"
 #include "openfile.h"
 #include "qorgen.h"
 #include "qormission.h"
@@ -53,10 +54,11 @@ void loadTelDef(const Param& par, const std::string& date, Inputs& inputs) {
         "teldeffile", par.teldeffile,
         {.fileType = "zrp teldef", .instrument = "ZRP", .codeName = "TELDEF", .date = date});
     logInfo(2) << "TELDEF file is " << file << std::endl;
+    const ErrorTexts errors;
     TELDEF2* teldef = nullptr;
     readTelDef2(file.c_str(), &teldef);
     inputs.teldef.reset(teldef);
-    if (!teldef) fail("Could not open TelDef file: " + file);
+    if (!teldef) fail("Could not open TelDef file: " + errors.text(file));
     if (teldef->sky_coordsys < 1) fail("no step leads into SKY in the TelDef file " + file);
     logInfo(3) << "TELDEF file opened" << std::endl;
 }
@@ -68,10 +70,11 @@ void openAttitude(const Param& par, Inputs& inputs) {
     // The range is rounded outwards to whole seconds, and the last row may lie bintime behind it.
     const double spacing = par.bintime > 0 ? par.bintime : 0;
     const double margin = par.textend + spacing + 1;
+    const ErrorTexts errors;
     inputs.attitude.reset(openGenAttFile(par.attfile.c_str(), par.attext.c_str(),
                                          par.attcol.c_str(), form == "EULER", 1, 0, margin,
                                          margin));
-    if (!inputs.attitude) fail("Could not open attitude file: " + par.attfile);
+    if (!inputs.attitude) fail("Could not open attitude file: " + errors.text(par.attfile));
     requireTimeNearAttFileRecord(inputs.attitude->file, -1);
     logInfo(2) << "Attitude file opened" << std::endl;
 }
@@ -95,9 +98,10 @@ void openOrbit(const Param& par, Inputs& inputs) {
                        << std::endl;
         columns.push_back(name.c_str());
     }
+    const ErrorTexts errors;
     inputs.orbit.reset(
         openGenOrbFile(par.orbfile.c_str(), par.orbext.c_str(), columns.data(), form, 1));
-    if (!inputs.orbit) fail("Could not open orbit file: " + par.orbfile);
+    if (!inputs.orbit) fail("Could not open orbit file: " + errors.text(par.orbfile));
     logInfo(3) << "Orbit file opened" << std::endl;
 }
 
@@ -202,6 +206,7 @@ void closeInputs(Inputs& inputs) {
     logInfo(3) << "TELDEF data cleared" << std::endl;
     inputs.orbit.reset();
     logInfo(3) << "Orbit file closed" << std::endl;
+    const ErrorTexts errors;
     inputs.attitude.reset();
     logInfo(3) << "Attitude file closed" << std::endl;
 }

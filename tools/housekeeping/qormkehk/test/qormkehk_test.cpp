@@ -8,12 +8,14 @@
 
 #include "alignment.h"
 #include "attitudetable.h"
+#include "calibrationdatabase.h"
 #include "definition.h"
 #include "orbittable.h"
 #include "program.h"
 #include "qorfits.h"
 #include "scratchfolder.h"
 
+using testing::Contains;
 using testing::DoubleNear;
 using testing::Each;
 using testing::ElementsAre;
@@ -77,7 +79,8 @@ protected:
         for (const Cell& time : times) table.row({time});
         writeFits(folder / "events.fits", {table});
     }
-    ProgramResult run(std::vector<std::string> more = {}) const {
+    ProgramResult run(std::vector<std::string> more = {},
+                      const std::map<std::string, std::string>& environment = {}) const {
         std::vector<std::string> arguments{"attfile=attitude.fits",
                                            "orbfile=orbit.fits",
                                            "outfile=out.fits",
@@ -91,7 +94,7 @@ protected:
                                            "optaxis=800.5,800.5,900.5,800.5,800.5,900.5,0,0",
                                            "clobber=yes"};
         arguments.insert(arguments.end(), more.begin(), more.end());
-        return runProgram("qormkehk", folder.path(), arguments);
+        return runProgram("qormkehk", folder.path(), arguments, environment);
     }
     std::vector<double> column(const std::string& name) const {
         return readColumn(folder / "out.fits", "EHK", name);
@@ -204,6 +207,18 @@ TEST_F(QormkehkTest, LiesWhereTheOrbitAndTheSunSay) {
     }
 }
 
+TEST_F(QormkehkTest, KnowsNoCutOffAtThePoles) {
+    const CircularOrbit polar{.inclination = 90};
+    writeFits(folder / "orbit.fits", {orbitTable(polar, start - 600, start + 6600, 60)});
+    writeAttitude({{start, {80, 20}}, {start + 6000, {80, 20}}});
+    ASSERT_EQ(run().status, 0);
+    // There the field lines reach too far out to be followed.
+    const std::vector<double> rigidity = column("CORTIME"), latitude = column("SAT_LAT");
+    EXPECT_THAT(rigidity, Contains(0));
+    for (size_t i = 0; i < rigidity.size(); ++i)
+        EXPECT_LT(rigidity[i], std::abs(latitude[i]) > 80 ? 0.5 : 17) << latitude[i];
+}
+
 TEST_F(QormkehkTest, TellsWhenTheSatellitePassesARegion) {
     writeAttitude({{start, {80, 20}}, {start + 6000, {80, 20}}});
     ASSERT_EQ(run({"bintime=30"}).status, 0);
@@ -225,6 +240,15 @@ TEST_F(QormkehkTest, TellsWhenTheSatellitePassesARegion) {
     EXPECT_GT(std::accumulate(inside.begin(), inside.end(), 0.0), 10);
 }
 
+TEST_F(QormkehkTest, LooksNoFurtherBackThanTheEpoch) {
+    writeAttitude({{0, {80, 20}}, {600, {80, 20}}});
+    writeFits(folder / "orbit.fits", {orbitTable(orbit, -600, 1200, 60)});
+    const ProgramResult result = run({"bintime=300"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(column("T_SAA_QMV"), ElementsAre(0, 300, 600));
+    EXPECT_THAT(run({"textend=100"}).err, HasSubstr("lies before the epoch of mission time"));
+}
+
 TEST_F(QormkehkTest, TakesTheTimesOfAReferenceFile) {
     writeReference({start + 5.25, start + 400, start + 100});
     const ProgramResult result = run({"reference=events.fits", "bintime=0"});
@@ -232,6 +256,36 @@ TEST_F(QormkehkTest, TakesTheTimesOfAReferenceFile) {
     EXPECT_THAT(column("TIME"), ElementsAre(start + 5.25, start + 400, start + 100));
     EXPECT_THAT(result.out, HasSubstr("at row 2 is earlier than time in previous row"));
     EXPECT_EQ(std::stod(key("TSTOP")), start + 100);
+}
+
+TEST_F(QormkehkTest, ReadsEveryFormOfAttitudeAndOrbit) {
+    ASSERT_EQ(run().status, 0);
+    const std::vector<double> longitude = column("SAT_LON"), ra = column("RA");
+    for (const std::vector<std::string>& forms :
+         {std::vector<std::string>{"attcol=EULER", "attform=Euler", "orbcol=X,Y,Z",
+                                   "orbform=Components"},
+          {"orbcol=A,E,I,AN,AP,MA", "orbform=keplerian"}}) {
+        ASSERT_EQ(run(forms).status, 0);
+        EXPECT_THAT(column("SAT_LON"), Pointwise(DoubleNear(1e-4), longitude));
+        EXPECT_THAT(column("RA"), Pointwise(DoubleNear(1e-9), ra));
+    }
+}
+
+TEST_F(QormkehkTest, FindsItsCalibrationFiles) {
+    std::filesystem::copy_file(REFDATA_FOLDER "/leapsec.fits", folder / "leapsec.fits");
+    const auto database = writeCalibrationDatabase(
+        folder.path(), {{"leapsec.fits", "GEN", "INS", "LEAPSECS"},
+                        {"cor2.fits", "GEN", "INS", "RIGIDITY", 0, "2004-01-01"},
+                        {"cor3.fits", "GEN", "INS", "RIGIDITY", 0, "2016-01-01"},
+                        {"saa.fits", "QORVAN", "GEN", "SAA"},
+                        {"zrp.teldef", "QORVAN", "ZRP", "TELDEF", 0}});
+    const ProgramResult result = run({"leapsecfile=QUIRN", "cor2file=QUIRN", "cor3file=QUIRN",
+                                      "saafile=QUIRN", "teldeffile=QUIRN"},
+                                     database);
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(column("COR2"), Each(DoubleNear(5, 1e-5)));
+    EXPECT_THAT(column("COR3"), Each(DoubleNear(7, 1e-5)));
+    EXPECT_THAT(key("TELDEF"), HasSubstr("zrp.teldef"));
 }
 
 TEST_F(QormkehkTest, LeavesNoOutputAfterAnError) {
@@ -248,7 +302,7 @@ TEST_F(QormkehkTest, LeavesNoOutputAfterAnError) {
         {{"saafile=orbit.fits"}, "SAA_VERTICES"},
         {{"teldeffile=saa.fits"}, "Could not open TelDef file"},
         {{"attform=QUATERNION"}, "Invalid attitude format specified"},
-        {{"attcol=MISSING"}, "Could not open attitude file"},
+        {{"attcol=MISSING"}, "Could not open attitude file: there is no column MISSING"},
         {{"orbform=ROUND"}, "Invalid orbit format specified"},
         {{"orbform=components", "orbcol=X,,Y"}, "orbcol must name 3 columns"},
         {{"orbext=MISSING"}, "Could not open orbit file"},
