@@ -1,0 +1,33 @@
+#include "definitions.h"
+
+#include <strings.h>
+
+#include "calibrationparameter.h"
+#include "report.h"
+
+namespace opticalbench {
+
+std::string resolveDefinition(const std::string& parameter, const std::string& value,
+                              const std::string& instrument) {
+    return resolveParameter(parameter, value,
+                            {.fileType = "TelDef", .instrument = instrument, .codeName = "TELDEF"});
+}
+
+CoordinateDefinition readCoordinateDefinition(const std::string& file,
+                                              const std::string& shownName) {
+    TELDEF2* definition = nullptr;
+    if (readTelDef2(file.c_str(), &definition) != 0)
+        fail("Cannot read JVD TelDef file " + shownName + ".");
+    CoordinateDefinition result(definition);
+    if (qorlog::get_debug()) printTelDef2(definition, stderr);
+    return result;
+}
+
+void noteOtherInstrument(const std::string& instrument, const std::string& expected,
+                         const std::string& place) {
+    if (strcasecmp(instrument.c_str(), expected.c_str()) == 0) return;
+    logInfo(2) << "INSTRUME = '" << instrument << "' in " << place
+               << ", but this file was expected to have data from " << expected << "." << std::endl;
+}
+
+}  // namespace opticalbench

@@ -1,0 +1,53 @@
+#include "parameters.h"
+
+#include "qorapp.h"
+#include "qorgen.h"
+#include "report.h"
+
+namespace vonk2det {
+
+namespace {
+
+std::string imagerUnit() {
+    std::string unit = qorgen::strtoupper(qorapp::getParString("instrume"));
+    if (unit == "1" || unit == "2") unit = "JVD" + unit;
+    if (unit != "JVD1" && unit != "JVD2")
+        fail("Parameter instrume must specify either JVD1 or JVD2.");
+    return unit;
+}
+
+std::string fileName(const std::string& parameter) {
+    const std::string value = qorapp::getParString(parameter);
+    const size_t bracket = value.find('[');
+    if (bracket != value.npos)
+        logInfo(2) << "Explicit HDU numbers and extended filename syntax ignored (" << parameter
+                   << ")." << std::endl;
+    return value.substr(0, bracket);
+}
+
+}  // namespace
+
+bool Params::usevonk1() const { return qorgen::strtoupper(infile1name) != "NONE"; }
+bool Params::usevonk2() const { return qorgen::strtoupper(infile2name) != "NONE"; }
+
+Params getPar() {
+    logOut() << "Started vonk2det." << std::endl;
+    Params par;
+    par.instrume = imagerUnit();
+    par.jvdunit = par.instrume == "JVD1" ? 1 : 2;
+    par.vonk1teldef = qorapp::getParString("vonk1teldef");
+    par.vonk2teldef = qorapp::getParString("vonk2teldef");
+    par.jvdteldef = qorapp::getParString("jvdteldef");
+    par.infile1name = fileName("infile1");
+    par.infile2name = fileName("infile2");
+    if (!par.usevonk1() && !par.usevonk2())
+        fail("At least one of the VONK1 and VONK2 data files must be specified.");
+    par.outfilename = fileName("outfile");
+    par.inext = qorapp::getParString("inext");
+    par.outext = qorapp::getParString("outext");
+    par.flipfactor = qorapp::getParBool("flipsign") ? -1 : 1;
+    par.startsys = qorgen::strtoupper(qorapp::getParString("startsys"));
+    return par;
+}
+
+}  // namespace vonk2det
