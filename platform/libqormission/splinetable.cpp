@@ -1,30 +1,11 @@
 #include <stdexcept>
 
+#include "calibrationtable.h"
 #include "openfile.h"
 #include "spline.h"
 
 namespace {
 using qormission::spline::SplineSet;
-
-bool hasValue(qorfits::FilePtr file, const char* key, const std::string& value) {
-    return qorfits::keywordExists(file, key) && qorfits::getKeyValStr(file, key) == value;
-}
-
-/// A table that doesn't name its instrument or detector serves all.
-bool serves(qorfits::FilePtr file, const char* key, const std::string& value) {
-    return !qorfits::keywordExists(file, key) || hasValue(file, key, value);
-}
-
-void moveToTable(qorfits::FilePtr file, const std::string& extension, const std::string& instrument,
-                 const std::string& detector) {
-    for (bool found = qorfits::firstHDU(file, qorfits::binaryTable); found;
-         found = qorfits::nextHDU(file, qorfits::binaryTable))
-        if (hasValue(file, "EXTNAME", extension) && serves(file, "INSTRUME", instrument) &&
-            serves(file, "DETNAM", detector))
-            return;
-    throw std::runtime_error(qorfits::fileName(file) + " has no table " + extension + " for " +
-                             instrument + " " + detector);
-}
 
 /// False unless the interval goes on where the function ends so far.
 bool append(SplineSet& function, double low, double high, const std::array<double, 4>& coef) {
@@ -40,7 +21,7 @@ void qormission::spline::load(const std::string& fileName, const std::string& ex
                               const std::string& keyColumn, const std::string& instrument,
                               const std::string& detector, SplineSetMap& functions) {
     const OpenFile file(fileName);
-    moveToTable(file, extension, instrument, detector);
+    qormission::moveToTable(file, extension, {{"INSTRUME", instrument}, {"DETNAM", detector}});
 
     int key = 0;
     double low = 0, high = 0;

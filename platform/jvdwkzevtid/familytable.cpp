@@ -1,0 +1,17 @@
+#include "familytable.h"
+
+#include <stdexcept>
+
+FamilyTable::FamilyTable(const std::string& name, const std::string& family) : OpenFile(name) {
+    const qorfits::FilePtr file = *this;
+    if (qorfits::isPrimary(file) && !qorfits::firstHDU(file, qorfits::binaryTable))
+        throw std::runtime_error(name + " has no table");
+    const std::string instrument = qorfits::getKeyValStr(file, "INSTRUME");
+    if (instrument != family)
+        throw std::runtime_error(name + " is for INSTRUME " + instrument + ", not " + family);
+    if (qorfits::numRows(file) == 0) throw std::runtime_error(name + ": the table has no rows");
+}
+
+std::string keywordName(const std::string& stem, int number) {
+    return stem + "0" + std::to_string(number);
+}
