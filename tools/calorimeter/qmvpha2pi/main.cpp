@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "outputcolumns.h"
 #include "outputs.h"
 #include "pulsecalibrator.h"
 #include "qorapp.h"
@@ -60,15 +61,6 @@ long long findChannelLimits(const Par& par, qorfits::FilePtr events, Calibration
     logInfo(2) << "  TLMAX: " << calibration.highestChannel << std::endl;
     logInfo(2) << "  TNULL: " << null << std::endl;
     return null;
-}
-
-/// Returns false for a column that is already there.
-bool addColumn(qorfits::FilePtr events, const std::string& column, const char* format,
-               const char* description) {
-    if (qorfits::haveColumn(events, column)) return false;
-    qorfits::insertColAfter(events, column, format, "");
-    qorfits::setColumnDescription(events, column, description);
-    return true;
 }
 
 void addExtendedColumns(const Par& par, long long nullChannel, qorfits::FilePtr events) {
