@@ -1,0 +1,207 @@
+/// Ties the calorimeter's secondary pulses to the primary pulses that they follow, and grades
+/// events anew on request.
+
+#include "deltatimes.h"
+#include "groupfinder.h"
+#include "outputcolumns.h"
+#include "outputs.h"
+#include "qorapp.h"
+#include "qorgen.h"
+#include "regrader.h"
+#include "screening.h"
+#include "toolrun.h"
+
+using namespace qmvsecid;
+
+namespace {
+
+void checkDetector(qorfits::FilePtr events) {
+    for (const auto& [key, expected] : {std::pair("INSTRUME", "QMV"), {"DETNAM", "PIXEL"}})
+        if (const std::string value = qorfits::getKeyValStr(events, key); value != expected)
+            fail(std::string(key) + " keyword in input file should be " + expected + ", not " +
+                 value);
+}
+
+void createColumns(qorfits::FilePtr events) {
+    constexpr long long null = -9999;
+    addColumn(events, "INDEX", "J", "qmvsecid");
+    for (const char* column : {"GROUPS", "SEQ"}) {
+        if (addColumn(events, column, "J", "qmvsecid")) qorfits::setTNull(events, column, null);
+        requireNullValue(events, column);
+    }
+}
+
+void settleIntervals(const Par& par, qorfits::FilePtr events, GradeIntervals& intervals) {
+    constexpr double millisecond = 0.001;
+    DeltaTimeFile file("time interval QUIRN file names must be consistent");
+    const auto read = [&](const std::string& text, const char* parameter, double& interval) {
+        const std::optional<double> number = file.numberIn(text);
+        if (!number) return;
+        interval = *number * millisecond;
+        if (!(interval > 0)) fail(std::string(parameter) + " parameter must be greater than zero");
+    };
+    read(par.dtmidhigh, "dtmidhigh", intervals.midHigh);
+    if (par.regrade) {
+        read(par.dtprimary, "dtprimary", intervals.primary);
+        read(par.dtlowmid, "dtlowmid", intervals.lowMid);
+    }
+    if (!file.isNamed()) return;
+    const auto loaded = file.load(qorfits::getKeyValStr(events, "DATE-OBS"),
+                                  qorfits::getKeyValDbl(events, "TSTART"));
+    protectFiles({file.name()}, {par.outfile});
+    if (intervals.midHigh < 0) intervals.midHigh = loaded.midHigh;
+    if (par.regrade && intervals.primary < 0) intervals.primary = loaded.primary;
+    if (par.regrade && intervals.lowMid < 0) intervals.lowMid = loaded.lowMid;
+}
+
+void logIntervals(const Par& par, const GradeIntervals& intervals) {
+    logInfo(2) << "Delta time values used: " << std::endl;
+    if (par.regrade) {
+        logInfo(2) << "  dtprimary: " << intervals.primary << std::endl;
+        logInfo(2) << "  dtlowmid:  " << intervals.lowMid << std::endl;
+    } else {
+        logInfo(2) << "  dtprimary: not used" << std::endl;
+        logInfo(2) << "  dtlowmid:  not used" << std::endl;
+    }
+    logInfo(2) << "  dtmidhigh: " << intervals.midHigh << std::endl;
+}
+
+void initialize(const Par& par, qorfits::FilePtr& events, GradeIntervals& intervals) {
+    protectFiles({par.dtmidhigh, par.dtprimary, par.dtlowmid}, {par.outfile});
+    qorfits::clone(par.infile, par.outfile, &events, true);
+    if (qorfits::isPrimary(events)) qorfits::move(events, "EVENTS");
+    qormission::checkEmptyTable(events, par.infile);
+    checkDetector(events);
+    createColumns(events);
+    settleIntervals(par, events, intervals);
+    logIntervals(par, intervals);
+    if (!(intervals.lowMid < intervals.midHigh)) fail("dtlowmid must be smaller than dtmidhigh");
+    qorapp::writeParametersToLog();
+}
+
+void createGradeColumn(const Par& par, qorfits::FilePtr events) {
+    logInfo(2) << "Regrading events - output column: " << par.itypecol << std::endl;
+    // Names of columns don't mind the case of letters.
+    if (qorgen::strtoupper(par.itypecol) == "ITYPE")
+        fail(
+            "Not allowed to overwrite the ITYPE column when regrading, set itypecol to another "
+            "value");
+    if (addColumn(events, par.itypecol, "B", "qmvsecid"))
+        logInfo(2) << "Adding column, " << par.itypecol << ", for storing new grades" << std::endl;
+}
+
+void logGrades(const Screening& screening, const std::array<long long, 5>& grades,
+               long long changes) {
+    logInfo(2) << "Results of regrading: " << std::endl;
+    screening.logCounts();
+    const auto line = [](const std::string& label, long long count) {
+        logInfo(2) << label << count << std::endl;
+    };
+    long long regraded = 0;
+    for (const long long count : grades) regraded += count;
+    line("  Number being regraded:                       ", regraded);
+    const char* names[] = {"Hp", "Mp", "Ms", "Lp", "Ls"};
+    for (size_t grade = 0; grade < grades.size(); ++grade)
+        line(std::string("  Number of ") + names[grade] +
+                 " events (ITYPE = " + std::to_string(grade) + "):             ",
+             grades[grade]);
+    line("  Number of events where grade changed:        ", changes);
+}
+
+/// Fills the grade column. A row first gets its old grade; the new one is known when the pixel's
+/// next event comes.
+void regrade(const Par& par, qorfits::FilePtr events, const GradeIntervals& intervals) {
+    createGradeColumn(par, events);
+    Event event;
+    int grade = 0;
+    qorfits::Router router(events);
+    event.connect(par, "ITYPE", router);
+    router.connectScalar(qorfits::writeOnly, par.itypecol, grade);
+    Screening screening(par, Screening::regrading);
+    Regrader regrader(intervals);
+    std::array<long long, 5> grades{};
+    long long changes = 0;
+    for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
+        qorfits::readRow(events);
+        grade = event.grade;
+        qorfits::writeRow(events);
+        const long long row = qorfits::currentRow(events);
+        if (const char* objection = screening.objectTo(event)) {
+            logRow() << "Row " << row << ": " << objection << '\n';
+            continue;
+        }
+        const auto change = regrader.add(row, event.time, event.pixel, event.grade);
+        if (!change) continue;
+        ++grades[change->after];
+        if (change->after == change->before) continue;
+        ++changes;
+        logRow() << "Row " << change->row << ": ITYPE change; original, new = " << change->before
+                 << ", " << change->after << '\n';
+        grade = change->after;
+        qorfits::gotoRow(events, change->row);
+        qorfits::writeRow(events);
+        qorfits::gotoRow(events, row);
+    }
+    logGrades(screening, grades, changes);
+}
+
+/// What the tool says of an event.
+struct Membership {
+    long long index = 0, group = 0, sequence = 0;
+    char groupNull = 0, sequenceNull = 0;
+
+    void connect(qorfits::Router& row) {
+        row.connectScalar(qorfits::writeOnly, "INDEX", index);
+        row.connectScalar(qorfits::writeOnly, "GROUPS", group, &groupNull);
+        row.connectScalar(qorfits::writeOnly, "SEQ", sequence, &sequenceNull);
+    }
+};
+
+void assignGroups(const Par& par, qorfits::FilePtr events, const GradeIntervals& intervals) {
+    Event event;
+    Membership membership;
+    qorfits::Router router(events);
+    event.connect(par, par.itypecol, router);
+    membership.connect(router);
+    logInfo(2) << "Assigning secondaries" << std::endl;
+    Screening screening(par, Screening::grouping);
+    const auto write = [&](long long row, long long group, int sequence) {
+        membership = {row, group, sequence, 0, sequence == 0};
+        qorfits::gotoRow(events, row);
+        qorfits::writeRow(events);
+    };
+    GroupFinder finder(intervals.primary + par.tol, intervals.midHigh + par.tol, write);
+    for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
+        qorfits::readRow(events);
+        const long long row = qorfits::currentRow(events);
+        if (const char* objection = screening.objectTo(event)) {
+            if (qorlog::get_debug()) logDebug() << "Row " << row << ": " << objection << std::endl;
+            membership = {row, 0, 0, 1, 1};
+            qorfits::writeRow(events);
+            continue;
+        }
+        finder.add(row, event.time, event.pixel, event.grade);
+        qorfits::gotoRow(events, row);
+    }
+    finder.finish();
+    logInfo(2) << "Results of secondary assignment: " << std::endl;
+    screening.logCounts();
+    finder.logCounts();
+}
+
+void doWork(const Par& par, qorfits::FilePtr events, const GradeIntervals& intervals) {
+    if (par.regrade) regrade(par, events, intervals);
+    assignGroups(par, events, intervals);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Par par;
+    qorfits::FilePtr events = nullptr;
+    GradeIntervals intervals;
+    return runTool(
+        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
+        [&] { initialize(par, events, intervals); }, [&] { doWork(par, events, intervals); },
+        [&] { qorfits::close(events); }, {.parameterList = RunDifferences::ParameterList::never});
+}

@@ -1,0 +1,66 @@
+#include "screening.h"
+
+#include "report.h"
+
+void qmvsecid::Event::connect(const Par& par, const std::string& gradeColumn,
+                              qorfits::Router& row) {
+    using qorfits::readOnly;
+    row.connectScalar(readOnly, "PIXEL", pixel);
+    row.connectScalar(readOnly, gradeColumn, grade);
+    row.connectScalar(readOnly, "TIME", time, &timeNull);
+    row.connectScalar(readOnly, "RISE_TIME", riseTime);
+    long long procStatusBits = procstatus::bitCount, statusBits = qorqmv::statusBits;
+    row.connectBit(readOnly, "PROC_STATUS", procStatus, procStatusBits);
+    if (par.needsStatus()) row.connectBit(readOnly, "STATUS", status, statusBits);
+}
+
+qmvsecid::Screening::Reason qmvsecid::Screening::findReason(const Event& event) const {
+    constexpr int lastGrade = 4, longestRiseTime = 127;
+    if (!procstatus::processRow(event.procStatus)) return badStatus;
+    if (event.timeNull) return nullTime;
+    if (event.grade < 0 || event.grade > lastGrade) return notAPulse;
+    if (par_.ckrisetime && event.riseTime > longestRiseTime) return longRiseTime;
+    if (par_.ckctrec && qorqmv::has_status_recoil_crosstalk(event.status)) return recoil;
+    if (par_.ckctel && qorqmv::has_status_electrical_crosstalk_residual(event.status))
+        return electrical;
+    if (par_.ckant && qorqmv::has_status_antico(event.status)) return antico;
+    if (event.pixel < 0 || event.pixel >= qorqmv::pixelCount) return noPixel;
+    return none;
+}
+
+const char* qmvsecid::Screening::objectTo(const Event& event) {
+    static constexpr const char* texts[reasons + 1] = {
+        "skipping event with bad PROC_STATUS",
+        "skipping event with TIME=NULL",
+        "skipping baseline, lost, or rejected event",
+        "skipping event with RISE_TIME > 127",
+        "skipping event flagged as recoil cross-talk",
+        "skipping event flagged as residual electrical cross-talk",
+        "skipping event flagged with antico coincidence",
+        "skipping event without a valid PIXEL",
+        nullptr};
+    ++read_;
+    const Reason reason = findReason(event);
+    ++counts_[reason];
+    if (pass_ == grouping && reason == notAPulse) return "skipping baseline/lost/rejected event";
+    if (pass_ == grouping && reason == antico) return "skipping event flagged as antico";
+    return texts[reason];
+}
+
+void qmvsecid::Screening::logCounts() const {
+    const auto line = [](const char* label, long long count) {
+        logInfo(2) << label << count << std::endl;
+    };
+    line("  Number of events read:                       ", read_);
+    line("  Number with bad PROC_STATUS:                 ", counts_[badStatus]);
+    line("  Number with TIME=NULL:                       ", counts_[nullTime]);
+    line("  Number of baseline/lost/rejected:            ", counts_[notAPulse]);
+    line(pass_ == regrading ? "  Number with RISE_TIME > 127:                 "
+                            : "  Number of RISE_TIME > 127:                   ",
+         counts_[longRiseTime]);
+    line("  Number with recoil cross-talk:               ", counts_[recoil]);
+    line("  Number with residual electrical cross-talk:  ", counts_[electrical]);
+    line("  Number with antico coincidence:              ", counts_[antico]);
+    if (counts_[noPixel] > 0)
+        line("  Number without a valid PIXEL:                ", counts_[noPixel]);
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <array>
+#include <string>
+
+#include "parameters.h"
+#include "qormission.h"
+#include "qorqmv.h"
+
+namespace qmvsecid {
+
+/// What the tool reads of an event.
+struct Event {
+    double time = 0;
+    char timeNull = 0;
+    int pixel = 0, grade = 0, riseTime = 0;
+    char status[qorqmv::statusBits] = {}, procStatus[procstatus::bitCount] = {};
+
+    void connect(const Par& par, const std::string& gradeColumn, qorfits::Router& row);
+};
+
+/// Tells which events of a pass to leave out, and counts them.
+class Screening {
+public:
+    enum Pass { regrading, grouping };
+
+    Screening(const Par& par, Pass pass) : par_(par), pass_(pass) {}
+
+    /// What is wrong with an event, as in "skipping event with TIME=NULL"; null for a good one.
+    const char* objectTo(const Event& event);
+    void logCounts() const;
+
+private:
+    enum Reason {
+        badStatus,
+        nullTime,
+        notAPulse,
+        longRiseTime,
+        recoil,
+        electrical,
+        antico,
+        noPixel,
+        reasons,
+        none = reasons
+    };
+    Reason findReason(const Event& event) const;
+
+    const Par& par_;
+    Pass pass_;
+    long long read_ = 0;
+    std::array<long long, reasons + 1> counts_{};
+};
+
+}  // namespace qmvsecid
