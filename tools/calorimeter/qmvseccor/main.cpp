@@ -1,0 +1,218 @@
+/// Corrects the pulse heights of the calorimeter's secondary events for the tails of the pulses
+/// that came shortly before them.
+
+#include "outputcolumns.h"
+#include "outputs.h"
+#include "pulsechain.h"
+#include "qorapp.h"
+#include "qorgen.h"
+#include "qormission.h"
+#include "toolrun.h"
+#include "vuq.h"
+
+using namespace qmvseccor;
+
+namespace {
+
+struct Params {
+    std::string infile, outfile, pulsefile, itypecol, phaout;
+};
+
+Params getPar() {
+    using qorapp::getParString;
+    // The braces make the parameters be asked for in this order.
+    const Params par{getParString("infile"), getParString("outfile"), getParString("pulsefile"),
+                     getParString("itypecol"), getParString("phaout")};
+    // Names of columns don't mind the case of letters.
+    if (qorgen::strtoupper(par.phaout) == "PHA") fail("phaout parameter cannot be PHA");
+    return par;
+}
+
+void checkInput(qorfits::FilePtr events) {
+    for (const auto& [key, expected] : {std::pair("INSTRUME", "QMV"), {"DETNAM", "PIXEL"}})
+        if (qorgen::strtoupper(qorfits::getKeyValStr(events, key)) != expected)
+            fail(std::string("input file must have ") + key + "=" + expected);
+    if (!qorfits::haveColumn(events, "GROUPS")) fail("GROUPS column not found; run qmvsecid");
+}
+
+void createOutputColumn(const std::string& column, qorfits::FilePtr events) {
+    long long null = 0, lowest = 0, highest = 0;
+    if (!qorfits::columnNull(events, "PHA", null)) fail("PHA column needs to have TNULL defined");
+    if (!qorfits::columnRange(events, "PHA", lowest, highest))
+        fail("PHA column needs to have TLMIN/TLMAX defined");
+    if (addColumn(events, column, "J", "qmvseccor")) {
+        qorfits::setTNull(events, column, null);
+        qorfits::setTLmin(events, column, lowest);
+        qorfits::setTLmax(events, column, highest);
+    }
+    requireNullValue(events, column);
+}
+
+void initialize(Params& par, qorfits::FilePtr& events, AllPulseInfo& pulses) {
+    protectFiles({par.pulsefile}, {par.outfile});
+    qorfits::clone(par.infile, par.outfile, &events, true);
+    if (qorfits::isPrimary(events)) qorfits::move(events, "EVENTS");
+    qormission::checkEmptyTable(events, par.infile);
+    checkInput(events);
+    // The tails depend on the threshold from which on pulses are told apart.
+    const std::string expression =
+        par.pulsefile == "QUIRN" ? "DEVPTHRE.EQ." + qorfits::getKeyValStr(events, "DEVPTHRE") : "";
+    createOutputColumn(par.phaout, events);
+    par.pulsefile = qormission::quirn::resolve(
+        par.pulsefile, "QMV Secondary Pulse Amplitudes", qorfits::getKeyValStr(events, "INSTRUME"),
+        "-", "SECPULSE", qorfits::getKeyValStr(events, "DATE-OBS"), expression,
+        qormission::getTELESCOPString());
+    protectFiles({par.pulsefile}, {par.outfile});
+    vuq_trad_set_string("pulsefile", par.pulsefile.c_str());
+    loadPulseFile(par.pulsefile, pulses);
+    qorapp::writeParametersToLog();
+}
+
+/// A row of the event table.
+struct Event {
+    int pixel = 0, grade = 0, pha = 0, correctedPha = 0;
+    double time = 0;
+    long long group = 0;
+    char timeNull = 0, phaNull = 0, correctedPhaNull = 0, procStatus[procstatus::bitCount] = {};
+
+    void connect(const Params& par, qorfits::Router& row) {
+        using qorfits::readOnly;
+        row.connectScalar(readOnly, "PIXEL", pixel);
+        row.connectScalar(readOnly, par.itypecol, grade);
+        row.connectScalar(readOnly, "TIME", time, &timeNull);
+        row.connectScalar(readOnly, "PHA", pha, &phaNull);
+        row.connectScalar(qorfits::writeOnly, par.phaout, correctedPha, &correctedPhaNull);
+        row.connectScalar(readOnly, "GROUPS", group);
+        long long statusBits = procstatus::bitCount;
+        row.connectBit(readOnly, "PROC_STATUS", procStatus, statusBits);
+    }
+};
+
+enum Counter {
+    read,
+    badStatus,
+    nullTime,
+    notAPulse,
+    nullPha,
+    primaries,
+    secondaries,
+    midSecondaries,
+    lowSecondaries,
+    orphans,
+    midOrphans,
+    lowOrphans,
+    corrected,
+    nullOutput,
+    farPairs,
+    counters
+};
+using Counts = std::array<long long, counters>;
+
+void logCounts(const Counts& counts) {
+    constexpr const char* labels[counters] = {"Number of events read:",
+                                              "Number skipped b/c bad PROC_STATUS:",
+                                              "Number skipped b/c TIME=NULL:",
+                                              "Number skipped b/c baseline/lost/rejected:",
+                                              "Number skipped b/c PHA=NULL:",
+                                              "Number of primaries:",
+                                              "Number of secondaries:",
+                                              "Number of mid-res secondaries (ITYPE=2):",
+                                              "Number of low-res secondaries (ITYPE=4):",
+                                              "Number of orphans (no correction):",
+                                              "Number of mid-res orphans:",
+                                              "Number of low-res orphans:",
+                                              "Number of corrections made:",
+                                              "Number of output PHA=NULL b/c out-of-range:",
+                                              "Number skipped b/c delta-time out-of-range:"};
+    constexpr size_t width = 47;
+    logInfo(2) << "Results of secondary assignment: " << std::endl;
+    for (int i = 0; i < counters; ++i) {
+        std::string label = std::string("  ") + labels[i];
+        label.resize(width, ' ');
+        logInfo(2) << label << counts[i] << std::endl;
+    }
+}
+
+/// Says why an event keeps its pulse height; null if it may need a correction.
+const char* findObjection(const Event& event, Counts& counts) {
+    enum { lastGrade = 4 };
+    const auto object = [&](Counter counter, const char* text) {
+        ++counts[counter];
+        return text;
+    };
+    if (!procstatus::processRow(event.procStatus))
+        return object(badStatus, ": skipping event with bad PROC_STATUS");
+    if (event.timeNull) return object(nullTime, ": skipping event with TIME=NULL");
+    if (event.grade > lastGrade)
+        return object(notAPulse, ": skipping baseline/lost/rejected event");
+    if (event.phaNull) return object(nullPha, ": skipping event with PHA=NULL");
+    if (event.pixel < 0 || event.pixel >= qorqmv::pixelCount)
+        return ": skipping event without a valid PIXEL";
+    return nullptr;
+}
+
+/// Corrects an event by those before it on its pixel, and adds it to them.
+void correctEvent(long long row, Event& event, PulseChain& chain, Counts& counts) {
+    enum { highPrimary, midPrimary, midSecondary, lowPrimary, lowSecondary };
+    const int grade = event.grade;
+    Pulse pulse{row, event.time, event.pha};
+    if (grade == highPrimary || grade == midPrimary || grade == lowPrimary) {
+        ++counts[primaries];
+        chain.clear();
+        // Nothing follows a high resolution pulse closely enough.
+        if (grade != highPrimary) chain.add(pulse);
+        return;
+    }
+    const bool isOrphan = chain.isEmpty() || event.group < 1;
+    const bool isMid = grade == midSecondary, isLow = grade == lowSecondary;
+    ++counts[secondaries];
+    counts[midSecondaries] += isMid;
+    counts[lowSecondaries] += isLow;
+    counts[orphans] += isOrphan;
+    counts[midOrphans] += isOrphan && isMid;
+    counts[lowOrphans] += isOrphan && isLow;
+    if (isOrphan) return;
+    if (isMid) {
+        ++counts[corrected];
+        pulse.pha = chain.correct(pulse, counts[farPairs]);
+        counts[nullOutput] += !pulse.pha;
+        event.correctedPhaNull = !pulse.pha;
+        event.correctedPha = pulse.pha.value_or(0);
+    }
+    chain.add(pulse);
+}
+
+void doWork(const Params& par, qorfits::FilePtr events, const AllPulseInfo& pulses) {
+    Event event;
+    qorfits::Router router(events);
+    event.connect(par, router);
+    std::vector<PulseChain> chains;
+    for (int pixel = 0; pixel < qorqmv::pixelCount; ++pixel)
+        chains.emplace_back(pixel, pulses[pixel]);
+    Counts counts{};
+    for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
+        qorfits::readRow(events);
+        const long long row = ++counts[read];
+        event.correctedPha = event.pha;
+        event.correctedPhaNull = event.phaNull;
+        if (const char* objection = findObjection(event, counts)) {
+            if (qorlog::get_debug()) logDebug() << "Row " << row << objection << std::endl;
+        } else {
+            correctEvent(row, event, chains[event.pixel], counts);
+        }
+        qorfits::writeRow(events);
+    }
+    logCounts(counts);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Params par;
+    qorfits::FilePtr events = nullptr;
+    AllPulseInfo pulses;
+    return runTool(
+        argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { par = getPar(); },
+        [&] { initialize(par, events, pulses); }, [&] { doWork(par, events, pulses); },
+        [&] { qorfits::close(events); }, {.parameterList = RunDifferences::ParameterList::never});
+}
