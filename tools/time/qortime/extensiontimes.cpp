@@ -44,11 +44,6 @@ qortime::QorDateTime readEpoch(qorfits::FilePtr table,
 
 void convertToUtc(TimeRow& row, const qortime::QorDateTime& epoch,
                   qortime::leapsec::LeapSecTable& leapSeconds) {
-    row.utcNull = row.timeNull;
-    if (row.utcNull) {
-        logDetail("  TIME=NULL; setting YYYY,DDD,HH,MM,SS,US to NULL");
-        return;
-    }
     qortime::QorDateTime utc;
     qortime::convertMissionTimeToUTC(row.time, epoch, leapSeconds, utc);
     row.year = static_cast<int>(utc.year());
@@ -59,6 +54,23 @@ void convertToUtc(TimeRow& row, const qortime::QorDateTime& epoch,
     row.microsecond = static_cast<int>(utc.getSubsecondAsInt(6));
     logDetail("  YYYY = ", row.year, "   DDD = ", row.dayOfYear, "    HH = ", row.hour,
               "    MM = ", row.minute, "    SS = ", row.second, "    US = ", row.microsecond);
+}
+
+/// A time that has no UTC, such as one before the epoch, is no reason to end the run.
+void fillUtcColumns(TimeRow& row, long long number, const qortime::QorDateTime& epoch,
+                    qortime::leapsec::LeapSecTable& leapSeconds) {
+    row.utcNull = row.timeNull;
+    if (row.timeNull) {
+        logDetail("  TIME=NULL; setting YYYY,DDD,HH,MM,SS,US to NULL");
+        return;
+    }
+    try {
+        convertToUtc(row, epoch, leapSeconds);
+    } catch (const std::exception& error) {
+        logRow() << "  row " << number << "; no UTC for TIME " << row.time << ": " << error.what()
+                 << '\n';
+        row.utcNull = 1;
+    }
 }
 
 /// Runs the rows, with a timer or with the times that they have.
@@ -78,7 +90,7 @@ void timeRows(qorfits::FilePtr table, TimeRow& row, std::optional<RowTimer>& tim
         } else if (timer) {
             timer->assign(counters.nrows, row);
         }
-        if (wantsUtc) convertToUtc(row, result.utcEpoch, leapSeconds);
+        if (wantsUtc) fillUtcColumns(row, counters.nrows, result.utcEpoch, leapSeconds);
         if (row.timeNull) {
             ++counters.nnull;
         } else {

@@ -199,18 +199,19 @@ TEST_F(QortimeTest, ConvertsTimesToUtcAlsoInALeapSecond) {
                                     {"US", "1J"},
                                     {"PROC_STATUS", "32X"}});
     const double leapSecond = 546 * 86400.0;  // the end of June 2015
-    for (const Cell& time : {Cell(0), Cell(leapSecond + 0.25), Cell(leapSecond + 1), Cell(null)})
+    for (const Cell& time :
+         {Cell(0), Cell(leapSecond + 0.25), Cell(null), Cell(-1), Cell(leapSecond + 1)})
         attitude.row({time, 0, 0, 0, 0, 0, 0, flags()});
     attitude.row({5, 0, 0, 0, 0, 0, 0, flags({4})});
     writeFits(folder / "raw.fits", {withEpoch(attitude)});
     const ProgramResult result = run({"calctime=no", "timfile=NONE", "coldeffile=NONE"});
     ASSERT_EQ(result.status, 0) << result.err;
-    EXPECT_THAT(column("ATTITUDE", "YYYY"), ElementsAre(2014, 2015, 2015, -1, -1));
-    EXPECT_THAT(column("ATTITUDE", "DDD"), ElementsAre(1, 181, 182, -1, -1));
-    EXPECT_THAT(column("ATTITUDE", "HH"), ElementsAre(0, 23, 0, 255, 255));
-    EXPECT_THAT(column("ATTITUDE", "MM"), ElementsAre(0, 59, 0, 255, 255));
-    EXPECT_THAT(column("ATTITUDE", "SS"), ElementsAre(0, 60, 0, 255, 255));
-    EXPECT_THAT(column("ATTITUDE", "US"), ElementsAre(0, 250000, 0, -1, -1));
+    EXPECT_THAT(column("ATTITUDE", "YYYY"), ElementsAre(2014, 2015, -1, -1, 2015, -1));
+    EXPECT_THAT(column("ATTITUDE", "DDD"), ElementsAre(1, 181, -1, -1, 182, -1));
+    EXPECT_THAT(column("ATTITUDE", "HH"), ElementsAre(0, 23, 255, 255, 0, 255));
+    EXPECT_THAT(column("ATTITUDE", "MM"), ElementsAre(0, 59, 255, 255, 0, 255));
+    EXPECT_THAT(column("ATTITUDE", "SS"), ElementsAre(0, 60, 255, 255, 0, 255));
+    EXPECT_THAT(column("ATTITUDE", "US"), ElementsAre(0, 250000, -1, -1, 0, -1));
     EXPECT_EQ(readKey(folder / "out.fits", "", "TSTART"), std::nullopt);
     EXPECT_EQ(readKey(folder / "out.fits", "", "DATE-END"), "2015-07-01T00:00:00.000000");
 }
