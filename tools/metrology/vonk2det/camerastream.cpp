@@ -51,7 +51,7 @@ bool CameraStream::reject() {
     return true;
 }
 
-void CameraStream::logRow() const {
+void CameraStream::logHeldRow() const {
     if (isHeld_)
         logDebug() << name_ << " t=" << row_.TIME << " row=" << rowsRead_ << " q=" << row_.QUALITY
                    << std::endl;

@@ -25,7 +25,7 @@ public:
 
     long long rowsRead() const { return rowsRead_; }
     void logCounts() const;
-    void logRow() const;  ///< in debug mode
+    void logHeldRow() const;  ///< in debug mode
 
 private:
     void count(long long iteration);

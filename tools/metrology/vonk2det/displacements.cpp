@@ -75,14 +75,12 @@ void correctPixels(VONKOffsetsDataRow& row, const Turn& twist, const Bench& benc
     row.SINANGLE = correction.sine;
     row.DELTARAWX = delta.x;
     row.DELTARAWY = delta.y;
-    // For each row, so only for who asked to see everything.
-    if (qorlog::get_chatter() < 3) return;
-    logInfo(3) << "x1=" << spot1.x << " y1=" << spot1.y << " x2=" << spot2.x << " y2=" << spot2.y
-               << " delta_x_sc=" << shift.x << " delta_y_sc=" << shift.y << " dx=" << pixels.x
-               << " dy=" << pixels.y << " raw scale_x=" << bench.raw_scale.x
-               << " raw scale_y=" << bench.raw_scale.y << " foc scale_x=" << bench.foc_scale.x
-               << " foc scale_y=" << bench.foc_scale.y << " dx_mm=" << mm.x << " dy_mm=" << mm.y
-               << '\n';
+    logRow() << "x1=" << spot1.x << " y1=" << spot1.y << " x2=" << spot2.x << " y2=" << spot2.y
+             << " delta_x_sc=" << shift.x << " delta_y_sc=" << shift.y << " dx=" << pixels.x
+             << " dy=" << pixels.y << " raw scale_x=" << bench.raw_scale.x
+             << " raw scale_y=" << bench.raw_scale.y << " foc scale_x=" << bench.foc_scale.x
+             << " foc scale_y=" << bench.foc_scale.y << " dx_mm=" << mm.x << " dy_mm=" << mm.y
+             << '\n';
 }
 
 }  // namespace

@@ -153,8 +153,8 @@ void doWork(const Params& par, const Run& run) {
     // Both streams are asked each time.
     for (; vonk1.fetch(iterations) | vonk2.fetch(iterations); ++iterations) {
         if (qorlog::get_debug()) {
-            vonk1.logRow();
-            vonk2.logRow();
+            vonk1.logHeldRow();
+            vonk2.logHeldRow();
         }
         if (!(vonk1.reject() | vonk2.reject()))
             offsets.write(vonk1, vonk2, iterations);

@@ -19,7 +19,7 @@ void OffsetsWriter::write(CameraStream& vonk1, CameraStream& vonk2, long long it
     calcVONKDisplacements(row_, twist_, bench_);
     const bool isNull = row_.CALC_QUALITY & noCalculation;
     if (!isNull) finishComputed();
-    if (qorlog::get_debug()) logRow(iteration, isNull);
+    if (qorlog::get_debug()) logOutputRow(iteration, isNull);
     qorfits::writeRow(output_);
     qorfits::nextRow(output_);
     if (nullRows_ + computedRows_ == 0) firstTime_ = row_.TIME;
@@ -35,7 +35,7 @@ void OffsetsWriter::finishComputed() {
         *value *= flipfactor_;
 }
 
-void OffsetsWriter::logRow(long long iteration, bool isNull) const {
+void OffsetsWriter::logOutputRow(long long iteration, bool isNull) const {
     const long long number = qorfits::currentRow(output_);
     logDebug() << "iter=" << iteration << "  using time t=" << row_.TIME << " row=" << number
                << " bad_units=" << row_.BAD_UNITS << " q1=" << row_.QUALITY1

@@ -20,7 +20,7 @@ public:
 
 private:
     void finishComputed();
-    void logRow(long long iteration, bool isNull) const;
+    void logOutputRow(long long iteration, bool isNull) const;
 
     const Bench& bench_;
     const int flipfactor_;

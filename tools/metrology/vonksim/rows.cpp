@@ -37,12 +37,12 @@ private:
 };
 
 void logSample(double time, const Motion& motion, const CameraSample& sample) {
-    logInfo(3) << "EOBmotion: time=" << time << ", delta_x=" << motion.shift.x
-               << ", delta_y=" << motion.shift.y << ", gamma=" << motion.twist << '\n';
-    logInfo(3) << "invVONK:   time=" << time << ", X1=" << sample.vonk1.x
-               << ", Y1=" << sample.vonk1.y << ", X2=" << sample.vonk2.x
-               << ", Y2=" << sample.vonk2.y << ", tnull1=" << !isInRange(sample.vonk1)
-               << ", tnull2=" << !isInRange(sample.vonk2) << '\n';
+    logRow() << "EOBmotion: time=" << time << ", delta_x=" << motion.shift.x
+             << ", delta_y=" << motion.shift.y << ", gamma=" << motion.twist << '\n';
+    logRow() << "invVONK:   time=" << time << ", X1=" << sample.vonk1.x << ", Y1=" << sample.vonk1.y
+             << ", X2=" << sample.vonk2.x << ", Y2=" << sample.vonk2.y
+             << ", tnull1=" << !isInRange(sample.vonk1) << ", tnull2=" << !isInRange(sample.vonk2)
+             << '\n';
 }
 
 /// A row of an event table.
@@ -75,7 +75,7 @@ void writeStreams(const Run& run, double interval, const Cameras& cameras,
             const double time = stepTime + i * 13 * interval / 64;
             const Motion motion = EOBmotion(model, time);
             const CameraSample sample = invVONK(cameras, motion, time);
-            if (qorlog::get_chatter() >= 3) logSample(time, motion, sample);
+            logSample(time, motion, sample);
             vonk1.write(time, sample.vonk1);
             vonk2.write(time, sample.vonk2);
         }
@@ -95,11 +95,10 @@ void moveEvents(const Unit& unit, const Detector& detector, const MotionModel& m
         const auto raw = processEvent(detector, EOBmotion(model, event.time), event.act);
         event.rawNull = !raw || !event.isComplete();
         if (!event.rawNull) event.raw = *raw;
-        if (qorlog::get_chatter() >= 3)
-            logInfo(3) << "processEvent: l_timeh" << number << "=" << event.time << ", l_actxh"
-                       << number << "=" << event.act.x << ", l_actyh" << number << "="
-                       << event.act.y << ", l_rawxh" << number << "=" << event.raw.x << ", l_rawyh"
-                       << number << "=" << event.raw.y << ", tnull=" << int{event.rawNull} << '\n';
+        logRow() << "processEvent: l_timeh" << number << "=" << event.time << ", l_actxh" << number
+                 << "=" << event.act.x << ", l_actyh" << number << "=" << event.act.y << ", l_rawxh"
+                 << number << "=" << event.raw.x << ", l_rawyh" << number << "=" << event.raw.y
+                 << ", tnull=" << int{event.rawNull} << '\n';
         qorfits::writeRow(unit.events);
     }
 }
