@@ -31,8 +31,8 @@ double freqtemp::getFrequency(DataType& table, double temperature) {
     const auto row =
         qormath::search(temperature, table.temp.data(), table.temp.size(), extrapolated, 0);
     if (extrapolated)
-        logInfo(3) << "*** extrapolating freq vs. temp data with a temperature of " << temperature
-                   << std::endl;
+        logRow() << "*** extrapolating freq vs. temp data with a temperature of " << temperature
+                 << '\n';
     return qormath::interpolate(temperature, table.temp.data(), table.freq.data(),
                                 table.temp.size(), qormath::TWOPOINT, row);
 }

@@ -58,9 +58,9 @@ void QuartzFile::measure(ClockTemperature& temperature, const TimeRange& range, 
 
 bool QuartzFile::isMissing() const {
     if (upperCounterNull_ || valueNull_)
-        logInfo(3) << "Row " << row_ << ": skip row with a null value" << std::endl;
+        logRow() << "Row " << row_ << ": skip row with a null value\n";
     else if (upperCounter_ == 0)
-        logInfo(3) << "Row " << row_ << ": skip row with Quartz_U32TI = 0" << std::endl;
+        logRow() << "Row " << row_ << ": skip row with Quartz_U32TI = 0\n";
     else
         return false;
     return true;
@@ -69,8 +69,8 @@ bool QuartzFile::isMissing() const {
 bool QuartzFile::isBetweenTemperatures(double time, ClockTemperature& temperature,
                                        double largestGap) const {
     const auto reportOutside = [this] {
-        logInfo(3) << "  Quartz S_TIME outside range of temperature extension; skipping row "
-                   << row_ << std::endl;
+        logRow() << "  Quartz S_TIME outside range of temperature extension; skipping row " << row_
+                 << '\n';
         return false;
     };
     if (time < temperature.previous().time) return reportOutside();
@@ -80,8 +80,8 @@ bool QuartzFile::isBetweenTemperatures(double time, ClockTemperature& temperatur
     if (sincePrevious > largestGap && untilCurrent > largestGap) {
         logInfo(2) << "  Quartz S_TIME in large gap of temperature extension; skipping row " << row_
                    << std::endl;
-        logInfo(3) << "  time to previous/next temperature row: " << sincePrevious << " / "
-                   << untilCurrent << std::endl;
+        logRow() << "  time to previous/next temperature row: " << sincePrevious << " / "
+                 << untilCurrent << '\n';
         if (row_ == 1)
             logInfo(2) << "  *** stimemax parameter exceeded in first row of " << name_
                        << std::endl;
@@ -92,9 +92,10 @@ bool QuartzFile::isBetweenTemperatures(double time, ClockTemperature& temperatur
 
 void QuartzFile::addPoint(double time, const ClockTemperature& temperature,
                           std::vector<Point>& points) const {
-    const auto& [previous, current] = std::pair(temperature.previous(), temperature.current());
-    logInfo(3) << "  Row " << row_ << ": time(quartz), time(temp) = " << Precise{time} << ", "
-               << Precise{current.time} << std::endl;
+    const ClockTemperature::Sample previous = temperature.previous(),
+                                   current = temperature.current();
+    logRow() << "  Row " << row_ << ": time(quartz), time(temp) = " << Precise{time} << ", "
+             << Precise{current.time} << '\n';
     points.push_back({qormath::interpolate_point_twopoint(time, previous.time, previous.temperature,
                                                           current.time, current.temperature),
                       value_ / period_});
