@@ -29,7 +29,7 @@ struct GpsRow {
 /// Packets come one after another.
 FitsTable gpsHousekeeping(const std::vector<GpsRow>& rows) {
     FitsTable table("HK_GPS", {{"S_TIME", "1D", "s"},
-                               {"L32TI", "1K"},
+                               {"COUNTER", "1K"},
                                {"PACKET_HEADER", "6B"},
                                {"GPSA", "1B"},
                                {"GPSB", "1B"},
@@ -53,14 +53,20 @@ protected:
                   {FitsTable("FVT", {{"TEMP", "1D"}, {"FREQ", "1D"}}).row({10, 64}).row({30, 64})});
     }
     void writeHousekeeping(const std::vector<GpsRow>& rows) {
-        writeFits(folder / "hk.fits", {gpsHousekeeping(rows), temperatureHousekeeping({0})});
+        FitsTable temperature = temperatureHousekeeping({0});
+        temperature.row({200, null});
+        writeFits(folder / "hk.fits", {gpsHousekeeping(rows), temperature});
     }
     ProgramResult run(const std::vector<std::string>& more = {}) {
-        std::vector<std::string> arguments = {
-            "infile=hk.fits",      "frqtemfile=flat.fits",
-            "timfile=NONE",        "gaptime=10",
-            "outtimfile=tim.fits", "outgtifile=gps.gti",
-            "clobber=yes",         "leapsecfile=" REFDATA_FOLDER "/leapsec.fits"};
+        std::vector<std::string> arguments = {"infile=hk.fits",
+                                              "frqtemfile=flat.fits",
+                                              "timfile=NONE",
+                                              "l32ticol=COUNTER",
+                                              "gaptime=10",
+                                              "outtimfile=tim.fits",
+                                              "outgtifile=gps.gti",
+                                              "clobber=yes",
+                                              "leapsecfile=" REFDATA_FOLDER "/leapsec.fits"};
         arguments.insert(arguments.end(), more.begin(), more.end());
         return runProgram("qormktim", folder.path(), arguments);
     }
@@ -183,6 +189,17 @@ TEST_F(QormktimTest, FollowsTheCounterThroughGroups) {
         EXPECT_THAT(readColumn(folder / "gps.gti", "GTIGPS", "STOP"),
                     ElementsAre(zero + 100, zero + 236));
     }
+}
+
+TEST_F(QormktimTest, KeepsTimesThatNothingCorrects) {
+    writeHousekeeping({{1000, 64000, unsynchronized}, {1010.5, 64640, unsynchronized}});
+    // All that is known of the clock is one reading long ago.
+    writeFits(folder / "packets.fits", {timePackets({0}, {100})});
+    const ProgramResult result = run({"timfile=packets.fits"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(column("TIME"), ElementsAre(1000, 1010.5));
+    EXPECT_THAT(column("L32TI"), ElementsAre(64000, 64640));
+    EXPECT_EQ(countRows(folder / "gps.gti", "GTIGPS"), 0);
 }
 
 TEST_F(QormktimTest, LeavesNoOutputAfterAnError) {

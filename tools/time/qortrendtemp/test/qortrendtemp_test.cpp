@@ -109,6 +109,14 @@ TEST_F(QortrendtempTest, TakesReadingsBetweenNearTemperatures) {
     }
 }
 
+TEST_F(QortrendtempTest, CountsAsFarAsTheColumnGoes) {
+    writeSmallHousekeeping(std::vector<std::vector<Cell>>(32769, {1100, 128}));
+    const ProgramResult result = run();
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(readColumn(folder / "new.fits", "2", "NPTTEMP"), ElementsAre(32767));
+    EXPECT_THAT(result.out, HasSubstr("NPTTEMP stops at 32767, the bin at 20 has 32769 points"));
+}
+
 TEST_F(QortrendtempTest, PassesOverUselessFiles) {
     writeSmallHousekeeping({{1100, 128}});
     writeFits(folder / "one.fits", {quartzHousekeeping({100}), temperatureHousekeeping({100})});
