@@ -26,6 +26,7 @@ struct Par {
 
 struct Run {
     qorfits::FilePtr gps = nullptr, tim = nullptr, gti = nullptr;
+    std::string smuUnit;  ///< whose clock it is
     qortime::leapsec::LeapSecTable leapSeconds;
     ClockKnowledge knowledge;
 };
@@ -75,8 +76,8 @@ void openInputs(const Par& par, Run& run) {
     qorfits::open(par.infile, par.hkgpsext, &run.gps);
     logInfo(2) << "Opened GPS HDU: " << par.infile << "[" << par.hkgpsext << "]" << std::endl;
     qormission::checkEmptyTable(run.gps, par.infile);
-    logInfo(2) << "SMUUNIT from GPS HDU = " << qorfits::getKeyValStr(run.gps, "SMUUNIT")
-               << std::endl;
+    run.smuUnit = qorfits::getKeyValStr(run.gps, "SMUUNIT");
+    logInfo(2) << "SMUUNIT from GPS HDU = " << run.smuUnit << std::endl;
     hce::openHCE(par.infile, par.hktempext, par.gps.stimecol, par.tempcol,
                  run.knowledge.temperatures);
     logInfo(2) << "Opened temperature HDU: " << par.infile << "[" << par.hktempext << "]"
@@ -94,9 +95,12 @@ std::vector<std::string> loadCalibration(const Par& par, Run& run) {
     logInfo(2) << "S_TIME from first row of GPS HDU: " << Precise{start} << std::endl;
     const std::string date =
         qortime::calcDateObs(start, readUtcEpoch(run.gps, run.leapSeconds), run.leapSeconds);
-    const std::string frequencyFile = resolveParameter(
-        "frqtemfile", par.frqtemfile,
-        {.fileType = "Freq v Temp", .instrument = "GEN", .codeName = "TIME_FREQ", .date = date});
+    const std::string frequencyFile = resolveParameter("frqtemfile", par.frqtemfile,
+                                                       {.fileType = "Freq v Temp",
+                                                        .instrument = "GEN",
+                                                        .codeName = "TIME_FREQ",
+                                                        .date = date,
+                                                        .expression = "SMUUNIT.eq." + run.smuUnit});
     logInfo(2) << "Using freq vs temp file: " << frequencyFile << std::endl;
     freqtemp::load(frequencyFile, run.knowledge.frequencies);
     return {leapSecondFile, frequencyFile};
@@ -124,7 +128,7 @@ void createOutputs(const Par& par, Run& run) {
                    << std::endl;
         readAnchors(run.tim, run.knowledge.packets);
     }
-    createTIMTable(run.tim, par.timext, qorfits::getKeyValStr(run.gps, "SMUUNIT"));
+    createTIMTable(run.tim, par.timext, run.smuUnit);
     qormission::keyword::copyAllKeywords(run.gps, run.tim, qormission::keyword::extension);
 }
 

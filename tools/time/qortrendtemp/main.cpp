@@ -126,7 +126,12 @@ void checkClock(qorfits::FilePtr quartz, Run& run) {
 /// A limit of the selection as mission time.
 double missionTime(const std::string& parameter, const std::string& value, const std::string& file,
                    Run& run) {
-    const QorDateTime time(value);
+    QorDateTime time;
+    try {
+        time.set(value);
+    } catch (const std::runtime_error& error) {
+        fail(parameter + "=" + value + ": " + error.what());
+    }
     if (time.compare(run.epoch) < 0)
         fail("  " + parameter + " parameter cannot be earlier than epoch; file:" + file);
     double fraction = 0;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <filesystem>
 
+#include "calibrationdatabase.h"
 #include "clocktables.h"
 #include "driftingclock.h"
 #include "program.h"
@@ -57,7 +58,8 @@ protected:
         temperature.row({200, null});
         writeFits(folder / "hk.fits", {gpsHousekeeping(rows), temperature});
     }
-    ProgramResult run(const std::vector<std::string>& more = {}) {
+    ProgramResult run(const std::vector<std::string>& more = {},
+                      const std::map<std::string, std::string>& environment = {}) {
         std::vector<std::string> arguments = {"infile=hk.fits",
                                               "frqtemfile=flat.fits",
                                               "timfile=NONE",
@@ -68,7 +70,7 @@ protected:
                                               "clobber=yes",
                                               "leapsecfile=" REFDATA_FOLDER "/leapsec.fits"};
         arguments.insert(arguments.end(), more.begin(), more.end());
-        return runProgram("qormktim", folder.path(), arguments);
+        return runProgram("qormktim", folder.path(), arguments, environment);
     }
     Values column(const char* name) { return readColumn(folder / "tim.fits", "TIM_LOOKUP", name); }
     /// For each row, the numbers of its STATUS flags read as digits: 34 for the flags 3 and 4.
@@ -189,6 +191,20 @@ TEST_F(QormktimTest, FollowsTheCounterThroughGroups) {
         EXPECT_THAT(readColumn(folder / "gps.gti", "GTIGPS", "STOP"),
                     ElementsAre(zero + 100, zero + 236));
     }
+}
+
+TEST_F(QormktimTest, LooksUpTheFrequenciesOfItsOwnClock) {
+    writeHousekeeping({{100, 6400}});
+    std::filesystem::copy(folder / "flat.fits", folder / "other.fits");
+    CalibrationSet own{"flat.fits", "QORVAN", "GEN", "TIME_FREQ"}, other = own;
+    own.boundary = "SMUUNIT(A)";
+    other.file = "other.fits";
+    other.boundary = "SMUUNIT(B)";
+    other.validFrom = "2010-01-01";
+    const ProgramResult result =
+        run({"frqtemfile=QUIRN"}, writeCalibrationDatabase(folder.path(), {own, other}));
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(result.out, testing::ContainsRegex("Using freq vs temp file: .*flat.fits"));
 }
 
 TEST_F(QormktimTest, KeepsTimesThatNothingCorrects) {

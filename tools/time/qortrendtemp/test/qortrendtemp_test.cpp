@@ -148,6 +148,7 @@ TEST_F(QortrendtempTest, LeavesNoOutputAfterAnError) {
         {"infile=hk.fits,other.fits", "  inconsistent SMUUNIT keyword in input file list"},
         {"infile=nothing.fits", "nothing.fits"},
         {"quartzext=HK_CLOCK", "HK_CLOCK"},
+        {"stoptime=later", "stoptime=later: "},
         {"starttime=2013-12-31T23:59:59",
          "  starttime parameter cannot be earlier than epoch; file:hk.fits"},
         {"stoptime=2014-01-01T00:00:00", "starttime/stoptime parameters define invalid range"},
