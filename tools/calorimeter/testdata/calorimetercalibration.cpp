@@ -34,3 +34,17 @@ FitsTable pixelMap() {
         table.row({pixel, pixel / 18, pixel % 18, pixel / 9, pixel % 9});
     return table;
 }
+
+FitsTable deltaTimeTable() {
+    std::vector<Column> columns{{"TIME", "1D"}};
+    std::vector<Cell> cells{0};
+    const std::pair<const char*, double> intervals[] = {
+        {"DTPRIMARY", 0.07}, {"DTLOWMID", 0.0175}, {"DTMIDHIGH", 0.07}, {"ANTDTPRE", 0},
+        {"ANTDTFOL", 0},     {"ANTSHIFTA", 0},     {"ANTSHIFTB", 0},    {"PROXDT", 0},
+        {"CTRECDT", 0},      {"CTELDT", 0},        {"ZDQDT", 0}};
+    for (const auto& [name, seconds] : intervals) {
+        columns.push_back({name, "1D"});
+        cells.push_back(seconds);
+    }
+    return FitsTable("DELTIMES", columns).row(cells);
+}

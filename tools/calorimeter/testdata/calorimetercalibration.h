@@ -17,3 +17,7 @@ FitsTable anticoGain();
 
 /// Four groups of nine neighbouring pixels each.
 FitsTable pixelMap();
+
+/// The delta-time file's table: 70 ms of quiet before a primary and for high resolution, 17.5 ms
+/// for medium resolution, nothing else.
+FitsTable deltaTimeTable();

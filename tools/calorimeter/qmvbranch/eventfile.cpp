@@ -1,0 +1,85 @@
+#include "eventfile.h"
+
+#include "qormission.h"
+#include "report.h"
+
+namespace branchlib {
+namespace {
+
+void connectReal(infileData& input) {
+    qorfits::Router& row = *input.m_router;
+    row.connectScalar(qorfits::readOnly, "TIME", input.m_time, &input.m_timeNull);
+    row.connectScalar(qorfits::readOnly, "PIXEL", input.m_pixel, &input.m_pixelNull);
+    row.connectScalar(qorfits::readOnly, "RISE_TIME", input.m_riseTime);
+    row.connectScalar(qorfits::readOnly, "ITYPE", input.m_itype);
+    row.connectScalar(qorfits::readOnly, "DERIV_MAX", input.m_derivMax);
+    row.connectScalar(qorfits::readOnly, "EL_LOST_CNT", input.m_elLostCnt, &input.m_elLostCntNull);
+    long long one = 1, statusBits = sizeof input.m_status;
+    row.connectBit(qorfits::readOnly, "QUICK_DOUBLE", &input.m_quickDouble, one);
+    row.connectBit(qorfits::readOnly, "SLOPE_DIFFER", &input.m_slopeDiffer, one);
+    row.connectBit(qorfits::readOnly, "STATUS", input.m_status, statusBits);
+}
+
+void connectSimulated(infileData& input) {
+    qorfits::Router& row = *input.m_router;
+    row.connectScalar(qorfits::readOnly, "TIME", input.m_time, &input.m_timeNull);
+    row.connectScalar(qorfits::readOnly, "X", input.m_x);
+    row.connectScalar(qorfits::readOnly, "Y", input.m_y);
+    row.connectScalar(qorfits::readOnly, "PI", input.m_pi);
+}
+
+double keyOrZero(qorfits::FilePtr events, const char* key) {
+    return qorfits::keywordExists(events, key) ? qorfits::getKeyValDbl(events, key) : 0;
+}
+
+double findExposure(qorfits::FilePtr events, const infileData& input) {
+    for (const char* key : {"EXPOSURE", "ONTIME", "LIVETIME"}) {
+        const double exposure = keyOrZero(events, key);
+        if (!(exposure > 0)) continue;
+        logInfo(2) << "Using " << key << " keyword for exposure time" << std::endl;
+        return exposure;
+    }
+    if (qorfits::keywordExists(events, "TSTART") && qorfits::keywordExists(events, "TSTOP")) {
+        const double span = keyOrZero(events, "TSTOP") - keyOrZero(events, "TSTART");
+        if (span > 0) {
+            logInfo(2) << "Using TSTOP - TSTART for exposure time" << std::endl;
+            return span;
+        }
+    }
+    logInfo(2) << "Using first and last values in the TIME column to determine exposure time"
+               << std::endl;
+    qorfits::firstRow(events);
+    qorfits::readRow(events);
+    const double start = input.m_time;
+    qorfits::lastRow(events);
+    qorfits::readRow(events);
+    return input.m_time - start;
+}
+
+}  // namespace
+
+void checkInstrument(qorfits::FilePtr table) {
+    if (qorfits::getKeyValStr(table, "TELESCOP") != qormission::getTELESCOPString())
+        fail("TELESCOP keyword is not QORVAN, this tool is for QORVAN data only");
+    if (qorfits::getKeyValStr(table, "INSTRUME") != "QMV")
+        fail("INSTRUME keyword is not QMV, this tool is for QMV data only.");
+}
+
+void open_evtfile(const Par& par, qorfits::FilePtr& events, infileData& input) {
+    qorfits::open(par.infile, "EVENTS", &events);
+    qormission::checkEmptyTable(events, par.infile);
+    checkInstrument(events);
+    if (!par.isReal() && !par.isSimulated()) fail("The filetype specified is not recognized");
+    input.m_router.emplace(events);
+    par.isReal() ? connectReal(input) : connectSimulated(input);
+    input.m_nrows = qorfits::numRows(events);
+    input.m_exposure = findExposure(events, input);
+    if (input.m_exposure == 0)
+        fail("Exposure time is zero, can not determine estimated branching ratios, Aborting...");
+    if (par.isReal()) return;
+    input.m_paNom = qorfits::getKeyValDbl(events, "PA_NOM");
+    input.m_tcrpx2 = qorfits::getKeyValDbl(events, "TCRPX2");
+    input.m_tcrpx3 = qorfits::getKeyValDbl(events, "TCRPX3");
+}
+
+}  // namespace branchlib
