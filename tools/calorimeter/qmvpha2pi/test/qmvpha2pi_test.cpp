@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <gmock/gmock.h>
 #include <numeric>
@@ -174,10 +175,13 @@ TEST_F(Qmvpha2piTest, WritesTheExtendedRangeBesideTheOrdinaryOne) {
     EXPECT_THAT(output("EPIE"), ElementsAre(DoubleNear(6000, 1e-6)));
     EXPECT_THAT(output("PIE"), ElementsAre(591));
     EXPECT_THAT(output("PI"), ElementsAre(noPI));
-    EXPECT_THAT(columnNames(file, "EVENTS"), testing::IsSupersetOf({"EPI2", "TEMP"}));
-    EXPECT_EQ(readKey(file, "EVENTS", "TLMIN13"), "-1000");
-    EXPECT_EQ(readKey(file, "EVENTS", "TLMAX13"), "1000");
-    EXPECT_EQ(readKey(file, "EVENTS", "TNULL13"), "-1001");
+    const std::vector<std::string> columns = columnNames(file, "EVENTS");
+    EXPECT_THAT(columns, testing::IsSupersetOf({"EPI2", "TEMP"}));
+    const std::string number =
+        std::to_string(std::ranges::find(columns, "PIE") - columns.begin() + 1);
+    EXPECT_EQ(readKey(file, "EVENTS", "TLMIN" + number), "-1000");
+    EXPECT_EQ(readKey(file, "EVENTS", "TLMAX" + number), "1000");
+    EXPECT_EQ(readKey(file, "EVENTS", "TNULL" + number), "-1001");
     EXPECT_EQ(std::stod(*readKey(file, "EVENTS", "PIEOFFST")), 100);
     EXPECT_EQ(std::stod(*readKey(file, "EVENTS", "PIEWIDTH")), 10);
 
