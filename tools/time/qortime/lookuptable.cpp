@@ -8,7 +8,9 @@
 namespace qortimelib {
 
 void LookupTable::append(double counter, double local) {
-    l32ti.push_back(empty() ? counter : bringNear(counter, l32ti.back()));
+    if (!empty()) counter = bringNear(counter, l32ti.back());
+    if (!empty() && counter == l32ti.back() && local == localTime.back()) return;
+    l32ti.push_back(counter);
     localTime.push_back(local);
 }
 

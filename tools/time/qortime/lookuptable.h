@@ -14,7 +14,8 @@ struct LookupTable {
     double localTimeMax = 0;  ///< where localTime wraps
     qormath::IndexType lastIndex = 0;
 
-    /// Takes an l32ti of the 32-bit counter.
+    /// Takes an l32ti of the 32-bit counter. A repeated packet is left out: there is no line
+    /// through a point and itself.
     void append(double counter, double local);
     bool empty() const { return l32ti.empty(); }
 };

@@ -36,6 +36,28 @@ TEST(ExtensionKinds, FollowFromTheHeader) {
     }
 }
 
+TEST(LookupTables, SurviveRepeatedPacketsAndAWrap) {
+    const double round = 4294967296;
+    LookupTable table{.localTimeMax = 1000};
+    for (const auto& [l32ti, local] : {std::pair(round - 256, 700),
+                                       {round - 256, 700},
+                                       {0, 900},
+                                       {0, 900},
+                                       {256, 100},
+                                       {512, 300}})
+        table.append(l32ti, local);
+    const struct {
+        double coarseTI, local, fineTI;
+    } cases[] = {
+        {round - 256, 700, round - 256}, {round - 100, 800, round - 128}, {0, 900, round},
+        {300, 1100, round + 256},        {300, 200, round + 384},
+    };
+    for (const auto& [coarseTI, local, fineTI] : cases)
+        EXPECT_EQ(calcFineTI_Lookup(1, coarseTI, local, table, qormath::TWOPOINT), fineTI)
+            << coarseTI;
+    EXPECT_EQ(calcFineTI_Lookup(1, 300, -1, table, qormath::TWOPOINT), std::nullopt);
+}
+
 TEST(CcdTimes, TakeTheirFineCounterFromTheSequence) {
     const long long byte = 16777216;
     const struct {
