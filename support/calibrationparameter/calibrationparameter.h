@@ -9,6 +9,7 @@ struct CalibrationQuery {
     std::string date = "-";
     std::string expression = "-";
     std::string telescope = "QORVAN";
+    std::string detector = "-";
 };
 
 inline const CalibrationQuery leapSecondQuery{
