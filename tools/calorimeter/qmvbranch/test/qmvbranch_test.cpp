@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <filesystem>
+#include <numeric>
 
 #include "calibrationdatabase.h"
 #include "calorimetercalibration.h"
@@ -260,6 +261,17 @@ TEST_F(QmvbranchTest, SaysWhatIsWrong) {
     writeFits(folder / "pixel12.fits", {calorimeterEvents({{{"PIXEL", 12}}})});
     writeFits(folder / "outside.fits", {skyEvents({{1, 500, 200}})});
     writeFits(folder / "timeless.fits", {skyEvents({{1, 100, 200}, {NAN, 100, 200}})});
+    const auto map = [](const std::vector<int>& pixels) {
+        FitsTable table("PIXMAP", {{"PIXEL", "1I"}, {"SPCQUAD", "1I"}, {"SPCPIXEL", "1I"}});
+        table.key("TELESCOP", "QORVAN").key("INSTRUME", "QMV");
+        for (const int pixel : pixels) table.row({pixel, 0, pixel});
+        return table;
+    };
+    std::vector<int> pixels(pixelCount);
+    std::iota(pixels.begin(), pixels.end(), 0);
+    std::swap(pixels[2], pixels[3]);
+    writeFits(folder / "disorder.fits", {map(pixels)});
+    writeFits(folder / "short.fits", {map({0, 1})});
     writeText(folder / "mask.txt", "0 1\n");
     const std::string real = "filetype=REAL", simulated = "filetype=SIM";
     const struct {
@@ -276,6 +288,8 @@ TEST_F(QmvbranchTest, SaysWhatIsWrong) {
         {{"infile=timeless.fits", simulated}, "row 2 of timeless.fits has no TIME"},
         {{"infile=sim.fits", simulated, "outfile=sim.fits.out"}, "sim.fits.out"},
         {{"infile=real.fits", real, "outfile=!map.fits"}, "map.fits is also an input"},
+        {{"ctelpixfile=short.fits"}, "does not match the number of qmv pixels"},
+        {{"ctelpixfile=disorder.fits"}, "pixel number does not match the row number"},
         {{"pixmask=mask.txt"}, "not every pixel was assigned a mask value"},
         {{"dtprimary=0"}, "dtprimary parmater must be greater than zero"},
         {{"dtlowmid=70"}, "dtlowmid must be smaller than dtmidhigh"},
