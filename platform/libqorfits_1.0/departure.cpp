@@ -57,4 +57,19 @@ void closeFits(fitsfile* fits, int* status) {
     fits_close_file(fits, status);
 }
 
+void writeChecksums(fitsfile* fits, int* status) {
+    if (!completeLists(fits, status)) {
+        fits_write_chksum(fits, status);
+        return;
+    }
+    unsigned long data = 0, all = 0;
+    char now[FLEN_VALUE];
+    int isLocal = 0;
+    fits_get_chksum(fits, &data, &all, status);
+    fits_get_system_time(now, &isLocal, status);
+    fits_update_key_str(fits, "DATASUM", std::to_string(data).c_str(),
+                        (std::string("data unit checksum updated ") + now).c_str(), status);
+    fits_update_chksum(fits, status);
+}
+
 }  // namespace qorfits

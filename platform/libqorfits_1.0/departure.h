@@ -1,5 +1,5 @@
-/// CFITSIO leaves a changed table slowly: it reads each descriptor of each list column anew, one by
-/// one, to give TFORM the length of the longest list.
+/// CFITSIO leaves a changed table slowly, and writes its checksums so: it reads each descriptor of
+/// each list column anew, one by one, to give TFORM the length of the longest list.
 #pragma once
 
 #include <fitsio.h>
@@ -26,7 +26,9 @@ private:
     FITSfile* guarded_ = nullptr;
 };
 
-/// Closes the file; lengths must be right here, too.
+// Lengths must be right for these, too.
 void closeFits(fitsfile* fits, int* status);
+/// Writes DATASUM and CHECKSUM of the current HDU.
+void writeChecksums(fitsfile* fits, int* status);
 
 }  // namespace qorfits

@@ -28,8 +28,12 @@ void HeaderUpdates::carryOut(fitsfile* fits, const Update& update, const std::st
     int status = 0;
     if (update.stamp && ZWpar_stamp(fits, 0, &status) != 0)
         fail("the parameter history can't be written into " + where);
-    if (!findCard(fits, "CHECKSUM").empty() || !findCard(fits, "DATASUM").empty())
-        update.rows ? fits_write_chksum(fits, &status) : fits_update_chksum(fits, &status);
+    if (!findCard(fits, "CHECKSUM").empty() || !findCard(fits, "DATASUM").empty()) {
+        if (update.rows)
+            writeChecksums(fits, &status);
+        else
+            fits_update_chksum(fits, &status);
+    }
     check(status, "updating the checksums of " + where);
 }
 

@@ -130,8 +130,9 @@ TEST_F(Lists, DamagedCellsAreNamed) {
     }
 }
 
-TEST_F(Lists, TheirFormatTellsTheGreatestLength) {
+TEST_F(Lists, TheHeaderTellsTheirLengthsAndChecksums) {
     writeFits(in, {FitsTable("EVENTS", {{"ONE", "1PI(99)"}, {"TWO", "PE"}, {"THREE", "1QB"}})
+                       .key("DATASUM", "0")
                        .row({Values{1}, Values{1, 2}, Values{}}),
                    FitsTable("BEHIND", {{"ROW", "1J"}}).row({1})});
     qorfits::clone(in + "[EVENTS]", out, &file, true);
@@ -150,6 +151,15 @@ TEST_F(Lists, TheirFormatTellsTheGreatestLength) {
     EXPECT_THAT(readColumn(out, "EVENTS", "THREE"), ElementsAre(1, 2, 3, 4, 5, 6, 7));
     EXPECT_THAT(readColumn(out, "EVENTS", "TWO"), ElementsAre(1, 2));
     EXPECT_EQ(countRows(out, "BEHIND"), 1);
+
+    fitsfile* fits = nullptr;
+    int status = 0, data = 0, all = 0;
+    fits_open_table(&fits, out.c_str(), READONLY, &status);
+    fits_verify_chksum(fits, &data, &all, &status);
+    fits_close_file(fits, &status);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(data, 1);
+    EXPECT_EQ(all, 1);
 }
 
 TEST_F(Lists, TheFileMayBeReadWhileTheyAreWritten) {

@@ -289,6 +289,20 @@ TEST_F(Rows, AGapBeforeTheHeapStaysWhenColumnsCome) {
     qorfits::close(file);
     EXPECT_EQ(readKey(out, "EVENTS", "THEAP"), "3024");
     EXPECT_THAT(readColumn(out, "EVENTS", "LIST"), ElementsAre(5, 6));
+
+    // New rows take the gap's place.
+    const std::string longer = folder / "longer.fits";
+    qorfits::clone(out + "[EVENTS]", longer, &file, true);
+    std::array<int, 2> list{7, 8};
+    long long count = 2;
+    qorfits::Router router(file);
+    router.connectVariableLengthArray(qorfits::writeOnly, "LIST", list.data(), count);
+    for (int row = 0; row < 2; ++row) {
+        qorfits::nextRow(file);
+        qorfits::writeRow(file);
+    }
+    qorfits::close(file);
+    EXPECT_THAT(readColumn(longer, "EVENTS", "LIST"), ElementsAre(5, 6, 7, 8, 7, 8));
 }
 
 TEST_F(Rows, ColumnsAndKeywordsComeAtAnyTime) {
