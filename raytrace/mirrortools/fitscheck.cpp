@@ -1,0 +1,30 @@
+#include "fitscheck.h"
+
+#include <cctype>
+
+#include "nametext.h"
+#include "report.h"
+
+namespace {
+std::string toolName = "mirrortools";
+}
+
+void nameInFITSErrors(const std::string& tool) { toolName = tool; }
+
+void checkForFITSError(int status, const std::string& action, const std::string& fileName) {
+    if (status == 0) return;
+    fits_report_error(stdout, status);
+    fail(toolName + " error: FITSIO error while " + action + " file " + fileName);
+}
+
+energyUnits_e getEnergyUnit(fitsfile* file, const std::string& fileName, int column) {
+    int status = 0;
+    char value[FLEN_VALUE] = "";
+    fits_read_keyword(file, ("TUNIT" + std::to_string(column)).c_str(), value, nullptr, &status);
+    checkForFITSError(status, "checking units of energy in", fileName);
+    std::string unit = value;
+    std::erase_if(unit, [](unsigned char c) { return std::isspace(c) || c == '\''; });
+    if (isEqualNoCase(unit, "keV")) return KEV;
+    if (isEqualNoCase(unit, "eV")) return EV;
+    fail("Energy column must have TUNIT of eV or keV, in file " + fileName);
+}

@@ -1,0 +1,53 @@
+#include "mirrorrun.h"
+
+#include "fitscheck.h"
+#include "outputs.h"
+#include "report.h"
+#include "zwapprun.h"
+
+namespace {
+
+using Step = std::function<void()>;
+
+bool succeeds(const Step& step, const char* label, const Step& beforeReport) {
+    try {
+        step();
+        return true;
+    } catch (const std::exception& error) {
+        setRunFailed();
+        beforeReport();
+        qorlog::macro_err("main").prefix() << label << error.what() << std::endl;
+        return false;
+    }
+}
+
+bool runSteps(const Step& getPar, const Step& initialize, const Step& doWork,
+              const Step& finalize) {
+    const auto calculate = [&] {
+        if (qorlog::get_debug()) logDebug() << "Entering debug mode." << std::endl;
+        getPar();
+        if (qorlog::get_debug()) writeParametersToLog();
+        initialize();
+        doWork();
+    };
+    const bool calculated = succeeds(calculate, "During main: ", writeParametersToLog);
+    return succeeds(finalize, "During finalize: ", [] {}) && calculated;
+}
+
+}  // namespace
+
+int runMirrorTool(int argc, char** argv, const MirrorTool& tool, const Step& getPar,
+                  const Step& initialize, const Step& doWork, const Step& finalize) {
+    nameInFITSErrors(tool.name);
+    AppData record{};
+    bool good = false;
+    if (const int status = startUp(argc, argv, tool.releaseTag, &record))
+        qorlog_err("main", "startUp returned status %d, not 0 as expected.\n", status);
+    else
+        good = runSteps(getPar, initialize, doWork, finalize);
+    if (const int status = shutDown(&record)) {
+        record.printerr("main", "shutDown returned status %d, not 0 as expected.\n", status);
+        good = false;
+    }
+    return good ? 0 : 1;
+}

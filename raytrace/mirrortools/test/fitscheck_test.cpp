@@ -1,0 +1,48 @@
+#include "fitscheck.h"
+
+#include <gmock/gmock.h>
+
+#include "fitstable.h"
+#include "nametext.h"
+#include "scratchfolder.h"
+
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+TEST(FITSCheck, NamesToolActionAndFile) {
+    checkForFITSError(0, "opening", "x.fits");
+    nameInFITSErrors("raytrace");
+    EXPECT_THAT(
+        [] { checkForFITSError(104, "opening", "x.fits"); },
+        ThrowsMessage<std::runtime_error>(
+            "checkForFITSError() -> raytrace error: FITSIO error while opening file x.fits"));
+}
+
+TEST(EnergyUnit, IsReadWithoutRegardToCaseAndBlanks) {
+    const ScratchFolder folder;
+    const std::string path = folder / "grid.fits";
+    writeFits(
+        path,
+        {FitsTable("GRID",
+                   {{"A", "1D", " KEV "}, {"B", "1D", "ev"}, {"C", "1D", "MeV"}, {"D", "1D"}})});
+    fitsfile* file = nullptr;
+    int status = 0;
+    fits_open_table(&file, path.c_str(), READONLY, &status);
+    ASSERT_EQ(status, 0);
+    EXPECT_EQ(getEnergyUnit(file, path, 1), KEV);
+    EXPECT_EQ(getEnergyUnit(file, path, 2), EV);
+    EXPECT_THAT([&] { getEnergyUnit(file, path, 3); },
+                ThrowsMessage<std::runtime_error>(
+                    HasSubstr("Energy column must have TUNIT of eV or keV, in file " + path)));
+    EXPECT_THAT([&] { getEnergyUnit(file, path, 4); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("checking units of energy in")));
+    fits_close_file(file, &status);
+}
+
+TEST(Text, StripsDirectoriesOfEitherKind) {
+    EXPECT_EQ(stripDirectory("/a/b\\c.fits"), "c.fits");
+    EXPECT_EQ(stripDirectory("c.fits"), "c.fits");
+    EXPECT_EQ(stripDirectory("a/"), "");
+    EXPECT_TRUE(isEqualNoCase("Angstrom", "ANGSTROM"));
+    EXPECT_FALSE(isEqualNoCase("NC", "NCx"));
+}

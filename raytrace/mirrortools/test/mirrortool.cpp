@@ -1,0 +1,40 @@
+// A small tool with the mirror tools' run. Its parameter "step" names the step that fails.
+
+#include "calibrationlookup.h"
+#include "mirrorrun.h"
+#include "outputs.h"
+#include "qorapp.h"
+#include "report.h"
+
+#include <fstream>
+#include <optional>
+
+int main(int argc, char** argv) {
+    std::string failing;
+    std::optional<OutputDraft> output;
+    const auto step = [&](const std::string& name) {
+        logOut() << name << std::endl;
+        if (name == failing) fail("no luck");
+    };
+    return runMirrorTool(
+        argc, argv, {"$Name: $", "mirror"},
+        [&] {
+            failing = qorapp::getParString("step");
+            resolveLogged("file", qorapp::getParString("file"),
+                          {.fileType = "surface",
+                           .instrument = "M1",
+                           .codeName = "SURFACE",
+                           .date = qorapp::getParString("date")});
+            step("getPar");
+        },
+        [&] {
+            output.emplace("out.txt");
+            std::ofstream(output->path()) << "new";
+            step("initialize");
+        },
+        [&] { step("doWork"); },
+        [&] {
+            step("finalize");
+            if (output) output->finish();
+        });
+}
