@@ -1,0 +1,52 @@
+#include "utilities.h"
+
+#include <cmath>
+
+#include "qorgen.h"
+#include "report.h"
+
+bool isNearlyEqual(double a, double b, double tolerance) {
+    const double first = std::fabs(a), second = std::fabs(b);
+    return std::fabs(first - second) <= tolerance * std::max(first, second);
+}
+
+bool containsNoCase(const std::string& text, const std::string& part) {
+    return qorgen::strtoupper(text).find(qorgen::strtoupper(part)) != std::string::npos;
+}
+
+void bisectionLocate(const vector1Ddbl& xGrid, long numGridPts, double x, int& lowIdx,
+                     int& highIdx) {
+    const double first = xGrid.at(0), last = xGrid.at(numGridPts - 1);
+    if (x == last || x == first) {
+        lowIdx = highIdx = x == last ? numGridPts - 1 : 0;
+        return;
+    }
+    if (!(first < x && x < last))
+        fail("input x=" + toString(x) + " is not in range [" + toString(first) + "," +
+             toString(last) + "]");
+    const auto end = xGrid.begin() + numGridPts;
+    highIdx = std::lower_bound(xGrid.begin(), end, x) - xGrid.begin();
+    lowIdx = highIdx - 1;
+}
+
+void bisectionInterp(long numGridPts, const vector1Ddbl& xGrid, const vector1Ddbl& yGrid,
+                     double xIn, double& yOut) {
+    const double first = xGrid[0], last = xGrid[numGridPts - 1];
+    if (xIn == first || isNearlyEqual(xIn, first, sameEnergy)) {
+        yOut = yGrid[0];
+        return;
+    }
+    if (xIn == last || isNearlyEqual(xIn, last, sameEnergy)) {
+        yOut = yGrid[numGridPts - 1];
+        return;
+    }
+    if (numGridPts != 2 && !(first < xIn && xIn < last))
+        fail("error while interpolating value " + toString(xIn) + " between " + toString(first) +
+             " and " + toString(last));
+    const auto start = xGrid.begin();
+    const long high = std::lower_bound(start + 1, start + numGridPts - 1, xIn) - start;
+    const long low = high - 1;
+    yOut = xIn == xGrid[high] ? yGrid[high]
+                              : yGrid[low] + (yGrid[high] - yGrid[low]) /
+                                                 (xGrid[high] - xGrid[low]) * (xIn - xGrid[low]);
+}
