@@ -69,3 +69,21 @@ inline qorlog::OStream& logDebug(std::source_location where = std::source_locati
     return qorlog::macro_debug(qualifiedName(where)).prefix()
            << "[" << qorlog::strip_path(where.file_name()) << ":" << where.line() << "] ";
 }
+
+/// A message's first part, which knows who writes it.
+struct MessageStart {
+    MessageStart(const char* start, std::source_location caller = std::source_location::current())
+        : text(start), where(caller) {}
+    const char* text;
+    std::source_location where;
+};
+
+/// A debug message of its parts, for code that runs for every row: outside debug mode it costs a
+/// test.
+template <typename... Parts>
+void debugLine(const MessageStart& start, const Parts&... parts) {
+    if (!qorlog::get_debug()) return;
+    qorlog::OStream& line = logDebug(start.where) << start.text;
+    ((line << parts), ...);
+    line << std::endl;
+}
