@@ -1,0 +1,24 @@
+/// New files of events, with a table EVENTS whose header is that of the occurrences.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "qorfits.h"
+
+#pragma GCC visibility push(default)
+namespace jvdwkzevtid {
+
+struct OutputColumn {
+    std::string name, format, description;
+    std::string unit = "";
+    std::optional<int> null = {}, lowest = {}, highest = {};  ///< TNULL, TLMIN and TLMAX
+};
+
+/// Creates the file, with the keywords of input's current table and these columns in their order.
+void createEventTable(qorfits::FilePtr input, const std::string& name,
+                      const std::vector<OutputColumn>& columns, qorfits::FilePtr& output);
+
+}  // namespace jvdwkzevtid
+#pragma GCC visibility pop
