@@ -1,0 +1,32 @@
+/// Columns that several tables of events have.
+#pragma once
+
+#include <vector>
+
+#include "jvdwkzevtid.h"
+#include "outputtable.h"
+
+namespace stripevents {
+
+using jvdwkzevtid::OutputColumn;
+using Columns = std::vector<OutputColumn>;
+
+/// What a table takes over from the occurrences, SFFRowData::connectOccurrence's columns.
+Columns occurrenceColumns(const std::string& family);
+
+inline const OutputColumn layerColumn{
+    .name = "LAYER", .format = "1B", .description = "Layer number 0-3 Si 4 CdTe", .null = 99};
+inline const OutputColumn piColumn{.name = "PI",
+                                   .format = "I",
+                                   .description = "Pulse Invariant",
+                                   .null = -999,
+                                   .lowest = 0,
+                                   .highest = 2047};
+
+/// A coordinate of the strip imager, such as X in the system SKY.
+OutputColumn coordinateColumn(const std::string& name, const std::string& axis,
+                              const std::string& system, int highest);
+inline const OutputColumn rawxColumn = coordinateColumn("RAWX", "X", "RAW", 128);
+inline const OutputColumn rawyColumn = coordinateColumn("RAWY", "Y", "RAW", 128);
+
+}  // namespace stripevents

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <array>
+
+namespace stripevents {
+
+/// How often something was found in each layer of the strip imager.
+using LayerCounts = std::array<long long, 5>;
+
+void logLayerCounts(const LayerCounts& counts);
+
+}  // namespace stripevents
