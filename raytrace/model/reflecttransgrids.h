@@ -38,3 +38,12 @@ struct ReflectTransGrids {
     int m_numTopExtObjectParts = 0, m_numBottomExtObjectParts = 0;
     vector2Ddbl m_topExtObjectsTransProb, m_bottomExtObjectsTransProb;
 };
+
+/// The same tables at the run's energies, which come first among the indices.
+struct RemappedReflectTransGrids {
+    vector3Ddbl m_remappedFrontRefl, m_remappedFrontTran;  ///< then angle and group
+    vector3Ddbl m_remappedBackPcolRefl;  ///< then angle; 0 for a mirror's back, 1 for a blade
+    /// Then group. Infinite in the rough table where the attenuation isn't known.
+    vector2Ddbl m_remappedFrontTauPermm, m_remappedRoughTauPermm;
+    vector2Ddbl m_remappedTopExtObjectsTransProb, m_remappedBottomExtObjectsTransProb;
+};

@@ -21,7 +21,8 @@ using vector2Dint = std::vector<std::vector<int>>;
 
 // All angles of the tool, and the tables that it reads, come from a pi of single precision.
 inline constexpr double singlePi = 3.1415927410125732;
-inline constexpr double fullTurn = 2 * singlePi;
+/// Barely below 2 singlePi.
+inline constexpr double fullTurn = 6.283185482025146;
 inline constexpr double radiansPerDegree = singlePi / 180;
 inline constexpr double radiansPerArcmin = singlePi / 10800;
 inline constexpr double radiansPerArcsec = singlePi / 648000;

@@ -1,0 +1,43 @@
+/// Directions, points on a photon's line, and changes of frame.
+#pragma once
+
+#include "telescope.h"
+#include "vectors.h"
+
+struct PolarPosition {
+    double radius = 0;   ///< distance from the z axis
+    double azimuth = 0;  ///< from 0 up to, but not including, fullTurn; 0 on the axis
+};
+PolarPosition getRadiusAndAzimuth(double x, double y);
+
+/// How far along a direction the plane at z lies, negative for one behind the start; 0 when the
+/// direction doesn't cross it.
+double distanceToZPlane(const CartesianCoord& start, const DirectionVector& direction, double z);
+CartesianCoord pointAlong(const CartesianCoord& start, const DirectionVector& direction,
+                          double distance);
+/// Where the line meets the plane at z. A line within such planes keeps its x and y.
+CartesianCoord getZPlaneIntercept(const CartesianCoord& start, const DirectionVector& direction,
+                                  double z);
+
+// --- Sources ------------------------------------------------------------------------------------
+
+DirectionVector getDirectionFromAngles(double theta, double phi);
+
+/// Where in an extended source a photon comes from: distance and azimuth from its centre.
+struct SourceOffset {
+    double theta = 0, phi = 0;
+};
+// Radii are in arcmin. Each draws two random numbers.
+/// Uniform within the radius.
+SourceOffset getFlatCircleAngles(double radius);
+/// Brightness (1 + (r / coreRadius)^2)^(0.5 - 3 beta), up to maxRadius.
+SourceOffset getBetaModelAngles(double coreRadius, double beta, double maxRadius);
+/// Towards the point of the sky at that offset from a source at the given off-axis and roll angle.
+/// Photons travel the other way.
+DirectionVector getExtendedSourceDirection(double cosOffaxis, double sinOffaxis, double cosRoll,
+                                           double sinRoll, const SourceOffset& offset);
+
+// --- Frames -------------------------------------------------------------------------------------
+
+CartesianCoord applyVMQTransform(const Transform& transform, const CartesianCoord& position);
+DirectionVector applyVMQTransform(const Transform& transform, const DirectionVector& direction);
