@@ -79,10 +79,34 @@ void writeCell(fitsfile* file, int column, long row, const Cell& cell) {
     check(status, "row " + std::to_string(row) + " of column " + std::to_string(column));
 }
 
+void writeImage(fitsfile* file, const std::string& extension,
+                const std::vector<std::vector<double>>& rows) {
+    int status = 0;
+    long sizes[] = {static_cast<long>(rows.front().size()), static_cast<long>(rows.size())};
+    if (extension.empty())
+        fits_resize_img(file, DOUBLE_IMG, 2, sizes, &status);
+    else
+        fits_create_img(file, DOUBLE_IMG, 2, sizes, &status);
+    if (!extension.empty())
+        fits_write_key_str(file, "EXTNAME", extension.c_str(), nullptr, &status);
+    long first = 1;
+    for (const std::vector<double>& row : rows) {
+        fits_write_img(file, TDOUBLE, first, sizes[0], const_cast<double*>(row.data()), &status);
+        first += sizes[0];
+    }
+    check(status, "image " + extension);
+}
+
 }  // namespace
 
 FitsTable::FitsTable(std::string extension, std::vector<Column> columns)
     : extension_(std::move(extension)), columns_(std::move(columns)) {}
+
+FitsTable FitsTable::image(std::string extension, std::vector<std::vector<double>> rows) {
+    FitsTable image(std::move(extension), {});
+    image.pixels_ = std::move(rows);
+    return image;
+}
 
 FitsTable& FitsTable::row(std::vector<Cell> cells) {
     if (cells.size() != columns_.size())
@@ -99,7 +123,9 @@ void FitsTable::write(fitsfile* file) const {
         formats.push_back(const_cast<char*>(column.format.c_str()));
         units.push_back(const_cast<char*>(column.unit.c_str()));
     }
-    if (!extension_.empty())
+    if (!pixels_.empty())
+        writeImage(file, extension_, pixels_);
+    else if (!extension_.empty())
         fits_create_tbl(file, BINARY_TBL, 0, static_cast<int>(columns_.size()), names.data(),
                         formats.data(), units.data(), extension_.c_str(), &status);
     for (size_t i = 0; i < columns_.size(); ++i) {
@@ -175,6 +201,22 @@ std::vector<std::string> readTextColumn(const std::string& path, const std::stri
         result.emplace_back(text.data());
     }
     return result;
+}
+
+std::vector<std::vector<double>> readPixelRows(const std::string& path,
+                                               const std::string& extension) {
+    const File file = openAt(path, extension);
+    int status = 0;
+    long sizes[2] = {};
+    fits_get_img_size(file.get(), 2, sizes, &status);
+    std::vector<std::vector<double>> rows(sizes[1], std::vector<double>(sizes[0]));
+    long first = 1;
+    for (std::vector<double>& row : rows) {
+        fits_read_img(file.get(), TDOUBLE, first, sizes[0], nullptr, row.data(), nullptr, &status);
+        first += sizes[0];
+    }
+    check(status, path + ", image " + extension);
+    return rows;
 }
 
 std::optional<std::string> readKey(const std::string& path, const std::string& extension,

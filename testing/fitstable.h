@@ -44,6 +44,8 @@ public:
     FitsTable(std::string extension, std::vector<Column> columns);
     /// The primary header, for keywords; it must come first.
     FitsTable() = default;
+    /// Rows of pixels of the same length. One without a name is the primary HDU's.
+    static FitsTable image(std::string extension, std::vector<std::vector<double>> rows);
 
     /// A keyword: a whole or real number, or a text.
     template <typename T>
@@ -64,6 +66,7 @@ private:
     std::vector<Column> columns_;
     std::vector<std::pair<std::string, KeyValue>> keys_;
     std::vector<std::vector<Cell>> rows_;
+    std::vector<std::vector<double>> pixels_;
 };
 
 /// Replaces an old file.
@@ -77,6 +80,8 @@ std::vector<double> readColumn(const std::string& path, const std::string& exten
                                const std::string& column);
 std::vector<std::string> readTextColumn(const std::string& path, const std::string& extension,
                                         const std::string& column);
+std::vector<std::vector<double>> readPixelRows(const std::string& path,
+                                               const std::string& extension);
 /// A keyword's value as text, without quotes; nothing when it is missing.
 std::optional<std::string> readKey(const std::string& path, const std::string& extension,
                                    const std::string& key);

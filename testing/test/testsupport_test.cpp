@@ -34,3 +34,15 @@ TEST(FitsTable, ReadsBackWhatItWrote) {
     EXPECT_EQ(readKey(path, "EVENTS", "ABSENT"), std::nullopt);
     EXPECT_EQ(readKey(path, "", "ORIGIN"), "here");
 }
+
+TEST(FitsTable, ReadsBackImages) {
+    const ScratchFolder folder;
+    const std::string path = folder / "image.fits";
+    const std::vector<std::vector<double>> rows{{1, 2, 3}, {4, 5, 6}};
+    writeFits(path, {FitsTable::image("", rows).key("OBJECT", "Crab"),
+                     FitsTable::image("MAP", {{7, 8}}).key("SCALE", 2)});
+    EXPECT_EQ(readPixelRows(path, ""), rows);
+    EXPECT_THAT(readPixelRows(path, "MAP"), ElementsAre(ElementsAre(7, 8)));
+    EXPECT_EQ(readKey(path, "", "OBJECT"), "Crab");
+    EXPECT_EQ(readKey(path, "MAP", "SCALE"), "2");
+}
