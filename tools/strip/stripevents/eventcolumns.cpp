@@ -1,6 +1,7 @@
 #include "eventcolumns.h"
 
 namespace stripevents {
+namespace {
 
 Columns occurrenceColumns(const std::string& family) {
     const bool isWKZ = family == "WKZ";
@@ -28,6 +29,15 @@ Columns occurrenceColumns(const std::string& family) {
                                        {"FLAG_HITPAT_CC", "3X", "CC hit pattern"},
                                        {"FLAG_CALMODE", "1X", "1=calibration mode 0=other"}});
     return columns;
+}
+
+}  // namespace
+
+void createOutput(qorfits::FilePtr input, const std::string& name, const std::string& family,
+                  const Columns& ownColumns, qorfits::FilePtr& output) {
+    Columns columns = occurrenceColumns(family);
+    columns.insert(columns.end(), ownColumns.begin(), ownColumns.end());
+    jvdwkzevtid::createEventTable(input, name, columns, output);
 }
 
 OutputColumn coordinateColumn(const std::string& name, const std::string& axis,

@@ -1,4 +1,4 @@
-/// Columns that several tables of events have.
+/// The columns of tables of events.
 #pragma once
 
 #include <vector>
@@ -11,8 +11,10 @@ namespace stripevents {
 using jvdwkzevtid::OutputColumn;
 using Columns = std::vector<OutputColumn>;
 
-/// What a table takes over from the occurrences, SFFRowData::connectOccurrence's columns.
-Columns occurrenceColumns(const std::string& family);
+/// Creates a file whose table has the header of input's current one, the columns that every event
+/// takes over from its occurrence (those of SFFRowData::connectOccurrence), and the given ones.
+void createOutput(qorfits::FilePtr input, const std::string& name, const std::string& family,
+                  const Columns& ownColumns, qorfits::FilePtr& output);
 
 inline const OutputColumn layerColumn{
     .name = "LAYER", .format = "1B", .description = "Layer number 0-3 Si 4 CdTe", .null = 99};

@@ -1,0 +1,88 @@
+#include "expandedtable.h"
+
+#include <algorithm>
+
+#include "eventcolumns.h"
+
+namespace jvdwkzexpandlib {
+namespace {
+
+enum Material { silicon = 1, cdte = 2 };
+
+int recoStatusBits(bool isWKZ) { return isWKZ ? 40 : 16; }
+
+}  // namespace
+
+void createOutputFile(qorfits::FilePtr input, const std::string& name, const std::string& family,
+                      qorfits::FilePtr& output) {
+    using namespace stripevents;
+    const bool isWKZ = family == "WKZ";
+    const OutputColumn readout{"READOUT_ID_INDEX", "1I", "Readout index", "", -999},
+        recoStatus{"RECO_STATUS", jvdwkzevtid::getColumnFormat(recoStatusBits(isWKZ), "X"),
+                   "Reconstruction Status"},
+        material{"MATTYPE", "I", "Material type", "", -999};
+
+    createOutput(input, name, family,
+                 isWKZ
+                     ? Columns{readout, piColumn, recoStatus, material}
+                     : Columns{readout, layerColumn, piColumn, recoStatus, rawxColumn, rawyColumn},
+                 output);
+}
+
+ExpandedTable::ExpandedTable(qorfits::FilePtr file, jvdwkzevtid::SFFRowData& row,
+                             const std::string& energies)
+    : file_(file),
+      router_(file),
+      row_(row),
+      isPHA_(energies == "PHA"),
+      recoStatus_(recoStatusBits(row.isWKZ)) {
+    using qorfits::writeOnly;
+    row.connectOccurrence(router_, writeOnly);
+    long long bits = static_cast<long long>(recoStatus_.size());
+    router_.connectBit(writeOnly, "RECO_STATUS", recoStatus_.data(), bits);
+    router_.connectScalar(writeOnly, "READOUT_ID_INDEX", readout_, &readoutNull_);
+    router_.connectScalar(writeOnly, "PI", pi_, &piNull_);
+    if (row.isWKZ) {
+        router_.connectScalar(writeOnly, "MATTYPE", material_, &placeNull_);
+    } else {
+        router_.connectScalar(writeOnly, "LAYER", layer_, &placeNull_);
+        router_.connectScalar(writeOnly, "RAWX", rawx_, &placeNull_);
+        router_.connectScalar(writeOnly, "RAWY", rawy_, &placeNull_);
+    }
+    qorfits::firstRow(file_);
+}
+
+void ExpandedTable::resetRecoStatus() { std::ranges::fill(recoStatus_, 0); }
+
+void ExpandedTable::writeEmpty() {
+    readoutNull_ = piNull_ = placeNull_ = 1;
+    write();
+}
+
+void ExpandedTable::writeSignal(long long signal, const jvdwkzevtid::remap::Channel& channel) {
+    readout_ = row_.m_readout_id_rmap.values[signal];
+    readoutNull_ = 0;
+    setPI(row_.energy(signal));
+    layer_ = channel.layer;
+    rawx_ = channel.rawx;
+    rawy_ = channel.rawy;
+    material_ = jvdwkzevtid::WKZLayerIsSi(channel.layer) ? silicon : cdte;
+    placeNull_ = channel.layer == jvdwkzevtid::remap::unknown;
+    write();
+}
+
+void ExpandedTable::setPI(std::optional<double> energy) {
+    piNull_ = !energy;
+    if (!energy) return;
+    if (isPHA_)
+        pi_ = static_cast<int>(*energy);
+    else
+        jvdwkzevtid::convertEPIToPI(row_.isWKZ ? "WKZ" : "JVD", *energy, pi_, piNull_);
+}
+
+void ExpandedTable::write() {
+    qorfits::writeRow(file_);
+    qorfits::nextRow(file_);
+}
+
+}  // namespace jvdwkzexpandlib
