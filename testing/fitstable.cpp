@@ -68,6 +68,10 @@ void writeCell(fitsfile* file, int column, long row, const Cell& cell) {
         std::vector<char> bits(cell.numbers.begin(), cell.numbers.end());
         fits_write_col_bit(file, column, row, 1, static_cast<long>(bits.size()), bits.data(),
                            &status);
+    } else if (type == TLOGICAL) {
+        std::vector<char> flags(cell.numbers.begin(), cell.numbers.end());
+        fits_write_col(file, TLOGICAL, column, row, 1, static_cast<LONGLONG>(flags.size()),
+                       flags.data(), &status);
     } else if (std::abs(type) == TLONGLONG) {  // beyond 2^53 a double would round
         std::vector<LONGLONG> values(cell.numbers.begin(), cell.numbers.end());
         fits_write_col(file, TLONGLONG, column, row, 1, static_cast<LONGLONG>(values.size()),

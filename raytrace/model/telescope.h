@@ -37,15 +37,11 @@ struct VMQObject {
     bool m_doScattering = false;
     int m_backScatterColumn = -1, m_frontScatterColumn = -1;
 
-    double m_startAngle = 0, m_endAngle = 0;  ///< as the file has them
-    std::vector<CartesianCoord> m_vertices;   ///< corners of the foil, outline of an obstruction
-    int m_numVertices = 0;
+    std::vector<CartesianCoord> m_vertices;  ///< corners of the foil, outline of an obstruction
 
-    int m_sectorId = 0;      ///< among all sectors of the telescope, from 1
     int m_sectorNumber = 0;  ///< in its segment, from 1
     int m_assembly = 0;      ///< segment, from 1
     int m_shell = 0;         ///< from 1, the innermost
-    int m_obstructionInterval = -1;
 
     /// Sector shift (mm); tilt and twist (arcsec); shift of the segment in x, y, z (mm) and its
     /// rotation about them.
@@ -54,13 +50,13 @@ struct VMQObject {
 
     ObjectBoundingBox m_bbox;           ///< in the object's own frame
     ObjectBoundingBox m_bboxTelescope;  ///< where it really stands
-    /// Radii between which a photon can meet the foil while it stands in its own frame: those of
-    /// its neighbours.
+    /// Radii between which a photon can meet the foil where it really stands: those of its
+    /// neighbours, and how far it is displaced.
     double m_innerLimit = 0, m_outerLimit = 0;
-    std::vector<int> m_extra;  ///< quadrants of a foil's start and end, and their difference plus 1
 
-    /// [0], [1] start and end, with the sign bit set on a side that photons can cross; [2], [3]
-    /// their tangents; [4], [5] start and end within one turn.
+    /// [0], [1] start, within one turn, and end, above it, with the sign bit set on a side that
+    /// photons can cross; [2], [3] their tangents; [4], [5] start and end within one turn, where an
+    /// end at the full turn stays there.
     std::array<double, 6> m_angles{};
     Slopes m_slopes;
     /// With top and bottom z T and B, and the inner and outer radii there: [0] T, [1] B, [2] B^2,
@@ -101,7 +97,6 @@ struct ExternalObjectsStructure {
 /// How the foils are arranged. Aperture sectors count by rising azimuth.
 struct SectorsShells {
     int m_numShells = 0;
-    int m_numSectors = 0;
     int m_sectorsPerSegment = 0;
     int m_numSegments = 0;
     int m_numApertureSectors = 0;
@@ -109,7 +104,8 @@ struct SectorsShells {
     int m_numgapradialboundaries = 0;
     vector1Ddbl m_gapradialboundaries;
     int m_outerGapIndex = 0;
-    /// From 0 to the full turn.
+    /// From 0 to the full turn. Where the first sector holds azimuth 0 and lies on both sides of
+    /// it, it has the first interval and the last one.
     int m_numsectorboundaries = 0;
     vector1Ddbl m_sectorboundaries;
     int m_zeroSector = -1;  ///< index of the sector that holds azimuth 0

@@ -2,13 +2,15 @@
 
 #include <cmath>
 
-#include "qorgen.h"
+#include "nametext.h"
 #include "report.h"
 
 bool isNearlyEqual(double a, double b, double tolerance) {
     const double first = std::fabs(a), second = std::fabs(b);
     return std::fabs(first - second) <= tolerance * std::max(first, second);
 }
+
+bool isGiven(const std::string& value) { return !value.empty() && !isEqualNoCase(value, "none"); }
 
 bool containsNoCase(const std::string& text, const std::string& part) {
     return qorgen::strtoupper(text).find(qorgen::strtoupper(part)) != std::string::npos;

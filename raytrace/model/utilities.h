@@ -22,6 +22,8 @@ bool isNearlyEqual(double a, double b, double tolerance);
 /// Energies that went through a change of units differ in their last digits.
 inline constexpr double sameEnergy = 1e-9;
 
+/// Whether a parameter names something; "none", in any case, doesn't.
+bool isGiven(const std::string& value);
 bool containsNoCase(const std::string& text, const std::string& part);
 
 /// As a stream writes the value by itself: a double with 6 digits.

@@ -1,0 +1,164 @@
+#include "arrangement.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "report.h"
+#include "utilities.h"
+
+namespace {
+
+std::string nameOf(const VMQObject& foil) {
+    const char* const parts[] = {"pre-collimator", "primary", "secondary"};
+    return std::string(parts[foil.m_part]) + " foil of shell " + toString(foil.m_shell) +
+           " in sector " + toString(foil.m_sectorNumber) + " of segment " +
+           toString(foil.m_assembly);
+}
+
+void fillGrid(int numSegments, Telescope& telescope) {
+    SectorsShells& layout = telescope.m_sectorsShells;
+    for (const VMQObject& object : telescope.m_objects) {
+        layout.m_numShells = std::max(layout.m_numShells, object.m_shell);
+        layout.m_sectorsPerSegment = std::max(layout.m_sectorsPerSegment, object.m_sectorNumber);
+    }
+    layout.m_numSegments = numSegments;
+    layout.m_numApertureSectors = layout.m_sectorsPerSegment * numSegments;
+    layout.m_objectGrid.assign(
+        3, vector2Dint(layout.m_numApertureSectors, std::vector<int>(layout.m_numShells, -1)));
+    for (size_t i = telescope.m_firstMirrorIndex; i < telescope.m_objects.size(); ++i) {
+        const VMQObject& foil = telescope.m_objects[i];
+        if (foil.m_shell < 1 || foil.m_sectorNumber < 1)
+            fail("NUMBER and SECTORNUMBER in the TDF count from 1, not as in the " + nameOf(foil));
+        const int sector =
+            (foil.m_assembly - 1) * layout.m_sectorsPerSegment + foil.m_sectorNumber - 1;
+        int& cell = layout.m_objectGrid[foil.m_part][sector][foil.m_shell - 1];
+        if (cell >= 0) fail("The TDF has two rows for the " + nameOf(foil));
+        cell = i;
+    }
+}
+
+/// The foils of a sector from the inside.
+std::vector<VMQObject*> foilsOf(const std::vector<int>& cells, std::vector<VMQObject>& objects) {
+    std::vector<VMQObject*> foils;
+    for (const int cell : cells)
+        if (cell >= 0) foils.push_back(&objects[cell]);
+    return foils;
+}
+
+void setRadialLimits(Telescope& telescope) {
+    const GenTelescope& general = telescope.m_general;
+    for (const vector2Dint& sectors : telescope.m_sectorsShells.m_objectGrid)
+        for (const std::vector<int>& cells : sectors) {
+            const auto foils = foilsOf(cells, telescope.m_objects);
+            for (size_t i = 0; i < foils.size(); ++i) {
+                const bool isFirst = i == 0, isLast = i + 1 == foils.size();
+                if (!isFirst && !(foils[i - 1]->m_geometry[9] < foils[i]->m_geometry[9]))
+                    fail("Shells in the TDF must count from the inside, not as the " +
+                         nameOf(*foils[i]));
+                foils[i]->m_innerLimit =
+                    isFirst ? general.m_innerhousingradius : foils[i - 1]->m_geometry[3];
+                foils[i]->m_outerLimit =
+                    isLast ? general.m_outerhousingradius : foils[i + 1]->m_geometry[10];
+            }
+        }
+}
+
+void setGapBoundaries(bool hasPrecollimator, Telescope& telescope) {
+    SectorsShells& layout = telescope.m_sectorsShells;
+    vector1Ddbl& radii = layout.m_gapradialboundaries;
+    radii = {telescope.m_general.m_innerhousingradius};
+    for (int shell = 0; shell < layout.m_numShells; ++shell) {
+        // Shells without a foil there have no gap of their own.
+        double radius = radii.back();
+        for (const auto& sector : layout.m_objectGrid[hasPrecollimator ? PCOL : PRIMARY])
+            if (sector[shell] >= 0) {
+                radius = std::max(radius, telescope.m_objects[sector[shell]].m_geometry[9]);
+                break;
+            }
+        radii.push_back(radius);
+    }
+    radii.push_back(telescope.m_general.m_outerhousingradius);
+    layout.m_numgapradialboundaries = radii.size();
+    layout.m_outerGapIndex = radii.size() - 1;
+}
+
+void setSectorBoundaries(Telescope& telescope) {
+    SectorsShells& layout = telescope.m_sectorsShells;
+    vector1Ddbl starts;
+    bool wraps = false;
+    for (int sector = 0; sector < layout.m_numApertureSectors; ++sector) {
+        const auto foils = foilsOf(layout.m_objectGrid[PRIMARY][sector], telescope.m_objects);
+        if (foils.empty()) fail("The TDF has no primary foils in sector " + toString(sector + 1));
+        const auto& angles = foils[0]->m_angles;
+        const bool startsWithTurn = angles[4] == 0 || std::fabs(angles[4] / fullTurn - 1) < 1e-6;
+        starts.push_back(startsWithTurn ? 0 : angles[4]);
+        if (startsWithTurn || angles[4] > angles[5]) layout.m_zeroSector = sector;
+        if (!startsWithTurn && angles[4] > angles[5]) wraps = true;
+    }
+    if (layout.m_zeroSector < 0) fail("*** ERROR *** No sector found that brackets 0 degrees ***");
+    // From the sector behind azimuth 0 on they rise to the end.
+    std::rotate(starts.begin(), starts.begin() + (layout.m_zeroSector + wraps) % starts.size(),
+                starts.end());
+    if (std::adjacent_find(starts.begin(), starts.end(), std::greater_equal<>()) != starts.end())
+        fail("Sectors in the TDF must count by rising azimuth");
+    layout.m_sectorboundaries = starts;
+    if (wraps) layout.m_sectorboundaries.insert(layout.m_sectorboundaries.begin(), 0);
+    layout.m_sectorboundaries.push_back(fullTurn);
+    layout.m_numsectorboundaries = layout.m_sectorboundaries.size();
+}
+
+void setObstructionIntervals(Telescope& telescope) {
+    std::array<double, 3> top{}, bottom{1e30, 1e30, 1e30};
+    for (int i = telescope.m_firstMirrorIndex; i <= telescope.m_lastMirrorIndex; ++i) {
+        const VMQObject& foil = telescope.m_objects[i];
+        top[foil.m_part] = std::max(top[foil.m_part], foil.m_geometry[0]);
+        bottom[foil.m_part] = std::min(bottom[foil.m_part], foil.m_geometry[1]);
+    }
+    const auto interval = [&](double z) {
+        if (z >= top[PRIMARY]) return 0;
+        if (top[SECONDARY] <= z && z <= bottom[PRIMARY]) return 1;
+        return z <= bottom[SECONDARY] ? 2 : -1;
+    };
+    telescope.m_obsIndexLow.assign(3, -1);
+    telescope.m_obsIndexHigh.assign(3, 0);
+    for (int i = 0; i < telescope.m_firstMirrorIndex; ++i) {
+        const int place = interval(telescope.m_objects[i].m_bbox.m_zMin);
+        if (place < 0) continue;
+        if (telescope.m_obsIndexLow[place] < 0) telescope.m_obsIndexLow[place] = i;
+        telescope.m_obsIndexHigh[place] = i;
+    }
+}
+
+/// The top of the telescope and every height at which an object ends.
+void setLevels(Telescope& telescope) {
+    vector1Ddbl& levels = telescope.m_zLevels;
+    double top = telescope.m_objects.at(0).m_bbox.m_zMax;
+    for (const VMQObject& object : telescope.m_objects) {
+        top = std::max(top, object.m_bbox.m_zMax);
+        levels.push_back(object.m_bbox.m_zMin);
+    }
+    levels.push_back(top);
+    std::sort(levels.begin(), levels.end(), std::greater<>());
+    levels.erase(std::unique(levels.begin(), levels.end()), levels.end());
+}
+
+}  // namespace
+
+void arrange(bool hasPrecollimator, int numSegments, Telescope& telescope) {
+    fillGrid(numSegments, telescope);
+    setRadialLimits(telescope);
+    setGapBoundaries(hasPrecollimator, telescope);
+    setSectorBoundaries(telescope);
+    setObstructionIntervals(telescope);
+    setLevels(telescope);
+}
+
+std::vector<long> scanOrder(const std::vector<VMQObject>& objects) {
+    std::vector<long> order(objects.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [&](long a, long b) {
+        return objects[a].m_bboxTelescope.m_zMax > objects[b].m_bboxTelescope.m_zMax;
+    });
+    return order;
+}

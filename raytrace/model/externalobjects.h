@@ -1,0 +1,8 @@
+#pragma once
+
+#include "param.h"
+#include "telescope.h"
+
+/// Reads the structures outside the mirrors, where the parameters ask for them, and sorts them by
+/// where they are. Switches off in param what there isn't.
+void setupExternalObjects(Param& param, Telescope& telescope);

@@ -1,0 +1,130 @@
+#include "massabsorption.h"
+
+#include <algorithm>
+
+#include "fitscheck.h"
+#include "inputtable.h"
+#include "report.h"
+#include "utilities.h"
+
+namespace {
+
+/// The layers of all surface groups, by row; thicknesses in Angstrom, densities in g/cm^3. Negative
+/// layers are on the rough side.
+struct TDF_Surface {
+    std::vector<long> m_group, m_firstShell, m_lastShell, m_layer;
+    std::vector<std::string> m_material;
+    vector1Ddbl m_density, m_thickness;
+    vector1Ddbl m_totalThickness;  ///< mm, by group
+};
+
+struct Materials {
+    std::vector<std::string> names;
+    vector1Ddbl densities;
+};
+
+TDF_Surface readSurfaces(const std::string& mirrorfile, long numGroups) {
+    InputTable table(otherTable(mirrorfile, "SURFACE"));
+    TDF_Surface surf;
+    table.read("GROUP", surf.m_group);
+    table.read("FIRSTSHELL", surf.m_firstShell);
+    table.read("LASTSHELL", surf.m_lastShell);
+    table.read("LAYER", surf.m_layer);
+    table.read("MATERIAL", surf.m_material);
+    table.read("DENSITY", surf.m_density);
+    table.read("THICKNESS", surf.m_thickness);
+    table.close();
+
+    const double mmPerAngstrom = 1e-7;
+    surf.m_totalThickness.assign(numGroups, 0);
+    for (size_t row = 0; row < surf.m_group.size(); ++row) {
+        const long group = surf.m_group[row];
+        if (group < 1 || group > numGroups || surf.m_firstShell[row] < 1)
+            fail("Row " + toString(row + 1) + " of " + table.name() +
+                 " has a GROUP or FIRSTSHELL out of range");
+        surf.m_totalThickness[group - 1] += surf.m_thickness[row] * mmPerAngstrom;
+    }
+    for (long group = 0; group < numGroups; ++group)
+        if (!(surf.m_totalThickness[group] > 0))
+            fail("Surface group " + toString(group + 1) + " has no thickness in " + table.name());
+    return surf;
+}
+
+void setShellGroups(const TDF_Surface& surf, std::vector<int>& shellGroup) {
+    shellGroup.assign(std::max(0L, getMaxValue(surf.m_lastShell)), 0);
+    for (size_t row = 0; row < surf.m_group.size(); ++row)
+        for (long shell = surf.m_firstShell[row]; shell <= surf.m_lastShell[row]; ++shell)
+            shellGroup[shell - 1] = surf.m_group[row];
+}
+
+/// Adds a layer to its group, averaged over the group's thickness.
+void addLayer(const TDF_Surface& surf, size_t row, size_t material, ReflectTransGrids& grids) {
+    const double cmPerAngstrom = 1e-8;
+    const long group = surf.m_group[row];
+    vector2Ddbl& tau = surf.m_layer[row] < 0 ? grids.m_roughTauPermm : grids.m_frontTauPermm;
+    for (long energy = 0; energy < grids.m_numFrontEnergies; ++energy)
+        tau[energy][group] += grids.m_massAbsCoeff[energy][material] * surf.m_thickness[row] *
+                              surf.m_density[row] * cmPerAngstrom /
+                              surf.m_totalThickness[group - 1];
+}
+
+void addPrecollimator(const Materials& materials, int columnNumber, ReflectTransGrids& grids) {
+    const long material = columnNumber - 2;  // the first column holds the energies
+    if (material < 0 || material >= long(materials.densities.size()))
+        fail("PCOLMTRL is " + toString(columnNumber) + ", which is no material's column");
+    const double cmPermm = 0.1;
+    for (long energy = 0; energy < grids.m_numFrontEnergies; ++energy)
+        grids.m_roughTauPermm[energy][0] =
+            grids.m_massAbsCoeff[energy][material] * materials.densities[material] * cmPermm;
+}
+
+void setupTDFSurface(const Param& param, long numGroups, int pcolMaterialIndex,
+                     const Materials& materials, ReflectTransGrids& grids,
+                     std::vector<int>& shellGroup) {
+    grids.m_frontTauPermm.assign(grids.m_numFrontEnergies, vector1Ddbl(numGroups + 1));
+    grids.m_roughTauPermm = grids.m_frontTauPermm;
+    const TDF_Surface surf = readSurfaces(param.m_mirrorfile, numGroups);
+    setShellGroups(surf, shellGroup);
+    for (size_t row = 0; row < surf.m_group.size(); ++row) {
+        // Of two with one name the last counts.
+        const auto found =
+            std::find(materials.names.rbegin(), materials.names.rend(), surf.m_material[row]);
+        if (found != materials.names.rend())
+            addLayer(surf, row, materials.names.rend() - found - 1, grids);
+        else if (isGiven(param.m_transmode))
+            fail("The reflectivity file " + param.m_frontreffile + " has no material '" +
+                 surf.m_material[row] + "', which the SURFACE extension of the TDF names");
+    }
+    if (param.m_doPcolRefl) addPrecollimator(materials, pcolMaterialIndex, grids);
+}
+
+}  // namespace
+
+void getMassAbsorptionData(fitsfile* file, const Param& param, long numGroups,
+                           int pcolMaterialIndex, long firstRow, ReflectTransGrids& grids,
+                           std::vector<int>& shellGroup) {
+    const std::string& name = param.m_frontreffile;
+    Materials materials;
+    grids.m_massAbsCoeff.assign(grids.m_numFrontEnergies, vector1Ddbl(grids.m_numMaterials));
+    vector1Ddbl column(grids.m_numFrontEnergies);
+    for (long i = 0; i < grids.m_numMaterials; ++i) {
+        const std::string suffix = (i + 1 < 10 ? "0" : "") + toString(i + 1);
+        int status = 0, number = 0;
+        double density = 0;
+        char material[FLEN_VALUE] = "";
+        fits_read_key(file, TDOUBLE, ("DENSIT" + suffix).c_str(), &density, nullptr, &status);
+        checkForFITSError(status, "reading density keywords", name);
+        fits_read_key(file, TSTRING, ("MATERI" + suffix).c_str(), material, nullptr, &status);
+        checkForFITSError(status, "reading MATERInn keywords", name);
+        fits_get_colnum(file, CASEINSEN, ("mabscoef" + suffix).data(), &number, &status);
+        checkForFITSError(status, "getting mass absorption column number", name);
+        fits_read_col(file, TDOUBLE, number, firstRow, 1, column.size(), nullptr, column.data(),
+                      nullptr, &status);
+        checkForFITSError(status, "reading mass absorption column", name);
+        materials.names.push_back(material);
+        materials.densities.push_back(density);
+        for (size_t energy = 0; energy < column.size(); ++energy)
+            grids.m_massAbsCoeff[energy][i] = column[energy];
+    }
+    setupTDFSurface(param, numGroups, pcolMaterialIndex, materials, grids, shellGroup);
+}

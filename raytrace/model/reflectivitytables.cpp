@@ -1,0 +1,132 @@
+#include "reflectivitytables.h"
+
+#include <algorithm>
+
+#include "inputtable.h"
+#include "report.h"
+#include "utilities.h"
+
+namespace {
+
+/// One reflectivity for each energy and angle.
+struct ReflectivityTable {
+    vector1Ddbl energies;
+    double firstAngle = 0, angleStep = 0;
+    long numAngles = 0;
+    vector2Ddbl values;
+};
+
+vector1Ddbl readCells(const InputTable& table, int column, long firstRow, long count,
+                      const std::string& action) {
+    int status = 0;
+    vector1Ddbl values(count);
+    fits_read_col(table.file(), TDOUBLE, column, firstRow, 1, count, nullptr, values.data(),
+                  nullptr, &status);
+    checkForFITSError(status, action, table.name());
+    return values;
+}
+
+/// kind is the table's in messages.
+ReflectivityTable readReflectivity(const std::string& name, const std::string& kind,
+                                   const Param& param, const Photons& photons) {
+    InputTable table(name);
+    table.checkMission(kind + " reflectivity", param);
+    const int energyColumn = table.columnNumber("ENERGY", "getting energy column number in");
+    const energyUnits_e unit = getEnergyUnit(table.file(), name, energyColumn);
+    long firstRow = 0, lastRow = 0;
+    getRowsInEnergyRange(table.file(), name, photons, unit, energyColumn, firstRow, lastRow);
+    const long rows = lastRow - firstRow + 1;
+
+    ReflectivityTable result;
+    result.firstAngle = table.number("1CRVL2");
+    result.angleStep = table.number("1CDLT2");
+    int status = 0;
+    fits_get_coltype(table.file(), 2, nullptr, &result.numAngles, nullptr, &status);
+    checkForFITSError(status, "getting keyword information in", name);
+    result.energies =
+        readCells(table, energyColumn, firstRow, rows, "reading " + kind + " energy column in");
+    storeEnergyInkeV(unit, result.energies);
+    const vector1Ddbl cells = readCells(table, 2, firstRow, rows * result.numAngles,
+                                        "reading " + kind + " reflectivity column in");
+    for (auto cell = cells.begin(); cell != cells.end(); cell += result.numAngles)
+        result.values.emplace_back(cell, cell + result.numAngles);
+    table.close();
+    return result;
+}
+
+vector1Ddbl anglesOf(const ReflectivityTable& table) {
+    vector1Ddbl angles;
+    for (long i = 0; i < table.numAngles; ++i)
+        angles.push_back(table.firstAngle + i * table.angleStep);
+    return angles;
+}
+
+}  // namespace
+
+void storeEnergyInkeV(energyUnits_e unit, vector1Ddbl& energies) {
+    if (unit == KEV) return;
+    if (unit != EV) fail("Energy must be entered in eV or keV.");
+    for (double& energy : energies) energy *= 0.001;
+}
+
+void getRowsInEnergyRange(fitsfile* file, const std::string& fileName, const Photons& photons,
+                          energyUnits_e unit, int column, long& firstRow, long& lastRow) {
+    int status = 0;
+    long numRows = 0;
+    fits_get_num_rows(file, &numRows, &status);
+    checkForFITSError(status, "getting number of rows in", fileName);
+    if (numRows == 0) fail("There are no rows in the file " + fileName);
+    vector1Ddbl energies(numRows);
+    fits_read_col(file, TDOUBLE, column, 1, 1, numRows, nullptr, energies.data(), nullptr, &status);
+    checkForFITSError(status, "reading energy column in", fileName);
+    storeEnergyInkeV(unit, energies);
+    if (std::adjacent_find(energies.begin(), energies.end(), std::greater_equal<>()) !=
+        energies.end())
+        fail("The energies in " + fileName + " must ascend");
+
+    const double lowest = photons.m_minPhotonEnergy, highest = photons.m_maxPhotonEnergy;
+    const auto isBelow = [](double a, double b) {
+        return a < b && !isNearlyEqual(a, b, sameEnergy);
+    };
+    if (isBelow(lowest, energies.front()))
+        fail("The provided minimum energy of " + toString(lowest) +
+             " is below the valid energy range in " + fileName);
+    if (isBelow(energies.back(), highest))
+        fail("The provided maximum energy of " + toString(highest) +
+             " is above the valid energy range in " + fileName);
+    if (isBelow(highest, lowest))
+        fail("There are no rows in the file " + fileName + " which are in the valid energy range.");
+    const auto begin = energies.begin();
+    const auto atOrAbove = std::lower_bound(begin, energies.end(), lowest, isBelow);
+    firstRow = atOrAbove - begin + 1;
+    if (isBelow(lowest, *atOrAbove)) --firstRow;
+    lastRow = std::lower_bound(begin, energies.end(), highest, isBelow) - begin + 1;
+}
+
+void getMirrorBackData(const Param& param, const Photons& photons, ReflectTransGrids& grids) {
+    const ReflectivityTable table = readReflectivity(param.m_backreffile, "back", param, photons);
+    grids.m_numBackEnergies = table.energies.size();
+    grids.m_backEnergies = table.energies;
+    grids.m_firstBackAngle = table.firstAngle;
+    grids.m_deltaBackAngle = table.angleStep;
+    grids.m_numBackAngles = table.numAngles;
+    grids.m_backAngles = anglesOf(table);
+    grids.m_backRefl = table.values;
+}
+
+void getMirrorPcolData(const Param& param, const Photons& photons, ReflectTransGrids& grids) {
+    const ReflectivityTable table =
+        readReflectivity(param.m_pcolreffile, "pre-collimator", param, photons);
+    if (table.firstAngle != grids.m_firstBackAngle || table.angleStep != grids.m_deltaBackAngle ||
+        table.numAngles != grids.m_numBackAngles)
+        fail(
+            "Angle grids for the back-sides of mirror foils and for pre-collimator foils must be "
+            "identical");
+    grids.m_numPcolEnergies = table.energies.size();
+    grids.m_pcolEnergies = table.energies;
+    grids.m_firstPcolAngle = table.firstAngle;
+    grids.m_deltaPcolAngle = table.angleStep;
+    grids.m_numPcolAngles = table.numAngles;
+    grids.m_pcolAngles = anglesOf(table);
+    grids.m_pcolRefl = table.values;
+}

@@ -1,0 +1,23 @@
+/// Readers of the tables that tell how the faces reflect that aren't mirrors.
+#pragma once
+
+#include <fitsio.h>
+
+#include <string>
+
+#include "fitscheck.h"
+#include "param.h"
+#include "photons.h"
+#include "reflecttransgrids.h"
+
+void storeEnergyInkeV(energyUnits_e unit, vector1Ddbl& energies);
+
+/// The rows, counted from 1, that bracket the run's energies. Throws when the table doesn't reach
+/// that far, or when its energies don't ascend.
+void getRowsInEnergyRange(fitsfile* file, const std::string& fileName, const Photons& photons,
+                          energyUnits_e unit, int column, long& firstRow, long& lastRow);
+
+/// The back sides of mirror foils.
+void getMirrorBackData(const Param& param, const Photons& photons, ReflectTransGrids& grids);
+/// The blades of the pre-collimator, whose angles must be those of the back sides.
+void getMirrorPcolData(const Param& param, const Photons& photons, ReflectTransGrids& grids);

@@ -1,0 +1,130 @@
+#include <gmock/gmock.h>
+
+#include "massabsorption.h"
+#include "reflectivitytables.h"
+#include "scratchfolder.h"
+#include "testtelescope.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+namespace {
+
+Photons between(double lowest, double highest) {
+    Photons photons;
+    photons.m_minPhotonEnergy = lowest;
+    photons.m_maxPhotonEnergy = highest;
+    return photons;
+}
+
+class SurfaceTables : public testing::Test {
+protected:
+    SurfaceTables() {
+        param.m_telescop = "QORVAN";
+        param.m_instrume = "XRT1";
+        param.m_mirrorfile = folder / "telescope.fits[MIRROR]";
+        param.m_frontreffile = folder / "front.fits[1]";
+        param.m_backreffile = folder / "back.fits[REFPROBBACK]";
+        param.m_pcolreffile = folder / "blades.fits[REFPROBPCOL]";
+        param.m_doPcolRefl = true;
+        telescope.addBlades();
+        telescope.backReflectivity = 0.25;
+        telescope.bladeReflectivity = 0.5;
+    }
+
+    ReflectTransGrids readAbsorption(std::vector<int>& shellGroup) {
+        writeTelescope(folder.path(), telescope);
+        int status = 0;
+        fitsfile* file = nullptr;
+        fits_open_file(&file, (folder / "front.fits[MASS_ABSORPTION]").c_str(), READONLY, &status);
+        const std::unique_ptr<fitsfile, void (*)(fitsfile*)> closer(file, [](fitsfile* open) {
+            int closeStatus = 0;
+            fits_close_file(open, &closeStatus);
+        });
+        ReflectTransGrids grids;
+        grids.m_numMaterials = 1;
+        grids.m_numFrontEnergies = 2;
+        getMassAbsorptionData(file, param, 1, 2, 2, grids, shellGroup);
+        return grids;
+    }
+
+    const ScratchFolder folder;
+    Param param;
+    TestTelescope telescope{{60}};
+};
+
+}  // namespace
+
+TEST_F(SurfaceTables, KeepRowsThatBracketTheEnergies) {
+    // 2300 eV are a little more than 2.3 keV.
+    writeFits(
+        folder / "e.fits",
+        {FitsTable("E", {{"ENERGY", "1D", "eV"}}).row({500}).row({1000}).row({1500}).row({2300})});
+    int status = 0;
+    fitsfile* file = nullptr;
+    fits_open_file(&file, (folder / "e.fits[1]").c_str(), READONLY, &status);
+    long first = 0, last = 0;
+    const struct {
+        double lowest, highest;
+        long first, last;
+    } cases[] = {{1, 1.5, 2, 3}, {1.2, 1.4, 2, 3}, {0.5, 2.3, 1, 4}, {2.3, 2.3, 4, 4}};
+    for (const auto& range : cases) {
+        getRowsInEnergyRange(file, "e.fits", between(range.lowest, range.highest), EV, 1, first,
+                             last);
+        EXPECT_EQ(first, range.first) << range.lowest;
+        EXPECT_EQ(last, range.last) << range.highest;
+    }
+    const struct {
+        double lowest, highest;
+        const char* message;
+    } errors[] = {
+        {0.4, 1, "The provided minimum energy of 0.4 is below the valid energy range in e.fits"},
+        {1, 3, "The provided maximum energy of 3 is above the valid energy range in e.fits"},
+        {2, 1, "There are no rows in the file e.fits which are in the valid energy range."}};
+    for (const auto& [lowest, highest, message] : errors)
+        EXPECT_THAT(
+            [&] {
+                getRowsInEnergyRange(file, "e.fits", between(lowest, highest), EV, 1, first, last);
+            },
+            ThrowsMessage<std::runtime_error>(HasSubstr(message)));
+    fits_close_file(file, &status);
+}
+
+TEST_F(SurfaceTables, BacksAndBladesShareTheirAngles) {
+    writeTelescope(folder.path(), telescope);
+    ReflectTransGrids grids;
+    getMirrorBackData(param, between(1, 4), grids);
+    getMirrorPcolData(param, between(1, 4), grids);
+    EXPECT_THAT(grids.m_backEnergies, ElementsAre(1, 2, 4));
+    EXPECT_EQ(grids.m_backAngles.size(), 181);
+    EXPECT_DOUBLE_EQ(grids.m_backAngles[3], 0.03);
+    EXPECT_EQ(grids.m_backRefl.at(2).at(180), 0.25);
+    EXPECT_EQ(grids.m_pcolRefl.at(2).at(180), 0.5);
+
+    writeFits(folder / "blades.fits",
+              {reflectivityTable(telescope, "REFPROBPCOL", 0.5).key("1CDLT2", 0.011)});
+    EXPECT_THAT([&] { getMirrorPcolData(param, between(1, 4), grids); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("must be identical")));
+}
+
+TEST_F(SurfaceTables, LayersAbsorbInProportionToTheirThickness) {
+    std::vector<int> shellGroup;
+    const ReflectTransGrids grids = readAbsorption(shellGroup);
+    // 50 cm^2/g at 1 keV and 10 g/cm^3 are 50 per mm; a quarter of the stack is on the front side.
+    EXPECT_THAT(grids.m_frontTauPermm.at(0), ElementsAre(0, testing::DoubleNear(12.5, 1e-9)));
+    EXPECT_THAT(grids.m_roughTauPermm.at(0),
+                ElementsAre(testing::DoubleNear(50, 1e-9), testing::DoubleNear(37.5, 1e-9)));
+    EXPECT_NEAR(grids.m_roughTauPermm.at(1).at(0), 25, 1e-9);
+    EXPECT_EQ(shellGroup.at(0), 1);
+}
+
+TEST_F(SurfaceTables, UnknownMaterialIsAnErrorWhereItCounts) {
+    telescope.material = "Iridium";
+    std::vector<int> shellGroup;
+    param.m_transmode = "all";
+    EXPECT_THAT([&] { readAbsorption(shellGroup); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("has no material 'Iridium'")));
+    param.m_transmode = "NONE";
+    EXPECT_EQ(readAbsorption(shellGroup).m_frontTauPermm.at(0).at(1), 0);
+}
