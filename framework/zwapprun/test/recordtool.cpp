@@ -2,30 +2,37 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <stdexcept>
 
+#include "parameterqueries.h"
 #include "qorlog.h"
+#include "recordrun.h"
 #include "vuq.h"
-#include "zwapprun.h"
 
 namespace {
 
-int doWork() {
-    int count = 0;
-    double scale = 0;
-    if (vuq_trad_query_int("count", &count) || vuq_trad_query_double("scale", &scale)) return 1;
+int count = 0;
+double scale = 0;
+
+void getPar() {
+    ParameterQueries queries;
+    count = queries.whole("count");
+    scale = queries.number("scale");
+    for (const std::string& name : queries.failedNames())
+        throw std::runtime_error("can't use " + name);
+}
+
+void doWork() {
     qorlog_info(2, "doWork", "%g\n", count * scale);
     qorlog_info(3, "doWork", "detail\n");
     vuq_trad_set_double("result", count * scale);
     if (count == 9) std::filesystem::remove("recordtool.par");
-    return 0;
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
-    AppData record{};
-    int status = startUp(argc, argv, "$Name: recordtool_1_0 $", &record);
-    if (status == 0) status = doWork();
-    if (status != 0) writeParametersToLog();
-    return shutDown(&record) != 0 || status != 0;
+    return runSteps(
+        argc, argv, "$Name: recordtool_1_0 $", getPar, [] {}, doWork,
+        [] { qorlog_info(3, "finalize", "the end\n"); });
 }

@@ -55,6 +55,9 @@ TEST_F(RecordFrame, LogsAWholeParameterListAfterAnError) {
                                              "recordtool: INFO: recordtool 'count=3' 'scale="),
                                   HasSubstr(" 'notes=" + notes + "' 'chatter=2' "),
                                   EndsWith("recordtool: INFO: END PARAMETER LIST\n")));
+    EXPECT_THAT(result.err, AllOf(HasSubstr("can't use scale\n"),
+                                  HasSubstr("getPar returned status 1, not 0 as expected.\n")));
+    EXPECT_THAT(readText(folder / "run.log"), HasSubstr("the end\n")) << "finalize always runs";
 }
 
 TEST_F(RecordFrame, StartsWithoutStandardParameters) {
@@ -73,14 +76,16 @@ TEST_F(RecordFrame, ReportsAFailedStart) {
     EXPECT_EQ(wrongName.status, 1);
     EXPECT_THAT(wrongName.err,
                 AllOf(HasSubstr("cuont"),
-                      HasSubstr("recordtool: startUp: unable to initialize application.\n")));
+                      HasSubstr("recordtool: startUp: unable to initialize application.\n"),
+                      HasSubstr("recordtool: main: Unable to start up tool.\n")));
     const ProgramResult noLog = run({"logfile=missing/run.log"});
     EXPECT_EQ(noLog.status, 1);
     EXPECT_EQ(noLog.err,
               "recordtool: startUp: qorlog::setup() -> could not open log file missing/run.log: No "
               "such file "
               "or directory\n"
-              "recordtool: startUp: unable to initialize application.\n");
+              "recordtool: startUp: unable to initialize application.\n"
+              "recordtool: main: Unable to start up tool.\n");
     EXPECT_THAT(run({"notes=recordtool.par", "logfile=./recordtool.par"}).err,
                 HasSubstr("startUp: the log file ./recordtool.par is also the parameter notes\n"));
 }

@@ -1,0 +1,85 @@
+#include "editedcopy.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "fitstable.h"
+#include "qorlog.h"
+#include "scratchfolder.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+struct EditedCopies : testing::Test {
+    EditedCopies() {
+        for (const char* name : {"in.fits", "old.fits", "old.fits.tmp"})
+            writeFits(folder / name, {FitsTable("ROWS", {{"A", "1J"}}).row({1})});
+        qorfits::setClobber(true);
+        qorfits::setHistory(false);
+    }
+
+    void edit(const std::string& output, bool isComplete) const {
+        EditedCopy copy(folder / "in.fits", folder / output, {});
+        qorfits::move(copy.file(), "ROWS");
+        qorfits::writeKeyValLLong(copy.file(), "EDITED", 1, "");
+        copy.finish(isComplete);
+    }
+    bool isEdited(const std::string& name) const {
+        return readKey(folder / name, "ROWS", "EDITED").has_value();
+    }
+    bool exists(const std::string& name) const { return std::filesystem::exists(folder / name); }
+
+    ScratchFolder folder;
+};
+
+TEST_F(EditedCopies, OnlyACompleteOneReplacesTheOutput) {
+    edit("old.fits", false);
+    EXPECT_FALSE(isEdited("old.fits"));
+    edit("old.fits", true);
+    EXPECT_TRUE(isEdited("old.fits"));
+    EXPECT_FALSE(exists("old.fits.tmp"));
+    EXPECT_FALSE(isEdited("in.fits"));
+    edit("in.fits", true);
+    EXPECT_TRUE(isEdited("in.fits"));
+}
+
+TEST_F(EditedCopies, AnIncompleteOneStaysInDebugMode) {
+    qorlog::set_debug(true);
+    edit("new.fits", false);
+    EXPECT_FALSE(exists("new.fits"));
+    EXPECT_TRUE(isEdited("new.fits.tmp"));
+}
+
+TEST_F(EditedCopies, NeverTakesThePlaceOfAnotherFile) {
+    const std::string in = folder / "in.fits", old = folder / "old.fits";
+    const struct {
+        const char* what;
+        bool clobber;
+        std::string input, output;
+        std::vector<std::string> others;
+        const char* message;
+    } cases[] = {
+        {"another input", true, in, old, {old + "[ROWS]"}, "is also an input"},
+        {"an input that has the copy's name", true, in, old, {old + ".tmp"}, "is also an input"},
+        {"an old output", false, in, old, {}, "already exists, and clobber is disabled"},
+        {"the input", false, in, "!" + in, {}, "they refer to the same file"},
+        {"a folder", true, in, folder.path(), {}, "exists and is not a file"},
+        {"nothing", true, folder / "none.fits", old, {}, "none.fits cannot be found"},
+    };
+    for (const auto& [what, clobber, input, output, others, message] : cases) {
+        qorfits::setClobber(clobber);
+        try {
+            EditedCopy copy(input, output, others);
+            ADD_FAILURE() << what;
+        } catch (const std::runtime_error& error) {
+            EXPECT_THAT(error.what(), HasSubstr(message)) << what;
+        }
+    }
+    EXPECT_THAT(readColumn(old, "ROWS", "A"), ElementsAre(1));
+    EXPECT_TRUE(exists("old.fits.tmp"));
+}
+
+}  // namespace

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+/// Reads parameters of the tool's parameter file. A query that fails gives an empty value and goes
+/// on, so that a tool can report all that are wrong at once.
+class ParameterQueries {
+public:
+    std::string text(const std::string& name);
+    bool flag(const std::string& name);
+    int whole(const std::string& name);
+    long large(const std::string& name);
+    double number(const std::string& name);
+    /// Nothing for a number that was left empty or INDEF, which is no failure.
+    std::optional<double> numberIfDefined(const std::string& name);
+
+    struct Query {
+        std::string name;
+        int status;
+    };
+    /// In the order of the calls.
+    const std::vector<Query>& queries() const { return queries_; }
+    std::vector<std::string> failedNames() const;
+
+private:
+    template <typename Value>
+    Value read(const std::string& name, int (*query)(const char*, Value*));
+
+    std::vector<Query> queries_;
+};
