@@ -38,10 +38,14 @@ EditedCopy::EditedCopy(const std::string& input, const std::string& output,
     : output_(output.substr(output.starts_with('!'))), copy_(output_ + ".tmp") {
     requireInput(input);
     requirePermission(input, output_, output.starts_with('!') || qorfits::getClobber());
-    protectFiles(otherInputs, {output_, copy_});
+    protect(otherInputs);
     qorfits::clone(input, "!" + copy_, &file_, true);
     logInfo(3) << "Copied input file " << input << " to " << copy_
                << " to be edited as the output file." << std::endl;
+}
+
+void EditedCopy::protect(const std::vector<std::string>& inputs) const {
+    protectFiles(inputs, {output_, copy_});
 }
 
 EditedCopy::~EditedCopy() {

@@ -23,6 +23,10 @@ public:
     EditedCopy(const EditedCopy&) = delete;
     EditedCopy& operator=(const EditedCopy&) = delete;
 
+    /// Throws when the output would take the place of these inputs, which the tool learned of
+    /// later.
+    void protect(const std::vector<std::string>& inputs) const;
+
     qorfits::FilePtr file() const { return file_; }
     const std::string& outputName() const { return output_; }
 
