@@ -14,7 +14,8 @@ SizeType wordCount(SizeType bits) { return (bits + wordBits - 1) / wordBits; }
 
 /// Between the buffer's words, little-endian on every machine, and the machine's own.
 ULongestType littleEndian(ULongestType word) {
-    if (BitBuf::big_endian_machine()) BitBuf::byte_swap(word);
+    // Known here, so that the loop of a decoder calls nothing for it.
+    if constexpr (std::endian::native == std::endian::big) BitBuf::byte_swap(word);
     return word;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <concepts>
+#include <cstring>
 #include <memory>
 #include <string>
 
@@ -36,6 +37,11 @@ public:
     }
     /// Sets cursor and buffer to 0.
     void rewind();
+    /// The same for a buffer whose bytes are 0 from usedBytes on, in less time.
+    void rewind(SizeType usedBytes) {
+        elem_index = bit_index = 0;
+        std::memset(words.get(), 0, usedBytes);
+    }
 
     SizeType get_elem_index() const { return elem_index; }
     SizeType get_bit_index() const { return bit_index; }

@@ -320,12 +320,16 @@ void unpackBits(const unsigned char* cell, char* bits, long long count) {
 }
 
 void packBits(unsigned char* cell, const char* bits, long long count) {
-    for (long long begin = 0; begin < count; begin += 8) {
-        unsigned byte = 0;
-        for (long long i = begin; i < begin + 8; ++i)
-            byte = byte << 1 | (i < count && bits[i] != 0);
-        *cell++ = static_cast<unsigned char>(byte);
-    }
+    const auto pack = [](const char* flags, long long flagCount) {
+        std::uint64_t bytes = 0;
+        std::memcpy(&bytes, flags, flagCount);
+        // Every bit of a byte moves into its lowest one.
+        for (const int shift : {4, 2, 1}) bytes |= bytes >> shift;
+        // The product's highest byte holds bit 0 of each byte, the first one's on top.
+        return static_cast<unsigned char>((bytes & 0x0101010101010101) * 0x8040201008040201 >> 56);
+    };
+    for (; count >= 8; count -= 8, bits += 8) *cell++ = pack(bits, 8);
+    if (count > 0) *cell = pack(bits, count);
 }
 
 }  // namespace qorfits

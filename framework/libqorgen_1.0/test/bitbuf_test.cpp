@@ -66,6 +66,9 @@ TEST(BitBuf, KeepsNeighboursApart) {
     EXPECT_EQ(buffer.words[0], 0x0F);
     buffer.rewind();
     EXPECT_EQ(unpack(buffer, 8, BitBuf::NORMAL), 0);
+    buffer.words[0] = 0xFFFF;
+    buffer.rewind(1);
+    EXPECT_EQ(unpack(buffer, 16, BitBuf::NORMAL), 0xFF00);
 }
 
 TEST(BitBuf, UnpackedFieldsHaveNoSign) {
