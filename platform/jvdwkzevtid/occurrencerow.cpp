@@ -3,8 +3,6 @@
 #include <stdexcept>
 
 namespace {
-using jvdwkzevtid::Bits, jvdwkzevtid::SFFRowData;
-
 bool parseFamily(const std::string& family) {
     if (family != "JVD" && family != "WKZ")
         throw std::logic_error("invalid inst value: " + family + "; should be JVD or WKZ");
@@ -15,12 +13,13 @@ constexpr int rawBytes = 19552;
 
 int asics(bool isWKZ) { return isWKZ ? 208 : 40; }
 int readouts(bool isWKZ) { return isWKZ ? 13312 : 1280; }
+}  // namespace
 
-void connect(qorfits::Router& router, int mode, const char* column, Bits& bits) {
+void jvdwkzevtid::connect(qorfits::Router& router, int mode, const std::string& column,
+                          Bits& bits) {
     long long room = static_cast<long long>(bits.size());
     router.connectBit(mode, column, bits.data(), room);
 }
-}  // namespace
 
 jvdwkzevtid::SFFRowData::SFFRowData(const std::string& family)
     : isWKZ(parseFamily(family)),
@@ -82,16 +81,7 @@ void jvdwkzevtid::SFFRowData::connectSignals(qorfits::Router& router, const std:
     m_epi.connect(router, qorfits::readOnly, energies, m_epi_null.data());
 }
 
-void jvdwkzevtid::SFFRowData::connectAll(qorfits::Router& router, int mode) {
-    connectOccurrence(router, mode);
-    router.connectScalar(mode, "S_TIME", m_s_time);
-    router.connectScalar(mode, "ADU_CNT", m_adu_cnt);
-    router.connectScalar(mode, "L32TI", m_l32ti);
-    router.connectScalar(mode, "LOCAL_TIME", m_local_time);
-    connect(router, mode, "FLAGS", m_flags);
-    router.connectScalar(mode, "NUM_ASIC", m_num_asic);
-    m_raw_asic_data.connect(router, mode, "RAW_ASIC_DATA");
-
+void jvdwkzevtid::SFFRowData::connectDecoded(qorfits::Router& router, int mode) {
     m_asic_id.connect(router, mode, "ASIC_ID");
     m_asic_id_rmap.connect(router, mode, "ASIC_ID_RMAP");
     connect(router, mode, "ASIC_CHIP", m_asic_chip);
@@ -106,5 +96,17 @@ void jvdwkzevtid::SFFRowData::connectAll(qorfits::Router& router, int mode) {
     m_readout_id.connect(router, mode, "READOUT_ID");
     m_readout_id_rmap.connect(router, mode, "READOUT_ID_RMAP");
     m_pha.connect(router, mode, "PHA");
+}
+
+void jvdwkzevtid::SFFRowData::connectAll(qorfits::Router& router, int mode) {
+    connectOccurrence(router, mode);
+    router.connectScalar(mode, "S_TIME", m_s_time);
+    router.connectScalar(mode, "ADU_CNT", m_adu_cnt);
+    router.connectScalar(mode, "L32TI", m_l32ti);
+    router.connectScalar(mode, "LOCAL_TIME", m_local_time);
+    connect(router, mode, "FLAGS", m_flags);
+    router.connectScalar(mode, "NUM_ASIC", m_num_asic);
+    m_raw_asic_data.connect(router, mode, "RAW_ASIC_DATA");
+    connectDecoded(router, mode);
     m_epi.connect(router, mode, "EPI", m_epi_null.data());
 }

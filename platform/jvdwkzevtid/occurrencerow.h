@@ -12,6 +12,7 @@ namespace jvdwkzevtid {
 
 /// A bit column's flags, one byte each, as many as the family has.
 using Bits = std::vector<char>;
+void connect(qorfits::Router& router, int mode, const std::string& column, Bits& bits);
 
 /// A cell of a list column, with room for the family's longest.
 template <typename T>
@@ -43,6 +44,9 @@ struct SFFRowData {
     /// For reading, READOUT_ID_RMAP and the signals' energies, which are in EPI unless another
     /// column is named.
     void connectSignals(qorfits::Router& router, const std::string& energies = "EPI");
+    /// What the packed data of RAW_ASIC_DATA hold: the columns with an element for each ASIC, and
+    /// those with one for each signal but EPI.
+    void connectDecoded(qorfits::Router& router, int mode);
     /// Every column of the table but PHA_NSUB.
     void connectAll(qorfits::Router& router, int mode);
 
