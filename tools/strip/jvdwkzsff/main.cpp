@@ -1,0 +1,155 @@
+/// Unpacks the read-out data of the strip imager's and the Compton camera's occurrences.
+
+#include "blockdecoder.h"
+#include "calibrationparameter.h"
+#include "occurrencecopy.h"
+#include "openfile.h"
+#include "outputs.h"
+#include "qorapp.h"
+#include "qorgen.h"
+#include "qormission.h"
+#include "toolrun.h"
+
+using namespace jvdwkzsfflib;
+
+namespace {
+
+struct Params {
+    std::string infile, outfile, remapfile;
+};
+
+/// What initialize finds out for doWork.
+struct Run {
+    qorfits::FilePtr events = nullptr;
+    std::string family;
+    RemapTable channels;
+};
+
+Params getPar() {
+    // The braces make the parameters be asked for in this order.
+    return Params{qorapp::getParString("infile"), qorapp::getParString("outfile"),
+                  qorapp::getParString("remapfile")};
+}
+
+void checkColumns(qorfits::FilePtr events, const std::string& family) {
+    std::vector<const char*> required = {
+        "TIME",       "S_TIME",        "ADU_CNT",     "L32TI",        "OCCURRENCE_ID",
+        "LOCAL_TIME", "CATEGORY",      "FLAGS",       "FLAG_SEU",     "FLAG_LCHK",
+        "FLAG_TRIG",  "FLAG_TRIGPAT",  "FLAG_HITPAT", "FLAG_FASTBGO", "LIVETIME",
+        "NUM_ASIC",   "RAW_ASIC_DATA", "PROC_STATUS", "STATUS"};
+    if (family == "WKZ")
+        required.insert(required.end(),
+                        {"FLAG_LCHKQXO", "FLAG_CCBUSY", "FLAG_HITPAT_CC", "FLAG_CALMODE"});
+    for (const char* column : required)
+        if (!qorfits::haveColumn(events, column)) {
+            logInfo(2) << "Required column not found in FFF: " << column << std::endl;
+            fail("Input FFF not valid.");
+        }
+}
+
+void loadRemapTable(qorfits::FilePtr file, RemapTable& table) {
+    int asicId = 0, readoutId = 0;
+    RemapEntry entry{};
+    qorfits::Router row(file);
+    row.connectScalar(qorfits::readOnly, "ASIC_ID", asicId);
+    row.connectScalar(qorfits::readOnly, "READOUT_ID", readoutId);
+    row.connectScalar(qorfits::readOnly, "ASIC_ID_RMAP", entry.asicIdRmap);
+    row.connectScalar(qorfits::readOnly, "READOUT_ID_RMAP", entry.readoutIdRmap);
+    row.connectScalar(qorfits::readOnly, "LAYER", entry.layer);
+    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
+        qorfits::readRow(file);
+        table.add(asicId, readoutId, entry);
+    }
+}
+
+void loadRemapFile(const std::string& name, const std::string& family, RemapTable& table) {
+    const OpenFile file(name);
+    if (qorfits::isPrimary(file) && !qorfits::firstHDU(file, qorfits::binaryTable))
+        fail(name + " has no table");
+    if (qorfits::numRows(file) == 0)
+        fail("QUIRN table with ASIC and readout remapping is empty: " + name);
+    const std::string instrument = qorfits::getKeyValStr(file, "INSTRUME");
+    if (qorgen::strtoupper(instrument) != family)
+        fail("QUIRN INSTRUME (" + instrument + ") does not match FFF INSTRUME");
+    loadRemapTable(file, table);
+}
+
+void initialize(Params& par, Run& run) {
+    protectFiles({par.remapfile}, {par.outfile});
+    copyOccurrences(par.infile, par.outfile, run.events);
+    run.family = familyOf(qorfits::getKeyValStr(run.events, "INSTRUME"),
+                          qorfits::getKeyValStr(run.events, "DETNAM"));
+    checkColumns(run.events, run.family);
+    par.remapfile = resolveParameter("remapfile", par.remapfile,
+                                     {.fileType = "remapping",
+                                      .instrument = run.family,
+                                      .codeName = "REMAPPING",
+                                      .date = qorfits::getKeyValStr(run.events, "DATE-OBS")});
+    protectFiles({par.remapfile}, {par.outfile});
+    loadRemapFile(par.remapfile, run.family, run.channels);
+    qorapp::writeParametersToLog();
+}
+
+void connect(qorfits::Router& router, jvdwkzevtid::SFFRowData& row) {
+    row.m_flag_seu.resize(16);  // the widest that files have
+    router.connectScalar(qorfits::readOnly, "NUM_ASIC", row.m_num_asic);
+    row.m_raw_asic_data.connect(router, qorfits::readOnly, "RAW_ASIC_DATA");
+    jvdwkzevtid::connect(router, qorfits::readOnly, "FLAG_SEU", row.m_flag_seu);
+    jvdwkzevtid::connect(router, qorfits::readOnly, "PROC_STATUS", row.m_proc_status);
+    row.connectDecoded(router, qorfits::writeOnly);
+}
+
+struct Counts {
+    long long good = 0, bad = 0, badFormat = 0, notRemapped = 0;
+
+    void add(const Verdict& verdict) {
+        ++(verdict.isGood() ? good : bad);
+        badFormat += !verdict.hasGoodFormat;
+        notRemapped += !verdict.isRemapped;
+    }
+    void log() const;
+};
+
+void Counts::log() const {
+    logInfo(2) << "Number of good table rows = " << good << "; number of bad table rows = " << bad
+               << std::endl;
+    if (bad == 0) return;
+    logInfo(2) << "Number of rows with bad format                      = " << badFormat
+               << std::endl;
+    logInfo(2) << "Number of rows with remapping problem               = " << notRemapped
+               << std::endl;
+}
+
+void doWork(const Run& run) {
+    const qorfits::FilePtr events = run.events;
+    jvdwkzevtid::SFFRowData row(run.family);
+    qorfits::Router router(events);
+    connect(router, row);
+    BlockDecoder decoder(run.channels);
+    Counts counts;
+    long long number = 0;
+    for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events), ++number) {
+        qorfits::readRow(events);
+        if (procstatus::processRow(row.m_proc_status.data())) {
+            counts.add(decoder.decode(row, number));
+            debugLine("Row ", number, ": # active ASICS=", int{row.m_num_asic},
+                      "  # active readouts=", row.signalCount());
+        } else {
+            clearDecoded(row);
+            ++counts.bad;
+        }
+        qorfits::writeRow(events);
+    }
+    counts.log();
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Params par;
+    Run run;
+    return runTool(
+        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
+        [&] { initialize(par, run); }, [&] { doWork(run); }, [&] { qorfits::close(run.events); },
+        {.shutDownError = "During shutDown: "});
+}

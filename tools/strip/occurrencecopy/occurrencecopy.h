@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+
+#include "qorfits.h"
+
+/// Opens a copy of an occurrence file, for update at the occurrences, and logs what it is:
+/// TELESCOP, INSTRUME, DETNAM and, if lastKeyword names one, another keyword. Throws when there are
+/// no occurrences or they aren't this mission's.
+void copyOccurrences(const std::string& infile, const std::string& outfile, qorfits::FilePtr& file,
+                     const std::string& lastKeyword = "");
+
+/// "JVD" or "WKZ", for an INSTRUME and DETNAM. Only the strip imager's DETNAM must be in upper
+/// case. Throws for other instruments and detectors.
+std::string familyOf(const std::string& instrument, const std::string& detector);
