@@ -1,0 +1,97 @@
+/// Appends the occurrences of one file of the strip imager or the Compton camera to those of
+/// another.
+
+#include "jvdwkzevtid.h"
+#include "openfile.h"
+#include "outputs.h"
+#include "qorapp.h"
+#include "qorgen.h"
+#include "toolrun.h"
+
+namespace {
+
+struct Par {
+    std::string infile1, infile2, outfile;
+};
+
+struct Files {
+    qorfits::FilePtr output = nullptr;
+    qorfits::FilePtr second = nullptr;  ///< null when there is nothing to append to
+};
+
+Par getPar() {
+    // The braces make the parameters be asked for in this order.
+    return Par{qorapp::getParString("infile1"), qorapp::getParString("infile2"),
+               qorapp::getParString("outfile")};
+}
+
+void moveToOccurrences(qorfits::FilePtr file) {
+    if (qorfits::isPrimary(file)) qorfits::move(file, "EVENTS");
+}
+
+bool hasOccurrences(const std::string& name) {
+    const OpenFile file(name);
+    moveToOccurrences(file);
+    return qorfits::numRows(file) > 0;
+}
+
+/// The value in upper case.
+std::string commonValue(const Files& files, const std::string& keyword) {
+    const std::string value = qorgen::strtoupper(qorfits::getKeyValStr(files.output, keyword));
+    if (value != qorgen::strtoupper(qorfits::getKeyValStr(files.second, keyword)))
+        fail(keyword + " keyword values do not match.");
+    return value;
+}
+
+void initialize(const Par& par, Files& files, std::string& family) {
+    qorapp::writeParametersToLog();
+    protectFiles({par.infile1, par.infile2}, {par.outfile});
+    if (!hasOccurrences(par.infile1)) {
+        qorfits::clone(par.infile2, par.outfile, &files.output, false);
+        return;
+    }
+    qorfits::clone(par.infile1, par.outfile, &files.output, true);
+    moveToOccurrences(files.output);
+    qorfits::enableBufferPadding(files.output);
+    qorfits::open(par.infile2, "", &files.second);
+    moveToOccurrences(files.second);
+    family = commonValue(files, "INSTRUME").substr(0, 3);
+    commonValue(files, "DETNAM");
+    if (qorfits::getKeyValDbl(files.output, "TSTOP") >
+        qorfits::getKeyValDbl(files.second, "TSTART"))
+        logInfo(2) << "Input files overlap or are out of TIME order; output file is not sorted in "
+                      "TIME"
+                   << std::endl;
+}
+
+void doWork(const Files& files, const std::string& family) {
+    if (!files.second) return;
+    jvdwkzevtid::SFFRowData row(family);
+    qorfits::Router input(files.second), output(files.output);
+    row.connectAll(input, qorfits::readOnly);
+    row.connectAll(output, qorfits::writeOnly);
+    qorfits::lastRow(files.output);
+    for (qorfits::firstRow(files.second); qorfits::readOK(files.second);
+         qorfits::nextRow(files.second)) {
+        qorfits::readRow(files.second);
+        qorfits::nextRow(files.output);
+        qorfits::writeRow(files.output);
+    }
+}
+
+void finalize(Files& files) {
+    qorfits::close(files.output);
+    qorfits::close(files.second);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Par par;
+    Files files;
+    std::string family;
+    return runTool(
+        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
+        [&] { initialize(par, files, family); }, [&] { doWork(files, family); },
+        [&] { finalize(files); }, {.shutDownError = "During shutDown: "});
+}
