@@ -76,8 +76,8 @@ std::string resolve(const std::string& filename, const std::string& filetype,
 
 std::string resolveLogged(const std::string& parameter, const std::string& value,
                           const CalibrationQuery& query) {
-    const std::string file = resolve(value, query.fileType, query.instrument, "-", query.codeName,
-                                     query.date, query.expression, query.telescope);
+    const std::string file = resolve(value, query.fileType, query.instrument, query.detector,
+                                     query.codeName, query.date, query.expression, query.telescope);
     vuq_trad_set_string(parameter.c_str(), file.c_str());
     return file;
 }
