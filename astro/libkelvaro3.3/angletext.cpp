@@ -6,7 +6,7 @@
 #include "atangletext.h"
 #include "sexagesimal.h"
 
-using angles::degreesPerRadian, angles::radiansPerDegree;
+using kelvaro::degreesPerRadian, kelvaro::radiansPerDegree;
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "atsolarsystem.h"
 #include "moonseries.h"
 
-using kelvaro::MoonTerm, angles::radiansPerDegree, angles::twoPi;
+using kelvaro::MoonTerm, kelvaro::radiansPerDegree, kelvaro::twoPi;
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "atsolarsystem.h"
 #include "b1950.h"
 
-using angles::twoPi;
+using kelvaro::twoPi;
 
 namespace {
 

@@ -3,15 +3,12 @@
 #include <cmath>
 #include <numbers>
 
-namespace angles {
+namespace kelvaro {
 
 inline constexpr double pi = std::numbers::pi;
-inline constexpr double twoPi = 2 * pi;
-inline constexpr double radiansPerDegree = pi / 180;
-inline constexpr double degreesPerRadian = 180 / pi;
-
-constexpr double degrees(double radians) { return radians * degreesPerRadian; }
-constexpr double radians(double degrees) { return degrees * radiansPerDegree; }
+inline constexpr double twoPi = 2 * std::numbers::pi;
+inline constexpr double radiansPerDegree = 0.017453292519943295;
+inline constexpr double degreesPerRadian = 57.29577951308232;
 
 /// The angle's place in [0, turn), however far outside it lies.
 inline double wrapped(double angle, double turn = twoPi) {
@@ -21,4 +18,4 @@ inline double wrapped(double angle, double turn = twoPi) {
     return rest + turn >= turn ? 0 : rest + turn;
 }
 
-}  // namespace angles
+}  // namespace kelvaro

@@ -1,0 +1,46 @@
+#include "eventlikelihood.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "field.h"
+#include "report.h"
+
+void wkzevtidlib::getProbFOV(wkzprobfov::DataType& table, Occurrence& occurrence) {
+    OutputRowData& row = occurrence.output;
+    if (row.pi.null) return;
+    const Hits& hits = occurrence.hits;
+    const Permutation& order = selectPermArray(hits.count)[hits.best];
+    const Signal& first = occurrence.signals[hits.hits[order[0]].signal];
+    const Signal& second = occurrence.signals[hits.hits[order[1]].signal];
+    const double distance = signalDistance(first, second);
+    const double azimuth =
+        std::atan2(second.position[1] - first.position[1], second.position[0] - first.position[0]);
+    row.distance0 = static_cast<float>(distance);
+    row.compton_ph = static_cast<float>(azimuth * 180 / std::numbers::pi);
+
+    double energy = 0;
+    for (int i = 0; i < hits.count; ++i) energy += hits.hits[i].energy;
+    energy += occurrence.trials[hits.best].escapeEnergy;
+    const wkzprobfov::ParValues values{
+        {"ENE_TOTAL", energy},
+        {"COMPTON_TH", row.compton_th.value},
+        {"COMPTON_PH", row.compton_ph.value},
+        {"CAMERAX", second.position[0]},
+        {"CAMERAY", second.position[1]},
+        {"CAMERAZ", second.position[2]},
+        {"DISTANCE0", distance},
+        {"OFFAXIS", row.offaxis.value},
+    };
+    const double likelihood = wkzprobfov::lookupFOVProbability(values, table);
+    row.likelihood = static_cast<float>(likelihood);
+
+    if (!qorlog::get_debug()) return;
+    debugLine(
+        "                ENE_TOTAL        COMPTON_TH        COMPTON_PH           CAMERAX           "
+        "CAMERAY           CAMERAZ         DISTANCE0           OFFAXIS           PROBFOV");
+    const auto column = [&values](const char* name) { return Field{values.at(name), 18, 10}; };
+    debugLine("--PROBFOV: ", column("ENE_TOTAL"), column("COMPTON_TH"), column("COMPTON_PH"),
+              column("CAMERAX"), column("CAMERAY"), column("CAMERAZ"), column("DISTANCE0"),
+              column("OFFAXIS"), Field{likelihood, 18, 10});
+}
