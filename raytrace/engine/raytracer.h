@@ -1,16 +1,17 @@
 /// Follows photons through the telescope, one at a time.
 ///
-///     RayTracer tracer(telescope, scattering, param.m_resultsplanez, param.m_fastMode);
+///     RayTracer tracer(telescope, scattering, param.m_resultsplanez);
 ///     const SurfacesAtEnergy surfaces(grids, remappedGrids, energyIndex, scatteringRow);
 ///     tracer.raytraceOnePhoton({position, direction, radius, azimuth, slantPower}, surfaces,
 ///     path);
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "photonpath.h"
-#include "reflecttransgrids.h"
 #include "scattering.h"
+#include "surfacesatenergy.h"
 #include "telescope.h"
 
 /// A photon above the telescope.
@@ -22,25 +23,12 @@ struct Photon {
     double slantPower = 1;
 };
 
-/// The surface tables at one energy of the remapped ones, which must outlive this.
-struct SurfacesAtEnergy {
-    /// scatteringRow is the row of the scattering tables that serves the energy.
-    SurfacesAtEnergy(const ReflectTransGrids& grids, const RemappedReflectTransGrids& remapped,
-                     size_t energy, int scatteringRow = 0);
-
-    const vector1Ddbl &frontAngles, &backAngles;
-    const vector2Ddbl &frontRefl, &frontTran, &backRefl;
-    const vector1Ddbl &frontTauPermm, &roughTauPermm;
-    const vector1Ddbl &topTransProb, &bottomTransProb;
-    int energyIdx;
-};
+struct TraceSetup;
 
 class RayTracer {
 public:
-    /// Telescope and profiles must outlive the tracer. fastMode looks for foils only in the shells
-    /// next to the photon's, which finds all that it can meet unless it comes at a large angle.
-    RayTracer(const Telescope& telescope, const Scattering& scattering, double resultsPlaneZ,
-              bool fastMode);
+    /// Telescope and profiles must outlive the tracer.
+    RayTracer(const Telescope& telescope, const Scattering& scattering, double resultsPlaneZ);
     ~RayTracer();
 
     /// Follows the photon until something stops it or it reaches the results plane. Each random
@@ -53,6 +41,6 @@ public:
                             PhotonPath& path);
 
 private:
-    class Implementation;
-    std::unique_ptr<Implementation> implementation_;
+    std::unique_ptr<TraceSetup> setup_;
+    std::vector<int> candidates_;
 };

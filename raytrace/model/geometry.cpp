@@ -1,6 +1,9 @@
 #include "geometry.h"
 
 #include <cmath>
+#include <iomanip>
+#include <ostream>
+#include <sstream>
 
 #include "qorrandom.h"
 
@@ -74,4 +77,20 @@ CartesianCoord applyVMQTransform(const Transform& transform, const CartesianCoor
 
 DirectionVector applyVMQTransform(const Transform& transform, const DirectionVector& direction) {
     return rotate(transform, direction);
+}
+
+namespace {
+std::string textOf(const char* x, const char* y, const char* z, double vx, double vy, double vz) {
+    std::ostringstream text;
+    text << std::setprecision(16) << x << vx << y << vy << z << vz;
+    return text.str();
+}
+}  // namespace
+
+std::ostream& operator<<(std::ostream& stream, const CartesianCoord& position) {
+    return stream << textOf("x: ", " y: ", " z: ", position.x, position.y, position.z);
+}
+
+std::ostream& operator<<(std::ostream& stream, const DirectionVector& direction) {
+    return stream << textOf("xDir: ", " yDir: ", " zDir: ", direction.x, direction.y, direction.z);
 }

@@ -1,6 +1,8 @@
 /// Directions, points on a photon's line, and changes of frame.
 #pragma once
 
+#include <iosfwd>
+
 #include "telescope.h"
 #include "vectors.h"
 
@@ -41,3 +43,8 @@ DirectionVector getExtendedSourceDirection(double cosOffaxis, double sinOffaxis,
 
 CartesianCoord applyVMQTransform(const Transform& transform, const CartesianCoord& position);
 DirectionVector applyVMQTransform(const Transform& transform, const DirectionVector& direction);
+
+// --- Debug texts --------------------------------------------------------------------------------
+
+std::ostream& operator<<(std::ostream& stream, const CartesianCoord& position);
+std::ostream& operator<<(std::ostream& stream, const DirectionVector& direction);

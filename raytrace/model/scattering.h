@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "param.h"
 #include "vectors.h"
 
 /// Evenly spaced angles, the first edge of the first bin and the bins' width.
@@ -31,7 +32,6 @@ struct Scattering {
     vector1Ddbl m_energies;  ///< keV
 };
 
-/// Reads a file with a table for each segment. Throws for another telescope's file and for one that
-/// isn't laid out as it must be.
-void readScatteringFile(const std::string& filename, const std::string& telescop,
-                        const std::string& instrume, Scattering& scat);
+/// Reads the param's scattering file, which has a table for each segment. Throws for another
+/// telescope's file and for one that isn't laid out as it must be.
+void readScatteringFile(const Param& param, Scattering& scat);

@@ -1,0 +1,123 @@
+#include "foilinteraction.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "qorrandom.h"
+#include "scatteringdraw.h"
+
+namespace {
+
+/// A grazing angle's place between two neighbours of a table's angles.
+class TablePlace {
+public:
+    TablePlace(const vector1Ddbl& angles, double angle)
+        : isInside_(!angles.empty() && angles.front() <= angle && angle <= angles.back()) {
+        if (!isInside_) return;
+        high_ = std::lower_bound(angles.begin(), angles.end(), angle) - angles.begin();
+        low_ = high_ == 0 ? 0 : high_ - 1;
+        if (low_ < high_) share_ = (angle - angles[low_]) / (angles[high_] - angles[low_]);
+    }
+
+    bool isInside() const { return isInside_; }
+    double interpolate(const vector2Ddbl& table, int column) const {
+        const double low = table[low_][column];
+        return low + share_ * (table[high_][column] - low);
+    }
+
+private:
+    bool isInside_;
+    size_t low_ = 0, high_ = 0;
+    double share_ = 0;
+};
+
+struct Chances {
+    double reflection = 0, transmission = 0;
+};
+
+int decide(const Chances& chances) {
+    const double absorption = 1 - chances.reflection - chances.transmission;
+    const double drawn = qorgen::getRandom();
+    if (absorption > 0 && drawn <= absorption) return pathcode::ended;
+    // Rounding may leave a gap above the sum of both; it belongs to the one that can happen.
+    const bool isBeyondReflection = drawn > absorption + chances.reflection;
+    return chances.reflection == 0 || (isBeyondReflection && chances.transmission > 0)
+               ? pathcode::transmitted
+               : pathcode::reflected;
+}
+
+double passThrough(const VMQObject& foil, const ObjectImpact& impact,
+                   const vector1Ddbl& attenuationPerMm) {
+    if (!foil.m_doTransmission || impact.faceDistance <= 0) return 0;
+    return std::exp(-impact.faceDistance * attenuationPerMm[foil.m_tauPermmIndexBack]);
+}
+
+Chances sideChances(const VMQObject& foil, const ObjectImpact& impact, const TablePlace& place,
+                    const SurfacesAtEnergy& surfaces) {
+    const double substrate = passThrough(foil, impact, surfaces.roughTauPermm);
+    if (impact.firstFace == BACK_FACE) {
+        const double reflection = place.interpolate(surfaces.backRefl, foil.m_roughSurfaceIndex);
+        const double coating = passThrough(foil, impact, surfaces.frontTauPermm);
+        return {reflection, substrate * coating * (1 - reflection)};
+    }
+    const int column = foil.m_frontSurfaceIndex;
+    if (foil.m_part == PCOL) return {place.interpolate(surfaces.backRefl, column), substrate};
+    const double coating = substrate > 0 ? place.interpolate(surfaces.frontTran, column) : 0;
+    return {place.interpolate(surfaces.frontRefl, column), substrate * coating};
+}
+
+const ScatteringProfile* profileOf(const VMQObject& foil, int face, const Scattering& scattering) {
+    const int column = face == BACK_FACE ? foil.m_backScatterColumn : foil.m_frontScatterColumn;
+    if (!foil.m_doScattering || column < 0) return nullptr;
+    return &scattering.m_profiles[foil.m_assembly - 1][column];
+}
+
+}  // namespace
+
+DirectionVector getReflectionDirection(const DirectionVector& direction,
+                                       const DirectionVector& normal, double sinIncident,
+                                       double sinReflected) {
+    // A photon that comes along the normal has no plane to scatter in: it returns.
+    const bool isUpright = sinIncident * sinIncident >= 1;
+    if (isUpright) sinReflected = sinIncident;
+    const double along =
+        isUpright ? 1
+                  : std::sqrt((1 - sinReflected * sinReflected) / (1 - sinIncident * sinIncident));
+    const double outwards = sinReflected + along * sinIncident;
+    return {along * direction.x + outwards * normal.x, along * direction.y + outwards * normal.y,
+            along * direction.z + outwards * normal.z};
+}
+
+FoilResult interactWithFoil(const VMQObject& foil, const ObjectImpact& impact,
+                            const DirectionVector& direction, const SurfacesAtEnergy& surfaces,
+                            const Scattering& scattering, GrazingAngles& angles) {
+    FoilResult result;
+    const int face = impact.firstFace;
+    if (face == TOP_FACE || face == BOTTOM_FACE) {
+        result.event = decide({0, passThrough(foil, impact, surfaces.roughTauPermm)});
+        return result;
+    }
+
+    const DirectionVector normal = getSurfaceNormal(foil, face, impact.coordImpactStd);
+    const double sinIncident =
+        -(normal.x * direction.x + normal.y * direction.y + normal.z * direction.z);
+    angles.incident = std::fabs(std::asin(sinIncident));
+    const bool isMirror = face == FRONT_FACE && foil.m_part != PCOL;
+    const TablePlace place(isMirror ? surfaces.frontAngles : surfaces.backAngles, angles.incident);
+    result.outsideTable = !place.isInside();
+    result.event =
+        result.outsideTable ? pathcode::ended : decide(sideChances(foil, impact, place, surfaces));
+    if (result.event != pathcode::reflected) return result;
+    angles.scattered = 0;
+    double sinReflected = sinIncident;
+    if (const ScatteringProfile* profile = profileOf(foil, face, scattering))
+        if (const auto offset =
+                getScatteredDirection(angles.incident, *profile, surfaces.energyIdx)) {
+            result.event = pathcode::scattered;
+            angles.scattered = *offset;
+            sinReflected = std::sin(angles.incident + *offset);
+            result.alongSurface = sinReflected == 0;
+        }
+    result.direction = getReflectionDirection(direction, normal, sinIncident, sinReflected);
+    return result;
+}

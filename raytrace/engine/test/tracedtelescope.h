@@ -1,0 +1,29 @@
+/// Photons through the telescopes of testtelescope.h.
+#pragma once
+
+#include <functional>
+
+#include "raytracer.h"
+#include "telescopesetup.h"
+#include "testtelescope.h"
+
+class TracedTelescope {
+public:
+    /// The tables are those at 1 keV. change may set the treatments, all "none" otherwise.
+    explicit TracedTelescope(const TestTelescope& plan,
+                             const std::function<void(Param&)>& change = {});
+
+    /// The path of a photon that starts at the top of the telescope, from a source at the given
+    /// off-axis and roll angle (radians). The generator must have been seeded.
+    PhotonPath trace(double x, double y, double offaxis = 0, double roll = 0);
+    PhotonPath trace(const CartesianCoord& position, const DirectionVector& direction);
+
+    Telescope telescope;
+    Scattering scattering;
+    ReflectTransGrids grids;
+    RemappedReflectTransGrids surfaces;
+    double slantPower = 1;
+    bool fastMode = false;  ///< of the two traces, the one for the fast mode
+};
+
+PathCode lastEvent(const PhotonPath& path);

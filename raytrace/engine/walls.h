@@ -1,0 +1,21 @@
+/// The walls between which the foils stand.
+#pragma once
+
+#include <limits>
+
+#include "telescope.h"
+
+inline constexpr double nowhere = std::numeric_limits<double>::infinity();
+
+struct HousingImpact {
+    double t = nowhere;  ///< distance along the photon's line
+    bool isOuterWall = false;
+};
+/// The first wall of the mirrors' housings ahead. The pre-collimator's stops no photon.
+HousingImpact interceptHousings(const Telescope& telescope, const CartesianCoord& position,
+                                const DirectionVector& direction);
+
+/// Distance to the first side wall ahead of the object's sector, in the frame where the sector
+/// stands as designed. Sides that photons can cross have no wall.
+double getSectorWallIntercept(const VMQObject& object, const CartesianCoord& position,
+                              const DirectionVector& direction);

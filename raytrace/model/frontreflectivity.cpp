@@ -1,0 +1,154 @@
+#include <algorithm>
+#include <optional>
+
+#include "fitscheck.h"
+#include "inputtable.h"
+#include "massabsorption.h"
+#include "nametext.h"
+#include "reflectivitytables.h"
+#include "report.h"
+#include "surfacetables.h"
+#include "utilities.h"
+
+namespace {
+
+/// Nothing when the keyword has no value, as where the file's maker had no such data.
+std::optional<long> integerIfSet(const InputTable& table, const std::string& keyword) {
+    int status = 0;
+    long value = 0;
+    fits_read_key(table.file(), TLONG, keyword.c_str(), &value, nullptr, &status);
+    if (status == VALUE_UNDEFINED) return {};
+    checkForFITSError(status, "reading keyword " + keyword + " in", table.name());
+    return value;
+}
+
+bool isMultilayer(const InputTable& table) {
+    int status = 0, value = 0;
+    fits_read_key(table.file(), TLOGICAL, "MULTLAYR", &value, nullptr, &status);
+    checkForFITSError(status, "reading keyword MULTLAYR in", table.name());
+    return value;
+}
+
+void checkGroups(const InputTable& table, const Param& param, const Telescope& telescope) {
+    const long groups = table.integer("NGROUPS");
+    if (telescope.m_numGroups == groups &&
+        telescope.m_numGroups == static_cast<long>(telescope.m_uniqueFrontNames.size()))
+        return;
+    fail("NGROUPS keywords in the reflectivity file " + table.name() +
+         " and in the telescope description file " + param.m_mirrorfile +
+         " do not match. ABORTING.");
+}
+
+/// The rows that the run needs.
+struct Rows {
+    long first, count;
+};
+
+/// Vector cells of consecutive rows, one behind the other.
+vector1Ddbl readCells(const InputTable& table, const std::string& column, const Rows& rows,
+                      long cellLength, const std::string& what) {
+    const int number = table.columnNumber(column, "getting " + what + " column number in");
+    int status = 0;
+    long length = 0;
+    fits_get_coltype(table.file(), number, nullptr, &length, nullptr, &status);
+    checkForFITSError(status, "getting keyword information in", table.name());
+    if (length != cellLength)
+        fail("Column " + column + " in " + table.name() + " has " + toString(length) +
+             " values in a row instead of " + toString(cellLength));
+    vector1Ddbl values(rows.count * cellLength);
+    fits_read_col(table.file(), TDOUBLE, number, rows.first, 1, values.size(), nullptr,
+                  values.data(), nullptr, &status);
+    checkForFITSError(status, "reading " + what + " column in", table.name());
+    return values;
+}
+
+Rows readEnergies(const InputTable& table, const Photons& photons, ReflectTransGrids& grids) {
+    const int column = table.columnNumber("ENERGY", "getting energy column number in");
+    const energyUnits_e unit = getEnergyUnit(table.file(), table.name(), column);
+    long first = 0, last = 0;
+    getRowsInEnergyRange(table.file(), table.name(), photons, unit, column, first, last);
+    const Rows rows{first, last - first + 1};
+    grids.m_numFrontEnergies = rows.count;
+    grids.m_frontReflEnergies = readCells(table, "ENERGY", rows, 1, "energy");
+    storeEnergyInkeV(unit, grids.m_frontReflEnergies);
+    return rows;
+}
+
+void readAngles(const InputTable& table, ReflectTransGrids& grids) {
+    const int column = table.columnNumber("ANGLE", "getting angle column number in");
+    int status = 0;
+    fits_get_coltype(table.file(), column, nullptr, &grids.m_numFrontAngles, nullptr, &status);
+    checkForFITSError(status, "getting keyword information in", table.name());
+    vector1Ddbl& angles = grids.m_frontAngles;
+    angles = readCells(table, "ANGLE", {1, 1}, grids.m_numFrontAngles, "angle");
+    if (std::adjacent_find(angles.begin(), angles.end(), std::greater_equal<>()) != angles.end())
+        fail("The angles in " + table.name() + " must ascend");
+}
+
+/// One surface group's probabilities, by energy and angle.
+void storeGroup(const vector1Ddbl& cells, size_t group, vector3Ddbl& grid) {
+    auto cell = cells.begin();
+    for (vector2Ddbl& angles : grid)
+        for (vector1Ddbl& groups : angles) groups[group] = *cell++;
+}
+
+void readProbabilities(const InputTable& table, const Rows& rows,
+                       const std::vector<std::string>& names, ReflectTransGrids& grids) {
+    grids.m_frontRefl.assign(rows.count,
+                             vector2Ddbl(grids.m_numFrontAngles, vector1Ddbl(names.size())));
+    grids.m_frontTran = grids.m_frontRefl;
+    for (size_t group = 0; group < names.size(); ++group) {
+        const std::string& name = names[group];
+        const std::string transmission = "Tran" + name.substr(std::min<size_t>(3, name.size()));
+        storeGroup(readCells(table, name, rows, grids.m_numFrontAngles, "reflectivity"), group,
+                   grids.m_frontRefl);
+        storeGroup(readCells(table, transmission, rows, grids.m_numFrontAngles, "transmission"),
+                   group, grids.m_frontTran);
+    }
+}
+
+/// Reads what the materials absorb, if the file tells.
+void readAbsorption(const InputTable& table, const Rows& rows, Param& param, Telescope& telescope,
+                    ReflectTransGrids& grids, SurfaceProperties& properties) {
+    bool& doTransmission = properties.m_doThickTransmission;
+    doTransmission = !isEqualNoCase(param.m_transmode, "none");
+    if (!doTransmission && !param.m_doExtObjects) return;
+
+    const std::optional<long> materials = integerIfSet(table, "NMATERIA");
+    grids.m_numMaterials = materials.value_or(0);
+    if (!materials || !integerIfSet(table, "NSUBSTRA")) doTransmission = false;
+    if (!doTransmission && !param.m_doExtObjects) return;
+
+    const long pcolMaterial = param.m_doPcolRefl ? table.integer("PCOLMTRL") : 0;
+    int status = 0;
+    char extension[] = "MASS_ABSORPTION";
+    fits_movnam_hdu(table.file(), ANY_HDU, extension, 0, &status);
+    if (status == BAD_HDU_NUM) {
+        doTransmission = false;
+        param.m_doExtObjects = param.m_doTopExtObjects = param.m_doBottomExtObjects = false;
+        telescope.m_topExtObjects = telescope.m_bottomExtObjects = {};
+        return;
+    }
+    checkForFITSError(status, "moving to MASS_ABSORPTION extension in", table.name());
+    getMassAbsorptionData(table.file(), param, telescope.m_numGroups, pcolMaterial, rows.first,
+                          grids, properties.m_shellGroup);
+}
+
+}  // namespace
+
+SurfaceProperties readReflectTrans(Param& param, const Photons& photons, Telescope& telescope,
+                                   ReflectTransGrids& reflectTransGrids) {
+    InputTable table(param.m_frontreffile);
+    table.checkMission("front reflectivity", param);
+    checkGroups(table, param, telescope);
+    SurfaceProperties properties;
+    properties.m_isMultilayer = isMultilayer(table);
+    const Rows rows = readEnergies(table, photons, reflectTransGrids);
+    readAngles(table, reflectTransGrids);
+    readProbabilities(table, rows, telescope.m_uniqueFrontNames, reflectTransGrids);
+    readAbsorption(table, rows, param, telescope, reflectTransGrids, properties);
+    table.close();
+    getMirrorBackData(param, photons, reflectTransGrids);
+    if (param.m_doPcolRefl) getMirrorPcolData(param, photons, reflectTransGrids);
+    return properties;
+}
