@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstdint>
+#include <cstring>
 
 #include "report.h"
 
@@ -37,6 +39,15 @@ BitBuf::BitBuf(SizeType fieldCount, SizeType fieldBits)
       field_bits(fieldBits),
       num_elems(wordCount(fieldCount * fieldBits)) {}
 
+/// The 64 bits from the cursor on.
+inline ULongestType BitBuf::load() {
+    curr_elem = littleEndian(words[elem_index]);
+    next_elem = elem_index + 1 < num_elems ? littleEndian(words[elem_index + 1]) : 0;
+    // A shift by all 64 bits is undefined.
+    if (bit_index == 0) return curr_elem;
+    return curr_elem >> bit_index | next_elem << (wordBits - bit_index);
+}
+
 void BitBuf::io(ULongestType& value, SizeType n, BitBufIOEnum direction, BitBufOrderEnum order) {
     if (direction == UNPACK) {
         if (elem_index >= num_elems)
@@ -52,15 +63,6 @@ void BitBuf::io(ULongestType& value, SizeType n, BitBufIOEnum direction, BitBufO
     bit_index += n;
     elem_index += bit_index / wordBits;
     bit_index %= wordBits;
-}
-
-/// The 64 bits from the cursor on.
-ULongestType BitBuf::load() {
-    curr_elem = littleEndian(words[elem_index]);
-    next_elem = elem_index + 1 < num_elems ? littleEndian(words[elem_index + 1]) : 0;
-    // A shift by all 64 bits is undefined.
-    if (bit_index == 0) return curr_elem;
-    return curr_elem >> bit_index | next_elem << (wordBits - bit_index);
 }
 
 void BitBuf::store(ULongestType field) {
@@ -80,7 +82,12 @@ void BitBuf::bufByteSwap32(long long nbytes) {
     constexpr const char* problem = "bad buffer length found when byte-swapping 32-bit words";
     if (nbytes < 0 || nbytes > bufferBytes) fail(problem);
     char* const bytes = reinterpret_cast<char*>(words.get());
-    for (char* unit = bytes; unit < bytes + nbytes; unit += 4) std::reverse(unit, unit + 4);
+    for (char* unit = bytes; unit < bytes + nbytes; unit += 4) {
+        std::uint32_t value;
+        std::memcpy(&value, unit, sizeof value);
+        value = __builtin_bswap32(value);
+        std::memcpy(unit, &value, sizeof value);
+    }
     if (nbytes % 4 != 0) fail(problem);
 }
 
