@@ -38,8 +38,7 @@ ExpandedTable::ExpandedTable(qorfits::FilePtr file, jvdwkzevtid::SFFRowData& row
       recoStatus_(recoStatusBits(row.isWKZ)) {
     using qorfits::writeOnly;
     row.connectOccurrence(router_, writeOnly);
-    long long bits = static_cast<long long>(recoStatus_.size());
-    router_.connectBit(writeOnly, "RECO_STATUS", recoStatus_.data(), bits);
+    jvdwkzevtid::connect(router_, writeOnly, "RECO_STATUS", recoStatus_);
     router_.connectScalar(writeOnly, "READOUT_ID_INDEX", readout_, &readoutNull_);
     router_.connectScalar(writeOnly, "PI", pi_, &piNull_);
     if (row.isWKZ) {

@@ -53,22 +53,27 @@ std::string checkInstrument(const std::string& instrument, const std::string& de
     return "WKZ";
 }
 
-void initialize(Par& par, Run& run) {
-    qorfits::open(par.infile, "", &run.input);
-    if (qorfits::isPrimary(run.input)) qorfits::move(run.input, "EVENTS");
-    const auto key = [&run](const char* name) { return qorfits::getKeyValStr(run.input, name); };
-    const std::string instrument = qorgen::strtoupper(key("INSTRUME")),
-                      detector = qorgen::strtoupper(key("DETNAM"));
-    run.family = checkInstrument(instrument, detector);
-    const std::string date = key("DATE-OBS"), dataMode = key("DATAMODE");
+/// What the calibration files depend on. The first two are in upper case.
+struct Observation {
+    std::string instrument, detector, date, dataMode;
+};
+
+Observation readObservation(qorfits::FilePtr input) {
+    const auto key = [input](const char* name) { return qorfits::getKeyValStr(input, name); };
     for (const char* name : {"INSTRUME", "DETNAM", "DATAMODE", "DATE-OBS"})
         logInfo(2) << name << " = " << key(name) << std::endl;
+    return {qorgen::strtoupper(key("INSTRUME")), qorgen::strtoupper(key("DETNAM")), key("DATE-OBS"),
+            key("DATAMODE")};
+}
 
+void loadCalibration(Par& par, const Observation& observation, Run& run) {
+    const auto& [instrument, detector, date, dataMode] = observation;
     par.remapfile = resolveParameter(
         "remapfile", par.remapfile,
         {.fileType = "remapping", .instrument = run.family, .codeName = "REMAPPING", .date = date});
     jvdwkzevtid::remap::load(par.remapfile, run.family, run.channels);
     logInfo(2) << "Remapping file read" << std::endl;
+
     const std::string suffix = jvdwkzevtid::dataModeSuffix(dataMode);
     par.badpixfile = resolveParameter("badpixfile", par.badpixfile,
                                       {.fileType = "bad pixel",
@@ -80,7 +85,14 @@ void initialize(Par& par, Run& run) {
     jvdwkzevtid::badpix::loadThreshold(par.badpixfile, instrument, detector, suffix, thresholds,
                                        run.fullReadout);
     logInfo(2) << "Bad pixel file read" << std::endl;
+}
 
+void initialize(Par& par, Run& run) {
+    qorfits::open(par.infile, "", &run.input);
+    if (qorfits::isPrimary(run.input)) qorfits::move(run.input, "EVENTS");
+    const Observation observation = readObservation(run.input);
+    run.family = checkInstrument(observation.instrument, observation.detector);
+    loadCalibration(par, observation, run);
     protectFiles({par.infile, par.remapfile, par.badpixfile}, {par.outfile});
     createOutputFile(run.input, par.outfile, run.family, run.output);
     qorapp::writeParametersToLog();

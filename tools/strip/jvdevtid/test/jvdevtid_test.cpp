@@ -64,7 +64,8 @@ TEST_F(JvdevtidTest, WritesAnEventForEachOccurrence) {
          hit(4, 30,
              {{"READOUT_ID_RMAP", Numbers{0, 128, 1024, 1152}}, {"EPI", Numbers{23, 23, 40, 41}}}),
          withSignals({{0, 30}}), hit(0, 30, {{"EPI", Numbers{}}}),
-         hit(3, 99, {{"FLAG_HITPAT", bitCell(2, {2})}})});
+         hit(3, 99, {{"FLAG_HITPAT", bitCell(2, {2})}}),
+         withSignals({{0, 30}, {2, 30}, {128, 60}})});
     const ProgramResult result = run({"outcalfile=sides.fits"});
     ASSERT_EQ(result.status, 0) << result.err;
 
@@ -77,14 +78,14 @@ TEST_F(JvdevtidTest, WritesAnEventForEachOccurrence) {
                     "EPICUT", "ACTX", "ACTY", "DETX", "DETY", "FOCX", "FOCY", "X", "Y"));
     EXPECT_EQ(readKey(folder / "out.fits", "EVENTS", "DATAMODE"), "CAMERA_NORMAL1");
     EXPECT_EQ(readKey(folder / "out.fits", "EVENTS", "TLMAX33"), "1810");
-    EXPECT_THAT(output("OCCURRENCE_ID"), ElementsAre(17, 1, 1, 1, 1));
+    EXPECT_THAT(output("OCCURRENCE_ID"), ElementsAre(17, 1, 1, 1, 1, 1));
     EXPECT_EQ(output("LIVETIME").front(), 4294967295.0);
-    EXPECT_THAT(output("EVTCAT"), ElementsAre(1, 2, 9, 9, 1));
-    EXPECT_THAT(output("LAYER"), ElementsAre(2, 4, 99, 99, 3));
-    EXPECT_THAT(output("RAWX"), ElementsAre(11, 1, -1, -1, 11));
-    EXPECT_THAT(output("RAWY"), ElementsAre(21, 1, -1, -1, 21));
-    EXPECT_THAT(output("PI"), ElementsAre(300, 630, -999, -999, 990));
-    EXPECT_THAT(output("X"), ElementsAre(0, 0, -1, -1, 0));
+    EXPECT_THAT(output("EVTCAT"), ElementsAre(1, 2, 9, 9, 1, 9));
+    EXPECT_THAT(output("LAYER"), ElementsAre(2, 4, 99, 99, 3, 99));
+    EXPECT_THAT(output("RAWX"), ElementsAre(11, 1, -1, -1, 11, -1));
+    EXPECT_THAT(output("RAWY"), ElementsAre(21, 1, -1, -1, 21, -1));
+    EXPECT_THAT(output("PI"), ElementsAre(300, 630, -999, -999, 990, -999));
+    EXPECT_THAT(output("X"), ElementsAre(0, 0, -1, -1, 0, -1));
     EXPECT_EQ(output("ENE_TOTAL")[1], 63);
     EXPECT_TRUE(std::isnan(output("ENE_TOTAL")[2]));
 
@@ -92,7 +93,8 @@ TEST_F(JvdevtidTest, WritesAnEventForEachOccurrence) {
     epicut.resize(5);
     EXPECT_THAT(epicut, ElementsAre(3, 3, 0, 3, 3));
 
-    // The third occurrence has signals on one side of layer 0, the fourth has none with an energy.
+    // The third occurrence has signals on one side of layer 0, the fourth has none with an
+    // energy, and in the last one no strips of a side are neighbours.
     EXPECT_THAT(output("LAYER", "sides.fits"), ElementsAre(2, 2, 0, 0, 4, 4, 0, 0, 0, 0, 3, 3));
     EXPECT_THAT(output("SIDE", "sides.fits"), ElementsAre(2, 7, 0, 5, 4, 9, 0, 5, 0, 5, 3, 8));
     EXPECT_THAT(output("RAWX", "sides.fits"), ElementsAre(0, 11, 0, 1, 0, 1, 0, 0, 0, 0, 0, 11));
@@ -101,10 +103,10 @@ TEST_F(JvdevtidTest, WritesAnEventForEachOccurrence) {
                 ElementsAre(30, 30, 23, 23, 41, 40, 0, 0, 0, 0, 99, 99));
     EXPECT_THAT(output("EVTCAT", "sides.fits"), ElementsAre(1, 1, 2, 2, 2, 2, 9, 9, 9, 9, 1, 1));
 
-    for (const char* line : {"  TOTAL PROCESSED (ROWS):                  5\n",
+    for (const char* line : {"  TOTAL PROCESSED (ROWS):                  6\n",
                              "  ONE HIT, GOOD (EVTCAT 1):                2\n",
                              "  TWO HITS, GOOD (EVTCAT 2-5):             1\n",
-                             "  3 = NO SIGNALS IN LAYER:                 19\n",
+                             "  3 = NO SIGNALS IN LAYER:                 23\n",
                              "  4 = OTHER PROBLEM:                       2\n", "    LAYER 4:  1\n"})
         EXPECT_THAT(result.out, HasSubstr(line));
 }
@@ -153,7 +155,9 @@ TEST_F(JvdevtidTest, ScreensOccurrences) {
 }
 
 TEST_F(JvdevtidTest, ProcessesOneOccurrenceOnRequest) {
-    writeOccurrences({hit(1, 30, {{"OCCURRENCE_ID", 5}}), hit(2, 30, {{"OCCURRENCE_ID", 0}})});
+    writeOccurrences({hit(1, 30, {{"OCCURRENCE_ID", 5}}), hit(2, 30, {{"OCCURRENCE_ID", 0}}),
+                      hit(3, 30, {{"OCCURRENCE_ID", 0}})});
+    // The first that can be reconstructed is the last that is read.
     ASSERT_EQ(run({"occurrenceid=0"}).status, 0);
     EXPECT_THAT(output("LAYER"), ElementsAre(2));
     ProgramResult result = run({"occurrenceid=4", "outcalfile=sides.fits"});
