@@ -1,0 +1,56 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace tavrend {
+
+/// What is to be done about one part of the aberration.
+struct Aberration {
+    bool isWanted = false, isInverted = false;
+};
+
+/// How attitudes are looked up in a file.
+struct AttitudeUse {
+    bool interpolates = true, checksGaps = false;
+    double margin = 0;  ///< seconds beyond the file's ends
+};
+
+/// The null values, as they are stored, for integer columns that have none.
+struct NullValues {
+    long unsignedByte, short16, int32, int64, signedByte, unsignedShort, unsignedInt;
+};
+
+struct Params {
+    std::string infile, outfile, teldeffile;
+    std::string attfile;  ///< "" for none
+    std::string dattfile;
+    std::string orbfile;  ///< "" for none
+    std::string startsys, stopsys;
+    std::string infileext, timecol, attext, attcol, orbext;
+    bool attitudesAreEuler = false;
+    NullValues nulls{};
+    bool blankcol = false;
+    bool inclfloatcol = false, inclfloatskycol = false, startwithfloat = false;
+    std::string floatcolsuffix;
+
+    Aberration annual, orbital;
+    bool followsun = false;
+    std::vector<std::string> orbitColumns;
+    int orbitForm = 0;  ///< ORBITFORM
+    double ra = 0, dec = 0, roll = 0;
+    AttitudeUse attitudeUse, deltaUse;
+
+    std::string randomize;  ///< NO, TELDEF or another text, which means yes
+    int seed = 0;
+    std::string randsys, randscalesys;
+    long buffer = 0;
+
+    bool attitudeIsIdentity() const;  ///< into the highest system
+    bool deltaIsIdentity() const;     ///< into the others
+    bool hasDelta() const;
+};
+
+Params getPar();
+
+}  // namespace tavrend
