@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "report.h"
 #include "utilities.h"
@@ -79,7 +78,6 @@ void setGapBoundaries(bool hasPrecollimator, Telescope& telescope) {
         radii.push_back(radius);
     }
     radii.push_back(telescope.m_general.m_outerhousingradius);
-    layout.m_numgapradialboundaries = radii.size();
     layout.m_outerGapIndex = radii.size() - 1;
 }
 
@@ -105,7 +103,6 @@ void setSectorBoundaries(Telescope& telescope) {
     layout.m_sectorboundaries = starts;
     if (wraps) layout.m_sectorboundaries.insert(layout.m_sectorboundaries.begin(), 0);
     layout.m_sectorboundaries.push_back(fullTurn);
-    layout.m_numsectorboundaries = layout.m_sectorboundaries.size();
 }
 
 void setObstructionIntervals(Telescope& telescope) {
@@ -152,13 +149,4 @@ void arrange(bool hasPrecollimator, int numSegments, Telescope& telescope) {
     setSectorBoundaries(telescope);
     setObstructionIntervals(telescope);
     setLevels(telescope);
-}
-
-std::vector<long> scanOrder(const std::vector<VMQObject>& objects) {
-    std::vector<long> order(objects.size());
-    std::iota(order.begin(), order.end(), 0);
-    std::stable_sort(order.begin(), order.end(), [&](long a, long b) {
-        return objects[a].m_bboxTelescope.m_zMax > objects[b].m_bboxTelescope.m_zMax;
-    });
-    return order;
 }

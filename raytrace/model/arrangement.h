@@ -6,6 +6,3 @@
 /// limits, the z levels, the obstructions' intervals. Throws unless shells count from the inside
 /// and sectors by rising azimuth.
 void arrange(bool hasPrecollimator, int numSegments, Telescope& telescope);
-
-/// All objects, those whose tops really are highest first.
-std::vector<long> scanOrder(const std::vector<VMQObject>& objects);

@@ -35,9 +35,10 @@ void readCells(fitsfile* file, int column, std::vector<std::string>& values, int
 
 }  // namespace
 
-InputTable::InputTable(const std::string& name) : name_(name) {
+InputTable::InputTable(const std::string& name, const std::string& noExtension) : name_(name) {
     int status = 0;
     fits_open_table(&file_, name.c_str(), READONLY, &status);
+    if (status == BAD_HDU_NUM && !noExtension.empty()) fail(noExtension);
     checkForFITSError(status, "opening", name);
     logInfo(2) << "Processing file: " << name << std::endl;
 }
@@ -95,6 +96,13 @@ long InputTable::integer(const std::string& keyword) const {
     fits_read_key(file_, TLONG, keyword.c_str(), &value, nullptr, &status);
     checkForFITSError(status, "reading " + keyword + " keyword in", name_);
     return value;
+}
+
+bool InputTable::flag(const std::string& keyword) const {
+    int status = 0, value = 0;
+    fits_read_key(file_, TLOGICAL, keyword.c_str(), &value, nullptr, &status);
+    checkForFITSError(status, "reading keyword " + keyword + " in", name_);
+    return value != 0;
 }
 
 long InputTable::numRows() const {

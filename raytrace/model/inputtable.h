@@ -11,8 +11,9 @@
 /// A table of a calibration file, read by column. Every failure names the step and the file.
 class InputTable {
 public:
-    /// Opens the table that the name selects, else the file's first one.
-    explicit InputTable(const std::string& name);
+    /// Opens the table that the name selects, else the file's first one. A message replaces the one
+    /// for an extension that the file doesn't have.
+    explicit InputTable(const std::string& name, const std::string& noExtension = "");
     ~InputTable();
     InputTable(const InputTable&) = delete;
     InputTable& operator=(const InputTable&) = delete;
@@ -30,6 +31,7 @@ public:
     std::string text(const std::string& keyword, const std::string& action) const;
     double number(const std::string& keyword) const;
     long integer(const std::string& keyword) const;
+    bool flag(const std::string& keyword) const;
 
     /// Throws when there are none.
     long numRows() const;

@@ -5,9 +5,10 @@
 /// The photons of a run: their energies, in keV, and where they come from.
 struct Photons {
     bool m_photonsFromFile = false;
-    bool m_energiesFromList = false;
-    long m_nens = 0;      ///< energies that are traced; 1 for photons from a file
-    long m_nphotons = 0;  ///< for each energy and source position
+    bool m_energiesFromList = true;  ///< else from a file
+    /// False for photons from a file that each have an energy of their own.
+    bool m_haveEnergyGrid = false;
+    long m_nphotons = 0;  ///< for each energy and source position, or in the file
     long m_numPhotonEnergies = 0;
     bool m_extendedSource = false;
     vector1Ddbl m_photonEnergies;
@@ -17,8 +18,6 @@ struct Photons {
     vector1Ddbl m_offaxisArcmin, m_offaxisThetaRad, m_cosOffaxis, m_sinOffaxis;
     int m_nrollin = 0;
     vector1Ddbl m_rollAnglesDeg, m_rollAnglesRad, m_cosRoll, m_sinRoll;
-    /// Directions in which photons from the source travel, by off-axis and roll angle.
-    vector2Ddbl m_sourceDirX, m_sourceDirY, m_sourceDirZ;
 
     long m_totalPhotons = 0;
     long m_reportInterval = 0;  ///< photons between two progress messages

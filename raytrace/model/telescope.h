@@ -25,7 +25,6 @@ struct ObjectBoundingBox {
 
 /// An obstruction, a mirror foil or a blade of the pre-collimator.
 struct VMQObject {
-    int m_objectIndex = 0;
     objectTypes_e m_objectType = OBSTRUCTION;
     int m_part = 0;  ///< the housing; of an obstruction its layer
     surfaceGeometryTypes_e m_geometryType = FLAT;
@@ -101,12 +100,10 @@ struct SectorsShells {
     int m_numSegments = 0;
     int m_numApertureSectors = 0;
     /// The inner housing, the primary shells' (or the blades') inner top radii, the outer housing.
-    int m_numgapradialboundaries = 0;
     vector1Ddbl m_gapradialboundaries;
     int m_outerGapIndex = 0;
     /// From 0 to the full turn. Where the first sector holds azimuth 0 and lies on both sides of
     /// it, it has the first interval and the last one.
-    int m_numsectorboundaries = 0;
     vector1Ddbl m_sectorboundaries;
     int m_zeroSector = -1;  ///< index of the sector that holds azimuth 0
     /// Index of the foil by housing, aperture sector and shell, from 0; -1 where there is none.
@@ -122,8 +119,7 @@ struct Transforms {
     bool m_doTransforms = true;
     std::vector<Transform> m_forward;  ///< from the object's frame to the telescope's
     std::vector<Transform> m_inverse;
-    // The same without the foil's own tilt and twist.
-    std::vector<Transform> m_forwardPlacement, m_inversePlacement;
+    std::vector<Transform> m_inversePlacement;  ///< without the foil's own tilt and twist
 };
 
 struct Telescope {
@@ -139,7 +135,6 @@ struct Telescope {
     /// First and last object among the obstructions above, between and below the mirrors; the
     /// first is -1 where there are none.
     std::vector<int> m_obsIndexLow, m_obsIndexHigh;
-    std::vector<long> m_scanOrder;  ///< all objects, those with the highest tops first
     ExternalObjectsStructure m_topExtObjects, m_bottomExtObjects;
     Transforms m_transforms;
 };

@@ -238,7 +238,6 @@ Telescope vmqSetup(Param& param, const Scattering& scattering, Misalignment misa
     if (transforms.m_doTransforms)
         setupVMQTransform(objects, telescope.m_general.m_focalLength, misalign, transforms);
     telescopeFrameBoxes(transforms, objects);
-    telescope.m_scanOrder = scanOrder(objects);
     return telescope;
 }
 

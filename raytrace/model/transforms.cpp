@@ -81,7 +81,6 @@ void setupVMQTransform(const std::vector<VMQObject>& objects, double pivotZ,
                    : place;
         transforms.m_forward.push_back(forward);
         transforms.m_inverse.push_back(invert(forward));
-        transforms.m_forwardPlacement.push_back(place);
         transforms.m_inversePlacement.push_back(invert(place));
     }
 }

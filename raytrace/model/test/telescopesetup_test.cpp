@@ -80,7 +80,6 @@ TEST(TelescopeSetup, ArrangesFoilsBySectorAndShell) {
                             plan.mirrors[2].topInR, 69));
     EXPECT_THAT(telescope.m_zLevels, ElementsAre(5800, 5600, 5500));
     EXPECT_FALSE(telescope.m_transforms.m_doTransforms);
-    EXPECT_EQ(telescope.m_scanOrder.front(), 0);
 }
 
 TEST(TelescopeSetup, SectorAcrossAzimuthZeroHasBothEnds) {
@@ -142,6 +141,18 @@ TEST(TelescopeSetup, BladesShareTheBackTable) {
     EXPECT_EQ(second.m_frontSurfaceIndex, 1);
     EXPECT_DOUBLE_EQ(first.m_outerLimit, plan.blades[1].topOutR);
     EXPECT_DOUBLE_EQ(telescope.m_sectorsShells.m_gapradialboundaries[1], plan.blades[0].topInR);
+}
+
+TEST(TelescopeSetup, MirrorFoilsHaveTheirShellsSurfaceGroup) {
+    TestTelescope plan({60, 62});
+    plan.addBlades();
+    Telescope telescope = build(plan);
+    setSurfaceGroups({2, 5}, telescope);
+    EXPECT_EQ(telescope.m_objects[0].m_tauPermmIndexBack, 2);
+    EXPECT_EQ(telescope.m_objects[telescope.m_lastMirrorIndex].m_tauPermmIndexBack, 5);
+    EXPECT_EQ(telescope.m_objects.back().m_tauPermmIndexBack, 0);
+    EXPECT_THAT([&] { setSurfaceGroups({2}, telescope); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("has no group for shell 2")));
 }
 
 // Without a pre-collimator the primary's housing is the reference.

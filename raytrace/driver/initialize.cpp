@@ -1,0 +1,151 @@
+#include <algorithm>
+#include <cmath>
+
+#include "fitscheck.h"
+#include "nametext.h"
+#include "numberlist.h"
+#include "outputs.h"
+#include "photongrid.h"
+#include "qorrandom.h"
+#include "report.h"
+#include "run.h"
+#include "telescopesetup.h"
+#include "utilities.h"
+
+namespace {
+
+void protectInputs(const Param& param, const Photons& photons) {
+    std::vector<std::string> inputs{param.m_mirrorfile,  param.m_obstructfile, param.m_frontreffile,
+                                    param.m_backreffile, param.m_pcolreffile,  param.m_scatterfile,
+                                    param.m_psrcfile};
+    if (!photons.m_energiesFromList) inputs.push_back(param.m_energy);
+    std::erase_if(inputs, [](const std::string& name) { return !isGiven(name); });
+    std::vector<std::string> outputs{param.m_outphistfile};
+    if (!photons.m_photonsFromFile) {
+        outputs.push_back(param.m_outpsffile);
+        outputs.push_back(param.m_outeafile);
+    }
+    protectFiles(inputs, outputs);
+}
+
+Misalignment parseMisalignment(const std::string& text) {
+    vector1Ddbl flags;
+    listStringsToDoubles(text, flags);
+    if (flags.size() != 6)
+        fail(
+            "A flag is needed for each of the misalignments in the 'misalign' paramter: (pcol "
+            "tilt, primary tilt, secondary tilt, pcol twist, primary twist, secondary twist)");
+    Misalignment misalign;
+    for (int housing = PCOL; housing <= SECONDARY; ++housing) {
+        misalign.m_doTilt[housing] = flags[housing] >= 0;
+        misalign.m_doTwist[housing] = flags[housing + 3] >= 0;
+    }
+    return misalign;
+}
+
+/// The reflectivity file's energies within the limits of the parameter.
+void takeEnergiesFromGrid(const Param& param, const vector1Ddbl& grid, Photons& photons) {
+    const auto isWithin = [&param](double energy) {
+        return (param.m_minEnergy <= energy && energy <= param.m_maxEnergy) ||
+               isNearlyEqual(energy, param.m_minEnergy, sameEnergy) ||
+               isNearlyEqual(energy, param.m_maxEnergy, sameEnergy);
+    };
+    for (const double energy : grid)
+        if (isWithin(energy)) photons.m_photonEnergies.push_back(energy);
+    if (photons.m_photonEnergies.empty())
+        fail("The reflectivity file has no energies from " + toString(param.m_minEnergy) + " to " +
+             toString(param.m_maxEnergy) + " keV");
+    photons.m_numPhotonEnergies = photons.m_photonEnergies.size();
+    photons.m_minPhotonEnergy = getMinValue(photons.m_photonEnergies);
+    photons.m_maxPhotonEnergy = getMaxValue(photons.m_photonEnergies);
+}
+
+void requireGridEnergies(const Photons& photons, const vector1Ddbl& grid) {
+    const auto isInGrid = [&grid](double energy) {
+        return std::any_of(grid.begin(), grid.end(),
+                           [energy](double other) { return isNearlyEqual(energy, other, 0.001); });
+    };
+    const vector1Ddbl& energies = photons.m_photonEnergies;
+    if (!energies.empty() && std::all_of(energies.begin(), energies.end(), isInGrid)) return;
+    fail(
+        "For multilayer reflectivity all ray-trace energies must exactly match one of the energies "
+        "in the reflectivity file grid. At least one of your ray-trace energies does not match. "
+        "Please re-define your ray-trace energy grid and start over. (For example, you could make "
+        "a custom reflectivity file using vmqreftable based on your current energy grid, or you "
+        "could specify '-1 minEnergy maxEnergy' in the .par file energy grid line to select a "
+        "subset of the current reflectivity file grid.");
+}
+
+/// What each part lets pass, by energy.
+vector2Ddbl transmission(const ExternalObjectsStructure& parts, const ReflectTransGrids& grids) {
+    const double cmPermm = 0.1;
+    vector2Ddbl probability(grids.m_numFrontEnergies, vector1Ddbl(parts.m_numExtObjectParts));
+    for (int part = 0; part < parts.m_numExtObjectParts; ++part) {
+        const int material = parts.m_mabsIndex[part];
+        if (material > grids.m_numMaterials)
+            fail(
+                "The values of MABSINDEX in the AZIMUTHALSTRUCT extension of the TDF exceed the "
+                "number of materials in the reflectivity file, given by the NMATERIA keyword in "
+                "the front reflection extension");
+        if (material <= 0) continue;  // lets nothing pass
+        for (long energy = 0; energy < grids.m_numFrontEnergies; ++energy)
+            probability[energy][part] =
+                std::exp(-cmPermm * parts.m_thickness[part] * parts.m_density[part] *
+                         grids.m_massAbsCoeff[energy][material - 1]);
+    }
+    return probability;
+}
+
+void readSurfaces(Run& run) {
+    ReflectTransGrids& grids = run.grids;
+    run.surfaces = readReflectTrans(run.param, run.photons, run.telescope, grids);
+    if (!run.surfaces.m_shellGroup.empty())
+        setSurfaceGroups(run.surfaces.m_shellGroup, run.telescope);
+    grids.m_numBackPcolAngles = grids.m_numBackAngles;
+    grids.m_numTopExtObjectParts = run.telescope.m_topExtObjects.m_numExtObjectParts;
+    grids.m_numBottomExtObjectParts = run.telescope.m_bottomExtObjects.m_numExtObjectParts;
+    grids.m_topExtObjectsTransProb = transmission(run.telescope.m_topExtObjects, grids);
+    grids.m_bottomExtObjectsTransProb = transmission(run.telescope.m_bottomExtObjects, grids);
+
+    if (run.param.m_useRefEnergyRange)
+        takeEnergiesFromGrid(run.param, grids.m_frontReflEnergies, run.photons);
+    else if (run.surfaces.m_isMultilayer)
+        requireGridEnergies(run.photons, grids.m_frontReflEnergies);
+}
+
+void createOutputs(Run& run) {
+    const Param& param = run.param;
+    if (param.m_writeHistory) run.history = std::make_unique<HistoryFile>(param);
+    if (run.photons.m_photonsFromFile) return;
+    if (isGiven(param.m_outpsffile)) createOutput(param.m_outpsffile, &run.psfFile);
+    if (isGiven(param.m_outeafile)) createOutput(param.m_outeafile, &run.eaFile);
+}
+
+void checkPSFParameters(const Param& param, const Photons& photons) {
+    if (!isGiven(param.m_outpsffile) || photons.m_photonsFromFile) return;
+    const vector1Ddbl& values = param.m_psfparsVec;
+    if (values.size() < 3 || values[1] < 0 || !(values[2] > 0))
+        fail(
+            "The 'psfpars' parameter needs the type of file, a number of radii that isn't negative "
+            "and a positive step");
+    if (int(values[0]) != 1 && int(values[0]) != 2)
+        fail(
+            "Only values of 1 (for PSf image file) and 2 (for EEF file) are supported for the "
+            "first value of the 'psfpars' parameter");
+}
+
+}  // namespace
+
+void initialize(Run& run) {
+    Param& param = run.param;
+    qorgen::seedRandom(param.m_seed);
+    const Misalignment misalign = parseMisalignment(param.m_misalign);
+    initializePhotons(param, run.photons);
+    protectInputs(param, run.photons);
+    checkPSFParameters(param, run.photons);
+    if (!isEqualNoCase(param.m_scattermode, "none")) readScatteringFile(param, run.scattering);
+    run.telescope = vmqSetup(param, run.scattering, misalign);
+    readSurfaces(run);
+    run.aperture = makeAperture(param, run.telescope);
+    createOutputs(run);
+}

@@ -1,0 +1,10 @@
+#include "mirrorrun.h"
+#include "parameters.h"
+#include "run.h"
+
+int main(int argc, char** argv) {
+    Run run;
+    return runMirrorTool(
+        argc, argv, {"$Name:  $", "raytrace"}, [&] { getPar(run.param, run.photons); },
+        [&] { initialize(run); }, [&] { doWork(run); }, [&] { finalize(run); });
+}

@@ -1,0 +1,166 @@
+#include "parameters.h"
+
+#include <cstdlib>
+
+#include "calibrationlookup.h"
+#include "nametext.h"
+#include "numberlist.h"
+#include "qorapp.h"
+#include "report.h"
+#include "utilities.h"
+#include "zwapprun.h"
+
+namespace {
+
+using qorapp::getParBool;
+using qorapp::getParDouble;
+using qorapp::getParInt;
+using qorapp::getParString;
+
+/// In the order in which the user is asked.
+void readParameters(Param& param) {
+    param.m_mirrorfile = getParString("mirrorfile");
+    param.m_obstructfile = getParString("obstructfile");
+    param.m_frontreffile = getParString("frontreffile");
+    param.m_backreffile = getParString("backreffile");
+    param.m_pcolreffile = getParString("pcolreffile");
+    param.m_scatterfile = getParString("scatterfile");
+    param.m_numphoton = getParInt("numphoton");
+    param.m_energy = getParString("energy");
+    param.m_seed = getParInt("seed");
+    param.m_misalign = getParString("misalign");
+    param.m_transmode = getParString("transmode");
+    param.m_scattermode = getParString("scattermode");
+    param.m_source = getParString("source");
+    param.m_betapars = getParString("betapars");
+    param.m_flatradius = getParDouble("flatradius");
+    param.m_psrcfile = getParString("psrcfile");
+    param.m_diagpars = getParString("diagpars");
+    param.m_offaxis = getParString("offaxis");
+    param.m_roll = getParString("roll");
+    param.m_annulus = getParString("annulus");
+    param.m_rectangle = getParString("rectangle");
+    param.m_outeafile = getParString("outeafile");
+    param.m_outpsffile = getParString("outpsffile");
+    param.m_psfpars = getParString("psfpars");
+    param.m_resultsplanez = getParDouble("resultsplanez");
+    param.m_resplaneonly = getParBool("resplaneonly");
+    param.m_outphistfile = getParString("outphistfile");
+    param.m_phisttype = getParString("phisttype");
+    param.m_externobjects = getParString("externobjects");
+    param.m_fastmode = getParString("fastmode");
+    param.m_telescop = getParString("telescop");
+    param.m_instrume = getParString("instrume");
+    param.m_validdate = getParString("validdate");
+    param.m_validtime = getParString("validtime");
+}
+
+sourceTypes_e sourceType(const std::string& name) {
+    const char* const names[] = {"point",      "flatcircle",  "betamodel",
+                                 "photonlist", "groundmodel", "diagnosticmode"};
+    for (int type = POINT; type <= DIAGNOSTICMODE; ++type)
+        if (isEqualNoCase(name, names[type])) return static_cast<sourceTypes_e>(type);
+    fail("'" + name + "' is no source model");
+}
+
+void checkSource(Param& param) {
+    param.m_sourceType = sourceType(param.m_source);
+    if (!isGiven(param.m_outeafile) && !isGiven(param.m_outpsffile) &&
+        !isGiven(param.m_outphistfile))
+        fail("You must specify at least one output file");
+    if (param.m_sourceType != PHOTONLIST && param.m_sourceType != GROUNDMODEL) return;
+    if (!isGiven(param.m_psrcfile))
+        fail("A photon source file must be provided in the 'psrcfile' parameter.");
+    if (!isGiven(param.m_outphistfile))
+        fail("Photons from a file give no other output than the photon history, in 'outphistfile'");
+}
+
+void setSwitches(Param& param) {
+    param.m_doPcolRefl = isGiven(param.m_pcolreffile);
+    param.m_writeHistory = isGiven(param.m_outphistfile);
+    param.m_fullHistory = isEqualNoCase(param.m_phisttype, "full");
+
+    const bool all = isEqualNoCase(param.m_externobjects, "all");
+    param.m_doExtObjects = !isEqualNoCase(param.m_externobjects, "none");
+    param.m_doTopExtObjects = all || isEqualNoCase(param.m_externobjects, "top");
+    param.m_doBottomExtObjects = all || isEqualNoCase(param.m_externobjects, "bottom");
+
+    param.m_fastMode = isEqualNoCase(param.m_fastmode, "yes");
+    param.m_superFastMode = isEqualNoCase(param.m_fastmode, "super");
+    if (!param.m_fastMode && !param.m_superFastMode && !isEqualNoCase(param.m_fastmode, "no"))
+        fail("A value of 'yes' or 'no' must be entered for the param fastmode");
+    if (param.m_superFastMode)
+        logWarning(1) << "With fastmode=super no reflected photon reaches the focal plane: all "
+                         "effective areas are 0."
+                      << std::endl;
+}
+
+void readLists(Param& param) {
+    listStringsToDoubles(param.m_offaxis, param.m_offaxisVec);
+    listStringsToDoubles(param.m_roll, param.m_rollVec);
+    listStringsToDoubles(param.m_psfpars, param.m_psfparsVec);
+    for (const double angle : param.m_offaxisVec)
+        if (!(angle < 5400)) fail("Offaxis angles must be less than 90 degrees (5400 arcmin).");
+}
+
+void findCalibrationFiles(Param& param) {
+    struct Lookup {
+        const char *parameter, *fileType, *codeName;
+        std::string& file;
+    };
+    std::vector<Lookup> lookups{
+        {"mirrorfile", "mirror", "MIRROR", param.m_mirrorfile},
+        {"obstructfile", "obstruction", "OBSTRUCT", param.m_obstructfile},
+        {"frontreffile", "front reflectivity", "REFLECT-TRANS", param.m_frontreffile},
+        {"backreffile", "back reflectivity", "BACKSIDE-REFLECT", param.m_backreffile},
+        {"pcolreffile", "precollimator reflectivity", "COLLIMATOR-REFLECT", param.m_pcolreffile}};
+    if (!isEqualNoCase(param.m_scattermode, "none"))
+        lookups.push_back(
+            {"scatterfile", "scattering", "SEGMENT1-SCATTERING", param.m_scatterfile});
+    for (const auto& [parameter, fileType, codeName, file] : lookups)
+        file = resolveLogged(parameter, file,
+                             {.fileType = fileType,
+                              .instrument = param.m_instrume,
+                              .codeName = codeName,
+                              .telescope = param.m_telescop});
+}
+
+void completeExtensions(Param& param) {
+    const struct {
+        const char *kind, *extension;
+        std::string& file;
+    } inputs[] = {{"mirror", "MIRROR", param.m_mirrorfile},
+                  {"obstruction", "OBSTRUCT", param.m_obstructfile},
+                  {"front reflectivity", "1", param.m_frontreffile},
+                  {"back reflectivity", "REFPROBBACK", param.m_backreffile},
+                  {"precollimator reflectivity", "REFPROBPCOL", param.m_pcolreffile}};
+    for (const auto& [kind, extension, file] : inputs) {
+        if (!isGiven(file) || file.find('[') != file.npos) continue;
+        const std::string which = std::string(extension) == "1"
+                                      ? "first extension"
+                                      : "extension '" + std::string(extension) + "'";
+        logInfo(2) << "An extension wasn't provided for the " << kind
+                   << " file.  Manually assigning " << which << std::endl;
+        file += "[" + std::string(extension) + "]";
+    }
+}
+
+}  // namespace
+
+void getPar(Param& param, Photons& photons) {
+    readParameters(param);
+    if (param.m_numphoton == 0) fail("There must be photons to trace: 'numphoton' is 0");
+    // A negative number also asks for more progress messages.
+    if (param.m_numphoton < 0) photons.m_reportInterval = 1000;
+    param.m_numphoton = std::abs(param.m_numphoton);
+    for (const char* line :
+         {"************************************", "         START VMQRAYTRACE          ",
+          "************************************"})
+        logOut() << line << std::endl;
+    checkSource(param);
+    setSwitches(param);
+    readLists(param);
+    findCalibrationFiles(param);
+    writeParametersToLog();
+    completeExtensions(param);
+}

@@ -1,0 +1,33 @@
+/// A run of the ray-trace tool.
+#pragma once
+
+#include <memory>
+
+#include "aperture.h"
+#include "historyfile.h"
+#include "pathstatistics.h"
+#include "photons.h"
+#include "raytracer.h"
+#include "scattering.h"
+#include "surfacetables.h"
+
+struct Run {
+    Param param;
+    Photons photons;
+    Scattering scattering;
+    Telescope telescope;
+    ReflectTransGrids grids;
+    SurfaceProperties surfaces;
+    Aperture aperture;
+    StatResults statistics;
+
+    std::unique_ptr<HistoryFile> history;
+    qorfits::FilePtr psfFile = nullptr, eaFile = nullptr;
+};
+
+/// Reads all that describes the telescope and the photons, and creates the outputs.
+void initialize(Run& run);
+/// Traces the photons and writes the outputs.
+void doWork(Run& run);
+/// Closes all outputs, whatever happens with one of them.
+void finalize(Run& run);
