@@ -213,6 +213,9 @@ void OccurrenceLoop::logLastEvent() const {
     };
     for (const auto& [label, null] : nulls) debugLine(label, int{null});
     debugLine("outrow.m_occurrence_id    = ", row_.m_occurrence_id);
+    if (!par_.writetrace) return;
+    occurrence_.trace.logLengths();
+    debugLine("extraoutrow.m_occurrence_id    = ", row_.m_occurrence_id);
 }
 
 void OccurrenceLoop::logSummary() const {

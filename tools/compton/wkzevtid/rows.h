@@ -91,6 +91,8 @@ struct ExtraOutputRowData {
     /// Starts a new occurrence. A signal list that it doesn't fill has nulls in the length of the
     /// last one.
     void reset();
+    /// Writes the lengths of all lists into the debug log.
+    void logLengths() const;
 };
 
 }  // namespace wkzevtidlib

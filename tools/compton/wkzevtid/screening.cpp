@@ -75,10 +75,10 @@ bool isGood(const Par& par, const Calibration& calibration, const Signal& signal
 
 void logSignals(const SFFRowData& row, const Calibration& calibration) {
     if (!qorlog::get_debug()) return;
+    debugLine("", row.signalCount(), " signals in row ", row.m_row_count);
     debugLine(
-        "          signal    readout_id_rmap    rawx    rawy    sensor_id     asic     readout     "
-        " "
-        "   epi");
+        "          signal    readout_id_rmap    rawx    rawy    sensor_id     asic"
+        "     readout         epi");
     for (int i = 0; i < row.signalCount(); ++i) {
         const int readout = row.m_readout_id_rmap.values[i];
         const auto& channel = jvdwkzevtid::remap::find(calibration.remapping, readout);
@@ -101,8 +101,7 @@ void screenOccurrence(const Par& par, const SFFRowData& row, int fullReadout,
     const int mode = jvdwkzevtid::getOccurrenceMode("WKZ", row, fullReadout, nullptr);
     recordMode(mode, occurrence);
     const auto reject = [&](RecoStatus reason, const char* text) {
-        debugLine("Finished: ", text, " in row ", row.m_row_count, " (", recoStatusName(reason),
-                  ")");
+        debugLine("Finished: ", text, row.m_row_count, " (", recoStatusName(reason), ")");
         finishWithoutEvent(occurrence, reason);
     };
     if (!procstatus::processRow(row.m_proc_status.data())) {

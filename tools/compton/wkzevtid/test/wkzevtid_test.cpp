@@ -120,6 +120,9 @@ TEST(Wkzevtid, ReachesEveryOutcome) {
     const auto bits = recoStatus(folder);
     ASSERT_EQ(bits.size(), std::size(cases));
     for (std::size_t i = 0; i < bits.size(); ++i) EXPECT_EQ(bits[i], cases[i].bits) << i + 1;
+    const Numbers signals = folder.column("NUMSIGNAL");
+    EXPECT_EQ(signals[3], 0);    // rejected before they are counted
+    EXPECT_EQ(signals[7], 101);  // too many
 
     // No angle agrees within no error, and nobody knows what a full read-out is.
     writeFits(folder / "in.fits", {comptonOccurrences({hitsIn(beside, {160, 110, 170})})});
