@@ -23,7 +23,6 @@ using namespace tavrend;
 
 namespace {
 
-using OrbitPtr = std::unique_ptr<GENORBFILE, decltype(&closeGenOrbFile)>;
 using RandomPtr = std::unique_ptr<ZWmt_state, decltype(&ZWmt_destroy_state)>;
 
 /// Seed 0 gives other numbers in each run.
@@ -99,14 +98,6 @@ Aberration remaining(const Aberration& wanted, const Aberration& earlier) {
     return {wanted.isWanted && !earlier.isWanted, wanted.isInverted && !earlier.isInverted};
 }
 
-void openOrbit(Run& run) {
-    std::vector<const char*> columns;
-    for (const std::string& column : run.par.orbitColumns) columns.push_back(column.c_str());
-    run.orbit.reset(openGenOrbFile(run.par.orbfile.c_str(), run.par.orbext.c_str(), columns.data(),
-                                   run.par.orbitForm, 1));
-    if (!run.orbit) fail("Orbit file could not be opened.");
-}
-
 void findVelocity(Run& run) {
     const EarlierCorrection& earlier = run.attitudes.earlier;
     const Aberration annual = remaining(run.par.annual, earlier.annual);
@@ -117,7 +108,7 @@ void findVelocity(Run& run) {
     else if (annual.isWanted)
         run.velocity.setAnnual(annual, readObservationDate(run.events));
     if (!orbital.isWanted) return;
-    openOrbit(run);
+    run.orbit = openOrbit(run.par.orbfile, run.par.orbext, run.par.orbitColumns);
     run.velocity.setOrbital(orbital, run.orbit.get());
 }
 

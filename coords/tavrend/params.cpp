@@ -1,8 +1,6 @@
 #include "params.h"
 
 #include "definitionfile.h"
-#include "itemlist.h"
-#include "orbitfile.h"
 #include "parameterqueries.h"
 #include "report.h"
 
@@ -16,35 +14,6 @@ Aberration parseAberration(const char* parameter, const std::string& value) {
     if (isNamed(value, "YES")) return {true, false};
     if (isNamed(value, "INVERT")) return {true, true};
     fail(std::string("Invalid input value of ") + parameter + ":  " + value);
-}
-
-std::vector<std::string> parseOrbitColumns(const std::string& value, size_t count) {
-    if (count == 1) return {value};
-    int status = 0;
-    std::vector<std::string> names = itemsOf(value, ',', status);
-    if (names.size() < count)
-        fail("Column name number " + std::to_string(names.size() + 1) + " cannot be found");
-    names.resize(count);
-    for (size_t i = 0; i < count; ++i)
-        logInfo(3) << "Orbit column name " << i + 1 << " parsed: " << names[i] << std::endl;
-    return names;
-}
-
-void parseOrbit(const std::string& form, const std::string& columns, Params& par) {
-    const struct {
-        const char* name;
-        int code;
-        size_t count;
-    } forms[] = {{"COMPONENTS", ORBIT_VELOCITY_COMPONENTS, 3},
-                 {"VECTOR", ORBIT_VELOCITY_VECTOR, 1},
-                 {"KEPLERIAN", ORBIT_KEPLERIAN, 6}};
-    for (const auto& [name, code, count] : forms)
-        if (isNamed(form, name)) {
-            par.orbitForm = code;
-            par.orbitColumns = parseOrbitColumns(columns, count);
-            return;
-        }
-    fail("Invalid value of orbform: " + form);
 }
 
 AttitudeUse readAttitudeUse(ParameterQueries& ask, const std::string& interpolation,
@@ -65,7 +34,7 @@ void readPointing(ParameterQueries& ask, const std::string& orbitColumns,
     if (par.orbital.isWanted) {
         if (par.orbfile.empty())
             fail("Orbital aberration correction requested but no orbit file specified.");
-        parseOrbit(orbitForm, orbitColumns, par);
+        par.orbitColumns = parseOrbitColumns(orbitForm, orbitColumns);
     }
     par.ra = ask.number("ra");
     par.dec = ask.number("dec");

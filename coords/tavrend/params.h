@@ -1,14 +1,11 @@
 #pragma once
 
 #include <string>
-#include <vector>
+
+#include "orbitchoice.h"
+#include "satellitevelocity.h"
 
 namespace tavrend {
-
-/// What is to be done about one part of the aberration.
-struct Aberration {
-    bool isWanted = false, isInverted = false;
-};
 
 /// How attitudes are looked up in a file.
 struct AttitudeUse {
@@ -36,8 +33,7 @@ struct Params {
 
     Aberration annual, orbital;
     bool followsun = false;
-    std::vector<std::string> orbitColumns;
-    int orbitForm = 0;  ///< ORBITFORM
+    OrbitColumns orbitColumns;
     double ra = 0, dec = 0, roll = 0;
     AttitudeUse attitudeUse, deltaUse;
 
