@@ -6,7 +6,7 @@
 #include "atangletext.h"
 #include "sexagesimal.h"
 
-using kelvaro::degreesPerRadian, kelvaro::radiansPerDegree;
+using angles::degreesPerRadian, angles::radiansPerDegree;
 
 namespace {
 

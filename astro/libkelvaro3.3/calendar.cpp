@@ -178,6 +178,6 @@ int atSidereal(double mjd, double* angle) {
         6.697374558333333 +
         t * (2400.0513369072223 + t * (2.5862222222222222e-05 - 1.7222222222222222e-09 * t));
     const double minutes = (mjd - midnight) * 24 * 60;
-    *angle = kelvaro::wrapped(15 * hours + 0.25068447 * minutes, 360) * kelvaro::radiansPerDegree;
+    *angle = angles::wrapped(15 * hours + 0.25068447 * minutes, 360) * angles::radiansPerDegree;
     return 0;
 }

@@ -7,8 +7,8 @@
 
 namespace {
 
+using angles::pi;
 using kelvaro::earthRadius;
-using kelvaro::pi;
 
 constexpr double squaredEccentricity = 0.0066943800229;
 constexpr double squaredAxisRatio = 1 - squaredEccentricity;
@@ -163,6 +163,6 @@ int atAzEl(const AtVect* target, const AtVect* station, const AtRotMat* rm, AtPo
     atSubVect(target, station, &way);
     atRotVect(rm, &way, &local);
     const int status = atVectToPol(&local, azEl);
-    azEl->lon = kelvaro::twoPi - azEl->lon;  // the y axis points west
+    azEl->lon = angles::twoPi - azEl->lon;  // the y axis points west
     return status;
 }

@@ -5,7 +5,7 @@
 #include "angles.h"
 #include "atrotation.h"
 
-using kelvaro::pi, kelvaro::twoPi;
+using angles::pi, angles::twoPi;
 
 namespace {
 
@@ -110,7 +110,7 @@ double sla_dvdv__(const double* va, const double* vb) {
     return va[0] * vb[0] + va[1] * vb[1] + va[2] * vb[2];
 }
 
-double sla_dranrm__(const double* angle) { return kelvaro::wrapped(*angle); }
+double sla_dranrm__(const double* angle) { return angles::wrapped(*angle); }
 
 double sla_drange__(const double* angle) {
     const double rest = std::fmod(*angle, twoPi);

@@ -4,7 +4,7 @@
 #include "atframes.h"
 #include "fk4fk5.h"
 
-using kelvaro::degreesPerRadian, kelvaro::radiansPerDegree;
+using angles::degreesPerRadian, angles::radiansPerDegree;
 
 namespace {
 
@@ -26,7 +26,7 @@ void turnAroundX(double sine, double lon, double lat, double* newLon, double* ne
         return;
     }
     const double angle = std::atan2(y, x);
-    *newLon = std::fabs(angle) < rounding ? 0 : kelvaro::wrapped(angle * degreesPerRadian, 360);
+    *newLon = std::fabs(angle) < rounding ? 0 : angles::wrapped(angle * degreesPerRadian, 360);
     *newLat = std::fabs(z) < rounding ? 0 : std::atan2(z, std::hypot(x, y)) * degreesPerRadian;
 }
 

@@ -5,7 +5,7 @@
 #include "atsolarsystem.h"
 #include "moonseries.h"
 
-using kelvaro::MoonTerm, kelvaro::radiansPerDegree, kelvaro::twoPi;
+using kelvaro::MoonTerm, angles::radiansPerDegree, angles::twoPi;
 
 namespace {
 

@@ -12,8 +12,8 @@ AtOrbElem atElement;
 
 namespace {
 
+using angles::radiansPerDegree;
 using kelvaro::earthRadius;
-using kelvaro::radiansPerDegree;
 
 constexpr int cannotOpen = -10, noElements = -11;
 

@@ -37,7 +37,7 @@ DayStart findDayStart(const Elements& elements, double day) {
     const double atMidnight =
         elements.meanAnomaly +
         1440 * days * (elements.meanMotion + 0.5 * elements.meanMotionRate * days);
-    start.toNode = kelvaro::wrapped(atNode - atMidnight);
+    start.toNode = angles::wrapped(atNode - atMidnight);
     return start;
 }
 
@@ -48,7 +48,7 @@ int writePathNumber(const Elements& elements, double mjd, DayStart& start, char*
     if (day != start.day) start = findDayStart(elements, day);
     const double passed = mjd - day;
     const double advance = 1440 * passed * (elements.meanMotion + elements.meanMotionRate * passed);
-    const double nodes = (advance - start.toNode) / kelvaro::twoPi + 1 + 1e-12;
+    const double nodes = (advance - start.toNode) / angles::twoPi + 1 + 1e-12;
     const int count = static_cast<int>(std::fmax(std::fmin(nodes, 999), -999));
     return writeLabel(start.date, count, text) ? 0 : -3;
 }

@@ -5,7 +5,7 @@
 #include "atsolarsystem.h"
 #include "b1950.h"
 
-using kelvaro::twoPi;
+using angles::twoPi;
 
 namespace {
 

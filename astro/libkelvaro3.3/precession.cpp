@@ -3,7 +3,7 @@
 #include "angles.h"
 #include "atframes.h"
 
-using kelvaro::radiansPerDegree;
+using angles::radiansPerDegree;
 
 namespace {
 constexpr double radiansPerArcsecond = 4.84813681109536e-06;
@@ -54,7 +54,7 @@ int atSaisa(const AtPolVect* before, AtPolVect* after, double mjdFrom, double mj
     const double a = cosDec * std::sin(ra);
     const double b = std::cos(theta) * cosDec * std::cos(ra) - std::sin(theta) * sinDec;
     const double c = std::sin(theta) * cosDec * std::cos(ra) + std::cos(theta) * sinDec;
-    after->lon = kelvaro::wrapped(std::atan2(a, b) + z);
+    after->lon = angles::wrapped(std::atan2(a, b) + z);
     after->lat = std::atan2(c, std::hypot(a, b));
     return 0;
 }

@@ -72,7 +72,7 @@ ProcessMap& processMap() {
 }
 
 double clampedLat(const AtPolVect& position, const double* grid, int count) {
-    return std::fmin(std::fmax(position.lat * kelvaro::degreesPerRadian, grid[0]), grid[count - 1]);
+    return std::fmin(std::fmax(position.lat * angles::degreesPerRadian, grid[0]), grid[count - 1]);
 }
 
 double atDistance(double rigidity, double mapDistance, double distance) {
@@ -181,7 +181,7 @@ int atRigidityD(const AtPolVect* position, double* rigidity) {
     ProcessMap& map = processMap();
     double value = 0;
     const int status = atSplint2P(map.lonGrid, map.latGrid, map.values[0], map.curvature[0],
-                                  mapLons, mapLats, position->lon * kelvaro::degreesPerRadian,
+                                  mapLons, mapLats, position->lon * angles::degreesPerRadian,
                                   clampedLat(*position, map.latGrid, mapLats), &value, map.work);
     if (status == 0) *rigidity = atDistance(value, map.distance, position->r);
     return status;
@@ -213,7 +213,7 @@ int atRigidity2(AtRigData2* map, const AtPolVect* position, double* rigidity) {
     double value = 0;
     const int status =
         atSplint2P(map->lonGrid, map->latGrid, map->rig, map->y2, map->nlon, map->nlat,
-                   position->lon * kelvaro::degreesPerRadian,
+                   position->lon * angles::degreesPerRadian,
                    clampedLat(*position, map->latGrid, map->nlat), &value, map->work);
     if (status == 0) *rigidity = atDistance(value, map->altitude, position->r);
     return status;

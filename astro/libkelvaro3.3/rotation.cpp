@@ -66,21 +66,21 @@ int atRotEuler2(const AtEuler* ea, const AtPolVect* p, AtPolVect* q) {
     const double sinLat = sinTheta * alongNode + cosTheta * std::sin(p->lat);
     if (std::fabs(sinLat) >= 0.999999999999) {
         q->lon = 0;
-        q->lat = std::copysign(kelvaro::pi / 2, sinLat);
+        q->lat = std::copysign(angles::pi / 2, sinLat);
         return 0;
     }
     const double x = cosTheta * alongNode - sinTheta * std::sin(p->lat);
     const double y = std::cos(p->lat) * std::sin(p->lon - ea->phi);
     q->lat = std::asin(sinLat);
-    q->lon = kelvaro::wrapped(kelvaro::pi - std::atan2(y, x) - ea->psi);
+    q->lon = angles::wrapped(angles::pi - std::atan2(y, x) - ea->psi);
     return 0;
 }
 
 int atSetEuler(const AtPolVect* z, const AtPolVect* y, AtEuler* ea) {
-    *ea = {z->lon, kelvaro::pi / 2 - z->lat, 0};
+    *ea = {z->lon, angles::pi / 2 - z->lat, 0};
     AtPolVect unrolled;
     atRotPVect(ea, y, &unrolled);
-    ea->psi = unrolled.lon - kelvaro::pi / 2;
+    ea->psi = unrolled.lon - angles::pi / 2;
     return 0;
 }
 
@@ -116,7 +116,7 @@ int atInterpolateQuat(double t0, const AtQuat* q0, double t1, const AtQuat* q1, 
     const double length = std::hypot(turn.q0, turn.q1, turn.q2);
     if (length < 1e-12) return 0;
     double halfAngle = std::atan2(length, turn.q3);
-    if (halfAngle > kelvaro::pi / 2) halfAngle -= kelvaro::pi;  // the other way round is shorter
+    if (halfAngle > angles::pi / 2) halfAngle -= angles::pi;  // the other way round is shorter
     const double part = halfAngle * (t - t0) / (t1 - t0);
     const double f = std::sin(part) / length;
     const AtQuat partialTurn{turn.q0 * f, turn.q1 * f, turn.q2 * f, std::cos(part)};

@@ -39,8 +39,8 @@ int atRMToEuler(const AtRotMat* rm, AtEuler* ea) {
     const AtRotMat& r = *rm;
     if (std::fabs(r[2][2]) > parallel) {
         const double sign = r[2][2] > 0 ? 1 : -1;
-        *ea = {kelvaro::wrapped(std::atan2(sign * r[0][1], sign * r[0][0])),
-               sign > 0 ? 0 : kelvaro::pi, 0};
+        *ea = {angles::wrapped(std::atan2(sign * r[0][1], sign * r[0][0])),
+               sign > 0 ? 0 : angles::pi, 0};
         return 0;
     }
     ea->theta = std::acos(r[2][2]);
@@ -53,8 +53,8 @@ int atRMToEuler(const AtRotMat* rm, AtEuler* ea) {
         ea->psi = 0;
         return -2;
     }
-    ea->phi = kelvaro::wrapped(ea->phi);
-    ea->psi = kelvaro::wrapped(std::atan2(r[1][2], -r[0][2]));
+    ea->phi = angles::wrapped(ea->phi);
+    ea->psi = angles::wrapped(std::atan2(r[1][2], -r[0][2]));
     return 0;
 }
 

@@ -7,7 +7,7 @@ struct Place {
     double lon, lat;  // degrees, lon from -180 up to 180
 
     Place(double longitude, double latitude)
-        : lon(longitude * kelvaro::degreesPerRadian), lat(latitude * kelvaro::degreesPerRadian) {
+        : lon(longitude * angles::degreesPerRadian), lat(latitude * angles::degreesPerRadian) {
         if (lon >= 180) lon -= 360;
     }
     bool isInCircle(double centreLon, double centreLat, double radius) const {

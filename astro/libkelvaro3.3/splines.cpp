@@ -52,8 +52,7 @@ int atSplineP(const double* x, const double* y, int n, double* y2, double* work)
 int atSplintP(const double* x, const double* y, const double* y2, int n, double place,
               double* value) {
     const double first = x[0], last = x[n - 1];
-    if (place < first || place > last)
-        place = first + kelvaro::wrapped(place - first, last - first);
+    if (place < first || place > last) place = first + angles::wrapped(place - first, last - first);
     return atSplintD(x, y, y2, n, place, value);
 }
 

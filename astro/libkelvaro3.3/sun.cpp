@@ -5,7 +5,7 @@
 #include "atsolarsystem.h"
 #include "b1950.h"
 
-using kelvaro::radiansPerDegree;
+using angles::radiansPerDegree;
 
 const AtRotMat& kelvaro::fromB1950() {
     static const AtRotMat rm = [] {

@@ -102,7 +102,7 @@ int atPolToVect(const AtPolVect* p, AtVect* x) {
 }
 
 int atPolDegToVect(double r, double lonDeg, double latDeg, AtVect* x) {
-    const AtPolVect p{r, lonDeg * kelvaro::radiansPerDegree, latDeg * kelvaro::radiansPerDegree};
+    const AtPolVect p{r, lonDeg * angles::radiansPerDegree, latDeg * angles::radiansPerDegree};
     return atPolToVect(&p, x);
 }
 
@@ -112,7 +112,7 @@ int atVectToPol(const AtVect* x, AtPolVect* p) {
         *p = {0, 0, 0};
         return -1;
     }
-    *p = {r, kelvaro::wrapped(std::atan2(x->y, x->x)),
+    *p = {r, angles::wrapped(std::atan2(x->y, x->x)),
           std::atan2(x->z, std::sqrt(x->x * x->x + x->y * x->y))};
     return 0;
 }
@@ -121,7 +121,7 @@ int atVectToPolDeg(const AtVect* x, double* r, double* lonDeg, double* latDeg) {
     AtPolVect p;
     const int status = atVectToPol(x, &p);
     *r = p.r;
-    *lonDeg = p.lon * kelvaro::degreesPerRadian;
-    *latDeg = p.lat * kelvaro::degreesPerRadian;
+    *lonDeg = p.lon * angles::degreesPerRadian;
+    *latDeg = p.lat * angles::degreesPerRadian;
     return status;
 }

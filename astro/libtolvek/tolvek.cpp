@@ -10,7 +10,7 @@
 extern "C" int findSplitOrbVelocityInGenOrbFile(void* orbit, double* speed, double* direction,
                                                 double time);
 
-using kelvaro::pi;
+using angles::pi;
 
 namespace {
 
@@ -52,7 +52,7 @@ int convertUnitvToLongLatDeg(const double v[3], double* lon, double* lat) {
     if (std::fabs(v[1] / fromAxis) < 1e-12)
         *lon = v[0] > 0 ? 0 : 180;
     else
-        *lon = 180 * kelvaro::wrapped(std::atan2(v[1], v[0])) / pi;
+        *lon = 180 * angles::wrapped(std::atan2(v[1], v[0])) / pi;
     return 0;
 }
 

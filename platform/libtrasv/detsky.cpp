@@ -9,7 +9,7 @@
 namespace {
 
 void findDetToFoc(XFORM2D* xform, const DETINFOC& foc) {
-    const double angle = radians(foc.rotation);
+    const double angle = angles::radians(foc.rotation);
     XFORM2D next;
     setXform2dToTranslation(xform, -(foc.det_center + foc.x_offset),
                             -(foc.det_center + foc.y_offset));

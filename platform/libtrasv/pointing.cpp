@@ -47,14 +47,16 @@ void convertQuatToPointing(POINTING* pointing, const QUAT* q, const ALIGN* align
     productOfQuats(&plane, q, &align->quat);
     EULER e;
     convertQuatToEuler(&e, &plane);
-    const double positionAngle = 90 - degrees(e.psi);  // of the plane's y axis
+    const double positionAngle = 90 - angles::degrees(e.psi);  // of the plane's y axis
     const double roll = -align->roll_sign * positionAngle - align->roll_offset;
-    *pointing = {withinTurn(degrees(e.phi), 360), 90 - degrees(e.theta), withinTurn(roll, 360)};
+    *pointing = {angles::wrapped(angles::degrees(e.phi), 360), 90 - angles::degrees(e.theta),
+                 angles::wrapped(roll, 360)};
 }
 
 void convertPointingToQuat(QUAT* q, const POINTING* pointing, const ALIGN* align) {
     const double positionAngle = -align->roll_sign * (pointing->roll + align->roll_offset);
-    const EULER e{radians(pointing->ra), radians(90 - pointing->dec), radians(90 - positionAngle)};
+    const EULER e{angles::radians(pointing->ra), angles::radians(90 - pointing->dec),
+                  angles::radians(90 - positionAngle)};
     QUAT plane;
     convertEulerToQuat(&plane, &e);
     productOfQuats(q, &plane, &align->inverse);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "allocate.h"
 #include "angles.h"
@@ -47,8 +46,8 @@ void destroyEuler(EULER* e) { std::free(e); }
 void setEulerAngles(EULER* e, double phi, double theta, double psi) { *e = {phi, theta, psi}; }
 
 void normalizeEulerAngles(EULER* e) {
-    e->phi = withinTurn(e->phi, 2 * std::numbers::pi);
-    e->psi = withinTurn(e->psi, 2 * std::numbers::pi);
+    e->phi = angles::wrapped(e->phi);
+    e->psi = angles::wrapped(e->psi);
 }
 
 void convertQuatToRotMatrix(ROTMATRIX* m, const QUAT* q) {
@@ -135,5 +134,6 @@ void printQuat(const QUAT* q, FILE* stream) {
 }
 
 void printEulerDeg(const EULER* e, FILE* stream) {
-    std::fprintf(stream, "%.15g %.15g %.15g", degrees(e->phi), degrees(e->theta), degrees(e->psi));
+    std::fprintf(stream, "%.15g %.15g %.15g", angles::degrees(e->phi), angles::degrees(e->theta),
+                 angles::degrees(e->psi));
 }

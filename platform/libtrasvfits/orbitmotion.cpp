@@ -1,16 +1,15 @@
 #include "orbitmotion.h"
 
 #include <cmath>
-#include <numbers>
+
+#include "angles.h"
 
 namespace {
 constexpr double gravitationalParameter = 398600.4418;  // of the Earth, km^3/s^2
 
-double radians(double degrees) { return degrees * std::numbers::pi / 180; }
-
 /// The eccentric anomaly E with mean = E - eccentricity * sin(E), by Newton's method.
 double eccentricAnomaly(double mean, double eccentricity) {
-    mean = std::remainder(mean, 2 * std::numbers::pi);
+    mean = std::remainder(mean, angles::twoPi);
     // From there the steps never overshoot, however long the ellipse is.
     double anomaly = mean + std::copysign(eccentricity, mean);
     for (int i = 0; i < 50; ++i) {
@@ -48,7 +47,7 @@ OrbitState propagate(const OrbitElements& elements, double seconds) {
     const double axis = elements.semiMajorAxis, eccentricity = elements.eccentricity;
     const double motion = std::sqrt(gravitationalParameter / axis) / axis;
     const double anomaly =
-        eccentricAnomaly(radians(elements.meanAnomaly) + motion * seconds, eccentricity);
+        eccentricAnomaly(angles::radians(elements.meanAnomaly) + motion * seconds, eccentricity);
     const double cosine = std::cos(anomaly), sine = std::sin(anomaly);
     const double flattening = std::sqrt(1 - eccentricity * eccentricity);
     const double anomalyRate = motion / (1 - eccentricity * cosine);
@@ -58,8 +57,9 @@ OrbitState propagate(const OrbitElements& elements, double seconds) {
     const double alongRate = -axis * sine * anomalyRate;
     const double acrossRate = axis * flattening * cosine * anomalyRate;
 
-    const double node = radians(elements.ascendingNode), tilt = radians(elements.inclination);
-    const double perigee = radians(elements.perigee);
+    const double node = angles::radians(elements.ascendingNode),
+                 tilt = angles::radians(elements.inclination);
+    const double perigee = angles::radians(elements.perigee);
     const double cosNode = std::cos(node), sinNode = std::sin(node);
     const double cosTilt = std::cos(tilt), sinTilt = std::sin(tilt);
     const double cosPerigee = std::cos(perigee), sinPerigee = std::sin(perigee);

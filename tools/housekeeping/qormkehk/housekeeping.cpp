@@ -8,14 +8,14 @@
 
 namespace {
 
-constexpr double degree = kelvaro::degreesPerRadian;
+constexpr double degree = angles::degreesPerRadian;
 
 void addAttitude(const QUAT& quaternion, const EULER& euler, EhkRow& row) {
     const double* element = quaternion.p;
     for (double* column : {&row.quat1, &row.quat2, &row.quat3, &row.quat4}) *column = *element++;
-    row.euler1 = kelvaro::wrapped(euler.phi * degree, 360);
-    row.euler2 = kelvaro::wrapped(euler.theta * degree, 360);
-    row.euler3 = kelvaro::wrapped(euler.psi * degree, 360);
+    row.euler1 = angles::wrapped(euler.phi * degree, 360);
+    row.euler2 = angles::wrapped(euler.theta * degree, 360);
+    row.euler3 = angles::wrapped(euler.psi * degree, 360);
 }
 
 /// The vertical cut-off rigidity by the field of the date, in GV.
@@ -162,7 +162,7 @@ void Housekeeping::addOpticalAxes(const QUAT& quaternion, EhkRow& row) {
             fail("Error calculating optical axis coordinates");
         ffwldp(x, y, row.ra, row.dec, sky.x_center, sky.y_center, -sky.x_scale, sky.y_scale, 0,
                projection, &ra, &dec, &status);
-        ra = kelvaro::wrapped(ra, 360);
+        ra = angles::wrapped(ra, 360);
     };
     add(par_.jvd1, row.jvd1Ra, row.jvd1Dec);
     add(par_.jvd2, row.jvd2Ra, row.jvd2Dec);

@@ -35,8 +35,8 @@ double leave(const SAAData& region, double inside, double outside, const GroundT
 
 int saaLevel(const SAAData& region, const AtPolVect& position) {
     if (region.builtin) return builtinLevel(region, position);
-    const double longitude = position.lon * kelvaro::degreesPerRadian;
-    return qormath::isPointInsidePolygon(position.lat * kelvaro::degreesPerRadian,
+    const double longitude = position.lon * angles::degreesPerRadian;
+    return qormath::isPointInsidePolygon(position.lat * angles::degreesPerRadian,
                                          longitude > 180 ? longitude - 360 : longitude,
                                          region.polygon);
 }

@@ -3,12 +3,15 @@
 #include <cmath>
 #include <numbers>
 
-namespace kelvaro {
+namespace angles {
 
 inline constexpr double pi = std::numbers::pi;
-inline constexpr double twoPi = 2 * std::numbers::pi;
-inline constexpr double radiansPerDegree = 0.017453292519943295;
-inline constexpr double degreesPerRadian = 57.29577951308232;
+inline constexpr double twoPi = 2 * pi;
+inline constexpr double radiansPerDegree = pi / 180;
+inline constexpr double degreesPerRadian = 180 / pi;
+
+constexpr double degrees(double radians) { return radians * degreesPerRadian; }
+constexpr double radians(double degrees) { return degrees * radiansPerDegree; }
 
 /// The angle's place in [0, turn), however far outside it lies.
 inline double wrapped(double angle, double turn = twoPi) {
@@ -18,4 +21,4 @@ inline double wrapped(double angle, double turn = twoPi) {
     return rest + turn >= turn ? 0 : rest + turn;
 }
 
-}  // namespace kelvaro
+}  // namespace angles

@@ -1,0 +1,122 @@
+#include "photonhistory.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <sstream>
+
+#include "qorgen.h"
+#include "qormission.h"
+#include "report.h"
+
+namespace {
+
+constexpr int photonTable = 2, inputTable = 3;  // HDUs
+
+/// Energies pass through files with single precision.
+bool isSameEnergy(double a, double b) {
+    return std::abs(a - b) <= std::numeric_limits<float>::epsilon() * std::abs(b);
+}
+
+std::string summaryOf(const std::vector<double>& energies) {
+    std::ostringstream text;
+    text << energies.size();
+    if (!energies.empty()) text << " from " << energies.front() << " to " << energies.back();
+    return text.str() + " keV";
+}
+
+}  // namespace
+
+TracedPhotons::TracedPhotons(qorfits::FilePtr history) {
+    qorfits::move(history, photonTable);
+    qormission::checkEmptyTable(history, qorfits::fileName(history));
+    geometricArea = qorfits::getKeyValDbl(history, "GEOMAREA");
+    total = qorfits::getKeyValLLong(history, "TOTNPHOT");
+    sourceModel = qorfits::getKeyValStr(history, "SRCMDL");
+    qorfits::move(history, inputTable);
+    qormission::checkEmptyTable(history, qorfits::fileName(history));
+    readBlocks(history);
+    if (blocks_.back().last != total)
+        fail("Inconsistency in number of photons in raytracing event file");
+}
+
+void TracedPhotons::readBlocks(qorfits::FilePtr history) {
+    const long long energyCount = qorfits::getKeyValLLong(history, "NUMENRG");
+    sourceCount = qorfits::getKeyValLLong(history, "NOFFAXIS");
+    if (energyCount < 1 || sourceCount < 1 || sourceCount > qorfits::numRows(history) / energyCount)
+        fail("Attempt to read past end of raytracing event file; exiting");
+    const bool isInEV = qorgen::strtoupper(qorfits::columnUnits(history, "ENERGY")) == "EV";
+
+    double energy = 0, theta = 0, azimuth = 0;
+    long long photons = 0, number = 0;
+    qorfits::Router row(history);
+    row.connectScalar(qorfits::readOnly, "ENERGY", energy);
+    row.connectScalar(qorfits::readOnly, "INITIALTHETA", theta);
+    row.connectScalar(qorfits::readOnly, "INITIALAZIMDIR", azimuth);
+    row.connectScalar(qorfits::readOnly, "NUMPHOTONS", photons);
+    qorfits::firstRow(history);
+    for (long long source = 0; source < sourceCount; ++source)
+        for (long long i = 0; i < energyCount; ++i, qorfits::nextRow(history)) {
+            qorfits::readRow(history);
+            if (source == 0) energies.push_back(isInEV ? energy / 1000 : energy);
+            if (i == 0 && (source == 0 || theta != directions.back().theta ||
+                           azimuth != directions.back().azimuth))
+                directions.push_back({theta, azimuth, std::vector<double>(energyCount)});
+            directions.back().photons[i] += static_cast<double>(photons);
+            blocks_.push_back({number + 1,
+                               number + photons,
+                               {directions.size() - 1, static_cast<std::size_t>(i)}});
+            number += photons;
+        }
+}
+
+TracedPhotons::Origin TracedPhotons::originOf(long long number) {
+    if (number < blocks_[current_].first || number > blocks_[current_].last) {
+        const auto block = std::ranges::lower_bound(blocks_, number, {}, &Block::last);
+        if (number < 1 || block == blocks_.end())
+            fail("ROWINDEX " + std::to_string(number) + " is none of the " + std::to_string(total) +
+                 " photons traced");
+        current_ = block - blocks_.begin();
+    }
+    return blocks_[current_].origin;
+}
+
+ArrivedPhotons::ArrivedPhotons(qorfits::FilePtr history) : history_(history), row_(history) {
+    qorfits::move(history, photonTable);
+    if (!qorfits::haveColumn(history, "ROWINDEX"))
+        fail(qorfits::fileName(history) +
+             " has no column ROWINDEX: trace the photons with resplaneonly=yes");
+    row_.connectScalar(qorfits::readOnly, "ROWINDEX", number);
+    row_.connectScalar(qorfits::readOnly, "PATHCODE", path);
+    row_.connectScalar(qorfits::readOnly, "FINALXPOS", x);
+    row_.connectScalar(qorfits::readOnly, "FINALYPOS", y);
+    row_.connectScalar(qorfits::readOnly, "FINALXDIR", xdir);
+    row_.connectScalar(qorfits::readOnly, "FINALYDIR", ydir);
+    row_.connectScalar(qorfits::readOnly, "FINALZDIR", zdir);
+}
+
+bool ArrivedPhotons::next() {
+    if (started_) qorfits::nextRow(history_);
+    started_ = true;
+    if (!qorfits::readOK(history_)) return false;
+    qorfits::readRow(history_);
+    return true;
+}
+
+AreaPoints pointsAtTraced(const std::vector<double>& traced, const AreaPoints& table,
+                          const std::string& file) {
+    const auto isIn = [&](double energy) {
+        return (energy >= traced.front() && energy <= traced.back()) ||
+               isSameEnergy(energy, traced.front()) || isSameEnergy(energy, traced.back());
+    };
+    AreaPoints points;
+    for (std::size_t i = 0; i < table.energies.size(); ++i)
+        if (isIn(table.energies[i])) {
+            points.energies.push_back(table.energies[i]);
+            points.areas.push_back(table.areas[i]);
+        }
+    if (!std::ranges::equal(points.energies, traced, isSameEnergy))
+        fail("the photons were traced at other energies (" + summaryOf(traced) + ") than " + file +
+             " has between them (" + summaryOf(points.energies) + ")");
+    return points;
+}

@@ -1,0 +1,79 @@
+/// The ray-trace tool's photon histories, as the generators of effective areas read them: which
+/// photons were traced, and where they arrived. Failures are std::runtime_error.
+///
+///     qorfits::open(name, "", &history);
+///     TracedPhotons traced(history);
+///     for (ArrivedPhotons photon(history); photon.next();) {
+///         const auto [direction, energy] = traced.originOf(photon.number);
+///         ...
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "qorfits.h"
+
+/// Neighbouring directions of a run with the same angles count as one.
+struct TracedDirection {
+    double theta = 0, azimuth = 0;  ///< off the axis, arcmin; about it, degrees
+    std::vector<double> photons;    ///< number traced at each energy
+};
+
+/// The photons of a run are numbered from 1: those of the first direction at the first energy, at
+/// the next one, and so on; then those of the next direction.
+class TracedPhotons {
+public:
+    /// Refuses a history whose tables contradict each other.
+    explicit TracedPhotons(qorfits::FilePtr history);
+
+    double geometricArea = 0;  ///< of the traced aperture, cm^2
+    std::string sourceModel;
+    long long total = 0;           ///< photons traced
+    long long sourceCount = 0;     ///< directions before equal neighbours were joined
+    std::vector<double> energies;  ///< keV
+    std::vector<TracedDirection> directions;
+
+    /// Where a photon came from, as indices of the members above.
+    struct Origin {
+        std::size_t direction, energy;
+    };
+    /// Throws for a number that no photon has. Photons in order are found fastest.
+    Origin originOf(long long number);
+
+private:
+    void readBlocks(qorfits::FilePtr history);
+
+    struct Block {
+        long long first, last;  // photon numbers
+        Origin origin;
+    };
+    std::vector<Block> blocks_;
+    std::size_t current_ = 0;
+};
+
+/// The photons that the history tells of, one after the other.
+class ArrivedPhotons {
+public:
+    explicit ArrivedPhotons(qorfits::FilePtr history);
+    /// Reads the next one; false when there is none.
+    bool next();
+
+    long long number = 0;
+    std::string path;                     ///< for merzoq::ChkDblRefl
+    double x = 0, y = 0;                  ///< in the focal plane, mm
+    double xdir = 0, ydir = 0, zdir = 0;  ///< unit vector; photons fly towards smaller z
+
+private:
+    qorfits::FilePtr history_;
+    qorfits::Router row_;
+    bool started_ = false;
+};
+
+/// An on-axis effective area.
+struct AreaPoints {
+    std::vector<double> energies, areas;  ///< keV, cm^2
+};
+/// The points from the first to the last traced energy. They must be the traced energies, one for
+/// one; file names the table in the message.
+AreaPoints pointsAtTraced(const std::vector<double>& traced, const AreaPoints& table,
+                          const std::string& file);

@@ -1,0 +1,101 @@
+#include "photonhistory.h"
+
+#include <gmock/gmock.h>
+
+#include "openfile.h"
+#include "scratchfolder.h"
+#include "tracedphotons.h"
+
+using testing::ElementsAre, testing::HasSubstr, testing::ThrowsMessage;
+
+namespace {
+
+struct History : testing::Test {
+    std::string write(std::vector<FitsTable> tables) {
+        const std::string path = folder / "photons.fits";
+        writeFits(path, tables);
+        return path;
+    }
+    void expectRefusal(std::vector<FitsTable> tables, const std::string& message) {
+        const OpenFile history(write(std::move(tables)));
+        EXPECT_THAT([&] { TracedPhotons traced(history); },
+                    ThrowsMessage<std::runtime_error>(HasSubstr(message)));
+    }
+
+    const ScratchFolder folder;
+    TestTrace trace{.directions = {{1, 0}, {1, 0}, {1, 90}, {2, 90}}, .photonsEach = 5};
+};
+
+}  // namespace
+
+TEST_F(History, JoinsEqualNeighbours) {
+    const OpenFile history(write(photonHistory(trace, {{1, 0, 0}})));
+    TracedPhotons traced(history);
+    EXPECT_EQ(traced.total, 40);
+    EXPECT_EQ(traced.sourceCount, 4);
+    EXPECT_EQ(traced.geometricArea, 100);
+    EXPECT_THAT(traced.energies, ElementsAre(2, 4));
+    ASSERT_EQ(traced.directions.size(), 3);
+    EXPECT_THAT(traced.directions[0].photons, ElementsAre(10, 10));
+    EXPECT_THAT(traced.directions[1].photons, ElementsAre(5, 5));
+    EXPECT_EQ(traced.directions[1].azimuth, 90);
+    EXPECT_EQ(traced.directions[2].theta, 2);
+}
+
+TEST_F(History, KnowsWhereEachPhotonCameFrom) {
+    const OpenFile history(write(photonHistory(trace, {{1, 0, 0}})));
+    TracedPhotons traced(history);
+    const struct {
+        long long number;
+        std::size_t direction, energy;
+    } cases[] = {{1, 0, 0},  {5, 0, 0},  {6, 0, 1}, {11, 0, 0}, {20, 0, 1},
+                 {21, 1, 0}, {40, 2, 1}, {3, 0, 0}, {26, 1, 1}};
+    for (const auto& expected : cases) {
+        const auto [direction, energy] = traced.originOf(expected.number);
+        EXPECT_EQ(direction, expected.direction) << expected.number;
+        EXPECT_EQ(energy, expected.energy) << expected.number;
+    }
+    for (const long long number : {0, 41})
+        EXPECT_THAT([&] { traced.originOf(number); },
+                    ThrowsMessage<std::runtime_error>(HasSubstr("none of the 40 photons")));
+}
+
+TEST_F(History, MustBeConsistent) {
+    auto tables = photonHistory(trace, {{1, 0, 0}});
+    // Every pair of an angle and an azimuth was traced, not one azimuth for each angle.
+    tables[1].key("NOFFAXIS", 2);
+    expectRefusal(tables, "Inconsistency in number of photons in raytracing event file");
+    tables[1].key("NOFFAXIS", 5);
+    expectRefusal(tables, "Attempt to read past end of raytracing event file");
+    expectRefusal(photonHistory(trace, {}), "photons.fits");
+}
+
+TEST_F(History, GivesThePhotonsInOrder) {
+    const OpenFile history(write(photonHistory(trace, {{7, 1, 2, 0.6}, {9, 3, 4, 0, "20621011"}})));
+    const TracedPhotons traced(history);
+    ArrivedPhotons photon(history);
+    ASSERT_TRUE(photon.next());
+    EXPECT_THAT((std::vector{photon.x, photon.y, photon.xdir, photon.ydir, photon.zdir}),
+                ElementsAre(1, 2, 0.6, 0, -0.8));
+    EXPECT_EQ(photon.number, 7);
+    ASSERT_TRUE(photon.next());
+    EXPECT_EQ(photon.path, "20621011");
+    EXPECT_FALSE(photon.next());
+}
+
+TEST(CoarseArea, IsThatOfTheTracedEnergies) {
+    const AreaPoints table{{1, 2, 3, 4, 5, 6}, {10, 20, 30, 40, 50, 60}};
+    const struct {
+        std::vector<double> traced, areas;
+    } cases[] = {{{2, 3, 4}, {20, 30, 40}},
+                 {{2, 3, 4, 5}, {20, 30, 40, 50}},
+                 {{5, 6}, {50, 60}},
+                 {{2.0000001, 3, 3.9999999}, {20, 30, 40}},
+                 {{1}, {10}}};
+    for (const auto& [traced, areas] : cases)
+        EXPECT_EQ(pointsAtTraced(traced, table, "coarse.fits").areas, areas);
+    for (const std::vector<double>& traced :
+         {std::vector<double>{2, 4}, {2, 3.5, 4}, {5.5, 6}, {6, 7}, {4, 3, 2}, {2, 3.1, 4}})
+        EXPECT_THAT([&] { pointsAtTraced(traced, table, "coarse.fits"); },
+                    ThrowsMessage<std::runtime_error>(HasSubstr("traced at other energies")));
+}
