@@ -25,7 +25,7 @@ inline double cosThetaK(double before, double after) {
 }
 
 /// Its uncertainty from the variance of the energy that the hit took and the error of what was
-/// left. It isn't the first-order propagation; the calibrated limits are made for it.
+/// left. This isn't the first-order propagation, which would let other orders of the hits pass.
 double cosThetaKError(double takenVariance, double before, double after, double afterError);
 
 /// The position errors of a hit.

@@ -46,7 +46,7 @@ void measureFirstHit(const Par& par, const Camera& camera, const Occurrence& occ
     score.cosThetaKError = cosThetaKError(firstHit.error * firstHit.error, before, after.energy,
                                           std::sqrt(after.variance));
     score.g = score.cosThetaG - score.cosThetaK;
-    // The two errors partly cancel: the calibrated limits are made for their difference.
+    // Only the trace shows this. It is the difference of the angles' errors, no quadratic sum.
     score.gError =
         score.cosThetaGError * sine(score.cosThetaG) - score.cosThetaKError * sine(score.cosThetaK);
     score.thetaK = angle(score.cosThetaK);

@@ -52,8 +52,7 @@ void addSequences(FitsTable& table, std::vector<double> sequence, int mechanism)
         cell.resize(5, -1);
         table.row({hits, cell, longer[0] == 2 ? 0 : 0.5, code, "kept"});
         cell[4] = 3;
-        const int escape = static_cast<int>(9 * std::pow(10, hits)) + code;
-        table.row({hits, cell, longer[0] == 2 ? 0 : 0.5, hits < 4 ? escape : -code, "escaped"});
+        table.row({hits, cell, longer[0] == 2 ? 0 : 0.5, -code, "escaped"});
         if (hits < 4) addSequences(table, longer, code);
     }
 }

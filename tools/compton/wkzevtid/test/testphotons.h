@@ -20,8 +20,8 @@ std::vector<double> deposits(double energy, const std::vector<wkzevtidlib::Vecto
                              const wkzevtidlib::Vector* escape = nullptr);
 
 /// probseq.fits has every sequence of up to 4 hits; those that begin beside the silicon have the
-/// probability 0, the others 0.5. MECHANISM has a digit for each hit, its LayerType plus 1, behind
-/// a 9 for an escape. probfov.fits has the likelihoods 0.25, 0.75 and 0.5 for OFFAXIS -30, 0
+/// probability 0, the others 0.5. MECHANISM has a digit for each hit, its LayerType plus 1, and is
+/// negative for an escape. probfov.fits has the likelihoods 0.25, 0.75 and 0.5 for OFFAXIS -30, 0
 /// and 30.
 void writeProbabilities(const std::string& folder);
 

@@ -149,7 +149,7 @@ TEST(Wkzevtid, FindsTheWayOfSimulatedPhotons) {
         {"two hits upwards", {{101, 5, 5}, {0, 2, 3}}, 900.3, nullptr, 21},
         {"three hits", {{3, 1, 1}, {0, 4, 4}, {210, 2, 2}}, 511.2, nullptr, 113},
         {"four hits", {{4, 3, 3}, {0, 5, 1}, {101, 1, 4}, {2, 1, 1}}, 1000.3, nullptr, 1121},
-        {"escape", {{210, 5, 5}, {100, 3, 3}, {0, 3, 3}}, 800.3, &elsewhere, 9321},
+        {"escape", {{210, 5, 5}, {100, 3, 3}, {0, 3, 3}}, 800.3, &elsewhere, -321},
     };
     std::vector<EventValues> occurrences;
     for (const auto& test : cases) {
