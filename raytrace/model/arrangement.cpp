@@ -45,21 +45,14 @@ std::vector<VMQObject*> foilsOf(const std::vector<int>& cells, std::vector<VMQOb
     return foils;
 }
 
-void setRadialLimits(Telescope& telescope) {
-    const GenTelescope& general = telescope.m_general;
+void checkShellOrder(Telescope& telescope) {
     for (const vector2Dint& sectors : telescope.m_sectorsShells.m_objectGrid)
         for (const std::vector<int>& cells : sectors) {
             const auto foils = foilsOf(cells, telescope.m_objects);
-            for (size_t i = 0; i < foils.size(); ++i) {
-                const bool isFirst = i == 0, isLast = i + 1 == foils.size();
-                if (!isFirst && !(foils[i - 1]->m_geometry[9] < foils[i]->m_geometry[9]))
+            for (size_t i = 1; i < foils.size(); ++i)
+                if (!(foils[i - 1]->m_geometry[9] < foils[i]->m_geometry[9]))
                     fail("Shells in the TDF must count from the inside, not as the " +
                          nameOf(*foils[i]));
-                foils[i]->m_innerLimit =
-                    isFirst ? general.m_innerhousingradius : foils[i - 1]->m_geometry[3];
-                foils[i]->m_outerLimit =
-                    isLast ? general.m_outerhousingradius : foils[i + 1]->m_geometry[10];
-            }
         }
 }
 
@@ -144,7 +137,7 @@ void setLevels(Telescope& telescope) {
 
 void arrange(bool hasPrecollimator, int numSegments, Telescope& telescope) {
     fillGrid(numSegments, telescope);
-    setRadialLimits(telescope);
+    checkShellOrder(telescope);
     setGapBoundaries(hasPrecollimator, telescope);
     setSectorBoundaries(telescope);
     setObstructionIntervals(telescope);

@@ -49,8 +49,7 @@ struct VMQObject {
 
     ObjectBoundingBox m_bbox;           ///< in the object's own frame
     ObjectBoundingBox m_bboxTelescope;  ///< where it really stands
-    /// Radii between which a photon can meet the foil where it really stands: those of its
-    /// neighbours, and how far it is displaced.
+    /// Radii between which a photon can meet the foil where it really stands.
     double m_innerLimit = 0, m_outerLimit = 0;
 
     /// [0], [1] start, within one turn, and end, above it, with the sign bit set on a side that

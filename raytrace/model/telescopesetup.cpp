@@ -88,6 +88,8 @@ void setShape(const TDF_Foil& foils, long row, VMQObject& foil) {
                        bottom - innerRise,
                        top - (bottom - outerRise),
                        top - (bottom - innerRise)};
+    foil.m_innerLimit = std::min(bottomIn, topIn);
+    foil.m_outerLimit = std::max(bottomOut, topOut);
     foil.m_angles = foilAngles(foils, row);
     foil.m_vertices = foilCorners(foil);
     foil.m_bbox = sectorBoundingBox(foil);

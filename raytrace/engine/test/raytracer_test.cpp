@@ -114,6 +114,14 @@ TEST_F(RayTracing, SurfacesDecideByTheirTables) {
     EXPECT_NEAR(1. * counts[pathcode::ended] / photons, 0.2, 0.015);
 }
 
+TEST_F(RayTracing, CentralObjectLeavesAnOpening) {
+    TracedTelescope traced(TestTelescope({60}));
+    traced.telescope.m_general.m_numcentralextobjectparts = 1;
+    traced.telescope.m_general.m_centralextobjectradius = 30;
+    EXPECT_EQ(lastEvent(traced.trace(0, 29)), arrives);
+    EXPECT_EQ(lastEvent(traced.trace(0, 31)), (PathCode{1, 2, 2}));
+}
+
 TEST_F(RayTracing, BladesAbsorbAlongThePath) {
     TestTelescope plan({60});
     plan.addBlades();

@@ -69,8 +69,8 @@ TEST(TelescopeSetup, ArrangesFoilsBySectorAndShell) {
     EXPECT_EQ(foil.m_assembly, 3);
     EXPECT_EQ(foil.m_shell, 2);
     EXPECT_EQ(layout.m_objectGrid[PCOL][0][0], -1);
-    EXPECT_NEAR(foil.m_innerLimit, plan.mirrors[12].botInR, 1e-9);
-    EXPECT_NEAR(foil.m_outerLimit, plan.mirrors[14].topOutR, 1e-9);
+    EXPECT_NEAR(foil.m_innerLimit, plan.mirrors[13].botInR, 1e-9);
+    EXPECT_NEAR(foil.m_outerLimit, plan.mirrors[13].topOutR, 1e-9);
 
     EXPECT_EQ(layout.m_zeroSector, 0);
     EXPECT_THAT(layout.m_sectorboundaries,
@@ -139,7 +139,7 @@ TEST(TelescopeSetup, BladesShareTheBackTable) {
     EXPECT_EQ(first.m_frontSurfaceIndex, 0);
     EXPECT_EQ(first.m_roughSurfaceIndex, 1);
     EXPECT_EQ(second.m_frontSurfaceIndex, 1);
-    EXPECT_DOUBLE_EQ(first.m_outerLimit, plan.blades[1].topOutR);
+    EXPECT_DOUBLE_EQ(first.m_outerLimit, plan.blades[0].topOutR);
     EXPECT_DOUBLE_EQ(telescope.m_sectorsShells.m_gapradialboundaries[1], plan.blades[0].topInR);
 }
 
@@ -206,8 +206,8 @@ TEST(TelescopeSetup, EveryDisplacementCounts) {
     const VMQObject& foil = telescope.m_objects[0];
     EXPECT_NEAR(foil.m_bboxTelescope.m_xMax, foil.m_bbox.m_xMax + 0.3, 1e-9);
     EXPECT_NEAR(foil.m_bboxTelescope.m_yMin, foil.m_bbox.m_yMin - 0.3, 1e-9);
-    EXPECT_NEAR(foil.m_innerLimit, 55 - std::hypot(0.3, 0.3), 1e-9);
-    EXPECT_NEAR(foil.m_outerLimit, plan.mirrors[1].topOutR + std::hypot(0.3, 0.3), 1e-9);
+    EXPECT_NEAR(foil.m_innerLimit, plan.mirrors[0].botInR - std::hypot(0.3, 0.3), 1e-9);
+    EXPECT_NEAR(foil.m_outerLimit, plan.mirrors[0].topOutR + std::hypot(0.3, 0.3), 1e-9);
 }
 
 TEST(TelescopeSetup, TiltAndTwistLeaveThePivotInPlace) {
