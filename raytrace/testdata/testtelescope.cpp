@@ -210,6 +210,23 @@ FitsTable reflectivityTable(const TestTelescope& telescope, const std::string& e
     return table;
 }
 
+std::vector<FitsTable> scatteringTables(const TestTelescope& telescope) {
+    const std::vector<double> run{-1, 1, 1, 1, 1, 0, -1};
+    std::vector<double> cell = run;
+    cell.insert(cell.end(), run.begin(), run.end());
+    FitsTable segment = withMission(
+        {"SCATTERING",
+         {{"ENERGY", "1D", "keV"}, {"FRONT", "14D"}, {"BACK", "14D"}, {"PCOL", "14D"}}});
+    for (const std::string column : {"2", "3", "4"})
+        segment.key("TDIM" + column, std::string("(7,2)"))
+            .key("1CRVL" + column, -1e-4)
+            .key("1CDLT" + column, 1e-4)
+            .key("2CRVL" + column, 0.0)
+            .key("2CDLT" + column, 0.8);
+    segment.row({1, cell, cell, cell});
+    return std::vector<FitsTable>(telescope.segments, segment);
+}
+
 std::vector<std::string> writeTelescope(const std::string& folder, const TestTelescope& telescope) {
     const auto path = [&](const std::string& name) { return folder + "/" + name + ".fits"; };
     const bool hasBlades = !telescope.blades.empty(),
@@ -218,6 +235,7 @@ std::vector<std::string> writeTelescope(const std::string& folder, const TestTel
     writeFits(path("front"), frontTables(telescope));
     writeFits(path("back"),
               {reflectivityTable(telescope, "REFPROBBACK", telescope.backReflectivity)});
+    writeFits(path("scattering"), scatteringTables(telescope));
     if (hasBlades)
         writeFits(path("blades"),
                   {reflectivityTable(telescope, "REFPROBPCOL", telescope.bladeReflectivity)});
@@ -227,7 +245,7 @@ std::vector<std::string> writeTelescope(const std::string& folder, const TestTel
             "backreffile=" + path("back"),
             "pcolreffile=" + (hasBlades ? path("blades") : "NONE"),
             "obstructfile=" + (isObstructed ? path("obstructions") : "NONE"),
-            "scatterfile=NONE",
+            "scatterfile=" + path("scattering"),
             "telescop=QORVAN",
             "instrume=XRT1"};
 }

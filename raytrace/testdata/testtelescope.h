@@ -69,5 +69,8 @@ std::vector<FitsTable> frontTables(const TestTelescope& telescope);
 FitsTable reflectivityTable(const TestTelescope& telescope, const std::string& extension,
                             double reflectivity);
 
+/// A table for each segment, in which every reflection adds up to 4e-4 rad to its angle, evenly.
+std::vector<FitsTable> scatteringTables(const TestTelescope& telescope);
+
 /// Writes all files into the folder. Returns the parameters of the ray-trace tool that name them.
 std::vector<std::string> writeTelescope(const std::string& folder, const TestTelescope& telescope);

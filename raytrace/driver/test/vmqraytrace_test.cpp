@@ -240,6 +240,23 @@ TEST_F(RayTrace, EnergiesMayBeThoseOfTheReflectivityFile) {
     EXPECT_THAT(result.err, HasSubstr("no energies from 1.1 to 1.9 keV"));
 }
 
+// Each reflection turns the photon by up to 0.4 mrad more, the two in opposite directions, before
+// its way of 5.6 m to the focal plane.
+TEST_F(RayTrace, ScatteringSpreadsTheImage) {
+    const ProgramResult result = trace(TestTelescope({60}), {"scattermode=mirror"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_GT(keyword("NSCATTER"), 20);
+    EXPECT_EQ(keyword("NSCATTER"), keyword("NFRNTSCT"));
+    const auto paths = readTextColumn(history, "PHOTONHISTORY", "pathcode");
+    const auto x = readColumn(history, "PHOTONHISTORY", "finalxpos");
+    const auto y = readColumn(history, "PHOTONHISTORY", "finalypos");
+    double widest = 0;
+    for (size_t i = 0; i < x.size(); ++i)
+        if (paths[i] == "306230721011") widest = std::max(widest, std::hypot(x[i], y[i]));
+    EXPECT_GT(widest, 1);
+    EXPECT_LT(widest, 2.3);
+}
+
 // 10 mm of 0.02 g/cm^3 with 50 cm^2/g at 1 keV let exp(-1) pass.
 TEST_F(RayTrace, StructuresAboveTheTelescopeAbsorb) {
     TestTelescope telescope({60});

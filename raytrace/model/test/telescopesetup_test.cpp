@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <functional>
+#include <tuple>
 
 #include "geometry.h"
 #include "scratchfolder.h"
@@ -153,6 +154,30 @@ TEST(TelescopeSetup, MirrorFoilsHaveTheirShellsSurfaceGroup) {
     EXPECT_EQ(telescope.m_objects.back().m_tauPermmIndexBack, 0);
     EXPECT_THAT([&] { setSurfaceGroups({2}, telescope); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("has no group for shell 2")));
+}
+
+TEST(TelescopeSetup, FoilsScatterAsTheirSegmentsProfilesSay) {
+    TestTelescope plan({60});
+    plan.addBlades();
+    plan.mirrors[1].scatter = "unknown";
+    const ScratchFolder folder;
+    Param param = parametersFor(folder, plan);
+    Scattering scattering;
+    scattering.m_columnNames.assign(4, {"pcol", "Front", "MyBack"});
+    const auto columns = [](const VMQObject& foil) {
+        return std::make_tuple(foil.m_doScattering, foil.m_frontScatterColumn,
+                               foil.m_backScatterColumn);
+    };
+    param.m_scattermode = "ALL";
+    const Telescope telescope = vmqSetup(param, scattering, {});
+    EXPECT_EQ(columns(telescope.m_objects[0]), std::make_tuple(true, 1, 2));
+    EXPECT_FALSE(telescope.m_objects[1].m_doScattering);
+    EXPECT_EQ(columns(telescope.m_objects.back()), std::make_tuple(true, 0, 0));
+    param.m_scattermode = "mirror";
+    EXPECT_FALSE(vmqSetup(param, scattering, {}).m_objects.back().m_doScattering);
+    scattering.m_columnNames.resize(3);
+    EXPECT_THAT([&] { vmqSetup(param, scattering, {}); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("no extension for segment 4")));
 }
 
 // Without a pre-collimator the primary's housing is the reference.
