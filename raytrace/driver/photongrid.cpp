@@ -11,17 +11,21 @@
 
 namespace {
 
-bool isFile(const std::string& name) {
-    int exists = 0, status = 0;
-    fits_file_exists(name.c_str(), &exists, &status);
-    return exists == 1;  // -1 stands for what CFITSIO takes for a stream, as "-1 0.5 8"
+void requireExtension(const std::string& name) {
+    int status = 0, closeStatus = 0;
+    fitsfile* file = nullptr;
+    fits_open_table(&file, name.c_str(), READONLY, &status);
+    if (file) fits_close_file(file, &closeStatus);
+    if (status == BAD_HDU_NUM)
+        fail("The extension name specificed for the energy file '" + name +
+             "' does not match an extension in the file");
 }
 
 void readEnergies(const std::string& name, Photons& photons) {
-    const InputTable table(name, "The extension name specificed for the energy file '" + name +
-                                     "' does not match an extension in the file");
+    requireExtension(name);
+    const InputTable table(name);
     const int column = table.columnNumber("ENERGY", "getting energy column number in");
-    table.read("ENERGY", photons.m_photonEnergies);
+    photons.m_photonEnergies = table.column<double>("ENERGY");
     storeEnergyInkeV(getEnergyUnit(table.file(), name, column), photons.m_photonEnergies);
 }
 
@@ -31,7 +35,7 @@ void setRange(double lowest, double highest, Photons& photons) {
 }
 
 void getInputEnergies(Param& param, Photons& photons) {
-    photons.m_energiesFromList = !isFile(param.m_energy);
+    photons.m_energiesFromList = !isDiskFile(param.m_energy);
     if (photons.m_energiesFromList) {
         listStringsToDoubles(param.m_energy, param.m_energyVec);
         const vector1Ddbl& numbers = param.m_energyVec;
@@ -58,8 +62,9 @@ void getInputEnergies(Param& param, Photons& photons) {
 
 void openPhotonFile(Param& param, Photons& photons) {
     const InputTable table(param.m_psrcfile);
+    table.requireRows();
     photons.m_photonsFromFile = true;
-    photons.m_nphotons = table.numRows();
+    photons.m_nphotons = table.rowCount();
     photons.m_nthetain = photons.m_nrollin = 1;
     const std::vector<std::string> columns =
         param.m_sourceType == PHOTONLIST

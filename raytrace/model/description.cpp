@@ -11,28 +11,29 @@
 namespace {
 
 void readFoils(const InputTable& table, TDF_Foil& foils) {
-    foils.m_numRows = table.numRows();
-    table.read("LAYER", foils.m_layer);
-    table.read("ASSEMBLY", foils.m_assembly);
-    table.read("NUMBER", foils.m_number);
-    table.read("SECTORNUMBER", foils.m_sectorNumber);
-    table.read("SECTORSHIFT", foils.m_sectorShift);
-    table.read("SYSTILT", foils.m_sysTilt);
-    table.read("SYSTWIST", foils.m_sysTwist);
-    table.read("FUNCTION", foils.m_function);
-    table.read("SCATTER", foils.m_scatterName);
-    table.read("FREFLECT", foils.m_frontReflName);
-    table.read("BREFLECT", foils.m_backReflName);
-    table.read("FSTART", foils.m_fStart);
-    table.read("FEND", foils.m_fEnd);
-    table.read("TOPINR", foils.m_topInR);
-    table.read("TOPOUTR", foils.m_topOutR);
-    table.read("BOTINR", foils.m_botInR);
-    table.read("BOTOUTR", foils.m_botOutR);
-    table.read("TOPD", foils.m_topD);
-    table.read("BOTD", foils.m_botD);
-    table.read("SCROSS", foils.m_sCross);
-    table.read("ECROSS", foils.m_eCross);
+    table.requireRows();
+    foils.m_numRows = table.rowCount();
+    foils.m_layer = table.column<long>("LAYER");
+    foils.m_assembly = table.column<long>("ASSEMBLY");
+    foils.m_number = table.column<long>("NUMBER");
+    foils.m_sectorNumber = table.column<long>("SECTORNUMBER");
+    foils.m_sectorShift = table.column<double>("SECTORSHIFT");
+    foils.m_sysTilt = table.column<double>("SYSTILT");
+    foils.m_sysTwist = table.column<double>("SYSTWIST");
+    foils.m_function = table.column<long>("FUNCTION");
+    foils.m_scatterName = table.column<std::string>("SCATTER");
+    foils.m_frontReflName = table.column<std::string>("FREFLECT");
+    foils.m_backReflName = table.column<std::string>("BREFLECT");
+    foils.m_fStart = table.column<double>("FSTART");
+    foils.m_fEnd = table.column<double>("FEND");
+    foils.m_topInR = table.column<double>("TOPINR");
+    foils.m_topOutR = table.column<double>("TOPOUTR");
+    foils.m_botInR = table.column<double>("BOTINR");
+    foils.m_botOutR = table.column<double>("BOTOUTR");
+    foils.m_topD = table.column<double>("TOPD");
+    foils.m_botD = table.column<double>("BOTD");
+    foils.m_sCross = table.column<bool>("SCROSS");
+    foils.m_eCross = table.column<bool>("ECROSS");
 }
 
 void readHousing(const InputTable& table, const std::string& height, const std::string& shift,
@@ -63,7 +64,7 @@ void referToPrimary(std::vector<HousingGeometry>& housings) {
 void setupTDFMirror(const Param& param, TDF_Foil& tdfFoil, std::vector<HousingGeometry>& housings,
                     Misalignment& misalign, long& numGroups, GenTelescope& genTelescope) {
     InputTable table(param.m_mirrorfile);
-    table.checkMission("mirror", param);
+    table.checkOrigin("mirror", param.m_telescop, param.m_instrume);
     genTelescope.m_telescop = table.text("TELESCOP", "getting TELESCOP keyword in");
     genTelescope.m_instrume = table.text("INSTRUME", "getting INSTRUME keyword in");
     genTelescope.m_detnam = table.text("DETNAM", "getting DETNAM keyword in");
@@ -84,7 +85,7 @@ void setupTDFMirror(const Param& param, TDF_Foil& tdfFoil, std::vector<HousingGe
     int status = 0;
     fits_movnam_hdu(table.file(), ANY_HDU, const_cast<char*>("SURFACE"), 0, &status);
     checkForFITSError(status, "moving to SURFACE extension in", table.name());
-    numGroups = table.integer("NGROUPS");
+    numGroups = table.whole("NGROUPS", "reading NGROUPS keyword in");
     table.close();
 }
 
@@ -114,14 +115,14 @@ void setupTDFPrecol(Param& param, TDF_Foil& tdfFoil, std::vector<HousingGeometry
 
 void setupTDFSegment(const Param& param, TDF_Segment& tdfSegment) {
     InputTable table(otherTable(param.m_mirrorfile, "SEGMENT"));
-    std::vector<long> segments, components;
-    table.read("SEGMENT", segments);
-    table.read("COMPONENT", components);
+    table.requireRows();
+    const auto segments = table.column<long>("SEGMENT"),
+               components = table.column<long>("COMPONENT");
     if (getMinValue(segments) < 1 || getMinValue(components) < 1)
         fail("SEGMENT and COMPONENT must be positive in " + table.name());
     const char* const names[] = {"DELTAX", "DELTAY", "DELTAZ", "DELTATX", "DELTATY", "DELTATZ"};
     std::array<vector1Ddbl, 6> values;
-    for (size_t i = 0; i < values.size(); ++i) table.read(names[i], values[i]);
+    for (size_t i = 0; i < values.size(); ++i) values[i] = table.column<double>(names[i]);
     table.close();
 
     tdfSegment.m_maxSegment = getMaxValue(segments);
@@ -137,28 +138,26 @@ void setupTDFSegment(const Param& param, TDF_Segment& tdfSegment) {
 
 void setupTDFExternalObjects(const Param& param, TDF_External& tdfExtObjects) {
     InputTable table(otherTable(param.m_mirrorfile, "AZIMUTHALSTRUCT"));
-    tdfExtObjects.m_numRows = table.numRows();
-    table.read("RMIN", tdfExtObjects.m_radMin);
-    table.read("RMAX", tdfExtObjects.m_radMax);
-    table.read("STARTANGLE", tdfExtObjects.m_startAngle);
-    table.read("ENDANGLE", tdfExtObjects.m_endAngle);
-    table.read("ZMIN", tdfExtObjects.m_zMin);
-    table.read("ZMAX", tdfExtObjects.m_zMax);
-    table.read("EFFDENSITY", tdfExtObjects.m_effDensity);
-    table.read("MABSINDEX", tdfExtObjects.m_mabsIndex);
+    table.requireRows();
+    tdfExtObjects.m_numRows = table.rowCount();
+    tdfExtObjects.m_radMin = table.column<double>("RMIN");
+    tdfExtObjects.m_radMax = table.column<double>("RMAX");
+    tdfExtObjects.m_startAngle = table.column<double>("STARTANGLE");
+    tdfExtObjects.m_endAngle = table.column<double>("ENDANGLE");
+    tdfExtObjects.m_zMin = table.column<double>("ZMIN");
+    tdfExtObjects.m_zMax = table.column<double>("ZMAX");
+    tdfExtObjects.m_effDensity = table.column<double>("EFFDENSITY");
+    tdfExtObjects.m_mabsIndex = table.column<long>("MABSINDEX");
     table.close();
 }
 
 void setupTDFObstruct(const Param& param, std::vector<Obstruction>& obstructions) {
     InputTable table(param.m_obstructfile);
-    table.checkMission("obstruction", param);
-    std::vector<long> layers, polygons;
-    vector1Ddbl z, x, y;
-    table.read("LAYER", layers);
-    table.read("POLYNUM", polygons);
-    table.read("DISTANCE", z);
-    table.read("XVERTEX", x);
-    table.read("YVERTEX", y);
+    table.checkOrigin("obstruction", param.m_telescop, param.m_instrume);
+    table.requireRows();
+    const auto layers = table.column<long>("LAYER"), polygons = table.column<long>("POLYNUM");
+    const auto z = table.column<double>("DISTANCE"), x = table.column<double>("XVERTEX"),
+               y = table.column<double>("YVERTEX");
     table.close();
     if (!std::is_sorted(polygons.begin(), polygons.end()))
         fail("The polygons in " + table.name() + " must follow in ascending POLYNUM order");

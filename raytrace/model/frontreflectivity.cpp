@@ -30,7 +30,7 @@ bool isMultilayer(const InputTable& table) {
 }
 
 void checkGroups(const InputTable& table, const Param& param, const Telescope& telescope) {
-    const long groups = table.integer("NGROUPS");
+    const long groups = table.whole("NGROUPS");
     if (telescope.m_numGroups == groups &&
         telescope.m_numGroups == static_cast<long>(telescope.m_uniqueFrontNames.size()))
         return;
@@ -119,7 +119,8 @@ void readAbsorption(const InputTable& table, const Rows& rows, Param& param, Tel
     if (!materials || !integerIfSet(table, "NSUBSTRA")) doTransmission = false;
     if (!doTransmission && !param.m_doExtObjects) return;
 
-    const long pcolMaterial = param.m_doPcolRefl ? table.integer("PCOLMTRL") : 0;
+    const long pcolMaterial =
+        param.m_doPcolRefl ? table.whole("PCOLMTRL", "reading PCOLMTRL keyword in") : 0;
     int status = 0;
     char extension[] = "MASS_ABSORPTION";
     fits_movnam_hdu(table.file(), ANY_HDU, extension, 0, &status);
@@ -139,7 +140,7 @@ void readAbsorption(const InputTable& table, const Rows& rows, Param& param, Tel
 SurfaceProperties readReflectTrans(Param& param, const Photons& photons, Telescope& telescope,
                                    ReflectTransGrids& reflectTransGrids) {
     InputTable table(param.m_frontreffile);
-    table.checkMission("front reflectivity", param);
+    table.checkOrigin("front reflectivity", param.m_telescop, param.m_instrume);
     checkGroups(table, param, telescope);
     SurfaceProperties properties;
     properties.m_isMultilayer = isMultilayer(table);

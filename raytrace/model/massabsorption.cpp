@@ -25,14 +25,15 @@ struct Materials {
 
 TDF_Surface readSurfaces(const std::string& mirrorfile, long numGroups) {
     InputTable table(otherTable(mirrorfile, "SURFACE"));
+    table.requireRows();
     TDF_Surface surf;
-    table.read("GROUP", surf.m_group);
-    table.read("FIRSTSHELL", surf.m_firstShell);
-    table.read("LASTSHELL", surf.m_lastShell);
-    table.read("LAYER", surf.m_layer);
-    table.read("MATERIAL", surf.m_material);
-    table.read("DENSITY", surf.m_density);
-    table.read("THICKNESS", surf.m_thickness);
+    surf.m_group = table.column<long>("GROUP");
+    surf.m_firstShell = table.column<long>("FIRSTSHELL");
+    surf.m_lastShell = table.column<long>("LASTSHELL");
+    surf.m_layer = table.column<long>("LAYER");
+    surf.m_material = table.column<std::string>("MATERIAL");
+    surf.m_density = table.column<double>("DENSITY");
+    surf.m_thickness = table.column<double>("THICKNESS");
     table.close();
 
     const double mmPerAngstrom = 1e-7;

@@ -30,7 +30,7 @@ vector1Ddbl readCells(const InputTable& table, int column, long firstRow, long c
 ReflectivityTable readReflectivity(const std::string& name, const std::string& kind,
                                    const Param& param, const Photons& photons) {
     InputTable table(name);
-    table.checkMission(kind + " reflectivity", param);
+    table.checkOrigin(kind + " reflectivity", param.m_telescop, param.m_instrume);
     const int energyColumn = table.columnNumber("ENERGY", "getting energy column number in");
     const energyUnits_e unit = getEnergyUnit(table.file(), name, energyColumn);
     long firstRow = 0, lastRow = 0;

@@ -212,9 +212,9 @@ void readScatteringFile(const Param& param, Scattering& scat) {
     int status = 0;
     fits_movabs_hdu(table.file(), 2, nullptr, &status);
     checkForFITSError(status, "moving to first extension in", table.name());
-    table.checkMission("scattering", param);
+    table.checkOrigin("scattering", param.m_telescop, param.m_instrume);
     table.columnNumber("ENERGY", energyColumnAction);
-    table.read("ENERGY", scat.m_energies);
+    scat.m_energies = table.column<double>("ENERGY");
     scat.m_numEnergies = scat.m_energies.size();
 
     scat.m_columnNames.resize(scat.m_numExtensions);

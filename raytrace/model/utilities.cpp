@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "fitscheck.h"
 #include "nametext.h"
 #include "report.h"
 
@@ -14,6 +15,14 @@ bool isGiven(const std::string& value) { return !value.empty() && !isEqualNoCase
 
 bool containsNoCase(const std::string& text, const std::string& part) {
     return qorgen::strtoupper(text).find(qorgen::strtoupper(part)) != std::string::npos;
+}
+
+std::string otherTable(const std::string& name, const std::string& extension) {
+    int status = 0;
+    char file[FLEN_FILENAME] = "";
+    fits_parse_rootname(const_cast<char*>(name.c_str()), file, &status);
+    checkForFITSError(status, "getting filename of", name);
+    return std::string(file) + "[" + extension + "]";
 }
 
 void bisectionLocate(const vector1Ddbl& xGrid, long numGridPts, double x, int& lowIdx,

@@ -26,6 +26,9 @@ inline constexpr double sameEnergy = 1e-9;
 bool isGiven(const std::string& value);
 bool containsNoCase(const std::string& text, const std::string& part);
 
+/// The name of another table in the same FITS file.
+std::string otherTable(const std::string& name, const std::string& extension);
+
 /// As a stream writes the value by itself: a double with 6 digits.
 template <typename T>
 std::string toString(T value) {

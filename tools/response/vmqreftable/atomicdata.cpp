@@ -23,11 +23,10 @@ void checkZ(int z, size_t row, const std::string& fileName) {
 
 void initialize_atomic(const std::string& atomicfile, AtomicData& atomic) {
     InputTable table(atomicfile, "opening to specified extension in");
-    logInfo(2) << "Processing file: " << atomicfile << std::endl;
-    const std::vector<int> columns = table.columns({"Z", "symbol", "weight", "name", "density"});
-    const std::vector<int> z = table.wholes(columns[0]);
-    const std::vector<std::string> symbols = table.texts(columns[1]);
-    const std::vector<double> weights = table.numbers(columns[2]);
+    for (const char* column : {"name", "density"}) table.columnNumber(column);
+    const std::vector<int> z = table.column<int>("Z");
+    const std::vector<std::string> symbols = table.column<std::string>("symbol");
+    const std::vector<double> weights = table.column<double>("weight");
     table.close();
     for (size_t row = 0; row < z.size(); ++row) {
         checkZ(z[row], row, atomicfile);

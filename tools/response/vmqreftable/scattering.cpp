@@ -51,14 +51,12 @@ RowRange knownPart(RowRange range, const std::vector<double>& factors,
 
 std::string initialize_scattering(const std::string& atmscafile, Scattering& scattering) {
     InputTable table(atmscafile, "opening to the specified extension in");
-    logInfo(2) << "Processing file: " << atmscafile << std::endl;
-    const std::string extension = table.key("EXTNAME", "reading extension name in");
-    const std::vector<int> columns = table.columns({"Z", "rowindex", "energy", "f1real", "f2img"});
-    table.requireUnit(columns[2], "eV", "Energy needs to be in eV");
-    const std::vector<int> z = table.wholes(columns[0]), rowIndex = table.wholes(columns[1]);
-    scattering.m_energy = table.numbers(columns[2]);
-    scattering.m_f1 = table.numbers(columns[3]);
-    scattering.m_f2 = table.numbers(columns[4]);
+    const std::string extension = table.text("EXTNAME", "reading extension name in");
+    table.requireUnit("energy", "eV", "Energy needs to be in eV");
+    const std::vector<int> z = table.column<int>("Z"), rowIndex = table.column<int>("rowindex");
+    scattering.m_energy = table.column<double>("energy");
+    scattering.m_f1 = table.column<double>("f1real");
+    scattering.m_f2 = table.column<double>("f2img");
     table.close();
 
     if (!isSorted(z, rowIndex))

@@ -11,33 +11,15 @@
 namespace vmqreftable {
 namespace {
 
-void checkOrigin(const InputTable& table, const std::string& telescop,
-                 const std::string& instrume) {
-    const auto mismatch = [&](const std::string& key, const std::string& value,
-                              const std::string& parameter, const std::string& expected) {
-        return key + " keyword in mirror file (" + value + ", in file " + table.name() +
-               ") and input parameter '" + parameter + "' (" + expected + ")";
-    };
-    const std::string telescope = table.keyOr("", "TELESCOP");
-    if (!isEqualNoCase(telescope, telescop))
-        fail(mismatch("TELESCOP", telescope, "telescop", telescop) + " must match");
-    const std::string instrument = table.keyOr("", "INSTRUME");
-    if (!isEqualNoCase(instrument, instrume))
-        logInfo(2) << mismatch("INSTRUME", instrument, "instrume", instrume) << " do not match"
-                   << std::endl;
-}
-
 std::vector<SurfaceRow> readRows(const InputTable& table) {
-    const std::vector<int> columns =
-        table.columns({"group", "layer", "material", "density", "thickness", "roughness",
-                       "firstshell", "lastshell"});
-    table.requireUnit(columns[4], "Angstrom", "Thickness needs to be in Angstrom");
-    table.requireUnit(columns[5], "Angstrom", "Roughness need to be in Angstrom");
-    const std::vector<int> groups = table.wholes(columns[0]), layers = table.wholes(columns[1]);
-    const std::vector<std::string> materials = table.texts(columns[2]);
-    const std::vector<double> densities = table.numbers(columns[3]),
-                              thicknesses = table.numbers(columns[4]),
-                              roughnesses = table.numbers(columns[5]);
+    table.requireUnit("thickness", "Angstrom", "Thickness needs to be in Angstrom");
+    table.requireUnit("roughness", "Angstrom", "Roughness need to be in Angstrom");
+    const auto groups = table.column<int>("group"), layers = table.column<int>("layer");
+    const auto materials = table.column<std::string>("material");
+    const auto densities = table.column<double>("density"),
+               thicknesses = table.column<double>("thickness"),
+               roughnesses = table.column<double>("roughness");
+    for (const char* column : {"firstshell", "lastshell"}) table.columnNumber(column);
     std::vector<SurfaceRow> rows;
     for (size_t row = 0; row < groups.size(); ++row)
         rows.push_back({groups[row], layers[row], materials[row], densities[row], thicknesses[row],
@@ -125,11 +107,10 @@ void arrangeRows(const std::vector<SurfaceRow>& rows, const AtomicData& atomic,
 void initialize_surface(const std::string& mirrorfile, const std::string& telescop,
                         const std::string& instrume, const AtomicData& atomic, Surface& surface) {
     InputTable table(mirrorfile, "opening to the specified extension in");
-    logInfo(2) << "Processing file: " << mirrorfile << std::endl;
-    checkOrigin(table, telescop, instrume);
-    surface.m_detnam = table.keyOr(noDetector, "DETNAM", "reading DETNAM keyword in");
+    table.checkOrigin("mirror", telescop, instrume);
+    surface.m_detnam = table.textOr(noDetector, "DETNAM", "reading DETNAM keyword in");
     const std::vector<SurfaceRow> rows = readRows(table);
-    const int expectedGroups = table.wholeKey("NGROUPS");
+    const long expectedGroups = table.whole("NGROUPS");
     table.close();
 
     const int numGroups = rows.empty() ? 0 : rows.back().m_group;

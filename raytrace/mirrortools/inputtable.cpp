@@ -1,0 +1,201 @@
+#include "inputtable.h"
+
+#include <cmath>
+
+#include "fitscheck.h"
+#include "nametext.h"
+#include "report.h"
+
+namespace {
+
+std::string unitKey(int column) { return "TUNIT" + std::to_string(column); }
+
+/// A column of the current table, and the width of its texts.
+struct OpenColumn {
+    fitsfile* file;
+    int number;
+    int width;
+};
+
+void readCell(const OpenColumn& column, long row, int type, void* null, void* value, int* status) {
+    int isNull = 0;  // CFITSIO sets it at a null without asking whether it is there
+    fits_read_col(column.file, type, column.number, row, 1, 1, null, value, &isNull, status);
+}
+
+void read(const OpenColumn& column, long row, int& value, int* status) {
+    readCell(column, row, TINT, nullptr, &value, status);
+}
+void read(const OpenColumn& column, long row, long& value, int* status) {
+    readCell(column, row, TLONG, nullptr, &value, status);
+}
+void read(const OpenColumn& column, long row, double& value, int* status) {
+    double null = NAN;
+    readCell(column, row, TDOUBLE, &null, &value, status);
+}
+void read(const OpenColumn& column, long row, bool& value, int* status) {
+    char flag = 0;
+    readCell(column, row, TLOGICAL, nullptr, &flag, status);
+    value = flag != 0;
+}
+void read(const OpenColumn& column, long row, std::string& value, int* status) {
+    value.resize(column.width + 1);
+    char* text = value.data();
+    readCell(column, row, TSTRING, nullptr, &text, status);
+    value = value.c_str();
+    value.erase(value.find_last_not_of(' ') + 1);
+}
+
+template <typename T>
+T readKey(const InputTable& table, int type, const std::string& keyword,
+          const std::string& reading) {
+    T value{};
+    int status = 0;
+    fits_read_key(table.file(), type, keyword.c_str(), &value, nullptr, &status);
+    checkForFITSError(status, reading.empty() ? "reading keyword " + keyword + " in" : reading,
+                      table.name());
+    return value;
+}
+
+}  // namespace
+
+void InputTable::Closer::operator()(fitsfile* file) const {
+    int status = 0;
+    fits_close_file(file, &status);
+}
+
+InputTable::InputTable(const std::string& name, const std::string& opening) : name_(name) {
+    int status = 0;
+    fitsfile* file = nullptr;
+    fits_open_table(&file, name.c_str(), READONLY, &status);
+    file_.reset(file);
+    checkForFITSError(status, opening, name);
+    logInfo(2) << "Processing file: " << name_ << std::endl;
+}
+
+InputTable::InputTable(const std::string& name, const std::string& extension,
+                       const std::string& opening)
+    : name_(name) {
+    int status = 0;
+    fitsfile* file = nullptr;
+    fits_open_file(&file, name.c_str(), READONLY, &status);
+    file_.reset(file);
+    checkForFITSError(status, opening, name);
+    fits_movnam_hdu(file, ANY_HDU, const_cast<char*>(extension.c_str()), 0, &status);
+    checkForFITSError(status, "opening " + extension + " extension in", name);
+    logInfo(2) << "Processing file: " << name_ << std::endl;
+}
+
+void InputTable::close() {
+    int status = 0;
+    fits_close_file(file_.release(), &status);
+    checkForFITSError(status, "closing", name_);
+}
+
+std::string InputTable::text(const std::string& keyword, const std::string& reading) const {
+    char value[FLEN_VALUE] = "";
+    int status = 0;
+    fits_read_key(file(), TSTRING, keyword.c_str(), value, nullptr, &status);
+    checkForFITSError(status, reading, name_);
+    return value;
+}
+
+std::string InputTable::textOr(const std::string& other, const std::string& keyword,
+                               const std::string& reading) const {
+    int status = 0;
+    char card[FLEN_CARD];
+    fits_write_errmark();
+    fits_read_card(file(), keyword.c_str(), card, &status);
+    fits_clear_errmark();
+    return status == KEY_NO_EXIST ? other : text(keyword, reading);
+}
+
+double InputTable::number(const std::string& keyword, const std::string& reading) const {
+    return readKey<double>(*this, TDOUBLE, keyword, reading);
+}
+long InputTable::whole(const std::string& keyword, const std::string& reading) const {
+    return readKey<long>(*this, TLONG, keyword, reading);
+}
+bool InputTable::flag(const std::string& keyword) const {
+    return readKey<int>(*this, TLOGICAL, keyword, "") != 0;
+}
+
+void InputTable::checkOrigin(const std::string& kind, const std::string& telescop,
+                             const std::string& instrume, std::source_location where) const {
+    const auto mismatch = [&](const std::string& keyword, const std::string& found,
+                              const std::string& parameter, const std::string& expected) {
+        return keyword + " keyword in " + kind + " file (" + found + ", in file " + name_ +
+               ") and input parameter '" + parameter + "' (" + expected + ")";
+    };
+    const std::string telescope = textOr("", "TELESCOP");
+    if (!isEqualNoCase(telescope, telescop))
+        fail(mismatch("TELESCOP", telescope, "telescop", telescop) + " must match", where);
+    const std::string instrument = textOr("", "INSTRUME");
+    if (!isEqualNoCase(instrument, instrume))
+        logInfo(2, where) << mismatch("INSTRUME", instrument, "instrume", instrume)
+                          << " do not match" << std::endl;
+}
+
+long InputTable::rowCount() const {
+    int status = 0;
+    long rows = 0;
+    fits_get_num_rows(file(), &rows, &status);
+    checkForFITSError(status, "getting number of rows in", name_);
+    return rows;
+}
+
+void InputTable::requireRows(std::source_location where) const {
+    if (rowCount() == 0) fail("There are no rows in " + name_, where);
+}
+
+int InputTable::columnNumber(const std::string& column, const std::string& finding) const {
+    int number = 0, status = 0;
+    fits_get_colnum(file(), CASEINSEN, const_cast<char*>(column.c_str()), &number, &status);
+    checkForFITSError(status, finding, name_);
+    return number;
+}
+
+template <typename T>
+std::vector<T> InputTable::column(const std::string& column) const {
+    OpenColumn open{file(), columnNumber(column), 0};
+    int status = 0;
+    fits_get_col_display_width(file(), open.number, &open.width, &status);
+    const long rows = rowCount();
+    std::vector<T> values;
+    values.reserve(rows);
+    for (long row = 1; row <= rows && status == 0; ++row) {
+        T value{};
+        read(open, row, value, &status);
+        values.push_back(value);
+    }
+    checkForFITSError(status, "getting data from", name_);
+    return values;
+}
+template std::vector<int> InputTable::column(const std::string&) const;
+template std::vector<long> InputTable::column(const std::string&) const;
+template std::vector<double> InputTable::column(const std::string&) const;
+template std::vector<bool> InputTable::column(const std::string&) const;
+template std::vector<std::string> InputTable::column(const std::string&) const;
+
+std::vector<double> InputTable::energies(const std::string& column) const {
+    std::vector<double> values = this->column<double>(column);
+    if (getEnergyUnit(file(), name_, columnNumber(column)) == KEV)
+        for (double& value : values) value *= 1000;
+    return values;
+}
+
+void InputTable::requireUnit(const std::string& column, const std::string& unit,
+                             const std::string& subject, const std::string& verb,
+                             std::source_location where) const {
+    const std::string keyword = unitKey(columnNumber(column));
+    if (!isEqualNoCase(text(keyword), unit))
+        fail(subject + ", and " + keyword + " needs to " + verb + " '" + unit + "' in " + name_,
+             where);
+}
+
+bool isDiskFile(const std::string& value) {
+    int exists = 0, status = 0;
+    fits_write_errmark();
+    fits_file_exists(value.c_str(), &exists, &status);
+    fits_clear_errmark();
+    return status == 0 && exists == 1;
+}

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <fitsio.h>
+
+#include <memory>
+#include <source_location>
+#include <string>
+#include <vector>
+
+/// One table of an input file, read column by column. What fails throws and names the file; the
+/// texts that tell the step are as for checkForFITSError. Upper and lower case in column names are
+/// the same.
+class InputTable {
+public:
+    /// Opens the extension that the name selects, else the file's first table.
+    explicit InputTable(const std::string& name, const std::string& opening = "opening");
+    /// Opens the extension so called, whatever the name selects.
+    InputTable(const std::string& name, const std::string& extension, const std::string& opening);
+
+    const std::string& name() const { return name_; }
+    /// CFITSIO's own handle, for what isn't here.
+    fitsfile* file() const { return file_.get(); }
+
+    // Keywords.
+    std::string text(const std::string& keyword,
+                     const std::string& reading = "reading keyword in") const;
+    /// The other text when there is no such keyword.
+    std::string textOr(const std::string& other, const std::string& keyword,
+                       const std::string& reading = "reading keyword in") const;
+    // An empty step is "reading keyword NAME in".
+    double number(const std::string& keyword, const std::string& reading = "") const;
+    long whole(const std::string& keyword, const std::string& reading = "") const;
+    bool flag(const std::string& keyword) const;
+    /// Ends the run for another telescope's file and reports another instrument's. kind is the
+    /// file's in the messages, as in "mirror".
+    void checkOrigin(const std::string& kind, const std::string& telescop,
+                     const std::string& instrume,
+                     std::source_location where = std::source_location::current()) const;
+
+    long rowCount() const;
+    void requireRows(std::source_location where = std::source_location::current()) const;
+
+    int columnNumber(const std::string& column,
+                     const std::string& finding = "getting column numbers in") const;
+    /// A whole column, of lists the first elements, as int, long, double, bool or std::string. Null
+    /// numbers are NaN; texts have no trailing blanks.
+    template <typename T>
+    std::vector<T> column(const std::string& column) const;
+    /// The same for a column in eV or keV, converted to eV.
+    std::vector<double> energies(const std::string& column) const;
+    /// Throws unless the column has the unit, in any case: "SUBJECT, and TUNIT2 needs to VERB
+    /// 'UNIT'".
+    void requireUnit(const std::string& column, const std::string& unit, const std::string& subject,
+                     const std::string& verb = "say",
+                     std::source_location where = std::source_location::current()) const;
+
+    void close();
+
+private:
+    struct Closer {
+        void operator()(fitsfile* file) const;
+    };
+    std::string name_;
+    std::unique_ptr<fitsfile, Closer> file_;
+};
+
+/// Whether a parameter names a file on disk, not a list of numbers.
+bool isDiskFile(const std::string& value);

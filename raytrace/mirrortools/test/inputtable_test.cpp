@@ -1,0 +1,46 @@
+#include "inputtable.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+#include "fitstable.h"
+#include "scratchfolder.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsNan;
+using testing::ThrowsMessage;
+
+TEST(InputTable, ReadsColumnsOfEachType) {
+    const ScratchFolder folder;
+    const std::string path = folder / "table.fits";
+    writeFits(path,
+              {FitsTable("FIRST", {{"A", "1J"}}),
+               FitsTable("SECOND",
+                         {{"Whole", "1J"}, {"REAL", "1D", "keV"}, {"TEXT", "8A"}, {"FLAG", "1L"}})
+                   .row({7, 1.5, "two w", true})
+                   .row({-8, null, "", false})});
+    const InputTable table(path, "SECOND", "opening");
+    EXPECT_EQ(table.rowCount(), 2);
+    EXPECT_THAT(table.column<long>("WHOLE"), ElementsAre(7, -8));
+    EXPECT_THAT(table.column<double>("real"), ElementsAre(1.5, IsNan()));
+    EXPECT_THAT(table.column<std::string>("TEXT"), ElementsAre("two w", ""));
+    EXPECT_THAT(table.column<bool>("FLAG"), ElementsAre(true, false));
+    EXPECT_EQ(table.energies("REAL").at(0), 1500);
+    EXPECT_THAT([&] { table.column<int>("OTHER"); },
+                ThrowsMessage<std::runtime_error>(
+                    HasSubstr("while getting column numbers in file " + path)));
+    EXPECT_THAT([&] { InputTable(path).requireRows(); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("There are no rows in " + path)));
+}
+
+TEST(InputTable, TellsFilesFromLists) {
+    const ScratchFolder folder;
+    const std::string path = folder / "table.fits";
+    writeFits(path, {});
+    EXPECT_TRUE(isDiskFile(path));
+    for (const std::string& value :
+         {std::string("1.5"), std::string("-1 0.5 8"), std::string("-"), std::string(5000, '1')})
+        EXPECT_FALSE(isDiskFile(value)) << value.substr(0, 10);
+}
