@@ -5,8 +5,8 @@
 #include <cmath>
 
 #include "areacalibration.h"
+#include "responsematrix.h"
 #include "scratchfolder.h"
-#include "vosket.h"
 
 using merzoq::Efficiencies, merzoq::EfficiencyQuery;
 using testing::DoubleNear, testing::ElementsAre, testing::HasSubstr, testing::Pointwise;
@@ -229,16 +229,7 @@ TEST(OnAxisArea, ComesFromTheFirstTableOrTheOneNamed) {
 
 TEST(ResponseGrid, HasTheMatrixsBins) {
     const ScratchFolder folder;
-    vosket::RMFData rmf;
-    double low[] = {1, 2}, high[] = {2, 3}, middle[] = {1.5, 2.5}, row[] = {0.5, 0.5};
-    vosket::createRMFFile(&rmf, folder / "file.rmf");
-    vosket::setInputEnergies(&rmf, low, high, middle, 2);
-    vosket::setChannelEnergies(&rmf, low, high, middle, 2);
-    vosket::writeEboundsHDU(&rmf);
-    vosket::createMatrixHDU(&rmf);
-    for (int bin : {0, 1}) vosket::writeMatrixRow(&rmf, row, 2, bin, 1);
-    vosket::closeRMFFile(&rmf);
-
+    writeFits(folder / "file.rmf", responseMatrix({1, 2, 3}));
     merzoq::s_rmfegrid grid;
     bool rmfinkev = false;
     merzoq::rmfproc(folder / "file.rmf", grid, rmfinkev);

@@ -63,9 +63,10 @@ void TracedPhotons::readBlocks(qorfits::FilePtr history) {
                            azimuth != directions.back().azimuth))
                 directions.push_back({theta, azimuth, std::vector<double>(energyCount)});
             directions.back().photons[i] += static_cast<double>(photons);
-            blocks_.push_back({number + 1,
-                               number + photons,
-                               {directions.size() - 1, static_cast<std::size_t>(i)}});
+            blocks_.push_back(
+                {number + 1,
+                 number + photons,
+                 {directions.size() - 1, static_cast<std::size_t>(i), blocks_.size()}});
             number += photons;
         }
 }
@@ -86,13 +87,13 @@ ArrivedPhotons::ArrivedPhotons(qorfits::FilePtr history) : history_(history), ro
     if (!qorfits::haveColumn(history, "ROWINDEX"))
         fail(qorfits::fileName(history) +
              " has no column ROWINDEX: trace the photons with resplaneonly=yes");
-    row_.connectScalar(qorfits::readOnly, "ROWINDEX", number);
-    row_.connectScalar(qorfits::readOnly, "PATHCODE", path);
-    row_.connectScalar(qorfits::readOnly, "FINALXPOS", x);
-    row_.connectScalar(qorfits::readOnly, "FINALYPOS", y);
-    row_.connectScalar(qorfits::readOnly, "FINALXDIR", xdir);
-    row_.connectScalar(qorfits::readOnly, "FINALYDIR", ydir);
-    row_.connectScalar(qorfits::readOnly, "FINALZDIR", zdir);
+    row_.connectScalar(qorfits::readOnly, "ROWINDEX", photon_.number);
+    row_.connectScalar(qorfits::readOnly, "PATHCODE", photon_.path);
+    row_.connectScalar(qorfits::readOnly, "FINALXPOS", photon_.x);
+    row_.connectScalar(qorfits::readOnly, "FINALYPOS", photon_.y);
+    row_.connectScalar(qorfits::readOnly, "FINALXDIR", photon_.xdir);
+    row_.connectScalar(qorfits::readOnly, "FINALYDIR", photon_.ydir);
+    row_.connectScalar(qorfits::readOnly, "FINALZDIR", photon_.zdir);
 }
 
 bool ArrivedPhotons::next() {

@@ -3,8 +3,8 @@
 ///
 ///     qorfits::open(name, "", &history);
 ///     TracedPhotons traced(history);
-///     for (ArrivedPhotons photon(history); photon.next();) {
-///         const auto [direction, energy] = traced.originOf(photon.number);
+///     for (ArrivedPhotons photons(history); photons.next();) {
+///         const auto [direction, energy, block] = traced.originOf(photons->number);
 ///         ...
 #pragma once
 
@@ -33,10 +33,12 @@ public:
     std::vector<double> energies;  ///< keV
     std::vector<TracedDirection> directions;
 
-    /// Where a photon came from, as indices of the members above.
+    /// Where a photon came from, as indices of the members above. A block is what was traced from
+    /// one direction at one energy, before equal neighbours were joined.
     struct Origin {
-        std::size_t direction, energy;
+        std::size_t direction, energy, block;
     };
+    std::size_t blockCount() const { return blocks_.size(); }
     /// Throws for a number that no photon has. Photons in order are found fastest.
     Origin originOf(long long number);
 
@@ -51,21 +53,28 @@ private:
     std::size_t current_ = 0;
 };
 
-/// The photons that the history tells of, one after the other.
+/// A photon that reached the focal plane.
+struct ArrivedPhoton {
+    long long number = 0;
+    std::string path = "";                ///< for merzoq::ChkDblRefl
+    double x = 0, y = 0;                  ///< mm from the optical axis
+    double xdir = 0, ydir = 0, zdir = 0;  ///< unit vector; photons fly towards smaller z
+};
+
+/// Those of a history, one after the other.
 class ArrivedPhotons {
 public:
     explicit ArrivedPhotons(qorfits::FilePtr history);
+    ArrivedPhotons(const ArrivedPhotons&) = delete;
     /// Reads the next one; false when there is none.
     bool next();
-
-    long long number = 0;
-    std::string path;                     ///< for merzoq::ChkDblRefl
-    double x = 0, y = 0;                  ///< in the focal plane, mm
-    double xdir = 0, ydir = 0, zdir = 0;  ///< unit vector; photons fly towards smaller z
+    const ArrivedPhoton& operator*() const { return photon_; }
+    const ArrivedPhoton* operator->() const { return &photon_; }
 
 private:
     qorfits::FilePtr history_;
     qorfits::Router row_;
+    ArrivedPhoton photon_;
     bool started_ = false;
 };
 

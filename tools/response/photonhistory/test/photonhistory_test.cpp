@@ -47,13 +47,14 @@ TEST_F(History, KnowsWhereEachPhotonCameFrom) {
     TracedPhotons traced(history);
     const struct {
         long long number;
-        std::size_t direction, energy;
-    } cases[] = {{1, 0, 0},  {5, 0, 0},  {6, 0, 1}, {11, 0, 0}, {20, 0, 1},
-                 {21, 1, 0}, {40, 2, 1}, {3, 0, 0}, {26, 1, 1}};
+        std::size_t direction, energy, block;
+    } cases[] = {{1, 0, 0, 0},  {5, 0, 0, 0},  {6, 0, 1, 1}, {11, 0, 0, 2}, {20, 0, 1, 3},
+                 {21, 1, 0, 4}, {40, 2, 1, 7}, {3, 0, 0, 0}, {26, 1, 1, 5}};
     for (const auto& expected : cases) {
-        const auto [direction, energy] = traced.originOf(expected.number);
+        const auto [direction, energy, block] = traced.originOf(expected.number);
         EXPECT_EQ(direction, expected.direction) << expected.number;
         EXPECT_EQ(energy, expected.energy) << expected.number;
+        EXPECT_EQ(block, expected.block) << expected.number;
     }
     for (const long long number : {0, 41})
         EXPECT_THAT([&] { traced.originOf(number); },
@@ -73,14 +74,14 @@ TEST_F(History, MustBeConsistent) {
 TEST_F(History, GivesThePhotonsInOrder) {
     const OpenFile history(write(photonHistory(trace, {{7, 1, 2, 0.6}, {9, 3, 4, 0, "20621011"}})));
     const TracedPhotons traced(history);
-    ArrivedPhotons photon(history);
-    ASSERT_TRUE(photon.next());
-    EXPECT_THAT((std::vector{photon.x, photon.y, photon.xdir, photon.ydir, photon.zdir}),
+    ArrivedPhotons photons(history);
+    ASSERT_TRUE(photons.next());
+    EXPECT_THAT((std::vector{photons->x, photons->y, photons->xdir, photons->ydir, photons->zdir}),
                 ElementsAre(1, 2, 0.6, 0, -0.8));
-    EXPECT_EQ(photon.number, 7);
-    ASSERT_TRUE(photon.next());
-    EXPECT_EQ(photon.path, "20621011");
-    EXPECT_FALSE(photon.next());
+    EXPECT_EQ(photons->number, 7);
+    ASSERT_TRUE(photons.next());
+    EXPECT_EQ(photons->path, "20621011");
+    EXPECT_FALSE(photons.next());
 }
 
 TEST(CoarseArea, IsThatOfTheTracedEnergies) {

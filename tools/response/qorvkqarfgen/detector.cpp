@@ -1,0 +1,57 @@
+#include "detector.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace qorvkqarfgen {
+namespace {
+
+constexpr double radiansPerDegree = 0.017453292519943295;
+
+std::optional<std::size_t> betweenEdges(const PixelEdges& edges, double place) {
+    for (std::size_t i = 0; i < edges.lower.size(); ++i)
+        if (place >= edges.lower[i] && place <= edges.upper[i]) return i;
+    return std::nullopt;
+}
+
+std::optional<std::size_t> withoutGaps(const PixelEdges& edges, double place) {
+    if (!(place >= edges.lower.front() && place < edges.upper.back())) return std::nullopt;
+    const double width = edges.upper.front() - edges.lower.front();
+    const auto index = static_cast<std::size_t>((place - edges.lower.front()) / width);
+    return std::min(index, edges.lower.size() - 1);
+}
+
+}  // namespace
+
+DetTransform::DetTransform(const FocalPlane& plane)
+    : plane_(plane),
+      sine_(std::sin(plane.rotation * radiansPerDegree)),
+      cosine_(std::cos(plane.rotation * radiansPerDegree)) {}
+
+DetPosition DetTransform::operator()(double x, double y) const {
+    const double flippedX = plane_.optxflip * x, flippedY = plane_.optyflip * y;
+    return {plane_.optaxisx + (cosine_ * flippedX - sine_ * flippedY) / plane_.detxscl,
+            plane_.optaxisy + (sine_ * flippedX + cosine_ * flippedY) / plane_.detyscl};
+}
+
+PixelEdges pixelEdges(long count, double referencePixel, double value, double step, double gap) {
+    PixelEdges edges;
+    for (long i = 0; i < count; ++i) {
+        const double lower = (static_cast<double>(i) + 0.5 - referencePixel) * step + value;
+        edges.lower.push_back(lower);
+        edges.upper.push_back(lower + step - gap);
+    }
+    return edges;
+}
+
+PixelGrid::PixelGrid(PixelEdges x, PixelEdges y, bool hasGaps)
+    : x_(std::move(x)), y_(std::move(y)), hasGaps_(hasGaps) {}
+
+std::optional<Pixel> PixelGrid::at(const DetPosition& place) const {
+    const auto find = hasGaps_ ? betweenEdges : withoutGaps;
+    const auto x = find(x_, place.x), y = find(y_, place.y);
+    if (!x || !y) return std::nullopt;
+    return Pixel{*x, *y};
+}
+
+}  // namespace qorvkqarfgen

@@ -1,0 +1,33 @@
+/// From the photons that the detector saw to the effective area of each response energy.
+#pragma once
+
+#include <vector>
+
+#include "merzoq.h"
+#include "photonhistory.h"
+#include "photonselection.h"
+
+namespace qorvkqarfgen {
+
+/// How the observation was ray-traced. Its energies are those of the coarse table.
+struct RayTrace {
+    double geometricArea;  ///< cm^2
+    const std::vector<TracedDirection>& directions;
+    const std::vector<double>& fractions;  ///< of the time that each direction stands for
+    const AreaPoints& coarse;              ///< on the axis
+};
+
+/// The effective area at each traced energy, as a multiple of that on the axis.
+std::vector<double> offAxisRatios(const RayTrace& trace, const merzoq::Image<double>& weights);
+
+/// The ratios at other energies, by a polynomial through them or, of many, close to them. Throws
+/// for a single ratio.
+std::vector<double> smoothRatios(const std::vector<double>& energies,
+                                 const std::vector<double>& ratios,
+                                 const std::vector<double>& atEnergies);
+
+/// What the pixels let through at each energy, on the average of all photons.
+std::vector<double> meanTransmissions(const merzoq::Efficiencies& efficiencies,
+                                      const PhotonSums& sums);
+
+}  // namespace qorvkqarfgen

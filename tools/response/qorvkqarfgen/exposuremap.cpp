@@ -1,0 +1,176 @@
+#include "exposuremap.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "calibrationparameter.h"
+#include "qorgen.h"
+#include "report.h"
+#include "skyregion.h"
+
+namespace qorvkqarfgen {
+namespace {
+
+void readHistogram(ExposureMap& map) {
+    qorfits::move(map.file, "OFFAXISHIST");
+    const long long rows = qorfits::numRows(map.file);
+    const long long bins = qorfits::getKeyValLLong(map.file, "NUMEXMAP");
+    if (bins < 1 || bins > rows)
+        fail("OFFAXISHIST of " + qorfits::fileName(map.file) + " has " + std::to_string(rows) +
+             " rows, but NUMEXMAP is " + std::to_string(bins));
+    map.tstart = qorfits::getKeyValDbl(map.file, "TSTART");
+    double fraction = 0;
+    qorfits::Router row(map.file);
+    row.connectScalar(qorfits::readOnly, "FRACTION", fraction);
+    for (qorfits::firstRow(map.file); qorfits::readOK(map.file); qorfits::nextRow(map.file)) {
+        qorfits::readRow(map.file);
+        map.fractions.push_back(fraction);
+        // Longer bins are traced with more photons.
+        const auto share = static_cast<long long>(fraction * static_cast<double>(rows) + 0.5);
+        map.rayDirections += std::max(1LL, share);
+    }
+    map.fractions.resize(bins);
+}
+
+void readFocalPlane(ExposureMap& map) {
+    const auto read = [&](const char* key) { return qorfits::getKeyValDbl(map.file, key); };
+    map.focalPlane = {.optaxisx = read("OPTAXISX"),
+                      .optaxisy = read("OPTAXISY"),
+                      .detxscl = read("DET_XSCL"),
+                      .detyscl = read("DET_YSCL"),
+                      .optxflip = read("OPTXFLIP"),
+                      .optyflip = read("OPTYFLIP"),
+                      .rotation = read("OPT_ROTD")};
+}
+
+PixelEdges readEdges(qorfits::FilePtr file, const std::string& axis, const std::string& sizeKey,
+                     double gap) {
+    const long long size = qorfits::getKeyValLLong(file, sizeKey);
+    if (size < 1) fail(qorfits::fileName(file) + ": " + sizeKey + " is " + std::to_string(size));
+    return pixelEdges(size, qorfits::getKeyValDbl(file, "CRPIX" + axis),
+                      qorfits::getKeyValDbl(file, "CRVAL" + axis),
+                      qorfits::getKeyValDbl(file, "CDELT" + axis), gap);
+}
+
+void readPixels(ExposureMap& map, bool isCalorimeter) {
+    double gap = 0;
+    if (isCalorimeter) {
+        const double mm = qorfits::getKeyValDbl(map.file, "QMVPXGAP");
+        const double width = qorfits::getKeyValDbl(map.file, "QMVPXWID");
+        map.pixelAreaShare = width / (mm + width) * width / (mm + width);
+        // Photons in the gaps are left out by that share, so that the edges nearly touch here.
+        gap = mm * 1e-6;
+    }
+    map.grid = PixelGrid(readEdges(map.file, "1", "DET_XSIZ", gap / map.focalPlane.detxscl),
+                         readEdges(map.file, "2", "DET_YSIZ", gap / map.focalPlane.detyscl),
+                         isCalorimeter);
+}
+
+struct Filter {
+    const char *name, *codeName;
+};
+constexpr Filter filters[] = {
+    {"FE55", "FE55TRANS"}, {"BE", "BETRANS"}, {"ND", "ND25TRANS"}, {"POLY", "POLYTRANS"}};
+
+/// The filters' own names are short; what follows them is dropped.
+std::string shortName(const std::string& filter) {
+    return filter.size() > 4 ? qorgen::strtoupper(filter.substr(0, 4)) : filter;
+}
+
+void readFilter(Par& par, ExposureMap& map) {
+    map.filter = qorfits::getKeyValStr(map.file, "FILTER");
+    const std::string name = shortName(map.filter);
+    const auto known = std::ranges::find(filters, name, &Filter::name);
+    if (known == std::end(filters)) {
+        if (name != "OPEN") map.filter = "OPEN1";
+        return;
+    }
+    map.hasFilter = !isNone(par.fwfile);
+    par.fwfile = resolveParameter("fwfile", par.fwfile,
+                                  {.fileType = "filter wheel",
+                                   .instrument = par.instrume,
+                                   .codeName = known->codeName,
+                                   .telescope = par.telescop});
+}
+
+void readGateValve(const Par& par, ExposureMap& map) {
+    const bool isKnown = qorfits::keywordExists(map.file, "GATEVALV");
+    const std::string state = isKnown ? qorfits::getKeyValStr(map.file, "GATEVALV") : "OPEN";
+    map.gateValveClosed =
+        !isNone(par.gatevalvefile) && qorgen::strtoupper(state).starts_with("CLOSE");
+}
+
+std::string exposureTable(std::size_t bin) {
+    char name[40];
+    std::snprintf(name, sizeof name, "PARTIALEXP%03zu", bin + 1);
+    return name;
+}
+
+/// False when the map has no such table.
+bool moveToExposure(const ExposureMap& map, std::size_t bin) {
+    const std::string name = exposureTable(bin);
+    // Behind the primary HDU and OFFAXISHIST come two tables a bin. With hundreds of them, a search
+    // by name takes long.
+    const auto place = static_cast<int>(2 * bin + 4);
+    if (place <= map.hduCount) {
+        qorfits::move(map.file, place);
+        if (qorfits::keywordExists(map.file, "EXTNAME") &&
+            qorfits::getKeyValStr(map.file, "EXTNAME") == name)
+            return true;
+    }
+    if (!qorfits::HDUExists(map.file, name)) return false;
+    qorfits::move(map.file, name);
+    return true;
+}
+
+}  // namespace
+
+void readExposureMap(Par& par, ExposureMap& map) {
+    qorfits::open(par.emapfile, "", &map.file);
+    qorfits::move(map.file, 1);
+    int status = 0;
+    fits_get_num_hdus(qorfits::cfitsio(map.file), &map.hduCount, &status);
+    checkSkyRegion(map.file, par.skyregfile);
+
+    const bool isExposureMap = qorfits::HDUExists(map.file, "OFFAXISHIST");
+    if (isExposureMap)
+        readHistogram(map);
+    else
+        qorfits::move(map.file, "INSTMAP");
+    if (qorfits::getKeyValStr(map.file, "INSTRUME") != par.instrume)
+        fail("Mismatch between exposure map file and .par file INSTRUME");
+    const bool isCalorimeter = par.instrume == "QMV";
+    if (!isCalorimeter && par.instrume != "ZRP")
+        fail("Effective areas are for the instruments ZRP and QMV, not " + par.instrume);
+
+    readFocalPlane(map);
+    readPixels(map, isCalorimeter);
+    if (!isCalorimeter) return;
+    map.filter = "OPEN1";
+    if (!isExposureMap) return;
+    readGateValve(par, map);
+    readFilter(par, map);
+}
+
+merzoq::Image<double> readPixelExposure(const ExposureMap& map, std::size_t bin) {
+    const auto columns = static_cast<long long>(map.grid.columns());
+    const auto rows = static_cast<long long>(map.grid.rows());
+    merzoq::Image<double> exposure(columns, std::vector<double>(rows, 1));
+    if (!moveToExposure(map, bin)) return exposure;
+    long long x = 0, y = 0;
+    double fraction = 0;
+    qorfits::Router row(map.file);
+    row.connectScalar(qorfits::readOnly, "DETX", x);
+    row.connectScalar(qorfits::readOnly, "DETY", y);
+    row.connectScalar(qorfits::readOnly, "FRACTION", fraction);
+    for (qorfits::firstRow(map.file); qorfits::readOK(map.file); qorfits::nextRow(map.file)) {
+        qorfits::readRow(map.file);
+        if (x < 1 || x > columns || y < 1 || y > rows)
+            fail(exposureTable(bin) + " has a pixel (" + std::to_string(x) + ", " +
+                 std::to_string(y) + ") outside the detector");
+        exposure[x - 1][y - 1] = fraction;
+    }
+    return exposure;
+}
+
+}  // namespace qorvkqarfgen

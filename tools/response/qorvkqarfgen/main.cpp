@@ -1,0 +1,242 @@
+/// Makes the effective area of the CCD camera or the calorimeter from ray-traced photons.
+
+#include <algorithm>
+#include <iomanip>
+#include <optional>
+
+#include "effectivearea.h"
+#include "exposuremap.h"
+#include "filelist.h"
+#include "outputs.h"
+#include "parameters.h"
+#include "qorapp.h"
+#include "qorgen.h"
+#include "toolrun.h"
+
+using namespace qorvkqarfgen;
+
+namespace {
+
+struct Run {
+    ExposureMap map;
+    qorfits::FilePtr photons = nullptr;
+    std::optional<TracedPhotons> traced;
+
+    merzoq::s_rmfegrid bins;  ///< of the response
+    bool rmfinkev = false;
+    AreaPoints coarse, fine;  ///< on the axis; the coarse one at the traced energies
+    std::vector<merzoq::Region> regions;
+    Detector detector;
+
+    bool isComplete = false;  ///< what follows was calculated
+    std::vector<double> areas;
+    std::vector<long long> photonsPerEnergy;
+    bool toofewphotons = false;
+};
+
+void protectInputs(const Par& par) {
+    protectFiles({par.emapfile, par.qefile, par.obffile, par.fwfile, par.contamifile,
+                  par.gatevalvefile, par.rmffile, par.onaxisffile, par.onaxiscfile, par.regionfile,
+                  par.skyregfile, par.vmqevtfile},
+                 {par.outfile});
+    // The output is only written at the end. That it mustn't be is better known before.
+    OutputDraft{par.outfile};
+}
+
+AreaPoints readArea(const std::string& file) {
+    AreaPoints points;
+    merzoq::geteadata(file, points.energies, points.areas);
+    return points;
+}
+
+void readPhotons(const Par& par, Run& run) {
+    qorfits::open(par.vmqevtfile, "", &run.photons);
+    run.traced.emplace(run.photons);
+    if (run.traced->sourceCount != run.map.rayDirections) {
+        logDebug() << "rtnumoffaxisfull = " << run.map.rayDirections << std::endl;
+        logDebug() << "evtData.m_evtnumoffaxis = " << run.traced->sourceCount << std::endl;
+        fail(
+            "The number of off-axis angles in the VMQ event file does not match the number of "
+            "off-axis angles in the exposure map file");
+    }
+    if (run.traced->directions.size() != run.map.fractions.size())
+        fail("the photons in " + par.vmqevtfile + " come from " +
+             std::to_string(run.traced->directions.size()) + " directions, but " + par.emapfile +
+             " has " + std::to_string(run.map.fractions.size()) + " off-axis bins");
+}
+
+void readAreas(const Par& par, Run& run) {
+    const std::vector<double>& traced = run.traced->energies;
+    run.coarse = pointsAtTraced(traced, run.coarse, par.onaxiscfile);
+    const std::vector<double>& fine = run.fine.energies;
+    if (fine.front() > traced.front() || fine.back() < traced.back())
+        fail(par.onaxisffile + " doesn't cover the energies of the ray-traced photons");
+}
+
+void readRegions(const Par& par, Run& run) {
+    if (!par.hasRegions()) return;
+    const std::vector<std::string> files = filesOf("regionfile", par.regionfile);
+    if (files.size() != run.map.fractions.size()) {
+        logOut() << "emap.m_rtnumoffaxis = " << run.map.fractions.size() << std::endl;
+        logOut() << "numregions = " << files.size() << std::endl;
+        fail(
+            "The number of detector regions does not match the number of off-axis angles.  "
+            "Aborting...");
+    }
+    run.regions = merzoq::setupregionstruct(files);
+}
+
+/// A pixel that detects photons needs a group for its contamination too.
+void checkGroups(const Par& par, const merzoq::Efficiencies& efficiencies) {
+    const merzoq::Image<int>& qe = efficiencies.qe.group;
+    const merzoq::Image<int>& contamination = efficiencies.contamination.group;
+    for (std::size_t x = 0; x < qe.size(); ++x)
+        for (std::size_t y = 0; y < qe[x].size(); ++y)
+            if (qe[x][y] >= 0 && contamination[x][y] < 0)
+                fail(par.contamifile + " has no group for pixel (" + std::to_string(x + 1) + ", " +
+                     std::to_string(y + 1) + ")");
+}
+
+Detector makeDetector(const Par& par, const ExposureMap& map, const std::vector<double>& energies) {
+    const merzoq::EfficiencyQuery query{.time = map.tstart,
+                                        .qefile = par.qefile,
+                                        .contamifile = par.contamifile,
+                                        .numdetx = static_cast<long>(map.grid.columns()),
+                                        .numdety = static_cast<long>(map.grid.rows()),
+                                        .energies = energies,
+                                        .abund = par.abundlist,
+                                        .cols = par.colslist,
+                                        .covfac = par.covfaclist};
+    const bool isCalorimeter = par.instrume == "QMV";
+    Detector detector{
+        .toDet = DetTransform(map.focalPlane),
+        .grid = map.grid,
+        .efficiencies =
+            isCalorimeter ? merzoq::qmvefficiencies(query, {.obffile = par.obffile,
+                                                            .filter = map.filter,
+                                                            .fwfile = par.fwfile,
+                                                            .gatevalveclosed = map.gateValveClosed,
+                                                            .gatevalvefile = par.gatevalvefile})
+                          : merzoq::zrpefficiencies(query),
+        .pixelWeights = merzoq::Image<double>(
+            map.grid.columns(), std::vector<double>(map.grid.rows(), map.pixelAreaShare)),
+        .hasFilter = map.hasFilter};
+    checkGroups(par, detector.efficiencies);
+    if (!isCalorimeter) return detector;
+    for (std::size_t x = 0; x < map.grid.columns(); ++x)
+        for (std::size_t y = 0; y < map.grid.rows(); ++y)
+            detector.pixelWeights[x][y] *= detector.efficiencies.gatevalvepixeltrans[x][y] *
+                                           detector.efficiencies.filterpixeltrans[x][y];
+    return detector;
+}
+
+void initialize(Par& par, Run& run) {
+    protectInputs(par);
+    merzoq::rmfproc(par.rmffile, run.bins, run.rmfinkev);
+    run.coarse = readArea(par.onaxiscfile);
+    run.fine = readArea(par.onaxisffile);
+    readExposureMap(par, run.map);
+    readPhotons(par, run);
+    readAreas(par, run);
+    readRegions(par, run);
+    run.detector = makeDetector(par, run.map, run.fine.energies);
+    qorapp::writeParametersToLog();
+}
+
+PhotonSums selectPhotons(Run& run) {
+    PhotonSelection selection(
+        run.detector, run.regions, [&](std::size_t bin) { return readPixelExposure(run.map, bin); },
+        {run.traced->energies.size(), run.traced->directions.size(), run.traced->blockCount()});
+    for (ArrivedPhotons photons(run.photons); photons.next();)
+        selection.add(*photons, run.traced->originOf(photons->number));
+    return selection.sums();
+}
+
+void checkPhotons(const Par& par, const PhotonSums& sums, Run& run) {
+    const long long fewest = *std::ranges::min_element(sums.blocks);
+    run.toofewphotons = par.minphoton > fewest;
+    if (run.toofewphotons)
+        logOut() << "Number of raytrace photons too low: statistical errors on ARF will be too "
+                    "large to make a viable ARF- aborting"
+                 << std::endl;
+    // The other sources may miss their regions.
+    const bool mayMiss = par.hasRegions() && qorgen::strtoupper(run.traced->sourceModel) != "POINT";
+    if (mayMiss && sums.counts.accepted == 0)
+        logInfo(2) << "WARINNG: No raytracing phtons passed through region, calculating effective "
+                      "area for no regions"
+                   << std::endl;
+    // Those from the last direction.
+    run.photonsPerEnergy.assign(sums.blocks.end() - run.traced->energies.size(), sums.blocks.end());
+
+    logDebug() << "minevtphotons = " << fewest << " parameter minphton = " << par.minphoton
+               << std::endl;
+    const PhotonSums::Counts& counts = sums.counts;
+    logDebug() << counts.besidePixels << " events were outside the detector area" << std::endl;
+    logDebug() << counts.otherPath << " events were double reflection events" << std::endl;
+    logDebug() << counts.withoutQe << " events had negative QE" << std::endl;
+    logDebug() << counts.besideRegion << " events were outside the regions" << std::endl;
+    logDebug() << counts.besideFilter << " events were outside the filter (QMV only)" << std::endl;
+    logDebug() << "Total number of event rows = " << counts.rows << std::endl;
+}
+
+/// The effective area at each energy of the fine table.
+std::vector<double> fineAreas(const Run& run, const PhotonSums& sums) {
+    const std::vector<double> ratios = smoothRatios(
+        run.coarse.energies,
+        offAxisRatios(
+            {run.traced->geometricArea, run.traced->directions, run.map.fractions, run.coarse},
+            sums.weights),
+        run.fine.energies);
+    const std::vector<double> transmissions = meanTransmissions(run.detector.efficiencies, sums);
+    std::vector<double> areas = run.fine.areas;
+    for (std::size_t i = 0; i < areas.size(); ++i) areas[i] *= ratios[i] * transmissions[i];
+    return areas;
+}
+
+void doWork(const Par& par, Run& run) {
+    const PhotonSums sums = selectPhotons(run);
+    checkPhotons(par, sums, run);
+    const std::vector<double> fine = fineAreas(run, sums);
+    for (double energy : run.bins.centre) {
+        if (!run.rmfinkev) energy /= 1000;
+        const bool wasTraced =
+            energy >= run.coarse.energies.front() && energy <= run.coarse.energies.back();
+        run.areas.push_back(wasTraced ? merzoq::bisectionInterp(run.fine.energies, fine, energy)
+                                      : 0);
+    }
+    run.isComplete = true;
+}
+
+void writeResults(const Par& par, const Run& run) {
+    logInfo(2) << "ENERGY      PHOTONS PER ENERGY" << std::endl;
+    for (std::size_t i = 0; i < run.photonsPerEnergy.size(); ++i)
+        logInfo(2) << std::setw(6) << run.traced->energies[i] << std::setw(24)
+                   << run.photonsPerEnergy[i] << std::endl;
+    if (run.toofewphotons) return;
+    merzoq::arfkeywords keywords{.instrume = par.instrume,
+                                 .geomarea = run.traced->geometricArea,
+                                 .emapfile = par.emapfile,
+                                 .tstart = run.map.tstart,
+                                 .vmqevtfile = par.vmqevtfile};
+    if (!run.map.filter.empty()) keywords.filter = run.map.filter;
+    merzoq::writearffile(par.outfile, run.rmfinkev, keywords, run.bins.low, run.bins.high,
+                         run.areas);
+}
+
+void finalize(const Par& par, Run& run) {
+    if (run.isComplete) writeResults(par, run);
+    qorfits::close(run.map.file);
+    qorfits::close(run.photons);
+    if (run.isComplete && run.toofewphotons)
+        fail(par.outfile + " was not written: there are too few photons");
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Par par;
+    Run run;
+    return runTool(
+        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
+        [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(par, run); });
+}

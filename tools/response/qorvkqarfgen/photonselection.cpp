@@ -1,0 +1,74 @@
+#include "photonselection.h"
+
+#include <cmath>
+#include <limits>
+
+namespace qorvkqarfgen {
+
+PhotonSelection::PhotonSelection(const Detector& detector,
+                                 const std::vector<merzoq::Region>& regions, Exposures exposures,
+                                 const Sizes& sizes)
+    : detector_(detector),
+      regions_(regions),
+      exposures_(std::move(exposures)),
+      bin_(std::numeric_limits<std::size_t>::max()) {
+    sums_.weights.assign(sizes.energies, std::vector<double>(sizes.directions));
+    sums_.qeGroups.resize(detector.efficiencies.qe.count);
+    sums_.contaminationGroups.resize(detector.efficiencies.contamination.count);
+    sums_.blocks.resize(sizes.blocks);
+}
+
+void PhotonSelection::add(const ArrivedPhoton& photon, const TracedPhotons::Origin& origin) {
+    PhotonSums::Counts& counts = sums_.counts;
+    ++counts.rows;
+    if (!merzoq::ChkDblRefl(photon.path)) {
+        ++counts.otherPath;
+        return;
+    }
+    if (origin.direction != bin_) startBin(origin.direction);
+    const DetPosition place = detector_.toDet(photon.x, photon.y);
+    const auto pixel = detector_.grid.at(place);
+    if (!pixel)
+        ++counts.besidePixels;
+    else if (detector_.efficiencies.qe.group[pixel->x][pixel->y] < 0)
+        ++counts.withoutQe;
+    else if (!passesFilter(photon))
+        ++counts.besideFilter;
+    else if (!isInRegion(*pixel, place))
+        ++counts.besideRegion;
+    else
+        accept(*pixel, origin);
+}
+
+void PhotonSelection::startBin(std::size_t bin) {
+    bin_ = bin;
+    exposure_ = exposures_(bin);
+    isHit_.assign(detector_.grid.columns(), std::vector<char>(detector_.grid.rows()));
+}
+
+bool PhotonSelection::passesFilter(const ArrivedPhoton& photon) const {
+    if (!detector_.hasFilter) return true;
+    // Photons fly towards smaller z, so this goes back to where they came through the filter.
+    const double height = detector_.efficiencies.filterheight;
+    const double x = photon.x + height * photon.xdir / photon.zdir;
+    const double y = photon.y + height * photon.ydir / photon.zdir;
+    return std::hypot(x, y) <= detector_.efficiencies.filterradius;
+}
+
+bool PhotonSelection::isInRegion(const Pixel& pixel, const DetPosition& place) const {
+    return regions_.empty() || isHit_[pixel.x][pixel.y] ||
+           fits_in_region(place.x, place.y, regions_[bin_].get());
+}
+
+void PhotonSelection::accept(const Pixel& pixel, const TracedPhotons::Origin& origin) {
+    const auto& [x, y] = pixel;
+    isHit_[x][y] = 1;
+    ++sums_.counts.accepted;
+    ++sums_.blocks[origin.block];
+    sums_.weights[origin.energy][bin_] += exposure_[x][y] * detector_.pixelWeights[x][y];
+    ++sums_.qeGroups[detector_.efficiencies.qe.group[x][y]];
+    const int group = detector_.efficiencies.contamination.group[x][y];
+    if (group >= 0) ++sums_.contaminationGroups[group];
+}
+
+}  // namespace qorvkqarfgen
