@@ -152,25 +152,28 @@ void readExposureMap(Par& par, ExposureMap& map) {
     readFilter(par, map);
 }
 
-merzoq::Image<double> readPixelExposure(const ExposureMap& map, std::size_t bin) {
-    const auto columns = static_cast<long long>(map.grid.columns());
-    const auto rows = static_cast<long long>(map.grid.rows());
-    merzoq::Image<double> exposure(columns, std::vector<double>(rows, 1));
-    if (!moveToExposure(map, bin)) return exposure;
-    long long x = 0, y = 0;
+PixelExposure::PixelExposure(const ExposureMap& map)
+    : map_(map), shares_(map.grid.columns(), std::vector<double>(map.grid.rows(), 1)) {}
+
+const merzoq::Image<double>& PixelExposure::read(std::size_t bin) {
+    for (const auto& [x, y] : partial_) shares_[x][y] = 1;
+    partial_.clear();
+    if (!moveToExposure(map_, bin)) return shares_;
+    std::size_t x = 0, y = 0;  // from 1
     double fraction = 0;
-    qorfits::Router row(map.file);
+    qorfits::Router row(map_.file);
     row.connectScalar(qorfits::readOnly, "DETX", x);
     row.connectScalar(qorfits::readOnly, "DETY", y);
     row.connectScalar(qorfits::readOnly, "FRACTION", fraction);
-    for (qorfits::firstRow(map.file); qorfits::readOK(map.file); qorfits::nextRow(map.file)) {
-        qorfits::readRow(map.file);
-        if (x < 1 || x > columns || y < 1 || y > rows)
+    for (qorfits::firstRow(map_.file); qorfits::readOK(map_.file); qorfits::nextRow(map_.file)) {
+        qorfits::readRow(map_.file);
+        if (x < 1 || x > map_.grid.columns() || y < 1 || y > map_.grid.rows())
             fail(exposureTable(bin) + " has a pixel (" + std::to_string(x) + ", " +
                  std::to_string(y) + ") outside the detector");
-        exposure[x - 1][y - 1] = fraction;
+        shares_[x - 1][y - 1] = fraction;
+        partial_.push_back({x - 1, y - 1});
     }
-    return exposure;
+    return shares_;
 }
 
 }  // namespace qorvkqarfgen

@@ -32,7 +32,17 @@ struct ExposureMap {
 /// Opens the map, which stays open. par gets the calorimeter's filter-wheel file.
 void readExposureMap(Par& par, ExposureMap& map);
 
-/// The share of the bin's time that each pixel was exposed; bins count from 0.
-merzoq::Image<double> readPixelExposure(const ExposureMap& map, std::size_t bin);
+/// The share of an off-axis bin's time that each pixel was exposed.
+class PixelExposure {
+public:
+    explicit PixelExposure(const ExposureMap& map);
+    /// Bins count from 0. The image changes with the next call.
+    const merzoq::Image<double>& read(std::size_t bin);
+
+private:
+    const ExposureMap& map_;
+    merzoq::Image<double> shares_;
+    std::vector<Pixel> partial_;  // all others are 1, so that few have to be set for the next bin
+};
 
 }  // namespace qorvkqarfgen

@@ -144,8 +144,10 @@ void initialize(Par& par, Run& run) {
 }
 
 PhotonSums selectPhotons(Run& run) {
+    PixelExposure exposure(run.map);
     PhotonSelection selection(
-        run.detector, run.regions, [&](std::size_t bin) { return readPixelExposure(run.map, bin); },
+        run.detector, run.regions,
+        [&](std::size_t bin) -> const merzoq::Image<double>& { return exposure.read(bin); },
         {run.traced->energies.size(), run.traced->directions.size(), run.traced->blockCount()});
     for (ArrivedPhotons photons(run.photons); photons.next();)
         selection.add(*photons, run.traced->originOf(photons->number));

@@ -4,6 +4,11 @@
 #include <limits>
 
 namespace qorvkqarfgen {
+namespace {
+
+constexpr std::size_t noBin = std::numeric_limits<std::size_t>::max();
+
+}  // namespace
 
 PhotonSelection::PhotonSelection(const Detector& detector,
                                  const std::vector<merzoq::Region>& regions, Exposures exposures,
@@ -11,7 +16,8 @@ PhotonSelection::PhotonSelection(const Detector& detector,
     : detector_(detector),
       regions_(regions),
       exposures_(std::move(exposures)),
-      bin_(std::numeric_limits<std::size_t>::max()) {
+      bin_(noBin),
+      lastHit_(detector.grid.columns(), std::vector<std::size_t>(detector.grid.rows(), noBin)) {
     sums_.weights.assign(sizes.energies, std::vector<double>(sizes.directions));
     sums_.qeGroups.resize(detector.efficiencies.qe.count);
     sums_.contaminationGroups.resize(detector.efficiencies.contamination.count);
@@ -25,7 +31,10 @@ void PhotonSelection::add(const ArrivedPhoton& photon, const TracedPhotons::Orig
         ++counts.otherPath;
         return;
     }
-    if (origin.direction != bin_) startBin(origin.direction);
+    if (origin.direction != bin_) {
+        bin_ = origin.direction;
+        exposure_ = &exposures_(bin_);
+    }
     const DetPosition place = detector_.toDet(photon.x, photon.y);
     const auto pixel = detector_.grid.at(place);
     if (!pixel)
@@ -40,12 +49,6 @@ void PhotonSelection::add(const ArrivedPhoton& photon, const TracedPhotons::Orig
         accept(*pixel, origin);
 }
 
-void PhotonSelection::startBin(std::size_t bin) {
-    bin_ = bin;
-    exposure_ = exposures_(bin);
-    isHit_.assign(detector_.grid.columns(), std::vector<char>(detector_.grid.rows()));
-}
-
 bool PhotonSelection::passesFilter(const ArrivedPhoton& photon) const {
     if (!detector_.hasFilter) return true;
     // Photons fly towards smaller z, so this goes back to where they came through the filter.
@@ -56,16 +59,16 @@ bool PhotonSelection::passesFilter(const ArrivedPhoton& photon) const {
 }
 
 bool PhotonSelection::isInRegion(const Pixel& pixel, const DetPosition& place) const {
-    return regions_.empty() || isHit_[pixel.x][pixel.y] ||
+    return regions_.empty() || lastHit_[pixel.x][pixel.y] == bin_ ||
            fits_in_region(place.x, place.y, regions_[bin_].get());
 }
 
 void PhotonSelection::accept(const Pixel& pixel, const TracedPhotons::Origin& origin) {
     const auto& [x, y] = pixel;
-    isHit_[x][y] = 1;
+    lastHit_[x][y] = bin_;
     ++sums_.counts.accepted;
     ++sums_.blocks[origin.block];
-    sums_.weights[origin.energy][bin_] += exposure_[x][y] * detector_.pixelWeights[x][y];
+    sums_.weights[origin.energy][bin_] += (*exposure_)[x][y] * detector_.pixelWeights[x][y];
     ++sums_.qeGroups[detector_.efficiencies.qe.group[x][y]];
     const int group = detector_.efficiencies.contamination.group[x][y];
     if (group >= 0) ++sums_.contaminationGroups[group];

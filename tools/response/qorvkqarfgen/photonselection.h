@@ -34,7 +34,7 @@ struct PhotonSums {
 class PhotonSelection {
 public:
     /// Gives the share of its time that each pixel was exposed in an off-axis bin.
-    using Exposures = std::function<merzoq::Image<double>(std::size_t bin)>;
+    using Exposures = std::function<const merzoq::Image<double>&(std::size_t bin)>;
 
     /// What photons were traced from, as TracedPhotons counts it.
     struct Sizes {
@@ -49,7 +49,6 @@ public:
     const PhotonSums& sums() const { return sums_; }
 
 private:
-    void startBin(std::size_t bin);
     bool passesFilter(const ArrivedPhoton& photon) const;
     bool isInRegion(const Pixel& pixel, const DetPosition& place) const;
     void accept(const Pixel& pixel, const TracedPhotons::Origin& origin);
@@ -60,9 +59,10 @@ private:
     PhotonSums sums_;
 
     std::size_t bin_;
-    merzoq::Image<double> exposure_;
-    merzoq::Image<char>
-        isHit_;  // a pixel that is partly in the region counts once it was hit there
+    const merzoq::Image<double>* exposure_ = nullptr;
+    // The bin in which a pixel was last hit inside the region. All of it belongs to the region
+    // then.
+    merzoq::Image<std::size_t> lastHit_;
 };
 
 }  // namespace qorvkqarfgen

@@ -33,10 +33,12 @@ TEST(PhotonSelection, WeighsEachPhotonByItsPixel) {
     const Detector detector = smallDetector();
     const std::vector<merzoq::Region> none;
     std::vector<std::size_t> bins;
+    merzoq::Image<double> exposure;
     PhotonSelection selection(detector, none,
-                              [&](std::size_t bin) {
+                              [&](std::size_t bin) -> const merzoq::Image<double>& {
                                   bins.push_back(bin);
-                                  return merzoq::Image<double>(4, {bin == 0 ? 1.0 : 0.25, 1, 1});
+                                  exposure.assign(4, {bin == 0 ? 1.0 : 0.25, 1, 1});
+                                  return exposure;
                               },
                               {.energies = 2, .directions = 2, .blocks = 4});
     selection.add(photonAt(0.5, 0), {0, 0, 0});
