@@ -8,9 +8,6 @@
 
 namespace merzoq {
 
-/// "none" in any case.
-bool isNone(const std::string& file);
-
 /// Moves to the table that the file's name selects, else to its first one.
 void moveToTable(qorfits::FilePtr file);
 /// Fails unless x can be searched in: there are rows, in ascending order.

@@ -85,7 +85,7 @@ void readFilter(Par& par, ExposureMap& map) {
         if (name != "OPEN") map.filter = "OPEN1";
         return;
     }
-    map.hasFilter = !isNone(par.fwfile);
+    map.hasFilter = !merzoq::isNone(par.fwfile);
     par.fwfile = resolveParameter("fwfile", par.fwfile,
                                   {.fileType = "filter wheel",
                                    .instrument = par.instrume,
@@ -97,7 +97,7 @@ void readGateValve(const Par& par, ExposureMap& map) {
     const bool isKnown = qorfits::keywordExists(map.file, "GATEVALV");
     const std::string state = isKnown ? qorfits::getKeyValStr(map.file, "GATEVALV") : "OPEN";
     map.gateValveClosed =
-        !isNone(par.gatevalvefile) && qorgen::strtoupper(state).starts_with("CLOSE");
+        !merzoq::isNone(par.gatevalvefile) && qorgen::strtoupper(state).starts_with("CLOSE");
 }
 
 std::string exposureTable(std::size_t bin) {

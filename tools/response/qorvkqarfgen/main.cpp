@@ -131,11 +131,11 @@ Detector makeDetector(const Par& par, const ExposureMap& map, const std::vector<
 }
 
 void initialize(Par& par, Run& run) {
-    protectInputs(par);
     merzoq::rmfproc(par.rmffile, run.bins, run.rmfinkev);
     run.coarse = readArea(par.onaxiscfile);
     run.fine = readArea(par.onaxisffile);
     readExposureMap(par, run.map);
+    protectInputs(par);
     readPhotons(par, run);
     readAreas(par, run);
     readRegions(par, run);

@@ -1,7 +1,7 @@
 #include "parameters.h"
 
 #include "calibrationparameter.h"
-#include "numberlist.h"
+#include "merzoq.h"
 #include "qorapp.h"
 #include "qorgen.h"
 
@@ -42,15 +42,13 @@ void findCalibrationFiles(Par& par) {
 
 std::vector<double> getParList(const std::string& parameter) {
     std::vector<double> values;
-    listStringsToDoubles(qorapp::getParString(parameter), values);
+    merzoq::listStringsToDoubles(qorapp::getParString(parameter), values);
     return values;
 }
 
 }  // namespace
 
-bool isNone(const std::string& file) { return qorgen::strtoupper(file) == "NONE"; }
-
-bool Par::hasRegions() const { return !isNone(regionfile); }
+bool Par::hasRegions() const { return !merzoq::isNone(regionfile); }
 
 Par getPar() {
     Par par;

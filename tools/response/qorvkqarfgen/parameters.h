@@ -19,7 +19,4 @@ struct Par {
 /// Reads the parameters and finds the calibration files, but for that of the filter wheel.
 Par getPar();
 
-/// "none" in any case.
-bool isNone(const std::string& file);
-
 }  // namespace qorvkqarfgen

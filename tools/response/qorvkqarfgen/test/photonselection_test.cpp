@@ -21,7 +21,10 @@ Detector smallDetector() {
             .pixelWeights = merzoq::Image<double>(4, {1, 1, 0.5})};
 }
 
-merzoq::Image<double> fullExposure(std::size_t) { return merzoq::Image<double>(4, {1, 1, 1}); }
+const merzoq::Image<double>& fullExposure(std::size_t) {
+    static const merzoq::Image<double> full(4, {1, 1, 1});
+    return full;
+}
 
 ArrivedPhoton photonAt(double x, double y) {
     return {.path = "206220721011", .x = x, .y = y, .zdir = -1};
