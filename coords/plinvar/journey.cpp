@@ -1,0 +1,202 @@
+#include "journey.h"
+
+#include "angles.h"
+#include "definitionfile.h"
+#include "pixels.h"
+#include "report.h"
+#include "telescope.h"
+
+namespace plinvar {
+namespace {
+
+bool isTelescope(const End& end) {
+    return end.kind == EndKind::telpol || end.kind == EndKind::telxy;
+}
+
+End findEnd(const TELDEF2& teldef, const EndName& name, const char* which) {
+    End end{name.kind, 0};
+    const int axisSystem = teldef.telescope.optcoord_sysnum;
+    if (isTelescope(end)) {
+        if (axisSystem < 0)
+            fail(
+                "Cannot transform to telescope coordinates because the optical axis is "
+                "undefined.");
+        end.system = axisSystem;
+    } else if (name.kind == EndKind::radec) {
+        end.system = teldef.sky_coordsys;
+    } else {
+        end.system =
+            isNamed(name.entered, "OPTCOORD") ? axisSystem : findSystem(teldef, name.entered);
+    }
+    if (end.system < 0) fail(std::string(which) + " coordinate system name not recognized");
+    return end;
+}
+
+Position apply(const XFORM2D& xform, const Position& position) {
+    Position out;
+    applyXform2dToContinuousCoords(&xform, &out.x, &out.y, position.x, position.y);
+    return out;
+}
+
+/// The angle of a direction behind a transform, which may mirror it; degrees.
+double turned(const XFORM2D& xform, double angle) {
+    const double x = std::cos(angles::radians(angle)), y = std::sin(angles::radians(angle));
+    const auto& m = xform.rot;
+    return angles::degrees(std::atan2(m[1][0] * x + m[1][1] * y, m[0][0] * x + m[0][1] * y));
+}
+
+}  // namespace
+
+Way Route::way() const {
+    if (start.system != stop.system) return start.system < stop.system ? Way::up : Way::down;
+    return stop.kind == EndKind::radec ? Way::up : Way::down;
+}
+
+std::vector<int> Route::steps() const {
+    std::vector<int> steps;
+    for (int system = start.system; system < stop.system; ++system) steps.push_back(system);
+    for (int system = start.system; system > stop.system; --system) steps.push_back(system - 1);
+    return steps;
+}
+
+Route findRoute(const TELDEF2& teldef, const EndName& start, const EndName& stop) {
+    const Route route{findEnd(teldef, start, "Starting"), findEnd(teldef, stop, "Ending")};
+    if (route.start.system == route.stop.system && route.start.kind == route.stop.kind)
+        fail("Starting and ending coordinate systems are the same");
+    return route;
+}
+
+Journey::Journey(TELDEF2& teldef, const Route& route, std::vector<StepConditions> conditions,
+                 const std::optional<SkyImage>& image)
+    : teldef_(teldef),
+      route_(route),
+      steps_(route.steps()),
+      conditions_(std::move(conditions)),
+      image_(image) {
+    if (!isTelescope(route.start) && !isTelescope(route.stop)) return;
+    toMillimetres_ = pixelToMillimetres(teldef);
+    if (invertXform2d(&fromMillimetres_, &toMillimetres_))
+        fail("The telescope's coordinates can't be converted.");
+}
+
+bool Journey::leadsToPixels(int system) const {
+    return route_.way() == Way::down && teldef_.trtypes[system] == trRawToDet &&
+           teldef_.steps[system].rawtodet.variant == 1;
+}
+
+bool Journey::stopAbovePixels() {
+    if (steps_.empty() || !leadsToPixels(steps_.back())) return false;
+    steps_.pop_back();
+    return true;
+}
+
+Position Journey::enter(const Position& position) const {
+    switch (route_.start.kind) {
+        case EndKind::radec:
+            return image_->toPixel(position);
+        case EndKind::telpol:
+            return polarToPixel(teldef_, position);
+        case EndKind::telxy:
+            return apply(fromMillimetres_, position);
+        default:
+            return position;
+    }
+}
+
+Position Journey::follow(Position position) {
+    for (const int system : steps_) {
+        if (leadsToPixels(system)) {
+            const std::optional<int> pixel = findPixel(teldef_, system, position);
+            return pixel ? Position{static_cast<double>(*pixel), 0} : Position{};
+        }
+        position = convertStep(teldef_, system, route_.way(), conditions_[system], position);
+        logInfo(3) << "Beyond the step of system " << system << ": x=" << position.x
+                   << ", y=" << position.y << std::endl;
+    }
+    return position;
+}
+
+Position Journey::leave(const Position& position) const {
+    if (position.isNull()) return {};
+    switch (route_.stop.kind) {
+        case EndKind::radec:
+            return image_->toRaDec(position);
+        case EndKind::telpol:
+            return pixelToPolar(teldef_, position);
+        case EndKind::telxy:
+            return apply(toMillimetres_, position);
+        default:
+            return position;
+    }
+}
+
+Position Journey::convert(const Position& position) { return leave(follow(enter(position))); }
+
+double Journey::convertLength(double length) const {
+    if (route_.start.kind == EndKind::telxy) length /= teldef_.telescope.scale;
+    if (route_.start.kind == EndKind::radec) length /= image_->pixelSize;
+    const std::vector<double>& scales = teldef_.pixel_scales;
+    for (const int system : steps_)
+        length *= route_.way() == Way::up ? scales[system] / scales[system + 1]
+                                          : scales[system + 1] / scales[system];
+    if (route_.stop.kind == EndKind::radec) length *= image_->pixelSize;
+    if (route_.stop.kind == EndKind::telxy) length *= teldef_.telescope.scale;
+    return length;
+}
+
+/// In the direction of the route. That of a SKYATT step is the one about its lower system's centre.
+XFORM2D Journey::linearPart(int system) const {
+    const TRSTEP& step = teldef_.steps[system];
+    const StepConditions& conditions = conditions_[system];
+    const bool isUp = route_.way() == Way::up;
+    if (teldef_.trtypes[system] != trSkyAtt) {
+        const long long segment = teldef_.trtypes[system] == trMultiseg
+                                      ? findMultisegRow(&teldef_, system, conditions.properties)
+                                      : conditions.segment - teldef_.systems[system].first_segment;
+        const auto& xforms = isUp ? step.xforms : step.inverses;
+        const bool hasSegments = teldef_.trtypes[system] != trBasic;
+        return xforms.at(hasSegments ? static_cast<size_t>(segment) : 0);
+    }
+    QUAT plane;
+    productOfQuats(&plane, &conditions.attitude, &step.skyatt.align.quat);
+    PROJECTION projection;
+    setProjection(&projection, &plane, &step.skyatt.nominal, conditions.velocityDirection, 0);
+    XFORM2D xform;
+    convertProjectionToXform2d(&xform, &projection);
+    if (!isUp) invertXform2d(&xform, &xform);
+    return xform;
+}
+
+double Journey::convertAngle(double angle) const {
+    if (route_.start.kind == EndKind::telxy) angle = turned(fromMillimetres_, angle);
+    for (const int system : steps_) angle = turned(linearPart(system), angle);
+    if (route_.stop.kind == EndKind::telxy) angle = turned(toMillimetres_, angle);
+    if (route_.stop.kind == EndKind::radec) angle -= image_->rotation;
+    return angles::wrapped(angle, 360);
+}
+
+Shape Journey::convert(const Shape& shape) {
+    Shape converted = shape;
+    std::vector<double>& parameters = converted.parameters;
+    for (size_t i = 0; i < parameters.size(); ++i) switch (shape.codeOf(i)) {
+            case 'x': {
+                const Position from{parameters[i], parameters[i + 1]};
+                const bool isPixel = route_.start.kind == EndKind::radec;
+                const Position to = leave(follow(isPixel ? from : enter(from)));
+                parameters[i] = to.x;
+                parameters[i + 1] = to.y;
+                break;
+            }
+            case 'l':
+                parameters[i] = convertLength(parameters[i]);
+                break;
+            case 'a':
+                parameters[i] = convertAngle(parameters[i]);
+                break;
+            default:  // y has come with x, and numbers stay
+                break;
+        }
+    return converted;
+}
+
+}  // namespace plinvar
