@@ -56,11 +56,10 @@ public:
         const FaceImpact front = meetSide(FRONT_FACE), back = meetSide(BACK_FACE);
         if (front.face != NO_FACE && back.face != NO_FACE) return throughBothSides(front, back);
         const FaceImpact& side = front.face != NO_FACE ? front : back;
-        const double topSq = foil_.m_geometry[11], topOuterSq = foil_.m_geometry[12];
-        FaceImpact edge = meetEdge(TOP_FACE, foil_.m_geometry[0], topSq, topOuterSq);
+        const auto& geometry = foil_.m_geometry;
+        FaceImpact edge = meetEdge(TOP_FACE, geometry[0], geometry[11], geometry[12]);
         if (edge.face == NO_FACE)
-            edge = meetEdge(BOTTOM_FACE, foil_.m_geometry[1], foil_.m_geometry[5],
-                            foil_.m_geometry[6]);
+            edge = meetEdge(BOTTOM_FACE, geometry[1], geometry[5], geometry[6]);
         if (side.face == NO_FACE || edge.face == NO_FACE) {
             ObjectImpact impact = at(side.face == NO_FACE ? edge : side);
             impact.flatFaceImpact = edge.face != NO_FACE;
@@ -92,16 +91,16 @@ private:
         const SideFace face = sideFace(foil_, faceNumber);
         const auto& [x, y, z] = position_;
         const auto& [dx, dy, dz] = direction_;
-        const double across = dx * dx + dy * dy, inwards = x * dx + y * dy;
+        const double across = dx * dx + dy * dy, outwards = x * dx + y * dy;
         const double radiusSq = x * x + y * y;
         const double height = z - face.apex;
         const double c = face.isCylinder ? radiusSq - face.radiusSq
                                          : face.steepness * radiusSq - height * height;
         isOutside_[faceNumber] = c > 0;
-        const double t = face.isCylinder
-                             ? firstCrossing(across, inwards, c, z, dz)
-                             : firstCrossing(face.steepness * across - dz * dz,
-                                             face.steepness * inwards - height * dz, c, height, dz);
+        const double t =
+            face.isCylinder ? firstCrossing(across, outwards, c, z, dz)
+                            : firstCrossing(face.steepness * across - dz * dz,
+                                            face.steepness * outwards - height * dz, c, height, dz);
         if (t < 0) return {};
         const CartesianCoord point = pointAlong(position_, direction_, t);
         const bool isOnFoil =

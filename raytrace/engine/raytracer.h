@@ -2,8 +2,7 @@
 ///
 ///     RayTracer tracer(telescope, scattering, param.m_resultsplanez);
 ///     const SurfacesAtEnergy surfaces(grids, remappedGrids, energyIndex, scatteringRow);
-///     tracer.raytraceOnePhoton({position, direction, radius, azimuth, slantPower}, surfaces,
-///     path);
+///     tracer.raytraceOnePhoton({position, direction, radius, azimuth}, surfaces, path);
 #pragma once
 
 #include <memory>
