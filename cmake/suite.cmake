@@ -28,8 +28,9 @@ endfunction()
 # suite_tool(NAME [FILE FILENAME] [FRAME LIBRARY] [SOURCES ...] [LINKS ...] [TESTS ...])
 #
 # The program FILENAME (defaults to NAME) from main.cpp, its calculations (SOURCES, the library
-# NAME_core that its tests link too) and its parameter file FILENAME.par. FRAME is what starts and ends it: toolrun, the standard
-# frame, unless it says zwapprun, the frame with an application record.
+# NAME_core that its tests link too) and its parameter file FILENAME.par. FRAME is what starts and
+# ends it: toolrun, the standard frame, unless it says zwapprun, the frame with an application
+# record, or zwinitrun, that of the older tools.
 function(suite_tool name)
   cmake_parse_arguments(ARG "" "FILE;FRAME" "SOURCES;LINKS;TESTS" ${ARGN})
   if(NOT ARG_FILE)

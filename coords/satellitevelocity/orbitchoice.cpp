@@ -42,3 +42,10 @@ OrbitPtr openOrbit(const std::string& name, const std::string& extension,
     if (!orbit) fail("Orbit file " + name + " could not be opened.");
     return orbit;
 }
+
+OrbitPtr openRequiredOrbit(const std::string& name, const std::string& extension,
+                           const std::string& form, const std::string& columns) {
+    if (isNamed(name, "NONE"))
+        fail("Orbital aberration correction requested but no orbit file specified.");
+    return openOrbit(name, extension, parseOrbitColumns(form, columns));
+}

@@ -19,3 +19,8 @@ OrbitColumns parseOrbitColumns(const std::string& form, const std::string& names
 using OrbitPtr = std::unique_ptr<GENORBFILE, decltype(&closeGenOrbFile)>;
 OrbitPtr openOrbit(const std::string& name, const std::string& extension,
                    const OrbitColumns& columns);
+
+/// The same from the parameters orbfile, orbext, orbform and orbcol of a run that corrects the
+/// orbital aberration, which it can't do without.
+OrbitPtr openRequiredOrbit(const std::string& name, const std::string& extension,
+                           const std::string& form, const std::string& columns);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "definitionfile.h"
 #include "tolvek.h"
 
 namespace {
@@ -65,4 +66,16 @@ void SatelliteVelocity::count(bool isGood) {
         ++(isGood ? counters_.bothGood : counters_.bothFailed);
     else
         ++(isGood ? counters_.orbitalOnlyGood : counters_.orbitalOnlyFailed);
+}
+
+Aberration findAberration(const std::string& value) {
+    const bool isInverted = isNamed(value, "INVERT");
+    return {isInverted || isNamed(value, "YES"), isInverted};
+}
+
+void correctPosition(const SatelliteVelocity::Shift& shift, double& ra, double& dec) {
+    double direction[3];
+    convertLongLatDegToUnitv(ra, dec, direction);
+    for (int i = 0; i < 3; ++i) direction[i] += shift.speed * shift.direction[i];
+    convertUnitvToLongLatDeg(direction, &ra, &dec);
 }

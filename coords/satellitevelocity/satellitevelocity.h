@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "orbitfile.h"
 
 /// What is to be done about one part of the aberration.
@@ -44,3 +46,9 @@ private:
     Shift annualPart_;
     Counters counters_;
 };
+
+/// For the value of a parameter: YES and INVERT, in any letter case, ask for a correction.
+Aberration findAberration(const std::string& value);
+
+/// Takes the aberration away from a position in degrees.
+void correctPosition(const SatelliteVelocity::Shift& shift, double& ra, double& dec);

@@ -2,7 +2,9 @@
 
 #include <cstdlib>
 #include <memory>
+#include <stdexcept>
 
+#include "qorlog.h"
 #include "vuq.h"
 
 template <typename Value>
@@ -40,4 +42,11 @@ std::vector<std::string> ParameterQueries::failedNames() const {
     for (const auto& [name, status] : queries_)
         if (status != 0) names.push_back(name);
     return names;
+}
+
+void ParameterQueries::requireAll() const {
+    const std::vector<std::string> failed = failedNames();
+    for (const std::string& name : failed)
+        qorlog_err("getPar", "Error in parameter %s.\n", name.c_str());
+    if (!failed.empty()) throw std::runtime_error("One or more parameter errors encountered.");
 }

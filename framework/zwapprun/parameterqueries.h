@@ -23,6 +23,8 @@ public:
     /// In the order of the calls.
     const std::vector<Query>& queries() const { return queries_; }
     std::vector<std::string> failedNames() const;
+    /// Throws when a query has failed, after an error message for each.
+    void requireAll() const;
 
 private:
     template <typename Value>

@@ -1,0 +1,72 @@
+#include "attitudeform.h"
+
+#include <strings.h>
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+#include <limits>
+#include <numbers>
+
+namespace {
+
+constexpr double degree = std::numbers::pi / 180;
+
+QUAT toQuat(const AttitudeValues& values, AttitudeForm form, const ALIGN& align) {
+    const auto& [first, second, third, last] = values;
+    QUAT q{{first, second, third, last}};
+    if (form == AttitudeForm::quat) {
+        forceRenormalizeQuat(&q);
+    } else if (form == AttitudeForm::euler) {
+        const EULER angles{first * degree, second * degree, third * degree};
+        convertEulerToQuat(&q, &angles);
+    } else {
+        convertRADecRollToQuat(&align, &q, first, second, third);
+    }
+    return q;
+}
+
+AttitudeValues fromQuat(const QUAT& q, AttitudeForm form, const ALIGN& align) {
+    if (form == AttitudeForm::quat) return {q.p[0], q.p[1], q.p[2], q.p[3]};
+    if (form == AttitudeForm::euler) {
+        EULER angles;
+        convertQuatToEuler(&angles, &q);
+        return {angles.phi / degree, angles.theta / degree, angles.psi / degree};
+    }
+    POINTING pointing;
+    convertQuatToPointing(&pointing, &q, &align);
+    return {pointing.ra, pointing.dec, pointing.roll};
+}
+
+}  // namespace
+
+std::optional<AttitudeForm> findAttitudeForm(const std::string& name) {
+    for (const AttitudeForm form : attitudeForms)
+        if (strcasecmp(name.c_str(), nameOf(form)) == 0) return form;
+    return {};
+}
+
+const char* nameOf(AttitudeForm form) {
+    constexpr const char* names[] = {"QUAT", "EULER", "POINTING"};
+    return names[static_cast<int>(form) - 1];
+}
+
+int elementCount(AttitudeForm form) { return form == AttitudeForm::quat ? 4 : 3; }
+
+bool isNullAttitude(AttitudeForm form, const AttitudeValues& values) {
+    const auto end = values.begin() + elementCount(form);
+    if (std::any_of(values.begin(), end, [](double value) { return !std::isfinite(value); }))
+        return true;
+    return form == AttitudeForm::quat &&
+           std::all_of(values.begin(), end, [](double value) { return std::abs(value) < FLT_MIN; });
+}
+
+AttitudeValues convertAttitude(const AttitudeValues& values, AttitudeForm from, AttitudeForm to,
+                               const ALIGN& align) {
+    if (isNullAttitude(from, values)) {
+        AttitudeValues null;
+        null.fill(std::numeric_limits<double>::quiet_NaN());
+        return null;
+    }
+    return from == to ? values : fromQuat(toQuat(values, from, align), to, align);
+}

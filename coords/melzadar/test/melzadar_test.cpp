@@ -1,0 +1,64 @@
+#include <gmock/gmock.h>
+
+#include "alignment.h"
+#include "attitudetable.h"
+#include "fitstable.h"
+#include "lineformat.h"
+#include "program.h"
+#include "scratchfolder.h"
+
+using testing::HasSubstr;
+
+TEST(LineFormat, TakesFourRealNumbersOnly) {
+    for (const char* good : {"%f %f %f %f", "%%%-12.3e,%+G,% 08.f%%s,%#.3g%%", "%f%f%f%f"})
+        EXPECT_TRUE(takesFourNumbers(good)) << good;
+    for (const char* bad : {"", "%f %f %f", "%f %f %f %f %f", "%f %f %f %d", "%f %f %f %s",
+                            "%f %f %f %*f", "%f %f %f %Lf", "%f %f %f %f %", "%f %f %f %1$f"})
+        EXPECT_FALSE(takesFourNumbers(bad)) << bad;
+}
+
+struct Melzadar : testing::Test {
+    Melzadar() {
+        FitsTable table = attitudeTable({{100, {80, -20, 33}}, {101, {359.5, 45, 0}}});
+        table.row({102, std::vector<double>(4), std::vector<double>(3), std::vector<double>(3)});
+        writeFits(folder / "att.fits", {table});
+    }
+    ProgramResult run(const std::vector<std::string>& changes = {}) const {
+        return runProgram(
+            "melzadar", folder.path(),
+            withChanges({"infile=att.fits", "outfile=-", "format=%.1f %.3f %.3f %.3f"}, changes));
+    }
+    ScratchFolder folder;
+};
+
+TEST_F(Melzadar, ListsTimesAndPointings) {
+    const char* const list =
+        "100.0 80.000 -20.000 33.000\n101.0 359.500 45.000 0.000\n102.0 nan nan nan\n";
+    EXPECT_EQ(run().out, list);
+    EXPECT_EQ(run({"outfile=STDOUT"}).out, list);
+    writeText(folder / "list.txt", "old");
+    EXPECT_EQ(run({"outfile=list.txt"}).out, "");
+    EXPECT_EQ(readText(folder / "list.txt"), list);
+
+    FitsTable alignment = alignmentHeader(0, 10);
+    writeFits(folder / "align.fits", {alignment});
+    EXPECT_THAT(run({"alignfile=align.fits"}).out, testing::StartsWith("100.0 80.000 -20.000 23."));
+}
+
+TEST_F(Melzadar, SaysWhatIsWrong) {
+    const struct {
+        const char *change, *message;
+    } cases[] = {
+        {"infile=none.fits", "Could not open attitude file none.fits"},
+        {"alignfile=none.fits", "Could not read alignment file none.fits"},
+        {"format=%f %f %f", "The format '%f %f %f' must hold four conversions"},
+        {"outfile=att.fits", "att.fits is also an input"},
+        {"outfile=no/list.txt", "no/list.txt"},
+    };
+    for (const auto& [change, message] : cases) {
+        const ProgramResult result = run({change});
+        EXPECT_EQ(result.status, 1) << change;
+        EXPECT_THAT(result.err, HasSubstr(message));
+    }
+    EXPECT_EQ(countRows(folder / "att.fits", "ATTITUDE"), 3);
+}

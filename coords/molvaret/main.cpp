@@ -1,0 +1,205 @@
+/// Corrects the attitudes of a file for the aberration of light: where the telescope seems to point
+/// becomes where it points.
+
+#include <memory>
+#include <optional>
+#include <sstream>
+
+#include "alignmentfile.h"
+#include "attitudeform.h"
+#include "editedcopy.h"
+#include "openfile.h"
+#include "orbitchoice.h"
+#include "parameterqueries.h"
+#include "recordrun.h"
+#include "report.h"
+#include "satellitevelocity.h"
+#include "velocitytable.h"
+#include "zwapprun.h"
+
+using namespace molvaret;
+
+namespace {
+
+using AlignPtr = std::unique_ptr<ALIGN, decltype(&destroyAlign)>;
+
+struct MolvaretParams {
+    std::string infile, outfile, orbfile, alignfile;
+    Aberration annual, orbital;
+    std::string attext, attcol, attform;
+    std::string orbext, orbcol, orbform;
+};
+
+struct Run {
+    MolvaretParams par;
+    std::optional<EditedCopy> output;
+    AttitudeForm form{};
+    std::string oldColumn;
+    AlignPtr align{nullptr, &destroyAlign};
+    OrbitPtr orbit{nullptr, &closeGenOrbFile};
+    double mjdref = 0;
+    bool isComplete = false;
+};
+
+MolvaretParams getPar() {
+    ParameterQueries ask;
+    MolvaretParams par;
+    par.infile = ask.text("infile");
+    par.outfile = ask.text("outfile");
+    par.orbfile = ask.text("orbfile");
+    par.alignfile = ask.text("alignfile");
+    par.annual = findAberration(ask.text("annaber"));
+    par.orbital = findAberration(ask.text("orbaber"));
+    par.attext = ask.text("attext");
+    par.attcol = ask.text("attcol");
+    par.attform = ask.text("attform");
+    par.orbext = ask.text("orbext");
+    par.orbcol = ask.text("orbcol");
+    par.orbform = ask.text("orbform");
+    ask.requireAll();
+    return par;
+}
+
+/// The two parts of MJDREF, whose sum has fewer digits than they have.
+struct ReferenceDate {
+    double days, fraction;
+    bool operator==(const ReferenceDate&) const = default;
+};
+
+ReferenceDate readReferenceDate(qorfits::FilePtr file) {
+    return {qorfits::getKeyValDbl(file, "MJDREFI"), qorfits::getKeyValDbl(file, "MJDREFF")};
+}
+
+AttitudeForm checkAttitudeColumn(qorfits::FilePtr file, const MolvaretParams& par) {
+    if (!qorfits::haveColumn(file, "TIME")) fail("Could not find TIME column in attitude file.");
+    if (!qorfits::haveColumn(file, par.attcol))
+        fail("Could not find attitude column name " + par.attcol + ".");
+    const std::optional<AttitudeForm> form = findAttitudeForm(par.attform);
+    if (!form) fail("Attitude format must be QUAT, EULER, or POINTING.");
+    if (qorfits::columnType(file, par.attcol) != 'D' ||
+        qorfits::columnRepeat(file, par.attcol) != elementCount(*form)) {
+        const char* const names[] = {"quaternion", "Euler angle", "pointing"};
+        fail("Format of attitude " + std::string(names[static_cast<int>(*form) - 1]) +
+             " column is not " + std::to_string(elementCount(*form)) + "D.");
+    }
+    return *form;
+}
+
+/// The column for the attitudes as they were, which an earlier run may have made.
+std::string prepareOldColumn(qorfits::FilePtr file, const std::string& attitudes,
+                             AttitudeForm form) {
+    const std::string name = attitudes + "_OLD";
+    if (!qorfits::haveColumn(file, name))
+        qorfits::insertColAfter(file, name, std::to_string(elementCount(form)) + "D", attitudes);
+    else if (qorfits::columnType(file, name) != 'D' ||
+             qorfits::columnRepeat(file, name) != elementCount(form))
+        fail("The column " + name + " of the attitude file can't hold the old attitudes.");
+    return name;
+}
+
+void openOrbitOfRun(Run& run) {
+    const MolvaretParams& par = run.par;
+    run.orbit = openRequiredOrbit(par.orbfile, par.orbext, par.orbform, par.orbcol);
+    const OpenFile orbit(par.orbfile, par.orbext);
+    if (readReferenceDate(orbit) != readReferenceDate(run.output->file()))
+        fail("MJDREFI or MJDREFF not equal in attitude and orbit files.");
+}
+
+void initialize(Run& run) {
+    const MolvaretParams& par = run.par;
+    run.output.emplace(par.infile, par.outfile, std::vector{par.orbfile, par.alignfile});
+    const qorfits::FilePtr file = run.output->file();
+    qorfits::move(file, par.attext);
+    logInfo(2) << "Input attitude file:      " << par.infile << std::endl;
+    logInfo(2) << "Input attitude extension: " << par.attext << std::endl;
+    logInfo(2) << "Input attitude format:    " << par.attform << std::endl;
+    const ReferenceDate date = readReferenceDate(file);
+    run.mjdref = date.days + date.fraction;
+    run.form = checkAttitudeColumn(file, par);
+    run.oldColumn = prepareOldColumn(file, par.attcol, run.form);
+    if (par.orbital.isWanted) openOrbitOfRun(run);
+    run.align.reset(readAlign(par.alignfile.c_str()));
+    if (!run.align) fail("Could not read alignment file " + par.alignfile + ".");
+    writeParametersToLog();
+}
+
+[[noreturn]] void failWithoutVelocity(double time, const std::string& orbfile) {
+    std::ostringstream text;
+    text.precision(15);
+    text << "Orbit file " << orbfile << " has no velocity at the time " << time
+         << " of the attitude file.";
+    fail(text.str());
+}
+
+AttitudeValues correctAttitude(const Run& run, double time, const AttitudeValues& attitude,
+                               SatelliteVelocity& velocity) {
+    AttitudeValues pointing =
+        convertAttitude(attitude, run.form, AttitudeForm::pointing, *run.align);
+    auto& [ra, dec, roll, unused] = pointing;
+    SatelliteVelocity::Shift shift;
+    if (!velocity.find(time, shift)) failWithoutVelocity(time, run.par.orbfile);
+    if (qorlog::get_debug()) logVelocity(time, run.mjdref + time / 86400, shift, ra, dec);
+    correctPosition(shift, ra, dec);
+    return convertAttitude(pointing, AttitudeForm::pointing, run.form, *run.align);
+}
+
+void correctRows(const Run& run, qorfits::FilePtr file) {
+    SatelliteVelocity velocity;
+    velocity.followAnnual(run.par.annual, run.mjdref);
+    velocity.setOrbital(run.par.orbital, run.orbit.get());
+
+    double time = 0;
+    char timeIsNull = 0;
+    AttitudeValues attitude{}, old{};
+    qorfits::Router row(file);
+    row.connectScalar(qorfits::readOnly, "TIME", time, &timeIsNull);
+    row.connectFixedLengthArray(qorfits::readWrite, run.par.attcol, attitude.data());
+    row.connectFixedLengthArray(qorfits::writeOnly, run.oldColumn, old.data());
+    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
+        qorfits::readRow(file);
+        old = attitude;
+        if (!isNullAttitude(run.form, attitude))
+            attitude = correctAttitude(run, timeIsNull ? 0 : time, attitude, velocity);
+        qorfits::writeRow(file);
+    }
+}
+
+void writeKeywords(const MolvaretParams& par, qorfits::FilePtr file) {
+    int status = 0;
+    const auto write = [&](const char* key, bool value, const char* comment) {
+        fits_update_key_log(qorfits::cfitsio(file), key, value, comment, &status);
+    };
+    const Aberration& annual = par.annual;
+    const Aberration& orbital = par.orbital;
+    write("ABERRAT", annual.isWanted, "Was aberration correction applied to sky coords");
+    write("ABERORB", orbital.isWanted, "Was orbital aberr corr applied to sky coords?");
+    write("FOLOWSUN", annual.isWanted, "Was the Sun position recalculated for each evt?");
+    // An earlier run may have left these.
+    if (annual.isInverted || qorfits::keywordExists(file, "INVABERR"))
+        write("INVABERR", annual.isInverted, "Was the aberration correction inverted?");
+    if (orbital.isInverted || qorfits::keywordExists(file, "INVOABER"))
+        write("INVOABER", orbital.isInverted, "Was the orbital aberration correction inverted?");
+    if (status != 0) fail("Could not write the aberration keywords to the attitude file.");
+}
+
+void doWork(Run& run) {
+    const qorfits::FilePtr file = run.output->file();
+    if (qorlog::get_debug()) logVelocityHeader();
+    correctRows(run, file);
+    writeKeywords(run.par, file);
+    logInfo(3) << qorfits::numRows(file) << " attitude file rows edited." << std::endl;
+    run.isComplete = true;
+}
+
+void finalize(Run& run) {
+    if (run.output) run.output->finish(run.isComplete);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Run run;
+    return runSteps(
+        argc, argv, "$Name:  $", [&] { run.par = getPar(); }, [&] { initialize(run); },
+        [&] { doWork(run); }, [&] { finalize(run); });
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "satellitevelocity.h"
+
+namespace molvaret {
+
+// In debug mode, a table of the velocities that the run found, in km/s.
+void logVelocityHeader();
+/// ra and dec, in degrees, are the uncorrected pointing.
+void logVelocity(double time, double mjd, const SatelliteVelocity::Shift& shift, double ra,
+                 double dec);
+
+}  // namespace molvaret

@@ -1,0 +1,150 @@
+/// Corrects one position on the sky for the aberration of light. The result is left in the
+/// parameters outra and outdec.
+
+#include <cmath>
+#include <stdexcept>
+
+#include "atmissiontime.h"
+#include "definitionfile.h"
+#include "orbitchoice.h"
+#include "parameterqueries.h"
+#include "recordrun.h"
+#include "referencefile.h"
+#include "report.h"
+#include "satellitevelocity.h"
+#include "utctime.h"
+#include "vuq.h"
+#include "zwapprun.h"
+
+using namespace quarnest;
+
+namespace {
+
+struct QuarnestParams {
+    double ra = 0, dec = 0;
+    std::string time, orbfile;
+    Aberration annual, orbital;
+    std::string leapsecfile, orbext, orbcol, orbform;
+    double outra = 0, outdec = 0;
+};
+
+struct Run {
+    QuarnestParams par;
+    OrbitPtr orbit{nullptr, &closeGenOrbFile};
+    bool isComplete = false;
+};
+
+QuarnestParams getPar() {
+    ParameterQueries ask;
+    QuarnestParams par;
+    par.ra = ask.number("ra");
+    par.dec = ask.number("dec");
+    par.time = ask.text("time");
+    par.orbfile = ask.text("orbfile");
+    par.annual = findAberration(ask.text("annaber"));
+    par.orbital = findAberration(ask.text("orbaber"));
+    par.leapsecfile = ask.text("leapsecfile");
+    par.orbext = ask.text("orbext");
+    par.orbcol = ask.text("orbcol");
+    par.orbform = ask.text("orbform");
+    par.outra = ask.number("outra");
+    par.outdec = ask.number("outdec");
+    ask.requireAll();
+    return par;
+}
+
+std::string resolveLeapSecondFile(const std::string& value) {
+    const bool isQuery = isNamed(value, "QUIRN");
+    if (!isQuery && !isReferenceData(value)) return value;
+    logInfo(2) << (isQuery ? "Querying QUIRN for leap second file"
+                           : "Using leap second file from REFDATA area")
+               << std::endl;
+    const std::string name = isQuery ? queryCalibrationFile("leap second", "gen", "ins", "leapsecs")
+                                     : findReferenceFile(value, "leapsec.fits");
+    logInfo(2) << "Leap second file = " << name << std::endl;
+    return name;
+}
+
+void initialize(Run& run) {
+    const QuarnestParams& par = run.par;
+    const std::string leapSeconds = resolveLeapSecondFile(par.leapsecfile);
+    if (vuq_trad_set_string("leapsecfile", leapSeconds.c_str()) != 0)
+        fail("Unable to set LEAPSECFILE parameter.");
+    if (!atMissionTimeInit(leapSeconds.c_str(), 0))
+        fail("Unable to read the leap second file " + leapSeconds);
+    if (par.orbital.isWanted)
+        run.orbit = openRequiredOrbit(par.orbfile, par.orbext, par.orbform, par.orbcol);
+    writeParametersToLog();
+}
+
+/// Where the orbit file, or else this program, starts to count times.
+struct Epoch {
+    double mjdref;  ///< TT
+    double day;     ///< the UTC day that starts then
+};
+
+Epoch findEpoch(const GENORBFILE* orbit) {
+    if (orbit) return {orbit->mjdref, std::floor(orbit->mjdref)};
+    constexpr double startOfLeapSeconds = 41317, ttFromUtc = 42.184 / 86400;
+    return {startOfLeapSeconds + ttFromUtc, startOfLeapSeconds};
+}
+
+void correct(Run& run) {
+    QuarnestParams& par = run.par;
+    const std::optional<AtTimeD> utc = parseUtcTime(par.time);
+    if (!utc) fail("The time '" + par.time + "' is no date such as 2016-02-17T12:00:00");
+    const Epoch epoch = findEpoch(run.orbit.get());
+    double time = 0;
+    atAtTimeDToMission(epoch.day, &*utc, &time);
+    qorlog_info(3, "doWork", "mission_time = %20.6f\n", time);
+    qorlog_info(3, "doWork", "MJD(TT) = %20.10f MJDREF(TT) = %20.10f\n",
+                time / 86400 + epoch.mjdref, epoch.mjdref);
+
+    SatelliteVelocity velocity;
+    SatelliteVelocity::Shift shift;
+    velocity.followAnnual(par.annual, epoch.mjdref);
+    velocity.setOrbital(par.orbital, run.orbit.get());
+    if (!velocity.find(time, shift))
+        fail("Orbit file " + par.orbfile + " has no velocity at the time " + par.time);
+    const auto& [speed, direction] = shift;
+    qorlog_info(3, "doWork", "v_sat_total = %.8g  vhat_sat_total = %.8g %.8g %.8g\n", speed,
+                direction[0], direction[1], direction[2]);
+    correctPosition(shift, par.outra, par.outdec);
+}
+
+void doWork(Run& run) {
+    QuarnestParams& par = run.par;
+    par.outra = par.ra;
+    par.outdec = par.dec;
+    if (!par.annual.isWanted && !par.orbital.isWanted) {
+        logInfo(2) << "No aberration correction specified. Returning input RA and Dec."
+                   << std::endl;
+    } else if (par.time == "9999-99-99T99:99:99") {
+        logInfo(2) << "No input time specified. Returning input RA and Dec." << std::endl;
+    } else {
+        correct(run);
+        qorlog_info(2, "doWork", "Input:   RA   = %11.6f   Dec %11.6f\n", par.ra, par.dec);
+        qorlog_info(2, "doWork", "Output:  RA   = %11.6f   Dec %11.6f\n", par.outra, par.outdec);
+    }
+    run.isComplete = true;
+}
+
+void finalize(const Run& run) {
+    if (!run.isComplete) return;
+    const auto save = [](const char* name, double value) {
+        if (vuq_trad_set_double(name, value) == 0) return true;
+        logError() << "Unable to set parameter " << name << "." << std::endl;
+        return false;
+    };
+    const bool savesRa = save("outra", run.par.outra), savesDec = save("outdec", run.par.outdec);
+    if (!savesRa || !savesDec) fail("The corrected position could not be saved.");
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Run run;
+    return runSteps(
+        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { run.par = getPar(); },
+        [&] { initialize(run); }, [&] { doWork(run); }, [&] { finalize(run); });
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+
+/// True for REFDATA, in any letter case.
+bool isReferenceData(const std::string& value);
+/// The value itself or, where it is REFDATA, the path of the named file in the folder that the
+/// environment variable ZEMP_DATA tells.
+std::string findReferenceFile(const std::string& value, const std::string& name);
+
+/// The best file of the calibration database; kind is what messages call it.
+std::string queryCalibrationFile(const std::string& kind, const std::string& telescope,
+                                 const std::string& instrument, const std::string& codeName);

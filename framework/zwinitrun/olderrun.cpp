@@ -1,0 +1,64 @@
+#include "olderrun.h"
+
+#include <exception>
+#include <vector>
+
+#include "outputs.h"
+#include "tessvar.h"
+#include "zwinit.h"
+#include "zwio.h"
+
+namespace {
+
+/// A fatal error that has been reported.
+struct FatalStatus {
+    int status;
+};
+
+/// att_fatal jumps. Here it jumps over functions without objects to destroy, and goes on as an
+/// exception.
+template <typename Value>
+Value readOrThrow(Value (*read)(const char*), const char* name) {
+    if (const int status = setjmp(*att_fatal_jump_buffer())) throw FatalStatus{status};
+    return read(name);
+}
+
+void readInto(const char* name, char* buffer, int size) {
+    if (const int status = setjmp(*att_fatal_jump_buffer())) throw FatalStatus{status};
+    read_string_param(name, buffer, size);
+}
+
+int endFatally(int code) {
+    if (const int status = setjmp(*att_fatal_jump_buffer())) return status;
+    att_fatal(code);
+}
+
+int attempt(const std::function<void()>& work) {
+    try {
+        work();
+        return 0;
+    } catch (const FatalStatus& failure) {
+        return failure.status;
+    } catch (const std::exception& error) {
+        std::fprintf(zoverr, "%s\n", withFinalNames(error.what()).c_str());
+    }
+    return endFatally(1);
+}
+
+}  // namespace
+
+int runOlderTool(int argc, char** argv, const std::function<void()>& work) {
+    int status = zovtaq_init(argc, argv);
+    if (status == 0) status = attempt(work);
+    return zovtaq_close(status);
+}
+
+std::string readText(const char* name, int length) {
+    std::vector<char> buffer(length + 1);
+    readInto(name, buffer.data(), length + 1);
+    return buffer.data();
+}
+
+double readNumber(const char* name) { return readOrThrow(read_double_param, name); }
+int readWhole(const char* name) { return readOrThrow(read_int_param, name); }
+bool readFlag(const char* name) { return readOrThrow(read_boolean_param, name) != 0; }

@@ -1,0 +1,15 @@
+// Destroys an object on each way out, which the sanitizers would miss otherwise.
+#include <memory>
+#include <stdexcept>
+
+#include "olderrun.h"
+#include "zwio.h"
+
+int main(int argc, char** argv) {
+    return runOlderTool(argc, argv, [] {
+        const auto title = std::make_unique<std::string>(readText("title", 20));
+        const double number = readNumber("number");
+        if (number < 0) throw std::runtime_error(*title + " can't be negative");
+        zovtaq_chat(1, "%s is %g\n", title->c_str(), number);
+    });
+}
