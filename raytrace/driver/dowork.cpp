@@ -125,12 +125,14 @@ std::string energyRange(const Photons& photons) {
     return toString(photons.m_minPhotonEnergy) + " to " + toString(photons.m_maxPhotonEnergy);
 }
 
-void tracePosition(Run& run, const PhotonSource& source, const ResultLabel& place, int index,
-                   const PhotonOrigin& centre, Tracing& tracing, FocalPlane& focalPlane) {
+/// index is the position's number in the effective-area file.
+void tracePosition(Run& run, const PhotonSource& source, int index, Tracing& tracing,
+                   FocalPlane& focalPlane) {
     const Photons& photons = run.photons;
+    const PhotonOrigin& centre = source.centre();
     const bool isSummed = photons.m_numPhotonEnergies > maxImages;
     vector1Ddbl areas;
-    ResultLabel label = place;
+    ResultLabel label{centre.theta, centre.azimuth, ""};
     for (const double energy : photons.m_photonEnergies) {
         tracing.setEnergy(energy);
         long focused = 0;
@@ -160,9 +162,8 @@ void traceSource(Run& run) {
         const PhotonOrigin& centre = source.centre();
         logOut() << "Starting run for azimuthal angle = " << centre.azimuth
                  << " degrees, off-axis angle = " << centre.theta << " arcmin" << std::endl;
-        const int index = position.offaxis + position.roll * photons.m_nthetain + 1;
-        tracePosition(run, source, {centre.theta, centre.azimuth, ""}, index, centre, tracing,
-                      focalPlane);
+        tracePosition(run, source, position.offaxis + position.roll * photons.m_nthetain + 1,
+                      tracing, focalPlane);
     }
     if (run.psfFile) writeSourceGridKeywords(run.psfFile, run.param.m_outpsffile, photons);
     if (run.eaFile) writeSourceGridKeywords(run.eaFile, run.param.m_outeafile, photons);

@@ -164,7 +164,7 @@ void addFoils(const Param& param, const Scattering& scattering, const Descriptio
             fail("ERROR: code cannot handle more than one precollimator layer");
         if (!areBlades && foils.m_layer[row] != PRIMARY && foils.m_layer[row] != SECONDARY)
             fail("LAYER of a mirror foil must be 1 or 2, not " + toString(foils.m_layer[row]));
-        foil.m_part = areBlades ? 0 : foils.m_layer[row];
+        foil.m_part = areBlades ? long{PCOL} : foils.m_layer[row];
         setPlace(foils, row, telescope.m_housings[foil.m_part], description.misalign,
                  description.segments, foil);
         setShape(foils, row, foil);
@@ -208,6 +208,12 @@ bool isDisplaced(const VMQObject& object) {
            std::any_of(values.begin(), values.end(), [](double value) { return value != 0; });
 }
 
+void reportSize(const Description& description) {
+    logDebug() << "Number of obstructions: " << description.obstructions.size() << std::endl;
+    logDebug() << "Number of mirror objects: " << description.mirrors.m_numRows << std::endl;
+    logDebug() << "Number of precollimator objects: " << description.blades.m_numRows << std::endl;
+}
+
 }  // namespace
 
 Telescope vmqSetup(Param& param, const Scattering& scattering, Misalignment misalign) {
@@ -221,6 +227,7 @@ Telescope vmqSetup(Param& param, const Scattering& scattering, Misalignment misa
     setupTDFSegment(param, description.segments);
     description.misalign = misalign;
     if (!param.m_doPrecollimator) param.m_doPcolRefl = false;
+    if (qorlog::get_debug()) reportSize(description);
 
     for (const Obstruction& obstruction : description.obstructions)
         telescope.m_objects.push_back(obstructionObject(obstruction, telescope.m_housings));
