@@ -106,7 +106,8 @@ struct HistoryFile::Row {
     std::string pathCode;
     double radialDirection, azimuthDirection;
     DirectionVector direction;
-    int interactions, rowIndex, error;
+    int interactions, error;
+    long rowIndex;  // writing one beyond the column's range is an error
     char isOnResultsPlane;
     std::array<CartesianCoord, eventCount> events;
     MirrorImpact primary, secondary;
