@@ -51,23 +51,6 @@ void readRange(qorfits::FilePtr events, const std::string& column, long long nul
 
 }  // namespace
 
-Observation readObservation(qorfits::FilePtr events) {
-    Observation observation;
-    observation.instrument = qorfits::getKeyValStr(events, "INSTRUME");
-    if (observation.instrument != "ZRP")
-        fail("INSTRUME keyword in inputfile should be ZRP, not " + observation.instrument);
-    observation.start = qorfits::getKeyValDbl(events, "TSTART");
-    observation.stop = qorfits::getKeyValDbl(events, "TSTOP");
-    observation.telescope = qorfits::getKeyValStr(events, "TELESCOP");
-    const std::string dataMode = qorfits::getKeyValStr(events, "DATAMODE");
-    if (dataMode.size() < 7)
-        fail("DATAMODE keyword should have at least 7 characters, not be " + dataMode);
-    observation.dataMode = dataMode.substr(0, 7);
-    observation.selectionExpression = "DATAMODE.eq." + observation.dataMode + ".and.CISTATUS.eq." +
-                                      std::to_string(readInt(events, "CISTATUS"));
-    return observation;
-}
-
 Keywords readKeywords(qorfits::FilePtr events, const Params& par) {
     Keywords keywords;
     readList(events, "HUCLEGTH", keywords.m_huclegth);

@@ -3,14 +3,12 @@
 #include <string>
 
 #include "keywords.h"
-#include "observation.h"
 #include "params.h"
 #include "qorfits.h"
 
 namespace vendasklib {
 
-// Both read the header of the event table and throw where it lacks something.
-Observation readObservation(qorfits::FilePtr events);
+/// Reads the header of the event table; throws where it lacks something.
 Keywords readKeywords(qorfits::FilePtr events, const Params& par);
 
 /// Whole numbers out of a text such as "(0,1,0,1)". The last one also stands for those that are

@@ -3,12 +3,15 @@
 #include <bitset>
 #include <optional>
 
-#include "calibrationtable.h"
+#include "ccdcalibrationtable.h"
+#include "columnlength.h"
 #include "debugvalues.h"
 #include "report.h"
 
 namespace vendasklib {
 namespace {
+
+using ccdcalibration::CalibrationTable, ccdcalibration::TableKind;
 
 constexpr TableKind evenOddTable{.parameter = "vtevnoddfile",
                                  .title = "even/odd param file",

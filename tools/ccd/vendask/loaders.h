@@ -15,6 +15,8 @@
 
 namespace vendasklib {
 
+using ccdcalibration::Observation;
+
 void loadHK(const Params& par, const Observation& observation, HKData& hk);
 void loadEvenOdd(std::string& fileName, const Observation& observation, EvenOddData& data);
 void loadChargeTrail(std::string& fileName, const Observation& observation, ChargeTrailData& data);

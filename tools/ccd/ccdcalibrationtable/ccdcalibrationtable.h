@@ -1,4 +1,4 @@
-/// What the loaders of all calibration tables have in common.
+/// What all calibration tables of the CCD camera have in common.
 #pragma once
 
 #include <string>
@@ -8,7 +8,14 @@
 #include "observation.h"
 #include "openfile.h"
 
-namespace vendasklib {
+namespace ccdcalibration {
+
+/// Which epoch of a table is in force.
+enum class Epoch {
+    beforeStart,  ///< the last one that began before the observation, or the first one if that
+                  ///< begins with it; there must be one
+    atMiddle      ///< the last one that began by the middle of the observation, else the first one
+};
 
 /// What sets one calibration table apart from the others.
 struct TableKind {
@@ -16,11 +23,13 @@ struct TableKind {
     const char* title;       ///< of the file in messages
     const char* fileType;    ///< in messages, of the calibration database too
     const char* codeName;    ///< in the calibration database
-    const char* date;        ///< that the database is asked for
+    const char* date;        ///< that the database is asked for; null for the observation's
     bool dependsOnDataMode;  ///< the file has one table for WINDOW1 and a second for WINDOW2
     const char* noRows;      ///< message for an empty table
     size_t mostRows = 0;     ///< of one epoch
     const char* rowsRead = "";
+    const char* nameInErrors = nullptr;  ///< where a wrong INSTRUME calls the file otherwise
+    Epoch epoch = Epoch::beforeStart;
 };
 
 /// Where the values of one column go.
@@ -39,12 +48,13 @@ public:
 
     operator qorfits::FilePtr() const { return file_; }
 
-    /// Appends the rows of the epoch in force: the last one that began before the observation, or
-    /// the first one if that begins with it. An epoch is a run of rows with the same TIME.
+    /// Appends the rows of the epoch in force to the columns' values. An epoch is a run of rows
+    /// with the same TIME.
     void readEpoch(const std::vector<ColumnValues>& columns) const;
 
 private:
     void selectTable() const;
+    bool hasBegun(double epoch) const;
     void findEpoch(const double& time) const;
 
     const TableKind& kind_;
@@ -54,7 +64,4 @@ private:
     const OpenFile file_;
 };
 
-/// Throws unless each row of the column holds so many values.
-void checkLength(qorfits::FilePtr table, const std::string& column, long long length);
-
-}  // namespace vendasklib
+}  // namespace ccdcalibration

@@ -1,11 +1,11 @@
-#include "calibrationtable.h"
+#include "ccdcalibrationtable.h"
 
+#include "calibrationparameter.h"
+#include "columnlength.h"
 #include "qorgen.h"
-#include "qormission.h"
 #include "report.h"
-#include "vuq.h"
 
-namespace vendasklib {
+namespace ccdcalibration {
 namespace {
 
 /// Whether the calibration database was asked for the file's name.
@@ -15,10 +15,14 @@ bool findFile(const TableKind& kind, std::string& fileName, const Observation& o
         return false;
     }
     logInfo(2) << "Using " << kind.title << " from QUIRN." << std::endl;
-    fileName = qormission::quirn::resolve(
-        fileName, kind.fileType, observation.instrument, "-", kind.codeName, kind.date,
-        kind.dependsOnDataMode ? observation.selectionExpression : "-", observation.telescope);
-    vuq_trad_set_string(kind.parameter, fileName.c_str());
+    fileName = resolveParameter(
+        kind.parameter, fileName,
+        {.fileType = kind.fileType,
+         .instrument = observation.instrument,
+         .codeName = kind.codeName,
+         .date = kind.date ? kind.date : observation.date,
+         .expression = kind.dependsOnDataMode ? observation.selectionExpression() : "-",
+         .telescope = observation.telescope});
     return true;
 }
 
@@ -67,21 +71,26 @@ void CalibrationTable::selectTable() const {
     }
     const std::string instrument = qorfits::getKeyValStr(file_, "INSTRUME");
     if (instrument != "ZRP")
-        fail(std::string("INSTRUME keyword in ") + kind_.title + " should be ZRP, not " +
+        fail(std::string("INSTRUME keyword in ") +
+             (kind_.nameInErrors ? kind_.nameInErrors : kind_.title) + " should be ZRP, not " +
              instrument);
+}
+
+bool CalibrationTable::hasBegun(double epoch) const {
+    if (kind_.epoch == Epoch::beforeStart) return epoch < observation_.start;
+    return epoch <= 0.5 * (observation_.start + observation_.stop);
 }
 
 /// Reads the first row of the epoch in force. time is bound to TIME.
 void CalibrationTable::findEpoch(const double& time) const {
     qorfits::firstRow(file_);
     qorfits::readRow(file_);
-    const double start = observation_.start;
-    if (!(time <= start))
+    if (kind_.epoch == Epoch::beforeStart && !(time <= observation_.start))
         fail("First time in " + fileName_ + " should not be greater than TSTART in event file");
 
     long long epochRow = 1;
     double epoch = time;
-    while (qorfits::readOK(file_) && time < start) {
+    while (qorfits::readOK(file_) && hasBegun(time)) {
         if (time != epoch) epochRow = qorfits::currentRow(file_);
         epoch = time;
         qorfits::nextRow(file_);
@@ -118,11 +127,4 @@ void CalibrationTable::readEpoch(const std::vector<ColumnValues>& columns) const
     if (rows > kind_.mostRows) fail(std::string("Invalid number of ") + kind_.fileType + " data.");
 }
 
-void checkLength(qorfits::FilePtr table, const std::string& column, long long length) {
-    const long long found = qorfits::columnLength(table, column);
-    if (found != length)
-        fail("Column " + column + " of " + qorfits::fileName(table) + " should hold " +
-             std::to_string(length) + " values a row, not " + std::to_string(found));
-}
-
-}  // namespace vendasklib
+}  // namespace ccdcalibration

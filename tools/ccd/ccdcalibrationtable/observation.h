@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+
+#include "qorfits.h"
+
+namespace ccdcalibration {
+
+/// What calibration tables are selected by.
+struct Observation {
+    double start = 0, stop = 0;
+    std::string telescope, instrument;
+    std::string dataMode;  ///< the seven characters that calibration depends on
+    int ciStatus = 0;      ///< whether charge was injected
+    std::string date = "-";
+
+    /// For the calibration database, where a table depends on how the CCDs were read out.
+    std::string selectionExpression() const;
+};
+
+/// Reads all but the date from the current header, which must be the CCD camera's.
+Observation readObservation(qorfits::FilePtr file);
+
+}  // namespace ccdcalibration
