@@ -7,6 +7,7 @@
 #include <variant>
 #include <vector>
 
+#pragma GCC visibility push(default)
 namespace boundary {
 
 /// A text, or numbers from the first to the second; a single number is both.
@@ -39,3 +40,4 @@ std::vector<Condition> parseConditions(std::string_view text);
 bool areMet(const std::vector<Condition>& conditions, const std::vector<Boundary>& boundaries);
 
 }  // namespace boundary
+#pragma GCC visibility pop

@@ -1,0 +1,114 @@
+#include "energygrids.h"
+
+#include <cmath>
+#include <cstdlib>
+#include <limits>
+
+#include "itemlist.h"
+#include "report.h"
+#include "vosket.h"
+
+namespace responsematrix {
+namespace {
+
+constexpr double keV = 0.001;
+constexpr int mostBins = std::numeric_limits<int>::max();
+
+std::vector<std::string> splitParameter(const std::string& name, const std::string& value,
+                                        const char* expected) {
+    int status = 0;
+    std::vector<std::string> items = itemsOf(value, ',', status);
+    if (status) fail("invalid value for " + name + " parameter; expect list of " + expected);
+    return items;
+}
+
+void requireWidth(const std::string& parameter, double width) {
+    if (!(width > 0 && std::isfinite(width)))
+        fail("The " + parameter + " parameter should be a positive number of eV, not " +
+             std::to_string(width));
+}
+
+void logBin(const char* kind, const EnergyBins& bins, int bin) {
+    debugLine(kind, bin);
+    debugLine("Start energy: ", bins.low[bin]);
+    debugLine("Stop energy: ", bins.high[bin]);
+    debugLine("Center Energy: ", bins.mid[bin]);
+}
+
+}  // namespace
+
+void EnergyBins::add(double lowEnergy, double highEnergy) {
+    low.push_back(lowEnergy);
+    high.push_back(highEnergy);
+    mid.push_back((highEnergy + lowEnergy) * 0.5);
+}
+
+Intervals readIntervals(const std::string& dein, const std::string& nchanin) {
+    Intervals intervals;
+    for (const std::string& width : splitParameter("dein", dein, "values separated by commas"))
+        intervals.dein.push_back(std::strtod(width.c_str(), nullptr));
+    for (const std::string& count :
+         splitParameter("nchanin", nchanin, "values separated by a comma"))
+        intervals.nchanin.push_back(std::strtoll(count.c_str(), nullptr, 10));
+    if (intervals.dein.size() != intervals.nchanin.size())
+        fail("The number of energy grids do not match");
+
+    for (size_t i = 0; i < intervals.dein.size(); ++i) {
+        // An interval without bins may have any width.
+        if (intervals.nchanin[i] <= 0) continue;
+        requireWidth("dein", intervals.dein[i]);
+        if (intervals.nchanin[i] > mostBins - intervals.bins)
+            fail("The nchanin parameter asks for more than " + std::to_string(mostBins) + " bins");
+        intervals.bins += intervals.nchanin[i];
+    }
+    if (intervals.bins < 1) fail("The number of input energy bins is less than one");
+    return intervals;
+}
+
+EnergyBins inputBins(double eminin, const Intervals& intervals) {
+    debugLine("MATRIX extension energy grid");
+    debugLine("Number of grids: ", intervals.dein.size());
+    debugLine("Minimun energy: ", eminin * keV);
+    EnergyBins bins;
+    for (size_t i = 0; i < intervals.dein.size(); ++i) {
+        const double start = bins.size() == 0 ? eminin * keV : bins.high.back();
+        const double width = intervals.dein[i] * keV;
+        debugLine("Grid spacing number: ", i);
+        debugLine("number of channels with this spacing: ", intervals.nchanin[i]);
+        debugLine("energy spacing: ", width);
+        for (long long bin = 0; bin < intervals.nchanin[i]; ++bin) {
+            const double low = start + static_cast<double>(bin) * width;
+            bins.add(low, low + width);
+            if (qorlog::get_debug()) logBin("Input channel number: ", bins, bins.size() - 1);
+        }
+    }
+    return bins;
+}
+
+int Channels::at(double energy) const {
+    int channel = 0;
+    vosket::energy2Chan(energy, lowest, width, size(), channel);
+    return channel;
+}
+
+Channels outputChannels(double eminout, double deout, double nchanout) {
+    requireWidth("deout", deout);
+    if (!(nchanout >= 1)) fail("The number of output energy channels is less than one");
+    if (nchanout > mostBins)
+        fail("The nchanout parameter asks for more than " + std::to_string(mostBins) + " channels");
+    Channels channels{eminout * keV, deout * keV, {}};
+    const int count = static_cast<int>(nchanout);
+    logInfo(3) << "EBOUND extension energy grid " << std::endl;
+    logInfo(3) << "number of channels: " << count << std::endl;
+    logInfo(3) << "channel spacing = " << channels.width << std::endl;
+    for (int channel = 0; channel < count; ++channel) {
+        const double low = channels.lowest + channel * channels.width;
+        channels.bins.add(low, low + channels.width);
+        // Programs that take the logarithm of the bounds can't use 0.
+        if (low == 0 && channel == 0) channels.bins.low[0] = 0.1 * channels.width;
+        if (qorlog::get_debug()) logBin("Output channel number: ", channels.bins, channel);
+    }
+    return channels;
+}
+
+}  // namespace responsematrix

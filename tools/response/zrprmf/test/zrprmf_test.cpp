@@ -1,0 +1,221 @@
+#include <cmath>
+#include <gmock/gmock.h>
+
+#include "calibrationdatabase.h"
+#include "fitstable.h"
+#include "program.h"
+#include "readmatrix.h"
+#include "scratchfolder.h"
+
+using testing::HasSubstr;
+using testing::Optional;
+
+namespace {
+
+using Arguments = std::vector<std::string>;
+using Pixels = std::vector<std::vector<double>>;
+
+/// Two pixels beside each other, of 320 detector pixels each way.
+FitsTable weightMap(const Pixels& counts = {{3, 1}}) {
+    return FitsTable::image("WMAP", counts)
+        .key("INSTRUME", "ZRP")
+        .key("TELESCOP", "QORVAN")
+        .key("MTYPE1", "DET")
+        .key("TSTART", 1000.0)
+        .key("TSTOP", 2000.0)
+        .key("DATAMODE", "WINDOW1")
+        .key("CISTATUS", 0)
+        .key("X-OFFSET", 1)
+        .key("Y-OFFSET", 1)
+        .key("WMREBIN", 320)
+        .key("DATE-OBS", "2016-03-01T12:34:56");
+}
+
+FitsTable spectrum() { return FitsTable("SPECTRUM", {{"CHANNEL", "J"}}).row({0}); }
+
+struct Subregion {
+    double time, left, fwhm;
+};
+
+/// Subregions 300 pixels wide.
+FitsTable profiles(const std::vector<Subregion>& subregions,
+                   const std::vector<double>& energies = {1, 10}) {
+    const std::string format = std::to_string(energies.size()) + "D";
+    std::vector<Column> columns{
+        {"TIME", "D"}, {"CORNER_DETX", "4J"}, {"CORNER_DETY", "4J"}, {"ENERGY", format}};
+    for (const char* name :
+         {"PRIMARY_FWHM", "SECONDARY_OFFSET", "SECONDARY_AMP", "SECONDARY_FWHM", "ESCAPE_OFFSET",
+          "ESCAPE_AMP", "ESCAPE_FWHM", "FLUOR_OFFSET", "FLUOR_AMP", "FLUOR_FWHM", "CONST_AMP"})
+        columns.push_back({name, format});
+    FitsTable table("RMFPARAM", columns);
+    table.key("INSTRUME", "ZRP").key("NSUBREG", 2);
+    const auto flat = [&](double value) { return std::vector<double>(energies.size(), value); };
+    for (const auto& [time, left, fwhm] : subregions)
+        table.row({time, std::vector<double>{left, left + 299, left + 299, left},
+                   std::vector<double>{1, 1, 300, 300}, energies, flat(fwhm), flat(0.1), flat(0),
+                   flat(0.1), flat(1), flat(0), flat(0.1), flat(1), flat(0), flat(0.1), flat(0)});
+    return table;
+}
+
+class Zrprmf : public testing::Test {
+protected:
+    Zrprmf() {
+        writeFits(folder / "in.fits", {weightMap(), spectrum()});
+        const std::vector<Subregion> both{{0, 1, 0.1}, {0, 301, 0.2}};
+        writeFits(folder / "par.fits", {profiles(both), profiles({{0, 1, 0.3}, {0, 301, 0.3}})});
+    }
+
+    /// Photons of 5 and 6 keV in channels of 10 eV.
+    ProgramResult run(const Arguments& changes = {},
+                      const std::map<std::string, std::string>& environment = {}) const {
+        return runProgram("zrprmf", folder.path(),
+                          withChanges({"infile=in.fits", "outfile=!out.rmf", "rmfparam=par.fits",
+                                       "eminin=4500", "dein=1000", "nchanin=2", "deout=10",
+                                       "nchanout=800", "rmfthresh=0", "logfile=NONE"},
+                                      changes),
+                          environment);
+    }
+    /// The FWHM of the first row, in keV, when it has the profile of one subregion.
+    double widthOfLine() const {
+        const std::vector<double> row = readMatrix(folder / "out.rmf")[0];
+        return sumOf(row) * 0.01 / row[500] / std::sqrt(2 * M_PI) * 2.3548;
+    }
+
+    ScratchFolder folder;
+};
+
+}  // namespace
+
+TEST_F(Zrprmf, MixesTheProfilesByTheirCounts) {
+    ASSERT_EQ(run().status, 0);
+    const std::vector<double> row = readMatrix(folder / "out.rmf")[0];
+    const auto expected = [](double energy) {
+        double sum = 0;
+        for (const auto& [weight, fwhm] : {std::pair(0.75, 0.1), std::pair(0.25, 0.2)}) {
+            const double sigma = fwhm / 2.3548200450309493;
+            // Densities by keV, whose sums over channels of 10 eV are 100 and start at 1.
+            sum += weight * std::exp(-0.5 * std::pow((energy - 5) / sigma, 2)) / sigma /
+                   std::sqrt(2 * M_PI) / 101;
+        }
+        return sum;
+    };
+    for (int channel = 480; channel < 520; ++channel)
+        ASSERT_NEAR(row[channel], expected(0.01 * channel + 0.005), 1e-6) << channel;
+}
+
+TEST_F(Zrprmf, DescribesTheMatrixInItsHeaders) {
+    writeFits(folder / "in.fits", {weightMap().key("CISTATUS", 1), spectrum()});
+    ASSERT_EQ(run().status, 0);
+    const struct {
+        const char *extension, *key, *value;
+    } cases[] = {
+        {"MATRIX", "INSTRUME", "ZRP"},
+        {"MATRIX", "CVSD0001", "2016-03-01"},
+        {"MATRIX", "CVST0001", "12:34:56"},
+        {"MATRIX", "CDES0001", "ZRP RMF based on ground calibration"},
+        {"MATRIX", "CBD10001", "CHAN(0-799)"},
+        {"MATRIX", "CBD20001", "CISTATUS(1)"},
+        {"EBOUNDS", "CISTATUS", "1"},
+        {"EBOUNDS", "TLMAX1", "799"},
+    };
+    for (const auto& [extension, name, value] : cases)
+        EXPECT_THAT(readKey(folder / "out.rmf", extension, name), Optional(std::string(value)))
+            << extension << " " << name;
+}
+
+TEST_F(Zrprmf, TakesTheProfilesOfTheObservation) {
+    writeFits(folder / "in.fits", {weightMap({{1}}), spectrum()});
+    // The middle of the observation is at 1500.
+    const struct {
+        const char* name;
+        std::vector<Subregion> subregions;
+        double width;
+    } cases[] = {
+        {"a single row", {{0, 1, 0.1}}, 0.1},
+        {"the last epoch has one row", {{0, 1, 0.1}, {0, 301, 0.1}, {1400, 1, 0.2}}, 0.2},
+        {"the last epoch begins at the middle", {{0, 1, 0.1}, {1500, 1, 0.2}}, 0.2},
+        {"between epochs", {{0, 1, 0.1}, {1200, 1, 0.2}, {1501, 1, 0.3}}, 0.2},
+        {"before all epochs", {{1600, 1, 0.1}, {1700, 1, 0.2}}, 0.1},
+    };
+    for (const auto& [name, subregions, width] : cases) {
+        writeFits(folder / "par.fits", {profiles(subregions)});
+        const ProgramResult result = run();
+        ASSERT_EQ(result.status, 0) << name << result.err;
+        EXPECT_NEAR(widthOfLine(), width, 0.002) << name;
+    }
+}
+
+TEST_F(Zrprmf, FollowsTheDataMode) {
+    writeFits(folder / "in.fits", {weightMap().key("DATAMODE", "window2"), spectrum()});
+    ASSERT_EQ(run().status, 0);
+    EXPECT_NEAR(widthOfLine(), 0.3, 0.002);
+}
+
+TEST_F(Zrprmf, FindsProfilesInTheCalibrationDatabase) {
+    const auto database =
+        writeCalibrationDatabase(folder.path(), {{"par.fits", "QORVAN", "ZRP", "RMF_PARAMETERS", 1,
+                                                  "2000-01-01", "DATAMODE(WINDOW1);CISTATUS(1)"},
+                                                 {"par.fits", "QORVAN", "ZRP", "RMF_PARAMETERS", 2,
+                                                  "2000-01-01", "DATAMODE(WINDOW1);CISTATUS(0)"}});
+    const ProgramResult result = run({"rmfparam=QUIRN"}, database);
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_NEAR(widthOfLine(), 0.3, 0.002);
+}
+
+TEST_F(Zrprmf, WarnsOfProfilesForOtherSettings) {
+    const struct {
+        const char* validity;
+        bool fits;
+    } cases[] = {{"CISTATUS(0)", true}, {"CISTATUS(1)", false}, {"no boundary", true}};
+    for (const auto& [validity, fits] : cases) {
+        writeFits(folder / "par.fits", {profiles({{0, 1, 0.1}})
+                                            .key("CBD10001", "DATAMODE(WINDOW1)")
+                                            .key("CBD20001", validity)});
+        const ProgramResult result = run();
+        EXPECT_EQ(result.status, 0) << result.err;
+        const std::string warning = std::string("is made for ") + validity;
+        EXPECT_EQ((result.out + result.err).find(warning) == std::string::npos, fits) << validity;
+    }
+}
+
+TEST_F(Zrprmf, RefusesWhatItCantUse) {
+    const std::vector<Subregion> one{{0, 1, 0.1}};
+    const struct {
+        const char* message;
+        FitsTable map, table;
+        Arguments changes = {};
+    } cases[] = {
+        {"should be ZRP, not QMV", weightMap().key("INSTRUME", "QMV"), profiles(one)},
+        {"Invalid coordinate type in WMAP image", weightMap().key("MTYPE1", "SKY"), profiles(one)},
+        {"unexpected value for DATE-OBS keyword: 2016-03-01;",
+         weightMap().key("DATE-OBS", "2016-03-01"), profiles(one)},
+        {"No image in PHA file in.fits", FitsTable("WMAP", {{"A", "J"}}), profiles(one)},
+        {"must be either Window1 or Window2", weightMap().key("DATAMODE", "WINDOW3"),
+         profiles(one)},
+        {"INSTRUME keyword in inputfile should be ZRP, not XYZ", weightMap(),
+         profiles(one).key("INSTRUME", "XYZ")},
+        {"Invalid data for TIME column in RMF file at row 1", weightMap(), profiles({})},
+        {"more than its NSUBREG of 2", weightMap(),
+         profiles({{0, 1, 0.1}, {0, 100, 0.1}, {0, 301, 0.1}})},
+        {"ENERGY of par.fits", weightMap(), profiles(one, {1})},
+        {"ENERGY of par.fits", weightMap(), profiles(one, {1, 3, 2})},
+        {"Sum of all weights in subregions is zero", weightMap({{0, -1}}), profiles(one)},
+        {"Sum of all weights in subregions is zero", weightMap(), profiles({{0, 5000, 0.1}})},
+        {"Error creating response. Primary FWHM should not be zero", weightMap(),
+         profiles({{0, 1, 0}})},
+        {"deout parameter should be a positive", weightMap(), profiles(one), {"deout=-1"}},
+        {"dein parameter should be a positive", weightMap(), profiles(one), {"dein=x"}},
+        {"par.fits", weightMap(), profiles(one), {"outfile=!par.fits"}},
+    };
+    writeText(folder / "out.rmf", "old");
+    for (const auto& [message, map, table, changes] : cases) {
+        writeFits(folder / "in.fits", {map, spectrum()});
+        writeFits(folder / "par.fits", {table});
+        const std::string calibration = readText(folder / "par.fits");
+        const ProgramResult result = run(changes);
+        EXPECT_EQ(result.status, 1) << message;
+        EXPECT_THAT(result.err, HasSubstr(message));
+        EXPECT_EQ(readText(folder / "out.rmf"), "old") << message;
+        EXPECT_EQ(readText(folder / "par.fits"), calibration) << message;
+    }
+}

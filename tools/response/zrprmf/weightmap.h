@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+
+#include "observation.h"
+#include "qorfits.h"
+
+namespace zrprmf {
+
+/// Where on the detector the events of a spectrum were counted.
+struct WeightMap {
+    ccdcalibration::Observation observation;
+    qorfits::Img2dLng counts;          ///< rows of pixels
+    long long lowerX = 0, lowerY = 0;  ///< the map's corners, in detector pixels
+    long long upperX = 0, upperY = 0;
+    long long rebin = 0;  ///< detector pixels that a pixel of the map spans in each direction
+};
+
+/// Reads the map of a spectrum file.
+WeightMap readWeightMap(const std::string& infile);
+
+}  // namespace zrprmf
