@@ -175,6 +175,16 @@ TEST_F(Tavrend, ComesBackToThePixel) {
     EXPECT_THAT(column("RAWY", "back.fits"), ElementsAre(520, 400, 20, 0));
 }
 
+TEST_F(Tavrend, ThePixelsReachToTheirEdges) {
+    FitsTable table("EVENTS", {{"CCD_ID", "1I"}, {"ACTX_FLOAT", "1D"}, {"ACTY_FLOAT", "1D"}});
+    for (const double x : {640.5, 640.51, -18.5}) table.row({1, x, 1.4999999951});
+    writeFits(folder / "in.fits", {table});
+    convert({"startsys=act", "stopsys=det", "attfile=none", "inclfloatcol=yes",
+             "startwithfloat=yes", "jtnull=-1"});
+    EXPECT_THAT(column("DETX"), ElementsAre(1300, -1, 642)) << "the last one is 1300";
+    EXPECT_THAT(column("DETY"), ElementsAre(640, -1, 640));
+}
+
 TEST_F(Tavrend, EventsWithoutAPositionAreNull) {
     writeEvents({{10, 0, 0, 17, 520},      // a good one
                  {10, 0, 0, none, 520},    // null in RAW
@@ -273,6 +283,13 @@ TEST_F(Aberration, IsNotTakenAwayTwice) {
     EXPECT_EQ(readKey(folder / "out.fits", "EVENTS", "FOLOWSUN"), "T");
 }
 
+TEST_F(Aberration, TakesDeltaAttitudesAlone) {
+    convert({"teldeffile=jvd1.teldef", "stopsys=act", "attfile=none", "dattfile=delta.fits"});
+    // The turn by 0.02 radians takes RAW's (40, 70) around its centre, (63.5, 63.5).
+    EXPECT_THAT(column("ACTX"), Each(testing::AnyOf(105, 106)));
+    EXPECT_THAT(readKey(folder / "out.fits", "EVENTS", "RA_NOM"), Optional(HasSubstr("80.")));
+}
+
 TEST_F(Aberration, WithoutAVelocityThereIsNoPosition) {
     writeFits(folder / "orbit.fits", {orbitTable(orbit, 2000, 3000, 60)});
     directions({"orbaber=yes"});
@@ -282,7 +299,7 @@ TEST_F(Aberration, WithoutAVelocityThereIsNoPosition) {
 }
 
 TEST_F(Tavrend, KeepsThePointingOfSkyCoordinatesThatItDoesNotChange) {
-    convert({"stopsys=det", "ra=1", "dec=2"});
+    convert({"stopsys=det", "ra=1", "dec=2", "blankcol=yes"});
     EXPECT_THAT(readKey(folder / "out.fits", "EVENTS", "RA_NOM"), Optional(HasSubstr("80.")));
     EXPECT_EQ(column("X"), std::vector<double>(4, -2147483648)) << "blanked";
     convert({"stopsys=sky", "ra=80.1234567", "dec=-20"});
@@ -296,8 +313,7 @@ TEST_F(Tavrend, GivesColumnsTheirNullValues) {
         table.row({-1000, 20, 0});  // outside
         writeFits(folder / "in.fits", {table});
     };
-    const std::vector<std::string> toAct{"startsys=det", "stopsys=foc", "attfile=none",
-                                         "blankcol=no"};
+    const std::vector<std::string> toAct{"startsys=det", "stopsys=foc", "attfile=none"};
     const auto convertWith = [&](const char* choice) {
         std::vector<std::string> changes = toAct;
         changes.push_back(choice);
@@ -331,6 +347,7 @@ TEST_F(Tavrend, SaysWhatIsWrong) {
         {{"attfile=none"}, "No compatible attitude file found for transformation FOC->SKY."},
         {{"attcol=Q"}, "Cannot initialize the attitude file att.fits"},
         {{"randomize=yes", "randsys=highest"}, "must be applied before the final"},
+        {{"randomize=yes", "teldeffile=plain.teldef"}, "names no system to randomize in"},
         {{"annaber=maybe"}, "Invalid input value of annaber:  maybe"},
         {{"orbaber=yes"}, "requested but no orbit file specified"},
         {{"orbaber=yes", "orbfile=orbit.fits", "orbform=keplerian", "orbcol=A,E,I,AN,AP"},
@@ -341,6 +358,9 @@ TEST_F(Tavrend, SaysWhatIsWrong) {
         {{"startsys=det"}, "Input column DETX not found in the event extension."},
         {{"timecol=CLOCK"}, "Input column CLOCK not found in the event extension."},
     };
+    Definition plain = ccdDefinition();
+    plain[0].key("RANDSYS", "NONE");
+    writeFits(folder / "plain.teldef", plain);
     writeText(folder / "out.fits", "old");
     for (const auto& [changes, message] : cases) {
         const ProgramResult result = run(changes);
@@ -367,7 +387,7 @@ TEST_F(Tavrend, PixelsOfTheCalorimeterLieWhereTheirCornersAre) {
     FitsTable table("EVENTS", {{"PIXEL", "1B"}});
     for (const int pixel : {0, 35, 36}) table.row({pixel});
     writeFits(folder / "in.fits", {table});
-    convert({"teldeffile=qmv.teldef", "stopsys=act", "attfile=none", "blankcol=no"});
+    convert({"teldeffile=qmv.teldef", "stopsys=act", "attfile=none"});
     EXPECT_THAT(column("ACTX"), ElementsAre(2, 7, -2147483648));
     EXPECT_THAT(columnNames(folder / "out.fits", "EVENTS"), ElementsAre("PIXEL", "ACTX", "ACTY"));
     convert({"infile=out.fits", "outfile=down.fits", "teldeffile=qmv.teldef", "startsys=act",
