@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
-#include <fstream>
 
+#include "calibrationdatabase.h"
 #include "fitstable.h"
 #include "program.h"
 #include "scratchfolder.h"
@@ -54,12 +54,14 @@ struct Wkzarfgen : testing::Test {
             .key("DATE-OBS", "2016-03-01T00:00:00");
     }
 
-    ProgramResult run(const std::vector<std::string>& changes = {}) {
+    ProgramResult run(const std::vector<std::string>& changes = {},
+                      const std::map<std::string, std::string>& environment = {}) {
         return runProgram("wkzarfgen", folder.path(),
                           withChanges({"infile=events.fits", "rspfile=qk3.rsp,qk1.rsp,qk2.rsp",
                                        "outfile=crab", "ra=83.62", "dec=22.01", "ccid=0",
                                        "tranratfile=ratios.fits", "clobber=yes"},
-                                      changes));
+                                      changes),
+                          environment);
     }
     bool exists(const std::string& name) { return std::filesystem::exists(folder / name); }
 
@@ -93,6 +95,15 @@ TEST_F(Wkzarfgen, WritesOneUnit) {
     EXPECT_TRUE(exists("crab_wkz1_qk2.arf"));
     EXPECT_TRUE(exists("crab_wkz1_qk2.rsp"));
     EXPECT_FALSE(exists("crab_wkz1_qk1.arf"));
+}
+
+TEST_F(Wkzarfgen, FindsTheRatiosInTheDatabase) {
+    writeFits(folder / "events.fits", {events("WKZ1")});
+    const auto environment = writeCalibrationDatabase(
+        folder.path(), {{"ratios.fits", "QORVAN", "WKZ1", "ART_ENERGIES"}});
+    const ProgramResult result = run({"tranratfile=QUIRN", "debug=yes"}, environment);
+    EXPECT_EQ(result.status, 0) << result.err;
+    EXPECT_TRUE(exists("crab_wkz1_qk3.arf"));
 }
 
 TEST_F(Wkzarfgen, RefusesWrongInput) {
