@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "qorgen.h"
@@ -52,6 +53,14 @@ std::vector<double> densitiesAt(double time, const std::string& file) {
     return densities.at(time);
 }
 
+/// Puts the pixels without a group into one that lets everything through.
+void addCleanGroup(PixelGroups& contamination) {
+    for (std::vector<int>& column : contamination.group)
+        std::ranges::replace(column, -1, static_cast<int>(contamination.count));
+    for (std::vector<double>& transmission : contamination.transmission) transmission.push_back(1);
+    ++contamination.count;
+}
+
 PixelGroups contaminationOf(const EfficiencyQuery& query) {
     const std::string& file = query.contamifile;
     if (isNone(file)) return unhindered(query);
@@ -74,6 +83,7 @@ PixelGroups contaminationOf(const EfficiencyQuery& query) {
             transmission.push_back(1 - covered[group] +
                                    covered[group] * std::exp(-densities[group] * absorption));
     }
+    addCleanGroup(contamination);
     return contamination;
 }
 

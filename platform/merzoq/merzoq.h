@@ -16,7 +16,8 @@
 ///     quantum efficiency
 ///
 /// The images have the size of the detector in DET pixels. GROUP gives each pixel's group, counted
-/// from 0, or -1 for none; OPEN is the share of each pixel that isn't covered.
+/// from 0, or -1 for a pixel that detects nothing or isn't contaminated; OPEN is the share of each
+/// pixel that isn't covered.
 ///
 /// Failures are std::runtime_error.
 #pragma once
@@ -97,7 +98,7 @@ void getarfdata(const std::string& file, s_rmfegrid& grid, std::vector<double>& 
 /// What the pixels let through, which is the same for all pixels of a group.
 struct PixelGroups {
     long count = 0;
-    Image<int> group = {};                               ///< -1 for none
+    Image<int> group = {};                               ///< -1 where nothing is detected
     std::vector<std::vector<double>> transmission = {};  ///< [energy][group]
 };
 

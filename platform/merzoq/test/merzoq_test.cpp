@@ -65,10 +65,12 @@ TEST_F(DetectorEfficiency, ComesByGroupAndEnergy) {
     EXPECT_EQ(result.qe.count, 2);
     EXPECT_THAT(result.qe.group, ElementsAre(ElementsAre(-1, 0, 0), ElementsAre(0, 0, 0),
                                              ElementsAre(1, 1, 1), ElementsAre(1, 1, 1)));
-    EXPECT_EQ(result.contamination.group, result.qe.group);
+    EXPECT_EQ(result.contamination.group[0][0], 2);  // a clean pixel
+    EXPECT_EQ(result.contamination.group[0][1], 0);
+    EXPECT_EQ(result.contamination.group[3][0], 1);
     EXPECT_THAT(result.qe.transmission, ElementsAre(ElementsAre(0.5, 0.25), ElementsAre(1, 0.5)));
     EXPECT_THAT(result.contamination.transmission[0],
-                Pointwise(DoubleNear(1e-12), {absorbed(0.15), absorbed(0.3)}));
+                Pointwise(DoubleNear(1e-12), {absorbed(0.15), absorbed(0.3), 1.0}));
 }
 
 TEST_F(DetectorEfficiency, TakesTheUsersContamination) {
@@ -77,7 +79,7 @@ TEST_F(DetectorEfficiency, TakesTheUsersContamination) {
     query.covfac = {1, 0.25};
     const Efficiencies result = merzoq::zrpefficiencies(query);
     EXPECT_THAT(result.contamination.transmission[0],
-                Pointwise(DoubleNear(1e-12), {absorbed(0.6), absorbed(0.8, 0.25)}));
+                Pointwise(DoubleNear(1e-12), {absorbed(0.6), absorbed(0.8, 0.25), 1.0}));
     query.cols = {3};
     EXPECT_THAT([&] { merzoq::zrpefficiencies(query); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("cols has 1 values")));

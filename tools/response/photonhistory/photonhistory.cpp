@@ -6,8 +6,10 @@
 #include <sstream>
 
 #include "qorgen.h"
+#include "qormath.h"
 #include "qormission.h"
 #include "report.h"
+#include "zwutils.h"
 
 namespace {
 
@@ -104,6 +106,14 @@ bool ArrivedPhotons::next() {
     return true;
 }
 
+long long directionsFor(const std::vector<double>& fractions) {
+    const auto bins = static_cast<double>(fractions.size());
+    long long directions = 0;
+    for (const double fraction : fractions)
+        directions += std::max(1LL, static_cast<long long>(fraction * bins + 0.5));
+    return directions;
+}
+
 AreaPoints pointsAtTraced(const std::vector<double>& traced, const AreaPoints& table,
                           const std::string& file) {
     const auto isIn = [&](double energy) {
@@ -120,4 +130,19 @@ AreaPoints pointsAtTraced(const std::vector<double>& traced, const AreaPoints& t
         fail("the photons were traced at other energies (" + summaryOf(traced) + ") than " + file +
              " has between them (" + summaryOf(points.energies) + ")");
     return points;
+}
+
+std::vector<double> smoothRatios(const std::vector<double>& traced,
+                                 const std::vector<double>& ratios, int highestDegree,
+                                 const std::vector<double>& energies) {
+    const int count = static_cast<int>(traced.size());
+    const int degree = std::min(count - 1, highestDegree);
+    std::vector<double> coefficients(degree + 1);
+    ZWpoly_fit(traced.data(), ratios.data(), coefficients.data(), count, degree);
+    for (const double coefficient : coefficients)
+        logDebug() << "Polycoeff = " << coefficient << std::endl;
+    std::vector<double> result(energies.size());
+    for (std::size_t i = 0; i < result.size(); ++i)
+        qormath::evaluatepoly(energies[i], result[i], degree, coefficients.data());
+    return result;
 }

@@ -78,6 +78,10 @@ private:
     bool started_ = false;
 };
 
+/// How many directions photons must be traced from for an observation with these shares of its time
+/// in each off-axis bin: the longer bins get more of them.
+long long directionsFor(const std::vector<double>& fractions);
+
 /// An on-axis effective area.
 struct AreaPoints {
     std::vector<double> energies, areas;  ///< keV, cm^2
@@ -86,3 +90,10 @@ struct AreaPoints {
 /// one; file names the table in the message.
 AreaPoints pointsAtTraced(const std::vector<double>& traced, const AreaPoints& table,
                           const std::string& file);
+
+/// Off the axis the area is smaller, by ratios known at the traced energies. These are the ratios
+/// at other energies, by a polynomial through the known ones or, where they are too many for its
+/// highest degree, close to them.
+std::vector<double> smoothRatios(const std::vector<double>& traced,
+                                 const std::vector<double>& ratios, int highestDegree,
+                                 const std::vector<double>& energies);

@@ -1,13 +1,10 @@
 #include "effectivearea.h"
 
-#include <algorithm>
 #include <cmath>
 #include <numeric>
 #include <sstream>
 
-#include "qormath.h"
 #include "report.h"
-#include "zwutils.h"
 
 namespace qorvkqarfgen {
 namespace {
@@ -52,26 +49,6 @@ std::vector<double> offAxisRatios(const RayTrace& trace, const merzoq::Image<dou
                    << std::endl;
     }
     return ratios;
-}
-
-std::vector<double> smoothRatios(const std::vector<double>& energies,
-                                 const std::vector<double>& ratios,
-                                 const std::vector<double>& atEnergies) {
-    constexpr int highestDegree = 10;
-    const int count = static_cast<int>(energies.size());
-    if (count <= 1)
-        fail(
-            "A wider energy range must be selected in order for the arf to be calculated "
-            "correctly.");
-    const int degree = std::min(count - 1, highestDegree);
-    std::vector<double> coefficients(degree + 1);
-    ZWpoly_fit(energies.data(), ratios.data(), coefficients.data(), count, degree);
-    for (const double coefficient : coefficients)
-        logDebug() << "Polycoeff = " << coefficient << std::endl;
-    std::vector<double> result(atEnergies.size());
-    for (std::size_t i = 0; i < result.size(); ++i)
-        qormath::evaluatepoly(atEnergies[i], result[i], degree, coefficients.data());
-    return result;
 }
 
 std::vector<double> meanTransmissions(const merzoq::Efficiencies& efficiencies,

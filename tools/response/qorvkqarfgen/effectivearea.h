@@ -20,12 +20,6 @@ struct RayTrace {
 /// The effective area at each traced energy, as a multiple of that on the axis.
 std::vector<double> offAxisRatios(const RayTrace& trace, const merzoq::Image<double>& weights);
 
-/// The ratios at other energies, by a polynomial through them or, of many, close to them. Throws
-/// for a single ratio.
-std::vector<double> smoothRatios(const std::vector<double>& energies,
-                                 const std::vector<double>& ratios,
-                                 const std::vector<double>& atEnergies);
-
 /// What the pixels let through at each energy, on the average of all photons.
 std::vector<double> meanTransmissions(const merzoq::Efficiencies& efficiencies,
                                       const PhotonSums& sums);

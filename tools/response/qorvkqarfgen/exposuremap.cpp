@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "calibrationparameter.h"
+#include "photonhistory.h"
 #include "qorgen.h"
 #include "report.h"
 #include "skyregion.h"
@@ -25,10 +26,8 @@ void readHistogram(ExposureMap& map) {
     for (qorfits::firstRow(map.file); qorfits::readOK(map.file); qorfits::nextRow(map.file)) {
         qorfits::readRow(map.file);
         map.fractions.push_back(fraction);
-        // Longer bins are traced with more photons.
-        const auto share = static_cast<long long>(fraction * static_cast<double>(rows) + 0.5);
-        map.rayDirections += std::max(1LL, share);
     }
+    map.rayDirections = directionsFor(map.fractions);
     map.fractions.resize(bins);
 }
 

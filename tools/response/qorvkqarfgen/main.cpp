@@ -86,17 +86,6 @@ void readRegions(const Par& par, Run& run) {
     run.regions = merzoq::setupregionstruct(files);
 }
 
-/// A pixel that detects photons needs a group for its contamination too.
-void checkGroups(const Par& par, const merzoq::Efficiencies& efficiencies) {
-    const merzoq::Image<int>& qe = efficiencies.qe.group;
-    const merzoq::Image<int>& contamination = efficiencies.contamination.group;
-    for (std::size_t x = 0; x < qe.size(); ++x)
-        for (std::size_t y = 0; y < qe[x].size(); ++y)
-            if (qe[x][y] >= 0 && contamination[x][y] < 0)
-                fail(par.contamifile + " has no group for pixel (" + std::to_string(x + 1) + ", " +
-                     std::to_string(y + 1) + ")");
-}
-
 Detector makeDetector(const Par& par, const ExposureMap& map, const std::vector<double>& energies) {
     const merzoq::EfficiencyQuery query{.time = map.tstart,
                                         .qefile = par.qefile,
@@ -121,7 +110,6 @@ Detector makeDetector(const Par& par, const ExposureMap& map, const std::vector<
         .pixelWeights = merzoq::Image<double>(
             map.grid.columns(), std::vector<double>(map.grid.rows(), map.pixelAreaShare)),
         .hasFilter = map.hasFilter};
-    checkGroups(par, detector.efficiencies);
     if (!isCalorimeter) return detector;
     for (std::size_t x = 0; x < map.grid.columns(); ++x)
         for (std::size_t y = 0; y < map.grid.rows(); ++y)
@@ -183,15 +171,19 @@ void checkPhotons(const Par& par, const PhotonSums& sums, Run& run) {
 
 /// The effective area at each energy of the fine table.
 std::vector<double> fineAreas(const Run& run, const PhotonSums& sums) {
-    const std::vector<double> ratios = smoothRatios(
-        run.coarse.energies,
-        offAxisRatios(
-            {run.traced->geometricArea, run.traced->directions, run.map.fractions, run.coarse},
-            sums.weights),
-        run.fine.energies);
+    constexpr int highestDegree = 10;
+    const std::vector<double> ratios = offAxisRatios(
+        {run.traced->geometricArea, run.traced->directions, run.map.fractions, run.coarse},
+        sums.weights);
+    if (ratios.size() <= 1)
+        fail(
+            "A wider energy range must be selected in order for the arf to be calculated "
+            "correctly.");
+    const std::vector<double> fineRatios =
+        smoothRatios(run.coarse.energies, ratios, highestDegree, run.fine.energies);
     const std::vector<double> transmissions = meanTransmissions(run.detector.efficiencies, sums);
     std::vector<double> areas = run.fine.areas;
-    for (std::size_t i = 0; i < areas.size(); ++i) areas[i] *= ratios[i] * transmissions[i];
+    for (std::size_t i = 0; i < areas.size(); ++i) areas[i] *= fineRatios[i] * transmissions[i];
     return areas;
 }
 

@@ -70,8 +70,7 @@ void PhotonSelection::accept(const Pixel& pixel, const TracedPhotons::Origin& or
     ++sums_.blocks[origin.block];
     sums_.weights[origin.energy][bin_] += (*exposure_)[x][y] * detector_.pixelWeights[x][y];
     ++sums_.qeGroups[detector_.efficiencies.qe.group[x][y]];
-    const int group = detector_.efficiencies.contamination.group[x][y];
-    if (group >= 0) ++sums_.contaminationGroups[group];
+    ++sums_.contaminationGroups[detector_.efficiencies.contamination.group[x][y]];
 }
 
 }  // namespace qorvkqarfgen

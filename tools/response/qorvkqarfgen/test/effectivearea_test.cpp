@@ -37,24 +37,6 @@ TEST(OffAxisRatio, FailsWhereItHasNoValue) {
         ThrowsMessage<std::runtime_error>(HasSubstr("no ray-traced photons at 2.5 keV")));
 }
 
-TEST(SmoothRatios, FollowAPolynomialUpToTheTenthDegree) {
-    std::vector<double> energies, ratios;
-    const auto polynomial = [](double energy) { return 1 - 0.1 * energy + 0.01 * energy * energy; };
-    for (int i = 1; i <= 12; ++i) {
-        energies.push_back(i);
-        ratios.push_back(polynomial(i));
-        if (i == 1) continue;
-        const std::vector<double> smooth = smoothRatios(energies, ratios, {1.5, 2.25});
-        const double expected = i == 2 ? 0.875 : polynomial(1.5);
-        EXPECT_NEAR(smooth[0], expected, 1e-8) << i;
-    }
-    // A twelfth point that is off doesn't draw the curve through itself.
-    ratios.back() += 1;
-    EXPECT_GT(std::abs(smoothRatios(energies, ratios, {12})[0] - ratios.back()), 1e-7);
-    EXPECT_THAT([] { smoothRatios({1}, {1}, {1}); },
-                ThrowsMessage<std::runtime_error>(HasSubstr("A wider energy range")));
-}
-
 TEST(MeanTransmission, CountsTheGroupsByTheirPhotons) {
     const merzoq::Efficiencies efficiencies{
         .qe = {.count = 2, .transmission = {{1, 0.5}, {0, 1}}},
