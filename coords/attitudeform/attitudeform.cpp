@@ -68,5 +68,6 @@ AttitudeValues convertAttitude(const AttitudeValues& values, AttitudeForm from, 
         null.fill(std::numeric_limits<double>::quiet_NaN());
         return null;
     }
-    return from == to ? values : fromQuat(toQuat(values, from, align), to, align);
+    const bool isSame = from == AttitudeForm::pointing && to == from;
+    return isSame ? values : fromQuat(toQuat(values, from, align), to, align);
 }

@@ -23,5 +23,7 @@ using AttitudeValues = std::array<double, 4>;
 /// A quaternion of zeros or a missing value.
 bool isNullAttitude(AttitudeForm form, const AttitudeValues& values);
 /// The same attitude in another form; NaN for a null one. Only pointings depend on the alignment.
+/// In its own form a quaternion gets unit length, Euler angles come into their ranges, and a
+/// pointing stays as it is.
 AttitudeValues convertAttitude(const AttitudeValues& values, AttitudeForm from, AttitudeForm to,
                                const ALIGN& align);

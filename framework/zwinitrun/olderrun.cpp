@@ -10,21 +10,16 @@
 
 namespace {
 
-/// A fatal error that has been reported.
-struct FatalStatus {
-    int status;
-};
-
 /// att_fatal jumps. Here it jumps over functions without objects to destroy, and goes on as an
 /// exception.
 template <typename Value>
 Value readOrThrow(Value (*read)(const char*), const char* name) {
-    if (const int status = setjmp(*att_fatal_jump_buffer())) throw FatalStatus{status};
+    if (const int status = setjmp(*att_fatal_jump_buffer())) throw ReportedFailure{status};
     return read(name);
 }
 
 void readInto(const char* name, char* buffer, int size) {
-    if (const int status = setjmp(*att_fatal_jump_buffer())) throw FatalStatus{status};
+    if (const int status = setjmp(*att_fatal_jump_buffer())) throw ReportedFailure{status};
     read_string_param(name, buffer, size);
 }
 
@@ -37,7 +32,7 @@ int attempt(const std::function<void()>& work) {
     try {
         work();
         return 0;
-    } catch (const FatalStatus& failure) {
+    } catch (const ReportedFailure& failure) {
         return failure.status;
     } catch (const std::exception& error) {
         std::fprintf(zoverr, "%s\n", withFinalNames(error.what()).c_str());

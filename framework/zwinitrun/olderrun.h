@@ -11,11 +11,16 @@
 #include <functional>
 #include <string>
 
-/// Starts up, does the work and shuts down. What the work throws is written on the error stream;
-/// the run then ends as att_fatal ends it, with status 1. Returns the exit status.
+/// What the work throws when it has told of a failure itself, with the status to end with.
+struct ReportedFailure {
+    int status;
+};
+
+/// Starts up, does the work and shuts down. Of other exceptions it writes the text on the error
+/// stream and ends the run as att_fatal does, with status 1. Returns the exit status.
 int runOlderTool(int argc, char** argv, const std::function<void()>& work);
 
-// Parameters. A failure has been reported when these throw; the run ends with its status.
+// Parameters. A failure is a ReportedFailure with the parameter library's status.
 
 /// At most length characters; a longer value is cut.
 std::string readText(const char* name, int length);
