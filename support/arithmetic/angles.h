@@ -21,4 +21,9 @@ inline double wrapped(double angle, double turn = twoPi) {
     return rest + turn >= turn ? 0 : rest + turn;
 }
 
+/// The angle's place within half a turn of zero.
+inline double centred(double angle, double turn = twoPi) {
+    return std::abs(angle) <= turn / 2 ? angle : std::remainder(angle, turn);
+}
+
 }  // namespace angles

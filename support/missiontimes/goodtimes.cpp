@@ -4,8 +4,7 @@
 #include <utility>
 
 GoodTimes::GoodTimes(std::vector<Interval> intervals) : intervals_(std::move(intervals)) {
-    std::sort(intervals_.begin(), intervals_.end(),
-              [](const Interval& a, const Interval& b) { return a.start < b.start; });
+    std::ranges::sort(intervals_, {}, &Interval::start);
 }
 
 GoodTimes::Place GoodTimes::locate(double time) {
@@ -25,6 +24,19 @@ double GoodTimes::pausesBetween(double first, double last) const {
         covered = stop;
     }
     return last - first - good;
+}
+
+std::vector<Interval> withoutOverlaps(std::vector<Interval> intervals) {
+    std::ranges::sort(intervals, {}, &Interval::start);
+    std::vector<Interval> rest;
+    for (Interval interval : intervals) {
+        if (!rest.empty()) {
+            if (interval.stop <= rest.back().stop) continue;
+            interval.start = std::max(interval.start, rest.back().stop);
+        }
+        rest.push_back(interval);
+    }
+    return rest;
 }
 
 std::vector<Interval> readIntervals(qorfits::FilePtr table) {

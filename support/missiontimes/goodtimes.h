@@ -28,5 +28,8 @@ private:
     size_t current_ = 0;
 };
 
+/// The intervals in order, each without what an earlier one covers.
+std::vector<Interval> withoutOverlaps(std::vector<Interval> intervals);
+
 /// The START and STOP columns of the current table.
 std::vector<Interval> readIntervals(qorfits::FilePtr table);

@@ -1,0 +1,45 @@
+/// The exposure map's file:
+///
+///     primary HDU     the image; none for the strip imager
+///     OFFAXISHIST     a row for each wedge that the target was in: its bounds, time and pointing
+///     GTIEXPnnn       when that was, for row nnn
+///     PARTIALEXPnnn   the pixels that weren't exposed all of that time; none for the strip imager
+///
+/// The tables for each row are left out of efficiency maps.
+#pragma once
+
+#include <string>
+
+#include "instruments.h"
+#include "keywordvalues.h"
+#include "pixels.h"
+#include "qorfits.h"
+#include "walk.h"
+
+namespace qorexpmap {
+
+/// Creates the file with a primary header that describes the observation, as does the source's.
+void createExposureMap(const std::string& outfile, qorfits::FilePtr source,
+                       const KeywordValues& values, qorfits::FilePtr& file);
+
+/// What a histogram needs beside the wedges.
+struct HistogramFrame {
+    Target target;
+    WedgeGrid grid;
+    double exposure = 0;  ///< s, in all wedges
+};
+void writeHistogram(qorfits::FilePtr file, qorfits::FilePtr source, const Instrument& instrument,
+                    const KeywordValues& values, const Wedges& wedges, const HistogramFrame& frame);
+
+// number counts the histogram's rows from 1.
+
+void writeIntervals(qorfits::FilePtr file, long long number, const KeywordValues& values,
+                    const std::vector<Interval>& intervals);
+/// shares are those of the time that each pixel was exposed.
+void writePartialPixels(qorfits::FilePtr file, long long number, const KeywordValues& values,
+                        const PixelRows<double>& shares);
+
+void writeImage(qorfits::FilePtr file, const PixelRows<float>& image, const KeywordValues& values,
+                long long mapCount);
+
+}  // namespace qorexpmap

@@ -1,0 +1,160 @@
+#include "inputs.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+#include "openfile.h"
+#include "qorgen.h"
+#include "qormission.h"
+#include "report.h"
+
+namespace qorexpmap {
+namespace {
+
+bool usesBadPixels(const Params& par, const Instrument& instrument) {
+    return instrument.hasImage() && !isNone(par.m_badimgfile);
+}
+
+/// Where the file's name selects no table, the one of that name.
+void moveFromPrimary(qorfits::FilePtr file, const char* extension) {
+    if (qorfits::isPrimary(file)) qorfits::move(file, extension);
+}
+
+void readFilter(qorfits::FilePtr file, Params& par, KeywordValues& values) {
+    qorfits::move(file, "EVENTS");
+    readKeywords(file, filterKeywords, values);
+    logInfo(2) << "Keywords obtained from GTI file (EVENTS extension):" << std::endl;
+    logInfo(2) << "GATEVALV = " << values.m_gatevalv << std::endl;
+    logInfo(2) << "FILTER   = " << values.m_filter << std::endl;
+    par.m_fwtype_used =
+        qorgen::strtoupper(par.m_fwtype) == "DEFAULT" ? values.m_filter : par.m_fwtype;
+}
+
+}  // namespace
+
+void checkBadPixelImage(const Params& par, const Instrument& instrument) {
+    if (!usesBadPixels(par, instrument)) {
+        logInfo(2) << "No bad pixel image file" << std::endl;
+        return;
+    }
+    const OpenFile image(par.m_badimgfile);
+    logInfo(2) << "Opened bad pixel image file " << par.m_badimgfile << std::endl;
+    const long long axes = qorfits::getKeyValLLong(image, "NAXIS");
+    const long long xsize = axes == 2 ? qorfits::getKeyValLLong(image, "NAXIS1") : 0;
+    const long long ysize = axes == 2 ? qorfits::getKeyValLLong(image, "NAXIS2") : 0;
+    logInfo(2) << "Bad pixel image format NAXIS=" << axes << " NAXIS1=" << xsize
+               << " NAXIS2=" << ysize << std::endl;
+    logInfo(2) << "Closed bad pixel image file" << std::endl;
+    if (xsize <= 0 || ysize <= 0)
+        fail("badimgfile primary HDU does not contain a correctly sized image.");
+}
+
+std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
+                                    KeywordValues& values) {
+    const OpenFile file(par.m_gtifile);
+    moveFromPrimary(file, "GTI");
+    logInfo(2) << "Opened GTI file " << par.m_gtifile << std::endl;
+    values.m_tstart = qorfits::getKeyValDbl(file, "TSTART");
+    values.m_tstop = qorfits::getKeyValDbl(file, "TSTOP");
+    logInfo(2) << "Keywords obtained from GTI file (GTI extension):" << std::endl;
+    logInfo(2) << "TSTART   = " << numberText(values.m_tstart, 15) << std::endl;
+    logInfo(2) << "TSTOP    = " << numberText(values.m_tstop, 15) << std::endl;
+    std::vector<Interval> intervals = withoutOverlaps(readIntervals(file));
+    logInfo(2) << "Read " << qorfits::numRows(file) << " GTI rows" << std::endl;
+    if (instrument.isCalorimeter()) readFilter(file, par, values);
+    logInfo(2) << "Closed GTI file" << std::endl;
+    return intervals;
+}
+
+void AttitudeTable::open(const std::string& file, const Instrument& instrument,
+                         KeywordValues& values) {
+    qorfits::open(file, "", &file_);
+    instrument_ = &instrument;
+    logInfo(2) << "Opened EHK file " << file << std::endl;
+    moveFromPrimary(file_, "EHK");
+    qormission::checkEmptyTable(file_, file);
+    logInfo(2) << "Keywords obtained from EHK file:" << std::endl;
+    for (const auto& [key, value] : {std::pair{"RA_OBJ", &values.m_ra_obj},
+                                     {"DEC_OBJ", &values.m_dec_obj},
+                                     {"RA_NOM", &values.m_ra_nom},
+                                     {"DEC_NOM", &values.m_dec_nom},
+                                     {"PA_NOM", &values.m_pa_nom}}) {
+        *value = qorfits::getKeyValDbl(file_, key);
+        char label[16];
+        std::snprintf(label, sizeof label, "%-9s= ", key);
+        logInfo(2) << label << *value << std::endl;
+    }
+    logInfo(2) << "Reading columns TIME, RA, DEC, ROLL from EHK file" << std::endl;
+    logInfo(2) << "Reading columns " << instrument.axisRa << ", " << instrument.axisDec
+               << " from EHK file" << std::endl;
+    logInfo(2) << "Number of rows in EHK file = " << qorfits::numRows(file_) << std::endl;
+}
+
+void AttitudeTable::connect(qorfits::Router& columns) {
+    char* null = nulls_;
+    for (const auto& [column, value] : {std::pair{"TIME", &row_.m_time},
+                                        {"RA", &row_.m_ra},
+                                        {"DEC", &row_.m_dec},
+                                        {"ROLL", &row_.m_roll},
+                                        {instrument_->axisRa, &row_.m_ra_pnt},
+                                        {instrument_->axisDec, &row_.m_dec_pnt}})
+        columns.connectScalar(qorfits::readOnly, column, *value, null++);
+}
+
+bool AttitudeTable::isComplete() const {
+    const auto& [time, ra, dec, roll, axisRa, axisDec] = row_;
+    // A sum is as infinite or undefined as any of its terms.
+    return std::isfinite(time + ra + dec + roll + axisRa + axisDec) &&
+           std::ranges::none_of(nulls_, [](char null) { return null; });
+}
+
+void AttitudeTable::failBackwards() const {
+    fail("TIME runs backwards in row " + std::to_string(qorfits::currentRow(file_)) +
+         " of the EHK file " + qorfits::fileName(file_));
+}
+
+std::vector<PixelTime> readPixelTimes(const std::string& file, const Instrument& instrument) {
+    const OpenFile table(file);
+    moveFromPrimary(table, instrument.pixelTimes);
+    logInfo(2) << "Reading pixel GTI data from file " << file
+               << "; npix = " << qorfits::numRows(table) << std::endl;
+    std::vector<PixelTime> pixelTimes;
+    PixelTime pixel;
+    qorfits::Router columns(table);
+    columns.connectScalar(qorfits::readOnly, "DETX", pixel.detx);
+    columns.connectScalar(qorfits::readOnly, "DETY", pixel.dety);
+    columns.connectScalar(qorfits::readOnly, "START", pixel.off.start);
+    columns.connectScalar(qorfits::readOnly, "STOP", pixel.off.stop);
+    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
+        qorfits::readRow(table);
+        if (pixel.off.start <= pixel.off.stop)  // false for nulls
+            pixelTimes.push_back(pixel);
+        else
+            logWarning(2) << "Row " << qorfits::currentRow(table) << " of the pixel GTI file "
+                          << file << " has no valid START and STOP\n";
+    }
+    logInfo(2) << "Closed pixel GTI file" << std::endl;
+    return pixelTimes;
+}
+
+FlagImage readFlags(const Params& par, const std::string& instmap_file,
+                    const Instrument& instrument, qorfits::FilePtr& file) {
+    const bool fromBadPixels = usesBadPixels(par, instrument);
+    if (fromBadPixels) {
+        qorfits::open(par.m_badimgfile, "", &file);
+        logInfo(2) << "Opened bad pixel image file " << par.m_badimgfile << std::endl;
+        logInfo(2) << "  (not using instrument map except for keywords)" << std::endl;
+    } else {
+        qorfits::open(instmap_file, "INSTMAP", &file);
+        logInfo(2) << "Opened instrument map " << instmap_file << std::endl;
+        logInfo(2) << "  (not using bad pixel image file)" << std::endl;
+    }
+    PixelRows<short> image;
+    long long xsize = 0, ysize = 0;
+    qorfits::readImage(file, image, xsize, ysize);
+    logInfo(3) << "X dim=" << xsize << "; Y dim=" << ysize << std::endl;
+    return fromBadPixels ? flagsOfBadPixels(image, par.m_maskcalsrc) : flagsOfInstrumentMap(image);
+}
+
+}  // namespace qorexpmap

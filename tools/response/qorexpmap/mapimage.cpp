@@ -1,0 +1,39 @@
+#include "mapimage.h"
+
+#include <algorithm>
+
+#include "report.h"
+
+namespace qorexpmap {
+
+MapImage::MapImage(StopSystem system, const KeywordValues& values)
+    : system_(system), values_(values), detector_(newImage(values.m_det_xsiz, values.m_det_ysiz)) {
+    if (system != StopSystem::det) output_ = newImage(values.m_foc_xsiz, values.m_foc_ysiz);
+}
+
+void MapImage::add(const PixelRows<double>& pixels, const Pointing& pointing) {
+    // Only on the sky does a pointing matter: elsewhere the sum is regridded, which takes long.
+    const bool isSum = system_ != StopSystem::sky;
+    for (size_t y = 0; y < pixels.size(); ++y)
+        for (size_t x = 0; x < pixels[y].size(); ++x)
+            detector_->data[y][x] = (isSum ? detector_->data[y][x] : 0) + pixels[y][x];
+    if (isSum) return;
+    regridByArea(*detector_, *output_, computeXform2dDetToFocOrSky(system_, values_, pointing));
+}
+
+PixelRows<float> MapImage::finish() {
+    if (system_ == StopSystem::foc)
+        regridByArea(*detector_, *output_, computeXform2dDetToFocOrSky(system_, values_, {}));
+    const bool isDetector = system_ == StopSystem::det;
+    const PixelImage& image = isDetector ? *detector_ : *output_;
+    const double ratio = values_.m_det_foc_ratio;
+    const double pixelAreaRatio = isDetector ? 1 : ratio * ratio;
+    logInfo(2) << "pixelarearatio=" << pixelAreaRatio << std::endl;
+    PixelRows<float> rows(image.height, std::vector<float>(image.width));
+    for (long y = 0; y < image.height; ++y)
+        std::transform(image.data[y], image.data[y] + image.width, rows[y].begin(),
+                       [=](double value) { return static_cast<float>(value * pixelAreaRatio); });
+    return rows;
+}
+
+}  // namespace qorexpmap
