@@ -35,6 +35,19 @@ TEST(Smoothing, WidensAGaussian) {
     }
 }
 
+TEST(Smoothing, IsTheSameOnAnEvenGrid) {
+    std::vector<double> x, y;
+    for (int i = 0; i < 300; ++i) {
+        x.push_back(5 + 0.5 * i);
+        y.push_back(i % 7 == 0 || (i > 100 && i < 180) ? 0 : i % 13);
+    }
+    for (const double sigma : {0.1, 2., 30., 1000.})
+        EXPECT_THAT(smooth(convolveWithGaussianFixed, x, y, sigma),
+                    testing::Pointwise(testing::DoubleNear(1e-12),
+                                       smooth(convolveWithGaussian, x, y, sigma)))
+            << sigma;
+}
+
 TEST(Smoothing, KeepsAConstantUpToTheEnds) {
     std::vector<double> x(50), y(50, 7);
     for (int i = 0; i < 50; ++i) x[i] = 3 * i;

@@ -5,7 +5,6 @@
 #include "qormath.h"
 #include "qortest.h"
 #include "report.h"
-#include "vosket.h"
 
 namespace qmvrmf {
 namespace {
@@ -47,11 +46,8 @@ std::vector<double>& LineResponse::row(int bin) {
 void LineResponse::prepareTail() {
     debugLine("Response matrix: compute exponetial contribution for output channel ", bin_);
     const responsematrix::Channels& channels = model_.channels;
-    shoulder_.reach(channels.at(energy_ - model_.tauTable.rangeTau), channels.at(energy_) - 1);
-    double* energies = const_cast<double*>(channels.bins.mid.data()) + shoulder_.first;
-    vosket::exponentialShoulder(energy_, 0, shoulder_.size() - 1, shoulder_.size(),
-                                spread_.tau[bin_], energies, shoulder_.values.data(),
-                                shoulder_.sum);
+    fillShoulder(shoulder_, channels, energy_, spread_.tau[bin_],
+                 channels.at(energy_ - model_.tauTable.rangeTau), channels.at(energy_) - 1);
 }
 
 void LineResponse::preparePeaks() {
@@ -73,13 +69,13 @@ void LineResponse::smoothTail(double range, double fwhm) {
     tail_.reach(channels.at(energy_ - reach), channels.at(energy_ + range));
     unsmoothed_.assign(tail_.size(), 0);
     std::ranges::copy(shoulder_.values, unsmoothed_.begin() + (shoulder_.first - tail_.first));
-    double* energies = const_cast<double*>(channels.bins.mid.data()) + tail_.first;
-    qormath::convolveWithGaussianFixed(energies, unsmoothed_.data(), tail_.size(),
-                                       qormath::convertFWHM2sigma(fwhm), tail_.values.data());
+    qormath::convolveWithGaussianFixed(channels.centresFrom(tail_.first), unsmoothed_.data(),
+                                       tail_.size(), qormath::convertFWHM2sigma(fwhm),
+                                       tail_.values.data());
     for (const double value : tail_.values) tail_.sum += value;
 }
 
-void LineResponse::addPair(size_t pair) {
+void LineResponse::shapeParts(size_t pair) {
     const double range = model_.sigmaTable.range[model_.weightings.gradeList[pair]];
     const double fwhm = spread_.fwhm[pair][bin_];
     debugLine("Response matrix: compute Gaussian core contribution for input channel ", bin_);
@@ -94,7 +90,10 @@ void LineResponse::addPair(size_t pair) {
                          spread_.fwhm[pair][peak.nearestBin], peak.energy - range,
                          peak.energy + range);
     }
+}
 
+void LineResponse::addPair(size_t pair) {
+    shapeParts(pair);
     // What a part can't take stays in the core.
     double coreFraction = 1 - peakFraction_;
     if (tail_.sum > 0) coreFraction -= spread_.fracTau[bin_];

@@ -49,6 +49,7 @@ private:
     void prepareTail();
     void preparePeaks();
     void smoothTail(double range, double fwhm);
+    void shapeParts(size_t pair);
     void addPair(size_t pair);
     PartialSums addParts(double coreFraction, double weight);
     void logFractions(double coreFraction) const;

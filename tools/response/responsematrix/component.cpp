@@ -22,10 +22,17 @@ void Component::addTo(std::vector<double>& row, double scale) const {
 void fillGaussian(Component& component, const Channels& channels, double centre, double fwhm,
                   double lowest, double highest) {
     component.reach(channels.at(lowest), channels.at(highest));
-    // It only reads the energies.
-    double* energies = const_cast<double*>(channels.bins.mid.data()) + component.first;
-    vosket::gaussianPeak(centre, 0, component.size() - 1, component.size(), fwhm, energies,
-                         component.values.data(), component.sum);
+    vosket::gaussianPeak(centre, 0, component.size() - 1, component.size(), fwhm,
+                         channels.centresFrom(component.first), component.values.data(),
+                         component.sum);
+}
+
+void fillShoulder(Component& component, const Channels& channels, double energy, double scale,
+                  int first, int last) {
+    component.reach(first, last);
+    vosket::exponentialShoulder(energy, 0, component.size() - 1, component.size(), scale,
+                                channels.centresFrom(first), component.values.data(),
+                                component.sum);
 }
 
 void fillContinuum(Component& component, int first, int last) {

@@ -21,6 +21,10 @@ struct Component {
 /// The normal density between two energies.
 void fillGaussian(Component& component, const Channels& channels, double centre, double fwhm,
                   double lowest, double highest);
+/// An exponential that falls towards lower energies, by a factor e for each step of scale. Without
+/// a sum.
+void fillShoulder(Component& component, const Channels& channels, double energy, double scale,
+                  int first, int last);
 /// 1 in each channel from first to last.
 void fillContinuum(Component& component, int first, int last);
 

@@ -91,6 +91,10 @@ int Channels::at(double energy) const {
     return channel;
 }
 
+double* Channels::centresFrom(int channel) const {
+    return const_cast<double*>(bins.mid.data()) + channel;
+}
+
 Channels outputChannels(double eminout, double deout, double nchanout) {
     requireWidth("deout", deout);
     if (!(nchanout >= 1)) fail("The number of output energy channels is less than one");

@@ -33,6 +33,8 @@ struct Channels {
     int size() const { return bins.size(); }
     /// The channel that holds an energy, or the nearest one.
     int at(double energy) const;
+    /// The centres from a channel on, for libraries that only read them.
+    double* centresFrom(int channel) const;
 };
 /// Throws unless there are channels and their width is positive.
 Channels outputChannels(double eminout, double deout, double nchanout);
