@@ -1,31 +1,14 @@
 #include "photonhistory.h"
 
 #include <algorithm>
-#include <cmath>
-#include <limits>
-#include <sstream>
 
 #include "qorgen.h"
-#include "qormath.h"
 #include "qormission.h"
 #include "report.h"
-#include "zwutils.h"
 
 namespace {
 
 constexpr int photonTable = 2, inputTable = 3;  // HDUs
-
-/// Energies pass through files with single precision.
-bool isSameEnergy(double a, double b) {
-    return std::abs(a - b) <= std::numeric_limits<float>::epsilon() * std::abs(b);
-}
-
-std::string summaryOf(const std::vector<double>& energies) {
-    std::ostringstream text;
-    text << energies.size();
-    if (!energies.empty()) text << " from " << energies.front() << " to " << energies.back();
-    return text.str() + " keV";
-}
 
 }  // namespace
 
@@ -114,35 +97,10 @@ long long directionsFor(const std::vector<double>& fractions) {
     return directions;
 }
 
-AreaPoints pointsAtTraced(const std::vector<double>& traced, const AreaPoints& table,
-                          const std::string& file) {
-    const auto isIn = [&](double energy) {
-        return (energy >= traced.front() && energy <= traced.back()) ||
-               isSameEnergy(energy, traced.front()) || isSameEnergy(energy, traced.back());
-    };
-    AreaPoints points;
-    for (std::size_t i = 0; i < table.energies.size(); ++i)
-        if (isIn(table.energies[i])) {
-            points.energies.push_back(table.energies[i]);
-            points.areas.push_back(table.areas[i]);
-        }
-    if (!std::ranges::equal(points.energies, traced, isSameEnergy))
-        fail("the photons were traced at other energies (" + summaryOf(traced) + ") than " + file +
-             " has between them (" + summaryOf(points.energies) + ")");
-    return points;
-}
-
-std::vector<double> smoothRatios(const std::vector<double>& traced,
-                                 const std::vector<double>& ratios, int highestDegree,
-                                 const std::vector<double>& energies) {
-    const int count = static_cast<int>(traced.size());
-    const int degree = std::min(count - 1, highestDegree);
-    std::vector<double> coefficients(degree + 1);
-    ZWpoly_fit(traced.data(), ratios.data(), coefficients.data(), count, degree);
-    for (const double coefficient : coefficients)
-        logDebug() << "Polycoeff = " << coefficient << std::endl;
-    std::vector<double> result(energies.size());
-    for (std::size_t i = 0; i < result.size(); ++i)
-        qormath::evaluatepoly(energies[i], result[i], degree, coefficients.data());
-    return result;
+void checkDirections(const TracedPhotons& traced, const std::string& history, std::size_t bins,
+                     const std::string& map) {
+    if (traced.directions.size() != bins)
+        fail("the photons in " + history + " come from " +
+             std::to_string(traced.directions.size()) + " directions, but " + map + " has " +
+             std::to_string(bins) + " off-axis bins");
 }

@@ -82,18 +82,7 @@ private:
 /// in each off-axis bin: the longer bins get more of them.
 long long directionsFor(const std::vector<double>& fractions);
 
-/// An on-axis effective area.
-struct AreaPoints {
-    std::vector<double> energies, areas;  ///< keV, cm^2
-};
-/// The points from the first to the last traced energy. They must be the traced energies, one for
-/// one; file names the table in the message.
-AreaPoints pointsAtTraced(const std::vector<double>& traced, const AreaPoints& table,
-                          const std::string& file);
-
-/// Off the axis the area is smaller, by ratios known at the traced energies. These are the ratios
-/// at other energies, by a polynomial through the known ones or, where they are too many for its
-/// highest degree, close to them.
-std::vector<double> smoothRatios(const std::vector<double>& traced,
-                                 const std::vector<double>& ratios, int highestDegree,
-                                 const std::vector<double>& energies);
+/// Each direction stands for an off-axis bin of an exposure map: fails unless there are as many.
+/// The texts name the two files.
+void checkDirections(const TracedPhotons& traced, const std::string& history, std::size_t bins,
+                     const std::string& map);

@@ -6,8 +6,6 @@
 namespace qorvkqarfgen {
 namespace {
 
-constexpr double radiansPerDegree = 0.017453292519943295;
-
 std::optional<std::size_t> betweenEdges(const PixelEdges& edges, double place) {
     for (std::size_t i = 0; i < edges.lower.size(); ++i)
         if (place >= edges.lower[i] && place <= edges.upper[i]) return i;
@@ -22,17 +20,6 @@ std::optional<std::size_t> withoutGaps(const PixelEdges& edges, double place) {
 }
 
 }  // namespace
-
-DetTransform::DetTransform(const FocalPlane& plane)
-    : plane_(plane),
-      sine_(std::sin(plane.rotation * radiansPerDegree)),
-      cosine_(std::cos(plane.rotation * radiansPerDegree)) {}
-
-DetPosition DetTransform::operator()(double x, double y) const {
-    const double flippedX = plane_.optxflip * x, flippedY = plane_.optyflip * y;
-    return {plane_.optaxisx + (cosine_ * flippedX - sine_ * flippedY) / plane_.detxscl,
-            plane_.optaxisy + (sine_ * flippedX + cosine_ * flippedY) / plane_.detyscl};
-}
 
 PixelEdges pixelEdges(long count, double referencePixel, double value, double step, double gap) {
     PixelEdges edges;

@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <numeric>
-#include <sstream>
 
 #include "report.h"
 
@@ -11,18 +10,12 @@ namespace {
 
 constexpr double radiansPerArcmin = 0.0002908882086657216;
 
-[[noreturn]] void failAt(double energy, const std::string& lack) {
-    std::ostringstream text;
-    text << "there " << lack << " at " << energy << " keV";
-    fail(text.str());
-}
-
 double areaAt(std::size_t energy, const RayTrace& trace, const std::vector<double>& weights) {
     double area = 0;
     for (std::size_t bin = 0; bin < weights.size(); ++bin) {
         const TracedDirection& direction = trace.directions[bin];
         const double traced = direction.photons[energy];
-        if (!(traced > 0)) failAt(trace.coarse.energies[energy], "are no ray-traced photons");
+        checkTraced(traced, trace.coarse.energies[energy]);
         area += trace.geometricArea * trace.fractions[bin] * weights[bin] *
                 std::cos(direction.theta * radiansPerArcmin) / traced;
     }
@@ -42,7 +35,7 @@ std::vector<double> offAxisRatios(const RayTrace& trace, const merzoq::Image<dou
     const auto& [energies, areas] = trace.coarse;
     std::vector<double> ratios;
     for (std::size_t i = 0; i < energies.size(); ++i) {
-        if (!(areas[i] > 0)) failAt(energies[i], "is no on-axis effective area");
+        checkOnAxis(areas[i], energies[i]);
         ratios.push_back(areaAt(i, trace, weights[i]) / areas[i]);
         logDebug() << "ecoarsecen[" << i << "], coarseEffareaRatio[" << i << "],  coarsearfeffarea["
                    << i << "]= " << energies[i] << ", " << ratios[i] << " " << areas[i]

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "merzoq.h"
+#include "onaxisarea.h"
 #include "photonhistory.h"
 #include "photonselection.h"
 

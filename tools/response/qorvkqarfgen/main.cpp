@@ -43,12 +43,6 @@ void protectInputs(const Par& par) {
     OutputDraft{par.outfile};
 }
 
-AreaPoints readArea(const std::string& file) {
-    AreaPoints points;
-    merzoq::geteadata(file, points.energies, points.areas);
-    return points;
-}
-
 void readPhotons(const Par& par, Run& run) {
     qorfits::open(par.vmqevtfile, "", &run.photons);
     run.traced.emplace(run.photons);
@@ -59,18 +53,13 @@ void readPhotons(const Par& par, Run& run) {
             "The number of off-axis angles in the VMQ event file does not match the number of "
             "off-axis angles in the exposure map file");
     }
-    if (run.traced->directions.size() != run.map.fractions.size())
-        fail("the photons in " + par.vmqevtfile + " come from " +
-             std::to_string(run.traced->directions.size()) + " directions, but " + par.emapfile +
-             " has " + std::to_string(run.map.fractions.size()) + " off-axis bins");
+    checkDirections(*run.traced, par.vmqevtfile, run.map.fractions.size(), par.emapfile);
 }
 
 void readAreas(const Par& par, Run& run) {
     const std::vector<double>& traced = run.traced->energies;
-    run.coarse = pointsAtTraced(traced, run.coarse, par.onaxiscfile);
-    const std::vector<double>& fine = run.fine.energies;
-    if (fine.front() > traced.front() || fine.back() < traced.back())
-        fail(par.onaxisffile + " doesn't cover the energies of the ray-traced photons");
+    run.coarse = pointsAtTraced(traced, readArea(par.onaxiscfile), par.onaxiscfile);
+    run.fine = readFineArea(par.onaxisffile, traced);
 }
 
 void readRegions(const Par& par, Run& run) {
@@ -120,8 +109,6 @@ Detector makeDetector(const Par& par, const ExposureMap& map, const std::vector<
 
 void initialize(Par& par, Run& run) {
     merzoq::rmfproc(par.rmffile, run.bins, run.rmfinkev);
-    run.coarse = readArea(par.onaxiscfile);
-    run.fine = readArea(par.onaxisffile);
     readExposureMap(par, run.map);
     protectInputs(par);
     readPhotons(par, run);

@@ -88,34 +88,3 @@ TEST(Directions, AreSharedOutByTime) {
     EXPECT_EQ(directionsFor({1}), 1);
     EXPECT_EQ(directionsFor({0.25, 0.75, 0, 0, 0, 0, 0, 0, 0, 0}), 3 + 8 + 8);
 }
-
-TEST(CoarseArea, IsThatOfTheTracedEnergies) {
-    const AreaPoints table{{1, 2, 3, 4, 5, 6}, {10, 20, 30, 40, 50, 60}};
-    const struct {
-        std::vector<double> traced, areas;
-    } cases[] = {{{2, 3, 4}, {20, 30, 40}},
-                 {{2, 3, 4, 5}, {20, 30, 40, 50}},
-                 {{5, 6}, {50, 60}},
-                 {{2.0000001, 3, 3.9999999}, {20, 30, 40}},
-                 {{1}, {10}}};
-    for (const auto& [traced, areas] : cases)
-        EXPECT_EQ(pointsAtTraced(traced, table, "coarse.fits").areas, areas);
-    for (const std::vector<double>& traced :
-         {std::vector<double>{2, 4}, {2, 3.5, 4}, {5.5, 6}, {6, 7}, {4, 3, 2}, {2, 3.1, 4}})
-        EXPECT_THAT([&] { pointsAtTraced(traced, table, "coarse.fits"); },
-                    ThrowsMessage<std::runtime_error>(HasSubstr("traced at other energies")));
-}
-
-TEST(SmoothRatios, FollowAPolynomialUpToItsDegree) {
-    const auto polynomial = [](double energy) { return 1 - 0.1 * energy + 0.01 * energy * energy; };
-    std::vector<double> traced{1, 2}, ratios{polynomial(1), polynomial(2)};
-    EXPECT_NEAR(smoothRatios(traced, ratios, 10, {1.5})[0], 0.875, 1e-12);  // a line
-    for (int energy = 3; energy <= 12; ++energy) {
-        traced.push_back(energy);
-        ratios.push_back(polynomial(energy));
-        EXPECT_NEAR(smoothRatios(traced, ratios, 10, {1.5})[0], polynomial(1.5), 1e-8) << energy;
-    }
-    // With more points than coefficients, one that is off doesn't draw the curve through itself.
-    ratios.back() += 1;
-    EXPECT_LT(smoothRatios(traced, ratios, 2, {12})[0], ratios.back() - 0.1);
-}

@@ -1,0 +1,31 @@
+/// A telescope's effective area for a source on its axis, and what ray-traced photons make of it
+/// for others. Energies are in keV, areas in cm^2; failures are std::runtime_error.
+#pragma once
+
+#include <string>
+#include <vector>
+
+struct AreaPoints {
+    std::vector<double> energies, areas;
+};
+AreaPoints readArea(const std::string& file);
+
+/// The points from the first to the last traced energy.
+AreaPoints pointsWithin(const std::vector<double>& traced, const AreaPoints& table);
+/// The same, but they must be the traced energies, one for one; file names the table in the
+/// message.
+AreaPoints pointsAtTraced(const std::vector<double>& traced, const AreaPoints& table,
+                          const std::string& file);
+/// Reads a table on a finer grid, which must reach from the first to the last traced energy.
+AreaPoints readFineArea(const std::string& file, const std::vector<double>& traced);
+
+/// Without traced photons, or an on-axis area, there is no ratio of areas at an energy.
+void checkTraced(double photons, double energy);
+void checkOnAxis(double area, double energy);
+
+/// Off the axis the area is smaller, by ratios known at the traced energies. These are the ratios
+/// at other energies, by a polynomial through the known ones or, where they are too many for its
+/// highest degree, close to them.
+std::vector<double> smoothRatios(const std::vector<double>& traced,
+                                 const std::vector<double>& ratios, int highestDegree,
+                                 const std::vector<double>& energies);
