@@ -1,0 +1,64 @@
+#include "coordinates.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "angles.h"
+#include "qorgen.h"
+#include "regridding.h"
+#include "report.h"
+
+namespace jvdrspeffimg {
+namespace {
+
+XFORM2D then(const XFORM2D& first, const XFORM2D& second) {
+    XFORM2D both;
+    combineXform2ds(&both, &first, &second);
+    return both;
+}
+
+XFORM2D actToDet(const CRKeywords& keys) {
+    XFORM2D toCentre, flip, fromCentre;
+    setXform2dToTranslation(&toCentre, -centreOf(keys.actxsiz), -centreOf(keys.actysiz));
+    setXform2dToScaling(&flip, keys.detxflip, keys.detyflip, 0, 0);
+    setXform2dToTranslation(&fromCentre, centreOf(keys.detxsiz), centreOf(keys.detxsiz));
+    return then(then(toCentre, flip), fromCentre);
+}
+
+}  // namespace
+
+double CRKeywords::arcminpermm() const { return 60 * angles::degrees(std::atan(1 / focallen)); }
+
+StopSystem findStopSystem(const std::string& stopsys) {
+    const std::string name = qorgen::strtoupper(stopsys);
+    const char* const names[] = {"ACT", "DET", "FOC", "SKY"};
+    const auto found = std::ranges::find(names, name);
+    if (found == std::end(names)) {
+        logError() << "STOPSYS=" << stopsys << std::endl;
+        fail("Invalid value for STOPSYS; exiting");
+    }
+    return static_cast<StopSystem>(found - names);
+}
+
+XFORM2D computeXform2dActToDetFocOrSky(StopSystem system, const CRKeywords& keys) {
+    const XFORM2D toDet = actToDet(keys);
+    logTransform("Xform2d for ACT to DET:", toDet);
+    if (system == StopSystem::det) return toDet;
+    const double focCentre = centreOf(keys.focxsiz);
+    const DETINFOC detector{centreOf(keys.detxsiz), keys.focxoff, keys.focyoff,
+                            keys.dettofocscale(),   keys.focrotd, focCentre};
+    // Rolls count as position angles do.
+    const SKYVIEW sky{-1,          keys.ranom, keys.decnom, keys.ranom,
+                      keys.decnom, keys.panom, focCentre,   keys.focallenpix()};
+    const bool toSky = system == StopSystem::sky;
+    DETTOSKY steps;
+    findDetToSky(&steps, &detector, toSky ? &sky : nullptr);
+    logTransform("Xform2d for DET to FOC:", steps.det_to_foc);
+    if (!toSky) return then(toDet, steps.det_to_foc);
+    logWayToSky(sky, steps);
+    const XFORM2D result = then(toDet, steps.det_to_sky);
+    logTransform("Final Xform2d:", result);
+    return result;
+}
+
+}  // namespace jvdrspeffimg

@@ -1,0 +1,163 @@
+#include "exposuremap.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+#include "merzoq.h"
+#include "openfile.h"
+#include "qorgen.h"
+#include "qormission.h"
+#include "report.h"
+
+namespace jvdrspeffimg {
+namespace {
+
+void readCRKeywords(qorfits::FilePtr file, CRKeywords& keys) {
+    const struct {
+        const char* name;
+        double& value;
+    } numbers[] = {
+        {"RA_PNT", keys.rapnt},      {"DEC_PNT", keys.decpnt},    {"RA_NOM", keys.ranom},
+        {"DEC_NOM", keys.decnom},    {"PA_NOM", keys.panom},      {"RAW_XSCL", keys.rawxscl},
+        {"RAW_YSCL", keys.rawyscl},  {"DET_XSCL", keys.detxscl},  {"DETXFLIP", keys.detxflip},
+        {"DETYFLIP", keys.detyflip}, {"FOC_XSCL", keys.focxscl},  {"FOC_XOFF", keys.focxoff},
+        {"FOC_YOFF", keys.focyoff},  {"FOC_ROTD", keys.focrotd},  {"FOCALLEN", keys.focallen},
+        {"OPTAXISX", keys.optaxisx}, {"OPTAXISY", keys.optaxisy}, {"OPTXFLIP", keys.optxflip},
+        {"OPTYFLIP", keys.optyflip}, {"OPT_ROTD", keys.optrotd}};
+    for (const auto& [name, value] : numbers) value = qorfits::getKeyValDbl(file, name);
+    const struct {
+        const char* name;
+        long& value;
+    } sizes[] = {{"ACT_XSIZ", keys.actxsiz}, {"ACT_YSIZ", keys.actysiz},
+                 {"DET_XSIZ", keys.detxsiz}, {"DET_YSIZ", keys.detysiz},
+                 {"FOC_XSIZ", keys.focxsiz}, {"FOC_YSIZ", keys.focysiz}};
+    for (const auto& [name, value] : sizes) value = qorfits::getKeyValLLong(file, name);
+}
+
+RawAxis readAxis(qorfits::FilePtr file, const std::string& axis, double scale) {
+    const auto read = [&](const char* key) { return qorfits::getKeyValDbl(file, key + axis); };
+    // Its image is square.
+    return {.size = static_cast<long>(qorfits::getKeyValLLong(file, "RAW_XSIZ")),
+            .crpix = read("CRPIX"),
+            .crval = read("CRVAL"),
+            .cdelt = read("CDELT"),
+            .scale = scale};
+}
+
+void readFractions(ExposureMap& map) {
+    double fraction = 0;
+    qorfits::Router row(map.file);
+    row.connectScalar(qorfits::readOnly, "FRACTION", fraction);
+    for (qorfits::firstRow(map.file); qorfits::readOK(map.file); qorfits::nextRow(map.file)) {
+        qorfits::readRow(map.file);
+        map.fractions.push_back(fraction);
+    }
+}
+
+/// The tables of good times mostly follow each other, and searches by name would take long in a map
+/// with hundreds of them.
+void moveToGoodTimes(qorfits::FilePtr file, std::size_t offAxisBin) {
+    char name[40];
+    std::snprintf(name, sizeof name, "GTIEXP%03zu", offAxisBin + 1);
+    const bool isNext = qorfits::nextHDU(file, qorfits::binaryTable) &&
+                        qorfits::keywordExists(file, "EXTNAME") &&
+                        qorfits::getKeyValStr(file, "EXTNAME") == name;
+    if (!isNext) qorfits::move(file, name);
+}
+
+void readGoodTimes(ExposureMap& map) {
+    GoodTime good;
+    for (; good.offAxisBin < map.fractions.size(); ++good.offAxisBin) {
+        moveToGoodTimes(map.file, good.offAxisBin);
+        qorfits::Router row(map.file);
+        row.connectScalar(qorfits::readOnly, "START", good.start);
+        row.connectScalar(qorfits::readOnly, "STOP", good.stop);
+        for (qorfits::firstRow(map.file); qorfits::readOK(map.file); qorfits::nextRow(map.file)) {
+            qorfits::readRow(map.file);
+            map.goodTimes.push_back(good);
+        }
+    }
+    logInfo(3) << "Read GTIEXPnnn extensions" << std::endl;
+}
+
+struct SampledTable {
+    long long rowCount = 0;                         ///< of the whole table
+    std::vector<std::vector<double>> samples = {};  ///< the columns' values in every so many rows
+};
+
+SampledTable readSamples(const std::string& name, const std::vector<const char*>& columns,
+                         int sampling) {
+    const OpenFile file(name);
+    if (qorfits::isPrimary(file) && !qorfits::firstHDU(file, qorfits::binaryTable))
+        fail(name + " holds no table");
+    qormission::checkEmptyTable(file, name);
+    SampledTable table{.rowCount = qorfits::numRows(file)};
+    std::vector<double> values(columns.size());
+    qorfits::Router row(file);
+    for (std::size_t i = 0; i < columns.size(); ++i)
+        row.connectScalar(qorfits::readOnly, columns[i], values[i]);
+    for (long long sample = 0; sample < table.rowCount / sampling; ++sample) {
+        qorfits::gotoRow(file, sample * sampling + 1);
+        qorfits::readRow(file);
+        table.samples.push_back(values);
+    }
+    return table;
+}
+
+bool isComplete(const std::vector<double>& values) {
+    return std::ranges::none_of(values, [](double value) { return std::isnan(value); });
+}
+
+std::vector<TimeBin> readMetrology(const Par& par) {
+    const SampledTable axis =
+        readSamples(par.dattfile, {"TIME", "RAWX_FLOAT", "RAWY_FLOAT"}, par.sampling);
+    logInfo(3) << "numvonkfiletimes=" << axis.rowCount << std::endl;
+    SampledTable offsets;
+    if (merzoq::isNone(par.filtoffsetfile))
+        offsets = {axis.rowCount, {axis.samples.size(), {0, 0, 0, 1}}};
+    else
+        offsets = readSamples(par.filtoffsetfile,
+                              {"DELTARAWX", "DELTARAWY", "SINANGLE", "COSANGLE"}, par.sampling);
+    if (offsets.rowCount != axis.rowCount)
+        fail("VONK delta attitude file and offset file have different numbers of rows");
+    std::vector<TimeBin> bins;
+    for (std::size_t i = 0; i < axis.samples.size(); ++i) {
+        // Where the cameras saw nothing, the bins around take over the time.
+        const std::vector<double>&place = axis.samples[i], &motion = offsets.samples[i];
+        if (isComplete(place) && isComplete(motion))
+            bins.push_back(
+                {place[0], place[1], place[2], motion[0], motion[1], motion[2], motion[3]});
+    }
+    return bins;
+}
+
+}  // namespace
+
+void readExposureMap(const Par& par, ExposureMap& map) {
+    qorfits::open(par.emapfile, "OFFAXISHIST", &map.file);
+    readFractions(map);
+    if (static_cast<long long>(map.fractions.size()) !=
+        qorfits::getKeyValLLong(map.file, "NUMEXMAP"))
+        fail("OFFAXISHIST should have NUMEXMAP rows, but does not");
+    readCRKeywords(map.file, map.crkeys);
+    map.raw = {readAxis(map.file, "1", map.crkeys.rawxscl),
+               readAxis(map.file, "2", map.crkeys.rawyscl)};
+    if (par.doresponse()) {
+        map.tstart = qorfits::getKeyValDbl(map.file, "TSTART");
+        map.detnam = qorgen::strtoupper(qorfits::getKeyValStr(map.file, "DETNAM"));
+    }
+    logInfo(3) << "Read pixel format information" << std::endl;
+    readGoodTimes(map);
+}
+
+std::vector<TimeBin> readTimeBins(const Par& par, const ExposureMap& map) {
+    std::vector<TimeBin> bins =
+        merzoq::isNone(par.dattfile)
+            ? binsOfGoodTimes(map.goodTimes, map.crkeys.optaxisx, map.crkeys.optaxisy)
+            : readMetrology(par);
+    std::ranges::stable_sort(bins, {}, &TimeBin::time);
+    return bins;
+}
+
+}  // namespace jvdrspeffimg

@@ -1,0 +1,49 @@
+/// The image of what the detector sees of an even field, summed over the time bins.
+#pragma once
+
+#include <optional>
+
+#include "coordinates.h"
+#include "merzoq.h"
+#include "rawgrid.h"
+#include "regridding.h"
+#include "timebins.h"
+
+namespace jvdrspeffimg {
+
+/// How the telescope sees less and less away from its axis.
+struct Vignetting {
+    merzoq::Curves polynomials;
+    double energy = 0;       ///< keV
+    double arcminpermm = 0;  ///< in the focal plane
+};
+
+class FlatField {
+public:
+    /// weights tells how much of the time each RAW pixel gets. ACT is square.
+    FlatField(const RawGrid& raw, long actSize, merzoq::Image<double> weights,
+              std::optional<Vignetting> vignetting);
+
+    void add(const TimeBin& bin);
+    /// In ACT pixels; seconds times weights.
+    ImagePointer finish();
+
+private:
+    void sumRawPixels(const TimeBin& bin);
+    void moveToAct();
+
+    RawGrid raw_;
+    merzoq::Image<double> weights_;
+    std::optional<Vignetting> vignetting_;
+    // Bins without motion between them are summed in RAW: to move an image takes long.
+    ImagePointer rawImage_, actImage_;
+    std::optional<TimeBin> place_;
+};
+
+void multiply(PixelImage& image, double factor);
+
+/// The ACT image in another system. Each pixel's value stays what it is, however large the new
+/// pixels are.
+ImagePointer inSystem(StopSystem system, const CRKeywords& keys, ImagePointer actImage);
+
+}  // namespace jvdrspeffimg

@@ -1,0 +1,81 @@
+#include "flatimage.h"
+
+#include <vector>
+
+#include "angles.h"
+#include "qormission.h"
+
+namespace jvdrspeffimg {
+namespace {
+
+/// The keywords of one axis.
+struct Axis {
+    std::string type;
+    double value, pixel, step;
+};
+
+void writePixelAxis(qorfits::FilePtr file, const std::string& number, const Axis& axis) {
+    qorfits::writeKeyValDbl(file, "CRVAL" + number, axis.value,
+                            "Reference coord " + axis.type.substr(3));
+    qorfits::writeKeyValDbl(file, "CRPIX" + number, axis.pixel,
+                            "Reference pixel " + axis.type.substr(3));
+    qorfits::writeKeyValDbl(file, "CDELT" + number, axis.step, axis.type.substr(3) + " increment");
+    if (axis.type.starts_with("ACT"))
+        qorfits::writeKeyValStr(file, "CUNIT" + number, "", axis.type.substr(3) + " units");
+    qorfits::writeKeyValStr(file, "CTYPE" + number, axis.type, "Coordinate type");
+}
+
+void writePixelAxes(qorfits::FilePtr file, const std::string& system, long xsize, long ysize) {
+    writePixelAxis(file, "1", {system + "X", centreOf(xsize), centreOf(xsize), 1});
+    writePixelAxis(file, "2", {system + "Y", centreOf(ysize), centreOf(ysize), 1});
+}
+
+void writeSkyAxis(qorfits::FilePtr file, const std::string& number, const Axis& axis) {
+    qorfits::writeKeyValStr(file, "CTYPE" + number, axis.type, "Coordinate axis");
+    qorfits::writeKeyValDbl(file, "CRVAL" + number, axis.value, "[deg] Reference value");
+    qorfits::writeKeyValDbl(file, "CRPIX" + number, axis.pixel, "[pixel] Reference point");
+    qorfits::writeKeyValDbl(file, "CDELT" + number, axis.step, "[deg/pixel] Coordinate increment");
+}
+
+void writeAxes(qorfits::FilePtr file, StopSystem system, const CRKeywords& keys) {
+    const double centre = centreOf(keys.focxsiz);
+    const double degreesPerPixel = angles::degrees(1 / keys.focallenpix());
+    switch (system) {
+        case StopSystem::act:
+            return writePixelAxes(file, "ACT", keys.actxsiz, keys.actysiz);
+        case StopSystem::det:
+            return writePixelAxes(file, "DET", keys.detxsiz, keys.detysiz);
+        case StopSystem::foc:
+            return writePixelAxes(file, "FOC", keys.focxsiz, keys.focysiz);
+        case StopSystem::sky:
+            writeSkyAxis(file, "1", {"RA---TAN", keys.ranom, centre, -degreesPerPixel});
+            writeSkyAxis(file, "2", {"DEC--TAN", keys.decnom, centre, degreesPerPixel});
+    }
+}
+
+void writePointing(qorfits::FilePtr file, const CRKeywords& keys) {
+    qorfits::writeKeyValDbl(file, "RA_NOM", keys.ranom, "[deg] Avg aspect point R.A.");
+    qorfits::writeKeyValDbl(file, "DEC_NOM", keys.decnom, "[deg] Avg aspect point Dec");
+    qorfits::writeKeyValDbl(file, "PA_NOM", keys.panom, "[deg] Avg position angle (roll)");
+    qorfits::writeKeyValDbl(file, "RA_PNT", keys.rapnt, "[deg] Avg Optical axis R.A.");
+    qorfits::writeKeyValDbl(file, "DEC_PNT", keys.decpnt, "[deg] Avg Optical axis Dec");
+}
+
+}  // namespace
+
+void writeimg(StopSystem system, qorfits::FilePtr exposureMap, const std::string& file,
+              const CRKeywords& keys, const PixelImage& image) {
+    qorfits::Img2d<float> rows;
+    for (long y = 0; y < image.height; ++y)
+        rows.emplace_back(image.data[y], image.data[y] + image.width);
+    qorfits::FilePtr output = nullptr;
+    qorfits::create(file, "", &output);
+    qorfits::writeImage(output, "", rows);
+    qorfits::move(exposureMap, "OFFAXISHIST");
+    qormission::keyword::copyAllKeywords(exposureMap, output, qormission::keyword::events);
+    writeAxes(output, system, keys);
+    writePointing(output, keys);
+    qorfits::close(output);
+}
+
+}  // namespace jvdrspeffimg

@@ -1,0 +1,377 @@
+/// Makes the effective area and the response of the hard X-ray imager from ray-traced photons, and
+/// the image of an even field.
+
+#include <algorithm>
+#include <cmath>
+#include <iomanip>
+#include <memory>
+#include <numeric>
+#include <optional>
+
+#include "exposuremap.h"
+#include "flatfield.h"
+#include "flatimage.h"
+#include "itemlist.h"
+#include "layermatrices.h"
+#include "openfile.h"
+#include "outputs.h"
+#include "qorapp.h"
+#include "qorgen.h"
+#include "response.h"
+#include "toolrun.h"
+
+using namespace jvdrspeffimg;
+
+namespace {
+
+struct Run {
+    ExposureMap map;
+    std::vector<TimeBin> bins;
+    std::vector<std::vector<std::size_t>> binsOfOffAxisBin;
+    EfficiencyMap qemap;  ///< at the coarse energies
+
+    // For the flat field:
+    StopSystem system = StopSystem::sky;
+    std::unique_ptr<FlatField> flatfield;
+    ImagePointer flatimage;
+
+    // For the response:
+    std::optional<LayerMatrices> matrices;
+    qorfits::FilePtr photons = nullptr;
+    std::optional<TracedPhotons> traced;
+    AreaPoints coarse, fine;  ///< on the axis; the coarse one at the traced energies
+    std::vector<merzoq::Region> regions;
+    Matrix outrmf;
+    std::vector<double> outarf;
+    bool insufficientphotons = false;
+
+    bool isComplete = false;  ///< the outputs were calculated
+};
+
+void protectInputs(const Par& par) {
+    const std::vector<std::string> outputs{par.arffile, par.rspfile, par.outflatfile};
+    protectFiles({par.dattfile, par.filtoffsetfile, par.emapfile, par.qefile, par.rmffile,
+                  par.onaxisffile, par.onaxiscfile, par.vigfile, par.regionfile, par.vmqevtfile},
+                 outputs);
+    // They are only written at the end. That they mustn't be is better known before.
+    for (const std::string& output : outputs)
+        if (!merzoq::isNone(output)) OutputDraft{output};
+}
+
+void checkQeInstrument(const Par& par) {
+    if (merzoq::isNone(par.qefile)) return;
+    const OpenFile map(par.qefile, "QE");
+    if (qorgen::strtoupper(qorfits::getKeyValStr(map, "INSTRUME")) !=
+        qorgen::strtoupper(par.instrume))
+        fail("MISMATCH between QE map INSTRUME keyword and INSTRUME parameter; exiting");
+}
+
+void readTimes(const Par& par, Run& run) {
+    readExposureMap(par, run.map);
+    run.bins = readTimeBins(par, run.map);
+    run.binsOfOffAxisBin = shareGoodTimes(run.map.goodTimes, run.map.fractions.size(), run.bins);
+    if (std::ranges::none_of(run.bins, [](const TimeBin& bin) { return bin.exposure > 0; }))
+        fail("no time of " + (merzoq::isNone(par.dattfile) ? par.emapfile : par.dattfile) +
+             " lies in a good time interval of the exposure map");
+}
+
+void readPhotons(const Par& par, Run& run) {
+    qorfits::open(par.vmqevtfile, "", &run.photons);
+    run.traced.emplace(run.photons);
+    if (run.traced->sourceCount != directionsFor(run.map.fractions))
+        fail(
+            "Number of off-axis angles in raytracing event file does not match\n"
+            "number of off-axis angles in exposure map file; exiting");
+    checkDirections(*run.traced, par.vmqevtfile, run.map.fractions.size(), par.emapfile);
+}
+
+void readAreas(const Par& par, Run& run) {
+    const std::vector<double>& traced = run.traced->energies;
+    logInfo(3) << "Reading coarse ARF file " << par.onaxiscfile << std::endl;
+    const AreaPoints coarse = readArea(par.onaxiscfile);
+    if (const std::size_t count = pointsWithin(traced, coarse).energies.size(); count <= 1) {
+        logError() << "Number of coarse energy bins in raytracing file = " << count << std::endl;
+        fail("At least 2 are required; a wider raytracing energy range is needed; exiting");
+    }
+    run.coarse = pointsAtTraced(traced, coarse, par.onaxiscfile);
+    for (std::size_t i = 0; i < traced.size(); ++i) checkOnAxis(run.coarse.areas[i], traced[i]);
+    logInfo(3) << "Reading fine ARF file " << par.onaxisffile << std::endl;
+    run.fine = readFineArea(par.onaxisffile, traced);
+    logInfo(3) << "Read coarse and fine ARFs" << std::endl;
+}
+
+void readRegions(const Par& par, Run& run) {
+    int status = 0;
+    std::vector<std::string> files = itemsOf(par.regionfile, ',', status);
+    if (status)
+        fail(
+            "Invalid format found for REGIONFILE parameter\n"
+            "while parsing possible comma-separated list; exiting");
+    if (files.size() == 1) {
+        files.clear();
+        qorfits::expandFileList(par.regionfile, files);
+    }
+    run.regions = merzoq::setupregionstruct(files);
+    if (files.size() > 1)
+        logWarning(1) << "only the first region counts, that of " << files.front() << std::endl;
+}
+
+/// Without a map every photon is detected, in the only layer that is read then.
+EfficiencyMap readEfficiencies(const Par& par, const RawGrid& raw,
+                               const std::vector<double>& energies) {
+    if (merzoq::isNone(par.qefile))
+        return {energies.size(), merzoq::Image<merzoq::LayerEfficiency>(
+                                     raw.x.size, std::vector<merzoq::LayerEfficiency>(
+                                                     raw.y.size, merzoq::LayerEfficiency{1}))};
+    return merzoq::readjvdqedata(par.qefile, raw.x.size, raw.y.size, energies);
+}
+
+/// The coarse energies of the flat field.
+std::vector<double> flatEnergies(const Par& par, const Run& run) {
+    const std::vector<double> all =
+        par.doresponse() ? run.coarse.energies : readArea(par.onaxiscfile).energies;
+    const std::size_t low = merzoq::bisectionLocate(all, par.emin).low;
+    const std::size_t high = merzoq::bisectionLocate(all, par.emax).low;
+    logInfo(3) << "Located lower flatfield energy bound=" << low << std::endl;
+    logInfo(3) << "Located upper flatfield energy bound=" << high << std::endl;
+    return {all.begin() + low, all.begin() + high + 1};
+}
+
+/// What each pixel detects of the photons that reach it, at the energies of the flat field.
+merzoq::Image<double> averageEfficiency(const Par& par, const Run& run) {
+    const RawGrid& raw = run.map.raw;
+    merzoq::Image<double> average(raw.x.size, std::vector<double>(raw.y.size));
+    const EfficiencyMap qemap = readEfficiencies(par, raw, flatEnergies(par, run));
+    for (const auto& pixels : qemap)
+        for (long x = 0; x < raw.x.size; ++x)
+            for (long y = 0; y < raw.y.size; ++y)
+                average[x][y] += std::accumulate(pixels[x][y].begin(), pixels[x][y].end(), 0.0) /
+                                 static_cast<double>(qemap.size());
+    logInfo(3) << "Computed avgqemap" << std::endl;
+    return average;
+}
+
+/// The share of the photons that the baffle lets through to each pixel; rows of pixels.
+qorfits::Img2d<double> readBaffle(const Par& par, const RawGrid& raw) {
+    const OpenFile file(par.onaxisffile);
+    qorfits::move(file, 1);
+    qorfits::Img2d<double> rows;
+    long long xsize = 0, ysize = 0;
+    qorfits::readImage(file, rows, xsize, ysize);
+    if (xsize != raw.x.size || ysize != raw.y.size)
+        fail("JVD baffle image size " + std::to_string(xsize) + " X " + std::to_string(ysize) +
+             " not the expected RAW image size " + std::to_string(raw.x.size) + " X " +
+             std::to_string(raw.y.size));
+    for (const std::vector<double>& row : rows)
+        if (!std::ranges::all_of(row, [](double value) { return std::isfinite(value); }))
+            fail(par.onaxisffile + ": the baffle image has pixels without a value");
+    logInfo(3) << "Read baffle image" << std::endl;
+    return rows;
+}
+
+void prepareFlatField(const Par& par, Run& run) {
+    const RawGrid& raw = run.map.raw;
+    const CRKeywords& keys = run.map.crkeys;
+    run.system = findStopSystem(par.stopsys);
+    if (keys.actxsiz != keys.actysiz)
+        fail(par.emapfile + ": ACT must be square, not " + std::to_string(keys.actxsiz) + " x " +
+             std::to_string(keys.actysiz) + " pixels");
+    merzoq::Image<double> weights(raw.x.size, std::vector<double>(raw.y.size, 1));
+    std::optional<Vignetting> vignetting;
+    if (par.isEfficiencyMap()) {
+        weights = averageEfficiency(par, run);
+        const qorfits::Img2d<double> baffle = readBaffle(par, raw);
+        for (long x = 0; x < raw.x.size; ++x)
+            for (long y = 0; y < raw.y.size; ++y) weights[x][y] *= baffle[y][x];
+        if (!merzoq::isNone(par.vigfile))
+            vignetting = {merzoq::readqorvignetfile(par.vigfile, par.instrume),
+                          (par.emin + par.emax) / 2, keys.arcminpermm()};
+    }
+    run.flatfield =
+        std::make_unique<FlatField>(raw, keys.actxsiz, std::move(weights), std::move(vignetting));
+}
+
+void initialize(const Par& par, Run& run) {
+    protectInputs(par);
+    if (par.doflatfield()) findStopSystem(par.stopsys);
+    if (par.doresponse()) run.matrices.emplace(par.rmffile, par.numlayers());
+    checkQeInstrument(par);
+    readTimes(par, run);
+    if (par.doresponse()) {
+        readPhotons(par, run);
+        readAreas(par, run);
+        run.qemap = readEfficiencies(par, run.map.raw, run.coarse.energies);
+    }
+    if (par.doflatfield()) prepareFlatField(par, run);
+    if (par.doregions()) readRegions(par, run);
+    qorapp::writeParametersToLog();
+}
+
+void makeFlatField(const Par& par, Run& run) {
+    logInfo(3) << "Computing flat field image" << std::endl;
+    logInfo(3) << "Number of VONK times to be processed=" << run.bins.size() << std::endl;
+    double exposure = 0, goodTime = 0;
+    for (std::size_t i = 0; i < run.bins.size(); ++i) {
+        if (i % 500 == 0)
+            logInfo(1) << "VONK time index " << i << " of " << run.bins.size() << std::endl;
+        if (!(run.bins[i].exposure > 0)) continue;
+        exposure += run.bins[i].exposure;
+        run.flatfield->add(run.bins[i]);
+    }
+    for (const GoodTime& good : run.map.goodTimes) goodTime += good.stop - good.start;
+    logInfo(2) << "Total exposure in VONK time bins used = " << exposure << std::endl;
+    logInfo(2) << "Total exposure in GTI                 = " << goodTime << std::endl;
+
+    run.flatimage = run.flatfield->finish();
+    if (par.isEfficiencyMap()) multiply(*run.flatimage, 1 / exposure);
+    run.flatimage = inSystem(run.system, run.map.crkeys, std::move(run.flatimage));
+}
+
+/// The moments of each off-axis bin.
+std::vector<std::vector<Moment>> momentsOf(const Par& par, const Run& run) {
+    const auto& [x, y] = run.map.raw;
+    const double xcen = (x.lowermm() + x.uppermm()) / 2, ycen = (y.lowermm() + y.uppermm()) / 2;
+    const double dx = par.baffle.xcen * x.scale - xcen, dy = par.baffle.ycen * y.scale - ycen;
+    std::vector<std::vector<Moment>> moments;
+    for (const std::vector<std::size_t>& bins : run.binsOfOffAxisBin) {
+        moments.emplace_back();
+        for (const std::size_t i : bins) {
+            const TimeBin& bin = run.bins[i];
+            moments.back().push_back(
+                {bin.axisx * x.scale, bin.axisy * y.scale,
+                 xcen + bin.cosangle * dx - bin.sinangle * dy + bin.deltarawx * x.scale,
+                 ycen + bin.sinangle * dx + bin.cosangle * dy + bin.deltarawy * y.scale});
+        }
+    }
+    return moments;
+}
+
+Imager makeImager(const Par& par, const Run& run) {
+    const CRKeywords& keys = run.map.crkeys;
+    return {.raw = run.map.raw,
+            .toRegion = DetTransform({.optaxisx = keys.optaxisx,
+                                      .optaxisy = keys.optaxisy,
+                                      .detxscl = keys.rawxscl,
+                                      .detyscl = keys.rawyscl,
+                                      .optxflip = keys.optxflip,
+                                      .optyflip = keys.optyflip,
+                                      .rotation = keys.optrotd}),
+            .toDetector = DetTransform({.optxflip = keys.detxflip * keys.optxflip,
+                                        .optyflip = keys.detyflip * keys.optyflip,
+                                        .rotation = keys.optrotd}),
+            .apertures = par.baffle.apertures,
+            .region = run.regions.empty() ? nullptr : run.regions.front().get()};
+}
+
+void selectPhotons(Run& run, PhotonPairs& pairs) {
+    long long accepted = 0;
+    for (ArrivedPhotons photons(run.photons); photons.next();) {
+        if (!pairs.add(*photons, run.traced->originOf(photons->number))) continue;
+        if (++accepted % 10000 == 1)
+            logInfo(1) << "Raytracing event file rows processed = " << accepted << std::endl;
+    }
+    logInfo(1) << "Read all raytracing event file rows = " << qorfits::numRows(run.photons)
+               << " rows" << std::endl;
+    logInfo(1) << "Of these, " << accepted << " have correct raytracing path code and are inside "
+               << "region" << std::endl;
+}
+
+void logPairs(const Run& run, const PhotonPairs& pairs) {
+    logInfo(3) << "     i           energy   photons per energy per VONK time" << std::endl;
+    for (std::size_t i = 0; i < run.coarse.energies.size(); ++i) {
+        const std::vector<double>& hits = pairs.sums()[i].hits;
+        const double passed = std::accumulate(hits.begin(), hits.end(), 0.0);
+        char line[80];
+        std::snprintf(line, sizeof line, "%7zu  %15.7f %15.7f", i, run.coarse.energies[i],
+                      passed / static_cast<double>(run.bins.size()));
+        logInfo(3) << line << std::endl;
+    }
+}
+
+/// The telescope's area for the source, on the fine grid of energies.
+AreaPoints telescopeArea(const Run& run, const PhotonPairs& pairs, const TracedPairs& traced) {
+    constexpr int highestDegree = 5;
+    AreaPoints telescope = run.fine;
+    const std::vector<double> ratios =
+        smoothRatios(run.coarse.energies, offAxisRatios(pairs.sums(), traced, run.coarse),
+                     highestDegree, telescope.energies);
+    for (std::size_t i = 0; i < ratios.size(); ++i) telescope.areas[i] *= ratios[i];
+    return telescope;
+}
+
+void makeResponse(const Par& par, Run& run) {
+    const std::vector<std::vector<Moment>> moments = momentsOf(par, run);
+    const TracedPairs traced = tracedPairs(*run.traced, run.map.fractions, moments);
+    PhotonPairs pairs(makeImager(par, run), moments, run.traced->energies.size(),
+                      run.traced->blockCount());
+    selectPhotons(run, pairs);
+    run.insufficientphotons = par.minphoton > *std::ranges::min_element(pairs.blocks());
+    if (run.insufficientphotons) {
+        logInfo(1) << "Number of raytrace photons is too low; statistical errors" << std::endl;
+        logInfo(1) << "in ARF will be too large to make a viable ARF." << std::endl;
+        return;
+    }
+    logPairs(run, pairs);
+
+    const AreaPoints telescope = telescopeArea(run, pairs, traced);
+    const merzoq::Curves shares = layerShares(pairs.sums(), run.qemap, run.coarse.energies);
+    Matrix areas;
+    for (const double energy : run.matrices->bins().centre)
+        areas.push_back(layerAreas(energy, telescope, shares));
+    run.outrmf = run.matrices->response(areas);
+    logInfo(3) << "Response matrix calculated" << std::endl;
+    for (const std::vector<double>& row : run.outrmf)
+        run.outarf.push_back(std::accumulate(row.begin(), row.end(), 0.0));
+}
+
+void doWork(const Par& par, Run& run) {
+    if (par.doflatfield()) makeFlatField(par, run);
+    if (par.doresponse()) makeResponse(par, run);
+    run.isComplete = true;
+}
+
+void writeResponse(const Par& par, Run& run) {
+    if (run.insufficientphotons) {
+        logInfo(2) << "JVD ARF file " << par.arffile << " and RSP file " << par.rspfile
+                   << " not written: insufficient photons" << std::endl;
+        return;
+    }
+    const merzoq::s_rmfegrid& bins = run.matrices->bins();
+    merzoq::writearffile(par.arffile, true,
+                         {.instrume = qorgen::strtoupper(par.instrume),
+                          .detnam = run.map.detnam,
+                          .geomarea = run.traced->geometricArea,
+                          .emapfile = par.emapfile,
+                          .tstart = run.map.tstart,
+                          .vmqevtfile = par.vmqevtfile},
+                         bins.low, bins.high, run.outarf);
+    logInfo(2) << "JVD ARF file " << par.arffile << " written" << std::endl;
+    run.matrices->writeResponseFiles(par.rspfile, std::move(run.outrmf));
+    logInfo(2) << "JVD response matrix file " << par.rspfile << " written" << std::endl;
+}
+
+void writeFlatField(const Par& par, const Run& run) {
+    writeimg(run.system, run.map.file, par.outflatfile, run.map.crkeys, *run.flatimage);
+    logInfo(2) << (par.isEfficiencyMap() ? "Flat field (efficiency map) " : "Exposure map [s] ")
+               << par.outflatfile << " written" << std::endl;
+    logInfo(2) << "in " << qorgen::strtoupper(par.stopsys) << " coordinate system" << std::endl;
+}
+
+void finalize(const Par& par, Run& run) {
+    if (run.isComplete && par.doresponse()) writeResponse(par, run);
+    if (run.isComplete && par.doflatfield()) writeFlatField(par, run);
+    qorfits::close(run.photons);
+    qorfits::close(run.map.file);
+    if (run.isComplete && run.insufficientphotons)
+        fail("there are too few photons for an effective area");
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Par par;
+    Run run;
+    return runTool(
+        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
+        [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(par, run); });
+}

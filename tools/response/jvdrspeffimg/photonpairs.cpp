@@ -1,0 +1,72 @@
+#include "photonpairs.h"
+
+#include <algorithm>
+
+namespace jvdrspeffimg {
+namespace {
+
+/// Where a photon came through an aperture, as seen from the place where it would land, and how far
+/// from the middle it may have been.
+struct Passage {
+    Passage(const Aperture& aperture, double xslope, double yslope)
+        : dx(aperture.height * xslope),
+          dy(aperture.height * yslope),
+          squaredRadius(aperture.radius * aperture.radius) {}
+    bool isOpen(double x, double y) const {
+        return (x + dx) * (x + dx) + (y + dy) * (y + dy) <= squaredRadius;
+    }
+    double dx, dy, squaredRadius;
+};
+
+/// The detector's outer edges belong to its pixels.
+struct Span {
+    explicit Span(const RawAxis& axis)
+        : lower(axis.lowermm()), upper(axis.uppermm()), scale(axis.scale), last(axis.size - 1) {}
+    bool holds(double place) const { return place >= lower && place <= upper; }
+    long pixelAt(double place) const {
+        return std::min(static_cast<long>((place - lower) / scale), last);
+    }
+    double lower, upper, scale;
+    long last;
+};
+
+}  // namespace
+
+PhotonPairs::PhotonPairs(const Imager& imager, std::vector<std::vector<Moment>> moments,
+                         std::size_t energies, std::size_t blocks)
+    : imager_(imager),
+      moments_(std::move(moments)),
+      sums_(energies, {.hits = std::vector<double>(imager.raw.x.size * imager.raw.y.size)}),
+      blocks_(blocks) {}
+
+bool PhotonPairs::add(const ArrivedPhoton& photon, const TracedPhotons::Origin& origin) {
+    if (!merzoq::ChkDblRefl(photon.path)) return false;
+    const std::vector<Moment>& moments = moments_[origin.direction];
+    AtEnergy& sum = sums_[origin.energy];
+    sum.fromTelescope += static_cast<double>(moments.size());
+    if (imager_.region) {
+        const DetPosition place = imager_.toRegion(photon.x, photon.y);
+        if (!fits_in_region(place.x, place.y, imager_.region)) return false;
+    }
+    hit(photon, moments, sum.hits);
+    ++blocks_[origin.block];
+    return true;
+}
+
+void PhotonPairs::hit(const ArrivedPhoton& photon, const std::vector<Moment>& moments,
+                      std::vector<double>& hits) const {
+    const DetPosition fromAxis = imager_.toDetector(photon.x, photon.y);
+    const double xslope = photon.xdir / photon.zdir, yslope = photon.ydir / photon.zdir;
+    const Passage first(imager_.apertures[0], xslope, yslope);
+    const Passage second(imager_.apertures[1], xslope, yslope);
+    const Span columns(imager_.raw.x), rows(imager_.raw.y);
+    for (const Moment& moment : moments) {
+        const double x = moment.axisx + fromAxis.x, y = moment.axisy + fromAxis.y;
+        if (!columns.holds(x) || !rows.holds(y)) continue;
+        const double baffledx = x - moment.bafflex, baffledy = y - moment.baffley;
+        if (!first.isOpen(baffledx, baffledy) || !second.isOpen(baffledx, baffledy)) continue;
+        ++hits[rows.pixelAt(y) * imager_.raw.x.size + columns.pixelAt(x)];
+    }
+}
+
+}  // namespace jvdrspeffimg

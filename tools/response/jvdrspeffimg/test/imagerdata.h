@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "fitstable.h"
+
+/// An observation by the imager. All axes lie alike and their middles on each other; FOC has twice
+/// as many pixels in a mm.
+struct ImagerMap {
+    /// The good times of each off-axis bin, s.
+    std::vector<std::vector<std::pair<double, double>>> goodTimes{{{0, 40}}};
+    int rawSize = 8, actSize = 12;
+    double pixel = 0.5;  ///< mm
+};
+/// Its exposure map: OFFAXISHIST, whose keywords can be replaced, and GTIEXPnnn.
+std::vector<FitsTable> exposureMap(const ImagerMap& map);
+
+/// The same quantum efficiency of the five layers at all energies and pixels.
+FitsTable evenEfficiency(const std::vector<double>& layers, int rawSize);

@@ -1,0 +1,77 @@
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+#include "areacalibration.h"
+#include "imagerdata.h"
+#include "metrologydata.h"
+#include "program.h"
+#include "scratchfolder.h"
+
+namespace {
+
+constexpr int rawSize = 128, actSize = 256;
+
+void expectSuccess(const ProgramResult& result) { ASSERT_EQ(result.status, 0) << result.err; }
+
+/// The brightest pixel, from 1.
+std::pair<int, int> brightest(const std::vector<std::vector<double>>& rows) {
+    std::pair<int, int> place;
+    double highest = 0;
+    for (std::size_t y = 0; y < rows.size(); ++y)
+        for (std::size_t x = 0; x < rows[y].size(); ++x)
+            if (rows[y][x] > highest) {
+                highest = rows[y][x];
+                place = {x + 1, y + 1};
+            }
+    return place;
+}
+
+}  // namespace
+
+TEST(FlatField, MovesPixelsAsTheirEventsMoved) {
+    const ScratchFolder folder;
+    writeMetrologyDefinitions(folder.path());
+    const std::vector<std::pair<int, int>> events{{100, 150}, {150, 100}, {128, 150}};
+    std::vector<EventValues> rows;
+    for (std::size_t i = 0; i < events.size(); ++i)
+        rows.push_back(
+            {{"TIME", 102 + 2 * i}, {"ACTX", events[i].first}, {"ACTY", events[i].second}});
+    writeFits(folder / "events.fits", {imagerEvents(1, rows)});
+    expectSuccess(
+        runProgram("vonksim", folder.path(),
+                   {"infile1=events.fits", "infile2=NONE", "outrootjvd=moved", "outrootvonk=camera",
+                    "jvd1teldef=jvd1.teldef", "jvd2teldef=jvd2.teldef", "vonk1teldef=vonk1.teldef",
+                    "vonk2teldef=vonk2.teldef", "typemotion=3", "freq1=0.1", "freq2=0.03",
+                    "xamp1=1", "yamp1=1", "ramp1=30", "seed=1"}));
+    expectSuccess(runProgram(
+        "vonk2det", folder.path(),
+        {"instrume=1", "infile1=camera1.fits", "infile2=camera2.fits", "outfile=offsets.fits",
+         "vonk1teldef=vonk1.teldef", "vonk2teldef=vonk2.teldef", "jvdteldef=jvd1.teldef"}));
+    FitsTable axis("AXIS", {{"TIME", "1D"}, {"RAWX_FLOAT", "1D"}, {"RAWY_FLOAT", "1D"}});
+    for (const double time : readColumn(folder / "offsets.fits", "VONK_OFFSETS", "TIME"))
+        axis.row({time, 64.5, 64.5});
+    writeFits(folder / "axis.fits", {axis});
+
+    const auto rawX = readColumn(folder / "moved1.fits", "EVENTS", "RAWX");
+    const auto rawY = readColumn(folder / "moved1.fits", "EVENTS", "RAWY");
+    for (std::size_t i = 0; i < events.size(); ++i) {
+        const double time = 102 + 2 * static_cast<double>(i);
+        writeFits(folder / "map.fits", exposureMap({.goodTimes = {{{time - 0.1, time + 0.1}}},
+                                                    .rawSize = rawSize,
+                                                    .actSize = actSize}));
+        std::vector<std::vector<double>> hole(rawSize, std::vector<double>(rawSize));
+        hole.at(static_cast<int>(rawY[i]) - 1).at(static_cast<int>(rawX[i]) - 1) = 1;
+        writeFits(folder / "hole.fits", {FitsTable::image("", hole), onAxisArea({{2, 1}})});
+        expectSuccess(runProgram(
+            "jvdrspeffimg", folder.path(),
+            {"instrume=JVD1", "erange=2,2", "dattfile=axis.fits", "filtoffsetfile=offsets.fits",
+             "emapfile=map.fits", "qefile=NONE", "rmffile=NONE", "onaxisffile=hole.fits",
+             "onaxiscfile=hole.fits", "vigfile=NONE", "outflatfile=!flat.fits", "stopsys=ACT",
+             "outfile=NONE", "vmqevtfile=NONE", "baffle=0,0,0,0,0,0"}));
+        const auto [x, y] = brightest(readPixelRows(folder / "flat.fits", ""));
+        EXPECT_LE(std::abs(x - events[i].first), 1) << i;
+        EXPECT_LE(std::abs(y - events[i].second), 1) << i;
+        EXPECT_GT(std::hypot(rawX[i] + 64 - x, rawY[i] + 64 - y), 3) << "hardly a motion";
+    }
+}

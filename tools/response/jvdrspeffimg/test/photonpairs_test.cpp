@@ -1,0 +1,71 @@
+#include "photonpairs.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <numeric>
+
+using namespace jvdrspeffimg;
+using testing::ElementsAre;
+
+namespace {
+
+/// Four pixels of 0.5 mm, from 0.25 to 1.25 mm, and openings of 1 mm around the middle.
+Imager smallImager() {
+    const RawAxis axis{.size = 2, .scale = 0.5};
+    return {.raw = {axis, axis},
+            .toRegion = DetTransform(),
+            .toDetector = DetTransform(),
+            .apertures = {{{1, 0}, {1, 100}}}};
+}
+constexpr Moment middle{0.75, 0.75, 0.75, 0.75};
+
+ArrivedPhoton photonAt(double x, double y, double slope = 0) {
+    const double zdir = -1 / std::sqrt(1 + slope * slope);
+    return {.number = 1, .path = "20622072", .x = x, .y = y, .xdir = slope * zdir, .zdir = zdir};
+}
+
+}  // namespace
+
+TEST(PhotonPairs, ArriveInTheirPixels) {
+    const struct {
+        const char* place;
+        ArrivedPhoton photon;
+        std::vector<double> hits;
+    } cases[] = {
+        {"lower left", photonAt(-0.1, -0.1), {1, 0, 0, 0}},
+        {"lower right", photonAt(0.1, -0.1), {0, 1, 0, 0}},
+        {"the lower edges", photonAt(-0.5, -0.5), {1, 0, 0, 0}},
+        {"the upper edges", photonAt(0.5, 0.5), {0, 0, 0, 1}},
+        {"beside the detector", photonAt(0.51, 0), {0, 0, 0, 0}},
+        {"through the upper opening", photonAt(-0.1, -0.1, 0.01), {1, 0, 0, 0}},
+        {"beside the upper opening", photonAt(0.1, -0.1, 0.01), {0, 0, 0, 0}},
+    };
+    for (const auto& [place, photon, hits] : cases) {
+        PhotonPairs pairs(smallImager(), {{middle}}, 1, 1);
+        EXPECT_TRUE(pairs.add(photon, {0, 0, 0})) << place;
+        EXPECT_EQ(pairs.sums()[0].hits, hits) << place;
+        EXPECT_EQ(pairs.sums()[0].fromTelescope, 1) << place;
+    }
+}
+
+TEST(PhotonPairs, TakeTheTimesOfTheirOffAxisBin) {
+    const Moment away{5, 0.75, 5, 0.75}, half{1, 0.75, 1, 0.75};
+    PhotonPairs pairs(smallImager(), {{middle, away, half}, {away}}, 2, 4);
+    pairs.add(photonAt(-0.1, 0), {0, 1, 1});
+    pairs.add(photonAt(-0.1, 0), {1, 0, 2});
+    EXPECT_THAT(pairs.sums()[1].hits, ElementsAre(0, 0, 1, 1));
+    EXPECT_EQ(pairs.sums()[1].fromTelescope, 3);
+    EXPECT_THAT(pairs.sums()[0].hits, ElementsAre(0, 0, 0, 0));
+    EXPECT_EQ(pairs.sums()[0].fromTelescope, 1);
+    EXPECT_THAT(pairs.blocks(), ElementsAre(0, 1, 1, 0));
+}
+
+TEST(PhotonPairs, LeaveOutOtherPaths) {
+    PhotonPairs pairs(smallImager(), {{middle}}, 1, 1);
+    ArrivedPhoton photon = photonAt(0, 0);
+    photon.path = "2062";
+    EXPECT_FALSE(pairs.add(photon, {0, 0, 0}));
+    EXPECT_EQ(pairs.sums()[0].fromTelescope, 0);
+    EXPECT_EQ(pairs.blocks()[0], 0);
+}

@@ -1,0 +1,33 @@
+#include "timebins.h"
+
+#include <algorithm>
+
+namespace jvdrspeffimg {
+
+std::vector<TimeBin> binsOfGoodTimes(const std::vector<GoodTime>& goodTimes, double axisx,
+                                     double axisy) {
+    std::vector<TimeBin> bins;
+    for (const GoodTime& good : goodTimes)
+        bins.push_back({.time = (good.start + good.stop) / 2, .axisx = axisx, .axisy = axisy});
+    return bins;
+}
+
+std::vector<std::vector<std::size_t>> shareGoodTimes(const std::vector<GoodTime>& goodTimes,
+                                                     std::size_t offAxisBins,
+                                                     std::vector<TimeBin>& bins) {
+    std::vector<std::vector<std::size_t>> groups(offAxisBins);
+    for (const auto& [start, stop, offAxisBin] : goodTimes) {
+        const auto first = std::ranges::lower_bound(bins, start, {}, &TimeBin::time);
+        const auto end = std::ranges::upper_bound(bins, stop, {}, &TimeBin::time);
+        double from = start;
+        for (auto bin = first; bin < end; ++bin) {
+            const double to = bin + 1 == end ? stop : (bin->time + (bin + 1)->time) / 2;
+            bin->exposure += to - from;
+            from = to;
+            groups[offAxisBin].push_back(bin - bins.begin());
+        }
+    }
+    return groups;
+}
+
+}  // namespace jvdrspeffimg
