@@ -1,17 +1,11 @@
 /// Telescope definitions as the tools' parameters name them.
 #pragma once
 
-#include <strings.h>
-
 #include <memory>
 #include <string>
 
+#include "referencefile.h"
 #include "teldef.h"
-
-/// In any letter case.
-inline bool isNamed(const std::string& text, const char* name) {
-    return strcasecmp(text.c_str(), name) == 0;
-}
 
 /// The value of the parameter teldeffile. Where that is QUIRN, it becomes the name of the
 /// definition that the calibration database has for a telescope and an instrument.

@@ -1,11 +1,10 @@
 #include "alignmentchoice.h"
 
-#include <strings.h>
-
 #include <stdexcept>
 
 #include "alignmentfile.h"
 #include "openfile.h"
+#include "referencefile.h"
 #include "teldef.h"
 #include "zwio.h"
 
@@ -19,8 +18,8 @@ Kind guessKind(const std::string& name) {
     qorfits::move(file, 1);
     const std::string content =
         qorfits::keywordExists(file, "CCNM0001") ? qorfits::getKeyValStr(file, "CCNM0001") : "";
-    if (strcasecmp(content.c_str(), "ALIGNMENT") == 0) return Kind::alignment;
-    if (strcasecmp(content.c_str(), "TELDEF") == 0) return Kind::definition;
+    if (isNamed(content, "ALIGNMENT")) return Kind::alignment;
+    if (isNamed(content, "TELDEF")) return Kind::definition;
     zovtaq_chat(1,
                 "drelvask warning: Cannot determine if alignfile '%s' is an alignment file or "
                 "TelDef file, so a guess will be made.  If the guess is wrong but the file can be "
@@ -42,7 +41,7 @@ AlignPtr copyFrom(const TELDEF2& teldef) {
 
 AlignPtr chooseAlignment(const std::string& name) {
     const char* const text = name.empty() ? "NONE" : name.c_str();
-    const bool isFile = strcasecmp(text, "NONE") != 0 && strcasecmp(text, "STANDARD") != 0;
+    const bool isFile = !isNamed(text, "NONE") && !isNamed(text, "STANDARD");
     const Kind kind = isFile ? guessKind(name) : Kind::alignment;
     if (kind != Kind::alignment) {
         TELDEF2* read = nullptr;

@@ -1,11 +1,10 @@
 #include "outputforms.h"
 
-#include <strings.h>
-
 #include <algorithm>
 #include <stdexcept>
 
 #include "itemlist.h"
+#include "referencefile.h"
 
 namespace drelvask {
 namespace {
@@ -23,14 +22,10 @@ std::vector<std::string> split(const char* what, const std::string& list) {
     return items;
 }
 
-bool isSame(const std::string& one, const std::string& other) {
-    return strcasecmp(one.c_str(), other.c_str()) == 0;
-}
-
 void requireDifferent(const Items& items, const std::string& what, const std::string& parameter) {
     for (auto item = items.begin(); item != items.end(); ++item)
         if (std::any_of(items.begin(), item,
-                        [&](const auto& other) { return isSame(*item, other); }))
+                        [&](const auto& other) { return isNamed(*item, other.c_str()); }))
             throw std::runtime_error("The case-insensitive output " + what + " '" + *item +
                                      "' is duplicated in the " + parameter + " parameter.");
 }
@@ -64,7 +59,7 @@ std::vector<OutputColumn> pairOutputs(const std::string& forms, const std::strin
     std::vector<OutputColumn> outputs;
     for (size_t i = 0; i < formItems.size(); ++i) {
         outputs.push_back({findOutputForm(formItems[i], inputForm), nameItems[i]});
-        if (isSame(nameItems[i], inputColumn))
+        if (isNamed(nameItems[i], inputColumn.c_str()))
             throw std::runtime_error("Output column name '" + nameItems[i] +
                                      "' cannot be the same as the input column name.");
     }

@@ -5,7 +5,6 @@
 #include <stdexcept>
 
 #include "atmissiontime.h"
-#include "definitionfile.h"
 #include "orbitchoice.h"
 #include "parameterqueries.h"
 #include "recordrun.h"
@@ -55,7 +54,7 @@ QuarnestParams getPar() {
 
 std::string resolveLeapSecondFile(const std::string& value) {
     const bool isQuery = isNamed(value, "QUIRN");
-    if (!isQuery && !isReferenceData(value)) return value;
+    if (!isQuery && !isNamed(value, "REFDATA")) return value;
     logInfo(2) << (isQuery ? "Querying QUIRN for leap second file"
                            : "Using leap second file from REFDATA area")
                << std::endl;

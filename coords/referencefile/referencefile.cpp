@@ -1,16 +1,12 @@
 #include "referencefile.h"
 
-#include <strings.h>
-
 #include <cstdlib>
 
 #include "report.h"
 #include "zwutils.h"
 
-bool isReferenceData(const std::string& value) { return strcasecmp(value.c_str(), "REFDATA") == 0; }
-
 std::string findReferenceFile(const std::string& value, const std::string& name) {
-    if (!isReferenceData(value)) return value;
+    if (!isNamed(value, "REFDATA")) return value;
     const char* const folder = std::getenv("ZEMP_DATA");
     if (!folder) fail("Use of REFDATA requires ZEMP_DATA environment variable");
     return std::string(folder) + "/" + name;

@@ -1,11 +1,16 @@
 #pragma once
 
+#include <strings.h>
+
 #include <string>
 
-/// True for REFDATA, in any letter case.
-bool isReferenceData(const std::string& value);
-/// The value itself or, where it is REFDATA, the path of the named file in the folder that the
-/// environment variable ZEMP_DATA tells.
+/// In any letter case.
+inline bool isNamed(const std::string& text, const char* name) {
+    return strcasecmp(text.c_str(), name) == 0;
+}
+
+/// The value itself or, where it is REFDATA in any letter case, the path of the named file in the
+/// folder that the environment variable ZEMP_DATA tells.
 std::string findReferenceFile(const std::string& value, const std::string& name);
 
 /// The best file of the calibration database; kind is what messages call it.

@@ -1,7 +1,7 @@
 #include "orbitchoice.h"
 
-#include "definitionfile.h"
 #include "itemlist.h"
+#include "referencefile.h"
 #include "report.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "definitionfile.h"
+#include "referencefile.h"
 #include "tolvek.h"
 
 namespace {

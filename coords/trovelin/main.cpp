@@ -1,8 +1,6 @@
 /// Corrects the energies of calorimeter events for the drift of the gain, as the calibration pixel
 /// shows it.
 
-#include <strings.h>
-
 #include <cmath>
 
 #include "channel.h"
@@ -33,10 +31,6 @@ struct Run {
     qorfits::FilePtr output = nullptr;
     int status = 0;  ///< to exit with, for a failure that has its own
 };
-
-bool isNamed(const std::string& text, const char* name) {
-    return strcasecmp(text.c_str(), name) == 0;
-}
 
 template <typename Value>
 Value ask(Value (ParameterQueries::*query)(const std::string&), const char* name,

@@ -103,6 +103,24 @@ TEST_F(Skelvon, LeavesOutRowsWithoutATimeOrOffset) {
     EXPECT_EQ(key("TSTOP"), 0);
 }
 
+/// Without types of steps a definition has one system that attitudes lead out of.
+TEST_F(Skelvon, TakesDefinitionsWithoutStepTypes) {
+    ASSERT_EQ(run({"startsys=FOC"}).status, 0);
+    const std::vector<double> expected = output("QPARAM");
+    writeFits(folder / "old.teldef",
+              {imagerDefinition(1)[0].key("ACTXFLIP", 1).key("ACTYFLIP", 1)});
+    fitsfile* file = nullptr;
+    int status = 0;
+    fits_open_file(&file, (folder / "old.teldef").c_str(), READWRITE, &status);
+    fits_delete_key(file, "STEP0", &status);
+    fits_close_file(file, &status);
+    const ProgramResult result = run({"teldeffile=old.teldef", "startsys=sky_from", "debug=yes"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_EQ(output("QPARAM"), expected);
+    EXPECT_EQ(readKey(folder / "delta.fits", "ATTITUDE", "DESTSYS"), std::nullopt);
+    EXPECT_THAT(result.out, HasSubstr("\ntime=103.000000\nxf_trans:\n"));
+}
+
 TEST_F(Skelvon, TakesTheDefinitionOfTheCalibrationDatabase) {
     const auto database =
         writeCalibrationDatabase(folder.path(), {{"jvd1.teldef", "QORVAN", "JVD1", "TELDEF", 0}});
