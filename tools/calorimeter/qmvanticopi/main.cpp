@@ -107,18 +107,27 @@ void Counts::log() const {
     line("  Number of PI values out-of-range:  ", piOutside);
 }
 
+/// For row messages, which are formatted only where they are shown. A channel may be NaN or huge.
+struct WholeNumber {
+    double value;
+};
+
+std::ostream& operator<<(std::ostream& stream, WholeNumber number) {
+    char text[400];  // of the largest double
+    std::snprintf(text, sizeof text, "%.0f", number.value);
+    return stream << text;
+}
+
 /// The channel as a whole number. Outside its range, also below it, it becomes the highest one and
 /// is counted.
 long long withinRange(double channel, const Range& range, const char* column, long long row,
                       long long& outside) {
-    // Compared before it is converted: it may be NaN or huge.
+    // Compared before it is converted: NaN and huge values have no integer.
     if (channel >= static_cast<double>(range.lowest) &&
         channel <= static_cast<double>(range.highest))
         return static_cast<long long>(channel);
     ++outside;
-    char text[400];  // of the largest double
-    std::snprintf(text, sizeof text, "%.0f", channel);
-    logRow() << "Row " << row << ": " << column << " value of " << text
+    logRow() << "Row " << row << ": " << column << " value of " << WholeNumber{channel}
              << " out-of-range; setting to TLMAX = " << range.highest << '\n';
     return range.highest;
 }

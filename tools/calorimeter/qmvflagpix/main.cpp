@@ -26,6 +26,11 @@ struct Run {
 
 bool hasGoodTimes(const Par& par) { return qorgen::strtoupper(par.gtifile) != "NONE"; }
 
+bool changesEvents(const Par& par) {
+    return par.resetflags || hasGoodTimes(par) || par.calcant || par.calcctrec || par.calcctel ||
+           par.calcctel2 || par.calcprox || par.calczdq;
+}
+
 void moveToEvents(qorfits::FilePtr file) {
     if (qorfits::isPrimary(file)) qorfits::move(file, "EVENTS");
 }
@@ -102,8 +107,7 @@ void addColumns(const Par& par, qorfits::FilePtr events) {
     }
 }
 
-void initialize(Par& par, Run& run) {
-    examineInputs(par, run);
+void createOutput(const Par& par, Run& run) {
     protectFiles(
         {par.infile, par.calcant ? par.inantfile : "", hasGoodTimes(par) ? par.gtifile : "",
          par.pixdeffile, par.inzdqgti, run.deltaTimeFile},
@@ -111,6 +115,14 @@ void initialize(Par& par, Run& run) {
     qorfits::clone(par.infile, par.outfile, &run.events, true);
     moveToEvents(run.events);
     addColumns(par, run.events);
+}
+
+void initialize(Par& par, Run& run) {
+    examineInputs(par, run);
+    if (changesEvents(par))
+        createOutput(par, run);
+    else
+        logInfo(2) << "All checks are off; there is no output" << std::endl;
     qorapp::writeParametersToLog();
 }
 

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cmath>
+#include <filesystem>
 #include <random>
 
 #include "calorimetercalibration.h"
@@ -239,6 +240,13 @@ TEST_F(QmvflagpixTest, KeepsOldFlagsOnRequest) {
         EXPECT_EQ(column("STATUS")[15], rest) << reset;
         EXPECT_EQ(column("STATUS")[2], 0) << reset;
     }
+}
+
+TEST_F(QmvflagpixTest, WritesNoFileWithoutAnyCheck) {
+    writeEvents({1100});
+    const ProgramResult result = run({"resetflags=no"});
+    EXPECT_EQ(result.status, 0) << result.err;
+    EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));
 }
 
 TEST_F(QmvflagpixTest, TakesWindowsFromTheDeltaTimeFile) {
