@@ -5,6 +5,7 @@
 #include "crosstalkpass.h"
 #include "goodtimecheck.h"
 #include "openfile.h"
+#include "outputcolumns.h"
 #include "outputs.h"
 #include "qorapp.h"
 #include "qorgen.h"
@@ -99,12 +100,9 @@ void addColumns(const Par& par, qorfits::FilePtr events) {
         {par.calcctrec && par.dtflag, "DTCTREC", "D", "Seconds between recoil cross-talk events"},
         {par.calcant && par.dtflag, "DTANT", "D", "Seconds between pixel and antico events"},
     };
-    for (const auto& [needed, name, format, description] : columns) {
-        if (!needed || qorfits::haveColumn(events, name)) continue;
-        qorfits::insertColAfter(events, name, format, "");
-        qorfits::setColumnDescription(events, name, description);
-        logInfo(2) << "Creating column: " << name << std::endl;
-    }
+    for (const auto& [needed, name, format, description] : columns)
+        if (needed && addColumn(events, name, format, description))
+            logInfo(2) << "Creating column: " << name << std::endl;
 }
 
 void createOutput(const Par& par, Run& run) {

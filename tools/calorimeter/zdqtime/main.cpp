@@ -8,6 +8,7 @@
 #include "gtifiles.h"
 #include "housekeeping.h"
 #include "openfile.h"
+#include "outputcolumns.h"
 #include "outputs.h"
 #include "qorapp.h"
 #include "qormission.h"
@@ -101,10 +102,8 @@ void examineInput(Par& par, Run& run) {
 
 void addTimeColumn(qorfits::FilePtr table, const std::string& column, const std::string& neighbour,
                    const std::string& description) {
-    if (qorfits::haveColumn(table, column)) return;
-    qorfits::insertColAfter(table, column, "D", neighbour);
-    qorfits::setColumnDescription(table, column, description);
-    logInfo(2) << "Creating column: " << column << std::endl;
+    if (addColumn(table, column, "D", description, neighbour))
+        logInfo(2) << "Creating column: " << column << std::endl;
 }
 
 void createTimedCopy(const Par& par, qorfits::FilePtr& table) {
