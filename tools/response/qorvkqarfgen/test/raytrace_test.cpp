@@ -1,36 +1,90 @@
+// From the telescope's foils and the satellite's attitude to the effective area, by way of the
+// ray-trace tool and the exposure-map generator.
+
 #include <gmock/gmock.h>
 
+#include <sstream>
+
 #include "exposuremaps.h"
+#include "instrumentmap.h"
+#include "observation.h"
 #include "program.h"
 #include "responsematrix.h"
 #include "scratchfolder.h"
 #include "testtelescope.h"
 
-TEST(RayTracedArea, IsTheTelescopesForASourceOnTheAxis) {
+namespace {
+
+using Values = std::vector<double>;
+
+std::string listOf(const Values& values) {
+    std::ostringstream text;
+    text.precision(15);
+    for (const double value : values) text << value << " ";
+    return text.str();
+}
+
+struct RayTracedArea : testing::Test {
+    /// Traces photons from pairs of an off-axis angle and an azimuth.
+    void trace(const Values& angles, Values azimuths) {
+        azimuths[0] = azimuths[0] > 0 ? -azimuths[0] : -360;  // the sign asks for pairs
+        TestTelescope telescope({60, 62});
+        telescope.frontReflectivity = 0.8;
+        std::vector<std::string> arguments = writeTelescope(folder.path(), telescope);
+        for (const std::string& argument :
+             {std::string("numphoton=3000"), std::string("energy=1 2 4"), std::string("seed=5"),
+              std::string("misalign=-1 -1 -1 -1 -1 -1"), std::string("externobjects=none"),
+              "offaxis=" + listOf(angles), "roll=" + listOf(azimuths),
+              std::string("phisttype=brief"), std::string("resplaneonly=yes"),
+              std::string("outphistfile=photons.fits"), std::string("outeafile=area.fits")})
+            arguments.push_back(argument);
+        const ProgramResult result = runProgram("vmqraytrace", folder.path(), arguments);
+        ASSERT_EQ(result.status, 0) << result.err;
+    }
+    /// The effective areas at 1, 2 and 4 keV.
+    Values areas() {
+        writeFits(folder / "file.rmf", responseMatrix({0.5, 1.5, 2.5, 5.5}));
+        const ProgramResult result = runProgram(
+            "qorvkqarfgen", folder.path(),
+            {"instrume=ZRP", "emapfile=map.fits", "qefile=NONE", "contamifile=NONE",
+             "rmffile=file.rmf", "onaxisffile=area.fits", "onaxiscfile=area.fits",
+             "outfile=out.arf", "regionfile=NONE", "vmqevtfile=photons.fits", "minphoton=1"});
+        EXPECT_EQ(result.status, 0) << result.err;
+        return readColumn(folder / "out.arf", "SPECRESP", "SPECRESP");
+    }
+    Values telescopeAreas(int direction) {
+        return readColumn(folder / "area.fits", std::to_string(direction), "EFFAREA");
+    }
+
     const ScratchFolder folder;
-    TestTelescope telescope({60, 62});
-    telescope.frontReflectivity = 0.8;
-    std::vector<std::string> arguments = writeTelescope(folder.path(), telescope);
-    for (const char* argument :
-         {"numphoton=3000", "energy=1 2 4", "seed=5", "misalign=-1 -1 -1 -1 -1 -1",
-          "externobjects=none", "source=point", "offaxis=0", "roll=-360", "phisttype=brief",
-          "resplaneonly=yes", "outphistfile=photons.fits", "outeafile=area.fits"})
-        arguments.push_back(argument);
-    const ProgramResult traced = runProgram("vmqraytrace", folder.path(), arguments);
-    ASSERT_EQ(traced.status, 0) << traced.err;
+};
 
+}  // namespace
+
+TEST_F(RayTracedArea, IsTheTelescopesForASourceOnTheAxis) {
+    trace({0}, {0});
     writeFits(folder / "map.fits", exposureMap({.xsize = 101, .ysize = 101}));
-    writeFits(folder / "file.rmf", responseMatrix({0.5, 1.5, 2.5, 5.5}));
-    const ProgramResult result = runProgram(
-        "qorvkqarfgen", folder.path(),
-        {"instrume=ZRP", "emapfile=map.fits", "qefile=NONE", "contamifile=NONE", "rmffile=file.rmf",
-         "onaxisffile=area.fits", "onaxiscfile=area.fits", "outfile=out.arf", "regionfile=NONE",
-         "vmqevtfile=photons.fits", "minphoton=1"});
-    ASSERT_EQ(result.status, 0) << result.err;
-
-    const std::vector<double> expected = readColumn(folder / "area.fits", "EFFAREA1", "EFFAREA");
-    const std::vector<double> areas = readColumn(folder / "out.arf", "SPECRESP", "SPECRESP");
-    ASSERT_EQ(expected.size(), 3);
+    const Values telescope = telescopeAreas(1), found = areas();
+    ASSERT_EQ(found.size(), 3);
     for (int energy = 0; energy < 3; ++energy)
-        EXPECT_NEAR(areas.at(energy) / expected[energy], 1, 1e-6) << energy;
+        EXPECT_NEAR(found[energy] / telescope[energy], 1, 1e-6) << energy;
+}
+
+TEST_F(RayTracedArea, IsTheMeanOfAnObservation) {
+    writeFits(folder / "gti.fits", {goodTimes({{100, 200}})});
+    writeFits(folder / "instmap.fits", {instrumentMap("ZRP", pixelsInUse(400))});
+    writeFits(folder / "ehk.fits", {housekeeping({{100, 80, 20 - 0.5 / 60, 30},
+                                                  {160, 80, 20 - 1.5 / 60, 30},
+                                                  {210, 80, 20, 30}})});
+    const ProgramResult result = runProgram(
+        "qorexpmap", folder.path(),
+        {"ehkfile=ehk.fits", "gtifile=gti.fits", "instrume=ZRP", "instmap=instmap.fits",
+         "badimgfile=none", "pixgtifile=none", "outfile=map.fits", "delta=1", "stopsys=DET"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    trace(readColumn(folder / "map.fits", "OFFAXISHIST", "OFFAXISVAL"),
+          readColumn(folder / "map.fits", "OFFAXISHIST", "AZIMUTH"));
+    const Values first = telescopeAreas(1), second = telescopeAreas(2), found = areas();
+    ASSERT_EQ(found.size(), 3);
+    for (int energy = 0; energy < 3; ++energy)
+        EXPECT_NEAR(found[energy] / (0.6 * first[energy] + 0.4 * second[energy]), 1, 1e-6);
 }
