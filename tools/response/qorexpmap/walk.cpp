@@ -63,31 +63,29 @@ std::string rowCount(long long rows) {
 
 }  // namespace
 
-bool GoodTimePointer::advanceTo(double time) {
+GoodTimePointer::Place GoodTimePointer::advanceTo(double time) {
     for (; passed_ < intervals_->size() && time > current().stop; ++passed_) ++skipped;
     if (passed_ == intervals_->size()) {
         ++ended;
-        return false;
+        return behindAll;
     }
     ++found;
-    return true;
+    if (time >= current().start) return within;
+    ++early;
+    return before;
 }
 
 bool Preview::add(const EHKrow& row) {
-    const double time = row.m_time;
     ++rows_;
-    if (inGoodTime_ && time > goodTime_.current().stop) {
+    if (inGoodTime_ && row.m_time > goodTime_.current().stop) {
         ++steps_;
         ++after_;
         inGoodTime_ = false;
     }
     ++steps_;
     if (!inGoodTime_) {
-        if (!goodTime_.advanceTo(time)) return false;
-        if (time < goodTime_.current().start) {
-            ++before_;
-            return true;
-        }
+        const auto place = goodTime_.advanceTo(row.m_time);
+        if (place != GoodTimePointer::within) return place == GoodTimePointer::before;
     }
     ++within_;
     inGoodTime_ = true;
@@ -110,7 +108,7 @@ void Preview::report() const {
     reportPath(0, goodTime_.skipped, pathNames[skippedInterval]);
     reportPath(1, goodTime_.ended, pathNames[noInterval]);
     reportPath(2, goodTime_.found, pathNames[foundInterval]);
-    reportPath(3, before_, pathNames[beforeStart]);
+    reportPath(3, goodTime_.early, pathNames[beforeStart]);
     reportPath(4, after_, "current EHK time is after current GTI stop:  need to find next GTI");
     reportPath(5, within_, pathNames[withinInterval]);
 }
@@ -126,14 +124,15 @@ bool Walk::add(const EHKrow& row) {
     }
     ++steps_;
     if (!stay_) {
-        if (!goodTime_.advanceTo(time)) return false;
-        if (time < goodTime_.current().start) {
-            ++paths_[beforeStart];
-            return true;
-        }
+        const auto place = goodTime_.advanceTo(time);
+        if (place != GoodTimePointer::within) return place == GoodTimePointer::before;
     }
-
     ++paths_[ordinaryRow];
+    addWithin(row);
+    return true;
+}
+
+void Walk::addWithin(const EHKrow& row) {
     const OffAxis place =
         computeThetaPhi(target_.ra, row.m_ra_pnt, target_.dec, row.m_dec_pnt, row.m_roll);
     const long long wedge = getIndexFromWedge(place, grid_);
@@ -141,19 +140,15 @@ bool Walk::add(const EHKrow& row) {
         ++paths_[firstInInterval];
         ++paths_[stayed];
         startStay(goodTime_.current().start, wedge);
-    } else {
+    } else if (wedge == stay_->wedge) {
         ++paths_[withinInterval];
-        if (wedge == stay_->wedge) {
-            ++paths_[stayed];
-        } else {
-            ++paths_[changedWedge];
-            ++paths_[restarted];
-            endStay(time);
-            startStay(time, wedge);
-        }
+        ++paths_[stayed];
+    } else {
+        for (const Path path : {withinInterval, changedWedge, restarted}) ++paths_[path];
+        endStay(row.m_time);
+        startStay(row.m_time, wedge);
     }
     addToStay(row, place.theta);
-    return true;
 }
 
 void Walk::end() {
@@ -206,6 +201,7 @@ void Walk::report(bool usesPixelTimes) const {
     counts[skippedInterval] = goodTime_.skipped;
     counts[noInterval] = goodTime_.ended;
     counts[foundInterval] = goodTime_.found;
+    counts[beforeStart] = goodTime_.early;
     if (usesPixelTimes) counts[pixelTimes] = counts[closedStay];
     for (int path = 0; path < static_cast<int>(counts.size()); ++path)
         reportPath(path, counts[path], pathNames[path]);

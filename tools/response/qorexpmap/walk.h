@@ -26,14 +26,15 @@ class GoodTimePointer {
 public:
     explicit GoodTimePointer(const std::vector<Interval>& intervals) : intervals_(&intervals) {}
 
-    /// Passes over the intervals that end before the time; false when none is left.
-    bool advanceTo(double time);
+    enum Place { before, within, behindAll };
+    /// Passes over the intervals that end before the time, and says where it lies in the next one.
+    Place advanceTo(double time);
     void leave() { ++passed_; }
     const Interval& current() const { return (*intervals_)[passed_]; }
     std::size_t passed() const { return passed_; }
 
-    /// How often an interval was skipped, none was left, and one was found.
-    long long skipped = 0, ended = 0, found = 0;
+    /// How often an interval was skipped, none was left, one was found, and it had yet to start.
+    long long skipped = 0, ended = 0, found = 0, early = 0;
 
 private:
     const std::vector<Interval>* intervals_;
@@ -58,7 +59,7 @@ private:
     Target target_;
     bool inGoodTime_ = false;
     double thetaMin_ = 1e9, thetaMax_ = -1e9;
-    long long rows_ = 0, steps_ = 0, before_ = 0, after_ = 0, within_ = 0;
+    long long rows_ = 0, steps_ = 0, after_ = 0, within_ = 0;
 };
 
 /// The time that the target spent in a wedge.
@@ -97,6 +98,7 @@ private:
         double thetaSum = 0;
     };
 
+    void addWithin(const EHKrow& row);
     void startStay(double start, long long wedge);
     void addToStay(const EHKrow& row, double theta);
     void endStay(double stop);

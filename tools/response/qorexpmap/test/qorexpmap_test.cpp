@@ -285,6 +285,14 @@ TEST_F(Qorexpmap, PassesOverRowsWithNulls) {
     EXPECT_THAT(column("OFFAXISHIST", "TIMEINTERVAL"), ElementsAre(50));
 }
 
+TEST_F(Qorexpmap, ReadsTheTableThatTheNameSelects) {
+    writeFits(folder / "ehk.fits", {housekeeping({{100, 10, 0}, {200, 10, 0}}),
+                                    housekeeping({{100, 80, 20}, {150, 80, 20}})});
+    const ProgramResult result = run({"ehkfile=ehk.fits[2]"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(column("OFFAXISHIST", "TIMEINTERVAL"), ElementsAre(50));
+}
+
 TEST_F(Qorexpmap, CountsItsBranches) {
     writeFits(folder / "ehk.fits", {housekeeping({{120, 80, 20}, {150, 80, 20}, {250, 80, 20}})});
     const ProgramResult result = run({"debug=yes"});
