@@ -9,6 +9,11 @@ double bringNear(double reading, double reference, double round) {
     return reading + round * std::round((reference - reading) / round);
 }
 
+double withinRound(double reading) {
+    const double rest = reading - counterRound * std::floor(reading / counterRound);
+    return rest < counterRound ? rest : 0;  // barely below 0 it rounds up to a whole round
+}
+
 ClockInterval findReading(qormission::timfile::TimFileData& clock, double roughTime, double reading,
                           double highest, qormath::IndexType& hint) {
     if (clock.time.size() < 2) throw std::runtime_error("the clock table has fewer than two rows");

@@ -11,6 +11,8 @@ constexpr double counterRound = highestCounter + 1;
 
 /// The reading counted on or back by whole rounds, so that it lies nearest to the reference.
 double bringNear(double reading, double reference, double round = counterRound);
+/// The reading counted on or back into the counter's own range.
+double withinRound(double reading);
 
 struct ClockInterval {
     qormath::IndexType row;  ///< counted from 0; the reading lies between it and the next one

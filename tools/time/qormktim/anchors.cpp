@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "clocktable.h"
 #include "debugmessage.h"
 
 namespace qormktim {
@@ -66,7 +67,7 @@ private:
     Anchor fromOutside(double time, double counter) const {
         const ClockPoint& start = points_.front();
         const double expected = start.counter + (time - start.time) * ticksPerSecond;
-        return {time, nearestRepeat(counter, counterRound, expected)};
+        return {time, bringNear(counter, expected)};
     }
     Anchor fromPacket(size_t row) const {
         return fromOutside(packets_.sTimes[row], packets_.l32tis[row]);
@@ -105,7 +106,8 @@ private:
             const auto first = std::ranges::find_if(
                 points_, [](const ClockPoint& point) { return !isIllegal(point.status); });
             if (points_.end() - first < 2) fail("could not find valid starting point for region");
-            return {first->time, first->counter};
+            return isSynchronized(first->mode) ? timed(*first)
+                                               : Anchor{first->time, first->counter};
         }
         if (const size_t next = packetFrom(points_.front().time); next > 0)
             return fromPacket(next - 1);

@@ -1,6 +1,6 @@
 #include "clockpoint.h"
 
-#include <cmath>
+#include "clocktable.h"
 
 namespace qormktim {
 
@@ -49,13 +49,9 @@ bool isSynchronized(GpsMode mode) {
     return mode == GpsMode::synchronized || mode == GpsMode::synchronizedTransition;
 }
 
-double nearestRepeat(double value, double round, double expected) {
-    return value + round * std::round((expected - value) / round);
-}
-
 double calcGPSTime(double counter, long long gpsOffset, double coarseTime) {
-    return nearestRepeat(counter / ticksPerSecond - static_cast<double>(gpsOffset),
-                         counterRound / ticksPerSecond, coarseTime);
+    return bringNear(counter / ticksPerSecond - static_cast<double>(gpsOffset), coarseTime,
+                     counterRound / ticksPerSecond);
 }
 
 }  // namespace qormktim

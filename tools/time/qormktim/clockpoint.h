@@ -28,7 +28,7 @@ enum class GpsMode {
 
 struct ClockPoint {
     double counter = 0;  ///< ticks of 1/64 s
-    double time = 0;     ///< s; as read or as computed
+    double time = 0;     ///< s; the rough one that was read, or the rebuilt one
     GpsMode mode = GpsMode::illegal;
     int sequence = 0;  ///< 14-bit packet count
     CharVector status{};
@@ -40,10 +40,6 @@ const char* nameOf(GpsMode mode);
 bool isSynchronized(GpsMode mode);
 
 constexpr double ticksPerSecond = 64;
-constexpr double counterRound = 4294967296;  ///< ticks after which the counter starts again
-
-/// The value plus that multiple of round that brings it nearest to the expected value.
-double nearestRepeat(double value, double round, double expected);
 
 /// The time of a reading of the synchronised clock. coarseTime says in which of the counter's
 /// rounds it lies.

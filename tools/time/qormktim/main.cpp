@@ -8,6 +8,7 @@
 #include "qorgen.h"
 #include "qormission.h"
 #include "report.h"
+#include "roughtime.h"
 #include "timbuilder.h"
 #include "toolrun.h"
 #include "utcepoch.h"
@@ -59,19 +60,6 @@ Par getPar() {
     return par;
 }
 
-/// The first time in the table that isn't null.
-double firstTime(qorfits::FilePtr table, const std::string& fileName) {
-    double time = 0;
-    char null = 0;
-    qorfits::Router row(table);
-    row.connectScalar(qorfits::readOnly, "S_TIME", time, &null);
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
-        if (!null) return time;
-    }
-    fail("S_TIME is null in all rows of " + fileName);
-}
-
 void openInputs(const Par& par, Run& run) {
     qorfits::open(par.infile, par.hkgpsext, &run.gps);
     logInfo(2) << "Opened GPS HDU: " << par.infile << "[" << par.hkgpsext << "]" << std::endl;
@@ -91,10 +79,11 @@ std::vector<std::string> loadCalibration(const Par& par, Run& run) {
     logInfo(3) << "Using leapsecond file: " << leapSecondFile << std::endl;
     qortime::leapsec::load(leapSecondFile, run.leapSeconds);
 
-    const double start = firstTime(run.gps, par.infile);
-    logInfo(2) << "S_TIME from first row of GPS HDU: " << Precise{start} << std::endl;
+    const std::optional<double> start = firstRoughTime(run.gps);
+    if (!start) fail("S_TIME is null in all rows of " + par.infile);
+    logInfo(2) << "S_TIME from first row of GPS HDU: " << Precise{*start} << std::endl;
     const std::string date =
-        qortime::calcDateObs(start, readUtcEpoch(run.gps, run.leapSeconds), run.leapSeconds);
+        qortime::calcDateObs(*start, readUtcEpoch(run.gps, run.leapSeconds), run.leapSeconds);
     const std::string frequencyFile = resolveParameter("frqtemfile", par.frqtemfile,
                                                        {.fileType = "Freq v Temp",
                                                         .instrument = "GEN",

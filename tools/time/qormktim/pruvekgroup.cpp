@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "clocktable.h"
 #include "debugmessage.h"
 
 namespace qormktim {
@@ -29,7 +30,7 @@ bool isGoodSynchronizedPoint(const ClockPoint& point) {
 
 void continueCounters(std::vector<ClockPoint>& points) {
     visitLegalPairs(points, [&](size_t j, size_t m) {
-        points[m].counter = nearestRepeat(points[m].counter, counterRound, points[j].counter);
+        points[m].counter = bringNear(points[m].counter, points[j].counter);
     });
 }
 

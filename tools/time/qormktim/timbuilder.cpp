@@ -77,10 +77,7 @@ TimBuilder::NextPoint TimBuilder::addGroup(const ClockPoint& first) {
 /// Takes the rows up to the next synchronised one, and returns that.
 TimBuilder::NextPoint TimBuilder::collect(const ClockPoint& first, PruvekGroup& group) {
     debugMessage("Pruvek mode step 1: Collect unsynchronized points");
-    if (previous_ && isSynchronized(previous_->mode)) {
-        group.points.push_back(*previous_);
-        group.points.back().time = synchronizedTime_;
-    }
+    if (previous_ && isSynchronized(previous_->mode)) group.points.push_back(*previous_);
     NextPoint next = first;
     for (; next && !isSynchronized(next->mode); next = read()) {
         ++unsynchronizedRows_;

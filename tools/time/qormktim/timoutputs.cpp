@@ -1,7 +1,6 @@
 #include "timoutputs.h"
 
-#include <cmath>
-
+#include "clocktable.h"
 #include "qormission.h"
 
 namespace qormktim {
@@ -10,11 +9,6 @@ namespace {
 void addColumn(qorfits::FilePtr table, const std::string& name, const std::string& format) {
     qorfits::insertColAfter(table, name, format, "");
     qorfits::setColumnDescription(table, name, "qormktim");
-}
-
-double withinRound(double counter) {
-    const double rest = counter - counterRound * std::floor(counter / counterRound);
-    return rest < counterRound ? rest : 0;  // barely below 0 it rounds up to a whole round
 }
 
 }  // namespace

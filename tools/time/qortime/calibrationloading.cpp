@@ -4,6 +4,7 @@
 #include "delay.h"
 #include "lookuploading.h"
 #include "report.h"
+#include "roughtime.h"
 
 namespace qortimelib {
 namespace {
@@ -41,18 +42,6 @@ CcdExposure readExposure(qorfits::FilePtr table) {
 }
 
 }  // namespace
-
-std::optional<double> firstRoughTime(qorfits::FilePtr table) {
-    double time = 0;
-    char null = 0;
-    qorfits::Router row(table);
-    row.connectScalar(qorfits::readOnly, "S_TIME", time, &null);
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
-        if (!null) return time;
-    }
-    return std::nullopt;
-}
 
 Calibration loadCalibration(qorfits::FilePtr table, const ExtensionKind& kind,
                             const std::string& queryDate, Par& par,

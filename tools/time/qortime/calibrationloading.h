@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <string>
 
 #include "params.h"
@@ -9,9 +8,6 @@
 #include "timecoldef.h"
 
 namespace qortimelib {
-
-/// The first S_TIME of the current table that isn't null.
-std::optional<double> firstRoughTime(qorfits::FilePtr table);
 
 /// What the rows of the current table need. queryDate is for the calibration database. The files
 /// that it gives become those of par; names get the numbers of the unit.

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "clocktable.h"
-#include "messages.h"
+#include "precise.h"
 #include "report.h"
 
 namespace qortimelib {
@@ -49,9 +49,9 @@ int bandHeight(long long ccdsize, int nexp) {
 
 void log(const ZRPParams& params) {
     logInfo(2) << "ZRP windowing constants:" << std::endl;
-    logInfo(2) << "  subcycleshift: " << withDigits(params.subcycleshift) << std::endl;
-    logInfo(2) << "  subcycletime:  " << withDigits(params.subcycletime) << std::endl;
-    logInfo(2) << "  adjlasttime:   " << withDigits(params.adjlasttime) << std::endl;
+    logInfo(2) << "  subcycleshift: " << Precise{params.subcycleshift} << std::endl;
+    logInfo(2) << "  subcycletime:  " << Precise{params.subcycletime} << std::endl;
+    logInfo(2) << "  adjlasttime:   " << Precise{params.adjlasttime} << std::endl;
     logInfo(2) << "  nexp:          " << params.nexp << std::endl;
     logInfo(2) << "  dely:          " << params.dely << std::endl;
 }

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "messages.h"
 #include "openfile.h"
+#include "precise.h"
 #include "qormission.h"
 #include "report.h"
 
@@ -88,9 +88,9 @@ void logTables(const std::array<LookupTable, 4>& boards, const std::array<BoardP
                << std::endl;
     for (size_t board = 0; board < boards.size(); ++board) {
         const auto& [l32ti, localTime, localTimeMax, lastIndex] = boards[board];
-        logInfo(3) << "   " << board << "         " << withDigits(l32ti.front()) << " : "
-                   << withDigits(l32ti.back()) << "        " << withDigits(localTime.front())
-                   << " : " << withDigits(localTime.back()) << std::endl;
+        logInfo(3) << "   " << board << "         " << Precise{l32ti.front()} << " : "
+                   << Precise{l32ti.back()} << "        " << Precise{localTime.front()} << " : "
+                   << Precise{localTime.back()} << std::endl;
     }
 }
 
@@ -126,10 +126,10 @@ void loadImagerTable(const std::string& lookupfile, const ColumnNames& names, Lo
     logInfo(2) << "  Number of total lookup rows: " << rows << std::endl;
     logInfo(2) << "  Number of lookup rows with good PROC_STATUS: " << table.l32ti.size()
                << std::endl;
-    logInfo(2) << "  Range of L32TI:      " << withDigits(table.l32ti.front()) << " : "
-               << withDigits(table.l32ti.back()) << std::endl;
-    logInfo(2) << "  Range of LOCAL_TIME: " << withDigits(table.localTime.front()) << " : "
-               << withDigits(table.localTime.back()) << std::endl;
+    logInfo(2) << "  Range of L32TI:      " << Precise{table.l32ti.front()} << " : "
+               << Precise{table.l32ti.back()} << std::endl;
+    logInfo(2) << "  Range of LOCAL_TIME: " << Precise{table.localTime.front()} << " : "
+               << Precise{table.localTime.back()} << std::endl;
 }
 
 void loadCalorimeterTables(const std::string& lookupfile, const ColumnNames& names,

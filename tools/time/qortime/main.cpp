@@ -6,6 +6,7 @@
 #include "extensiontimes.h"
 #include "outputs.h"
 #include "qorapp.h"
+#include "roughtime.h"
 #include "toolrun.h"
 
 using namespace qortimelib;

@@ -1,18 +1,9 @@
 #pragma once
 
-#include <iomanip>
 #include <source_location>
-#include <sstream>
-#include <string>
 
+#include "precise.h"
 #include "report.h"
-
-/// A number for messages, with as many digits as times need.
-inline std::string withDigits(double value) {
-    std::ostringstream text;
-    text << std::setprecision(15) << value;
-    return text.str();
-}
 
 namespace qortimelib {
 
@@ -26,7 +17,7 @@ struct logDetail {
     }
 
 private:
-    static std::string asText(double value) { return withDigits(value); }
+    static Precise asText(double value) { return {value}; }
     template <typename T>
     static const T& asText(const T& value) {
         return value;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "messages.h"
+#include "precise.h"
 #include "report.h"
 
 namespace qortimelib {
@@ -29,7 +29,7 @@ void write(qorfits::FilePtr file, Header header, const KeywordPair& keys,
     qorfits::writeKeyValDbl(file, keys.time, *time, keys.timeComment);
     qorfits::writeKeyValStr(file, keys.date, date, keys.dateComment);
     logInfo(2) << (isPrimary ? "Primary " : "") << keys.time << ", " << keys.date << keys.separator
-               << withDigits(*time) << ", " << date << std::endl;
+               << Precise{*time} << ", " << date << std::endl;
 }
 
 }  // namespace

@@ -1,7 +1,6 @@
 #include "timlookup.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "report.h"
 
@@ -18,7 +17,7 @@ void copyTimStatus(char* procStatus, const char* lower, const char* upper) {
 
 TimLookup lookupTIM(qormission::timfile::TimFileData& tim, double stime, double tiValue, int interp,
                     qormath::IndexType& index, char* procStatus) {
-    const double reading = tiValue - counterRound * std::floor(tiValue / counterRound);
+    const double reading = withinRound(tiValue);
     ClockInterval found;
     try {
         found = findReading(tim, stime, reading, counterRound, index);

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "clocktable.h"
+
 using namespace qormktim;
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -193,6 +193,19 @@ TEST_F(QormktimTest, FollowsTheCounterThroughGroups) {
     }
 }
 
+TEST_F(QormktimTest, CorrectsLateHousekeepingTimesBetweenSynchronisedRows) {
+    std::vector<GpsRow> rows;
+    Values expected;
+    for (int time = 100; time <= 200; time += 4) {
+        rows.push_back(
+            {time + 0.7, time * 64, time == 100 || time == 200 ? synchronized : unsynchronized});
+        expected.push_back(time);
+    }
+    writeHousekeeping(rows);
+    ASSERT_EQ(run().status, 0);
+    EXPECT_THAT(column("TIME"), testing::Pointwise(DoubleNear(1e-6), expected));
+}
+
 TEST_F(QormktimTest, LooksUpTheFrequenciesOfItsOwnClock) {
     writeHousekeeping({{100, 6400}});
     std::filesystem::copy(folder / "flat.fits", folder / "other.fits");

@@ -1,0 +1,13 @@
+#include "roughtime.h"
+
+std::optional<double> firstRoughTime(qorfits::FilePtr table) {
+    double time = 0;
+    char null = 0;
+    qorfits::Router row(table);
+    row.connectScalar(qorfits::readOnly, "S_TIME", time, &null);
+    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
+        qorfits::readRow(table);
+        if (!null) return time;
+    }
+    return std::nullopt;
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <optional>
+
+#include "qorfits.h"
+
+/// The first S_TIME of the current table that isn't null.
+std::optional<double> firstRoughTime(qorfits::FilePtr table);
