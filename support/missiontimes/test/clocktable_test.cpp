@@ -46,6 +46,14 @@ TEST(ClockTable, FindsTheTimeOfAReading) {
     }
 }
 
+TEST(ClockTable, BringsReadingsIntoTheCountersRange) {
+    const struct {
+        double reading, within;
+    } cases[] = {
+        {5, 5}, {counterRound, 0}, {2 * counterRound + 7, 7}, {-64, counterRound - 64}, {-1e-9, 0}};
+    for (const auto& [reading, within] : cases) EXPECT_EQ(withinRound(reading), within) << reading;
+}
+
 TEST(ClockTable, NeedsTwoRowsAndAReadingNearTheRoughTime) {
     TimFileData clock = clockAroundAWrap();
     qormath::IndexType hint = 3;
