@@ -6,6 +6,7 @@
 #include "areacalibration.h"
 #include "calibrationdatabase.h"
 #include "exposuremaps.h"
+#include "instrumentmap.h"
 #include "program.h"
 #include "responsematrix.h"
 #include "scratchfolder.h"
@@ -178,9 +179,7 @@ TEST_F(Qorvkqarfgen, RefusesWrongInput) {
     writeFits(folder / "imager.fits", exposureMap({.instrument = "JVD1"}));
     writeFits(folder / "dark.fits", {onAxisArea({{2, 50}, {4, 0}})});
     writeFits(folder / "narrow.fits", {onAxisArea({{2.5, 50}, {4, 20}})});
-    auto instrumentMap = exposureMap({});
-    instrumentMap = {FitsTable::image("INSTMAP", {{1, 1}, {1, 1}}).key("INSTRUME", "QMV")};
-    writeFits(folder / "instmap.fits", instrumentMap);
+    writeFits(folder / "instmap.fits", {instrumentMap("ZRP", pixelsInUse(4))});
     writeText(folder / "away.reg", "fk5;circle(90,22,10\")\n");
     writeText(folder / "comment.reg", "# nothing\n");
     trace.energies = {2};
@@ -193,7 +192,8 @@ TEST_F(Qorvkqarfgen, RefusesWrongInput) {
     } cases[] = {
         {{"instrume=QMV"}, "Mismatch between exposure map file and .par file INSTRUME"},
         {{"instrume=zrp"}, "Mismatch between exposure map file and .par file INSTRUME"},
-        {{"emapfile=instmap.fits"}, "Mismatch between exposure map file and .par file INSTRUME"},
+        {{"emapfile=instmap.fits"},
+         "does not match the number of off-axis angles in the exposure map"},
         {{"instrume=JVD1", "emapfile=imager.fits"}, "for the instruments ZRP and QMV"},
         {{"emapfile=two.fits"}, "does not match the number of off-axis angles in the exposure map"},
         {{"emapfile=image.fits", "skyregfile=comment.reg"}, "Failed reading region file"},
