@@ -30,9 +30,13 @@ PixelRows<float> MapImage::finish() {
     const double pixelAreaRatio = isDetector ? 1 : ratio * ratio;
     logInfo(2) << "pixelarearatio=" << pixelAreaRatio << std::endl;
     PixelRows<float> rows(image.height, std::vector<float>(image.width));
-    for (long y = 0; y < image.height; ++y)
+    float largest = 0;
+    for (long y = 0; y < image.height; ++y) {
         std::transform(image.data[y], image.data[y] + image.width, rows[y].begin(),
                        [=](double value) { return static_cast<float>(value * pixelAreaRatio); });
+        if (!isDetector) largest = std::max(largest, *std::ranges::max_element(rows[y]));
+    }
+    logInfo(3) << "max(output_image)=" << largest << std::endl;
     return rows;
 }
 
