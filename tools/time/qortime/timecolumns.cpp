@@ -45,9 +45,10 @@ std::string createColumns(qorfits::FilePtr table, const ExtensionKind& kind, con
 
 /// The columns of whole numbers need a value that stands for null.
 void allowNull(qorfits::FilePtr table, const std::string& column) {
+    const int type = qorfits::columnType(table, column);
     long long null = 0;
-    if (qorfits::columnNull(table, column, null)) return;
-    qorfits::setTNull(table, column, qorfits::columnType(table, column) == 'B' ? 255 : -1);
+    if (type == 'E' || type == 'D' || qorfits::columnNull(table, column, null)) return;
+    qorfits::setTNull(table, column, type == 'B' ? 255 : -1);
 }
 
 /// Binds columns and remembers their names.
