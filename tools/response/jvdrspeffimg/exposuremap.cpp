@@ -136,6 +136,9 @@ std::vector<TimeBin> readMetrology(const Par& par) {
 
 void readExposureMap(const Par& par, ExposureMap& map) {
     qorfits::open(par.emapfile, "OFFAXISHIST", &map.file);
+    const std::string instrument = qorfits::getKeyValStr(map.file, "INSTRUME");
+    if (qorgen::strtoupper(instrument) != qorgen::strtoupper(par.instrume))
+        fail(par.emapfile + " is the exposure map of " + instrument + ", not of " + par.instrume);
     readFractions(map);
     if (static_cast<long long>(map.fractions.size()) !=
         qorfits::getKeyValLLong(map.file, "NUMEXMAP"))

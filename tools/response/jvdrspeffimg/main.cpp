@@ -2,18 +2,16 @@
 /// the image of an even field.
 
 #include <algorithm>
-#include <cmath>
-#include <iomanip>
 #include <memory>
 #include <numeric>
 #include <optional>
 
+#include "efficiency.h"
 #include "exposuremap.h"
 #include "flatfield.h"
 #include "flatimage.h"
 #include "itemlist.h"
 #include "layermatrices.h"
-#include "openfile.h"
 #include "outputs.h"
 #include "qorapp.h"
 #include "qorgen.h"
@@ -56,14 +54,6 @@ void protectInputs(const Par& par) {
     // They are only written at the end. That they mustn't be is better known before.
     for (const std::string& output : outputs)
         if (!merzoq::isNone(output)) OutputDraft{output};
-}
-
-void checkQeInstrument(const Par& par) {
-    if (merzoq::isNone(par.qefile)) return;
-    const OpenFile map(par.qefile, "QE");
-    if (qorgen::strtoupper(qorfits::getKeyValStr(map, "INSTRUME")) !=
-        qorgen::strtoupper(par.instrume))
-        fail("MISMATCH between QE map INSTRUME keyword and INSTRUME parameter; exiting");
 }
 
 void readTimes(const Par& par, Run& run) {
@@ -116,59 +106,6 @@ void readRegions(const Par& par, Run& run) {
         logWarning(1) << "only the first region counts, that of " << files.front() << std::endl;
 }
 
-/// Without a map every photon is detected, in the only layer that is read then.
-EfficiencyMap readEfficiencies(const Par& par, const RawGrid& raw,
-                               const std::vector<double>& energies) {
-    if (merzoq::isNone(par.qefile))
-        return {energies.size(), merzoq::Image<merzoq::LayerEfficiency>(
-                                     raw.x.size, std::vector<merzoq::LayerEfficiency>(
-                                                     raw.y.size, merzoq::LayerEfficiency{1}))};
-    return merzoq::readjvdqedata(par.qefile, raw.x.size, raw.y.size, energies);
-}
-
-/// The coarse energies of the flat field.
-std::vector<double> flatEnergies(const Par& par, const Run& run) {
-    const std::vector<double> all =
-        par.doresponse() ? run.coarse.energies : readArea(par.onaxiscfile).energies;
-    const std::size_t low = merzoq::bisectionLocate(all, par.emin).low;
-    const std::size_t high = merzoq::bisectionLocate(all, par.emax).low;
-    logInfo(3) << "Located lower flatfield energy bound=" << low << std::endl;
-    logInfo(3) << "Located upper flatfield energy bound=" << high << std::endl;
-    return {all.begin() + low, all.begin() + high + 1};
-}
-
-/// What each pixel detects of the photons that reach it, at the energies of the flat field.
-merzoq::Image<double> averageEfficiency(const Par& par, const Run& run) {
-    const RawGrid& raw = run.map.raw;
-    merzoq::Image<double> average(raw.x.size, std::vector<double>(raw.y.size));
-    const EfficiencyMap qemap = readEfficiencies(par, raw, flatEnergies(par, run));
-    for (const auto& pixels : qemap)
-        for (long x = 0; x < raw.x.size; ++x)
-            for (long y = 0; y < raw.y.size; ++y)
-                average[x][y] += std::accumulate(pixels[x][y].begin(), pixels[x][y].end(), 0.0) /
-                                 static_cast<double>(qemap.size());
-    logInfo(3) << "Computed avgqemap" << std::endl;
-    return average;
-}
-
-/// The share of the photons that the baffle lets through to each pixel; rows of pixels.
-qorfits::Img2d<double> readBaffle(const Par& par, const RawGrid& raw) {
-    const OpenFile file(par.onaxisffile);
-    qorfits::move(file, 1);
-    qorfits::Img2d<double> rows;
-    long long xsize = 0, ysize = 0;
-    qorfits::readImage(file, rows, xsize, ysize);
-    if (xsize != raw.x.size || ysize != raw.y.size)
-        fail("JVD baffle image size " + std::to_string(xsize) + " X " + std::to_string(ysize) +
-             " not the expected RAW image size " + std::to_string(raw.x.size) + " X " +
-             std::to_string(raw.y.size));
-    for (const std::vector<double>& row : rows)
-        if (!std::ranges::all_of(row, [](double value) { return std::isfinite(value); }))
-            fail(par.onaxisffile + ": the baffle image has pixels without a value");
-    logInfo(3) << "Read baffle image" << std::endl;
-    return rows;
-}
-
 void prepareFlatField(const Par& par, Run& run) {
     const RawGrid& raw = run.map.raw;
     const CRKeywords& keys = run.map.crkeys;
@@ -179,10 +116,8 @@ void prepareFlatField(const Par& par, Run& run) {
     merzoq::Image<double> weights(raw.x.size, std::vector<double>(raw.y.size, 1));
     std::optional<Vignetting> vignetting;
     if (par.isEfficiencyMap()) {
-        weights = averageEfficiency(par, run);
-        const qorfits::Img2d<double> baffle = readBaffle(par, raw);
-        for (long x = 0; x < raw.x.size; ++x)
-            for (long y = 0; y < raw.y.size; ++y) weights[x][y] *= baffle[y][x];
+        weights = flatEfficiency(
+            par, raw, par.doresponse() ? run.coarse.energies : readArea(par.onaxiscfile).energies);
         if (!merzoq::isNone(par.vigfile))
             vignetting = {merzoq::readqorvignetfile(par.vigfile, par.instrume),
                           (par.emin + par.emax) / 2, keys.arcminpermm()};
@@ -227,35 +162,20 @@ void makeFlatField(const Par& par, Run& run) {
     run.flatimage = inSystem(run.system, run.map.crkeys, std::move(run.flatimage));
 }
 
-/// The moments of each off-axis bin.
-std::vector<std::vector<Moment>> momentsOf(const Par& par, const Run& run) {
-    const auto& [x, y] = run.map.raw;
-    const double xcen = (x.lowermm() + x.uppermm()) / 2, ycen = (y.lowermm() + y.uppermm()) / 2;
-    const double dx = par.baffle.xcen * x.scale - xcen, dy = par.baffle.ycen * y.scale - ycen;
-    std::vector<std::vector<Moment>> moments;
-    for (const std::vector<std::size_t>& bins : run.binsOfOffAxisBin) {
-        moments.emplace_back();
-        for (const std::size_t i : bins) {
-            const TimeBin& bin = run.bins[i];
-            moments.back().push_back(
-                {bin.axisx * x.scale, bin.axisy * y.scale,
-                 xcen + bin.cosangle * dx - bin.sinangle * dy + bin.deltarawx * x.scale,
-                 ycen + bin.sinangle * dx + bin.cosangle * dy + bin.deltarawy * y.scale});
-        }
-    }
-    return moments;
-}
-
 Imager makeImager(const Par& par, const Run& run) {
     const CRKeywords& keys = run.map.crkeys;
+    const auto& [x, y] = run.map.raw;
+    // The middles of RAW, ACT and DET lie on each other.
+    const double detCentre = centreOf(keys.detxsiz);
     return {.raw = run.map.raw,
-            .toRegion = DetTransform({.optaxisx = keys.optaxisx,
-                                      .optaxisy = keys.optaxisy,
-                                      .detxscl = keys.rawxscl,
-                                      .detyscl = keys.rawyscl,
-                                      .optxflip = keys.optxflip,
-                                      .optyflip = keys.optyflip,
-                                      .rotation = keys.optrotd}),
+            .toRegion = DetTransform(
+                {.optaxisx = detCentre + keys.detxflip * (keys.optaxisx - centreOf(x.size)),
+                 .optaxisy = detCentre + keys.detyflip * (keys.optaxisy - centreOf(y.size)),
+                 .detxscl = keys.rawxscl,
+                 .detyscl = keys.rawyscl,
+                 .optxflip = keys.optxflip,
+                 .optyflip = keys.optyflip,
+                 .rotation = keys.optrotd}),
             .toDetector = DetTransform({.optxflip = keys.detxflip * keys.optxflip,
                                         .optyflip = keys.detyflip * keys.optyflip,
                                         .rotation = keys.optrotd}),
@@ -300,9 +220,10 @@ AreaPoints telescopeArea(const Run& run, const PhotonPairs& pairs, const TracedP
 }
 
 void makeResponse(const Par& par, Run& run) {
-    const std::vector<std::vector<Moment>> moments = momentsOf(par, run);
+    std::vector<std::vector<Moment>> moments =
+        momentsOf(run.bins, run.binsOfOffAxisBin, run.map.raw, par.baffle);
     const TracedPairs traced = tracedPairs(*run.traced, run.map.fractions, moments);
-    PhotonPairs pairs(makeImager(par, run), moments, run.traced->energies.size(),
+    PhotonPairs pairs(makeImager(par, run), std::move(moments), run.traced->energies.size(),
                       run.traced->blockCount());
     selectPhotons(run, pairs);
     run.insufficientphotons = par.minphoton > *std::ranges::min_element(pairs.blocks());

@@ -32,6 +32,24 @@ struct Span {
 
 }  // namespace
 
+std::vector<std::vector<Moment>> momentsOf(const std::vector<TimeBin>& bins,
+                                           const std::vector<std::vector<std::size_t>>& groups,
+                                           const RawGrid& raw, const Baffle& baffle) {
+    const auto& [x, y] = raw;
+    const double xcen = (x.lowermm() + x.uppermm()) / 2, ycen = (y.lowermm() + y.uppermm()) / 2;
+    const double dx = baffle.xcen * x.scale - xcen, dy = baffle.ycen * y.scale - ycen;
+    std::vector<std::vector<Moment>> moments(groups.size());
+    for (std::size_t group = 0; group < groups.size(); ++group)
+        for (const std::size_t i : groups[group]) {
+            const TimeBin& bin = bins[i];
+            moments[group].push_back(
+                {bin.axisx * x.scale, bin.axisy * y.scale,
+                 xcen + bin.cosangle * dx - bin.sinangle * dy + bin.deltarawx * x.scale,
+                 ycen + bin.sinangle * dx + bin.cosangle * dy + bin.deltarawy * y.scale});
+        }
+    return moments;
+}
+
 PhotonPairs::PhotonPairs(const Imager& imager, std::vector<std::vector<Moment>> moments,
                          std::size_t energies, std::size_t blocks)
     : imager_(imager),

@@ -9,6 +9,7 @@
 #include "parameters.h"
 #include "photonhistory.h"
 #include "rawgrid.h"
+#include "timebins.h"
 
 namespace jvdrspeffimg {
 
@@ -17,6 +18,11 @@ struct Moment {
     double axisx, axisy;
     double bafflex, baffley;
 };
+
+/// The moments of each off-axis bin, whose time bins groups tells.
+std::vector<std::vector<Moment>> momentsOf(const std::vector<TimeBin>& bins,
+                                           const std::vector<std::vector<std::size_t>>& groups,
+                                           const RawGrid& raw, const Baffle& baffle);
 
 struct Imager {
     RawGrid raw;

@@ -3,14 +3,12 @@
 
 #include <vector>
 
+#include "efficiency.h"
 #include "merzoq.h"
 #include "onaxisarea.h"
 #include "photonpairs.h"
 
 namespace jvdrspeffimg {
-
-/// The imager's quantum efficiency at each energy, in RAW pixels.
-using EfficiencyMap = std::vector<merzoq::Image<merzoq::LayerEfficiency>>;
 
 /// What was traced for the pairs of photons and times.
 struct TracedPairs {

@@ -17,7 +17,7 @@ FitsTable offAxisHistogram(const ImagerMap& map) {
     for (const auto& times : map.goodTimes)
         table.row({0, 1, exposureOf(times), exposureOf(times) / total});
     table.key("INSTRUME", "JVD1").key("DETNAM", "dwq").key("TSTART", 0.0);
-    table.key("NUMEXMAP", map.goodTimes.size()).key("RAW_XSIZ", map.rawSize);
+    table.key("NUMEXMAP", map.goodTimes.size()).key("RAW_XSIZ", static_cast<double>(map.rawSize));
     for (const std::string axis : {"X", "Y"}) {
         table.key("RAW_" + axis + "SCL", map.pixel).key("DET_" + axis + "SCL", map.pixel);
         table.key("FOC_" + axis + "SCL", map.pixel / 2).key("FOC_" + axis + "OFF", 0.0);
@@ -44,13 +44,20 @@ std::vector<FitsTable> exposureMap(const ImagerMap& map) {
     return tables;
 }
 
-FitsTable evenEfficiency(const std::vector<double>& layers, int rawSize) {
+FitsTable evenEfficiency(const std::map<double, std::vector<double>>& layers, int rawSize) {
     const std::size_t pixels = rawSize * rawSize;
-    std::vector<Column> columns{{"ENERGY", "1D", "keV"}};
-    std::vector<Cell> cells{10};
-    for (std::size_t layer = 0; layer < layers.size(); ++layer) {
-        columns.push_back({"QE" + std::to_string(layer), std::to_string(pixels) + "D"});
-        cells.emplace_back(std::vector<double>(pixels, layers[layer]));
+    const std::string format = std::to_string(pixels) + "D";
+    FitsTable table("QE", {{"ENERGY", "1D", "keV"},
+                           {"QE0", format},
+                           {"QE1", format},
+                           {"QE2", format},
+                           {"QE3", format},
+                           {"QE4", format}});
+    for (const auto& [energy, efficiencies] : layers) {
+        std::vector<Cell> cells{energy};
+        for (const double efficiency : efficiencies)
+            cells.emplace_back(std::vector<double>(pixels, efficiency));
+        table.row(cells);
     }
-    return FitsTable("QE", columns).row(cells).key("INSTRUME", "JVD1");
+    return table.key("INSTRUME", "JVD1");
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -16,5 +17,5 @@ struct ImagerMap {
 /// Its exposure map: OFFAXISHIST, whose keywords can be replaced, and GTIEXPnnn.
 std::vector<FitsTable> exposureMap(const ImagerMap& map);
 
-/// The same quantum efficiency of the five layers at all energies and pixels.
-FitsTable evenEfficiency(const std::vector<double>& layers, int rawSize);
+/// The quantum efficiency of the five layers at each energy (keV), the same for all pixels.
+FitsTable evenEfficiency(const std::map<double, std::vector<double>>& layers, int rawSize);

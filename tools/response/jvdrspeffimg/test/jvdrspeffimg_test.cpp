@@ -53,7 +53,8 @@ struct Spot {
 
 struct Jvdrspeffimg : testing::Test {
     Jvdrspeffimg() {
-        writeFits(folder / "qe.fits", {evenEfficiency({0.3, 0.2, 0.1, 0.05, 0.05}, rawSize)});
+        writeFits(folder / "qe.fits",
+                  {evenEfficiency({{2, {0.3, 0.2, 0.1, 0.05, 0.05}}}, rawSize)});
         writeFits(folder / "vignet.fits", {vignetting()});
         writeFits(folder / "layers.rmf", layerMatrices({1.5, 2.5, 3.5, 4.5, 5.5}, 5));
         writeFits(folder / "coarse.fits", {onAxisArea({{1, 60}, {2, 50}, {4, 20}, {5, 10}})});
@@ -227,15 +228,22 @@ TEST_F(Jvdrspeffimg, AveragesTheFlatFieldOverTime) {
     EXPECT_NEAR(flat[5][2], 15, 1e-5);
     EXPECT_NEAR(flat[5][4], 40, 1e-5);
 
-    // 0.5 mm off the axis at 3 keV
+    writeFits(folder / "rising.fits", {evenEfficiency({{1, {0.1, 0, 0, 0, 0}},
+                                                       {2, {0.2, 0, 0, 0, 0}},
+                                                       {4, {0.3, 0, 0, 0, 0.3}},
+                                                       {5, {0.5, 0, 0, 0, 0.5}}},
+                                                      rawSize)});
+    EXPECT_NEAR(flatField({"qefile=rising.fits"})[5][5], 0.4, 1e-6);  // from 2 to 4 keV
+
+    // A quarter of a mm from the axis in both directions, at 3 keV
     flat = flatField({"vigfile=vignet.fits"});
     const double theta = std::hypot(0.25, 0.25) / 5600 / radiansPerDegree * 60;
     EXPECT_NEAR(flat[5][5], summedQe * (1 - 0.0125 * theta), 1e-6);
 }
 
 TEST_F(Jvdrspeffimg, CountsWhatLiesInTheRegion) {
-    writeText(folder / "hit.reg", "image;circle(4.5,4.5,1)\n");
-    writeText(folder / "miss.reg", "image;circle(1,1,1)\n");
+    writeText(folder / "hit.reg", "image;circle(6.5,6.5,1)\n");
+    writeText(folder / "miss.reg", "image;circle(4.5,4.5,1)\n");
     const double all = areas()[0];
     EXPECT_NEAR(areas({"regionfile=hit.reg"})[0], all, 1e-9);
     const ProgramResult result =
@@ -303,6 +311,7 @@ TEST_F(Jvdrspeffimg, RefusesWrongInput) {
         {{"sampling=0"}, "sampling"},
         {{"stopsys=RAW"}, "Invalid value for STOPSYS"},
         {{"instrume=JVD2"}, "MISMATCH between QE map INSTRUME keyword and INSTRUME parameter"},
+        {{"instrume=JVD2", "qefile=NONE"}, "map.fits is the exposure map of JVD1, not of JVD2"},
         {{"emapfile=short.fits"}, "OFFAXISHIST should have NUMEXMAP rows, but does not"},
         {{"emapfile=oblong.fits"}, "oblong.fits: ACT must be square"},
         {{"emapfile=late.fits", "dattfile=axis.fits"}, "good time interval"},

@@ -4,9 +4,13 @@
 
 #include "areacalibration.h"
 #include "imagerdata.h"
+#include "instrumentmap.h"
 #include "metrologydata.h"
+#include "observation.h"
 #include "program.h"
+#include "responsematrix.h"
 #include "scratchfolder.h"
+#include "testtelescope.h"
 
 namespace {
 
@@ -74,4 +78,37 @@ TEST(FlatField, MovesPixelsAsTheirEventsMoved) {
         EXPECT_LE(std::abs(y - events[i].second), 1) << i;
         EXPECT_GT(std::hypot(rawX[i] + 64 - x, rawY[i] + 64 - y), 3) << "hardly a motion";
     }
+}
+
+TEST(TracedArea, IsTheTelescopesForATargetOnTheAxis) {
+    const ScratchFolder folder;
+    std::vector<std::string> arguments = writeTelescope(folder.path(), TestTelescope({60, 62}));
+    for (const char* argument :
+         {"numphoton=3000", "energy=1 2 4", "seed=5", "misalign=-1 -1 -1 -1 -1 -1",
+          "externobjects=none", "source=point", "offaxis=0", "roll=-360", "phisttype=brief",
+          "resplaneonly=yes", "outphistfile=photons.fits", "outeafile=area.fits"})
+        arguments.push_back(argument);
+    expectSuccess(runProgram("vmqraytrace", folder.path(), arguments));
+
+    writeFits(folder / "ehk.fits", {housekeeping({{100, 80, 20}, {160, 80, 20}, {210, 80, 20}})});
+    writeFits(folder / "gti.fits", {goodTimes({{100, 140}, {150, 210}})});
+    writeFits(folder / "instrument.map", {instrumentMap("JVD1", pixelsInUse(100))});
+    expectSuccess(runProgram("qorexpmap", folder.path(),
+                             {"ehkfile=ehk.fits", "gtifile=gti.fits", "instrume=JVD1",
+                              "instmap=instrument.map", "outfile=map.fits"}));
+
+    writeFits(folder / "layers.rmf", layerMatrices({0.5, 1.5, 2.5, 5.5}, 1));
+    expectSuccess(runProgram(
+        "jvdrspeffimg", folder.path(),
+        {"instrume=JVD1", "erange=1,4", "dattfile=NONE", "filtoffsetfile=NONE", "emapfile=map.fits",
+         "qefile=NONE", "rmffile=layers.rmf", "onaxisffile=area.fits", "onaxiscfile=area.fits",
+         "vigfile=NONE", "outflatfile=flat.fits", "outmaptype=EXPOSURE", "stopsys=SKY",
+         "outfile=out", "vmqevtfile=photons.fits", "minphoton=1", "baffle=50.5,50.5,9,0,9,100"}));
+    const std::vector<double> expected = readColumn(folder / "area.fits", "EFFAREA1", "EFFAREA");
+    const std::vector<double> areas = readColumn(folder / "out.arf", "SPECRESP", "SPECRESP");
+    ASSERT_EQ(expected.size(), 3);
+    for (int energy = 0; energy < 3; ++energy)
+        EXPECT_NEAR(areas.at(energy) / expected[energy], 1, 1e-6) << energy;
+    const auto flat = readPixelRows(folder / "flat.fits", "");
+    EXPECT_NEAR(flat.at(flat.size() / 2).at(flat.size() / 2), 100, 1e-4);
 }

@@ -1,0 +1,74 @@
+#include "efficiency.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "openfile.h"
+#include "qorgen.h"
+#include "report.h"
+
+namespace jvdrspeffimg {
+namespace {
+
+/// The coarse energies of the flat field.
+std::vector<double> flatEnergies(const Par& par, const std::vector<double>& coarse) {
+    const std::size_t low = merzoq::bisectionLocate(coarse, par.emin).low;
+    const std::size_t high = merzoq::bisectionLocate(coarse, par.emax).low;
+    logInfo(3) << "Located lower flatfield energy bound=" << low << std::endl;
+    logInfo(3) << "Located upper flatfield energy bound=" << high << std::endl;
+    return {coarse.begin() + low, coarse.begin() + high + 1};
+}
+
+/// The share of the photons that the baffle lets through to each pixel; rows of pixels.
+qorfits::Img2d<double> readBaffle(const Par& par, const RawGrid& raw) {
+    const OpenFile file(par.onaxisffile);
+    qorfits::move(file, 1);
+    qorfits::Img2d<double> rows;
+    long long xsize = 0, ysize = 0;
+    qorfits::readImage(file, rows, xsize, ysize);
+    if (xsize != raw.x.size || ysize != raw.y.size)
+        fail("JVD baffle image size " + std::to_string(xsize) + " X " + std::to_string(ysize) +
+             " not the expected RAW image size " + std::to_string(raw.x.size) + " X " +
+             std::to_string(raw.y.size));
+    for (const std::vector<double>& row : rows)
+        if (!std::ranges::all_of(row, [](double value) { return std::isfinite(value); }))
+            fail(par.onaxisffile + ": the baffle image has pixels without a value");
+    logInfo(3) << "Read baffle image" << std::endl;
+    return rows;
+}
+
+}  // namespace
+
+void checkQeInstrument(const Par& par) {
+    if (merzoq::isNone(par.qefile)) return;
+    const OpenFile map(par.qefile, "QE");
+    if (qorgen::strtoupper(qorfits::getKeyValStr(map, "INSTRUME")) !=
+        qorgen::strtoupper(par.instrume))
+        fail("MISMATCH between QE map INSTRUME keyword and INSTRUME parameter; exiting");
+}
+
+EfficiencyMap readEfficiencies(const Par& par, const RawGrid& raw,
+                               const std::vector<double>& energies) {
+    if (merzoq::isNone(par.qefile))
+        return {energies.size(), merzoq::Image<merzoq::LayerEfficiency>(
+                                     raw.x.size, std::vector<merzoq::LayerEfficiency>(
+                                                     raw.y.size, merzoq::LayerEfficiency{1}))};
+    return merzoq::readjvdqedata(par.qefile, raw.x.size, raw.y.size, energies);
+}
+
+merzoq::Image<double> flatEfficiency(const Par& par, const RawGrid& raw,
+                                     const std::vector<double>& coarse) {
+    const EfficiencyMap qemap = readEfficiencies(par, raw, flatEnergies(par, coarse));
+    const qorfits::Img2d<double> baffle = readBaffle(par, raw);
+    merzoq::Image<double> result(raw.x.size, std::vector<double>(raw.y.size));
+    for (const auto& pixels : qemap)
+        for (long x = 0; x < raw.x.size; ++x)
+            for (long y = 0; y < raw.y.size; ++y)
+                result[x][y] += baffle[y][x] *
+                                std::accumulate(pixels[x][y].begin(), pixels[x][y].end(), 0.0) /
+                                static_cast<double>(qemap.size());
+    return result;
+}
+
+}  // namespace jvdrspeffimg
