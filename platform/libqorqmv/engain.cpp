@@ -12,7 +12,7 @@ constexpr const char* resolutionColumns[] = {"H", "M", "L"};
 int resolutionOf(int grade) { return (grade + 1) / 2; }  // Hp; Mp and Ms; Lp and Ls
 
 bool hasGain(int pixel, int grade) {
-    return pixel >= 0 && pixel < qorqmv::pixelCount && grade >= 0 && grade <= 4;
+    return pixel >= 0 && pixel < qorqmv::pixelCount && grade >= 0 && grade < qorqmv::gradeCount;
 }
 
 qorqmv::engain::EnergyGainData readTable(qorfits::FilePtr table, const std::string& place) {

@@ -4,7 +4,6 @@
 
 int qorqmv::calcGrade(double previousTime, double time, double nextTime, double primary,
                       double lowMid, double midHigh) {
-    enum { highPrimary, midPrimary, midSecondary, lowPrimary, lowSecondary };
     const double before = time - previousTime, after = nextTime - time;
     if (before >= primary)
         return after >= midHigh ? highPrimary : after >= lowMid ? midPrimary : lowPrimary;

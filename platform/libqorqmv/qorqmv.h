@@ -1,7 +1,7 @@
 /// What the calorimeter's tools share: the status flags of an event, the time intervals by which
 /// events are graded and flagged, and calibration of energy and sample count.
 ///
-/// Pixels count from 0 to 35. Grades are 0 Hp, 1 Mp, 2 Ms, 3 Lp, 4 Ls.
+/// Pixels count from 0 to 35.
 #pragma once
 
 #include <array>
@@ -12,6 +12,19 @@
 namespace qorqmv {
 
 constexpr int pixelCount = 36;
+
+/// What the ITYPE column says of an event: its grade (Hp, Mp, Ms, Lp, Ls), or why it has none.
+enum EventType {
+    highPrimary,
+    midPrimary,
+    midSecondary,
+    lowPrimary,
+    lowSecondary,
+    gradeCount,
+    baseline = gradeCount,  ///< recorded without a pulse
+    lost,                   ///< stands for events that weren't recorded
+    rejected
+};
 
 /// The 16 bits of the STATUS column, one byte each, in their order there.
 enum StatusFlag {

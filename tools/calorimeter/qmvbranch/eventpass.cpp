@@ -11,18 +11,16 @@ using qorqmv::pixelCount;
 namespace branchlib {
 namespace {
 
-constexpr int baselineType = 5, lostType = 6, rejectedType = 7;
-
 /// Counts the current row, whose pixel is one of the calorimeter's.
 void countRow(const Par& par, const infileData& row, Nevtgr& counts) {
     const int pixel = row.m_pixel;
     ++counts.m_all[pixel];
-    if (row.m_itype == rejectedType) {
+    if (row.m_itype == rejected) {
         ++counts.m_rejected[pixel];
-    } else if (row.m_itype == lostType) {
+    } else if (row.m_itype == lost) {
         ++counts.m_lost[pixel];
         if (!row.m_elLostCntNull) counts.m_total[pixel] += row.m_elLostCnt;
-    } else if (row.m_itype == baselineType) {
+    } else if (row.m_itype == baseline) {
         ++counts.m_baseline[pixel];
     } else if (row.m_quickDouble) {
         ++counts.m_quickDouble[pixel];

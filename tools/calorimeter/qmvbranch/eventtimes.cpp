@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "qormath.h"
 #include "qorrandom.h"
 #include "report.h"
 
@@ -24,8 +25,8 @@ public:
     double drawTime() const {
         const double events = qorgen::getRandom() * events_.back();
         const int end = std::max(1, searchAscending(events_, events));
-        const double start = events_[end - 1];
-        return std::lerp(times_[end - 1], times_[end], (events - start) / (events_[end] - start));
+        return qormath::interpolate_point_twopoint(events, events_[end - 1], times_[end - 1],
+                                                   events_[end], times_[end]);
     }
 
 private:

@@ -2,10 +2,11 @@
 
 #include <array>
 
+#include "qorqmv.h"
+
 namespace branchlib {
 
-/// The grades in the order of their numbers.
-enum Grade { highPrimary, midPrimary, midSecondary, lowPrimary, lowSecondary, gradeCount };
+using enum qorqmv::EventType;
 
 template <typename T>
 using ByGrade = std::array<T, gradeCount>;

@@ -81,13 +81,22 @@ void initialize(Par& par, Run& run) {
     logInfo(2) << "Finished Initialize" << std::endl;
 }
 
+void logEvents(const simevents& events) {
+    for (size_t i = 0; i < events.size(); ++i)
+        debugLine("event ", i, ", time = ", events[i].m_time, ", pixel = ", events[i].m_pixel,
+                  ", pile up flag = ", events[i].m_pileup);
+}
+
 /// Simulated events, from a file or the source's description, merged as the parameters say.
 simevents makeEvents(const Par& par, Run& run) {
     simevents events;
     if (!par.isSimulated()) {
         events = drawEvents(par, run.pixels.cumFrac);
         logOut() << "Processing event list with " << events.size() << " events" << std::endl;
-        if (par.flagmerge) events = mergeNone(par, events);
+        if (par.flagmerge)
+            events = mergeNone(par, events);
+        else
+            logEvents(events);
     } else {
         logOut() << "Processing simulated event file with " << run.input.m_nrows << " events"
                  << std::endl;

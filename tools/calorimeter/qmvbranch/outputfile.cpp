@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "outputcolumns.h"
 #include "report.h"
 
 using qorqmv::pixelCount;
@@ -12,16 +13,16 @@ using qorqmv::pixelCount;
 namespace branchlib {
 namespace {
 
-constexpr std::pair<const char*, Grade> ratioOrder[] = {{"HP", highPrimary},
-                                                        {"MP", midPrimary},
-                                                        {"MS", midSecondary},
-                                                        {"LP", lowPrimary},
-                                                        {"LS", lowSecondary}};
-constexpr std::pair<const char*, Grade> rateOrder[] = {{"HP", highPrimary},
-                                                       {"MP", midPrimary},
-                                                       {"LP", lowPrimary},
-                                                       {"MS", midSecondary},
-                                                       {"LS", lowSecondary}};
+constexpr std::pair<const char*, int> ratioOrder[] = {{"HP", highPrimary},
+                                                      {"MP", midPrimary},
+                                                      {"MS", midSecondary},
+                                                      {"LP", lowPrimary},
+                                                      {"LS", lowSecondary}};
+constexpr std::pair<const char*, int> rateOrder[] = {{"HP", highPrimary},
+                                                     {"MP", midPrimary},
+                                                     {"LP", lowPrimary},
+                                                     {"MS", midSecondary},
+                                                     {"LS", lowSecondary}};
 
 /// A number that FITS can't hold gives a keyword without a value.
 void writeKey(qorfits::FilePtr file, const std::string& key, double value) {
@@ -78,16 +79,12 @@ std::vector<NamedValues> columnsOf(const BranchTable& table, const PixelValues& 
 
 constexpr const char* neighbourColumns[] = {"CTPIXEL1", "CTPIXEL2", "CTPIXEL3", "CTPIXEL4"};
 
-void addColumn(qorfits::FilePtr file, const std::string& name, const char* format) {
-    qorfits::insertColAfter(file, name, format, "");
-    qorfits::setColumnDescription(file, name, "qmvbranch");
-}
-
 void writeRows(qorfits::FilePtr file, const std::vector<NamedValues>& columns,
                const PixelArray& pixels) {
-    addColumn(file, "PIXEL", "B");
-    for (const char* name : neighbourColumns) addColumn(file, name, "B");
-    for (const auto& [name, values] : columns) addColumn(file, name, "E");
+    const char* description = "qmvbranch";
+    addColumn(file, "PIXEL", "B", description);
+    for (const char* name : neighbourColumns) addColumn(file, name, "B", description);
+    for (const auto& [name, values] : columns) addColumn(file, name, "E", description);
     for (const char* name : neighbourColumns) qorfits::setTNull(file, name, noNeighbour);
 
     int pixel = 0;

@@ -78,6 +78,7 @@ void logMerging(const simevents& events, const simevents& merged) {
     logDebug() << line << std::endl;
     logDebug() << "final cnt = " << events.size() << std::endl;
     logDebug() << "final simevt.m_evtnum = " << merged.size() << std::endl;
+    logDebug() << "simevt.m_time size = " << merged.size() << std::endl;
 }
 
 /// The cross-talk of an event in one of the pixels around it.

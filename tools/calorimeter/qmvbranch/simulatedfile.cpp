@@ -1,5 +1,6 @@
 #include "simulatedfile.h"
 
+#include "outputcolumns.h"
 #include "report.h"
 #include "skypixel.h"
 
@@ -33,11 +34,8 @@ void writeSim(const Par& par, qorfits::FilePtr input, const simevents& events,
     logOut() << "Write new simulated event fits file" << std::endl;
     qorfits::clone(par.infile, copyName(input), &output, true);
     qorfits::move(output, "EVENTS");
-    for (const char* column : {"PIXEL", "ITYPE", "PILEUP"}) {
-        if (qorfits::haveColumn(output, column)) continue;
-        qorfits::insertColAfter(output, column, "B", "");
-        qorfits::setColumnDescription(output, column, "qmvbranch");
-    }
+    for (const char* column : {"PIXEL", "ITYPE", "PILEUP"})
+        addColumn(output, column, "B", "qmvbranch");
     logInfo(2) << "Adding ITYPE to simulated event file." << std::endl;
     SimulatedEvent row;
     qorfits::Router router(output);

@@ -216,9 +216,9 @@ struct Row {
 void countEvent(const Run& run, long long number, Row& row) {
     const std::optional<double> count = countAt(row.first, row.buffer);
     if (!count) {
-        logRow() << "DeltaLap for row " << number
-                 << " is invalid: " << lapsSince(row.first, row.buffer)
-                 << "; setting SampleCnt=NULL\n";
+        logInfo(2) << "DeltaLap for row " << number
+                   << " is invalid: " << lapsSince(row.first, row.buffer)
+                   << "; setting SampleCnt=NULL\n";
         row.setNull();
         return;
     }
@@ -240,7 +240,6 @@ void countInterval(const Run& run, Row& row) {
 }
 
 void doWork(const Params& par, const Run& run) {
-    constexpr int lostGrade = 6;
     constexpr double basesPerSample = 400;
     Row row;
     qorfits::Router router(run.table);
@@ -257,7 +256,7 @@ void doWork(const Params& par, const Run& run) {
                     static_cast<double>(row.second) / basesPerSample);
         } else if (run.kind == &lostIntervals) {
             countInterval(run, row);
-        } else if (row.isLost || row.pulse.grade == lostGrade) {
+        } else if (row.isLost || row.pulse.grade == qorqmv::lost) {
             row.setNull();
             ++lost;
         } else {

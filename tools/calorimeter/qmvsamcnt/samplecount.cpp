@@ -34,15 +34,15 @@ double qmvsamcnt::triggerDelay(const Pulse& pulse,
         return c + (riseTime * (a * 0.25) + b * pulse.steepest);
     };
     switch (pulse.grade) {
-        case 0:
+        case qorqmv::highPrimary:
             return delay(coefficients.aHigh[pixel], coefficients.bHigh[pixel],
                          coefficients.cHigh[pixel]);
-        case 1:
-        case 2:
+        case qorqmv::midPrimary:
+        case qorqmv::midSecondary:
             return delay(coefficients.aMid[pixel], coefficients.bMid[pixel],
                          coefficients.cMid[pixel]);
-        case 3:
-        case 4:
+        case qorqmv::lowPrimary:
+        case qorqmv::lowSecondary:
             return delay(coefficients.aLow[pixel], coefficients.bLow[pixel],
                          coefficients.cLow[pixel]);
         default:

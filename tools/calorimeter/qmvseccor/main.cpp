@@ -135,7 +135,6 @@ void logCounts(const Counts& counts) {
 
 /// Says why an event keeps its pulse height; null if it may need a correction.
 const char* findObjection(const Event& event, Counts& counts) {
-    enum { lastGrade = 4 };
     const auto object = [&](Counter counter, const char* text) {
         ++counts[counter];
         return text;
@@ -143,7 +142,7 @@ const char* findObjection(const Event& event, Counts& counts) {
     if (!procstatus::processRow(event.procStatus))
         return object(badStatus, ": skipping event with bad PROC_STATUS");
     if (event.timeNull) return object(nullTime, ": skipping event with TIME=NULL");
-    if (event.grade > lastGrade)
+    if (event.grade >= qorqmv::gradeCount)
         return object(notAPulse, ": skipping baseline/lost/rejected event");
     if (event.phaNull) return object(nullPha, ": skipping event with PHA=NULL");
     if (event.pixel < 0 || event.pixel >= qorqmv::pixelCount)
@@ -153,7 +152,7 @@ const char* findObjection(const Event& event, Counts& counts) {
 
 /// Corrects an event by those before it on its pixel, and adds it to them.
 void correctEvent(long long row, Event& event, PulseChain& chain, Counts& counts) {
-    enum { highPrimary, midPrimary, midSecondary, lowPrimary, lowSecondary };
+    using enum qorqmv::EventType;
     const int grade = event.grade;
     Pulse pulse{row, event.time, event.pha};
     if (grade == highPrimary || grade == midPrimary || grade == lowPrimary) {
@@ -196,7 +195,7 @@ void doWork(const Params& par, qorfits::FilePtr events, const AllPulseInfo& puls
         event.correctedPha = event.pha;
         event.correctedPhaNull = event.phaNull;
         if (const char* objection = findObjection(event, counts)) {
-            if (qorlog::get_debug()) logDebug() << "Row " << row << objection << std::endl;
+            debugLine("Row ", row, objection);
         } else {
             correctEvent(row, event, chains[event.pixel], counts);
         }

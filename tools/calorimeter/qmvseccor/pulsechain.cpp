@@ -28,6 +28,8 @@ long long qmvseccor::PulseChain::tailUnder(const Pulse& pulse, const Link& earli
     const PulseInfo& tail = *earlier.tail;
     const int bin =
         static_cast<int>(std::fmin(std::fmax(time / binWidth + tail.offset, -farAway), farAway));
+    debugLine("  ipulse: ", &tail - tails_.data());
+    debugLine("  j, dt, idt: ", &earlier - links_.data(), ", ", time, ", ", bin);
     if (bin < 0 || bin >= timeBins) {
         ++skipped;
         logRow() << "Event in row " << pulse.row << " not being corrected by event in row "
@@ -38,34 +40,27 @@ long long qmvseccor::PulseChain::tailUnder(const Pulse& pulse, const Link& earli
     }
     const long long height =
         static_cast<long long>(tail.pulse[bin]) * *earlier.pulse.pha / amplitudeScale;
-    if (qorlog::get_debug()) {
-        logDebug() << "  ipulse: " << &tail - tails_.data() << std::endl;
-        logDebug() << "  j, dt, idt: " << &earlier - links_.data() << ", " << time << ", " << bin
-                   << std::endl;
-        logDebug() << " correction: " << height << std::endl;
-    }
+    debugLine(" correction: ", height);
     return height;
 }
 
 std::optional<int> qmvseccor::PulseChain::correct(const Pulse& pulse, long long& skipped) const {
-    if (qorlog::get_debug())
-        logDebug() << "make correction for pixel, k = " << pixel_ << ", " << links_.size()
-                   << std::endl;
+    debugLine("make correction for pixel, k = ", pixel_, ", ", links_.size());
     long long pha = *pulse.pha;
     for (const Link& earlier : links_) {
         if (!earlier.pulse.pha) return {};
         if (!earlier.tail) {
-            logRow() << "Encountered PHA value not defined in energy range in SECPULSE QUIRN "
-                        "file\n";
-            logRow() << "row, pixel, PHA: " << earlier.pulse.row << ", " << pixel_ << ", "
-                     << *earlier.pulse.pha << '\n';
-            logRow() << "Setting corrected PHA to NULL\n";
-            logRow() << "Note: the PHA value above may have been corrected and not match the "
-                        "original value\n";
+            logInfo(2) << "Encountered PHA value not defined in energy range in SECPULSE QUIRN "
+                          "file\n";
+            logInfo(2) << "row, pixel, PHA: " << earlier.pulse.row << ", " << pixel_ << ", "
+                       << *earlier.pulse.pha << '\n';
+            logInfo(2) << "Setting corrected PHA to NULL\n";
+            logInfo(2) << "Note: the PHA value above may have been corrected and not match the "
+                          "original value\n";
             return {};
         }
         pha -= tailUnder(pulse, earlier, skipped);
-        if (qorlog::get_debug()) logDebug() << "  new PHA: " << pha << std::endl;
+        debugLine("  new PHA: ", pha);
     }
     if (pha < 0 || pha > highestPha) return {};
     return static_cast<int>(pha);

@@ -4,14 +4,13 @@
 
 namespace {
 
-enum { highPrimary = 0, midSecondary = 2, lowSecondary = 4 };
 constexpr size_t mostDigits = 9;
 constexpr int manyMembers = 999;
 
 }  // namespace
 
 void qmvsecid::GroupFinder::add(long long row, double time, int pixel, int grade) {
-    if (grade == midSecondary || grade == lowSecondary)
+    if (grade == qorqmv::midSecondary || grade == qorqmv::lowSecondary)
         addSecondary(row, time, grade, pixels_[pixel]);
     else
         addPrimary(row, time, grade, pixels_[pixel]);
@@ -20,12 +19,12 @@ void qmvsecid::GroupFinder::add(long long row, double time, int pixel, int grade
 void qmvsecid::GroupFinder::addPrimary(long long row, double time, int grade, Pixel& pixel) {
     ++primaries_;
     if (!pixel.members.empty() && time - pixel.lastTime < primaryTime_)
-        logRow() << " *** Primary event within dtprimary of previous event; row: " << row << '\n';
+        logInfo(2) << " *** Primary event within dtprimary of previous event; row: " << row << '\n';
     close(pixel);
     if (!pixel.early.empty()) pixel.latestGroup = pixel.early.front();
     for (const long long early : pixel.early) write_(early, -pixel.latestGroup, 0);
     pixel.early.clear();
-    if (grade == highPrimary) {
+    if (grade == qorqmv::highPrimary) {
         pixel.latestGroup = row;
         write_(row, row, 1);
     } else {

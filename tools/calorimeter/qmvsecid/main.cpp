@@ -90,8 +90,9 @@ void createGradeColumn(const Par& par, qorfits::FilePtr events) {
         logInfo(2) << "Adding column, " << par.itypecol << ", for storing new grades" << std::endl;
 }
 
-void logGrades(const Screening& screening, const std::array<long long, 5>& grades,
-               long long changes) {
+using GradeCounts = std::array<long long, qorqmv::gradeCount>;
+
+void logGrades(const Screening& screening, const GradeCounts& grades, long long changes) {
     logInfo(2) << "Results of regrading: " << std::endl;
     screening.logCounts();
     const auto line = [](const std::string& label, long long count) {
@@ -119,17 +120,14 @@ void regrade(const Par& par, qorfits::FilePtr events, const GradeIntervals& inte
     router.connectScalar(qorfits::writeOnly, par.itypecol, grade);
     Screening screening(par, Screening::regrading);
     Regrader regrader(intervals);
-    std::array<long long, 5> grades{};
+    GradeCounts grades{};
     long long changes = 0;
     for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
         qorfits::readRow(events);
         grade = event.grade;
         qorfits::writeRow(events);
         const long long row = qorfits::currentRow(events);
-        if (const char* objection = screening.objectTo(event)) {
-            logRow() << "Row " << row << ": " << objection << '\n';
-            continue;
-        }
+        if (!screening.accepts(row, event)) continue;
         const auto change = regrader.add(row, event.time, event.pixel, event.grade);
         if (!change) continue;
         ++grades[change->after];
@@ -174,8 +172,7 @@ void assignGroups(const Par& par, qorfits::FilePtr events, const GradeIntervals&
     for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
         qorfits::readRow(events);
         const long long row = qorfits::currentRow(events);
-        if (const char* objection = screening.objectTo(event)) {
-            if (qorlog::get_debug()) logDebug() << "Row " << row << ": " << objection << std::endl;
+        if (!screening.accepts(row, event)) {
             membership = {row, 0, 0, 1, 1};
             qorfits::writeRow(events);
             continue;

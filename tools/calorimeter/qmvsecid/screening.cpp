@@ -15,10 +15,10 @@ void qmvsecid::Event::connect(const Par& par, const std::string& gradeColumn,
 }
 
 qmvsecid::Screening::Reason qmvsecid::Screening::findReason(const Event& event) const {
-    constexpr int lastGrade = 4, longestRiseTime = 127;
+    constexpr int longestRiseTime = 127;
     if (!procstatus::processRow(event.procStatus)) return badStatus;
     if (event.timeNull) return nullTime;
-    if (event.grade < 0 || event.grade > lastGrade) return notAPulse;
+    if (event.grade < 0 || event.grade >= qorqmv::gradeCount) return notAPulse;
     if (par_.ckrisetime && event.riseTime > longestRiseTime) return longRiseTime;
     if (par_.ckctrec && qorqmv::has_status_recoil_crosstalk(event.status)) return recoil;
     if (par_.ckctel && qorqmv::has_status_electrical_crosstalk_residual(event.status))
@@ -28,23 +28,30 @@ qmvsecid::Screening::Reason qmvsecid::Screening::findReason(const Event& event) 
     return none;
 }
 
-const char* qmvsecid::Screening::objectTo(const Event& event) {
-    static constexpr const char* texts[reasons + 1] = {
-        "skipping event with bad PROC_STATUS",
-        "skipping event with TIME=NULL",
-        "skipping baseline, lost, or rejected event",
-        "skipping event with RISE_TIME > 127",
-        "skipping event flagged as recoil cross-talk",
-        "skipping event flagged as residual electrical cross-talk",
-        "skipping event flagged with antico coincidence",
-        "skipping event without a valid PIXEL",
-        nullptr};
+bool qmvsecid::Screening::accepts(long long row, const Event& event) {
     ++read_;
     const Reason reason = findReason(event);
     ++counts_[reason];
-    if (pass_ == grouping && reason == notAPulse) return "skipping baseline/lost/rejected event";
-    if (pass_ == grouping && reason == antico) return "skipping event flagged as antico";
-    return texts[reason];
+    if (reason != none) report(row, reason);
+    return reason == none;
+}
+
+void qmvsecid::Screening::report(long long row, Reason reason) const {
+    static constexpr struct {
+        const char *text, *whenGrouping = text;
+    } kinds[reasons] = {{"event with bad PROC_STATUS"},
+                        {"event with TIME=NULL"},
+                        {"baseline, lost, or rejected event", "baseline/lost/rejected event"},
+                        {"event with RISE_TIME > 127"},
+                        {"event flagged as recoil cross-talk"},
+                        {"event flagged as residual electrical cross-talk"},
+                        {"event flagged with antico coincidence", "event flagged as antico"},
+                        {"event without a valid PIXEL"}};
+    if (pass_ == grouping)
+        debugLine("Row ", row, ": skipping ", kinds[reason].whenGrouping);
+    else
+        (reason == longRiseTime ? logInfo(2) : logRow())
+            << "Row " << row << ": skipping " << kinds[reason].text << '\n';
 }
 
 void qmvsecid::Screening::logCounts() const {

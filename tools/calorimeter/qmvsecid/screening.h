@@ -26,8 +26,8 @@ public:
 
     Screening(const Par& par, Pass pass) : par_(par), pass_(pass) {}
 
-    /// What is wrong with an event, as in "skipping event with TIME=NULL"; null for a good one.
-    const char* objectTo(const Event& event);
+    /// Whether an event is good. Says why one isn't.
+    bool accepts(long long row, const Event& event);
     void logCounts() const;
 
 private:
@@ -44,6 +44,7 @@ private:
         none = reasons
     };
     Reason findReason(const Event& event) const;
+    void report(long long row, Reason reason) const;
 
     const Par& par_;
     Pass pass_;

@@ -133,11 +133,12 @@ TEST_F(QmvsamcntTest, ChoosesCoefficientsByTheFirstEvent) {
 
 TEST_F(QmvsamcntTest, CountsEventsWithoutPulseAnalysis) {
     const double trigger = 1e6 - lap + 100;
-    const std::vector<EventValues> events = {{}, {{"FLG_EVENT_LOST", 1}}};
-    ProgramResult result = run({triggers("ANTICO", events)});
+    const std::vector<EventValues> events = {{}, {{"FLG_EVENT_LOST", 1}}, {{"TRIG_LP", 1 * lap}}};
+    ProgramResult result = run({triggers("ANTICO", events)}, {"chatter=2"});
     ASSERT_EQ(result.status, 0) << result.err;
-    EXPECT_THAT(output("EVENTS", "SAMPLECNT"), ElementsAre(trigger, IsNan()));
+    EXPECT_THAT(output("EVENTS", "SAMPLECNT"), ElementsAre(trigger, IsNan(), IsNan()));
     EXPECT_THAT(result.out, HasSubstr("num lost:           1\n"));
+    EXPECT_THAT(result.out, HasSubstr("DeltaLap for row 3 is invalid: 5; setting"));
 
     result = run({triggers("PIXEL", {{}}).key("DATAMODE", "PX_WFRB")},
                  {"timever1=-4", "outcol=COUNT", "col5=NO_FLAG"});

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "calibrationdatabase.h"
+#include "calorimetercalibration.h"
 #include "calorimeterevents.h"
 #include "program.h"
 #include "scratchfolder.h"
@@ -15,20 +16,13 @@ namespace {
 using Values = std::vector<double>;
 constexpr double none = -9999;
 
-/// Of this tool, the times are in columns 2 to 4.
-FitsTable deltaTimes() {
-    std::vector<Column> columns{{"TIME", "1D"}};
-    for (const char* name : {"DTPRIMARY", "DTLOWMID", "DTMIDHIGH", "ANTDTPRE", "ANTDTFOL",
-                             "ANTSHIFTA", "ANTSHIFTB", "PROXDT", "CTRECDT", "CTELDT", "ZDQDT"})
-        columns.push_back({name, "1D"});
-    return FitsTable("DELTIMES", columns)
-        .row({0, 0.07, 0.0175, 0.07, 0, 0, 0, 0, 0, 0, 0, 0})
-        .row({1001, 9, 9, 99, 0, 0, 0, 0, 0, 0, 0, 0});
-}
-
 class QmvsecidTest : public testing::Test {
 protected:
-    void SetUp() override { writeFits(folder / "deltimes.fits", {deltaTimes()}); }
+    void SetUp() override {
+        // The later row holds from the second after the observation's start.
+        writeFits(folder / "deltimes.fits",
+                  {deltaTimeTable().row({1001, 9, 9, 99, 0, 0, 0, 0, 0, 0, 0, 0})});
+    }
 
     void writeEvents(const std::vector<EventValues>& events) {
         writeFits(folder / "events.fits", {calorimeterEvents(events)});
@@ -115,8 +109,9 @@ TEST_F(QmvsecidTest, GroupsByNewGrades) {
                  {{"TIME", 1501.02}, {"ITYPE", 0}},
                  {{"TIME", 1501.03}, {"PIXEL", 1}, {"ITYPE", 3}},
                  {{"TIME", 1502}, {"ITYPE", null}},
-                 {{"TIME", 1503}, {"ITYPE", 3}}});
-    const Values expected = {1, 1, 0, 2, 3, 255, 3};
+                 {{"TIME", 1503}, {"ITYPE", 3}},
+                 {{"TIME", 1503.01}, {"RISE_TIME", 128}}});
+    const Values expected = {1, 1, 0, 2, 3, 255, 3, 0};
     const std::vector<std::string> regrading = {"regrade=yes", "itypecol=NEWTYPE"};
     const auto database =
         writeCalibrationDatabase(folder.path(), {{"deltimes.fits", "QORVAN", "QMV", "DELTIMES"}});
@@ -125,9 +120,9 @@ TEST_F(QmvsecidTest, GroupsByNewGrades) {
             database);
     ASSERT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(output("NEWTYPE"), ElementsAreArray(expected));
-    EXPECT_THAT(output("ITYPE"), ElementsAre(1, 0, 0, 0, 3, 255, 3));
-    EXPECT_THAT(output("GROUPS"), ElementsAre(1, 2, none, 2, 5, none, 7));
-    EXPECT_THAT(output("SEQ"), ElementsAre(2, 23, none, 23, 4, none, 4));
+    EXPECT_THAT(output("ITYPE"), ElementsAre(1, 0, 0, 0, 3, 255, 3, 0));
+    EXPECT_THAT(output("GROUPS"), ElementsAre(1, 2, none, 2, 5, none, 7, none));
+    EXPECT_THAT(output("SEQ"), ElementsAre(2, 23, none, 23, 4, none, 4, none));
     for (const char* line :
          {"  dtprimary: 0.07\n", "Adding column, NEWTYPE,",
           "Row 2: ITYPE change; original, new = 0, 1",
@@ -136,11 +131,14 @@ TEST_F(QmvsecidTest, GroupsByNewGrades) {
 
     // Numbers need no file, and an old column serves again.
     result = run({regrading[0], regrading[1], "infile=out.fits", "outfile=again.fits",
-                  "dtprimary=2000", "dtlowmid=1"});
+                  "dtprimary=2000", "dtlowmid=1", "chatter=2"});
     ASSERT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(readColumn(folder / "again.fits", "EVENTS", "NEWTYPE"),
-                ElementsAre(1, 2, 0, 2, 3, 255, 3));
+                ElementsAre(1, 2, 0, 2, 3, 255, 3, 0));
     EXPECT_THAT(result.out, Not(HasSubstr("Adding column")));
+    // Of the events that are left out, only the slow ones are worth a line at this level.
+    EXPECT_THAT(result.out, HasSubstr("Row 8: skipping event with RISE_TIME > 127\n"));
+    EXPECT_THAT(result.out, Not(HasSubstr("skipping event with bad PROC_STATUS")));
 }
 
 TEST_F(QmvsecidTest, SaysWhatIsWrong) {
