@@ -172,7 +172,10 @@ double Journey::convertAngle(double angle) const {
     for (const int system : steps_) angle = turned(linearPart(system), angle);
     if (route_.stop.kind == EndKind::telxy) angle = turned(toMillimetres_, angle);
     if (route_.stop.kind == EndKind::radec) angle -= image_->rotation;
-    return angles::wrapped(angle, 360);
+    // What comes back to 0 must not become 360 in a file.
+    constexpr double rounding = 1e-8;
+    const double turn = angles::wrapped(angle, 360);
+    return turn > 360 - rounding ? 0 : turn;
 }
 
 Shape Journey::convert(const Shape& shape) {

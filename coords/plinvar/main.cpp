@@ -2,7 +2,6 @@
 /// definition to another, to equatorial coordinates or to those of the telescope.
 
 #include <fstream>
-#include <map>
 
 #include "definitionfile.h"
 #include "itemlist.h"
@@ -10,6 +9,7 @@
 #include "outputs.h"
 #include "params.h"
 #include "pixels.h"
+#include "properties.h"
 #include "recordrun.h"
 #include "regionreader.h"
 #include "regionwriter.h"
@@ -98,31 +98,27 @@ std::vector<int> parseProperties(const std::string& text) {
 
 /// The values of the parameter, by the names of the first MULTISEG step that takes as many and has
 /// such a segment.
-std::map<std::string, int> nameProperties(const Run& run, const std::vector<int>& values) {
-    std::map<std::string, int> named;
+Properties nameGivenProperties(const Run& run, const std::vector<int>& values) {
+    Properties named;
     for (const int system : run.route.steps()) {
         const TRMULTISEG& multiseg = run.teldef->steps[system].multiseg;
         if (run.teldef->trtypes[system] != trMultiseg ||
             multiseg.properties.size() != values.size() ||
             findMultisegRow(run.teldef.get(), system, values.data()) < 0)
             continue;
-        for (size_t i = 0; i < values.size(); ++i)
-            named.emplace(multiseg.properties[i].name, values[i]);
+        named.merge(nameProperties(multiseg, values));
     }
     return named;
 }
 
 /// A MULTISEG step takes the properties that were given, and its default ones for others.
-void chooseProperties(Run& run, int system, const std::map<std::string, int>& given) {
+void chooseSegment(Run& run, int system, const Properties& given) {
     const TRMULTISEG& multiseg = run.teldef->steps[system].multiseg;
     std::vector<int>& values = run.properties[system];
-    values = multiseg.rows.front();
-    for (size_t i = 0; i < values.size(); ++i) {
-        const auto found = given.find(multiseg.properties[i].name);
-        if (found != given.end()) values[i] = found->second;
+    values = chooseProperties(multiseg, given);
+    for (size_t i = 0; i < values.size(); ++i)
         logInfo(2) << "using MULTISEG properties: sys=" << system << ", "
                    << multiseg.properties[i].name << "=" << values[i] << std::endl;
-    }
     if (findMultisegRow(run.teldef.get(), system, values.data()) < 0)
         fail("Neither the user-specified nor default MULTISEG coeffs were found");
     StepConditions& conditions = run.conditions[system];
@@ -133,11 +129,10 @@ void chooseProperties(Run& run, int system, const std::map<std::string, int>& gi
 
 void chooseSegments(Run& run) {
     const TELDEF2& teldef = *run.teldef;
-    const std::map<std::string, int> given =
-        nameProperties(run, parseProperties(run.par.multisegpar));
+    const Properties given = nameGivenProperties(run, parseProperties(run.par.multisegpar));
     run.properties.resize(teldef.steps.size());
     for (const int system : run.route.steps()) {
-        if (teldef.trtypes[system] == trMultiseg) chooseProperties(run, system, given);
+        if (teldef.trtypes[system] == trMultiseg) chooseSegment(run, system, given);
         if (teldef.trtypes[system] != trRawToDet) continue;
         const bool hasPixels = teldef.steps[system].rawtodet.variant == 1;
         run.conditions[system].segment =

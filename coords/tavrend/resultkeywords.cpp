@@ -43,21 +43,24 @@ private:
     int status_ = 0;
 };
 
-void writePointing(Keywords& keys, const Params& par, const EarlierCorrection& earlier) {
+void writePointing(qorfits::FilePtr events, const Params& par, const EarlierCorrection& earlier) {
     const bool annual = par.annual.isWanted || earlier.annual.isWanted;
     const bool orbital = par.orbital.isWanted || earlier.orbital.isWanted;
+    Keywords keys(events);
+    // Some may be missing, but must not stay as an earlier run left them.
+    const auto writeIfTrue = [&](const char* key, bool value, const char* comment) {
+        if (value || qorfits::keywordExists(events, key)) keys.logical(key, value, comment);
+    };
     keys.place("RA_NOM", par.ra, "R. A. of nominal aspect point");
     keys.place("DEC_NOM", par.dec, "Dec. of nominal aspect point");
     keys.logical("ABERRAT", annual, "Was an aberration correction applied to sky coords.?");
-    if (orbital)
-        keys.logical("ABERORB", true,
-                     "Was an orbital aberration correction applied to sky coords.?");
+    writeIfTrue("ABERORB", orbital, "Was an orbital aberration correction applied to sky coords.?");
     keys.logical("FOLOWSUN", par.followsun || earlier.followsun,
                  "Was the Sun position recalculated for each event?");
-    if (annual && (par.annual.isInverted || earlier.annual.isInverted))
-        keys.logical("INVABERR", true, "Was the aberration correction inverted?");
-    if (orbital && (par.orbital.isInverted || earlier.orbital.isInverted))
-        keys.logical("INVOABER", true, "Was the orbital aberration correction inverted?");
+    writeIfTrue("INVABERR", annual && (par.annual.isInverted || earlier.annual.isInverted),
+                "Was the aberration correction inverted?");
+    writeIfTrue("INVOABER", orbital && (par.orbital.isInverted || earlier.orbital.isInverted),
+                "Was the orbital aberration correction inverted?");
     keys.check("Could not update aspecting keywords in the event extension header.");
 }
 
@@ -151,10 +154,8 @@ void writeResultKeywords(qorfits::FilePtr events, const Params& par, const TELDE
     logInfo(2) << "Updating aspecting and coordinate keywords and history in header." << std::endl;
     // On a way that doesn't lead to the sky nobody has looked at the pointing.
     const bool reachesHighest = route.stop == std::ssize(teldef.steps);
-    if (reachesHighest && attitudes.isNeeded && !par.attfile.empty()) {
-        Keywords keys(events);
-        writePointing(keys, par, attitudes.earlier);
-    }
+    if (reachesHighest && attitudes.isNeeded && !par.attfile.empty())
+        writePointing(events, par, attitudes.earlier);
     std::string written;
     const int direction = route.way() == Way::up ? 1 : -1;
     for (int number = route.start; number != route.stop;) {

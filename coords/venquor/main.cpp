@@ -46,14 +46,15 @@ int findSystem(const TELDEF& teldef, const std::string& name) {
     return static_cast<int>(found - teldef.systems.begin());
 }
 
-int readSegment(const COORDDEF& raw) {
-    if (raw.segments < 2) return raw.first_segment;
-    const int segment = readWhole("segment"), last = raw.first_segment + raw.segments - 1;
+int readSegment(const TELDEF& teldef) {
+    const auto [first, count] = findSegments(teldef);
+    if (count < 2) return first;
+    const int segment = readWhole("segment"), last = first + count - 1;
     zovtaq_chat(1, "Assuming RAW coordinate segment %d for all data\n", segment);
-    if (segment < raw.first_segment || segment > last)
+    if (segment < first || segment > last)
         throw std::runtime_error("Invalid segment number " + std::to_string(segment) +
-                                 ", must be between " + std::to_string(raw.first_segment) +
-                                 " and " + std::to_string(last));
+                                 ", must be between " + std::to_string(first) + " and " +
+                                 std::to_string(last));
     return segment;
 }
 
@@ -76,7 +77,7 @@ XformParams readXformParams() {
     par.to = findSystem(*par.teldef, to);
     if (par.from == par.to) return par;
     par.image = readFlag("image");
-    if (std::min(par.from, par.to) == 0) par.segment = readSegment(par.teldef->systems[0]);
+    if (std::min(par.from, par.to) == 0) par.segment = readSegment(*par.teldef);
     if (std::max(par.from, par.to) == par.teldef->sky_coordsys) par.sky = readSkyParams();
     return par;
 }

@@ -268,6 +268,10 @@ TEST_F(Aberration, IsTakenAwayAtTheLastStepAlone) {
     }
     EXPECT_EQ(readKey(folder / "out.fits", "EVENTS", "INVOABER"), "T");
     EXPECT_EQ(readKey(folder / "out.fits", "EVENTS", "INVABERR"), std::nullopt);
+    // Nothing of an earlier conversion stays.
+    directions({"infile=out.fits", "outfile=out.fits", "clobber=yes", "annaber=yes"});
+    EXPECT_EQ(readKey(folder / "out.fits", "EVENTS", "ABERORB"), "F");
+    EXPECT_EQ(readKey(folder / "out.fits", "EVENTS", "INVOABER"), "F");
 }
 
 TEST_F(Aberration, IsNotTakenAwayTwice) {

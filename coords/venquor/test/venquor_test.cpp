@@ -1,13 +1,12 @@
 #include <gmock/gmock.h>
 
-#include <cmath>
-
 #include "attitudetable.h"
 #include "definition.h"
 #include "fitstable.h"
 #include "program.h"
 #include "scratchfolder.h"
 #include "teldef.h"
+#include "tolvek.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;
@@ -47,6 +46,9 @@ TEST_F(Venquor, LeadsFromOneSystemToAnother) {
         {"without a step", {"from=DET", "to=DET"}, 5, 6, 5, 6},
         {"up", {"from=DET", "to=FOC"}, 650.5 + 3, 650.5 - 2, 800.5, 800.5},
         {"down", {"from=FOC", "to=DET"}, 800.5, 800.5, 650.5 + 3, 650.5 - 2},
+        // Row 5 of the table is the second segment of CCD 1.
+        {"from one of a CCD's segments", {"from=RAW", "to=DET", "segment=5"}, 300, 400, 1000, 240},
+        {"from a segment by default", {"from=ACT", "to=DET"}, 10, 20, 10, 621},
         {"from a numbered pixel's centre",
          {"teldef=qmv.teldef", "from=RAW", "to=ACT", "segment=35"},
          1,
@@ -86,19 +88,21 @@ TEST_F(Venquor, LeadsToTheSky) {
     const double still[3] = {};
     double x = 0, y = 0;
     convertToHigherCoordSkyAtt(teldef, &x, &y, 3, &attitude, still, 800.5, 800.5, 0);
+    double earth[3], xTrue = 0, yTrue = 0;
+    earthVelcAtMJD(56658 + 150. / 86400, earth);
+    convertToHigherCoordSkyAtt(teldef, &xTrue, &yTrue, 3, &attitude, earth, 800.5, 800.5, -1);
     destroyTelDef2(teldef);
 
     ASSERT_EQ(run(toSky).status, 0);
-    const std::vector<double> plain = apply(800.5, 800.5);
-    EXPECT_THAT(plain, Pointwise(DoubleNear(1e-3), {x, y}));
+    EXPECT_THAT(apply(800.5, 800.5), Pointwise(DoubleNear(1e-3), {x, y}));
     EXPECT_NEAR(std::stod(readKey(folder / "xform.fits", "", "SKYTIME").value()), 150, 1e-9);
     EXPECT_NEAR(std::stod(readKey(folder / "xform.fits", "", "QWXQ3").value()), numbers[3], 1e-9);
 
     ASSERT_EQ(run(withChanges(toSky, {"aberration=yes"})).status, 0);
-    const std::vector<double> shifted = apply(800.5, 800.5);
+    // The quick ephemeris is good to 0.4 seconds of arc; the aberration is 20.
     const double arcsecondsInPixel = 0.05 / 5600 * 206265;
-    EXPECT_NEAR(std::hypot(shifted[0] - plain[0], shifted[1] - plain[1]) * arcsecondsInPixel, 20,
-                1);
+    EXPECT_THAT(apply(800.5, 800.5),
+                Pointwise(DoubleNear(0.4 / arcsecondsInPixel), {xTrue, yTrue}));
 
     const ProgramResult late = run(withChanges(toSky, {"time=300", "timemargin=50"}));
     EXPECT_EQ(late.status, 0);
@@ -117,7 +121,7 @@ TEST_F(Venquor, SaysWhatIsWrong) {
         {{"from=DOT"}, "Unknown coordinate type DOT"},
         {{"teldef=qmv.teldef", "from=RAW", "to=ACT", "segment=36"},
          "Invalid segment number 36, must be between 0 and 35"},
-        {{"from=RAW", "to=DET"}, "There is no single transform from RAW to ACT in"},
+        {{"from=RAW", "to=DET", "segment=8"}, "Invalid segment number 8, must be between 0 and 7"},
         {withChanges(toSky, {"attfile=none.fits"}), "Could not open attitude file none.fits"},
         {withChanges(toSky, {"ra=260", "dec=20"}), "points too far from the sky image's centre"},
         {withChanges(toSky, {"outfile=att.fits"}), "att.fits is also an input"},
