@@ -288,10 +288,13 @@ TEST_F(Aberration, IsNotTakenAwayTwice) {
 }
 
 TEST_F(Aberration, TakesDeltaAttitudesAlone) {
-    convert({"teldeffile=jvd1.teldef", "stopsys=act", "attfile=none", "dattfile=delta.fits"});
-    // The turn by 0.02 radians takes RAW's (40, 70) around its centre, (63.5, 63.5).
-    EXPECT_THAT(column("ACTX"), Each(testing::AnyOf(105, 106)));
-    EXPECT_THAT(readKey(folder / "out.fits", "EVENTS", "RA_NOM"), Optional(HasSubstr("80.")));
+    for (const char* attitudes : {"attfile=none", "attfile=att.fits"}) {
+        convert({"teldeffile=jvd1.teldef", "stopsys=act", attitudes, "dattfile=delta.fits"});
+        // The turn by 0.02 radians takes RAW's (40, 70) around its centre, (63.5, 63.5).
+        EXPECT_THAT(column("ACTX"), Each(testing::AnyOf(105, 106)));
+        EXPECT_THAT(readKey(folder / "out.fits", "EVENTS", "RA_NOM"), Optional(HasSubstr("80.")))
+            << "SKY isn't reached";
+    }
 }
 
 TEST_F(Aberration, WithoutAVelocityThereIsNoPosition) {
