@@ -81,54 +81,58 @@ void readGoodTimes(ExposureMap& map) {
     logInfo(3) << "Read GTIEXPnnn extensions" << std::endl;
 }
 
-struct SampledTable {
-    long long rowCount = 0;                         ///< of the whole table
-    std::vector<std::vector<double>> samples = {};  ///< the columns' values in every so many rows
+struct MotionColumn {
+    const char* name;
+    double TimeBin::*member;
 };
 
-SampledTable readSamples(const std::string& name, const std::vector<const char*>& columns,
-                         int sampling) {
+/// Fills the columns' members of the bins, one for every so many rows. Returns the number of rows.
+long long readMotion(const std::string& name, const std::vector<MotionColumn>& columns,
+                     int sampling, std::vector<TimeBin>& bins) {
     const OpenFile file(name);
     if (qorfits::isPrimary(file) && !qorfits::firstHDU(file, qorfits::binaryTable))
         fail(name + " holds no table");
     qormission::checkEmptyTable(file, name);
-    SampledTable table{.rowCount = qorfits::numRows(file)};
-    std::vector<double> values(columns.size());
+    const long long rows = qorfits::numRows(file);
+    bins.resize(rows / sampling);
+    TimeBin bin;
     qorfits::Router row(file);
-    for (std::size_t i = 0; i < columns.size(); ++i)
-        row.connectScalar(qorfits::readOnly, columns[i], values[i]);
-    for (long long sample = 0; sample < table.rowCount / sampling; ++sample) {
-        qorfits::gotoRow(file, sample * sampling + 1);
+    for (const auto& [column, member] : columns)
+        row.connectScalar(qorfits::readOnly, column, bin.*member);
+    for (std::size_t i = 0; i < bins.size(); ++i) {
+        bin = bins[i];
+        qorfits::gotoRow(file, static_cast<long long>(i) * sampling + 1);
         qorfits::readRow(file);
-        table.samples.push_back(values);
+        bins[i] = bin;
     }
-    return table;
+    return rows;
 }
 
-bool isComplete(const std::vector<double>& values) {
-    return std::ranges::none_of(values, [](double value) { return std::isnan(value); });
+bool hasNull(const TimeBin& bin) {
+    return std::isnan(bin.time + bin.axisx + bin.axisy + bin.deltarawx + bin.deltarawy +
+                      bin.sinangle + bin.cosangle);
 }
 
-std::vector<TimeBin> readMetrology(const Par& par) {
-    const SampledTable axis =
-        readSamples(par.dattfile, {"TIME", "RAWX_FLOAT", "RAWY_FLOAT"}, par.sampling);
-    logInfo(3) << "numvonkfiletimes=" << axis.rowCount << std::endl;
-    SampledTable offsets;
-    if (merzoq::isNone(par.filtoffsetfile))
-        offsets = {axis.rowCount, {axis.samples.size(), {0, 0, 0, 1}}};
-    else
-        offsets = readSamples(par.filtoffsetfile,
-                              {"DELTARAWX", "DELTARAWY", "SINANGLE", "COSANGLE"}, par.sampling);
-    if (offsets.rowCount != axis.rowCount)
-        fail("VONK delta attitude file and offset file have different numbers of rows");
+std::vector<TimeBin> readMetrology(const Par& par, const ExposureMap& map) {
     std::vector<TimeBin> bins;
-    for (std::size_t i = 0; i < axis.samples.size(); ++i) {
-        // Where the cameras saw nothing, the bins around take over the time.
-        const std::vector<double>&place = axis.samples[i], &motion = offsets.samples[i];
-        if (isComplete(place) && isComplete(motion))
-            bins.push_back(
-                {place[0], place[1], place[2], motion[0], motion[1], motion[2], motion[3]});
+    long long rows = 0;
+    if (merzoq::isNone(par.dattfile)) {
+        bins = binsOfGoodTimes(map.goodTimes, map.crkeys.optaxisx, map.crkeys.optaxisy);
+    } else {
+        rows = readMotion(par.dattfile,
+                          {{"TIME", &TimeBin::time},
+                           {"RAWX_FLOAT", &TimeBin::axisx},
+                           {"RAWY_FLOAT", &TimeBin::axisy}},
+                          par.sampling, bins);
+        logInfo(3) << "numvonkfiletimes=" << rows << std::endl;
     }
+    const std::vector<MotionColumn> offsets{{"DELTARAWX", &TimeBin::deltarawx},
+                                            {"DELTARAWY", &TimeBin::deltarawy},
+                                            {"SINANGLE", &TimeBin::sinangle},
+                                            {"COSANGLE", &TimeBin::cosangle}};
+    if (!merzoq::isNone(par.filtoffsetfile) &&
+        readMotion(par.filtoffsetfile, offsets, par.sampling, bins) != rows)
+        fail("VONK delta attitude file and offset file have different numbers of rows");
     return bins;
 }
 
@@ -155,10 +159,9 @@ void readExposureMap(const Par& par, ExposureMap& map) {
 }
 
 std::vector<TimeBin> readTimeBins(const Par& par, const ExposureMap& map) {
-    std::vector<TimeBin> bins =
-        merzoq::isNone(par.dattfile)
-            ? binsOfGoodTimes(map.goodTimes, map.crkeys.optaxisx, map.crkeys.optaxisy)
-            : readMetrology(par);
+    std::vector<TimeBin> bins = readMetrology(par, map);
+    // Where the cameras saw nothing, the bins around take over the time.
+    std::erase_if(bins, hasNull);
     std::ranges::stable_sort(bins, {}, &TimeBin::time);
     return bins;
 }

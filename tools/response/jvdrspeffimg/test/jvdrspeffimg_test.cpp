@@ -251,6 +251,13 @@ TEST_F(Jvdrspeffimg, CountsWhatLiesInTheRegion) {
     EXPECT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(result.out + result.err, HasSubstr("only the first region counts"));
     EXPECT_THAT(areas({"regionfile=miss.reg", "minphoton=0"}), Each(0));
+
+    // RAW pixel 6.5 is 8.5 in ACT, and 4.5 in a DET that runs the other way.
+    auto map = exposureMap({});
+    map[0].key("OPTAXISX", 6.5).key("DETXFLIP", -1);
+    writeFits(folder / "map.fits", map);
+    writeText(folder / "flipped.reg", "image;circle(4.5,6.5,1)\n");
+    EXPECT_NEAR(areas({"regionfile=flipped.reg"})[0], all, 1e-9);
 }
 
 TEST_F(Jvdrspeffimg, WritesTheFlatFieldButNoAreaFromTooFewPhotons) {
@@ -316,6 +323,7 @@ TEST_F(Jvdrspeffimg, RefusesWrongInput) {
         {{"emapfile=oblong.fits"}, "oblong.fits: ACT must be square"},
         {{"emapfile=late.fits", "dattfile=axis.fits"}, "good time interval"},
         {{"dattfile=axis.fits", "filtoffsetfile=offsets.fits"}, "different numbers of rows"},
+        {{"filtoffsetfile=offsets.fits"}, "different numbers of rows"},
         {{"emapfile=two.fits"}, "Number of off-axis angles in raytracing event file does not"},
         {{"emapfile=two.fits", "vmqevtfile=same.fits"}, "come from 1 directions"},
         {{"vmqevtfile=one.fits"}, "At least 2 are required"},
