@@ -36,7 +36,10 @@ private:
             // A photon on its way up comes to no further level.
             const double next =
                 direction_.z < 0 ? distanceToZPlane(position_, direction_, levels[level]) : 1e30;
-            const Encounter nearest = findNearest(searched, next);
+            Encounter nearest = findNearest(searched, next);
+            // A foil that begins above the level may be met far below it, behind others.
+            if (nearest.object >= 0 && nearest.impact.tImpact > next)
+                nearest = findNearest(searched, nearest.impact.tImpact);
             if (nearest.object < 0) {
                 searched = next;
                 ++level;

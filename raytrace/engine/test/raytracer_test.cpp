@@ -173,8 +173,10 @@ TEST_F(RayTracing, EndsAtWhatStandsInTheWay) {
     const std::vector<std::array<double, 2>> plate{{{62, -5}}, {{64, -5}}, {{64, 5}}, {{62, 5}}};
     TestTelescope plan({60});
     // The third lies outside the housings.
-    plan.obstructions = {
-        {5800, plate}, {5450, plate}, {5440, {{65.5, -5}, {70, -5}, {70, 5}, {65.5, 5}}}};
+    plan.obstructions = {{5800, plate},
+                         {5450, plate},
+                         {5440, {{65.5, -5}, {70, -5}, {70, 5}, {65.5, 5}}},
+                         {5430, {{{0, -62}}, {{2, -62}}, {{2, -64}}}}};
     for (auto& [x, y] : plan.obstructions[0].outline) x = -x;
     for (TestFoil& foil : plan.mirrors) foil.sCross = foil.eCross = false;
     TracedTelescope traced(plan);
@@ -186,6 +188,8 @@ TEST_F(RayTracing, EndsAtWhatStandsInTheWay) {
         {"the highest obstruction", -63, 0, 0, 0, {1, 8, 1}},
         {"the lowest obstruction", 63, 0, 0, 0, {1, 8, 1}},
         {"nothing beside it", 0, 63, 0, 0, arrives},
+        {"a triangle", 1.9, -62.5, 0, 0, {1, 8, 1}},
+        {"nothing beside its long side", 0.5, -63.5, 0, 0, arrives},
         {"the foil's edge", 60.35, 1, 0, 0, {1, 6, 3}},
         {"a side wall", 60.1, -0.1, 0.001, -pi / 2, {1, 4, 6}},
         {"no side wall behind the foil", 60.1, -0.25, 0.001, -pi / 2, arrives},
@@ -197,6 +201,34 @@ TEST_F(RayTracing, EndsAtWhatStandsInTheWay) {
     };
     for (const auto& [name, x, y, offaxis, roll, end] : cases)
         EXPECT_EQ(lastEvent(traced.trace(x, y, offaxis, roll)), end) << name;
+}
+
+// On its way to a foil across the central hole the photon meets the inner housing, then a side
+// wall.
+TEST_F(RayTracing, TheNearestWallStops) {
+    TestTelescope plan({60});
+    for (TestFoil& foil : plan.mirrors) foil.sCross = foil.eCross = false;
+    TracedTelescope traced(plan);
+    traced.telescope.m_housings[PRIMARY].m_xShift = -2;
+    const PhotonPath path = traced.trace(56, -1, std::atan(116. / 150), 0);
+    EXPECT_EQ(lastEvent(path), (PathCode{1, 2, 6}));
+    EXPECT_NEAR(path.pathCoords[1].x, std::sqrt(55 * 55 - 1) - 2, 1e-9);
+}
+
+// The path starts and ends outside the foil's radii.
+TEST_F(RayTracing, FoilsAreMetOnTheWayPastTheAxis) {
+    TracedTelescope traced(TestTelescope({60}));
+    EXPECT_EQ(lastEvent(traced.trace(60.1, -15, std::atan(0.3), -std::acos(0))),
+              (PathCode{1, 6, 1}));
+}
+
+// The secondary foil reaches up to 5601 mm, past the level at which the primary ones should end.
+TEST_F(RayTracing, FoilsAcrossALevelHideNothingBeforeThem) {
+    TestTelescope plan({60});
+    plan.displacement = {0, 0, 1, 0, 0, 0};
+    plan.obstructions = {{5599, {{{59, -5}}, {{60, -5}}, {{60, 5}}, {{59, 5}}}}};
+    TracedTelescope traced(plan);
+    EXPECT_EQ(lastEvent(traced.trace(59.5, 1)), (PathCode{1, 8, 1}));
 }
 
 TEST_F(RayTracing, ShiftedHousingsNarrowTheHole) {
