@@ -74,7 +74,11 @@ PhotonSource::PhotonSource(const Param& param, const Photons& photons, const Tel
       photons_(photons),
       aperture_(aperture),
       focalLength_(telescope.m_general.m_focalLength) {
-    if (param.m_sourceType == BETAMODEL) betaModel_ = numbersIn("betapars", param.m_betapars, 3);
+    if (param.m_sourceType == BETAMODEL) {
+        betaModel_ = numbersIn("betapars", param.m_betapars, 3);
+        if (!(betaModel_[0] > 0))
+            fail("The core radius in the 'betapars' parameter must be positive");
+    }
     if (param.m_sourceType == DIAGNOSTICMODE)
         diagnosticPoint_ = diagnosticPoint(param, telescope, aperture.m_z);
 }

@@ -1,5 +1,6 @@
 #include "inputtable.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "fitscheck.h"
@@ -180,6 +181,18 @@ std::vector<double> InputTable::energies(const std::string& column) const {
     std::vector<double> values = this->column<double>(column);
     if (getEnergyUnit(file(), name_, columnNumber(column)) == KEV)
         for (double& value : values) value *= 1000;
+    return values;
+}
+
+std::vector<double> InputTable::cells(int column, long firstRow, long count,
+                                      const std::string& reading) const {
+    std::vector<double> values(count);
+    int status = 0;
+    fits_read_col(file(), TDOUBLE, column, firstRow, 1, count, nullptr, values.data(), nullptr,
+                  &status);
+    checkForFITSError(status, reading, name_);
+    if (std::any_of(values.begin(), values.end(), [](double value) { return std::isnan(value); }))
+        fail("Column " + std::to_string(column) + " lacks a number in " + name_);
     return values;
 }
 

@@ -48,6 +48,10 @@ public:
     std::vector<T> column(const std::string& column) const;
     /// The same for a column in eV or keV, converted to eV.
     std::vector<double> energies(const std::string& column) const;
+    /// So many numbers from a row on, counted from 1; lists stand one behind the other. Throws
+    /// where a number is missing.
+    std::vector<double> cells(int column, long firstRow, long count,
+                              const std::string& reading) const;
     /// Throws unless the column has the unit, in any case: "SUBJECT, and TUNIT2 needs to VERB
     /// 'UNIT'".
     void requireUnit(const std::string& column, const std::string& unit, const std::string& subject,

@@ -15,6 +15,16 @@ std::string nameOf(const VMQObject& foil) {
            toString(foil.m_assembly);
 }
 
+/// Whether all numbers of a foil's description are there and its top is above its bottom.
+bool isSound(const VMQObject& foil) {
+    const auto areNumbers = [](const auto& values) {
+        return std::all_of(values.begin(), values.end(),
+                           [](double value) { return std::isfinite(value); });
+    };
+    return areNumbers(foil.m_geometry) && areNumbers(foil.m_angles) &&
+           areNumbers(foil.m_misalignValues) && foil.m_geometry[0] > foil.m_geometry[1];
+}
+
 void fillGrid(int numSegments, Telescope& telescope) {
     SectorsShells& layout = telescope.m_sectorsShells;
     for (const VMQObject& object : telescope.m_objects) {
@@ -29,6 +39,9 @@ void fillGrid(int numSegments, Telescope& telescope) {
         const VMQObject& foil = telescope.m_objects[i];
         if (foil.m_shell < 1 || foil.m_sectorNumber < 1)
             fail("NUMBER and SECTORNUMBER in the TDF count from 1, not as in the " + nameOf(foil));
+        if (!isSound(foil))
+            fail("The TDF lacks a number for the " + nameOf(foil) +
+                 ", or its TOPD isn't above its BOTD");
         const int sector =
             (foil.m_assembly - 1) * layout.m_sectorsPerSegment + foil.m_sectorNumber - 1;
         int& cell = layout.m_objectGrid[foil.m_part][sector][foil.m_shell - 1];

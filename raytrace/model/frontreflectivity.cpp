@@ -55,11 +55,8 @@ vector1Ddbl readCells(const InputTable& table, const std::string& column, const 
     if (length != cellLength)
         fail("Column " + column + " in " + table.name() + " has " + toString(length) +
              " values in a row instead of " + toString(cellLength));
-    vector1Ddbl values(rows.count * cellLength);
-    fits_read_col(table.file(), TDOUBLE, number, rows.first, 1, values.size(), nullptr,
-                  values.data(), nullptr, &status);
-    checkForFITSError(status, "reading " + what + " column in", table.name());
-    return values;
+    return table.cells(number, rows.first, rows.count * cellLength,
+                       "reading " + what + " column in");
 }
 
 Rows readEnergies(const InputTable& table, const Photons& photons, ReflectTransGrids& grids) {

@@ -16,16 +16,6 @@ struct ReflectivityTable {
     vector2Ddbl values;
 };
 
-vector1Ddbl readCells(const InputTable& table, int column, long firstRow, long count,
-                      const std::string& action) {
-    int status = 0;
-    vector1Ddbl values(count);
-    fits_read_col(table.file(), TDOUBLE, column, firstRow, 1, count, nullptr, values.data(),
-                  nullptr, &status);
-    checkForFITSError(status, action, table.name());
-    return values;
-}
-
 /// kind is the table's in messages.
 ReflectivityTable readReflectivity(const std::string& name, const std::string& kind,
                                    const Param& param, const Photons& photons) {
@@ -44,10 +34,10 @@ ReflectivityTable readReflectivity(const std::string& name, const std::string& k
     fits_get_coltype(table.file(), 2, nullptr, &result.numAngles, nullptr, &status);
     checkForFITSError(status, "getting keyword information in", name);
     result.energies =
-        readCells(table, energyColumn, firstRow, rows, "reading " + kind + " energy column in");
+        table.cells(energyColumn, firstRow, rows, "reading " + kind + " energy column in");
     storeEnergyInkeV(unit, result.energies);
-    const vector1Ddbl cells = readCells(table, 2, firstRow, rows * result.numAngles,
-                                        "reading " + kind + " reflectivity column in");
+    const vector1Ddbl cells = table.cells(2, firstRow, rows * result.numAngles,
+                                          "reading " + kind + " reflectivity column in");
     for (auto cell = cells.begin(); cell != cells.end(); cell += result.numAngles)
         result.values.emplace_back(cell, cell + result.numAngles);
     table.close();

@@ -257,12 +257,15 @@ TEST_F(RayTrace, ScatteringSpreadsTheImage) {
     EXPECT_LT(widest, 2.3);
 }
 
-// 10 mm of 0.02 g/cm^3 with 50 cm^2/g at 1 keV let exp(-1) pass.
+// 10 mm of 0.02 g/cm^3 with 50 cm^2/g at 1 keV let exp(-1) pass; from 60 degrees the way is twice
+// as long.
 TEST_F(RayTrace, StructuresAboveTheTelescopeAbsorb) {
     TestTelescope telescope({60});
     telescope.structures = {{0, 100, 5750, 5760, 0.02}};
     ASSERT_EQ(trace(telescope, {"externobjects=top", "numphoton=10000"}).status, 0);
     EXPECT_NEAR(keyword("NGE1TRAN") / 10000, std::exp(-1), 0.02);
+    ASSERT_EQ(trace(telescope, {"externobjects=top", "numphoton=10000", "offaxis=3600"}).status, 0);
+    EXPECT_NEAR(keyword("NGE1TRAN") / 10000, std::exp(-2), 0.02);
     EXPECT_EQ(keyword("ZAPRTURE"), 5760);
 }
 
@@ -314,6 +317,7 @@ TEST_F(RayTrace, WrongInputEndsTheRunClearly) {
         {{"telescop=OTHER"}, "must match"},
         {{"source=diagnosticmode", "diagpars=1 1 1 0.5 0.5"}, "Diagnostic mode cannot inject"},
         {{"source=diagnosticmode", "diagpars=9 1 2 0.5 0.5"}, "no segment 9"},
+        {{"source=betamodel", "betapars=0 0.6 5"}, "The core radius in the 'betapars' parameter"},
         {{"outeafile=" + folder / "telescope.fits"}, "telescope.fits"},
         {{"outeafile=" + folder / "psf.fits"}, "psf.fits"},
         {{"mirrorfile=" + folder / "back.fits"}, "opening"},

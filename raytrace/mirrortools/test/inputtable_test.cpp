@@ -28,6 +28,9 @@ TEST(InputTable, ReadsColumnsOfEachType) {
     EXPECT_THAT(table.column<std::string>("TEXT"), ElementsAre("two w", ""));
     EXPECT_THAT(table.column<bool>("FLAG"), ElementsAre(true, false));
     EXPECT_EQ(table.energies("REAL").at(0), 1500);
+    EXPECT_THAT(table.cells(2, 1, 1, "reading"), ElementsAre(1.5));
+    EXPECT_THAT([&] { table.cells(2, 1, 2, "reading"); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("Column 2 lacks a number in " + path)));
     EXPECT_THAT([&] { table.column<int>("OTHER"); },
                 ThrowsMessage<std::runtime_error>(
                     HasSubstr("while getting column numbers in file " + path)));
