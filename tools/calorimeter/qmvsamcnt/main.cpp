@@ -1,8 +1,8 @@
 /// Gives the rows of calorimeter files the sample count at which their event, reading or interval
 /// happened.
 
+#include <algorithm>
 #include <array>
-#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <limits>
