@@ -61,6 +61,8 @@ void protectInputs(const Par& par, const Run& run) {
         outputs.push_back(outputName(par, unit, ".rsp"));
     }
     protectFiles({par.infile, par.rspfile, par.tranratfile}, outputs);
+    // One that mustn't be written would leave the others without their match.
+    for (const std::string& output : outputs) OutputDraft{output};
 }
 
 void logPointing(const SkyPosition& source, const SkyPosition& nominal, double roll) {

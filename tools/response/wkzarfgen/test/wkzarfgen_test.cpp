@@ -152,3 +152,12 @@ TEST_F(Wkzarfgen, NeverReplacesAnInput) {
                 ElementsAre(1, 2, 4, 2, 2, 4));
     EXPECT_FALSE(exists("crab_wkz1_qk1.arf"));
 }
+
+TEST_F(Wkzarfgen, WritesAllOutputsOrNone) {
+    writeText(folder / "crab_wkz1_qk3.rsp", "old");
+    const ProgramResult result = run({"clobber=no"});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_THAT(result.err, HasSubstr("crab_wkz1_qk3.rsp"));
+    EXPECT_EQ(readText(folder / "crab_wkz1_qk3.rsp"), "old");
+    EXPECT_FALSE(exists("crab_wkz1_qk1.arf"));
+}
