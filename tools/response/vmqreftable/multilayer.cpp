@@ -24,9 +24,10 @@ struct Amplitudes {
 
     /// Adds a boundary with its Fresnel coefficient, and the way through the layer below it.
     void cross(Complex coefficient, Complex phaseBelow) {
-        const Complex echoes = 1.0 / (1.0 + coefficient * reflected);
-        reflected = (coefficient + reflected) * echoes;
-        transmitted *= (1.0 + coefficient) * echoes * phaseBelow;
+        const Complex echoes = 1.0 + coefficient * reflected;
+        // Not times the inverse, which can round total reflection up to more than 1.
+        reflected = (coefficient + reflected) / echoes;
+        transmitted *= (1.0 + coefficient) * phaseBelow / echoes;
     }
 };
 

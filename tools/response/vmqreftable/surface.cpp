@@ -75,7 +75,8 @@ size_t findMaterial(const SurfaceRow& row, const AtomicData& atomic, Surface& su
                              .m_density = row.m_density,
                              .m_formula = decomposeMaterial(row.m_material, atomic),
                              .m_startsAsFilm = row.m_layer > 0});
-        if (materials.back().m_formula.m_weight == 0)
+        // A null in the table of elements gives NaN.
+        if (!(materials.back().m_formula.m_weight > 0))
             fail("The material '" + row.m_material + "' has no weight");
     }
     return index;

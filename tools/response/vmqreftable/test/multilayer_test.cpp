@@ -126,11 +126,12 @@ TEST(Multilayer, SmoothLayersAgreeWithTheirMatrixProduct) {
 }
 
 TEST(Multilayer, ReflectsAllAlongTheSurface) {
-    const Surface surface = surfaceOf(1, {{0, 19.3, 300, 5}, {0, 10, 1e6, 5}});
+    const Surface surface =
+        surfaceOf(4, {{0, 21, 30, 4}, {0, 2, 35, 4}, {0, 21, 50, 4}, {0, 2, 35, 3}, {0, 10, 1, 3}});
     for (const RoughnessModel model :
          {RoughnessModel::none, RoughnessModel::nc, RoughnessModel::dw}) {
         const Probabilities result = multilayerRefl(copperLine, 0, surface, {{0}}, model, {gold});
-        EXPECT_THAT(result.m_reflection, ElementsAre(testing::DoubleNear(1, 1e-12)));
+        EXPECT_THAT(result.m_reflection, ElementsAre(1));
         EXPECT_THAT(result.m_transmission, Each(0));
     }
 }

@@ -19,6 +19,8 @@ AtomicData someElements() {
     atomic.m_weight[13] = 27;
     atomic.m_symbol[79] = "Au";
     atomic.m_weight[79] = 197;
+    atomic.m_symbol[61] = "Pm";
+    atomic.m_weight[61] = NAN;  // as a null is read
     return atomic;
 }
 
@@ -86,6 +88,7 @@ TEST(Surface, RefusesIncompleteGroups) {
          {{1, 1, "Au", NAN, 100, 4}}},
         {"The material 'C0' has no weight", {{1, -1, "C0", 2.7, 1e6, 5}}},
         {"The material '' has no weight", {{1, -1, "", 2.7, 1e6, 5}}},
+        {"The material 'Pm' has no weight", {{1, -1, "Pm", 7.2, 1e6, 5}}},
     };
     for (const auto& [problem, rows] : cases)
         EXPECT_THAT([&] { arrange(rows); }, ThrowsMessage<std::runtime_error>(HasSubstr(problem)));
