@@ -1,6 +1,7 @@
 #include "lineresponse.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "qormath.h"
 #include "qortest.h"
@@ -45,6 +46,10 @@ std::vector<double>& LineResponse::row(int bin) {
 /// The channel that holds the line's energy has no part in the tail.
 void LineResponse::prepareTail() {
     debugLine("Response matrix: compute exponetial contribution for output channel ", bin_);
+    // A tail without a sum is left out, as one that is too short may be.
+    if (std::isnan(spread_.tau[bin_]) && spread_.fracTau[bin_] != 0)
+        fail("TAU of the LINETAU table is missing at an input energy of " +
+             std::to_string(energy_) + " keV");
     const responsematrix::Channels& channels = model_.channels;
     fillShoulder(shoulder_, channels, energy_, spread_.tau[bin_],
                  channels.at(energy_ - model_.tauTable.rangeTau), channels.at(energy_) - 1);

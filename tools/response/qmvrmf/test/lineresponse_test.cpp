@@ -113,3 +113,12 @@ TEST(LineResponse, FailsForALineOutsideTheChannels) {
                 testing::ThrowsMessage<std::runtime_error>(
                     testing::HasSubstr("response matrix is not properly normalized")));
 }
+
+TEST(LineResponse, NeedsTheTailsLengthWhereItHasAShare) {
+    ResponseModel model = sampleModel(withTail);
+    model.tauTable.tau = {NAN, NAN};
+    EXPECT_THAT([&] { LineResponse(model).row(2000); },
+                testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("TAU of the")));
+    model.tauTable.fracTau = {0, 0};
+    EXPECT_NEAR(sumBetween(LineResponse(model).row(2000), 0, 3000), 1, 1e-12);
+}
