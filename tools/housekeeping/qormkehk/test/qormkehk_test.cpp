@@ -29,6 +29,14 @@ constexpr double degree = M_PI / 180;
 constexpr double start = 67132803;
 constexpr double earthRadius = 6378.137;
 
+double utcDay(double time) { return 56658 + (time - 1) / 86400; }
+
+void findSun(double mjd, double* direction) {
+    double earth[2][3], barycentric[2][3];
+    eraEpv00(ERFA_DJM0, mjd + 68.2 / 86400, earth, barycentric);
+    eraSxp(-1, earth[0], direction);
+}
+
 /// The same rigidity everywhere.
 void writeRigidityMap(const std::string& path, double rigidity) {
     qorfits::FilePtr file = nullptr;
@@ -119,6 +127,9 @@ TEST_F(QormkehkTest, CoversTheAttitudeFileAndItsMargins) {
     EXPECT_EQ(columnNames(folder / "out.fits", "EHK").size(), 69);
     EXPECT_THAT(column("COR2"), Each(DoubleNear(5, 1e-5)));
     EXPECT_THAT(column("COR3"), Each(DoubleNear(7, 1e-5)));
+    EXPECT_THAT(column("COR"), Pointwise(DoubleNear(2), column("CORTIME")));
+    for (const auto& [name, angle] : {std::pair{"EULER1", 80}, {"EULER2", 70}, {"EULER3", 90}})
+        EXPECT_THAT(column(name), Each(DoubleNear(angle, 1e-5))) << name;
     EXPECT_EQ(std::stod(key("TSTART")), start - 10);
     EXPECT_EQ(std::stod(key("TSTOP")), start + 740);
     EXPECT_EQ(std::stod(key("RA_OBJ")), 80.5);
@@ -149,6 +160,10 @@ TEST_F(QormkehkTest, FollowsASlewAcrossTheSky) {
     EXPECT_THAT(column("JV1_DEC_PNT"), Each(DoubleNear(0, 1e-6)));
     EXPECT_THAT(column("JV2_RA_PNT"), Pointwise(DoubleNear(1e-6), shifted(-offset)));
     EXPECT_THAT(column("ZRP_DEC_PNT"), Each(DoubleNear(offset, 1e-6)));
+    const double corner = std::atan(800.5 * 0.05 / 5600);
+    EXPECT_THAT(column("QMV_RA_PNT"), Pointwise(DoubleNear(1e-6), shifted(corner / degree)));
+    EXPECT_THAT(column("QMV_DEC_PNT"),
+                Each(DoubleNear(-std::atan(std::sin(corner)) / degree, 1e-6)));
     EXPECT_THAT(column("DLT_RA"), ElementsAre(-70 * 60, -20 * 60, 30 * 60, 80 * 60, 130 * 60));
     EXPECT_THAT(column("ANG_DIST"), ElementsAre(70 * 60, 20 * 60, 30 * 60, 80 * 60, 130 * 60));
     EXPECT_THAT(column("DLT_ROLL"), Each(DoubleNear(10, 1e-5)));
@@ -156,10 +171,12 @@ TEST_F(QormkehkTest, FollowsASlewAcrossTheSky) {
     Definition tilted = ccdDefinition();
     addAlignment(tilted[0], 5, 30).key("ROLLOFF", 12.0);
     writeFits(folder / "zrp.teldef", tilted);
+    writeFits(folder / "attitude.fits", {table.key("DEC_NOM", -1.0)});
     ASSERT_EQ(run().status, 0);
     EXPECT_GT(std::abs(column("RA")[0] - 300), 1);
     EXPECT_THAT(column("JV1_RA_PNT"), Pointwise(DoubleNear(1e-6), column("RA")));
     EXPECT_THAT(column("JV1_DEC_PNT"), Pointwise(DoubleNear(1e-6), column("DEC")));
+    EXPECT_THAT(column("DLT_DEC"), Each(DoubleNear(60, 1e-5)));
     // ROLL and ROLLOFF together are the position angle of FOC's y axis.
     for (size_t i = 0; i < ra.size(); ++i)
         EXPECT_NEAR(
@@ -176,7 +193,7 @@ TEST_F(QormkehkTest, LiesWhereTheOrbitAndTheSunSay) {
     double pointing[3];
     eraS2c(80 * degree, 20 * degree, pointing);
     for (size_t i = 0; i < times.size(); ++i) {
-        const double mjd = 56658 + (times[i] - 1) / 86400;
+        const double mjd = utcDay(times[i]);
         std::array<double, 3> position = orbit.position(times[i]);
         double earthFixed[3], longitude, latitude, height;
         double rotation[3][3];
@@ -189,9 +206,8 @@ TEST_F(QormkehkTest, LiesWhereTheOrbitAndTheSunSay) {
         EXPECT_NEAR(column("SAT_LAT")[i], latitude / degree, 1e-5);
         EXPECT_NEAR(column("SAT_ALT")[i], height / 1000, 1e-3);
 
-        double earth[2][3], barycentric[2][3], sun[3], centre[3];
-        eraEpv00(ERFA_DJM0, mjd + 68.2 / 86400, earth, barycentric);
-        eraSxp(-1, earth[0], sun);
+        double sun[3], centre[3];
+        findSun(mjd, sun);
         eraSxp(-1, position.data(), centre);
         const double radius = std::asin(earthRadius / orbit.radius);
         EXPECT_NEAR(column("SUN_ALT")[i], (eraSepp(sun, centre) - radius) / degree, 0.02);
@@ -205,6 +221,50 @@ TEST_F(QormkehkTest, LiesWhereTheOrbitAndTheSunSay) {
         EXPECT_NEAR(column("ZE_PHI")[i],
                     eraAnp(std::atan2(eraPdp(centre, north), eraPdp(centre, west))) / degree, 1e-4);
     }
+}
+
+TEST_F(QormkehkTest, TellsWhichLimbIsNearAndWhereTheFieldPoints) {
+    writeAttitude({{start, {80, 20}}, {start + 6000, {80, 20}}});
+    ASSERT_EQ(run({"bintime=300"}).status, 0);
+    const std::vector<double> times = column("TIME"), elevation = column("ELV"),
+                              day = column("DYE_ELV"), night = column("NTE_ELV"),
+                              behind = column("MZELV"), angle = column("ZGMAG_ANG"),
+                              phi = column("ZGMAG_PHI");
+    double pointing[3], north[3], west[3];
+    eraS2c(80 * degree, 20 * degree, pointing);
+    eraS2c(80 * degree, 110 * degree, north);
+    eraPxp(north, pointing, west);
+    const double sine = earthRadius / orbit.radius, cosine = std::sqrt(1 - sine * sine);
+    int lit = 0, dark = 0;
+    for (size_t i = 0; i < times.size(); ++i) {
+        SCOPED_TRACE(i);
+        double position[3], sun[3], distance;
+        eraPn(orbit.position(times[i]).data(), &distance, position);
+        findSun(utcDay(times[i]), sun);
+        EXPECT_NEAR(behind[i], (eraSepp(pointing, position) - std::asin(sine)) / degree, 1e-4);
+
+        if (elevation[i] > 0) {
+            double aside[3], limb[3];  // the limb's nearest point, from the Earth's centre
+            eraPpsp(pointing, -eraPdp(pointing, position), position, aside);
+            eraPn(aside, &distance, aside);
+            eraSxp(sine, position, limb);
+            eraPpsp(limb, cosine, aside, limb);
+            const bool isLit = eraPdp(limb, sun) > 0;
+            ++(isLit ? lit : dark);
+            EXPECT_EQ(isLit ? day[i] : night[i], elevation[i]);
+            EXPECT_GT(isLit ? night[i] : day[i], elevation[i]);
+        }
+
+        // A dipole is within 20 degrees of the field.
+        double pole[3], field[3], told[3];
+        eraS2c(eraGmst82(ERFA_DJM0, utcDay(times[i])) - 72.7 * degree, 80.6 * degree, pole);
+        eraPpsp(pole, -3 * eraPdp(pole, position), position, field);
+        double inFrame[] = {eraPdp(field, west), eraPdp(field, north), eraPdp(field, pointing)};
+        eraS2c(phi[i] * degree, (angle[i] - 90) * degree, told);
+        EXPECT_LT(eraSepp(told, inFrame) / degree, 20);
+    }
+    EXPECT_GT(lit, 2);
+    EXPECT_GT(dark, 2);
 }
 
 TEST_F(QormkehkTest, KnowsNoCutOffAtThePoles) {
@@ -256,6 +316,19 @@ TEST_F(QormkehkTest, TakesTheTimesOfAReferenceFile) {
     EXPECT_THAT(column("TIME"), ElementsAre(start + 5.25, start + 400, start + 100));
     EXPECT_THAT(result.out, HasSubstr("at row 2 is earlier than time in previous row"));
     EXPECT_EQ(std::stod(key("TSTOP")), start + 100);
+}
+
+TEST_F(QormkehkTest, StartsAnewBehindAGap) {
+    writeAttitude({{start, {80, 20}}, {start + 6000, {80, 20}}});
+    const auto passages = [this](const std::vector<Cell>& times) {
+        writeReference(times);
+        EXPECT_EQ(run({"reference=events.fits"}).status, 0);
+        std::vector<double> last;
+        for (const char* name : {"T_DY_NT", "TN_DY_NT", "T_SAA_JVD1", "TN_SAA_JVD1"})
+            last.push_back(column(name).back());
+        return last;
+    };
+    EXPECT_EQ(passages({start, start + 5900}), passages({start + 5900}));
 }
 
 TEST_F(QormkehkTest, ReadsEveryFormOfAttitudeAndOrbit) {
