@@ -2,12 +2,19 @@
 /// the Sun and the magnetic field, and when it passed the South Atlantic Anomaly.
 
 #include "ehktable.h"
+#include "openfile.h"
 #include "outputs.h"
 #include "qorapp.h"
 #include "rowloop.h"
 #include "toolrun.h"
 
 namespace {
+
+/// Readers of the table need both parts of the epoch, which come from the attitude table.
+void requireEpoch(const Param& par) {
+    const OpenFile attitude(par.attfile, par.attext);
+    for (const char* key : {"MJDREFI", "MJDREFF"}) qorfits::getKeyValDbl(attitude, key);
+}
 
 void initialize(Param& par, Inputs& inputs, qorfits::FilePtr& output) {
     openInputs(par, inputs);
@@ -18,9 +25,8 @@ void initialize(Param& par, Inputs& inputs, qorfits::FilePtr& output) {
     protectFiles({par.attfile, par.orbfile, usesReference(par) ? par.reference : "",
                   files.leapSeconds, files.teldef, files.cor2, files.cor3, files.saa},
                  {par.outfile});
+    requireEpoch(par);
     createOutputFile(par, files, output);
-    // Readers of the table need both parts of the epoch.
-    for (const char* key : {"MJDREFI", "MJDREFF"}) qorfits::getKeyValDbl(output, key);
     const POINTING& mean = inputs.meanPointing;
     qorfits::writeKeyValDbl(output, "RA_NOM", mean.ra, "[deg] Nominal aspect point R.A.");
     qorfits::writeKeyValDbl(output, "DEC_NOM", mean.dec, "[deg] Nominal aspect point Dec");
