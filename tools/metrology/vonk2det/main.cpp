@@ -46,6 +46,9 @@ std::vector<std::string> readDefinitions(const Params& par, Run& run) {
     run.vonk2 = readDefinition<VONKTelDef>(vonk2, 2, "VONK2", par.vonk2teldef, "VONK2 TelDef");
     run.jvd = readDefinition<JVDTelDef>(jvd, par.jvdunit, "JVD", par.jvdteldef, "JVD TelDef-extra");
     run.teldef = opticalbench::readCoordinateDefinition(jvd, par.jvdteldef);
+    opticalbench::noteOtherInstrument(run.vonk1.instrument, "VONK1", "TelDef file " + vonk1);
+    opticalbench::noteOtherInstrument(run.vonk2.instrument, "VONK2", "TelDef file " + vonk2);
+    opticalbench::noteOtherInstrument(run.jvd.instrument, par.instrume, "TelDef file " + jvd);
     return {vonk1, vonk2, jvd};
 }
 

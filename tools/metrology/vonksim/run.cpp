@@ -61,6 +61,7 @@ void readDefinition(const char* parameter, const std::string& value, const std::
     file = resolveDefinition(parameter, value, name);
     logInfo(2) << "Reading " << name << " TelDef file " << file << "." << std::endl;
     definition = Definition(file, unit);
+    opticalbench::noteOtherInstrument(definition.instrument, name, "TelDef file " + file);
     logInfo(3) << "\n\n" << name << " TelDef structure:\n" << definition << std::endl;
 }
 

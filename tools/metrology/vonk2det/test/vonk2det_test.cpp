@@ -74,6 +74,9 @@ TEST_F(Vonk2detTest, UsesEveryGoodRow) {
     EXPECT_THAT(output("QUALITY1"), ElementsAre(0, 1, 0, none, 0));
     EXPECT_THAT(output("QUALITY2"), ElementsAre(3, 0, 0, 0, none));
     EXPECT_THAT(output("DELTARAWX")[2], IsNan());
+    // VONK1's x axis points against the satellite's y axis.
+    EXPECT_NEAR(output("XDISTANCE")[0], -1200, 1e-9);
+    EXPECT_NEAR(output("YDISTANCE")[0], 0.005, 1e-9);
     EXPECT_EQ(std::stod(outputKey("TSTART")), 2);
     EXPECT_EQ(std::stod(outputKey("TSTOP")), 10);
     for (const char* line :
@@ -117,13 +120,15 @@ TEST_F(Vonk2detTest, HasNoTimesWithoutRows) {
     EXPECT_EQ(outputKey("TSTOP"), "NULL");
 }
 
-TEST_F(Vonk2detTest, NotesStreamsOfOtherInstruments) {
+TEST_F(Vonk2detTest, NotesFilesOfOtherInstruments) {
     writeFits(folder / "vonk1.fits", {cameraStream(1, {{}}).key("INSTRUME", "vonk1")});
-    const ProgramResult result = run({"infile2=vonk1.fits"});
+    const ProgramResult result = run({"infile2=vonk1.fits", "jvdteldef=jvd2.teldef"});
     EXPECT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(result.out,
                 HasSubstr("INSTRUME = 'vonk1' in extension VONK_DATA of file vonk1.fits, "
                           "but this file was expected to have data from VONK2."));
+    EXPECT_THAT(result.out, HasSubstr("INSTRUME = 'JVD2' in TelDef file jvd2.teldef, "
+                                      "but this file was expected to have data from JVD1."));
     EXPECT_THAT(result.out, Not(HasSubstr("expected to have data from VONK1")));
 }
 

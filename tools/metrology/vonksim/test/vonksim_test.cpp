@@ -169,6 +169,12 @@ TEST_F(VonksimTest, RepeatsARunWithTheSameSeed) {
     EXPECT_EQ(readings("-0.5"), readings("110"));  // the stop time
 }
 
+TEST_F(VonksimTest, HasAConstantErrorBySinerr) {
+    ASSERT_EQ(run({"typemotion=0", "consterr=0.1", "sinerr=0.0205", "freqerr=0"}).status, 0);
+    EXPECT_THAT(camera(1, "Y"), Each(20));
+    EXPECT_THAT(camera(2, "X"), Each(20));
+}
+
 TEST_F(VonksimTest, SaysWhatIsWrong) {
     writeFits(folder / "ccd.fits", {imagerEvents(1, {{}}).key("INSTRUME", "ZRP")});
     writeFits(folder / "empty.fits", {imagerEvents(1, {})});
