@@ -82,7 +82,6 @@ void jvdwkzevtid::SFFRowData::connectSignals(qorfits::Router& router, const std:
 }
 
 void jvdwkzevtid::SFFRowData::connectDecoded(qorfits::Router& router, int mode) {
-    m_asic_id.connect(router, mode, "ASIC_ID");
     m_asic_id_rmap.connect(router, mode, "ASIC_ID_RMAP");
     connect(router, mode, "ASIC_CHIP", m_asic_chip);
     connect(router, mode, "ASIC_TRIG", m_asic_trig);
@@ -92,10 +91,14 @@ void jvdwkzevtid::SFFRowData::connectDecoded(qorfits::Router& router, int mode) 
     m_asic_ref.connect(router, mode, "ASIC_REF");
     m_asic_cmn.connect(router, mode, "ASIC_CMN");
 
-    m_readout_asic_id.connect(router, mode, "READOUT_ASIC_ID");
     m_readout_id.connect(router, mode, "READOUT_ID");
     m_readout_id_rmap.connect(router, mode, "READOUT_ID_RMAP");
     m_pha.connect(router, mode, "PHA");
+}
+
+void jvdwkzevtid::SFFRowData::connectAsicNumbers(qorfits::Router& router, int mode) {
+    m_asic_id.connect(router, mode, "ASIC_ID");
+    m_readout_asic_id.connect(router, mode, "READOUT_ASIC_ID");
 }
 
 void jvdwkzevtid::SFFRowData::connectAll(qorfits::Router& router, int mode) {
@@ -107,6 +110,7 @@ void jvdwkzevtid::SFFRowData::connectAll(qorfits::Router& router, int mode) {
     connect(router, mode, "FLAGS", m_flags);
     router.connectScalar(mode, "NUM_ASIC", m_num_asic);
     m_raw_asic_data.connect(router, mode, "RAW_ASIC_DATA");
+    connectAsicNumbers(router, mode);
     connectDecoded(router, mode);
     m_epi.connect(router, mode, "EPI", m_epi_null.data());
 }

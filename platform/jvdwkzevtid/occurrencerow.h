@@ -45,8 +45,10 @@ struct SFFRowData {
     /// column is named.
     void connectSignals(qorfits::Router& router, const std::string& energies = "EPI");
     /// What the packed data of RAW_ASIC_DATA hold: the columns with an element for each ASIC, and
-    /// those with one for each signal but EPI.
+    /// those with one for each signal but EPI. The ASICs' numbers, ASIC_ID and READOUT_ASIC_ID, are
+    /// connected apart.
     void connectDecoded(qorfits::Router& router, int mode);
+    void connectAsicNumbers(qorfits::Router& router, int mode);
     /// Every column of the table but PHA_NSUB.
     void connectAll(qorfits::Router& router, int mode);
 

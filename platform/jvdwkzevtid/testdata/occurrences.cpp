@@ -4,9 +4,11 @@ namespace {
 
 using Numbers = std::vector<double>;
 
-/// What differs between the families: the width of each flag column and the room of the lists.
+/// What differs between the families: the width of each flag column, the room of the lists and the
+/// type of ASIC numbers.
 struct Family {
     int flags, layers, trigpat, shield, asics, readouts;
+    const char* asicType;
     EventColumn trigger;
 };
 
@@ -41,7 +43,7 @@ std::vector<EventColumn> columns(const Family& family) {
         list("RAW_ASIC_DATA", "B", 19552),
         flags("PROC_STATUS", 32),
         flags("STATUS", 8),
-        list("ASIC_ID", "I", asics),
+        list("ASIC_ID", family.asicType, asics),
         list("ASIC_ID_RMAP", "B", asics),
         flags("ASIC_CHIP", asics),
         flags("ASIC_TRIG", asics),
@@ -50,7 +52,7 @@ std::vector<EventColumn> columns(const Family& family) {
         list("NUM_READOUT", "I", asics),
         list("ASIC_REF", "I", asics),
         list("ASIC_CMN", "I", asics),
-        list("READOUT_ASIC_ID", "I", readouts),
+        list("READOUT_ASIC_ID", family.asicType, readouts),
         list("READOUT_ID", "B", readouts),
         list("READOUT_ID_RMAP", "I", readouts),
         list("PHA", "I", readouts),
@@ -73,6 +75,7 @@ FitsTable comptonOccurrences(const std::vector<EventValues>& occurrences) {
                                             .shield = 4,
                                             .asics = 208,
                                             .readouts = 13312,
+                                            .asicType = "I",
                                             .trigger = {{"FLAG_TRIG", "1B"}, 5}});
     for (const auto& [name, count] : {std::pair{"FLAG_LCHKQXO", 1},
                                       {"FLAG_CCBUSY", 3},
@@ -91,6 +94,7 @@ FitsTable imagerOccurrences(const std::vector<EventValues>& occurrences) {
                                           .shield = 2,
                                           .asics = 40,
                                           .readouts = 1280,
+                                          .asicType = "B",
                                           .trigger = {{"FLAG_TRIG", "8X"}, bitCell(8, {1})}}),
                                  occurrences);
     addObservationKeys(table, "JVD1", "CAMERA");

@@ -1,9 +1,10 @@
 /// How likely a photon takes a sequence of layer types, from the table PROB_SEQUENCE:
 ///
-///     NUMHITS      the number of hits
-///     SEQUENCE     5 elements: the LayerType of each hit, and 3 where the photon escapes after
-///     them PROBHITS     the probability MECHANISM    the sequence's code MECHANISM1   the same as
-///     text
+///     NUMHITS       the number of hits
+///     SEQUENCE      5 elements: the LayerType of each hit, and 3 where the photon escapes
+///     PROBHITS      the probability
+///     MECHANISM     the sequence's code
+///     MECHANISM1    the same as text
 #pragma once
 
 #include <array>

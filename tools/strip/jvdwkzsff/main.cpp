@@ -1,5 +1,8 @@
 /// Unpacks the read-out data of the strip imager's and the Compton camera's occurrences.
 
+#include <algorithm>
+#include <optional>
+
 #include "blockdecoder.h"
 #include "calibrationparameter.h"
 #include "occurrencecopy.h"
@@ -90,6 +93,33 @@ void initialize(Params& par, Run& run) {
     qorapp::writeParametersToLog();
 }
 
+/// The strip imager's ASIC numbers are signed bytes. A column of unsigned ones takes their bits,
+/// and only from such bytes: a damaged row may have any number.
+class AsicBytes {
+public:
+    AsicBytes(qorfits::Router& router, const jvdwkzevtid::SFFRowData& row)
+        : row_(row),
+          asics_(row.m_asic_id.values.size()),
+          signals_(row.m_readout_asic_id.values.size()) {
+        asics_.connect(router, qorfits::writeOnly, "ASIC_ID");
+        signals_.connect(router, qorfits::writeOnly, "READOUT_ASIC_ID");
+    }
+    void update() {
+        copy(row_.m_asic_id, asics_);
+        copy(row_.m_readout_asic_id, signals_);
+    }
+
+private:
+    static void copy(const jvdwkzevtid::List<short>& numbers,
+                     jvdwkzevtid::List<signed char>& bytes) {
+        std::copy_n(numbers.values.begin(), numbers.count, bytes.values.begin());
+        bytes.count = numbers.count;
+    }
+
+    const jvdwkzevtid::SFFRowData& row_;
+    jvdwkzevtid::List<signed char> asics_, signals_;
+};
+
 void connect(qorfits::Router& router, jvdwkzevtid::SFFRowData& row) {
     row.m_flag_seu.resize(16);  // the widest that files have
     router.connectScalar(qorfits::readOnly, "NUM_ASIC", row.m_num_asic);
@@ -125,6 +155,11 @@ void doWork(const Run& run) {
     jvdwkzevtid::SFFRowData row(run.family);
     qorfits::Router router(events);
     connect(router, row);
+    std::optional<AsicBytes> asicBytes;
+    if (row.isWKZ)
+        row.connectAsicNumbers(router, qorfits::writeOnly);
+    else
+        asicBytes.emplace(router, row);
     BlockDecoder decoder(run.channels);
     Counts counts;
     long long number = 0;
@@ -138,6 +173,7 @@ void doWork(const Run& run) {
             clearDecoded(row);
             ++counts.bad;
         }
+        if (asicBytes) asicBytes->update();
         qorfits::writeRow(events);
     }
     counts.log();

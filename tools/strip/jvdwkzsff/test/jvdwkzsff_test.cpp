@@ -214,14 +214,14 @@ TEST_F(JvdwkzsffTest, AcceptsAnUpsetThatItsLayerReports) {
         return with(occurrence(false, {{.asic = asic, .isUpset = true}}),
                     {{"FLAG_SEU", bitCell(5, {flag})}});
     };
-    // ASIC 17 reads layer 2; 200 is negative in a signed byte and isn't in the remapping table.
+    // ASIC 17 reads layer 2; 200, a negative signed byte, isn't in the remapping table.
     write({upset(17, 3), upset(17, 2), upset(200, 3)});
     const ProgramResult result = run();
     EXPECT_THAT(result.out,
                 AllOf(HasSubstr("good table rows = 1;"), HasSubstr("but flag_seu[2] is not set\n"),
                       HasSubstr("but flag_seu[-999] is not set\n"),
                       HasSubstr("bad format                      = 2\n")));
-    EXPECT_THAT(output("ASIC_ID"), ElementsAre(17, 17, -56));
+    EXPECT_THAT(output("ASIC_ID"), ElementsAre(17, 17, 200));
 
     write({with(occurrence(true, {{.isUpset = true}}), {{"FLAG_SEU", 1}})}, "WKZ");
     EXPECT_THAT(run().out, HasSubstr("good table rows = 1;"));
