@@ -1,6 +1,7 @@
 #include "channeltables.h"
 
 #include <cmath>
+#include <stdexcept>
 
 #include "calibrationtable.h"
 #include "familytable.h"
@@ -89,6 +90,9 @@ void loadChannels(qorfits::FilePtr file, const std::string& instrument, const st
                   const std::string& dataMode, const char* column, Table& table) {
     qormission::moveToTable(
         file, "BADPIX", {{"INSTRUME", instrument}, {"DETNAM", detector}, {"DATAMODE", dataMode}});
+    if (qorfits::numRows(file) == 0)  // every channel would be bad
+        throw std::runtime_error(qorfits::fileName(file) + ": the table BADPIX for " + instrument +
+                                 " " + detector + " " + dataMode + " has no rows");
     int readout = 0;
     typename Table::mapped_type value{};
     qorfits::Router row(file);

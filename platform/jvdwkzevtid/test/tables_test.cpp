@@ -73,6 +73,11 @@ TEST(BadChannels, AreThoseOfTheDataMode) {
     EXPECT_THAT([&] { badpix::loadActiveChan(file, "WKZ1", "QK2", "NORMAL1", active); },
                 ThrowsMessage<std::runtime_error>(
                     HasSubstr("badpix.fits has no table BADPIX for WKZ1 QK2 NORMAL1")));
+
+    writeFits(file, {FitsTable("BADPIX", {{"READOUT_ID_RMAP", "1I"}, {"ACTIVE", "1B"}})});
+    EXPECT_THAT(
+        [&] { badpix::loadActiveChan(file, "WKZ1", "QK1", "NORMAL1", active); },
+        ThrowsMessage<std::runtime_error>(HasSubstr("BADPIX for WKZ1 QK1 NORMAL1 has no rows")));
 }
 
 TEST(FluorescenceLines, BelongToAMaterial) {

@@ -1,5 +1,7 @@
 #include "parameters.h"
 
+#include <cmath>
+
 #include "qorapp.h"
 #include "qorgen.h"
 #include "report.h"
@@ -69,6 +71,8 @@ Par getPar() {
                                       {"paraoffset1", par.paraoffset1},
                                       {"paraoffset2", par.paraoffset2}})
         if (value == 0) fail(std::string(name) + " parameter must not be 0");
+    if (!std::isfinite(par.distz))
+        fail("distz parameter must be a finite distance; a large one stands for a remote source");
     if (par.numsignal <= 0 || par.numsignal > maxSignals) par.numsignal = maxSignals;
     return par;
 }

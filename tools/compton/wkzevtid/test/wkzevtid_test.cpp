@@ -337,6 +337,7 @@ TEST(Wkzevtid, RefusesWrongInput) {
         {{"outtracefile=  "}, "", "", "outtracefile cannot be blank or null"},
         {{"delgmethod=analytical"}, "", "", "must be 'analytic' or 'corner'"},
         {{"paraoffset1=0"}, "", "", "paraoffset1 parameter must not be 0"},
+        {{"distz=inf"}, "", "", "distz parameter must be a finite distance"},
         {{}, "INSTRUME", "WKZ3", "should be WKZ1 or WKZ2"},
         {{}, "DETNAM", "QK4", "should be QK1, QK2, or QK3"},
         {{}, "DETNAM", "QK2", "badpix.fits has no table BADPIX for WKZ1 QK2 NORMAL1"},
