@@ -1,5 +1,7 @@
 #include "familytable.h"
 
+#include <strings.h>
+
 #include <stdexcept>
 
 FamilyTable::FamilyTable(const std::string& name, const std::string& family) : OpenFile(name) {
@@ -7,7 +9,7 @@ FamilyTable::FamilyTable(const std::string& name, const std::string& family) : O
     if (qorfits::isPrimary(file) && !qorfits::firstHDU(file, qorfits::binaryTable))
         throw std::runtime_error(name + " has no table");
     const std::string instrument = qorfits::getKeyValStr(file, "INSTRUME");
-    if (instrument != family)
+    if (strcasecmp(instrument.c_str(), family.c_str()) != 0)
         throw std::runtime_error(name + " is for INSTRUME " + instrument + ", not " + family);
     if (qorfits::numRows(file) == 0) throw std::runtime_error(name + ": the table has no rows");
 }

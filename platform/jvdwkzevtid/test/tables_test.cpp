@@ -46,7 +46,8 @@ TEST(Remapping, TellsWhereAReadoutLies) {
 
 TEST(Remapping, ReadsTheTableThatTheNameSelects) {
     const ScratchFolder folder;
-    writeFits(folder / "remapping.fits", {imagerRemapping(), comptonRemapping()});
+    writeFits(folder / "remapping.fits",
+              {imagerRemapping(), comptonRemapping().key("INSTRUME", "wkz")});
     remap::DataType table;
     remap::load(folder / "remapping.fits[2]", "WKZ", table);
     EXPECT_EQ(table.size(), 250U);
