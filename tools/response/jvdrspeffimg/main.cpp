@@ -164,18 +164,14 @@ void makeFlatField(const Par& par, Run& run) {
 
 Imager makeImager(const Par& par, const Run& run) {
     const CRKeywords& keys = run.map.crkeys;
-    const auto& [x, y] = run.map.raw;
-    // The middles of RAW, ACT and DET lie on each other.
-    const double detCentre = centreOf(keys.detxsiz);
     return {.raw = run.map.raw,
-            .toRegion = DetTransform(
-                {.optaxisx = detCentre + keys.detxflip * (keys.optaxisx - centreOf(x.size)),
-                 .optaxisy = detCentre + keys.detyflip * (keys.optaxisy - centreOf(y.size)),
-                 .detxscl = keys.rawxscl,
-                 .detyscl = keys.rawyscl,
-                 .optxflip = keys.optxflip,
-                 .optyflip = keys.optyflip,
-                 .rotation = keys.optrotd}),
+            .toRegion = DetTransform({.optaxisx = keys.optaxisx,
+                                      .optaxisy = keys.optaxisy,
+                                      .detxscl = keys.rawxscl,
+                                      .detyscl = keys.rawyscl,
+                                      .optxflip = keys.optxflip,
+                                      .optyflip = keys.optyflip,
+                                      .rotation = keys.optrotd}),
             .toDetector = DetTransform({.optxflip = keys.detxflip * keys.optxflip,
                                         .optyflip = keys.detyflip * keys.optyflip,
                                         .rotation = keys.optrotd}),

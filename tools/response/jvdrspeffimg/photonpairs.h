@@ -26,7 +26,7 @@ std::vector<std::vector<Moment>> momentsOf(const std::vector<TimeBin>& bins,
 
 struct Imager {
     RawGrid raw;
-    DetTransform toRegion;    ///< to DET pixels, those of regions
+    DetTransform toRegion;    ///< to the pixels of regions
     DetTransform toDetector;  ///< to mm from the optical axis
     std::array<Aperture, 2> apertures;
     SAORegion* region = nullptr;  ///< the source's, if it has one

@@ -242,8 +242,8 @@ TEST_F(Jvdrspeffimg, AveragesTheFlatFieldOverTime) {
 }
 
 TEST_F(Jvdrspeffimg, CountsWhatLiesInTheRegion) {
-    writeText(folder / "hit.reg", "image;circle(6.5,6.5,1)\n");
-    writeText(folder / "miss.reg", "image;circle(4.5,4.5,1)\n");
+    writeText(folder / "hit.reg", "image;circle(4.5,4.5,1)\n");
+    writeText(folder / "miss.reg", "image;circle(6.5,6.5,1)\n");
     const double all = areas()[0];
     EXPECT_NEAR(areas({"regionfile=hit.reg"})[0], all, 1e-9);
     const ProgramResult result =
@@ -252,12 +252,12 @@ TEST_F(Jvdrspeffimg, CountsWhatLiesInTheRegion) {
     EXPECT_THAT(result.out + result.err, HasSubstr("only the first region counts"));
     EXPECT_THAT(areas({"regionfile=miss.reg", "minphoton=0"}), Each(0));
 
-    // RAW pixel 6.5 is 8.5 in ACT, and 4.5 in a DET that runs the other way.
+    // Regions lie about the optical axis of the map's keywords, whichever way DET runs.
     auto map = exposureMap({});
     map[0].key("OPTAXISX", 6.5).key("DETXFLIP", -1);
     writeFits(folder / "map.fits", map);
-    writeText(folder / "flipped.reg", "image;circle(4.5,6.5,1)\n");
-    EXPECT_NEAR(areas({"regionfile=flipped.reg"})[0], all, 1e-9);
+    writeText(folder / "right.reg", "image;circle(6.7,4.7,0.1)\n");
+    EXPECT_NEAR(areas({"regionfile=right.reg"})[0], all, 1e-9);
 }
 
 TEST_F(Jvdrspeffimg, WritesTheFlatFieldButNoAreaFromTooFewPhotons) {
