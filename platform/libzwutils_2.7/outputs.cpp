@@ -10,6 +10,7 @@
 #include <cstring>
 #include <exception>
 #include <filesystem>
+#include <fstream>
 #include <random>
 #include <set>
 #include <stdexcept>
@@ -164,6 +165,12 @@ void OutputDraft::pack() {
     const OutputDraft packed("!" + target_ + "-packed");
     gzip::pack(path_, packed.path());
     renameFile(packed.path(), path_);
+}
+
+void checkOutput(const std::string& name) {
+    const OutputDraft draft(name);
+    if (!std::ofstream(draft.path()))
+        refuse(draft.name(), std::string("can't be written: ") + std::strerror(errno));
 }
 
 std::string currentPath(const std::string& name) {

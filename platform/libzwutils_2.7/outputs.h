@@ -60,6 +60,10 @@ private:
     bool mayReplace_;
 };
 
+/// For an output that is only written after long work: throws at once when it may not or can't be
+/// written.
+void checkOutput(const std::string& name);
+
 /// Where a file lies now: the draft's path if it is an output that this program still writes,
 /// otherwise the name itself.
 std::string currentPath(const std::string& name);

@@ -133,6 +133,14 @@ TEST_F(Outputs, ReplaceOnlyWhatTheyMay) {
     expectError([&] { OutputDraft("!" + out); }, "out.txt", "still open");
 }
 
+TEST_F(Outputs, CanBeCheckedBeforeTheWork) {
+    checkOutput(out);
+    EXPECT_THAT(files(), ElementsAre());
+    expectError([&] { checkOutput(folder / "nowhere/out.txt"); }, "nowhere/out.txt", "written");
+    writeText(out, "old");
+    expectError([&] { checkOutput(out); }, "out.txt", "clobber");
+}
+
 TEST_F(Outputs, SpareTheFilesOfTheRun) {
     const std::string events = folder / "events.fits", twin = folder / "twin.fits",
                       blanks = folder / "a b.fits", list = folder / "list";

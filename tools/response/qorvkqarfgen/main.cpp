@@ -39,8 +39,7 @@ void protectInputs(const Par& par) {
                   par.gatevalvefile, par.rmffile, par.onaxisffile, par.onaxiscfile, par.regionfile,
                   par.skyregfile, par.vmqevtfile},
                  {par.outfile});
-    // The output is only written at the end. That it mustn't be is better known before.
-    OutputDraft{par.outfile};
+    checkOutput(par.outfile);
 }
 
 void readPhotons(const Par& par, Run& run) {
