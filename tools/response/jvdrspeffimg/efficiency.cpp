@@ -13,10 +13,11 @@ namespace {
 
 /// The coarse energies of the flat field.
 std::vector<double> flatEnergies(const Par& par, const std::vector<double>& coarse) {
+    const std::string bound = par.doresponse() ? " energy bound=" : " flatfield energy bound=";
     const std::size_t low = merzoq::bisectionLocate(coarse, par.emin).low;
     const std::size_t high = merzoq::bisectionLocate(coarse, par.emax).low;
-    logInfo(3) << "Located lower flatfield energy bound=" << low << std::endl;
-    logInfo(3) << "Located upper flatfield energy bound=" << high << std::endl;
+    logInfo(3) << "Located lower" << bound << low << std::endl;
+    logInfo(3) << "Located upper" << bound << high << std::endl;
     return {coarse.begin() + low, coarse.begin() + high + 1};
 }
 
@@ -54,7 +55,9 @@ EfficiencyMap readEfficiencies(const Par& par, const RawGrid& raw,
         return {energies.size(), merzoq::Image<merzoq::LayerEfficiency>(
                                      raw.x.size, std::vector<merzoq::LayerEfficiency>(
                                                      raw.y.size, merzoq::LayerEfficiency{1}))};
-    return merzoq::readjvdqedata(par.qefile, raw.x.size, raw.y.size, energies);
+    EfficiencyMap map = merzoq::readjvdqedata(par.qefile, raw.x.size, raw.y.size, energies);
+    logInfo(3) << "Read QE data" << std::endl;
+    return map;
 }
 
 merzoq::Image<double> flatEfficiency(const Par& par, const RawGrid& raw,

@@ -13,36 +13,56 @@
 namespace jvdrspeffimg {
 namespace {
 
+/// Sizes and scales.
+double readPositive(qorfits::FilePtr file, const std::string& key) {
+    const double value = qorfits::getKeyValDbl(file, key);
+    if (!(value > 0)) fail(qorfits::fileName(file) + ": " + key + " must be positive");
+    return value;
+}
+
 void readCRKeywords(qorfits::FilePtr file, CRKeywords& keys) {
     const struct {
         const char* name;
         double& value;
     } numbers[] = {
         {"RA_PNT", keys.rapnt},      {"DEC_PNT", keys.decpnt},    {"RA_NOM", keys.ranom},
-        {"DEC_NOM", keys.decnom},    {"PA_NOM", keys.panom},      {"RAW_XSCL", keys.rawxscl},
-        {"RAW_YSCL", keys.rawyscl},  {"DET_XSCL", keys.detxscl},  {"DETXFLIP", keys.detxflip},
-        {"DETYFLIP", keys.detyflip}, {"FOC_XSCL", keys.focxscl},  {"FOC_XOFF", keys.focxoff},
-        {"FOC_YOFF", keys.focyoff},  {"FOC_ROTD", keys.focrotd},  {"FOCALLEN", keys.focallen},
-        {"OPTAXISX", keys.optaxisx}, {"OPTAXISY", keys.optaxisy}, {"OPTXFLIP", keys.optxflip},
-        {"OPTYFLIP", keys.optyflip}, {"OPT_ROTD", keys.optrotd}};
+        {"DEC_NOM", keys.decnom},    {"PA_NOM", keys.panom},      {"DETXFLIP", keys.detxflip},
+        {"DETYFLIP", keys.detyflip}, {"FOC_XOFF", keys.focxoff},  {"FOC_YOFF", keys.focyoff},
+        {"FOC_ROTD", keys.focrotd},  {"OPTAXISX", keys.optaxisx}, {"OPTAXISY", keys.optaxisy},
+        {"OPTXFLIP", keys.optxflip}, {"OPTYFLIP", keys.optyflip}, {"OPT_ROTD", keys.optrotd}};
     for (const auto& [name, value] : numbers) value = qorfits::getKeyValDbl(file, name);
+    const struct {
+        const char* name;
+        double& value;
+    } scales[] = {{"RAW_XSCL", keys.rawxscl},
+                  {"RAW_YSCL", keys.rawyscl},
+                  {"DET_XSCL", keys.detxscl},
+                  {"FOC_XSCL", keys.focxscl},
+                  {"FOCALLEN", keys.focallen}};
+    for (const auto& [name, value] : scales) value = readPositive(file, name);
     const struct {
         const char* name;
         long& value;
     } sizes[] = {{"ACT_XSIZ", keys.actxsiz}, {"ACT_YSIZ", keys.actysiz},
                  {"DET_XSIZ", keys.detxsiz}, {"DET_YSIZ", keys.detysiz},
                  {"FOC_XSIZ", keys.focxsiz}, {"FOC_YSIZ", keys.focysiz}};
-    for (const auto& [name, value] : sizes) value = qorfits::getKeyValLLong(file, name);
+    for (const auto& [name, value] : sizes) value = static_cast<long>(readPositive(file, name));
 }
 
 RawAxis readAxis(qorfits::FilePtr file, const std::string& axis, double scale) {
-    const auto read = [&](const char* key) { return qorfits::getKeyValDbl(file, key + axis); };
-    // Its image is square.
-    return {.size = static_cast<long>(qorfits::getKeyValLLong(file, "RAW_XSIZ")),
-            .crpix = read("CRPIX"),
-            .crval = read("CRVAL"),
-            .cdelt = read("CDELT"),
+    // The image is square.
+    return {.size = static_cast<long>(readPositive(file, "RAW_XSIZ")),
+            .crpix = qorfits::getKeyValDbl(file, "CRPIX" + axis),
+            .crval = qorfits::getKeyValDbl(file, "CRVAL" + axis),
+            .cdelt = readPositive(file, "CDELT" + axis),
             .scale = scale};
+}
+
+void checkInstrument(const Par& par, qorfits::FilePtr file) {
+    if (!qorfits::keywordExists(file, "INSTRUME")) return;
+    const std::string instrument = qorfits::getKeyValStr(file, "INSTRUME");
+    if (qorgen::strtoupper(instrument) != qorgen::strtoupper(par.instrume))
+        fail(par.emapfile + " is the exposure map of " + instrument + ", not of " + par.instrume);
 }
 
 void readFractions(ExposureMap& map) {
@@ -140,9 +160,7 @@ std::vector<TimeBin> readMetrology(const Par& par, const ExposureMap& map) {
 
 void readExposureMap(const Par& par, ExposureMap& map) {
     qorfits::open(par.emapfile, "OFFAXISHIST", &map.file);
-    const std::string instrument = qorfits::getKeyValStr(map.file, "INSTRUME");
-    if (qorgen::strtoupper(instrument) != qorgen::strtoupper(par.instrume))
-        fail(par.emapfile + " is the exposure map of " + instrument + ", not of " + par.instrume);
+    checkInstrument(par, map.file);
     readFractions(map);
     if (static_cast<long long>(map.fractions.size()) !=
         qorfits::getKeyValLLong(map.file, "NUMEXMAP"))
@@ -150,12 +168,11 @@ void readExposureMap(const Par& par, ExposureMap& map) {
     readCRKeywords(map.file, map.crkeys);
     map.raw = {readAxis(map.file, "1", map.crkeys.rawxscl),
                readAxis(map.file, "2", map.crkeys.rawyscl)};
-    if (par.doresponse()) {
-        map.tstart = qorfits::getKeyValDbl(map.file, "TSTART");
-        map.detnam = qorgen::strtoupper(qorfits::getKeyValStr(map.file, "DETNAM"));
-    }
+    if (par.doresponse()) map.tstart = qorfits::getKeyValDbl(map.file, "TSTART");
     logInfo(3) << "Read pixel format information" << std::endl;
     readGoodTimes(map);
+    if (par.doresponse())
+        map.detnam = qorgen::strtoupper(qorfits::getKeyValStr(map.file, "DETNAM"));
 }
 
 std::vector<TimeBin> readTimeBins(const Par& par, const ExposureMap& map) {

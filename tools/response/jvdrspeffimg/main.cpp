@@ -51,9 +51,8 @@ void protectInputs(const Par& par) {
     protectFiles({par.dattfile, par.filtoffsetfile, par.emapfile, par.qefile, par.rmffile,
                   par.onaxisffile, par.onaxiscfile, par.vigfile, par.regionfile, par.vmqevtfile},
                  outputs);
-    // They are only written at the end. That they mustn't be is better known before.
     for (const std::string& output : outputs)
-        if (!merzoq::isNone(output)) OutputDraft{output};
+        if (!merzoq::isNone(output)) checkOutput(output);
 }
 
 void readTimes(const Par& par, Run& run) {
@@ -101,6 +100,7 @@ void readRegions(const Par& par, Run& run) {
         files.clear();
         qorfits::expandFileList(par.regionfile, files);
     }
+    if (files.empty()) fail("parameter regionfile names no file");
     run.regions = merzoq::setupregionstruct(files);
     if (files.size() > 1)
         logWarning(1) << "only the first region counts, that of " << files.front() << std::endl;
@@ -118,9 +118,11 @@ void prepareFlatField(const Par& par, Run& run) {
     if (par.isEfficiencyMap()) {
         weights = flatEfficiency(
             par, raw, par.doresponse() ? run.coarse.energies : readArea(par.onaxiscfile).energies);
-        if (!merzoq::isNone(par.vigfile))
+        if (!merzoq::isNone(par.vigfile)) {
             vignetting = {merzoq::readqorvignetfile(par.vigfile, par.instrume),
                           (par.emin + par.emax) / 2, keys.arcminpermm()};
+            logInfo(3) << "Read vignetting file" << std::endl;
+        }
     }
     run.flatfield =
         std::make_unique<FlatField>(raw, keys.actxsiz, std::move(weights), std::move(vignetting));
@@ -208,9 +210,11 @@ void logPairs(const Run& run, const PhotonPairs& pairs) {
 AreaPoints telescopeArea(const Run& run, const PhotonPairs& pairs, const TracedPairs& traced) {
     constexpr int highestDegree = 5;
     AreaPoints telescope = run.fine;
+    logInfo(3) << "Computing ratios of weights" << std::endl;
+    const std::vector<double> coarseRatios = offAxisRatios(pairs.sums(), traced, run.coarse);
+    logInfo(3) << "Fitting polynomial" << std::endl;
     const std::vector<double> ratios =
-        smoothRatios(run.coarse.energies, offAxisRatios(pairs.sums(), traced, run.coarse),
-                     highestDegree, telescope.energies);
+        smoothRatios(run.coarse.energies, coarseRatios, highestDegree, telescope.energies);
     for (std::size_t i = 0; i < ratios.size(); ++i) telescope.areas[i] *= ratios[i];
     return telescope;
 }
@@ -235,6 +239,7 @@ void makeResponse(const Par& par, Run& run) {
     Matrix areas;
     for (const double energy : run.matrices->bins().centre)
         areas.push_back(layerAreas(energy, telescope, shares));
+    logInfo(3) << "Energy grids remapped" << std::endl;
     run.outrmf = run.matrices->response(areas);
     logInfo(3) << "Response matrix calculated" << std::endl;
     for (const std::vector<double>& row : run.outrmf)

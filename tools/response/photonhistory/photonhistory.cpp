@@ -1,6 +1,7 @@
 #include "photonhistory.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "qorgen.h"
 #include "qormission.h"
@@ -17,7 +18,8 @@ TracedPhotons::TracedPhotons(qorfits::FilePtr history) {
     qormission::checkEmptyTable(history, qorfits::fileName(history));
     geometricArea = qorfits::getKeyValDbl(history, "GEOMAREA");
     total = qorfits::getKeyValLLong(history, "TOTNPHOT");
-    sourceModel = qorfits::getKeyValStr(history, "SRCMDL");
+    if (qorfits::keywordExists(history, "SRCMDL"))
+        sourceModel = qorfits::getKeyValStr(history, "SRCMDL");
     qorfits::move(history, inputTable);
     qormission::checkEmptyTable(history, qorfits::fileName(history));
     readBlocks(history);
@@ -92,8 +94,11 @@ bool ArrivedPhotons::next() {
 long long directionsFor(const std::vector<double>& fractions) {
     const auto bins = static_cast<double>(fractions.size());
     long long directions = 0;
-    for (const double fraction : fractions)
+    for (const double fraction : fractions) {
+        if (!std::isfinite(fraction) || fraction < 0)
+            fail("the exposure map has a FRACTION of " + std::to_string(fraction));
         directions += std::max(1LL, static_cast<long long>(fraction * bins + 0.5));
+    }
     return directions;
 }
 

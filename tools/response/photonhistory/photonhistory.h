@@ -26,8 +26,8 @@ public:
     /// Refuses a history whose tables contradict each other.
     explicit TracedPhotons(qorfits::FilePtr history);
 
-    double geometricArea = 0;  ///< of the traced aperture, cm^2
-    std::string sourceModel;
+    double geometricArea = 0;      ///< of the traced aperture, cm^2
+    std::string sourceModel;       ///< empty when it isn't told
     long long total = 0;           ///< photons traced
     long long sourceCount = 0;     ///< directions before equal neighbours were joined
     std::vector<double> energies;  ///< keV

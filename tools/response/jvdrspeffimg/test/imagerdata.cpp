@@ -16,7 +16,7 @@ FitsTable offAxisHistogram(const ImagerMap& map) {
     for (const auto& times : map.goodTimes) total += exposureOf(times);
     for (const auto& times : map.goodTimes)
         table.row({0, 1, exposureOf(times), exposureOf(times) / total});
-    table.key("INSTRUME", "JVD1").key("DETNAM", "dwq").key("TSTART", 0.0);
+    table.key("INSTRUME", "JVD1").key("TSTART", 0.0);
     table.key("NUMEXMAP", map.goodTimes.size()).key("RAW_XSIZ", static_cast<double>(map.rawSize));
     for (const std::string axis : {"X", "Y"}) {
         table.key("RAW_" + axis + "SCL", map.pixel).key("DET_" + axis + "SCL", map.pixel);
@@ -38,6 +38,7 @@ std::vector<FitsTable> exposureMap(const ImagerMap& map) {
     std::vector<FitsTable> tables{offAxisHistogram(map)};
     for (std::size_t bin = 0; bin < map.goodTimes.size(); ++bin) {
         FitsTable table("GTIEXP00" + std::to_string(bin + 1), {{"START", "1D"}, {"STOP", "1D"}});
+        table.key("DETNAM", "dwq");
         for (const auto& [start, stop] : map.goodTimes[bin]) table.row({start, stop});
         tables.push_back(table);
     }

@@ -149,6 +149,8 @@ TEST_F(Jvdrspeffimg, AddsTheLayersResponses) {
         EXPECT_THAT(readColumn(folder / "out.rsp", "EBOUNDS", "E_MIN"), ElementsAre(1.5, 2.5, 3.5));
         EXPECT_THAT(readColumn(folder / "out.rsp", "MATRIX", "ENERG_LO"),
                     ElementsAre(1.5, 2.5, 3.5));
+        EXPECT_THAT(readColumn(folder / "out.arf", "SPECRESP", "ENERG_LO"),
+                    ElementsAre(1.5, 2.5, 3.5));
         // Channels count as in EBOUNDS.
         EXPECT_THAT(readColumn(folder / "out.rsp", "MATRIX", "F_CHAN"), ElementsAre(0, 0, 0));
         EXPECT_EQ(readKey(folder / "out.rsp", "MATRIX", "TLMIN4"), "0");
@@ -293,6 +295,9 @@ TEST_F(Jvdrspeffimg, RefusesWrongInput) {
     writeFits(folder / "oblong.fits", map);
     map[0].key("NUMEXMAP", 2);
     writeFits(folder / "short.fits", map);
+    map = exposureMap({});
+    map[0].key("FOC_XSCL", 0.0);
+    writeFits(folder / "point.fits", map);
     writeMetrology({4.5, 4.5}, {0});
     writeFits(folder / "dark.fits", {onAxisArea({{2, 50}, {4, 0}})});
     writeFits(folder / "four.rmf", layerMatrices({1.5, 2.5}, 4));
@@ -321,6 +326,7 @@ TEST_F(Jvdrspeffimg, RefusesWrongInput) {
         {{"instrume=JVD2", "qefile=NONE"}, "map.fits is the exposure map of JVD1, not of JVD2"},
         {{"emapfile=short.fits"}, "OFFAXISHIST should have NUMEXMAP rows, but does not"},
         {{"emapfile=oblong.fits"}, "oblong.fits: ACT must be square"},
+        {{"emapfile=point.fits"}, "point.fits: FOC_XSCL must be positive"},
         {{"emapfile=late.fits", "dattfile=axis.fits"}, "good time interval"},
         {{"dattfile=axis.fits", "filtoffsetfile=offsets.fits"}, "different numbers of rows"},
         {{"filtoffsetfile=offsets.fits"}, "different numbers of rows"},
@@ -334,6 +340,8 @@ TEST_F(Jvdrspeffimg, RefusesWrongInput) {
         {{"onaxisffile=small.fits"}, "JVD baffle image size 2 X 1 not the expected RAW image"},
         {{"outfile=out", "outflatfile=out.arf"}, "out.arf"},
         {{"outflatfile=map.fits"}, "map.fits"},
+        {{"outfile=nowhere/out"}, "nowhere/out.arf can't be written"},
+        {{"regionfile=,"}, "regionfile names no file"},
         {{"clobber=no"}, "flat.fits"},
     };
     for (const auto& [changes, message] : cases) {

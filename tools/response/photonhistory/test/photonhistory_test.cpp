@@ -87,4 +87,5 @@ TEST_F(History, GivesThePhotonsInOrder) {
 TEST(Directions, AreSharedOutByTime) {
     EXPECT_EQ(directionsFor({1}), 1);
     EXPECT_EQ(directionsFor({0.25, 0.75, 0, 0, 0, 0, 0, 0, 0, 0}), 3 + 8 + 8);
+    EXPECT_THROW(directionsFor({0.5, NAN}), std::runtime_error);
 }
