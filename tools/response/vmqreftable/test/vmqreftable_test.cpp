@@ -1,9 +1,12 @@
+#include <cmath>
+
 #include <gmock/gmock.h>
 
 #include "calibrationdatabase.h"
 #include "mirrorinputs.h"
 #include "program.h"
 #include "scratchfolder.h"
+#include "testtelescope.h"
 
 using testing::AllOf;
 using testing::DoubleNear;
@@ -146,6 +149,33 @@ TEST_F(Vmqreftable, FillsItsOwnTablesAmongOthersOfTheirNames) {
     ASSERT_EQ(run({"clobber=yes"}).status, 0);
     EXPECT_THAT(readColumn(out, "1", "A"), ElementsAre(7));
     EXPECT_THAT(readColumn(out, "2", "RefProb03"), testing::Contains(1));
+}
+
+TEST_F(Vmqreftable, MakesTheTablesThatPhotonsAreTracedWith) {
+    const TestTelescope telescope({60});
+    const ScratchFolder telescopeFolder;
+    const std::string description = telescopeFolder / "telescope.fits";
+    std::vector<std::string> trace = writeTelescope(telescopeFolder.path(), telescope);
+    std::vector<FitsTable> tables = descriptionTables(telescope);
+    tables[1] = surfaceLayers({{1, 1, "Au", 19.3, 400}, {1, -2, "Al", 2.7, 1.52e6}});
+    writeFits(description, tables);
+    ASSERT_EQ(run({"mirrorfile=" + description, "instrume=XRT1", "energyfile=1 2"}).status, 0);
+
+    // The aperture shows nothing but the shell, whose two mirrors reflect at the same angle.
+    for (const std::string argument :
+         {"numphoton=2000", "energy=1", "seed=5", "misalign=-1 -1 -1 -1 -1 -1", "transmode=all",
+          "scattermode=none", "externobjects=none", "annulus=60.01 60.26 0 360",
+          "outeafile=area.fits", "outphistfile=NONE", "logfile=NONE"})
+        trace.push_back(argument);
+    const ProgramResult result =
+        runProgram("vmqraytrace", folder.path(), withChanges(trace, {"frontreffile=" + out}));
+    ASSERT_EQ(result.status, 0) << result.err;
+    const double aperture = M_PI * (60.26 * 60.26 - 60.01 * 60.01) / 100;
+    const double angle = std::atan(60 / TestTelescope::focalLength) / 4;
+    const double reflection = 1 - (1 - column(reflectivity, "RefProb01").at(1)) * angle / 0.005;
+    const double share = reflection * reflection;
+    EXPECT_NEAR(readColumn(folder / "area.fits", "EFFAREA1", "EFFAREA").at(0), aperture * share,
+                4 * aperture * std::sqrt(share * (1 - share) / 2000));
 }
 
 TEST_F(Vmqreftable, FindsItsFilesInTheCalibrationDatabase) {
