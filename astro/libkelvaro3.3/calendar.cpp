@@ -69,13 +69,10 @@ int writeText(const char* format, int yearModulus, int usualLength, const AtTime
 }  // namespace
 
 int atAtTimeDToAtTime(const AtTimeD* from, AtTime* to) {
-    *to = {from->year,
-           from->month,
-           from->day,
-           from->hour,
-           from->minute,
-           from->second,
-           static_cast<float>(from->fraction * 1000)};
+    auto msec = static_cast<float>(from->fraction * 1000);
+    // A float may round what is barely below a whole second up to it.
+    if (msec >= 1000 && from->fraction < 1) msec = std::nextafter(1000.F, 0.F);
+    *to = {from->year, from->month, from->day, from->hour, from->minute, from->second, msec};
     return 0;
 }
 

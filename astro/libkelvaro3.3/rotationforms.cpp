@@ -1,9 +1,9 @@
 // One form of an attitude from another.
-#include <algorithm>
 #include <cmath>
 
 #include "angles.h"
 #include "atrotation.h"
+#include "rotationmatrix.h"
 
 namespace {
 
@@ -18,14 +18,7 @@ bool isTiny(double a, double b) {
 }  // namespace
 
 int atEulerToRM(const AtEuler* ea, AtRotMat* rm) {
-    const double cosPhi = std::cos(ea->phi), sinPhi = std::sin(ea->phi);
-    const double cosTheta = std::cos(ea->theta), sinTheta = std::sin(ea->theta);
-    const double cosPsi = std::cos(ea->psi), sinPsi = std::sin(ea->psi);
-    *rm = {{{cosPsi * cosTheta * cosPhi - sinPsi * sinPhi,
-             cosPsi * cosTheta * sinPhi + sinPsi * cosPhi, -cosPsi * sinTheta},
-            {-sinPsi * cosTheta * cosPhi - cosPsi * sinPhi,
-             -sinPsi * cosTheta * sinPhi + cosPsi * cosPhi, sinTheta * sinPsi},
-            {cosPhi * sinTheta, sinPhi * sinTheta, cosTheta}}};
+    rotationmatrix::setEulerAngles(rm->element, ea->phi, ea->theta, ea->psi);
     return 0;
 }
 
@@ -59,30 +52,8 @@ int atRMToEuler(const AtRotMat* rm, AtEuler* ea) {
 }
 
 int atRMToQuat(const AtRotMat* rm, AtQuat* q) {
-    const AtRotMat& r = *rm;
-    // Four times the square of each component. Dividing by the largest one loses no digits.
-    const double squares[4] = {1 + r[0][0] - r[1][1] - r[2][2], 1 - r[0][0] + r[1][1] - r[2][2],
-                               1 - r[0][0] - r[1][1] + r[2][2], 1 + r[0][0] + r[1][1] + r[2][2]};
-    const auto largest = std::max_element(squares, squares + 4) - squares;
-    const double component = std::sqrt(squares[largest]) / 2;
-    const double f = 1 / (4 * component);
-    const double xy = (r[0][1] + r[1][0]) * f, xz = (r[2][0] + r[0][2]) * f;
-    const double yz = (r[1][2] + r[2][1]) * f;
-    const double xw = (r[1][2] - r[2][1]) * f, yw = (r[2][0] - r[0][2]) * f;
-    const double zw = (r[0][1] - r[1][0]) * f;
-    switch (largest) {
-        case 0:
-            *q = {component, xy, xz, xw};
-            break;
-        case 1:
-            *q = {xy, component, yz, yw};
-            break;
-        case 2:
-            *q = {xz, yz, component, zw};
-            break;
-        default:
-            *q = {xw, yw, zw, component};
-    }
+    const auto [x, y, z, w] = rotationmatrix::toQuaternion(rm->element);
+    *q = {x, y, z, w};
     return 0;
 }
 

@@ -152,8 +152,8 @@ void fldint_(const double* lat, const double* lon, const double* r, const double
 /// Adds one step of length h to the trace. code becomes 0 or that of a failure, without its sign.
 void intgrt_(const double* h, toruvin::Trace* trace, std::int32_t* code,
              const toruvin::ExternalField* external, const double* lonoff, const double* lon);
-/// From the last step h to the next one. n counts the trace's points; bmag holds their n
-/// magnitudes, the two vectors are the fields at the last two.
+/// From the last step h to the next one. n counts the trace's points; bmag holds their magnitudes,
+/// four for each point, and the two vectors are the fields at the last two.
 void stepsz_(double* h, const double* h0, const std::int32_t* n, const double* point,
              const double* bmag, const double* bvec_prev, const double* bvec, const double* hmax);
 /// y where a field through three points (b, y) reaches bm, its logarithm being a parabola in y. A

@@ -5,6 +5,7 @@
 
 #include "allocate.h"
 #include "angles.h"
+#include "rotationmatrix.h"
 
 QUAT* allocateQuat() { return allocate(QUAT{}); }
 void destroyQuat(QUAT* q) { std::free(q); }
@@ -59,31 +60,11 @@ void convertQuatToRotMatrix(ROTMATRIX* m, const QUAT* q) {
 }
 
 void convertRotMatrixToQuat(QUAT* q, const ROTMATRIX* m) {
-    const auto& r = m->elem;
-    // Four times the square of each component. The largest is safe to divide by.
-    const double squares[4] = {1 + r[0][0] - r[1][1] - r[2][2], 1 - r[0][0] + r[1][1] - r[2][2],
-                               1 - r[0][0] - r[1][1] + r[2][2], 1 + r[0][0] + r[1][1] + r[2][2]};
-    const auto largest = std::max_element(squares, squares + 4) - squares;
-    const double xy = r[0][1] + r[1][0], xz = r[2][0] + r[0][2], yz = r[1][2] + r[2][1];
-    const double xw = r[1][2] - r[2][1], yw = r[2][0] - r[0][2], zw = r[0][1] - r[1][0];
-    // Four times the products of each component with the largest one.
-    const double products[4][4] = {{squares[0], xy, xz, xw},
-                                   {xy, squares[1], yz, yw},
-                                   {xz, yz, squares[2], zw},
-                                   {xw, yw, zw, squares[3]}};
-    const double divisor = 2 * std::sqrt(squares[largest]);
-    for (int i = 0; i < 4; ++i) q->p[i] = products[largest][i] / divisor;
+    std::ranges::copy(rotationmatrix::toQuaternion(m->elem), q->p);
 }
 
 void convertEulerToRotMatrix(ROTMATRIX* m, const EULER* e) {
-    const double cosPhi = std::cos(e->phi), sinPhi = std::sin(e->phi);
-    const double cosTheta = std::cos(e->theta), sinTheta = std::sin(e->theta);
-    const double cosPsi = std::cos(e->psi), sinPsi = std::sin(e->psi);
-    *m = {{{cosPsi * cosTheta * cosPhi - sinPsi * sinPhi,
-            cosPsi * cosTheta * sinPhi + sinPsi * cosPhi, -cosPsi * sinTheta},
-           {-sinPsi * cosTheta * cosPhi - cosPsi * sinPhi,
-            -sinPsi * cosTheta * sinPhi + cosPsi * cosPhi, sinPsi * sinTheta},
-           {sinTheta * cosPhi, sinTheta * sinPhi, cosTheta}}};
+    rotationmatrix::setEulerAngles(m->elem, e->phi, e->theta, e->psi);
 }
 
 void convertRotMatrixToEuler(EULER* e, const ROTMATRIX* m) {

@@ -84,6 +84,10 @@ TEST(Calendar, MillisecondsAreFloats) {
     atMJDate(51544 + 0.25 / 86400, &time);
     EXPECT_EQ(time.year, 2000);
     EXPECT_NEAR(time.msec, 250, 1e-3);
+    atMJDate(57000 + 8. / 86400, &time);
+    EXPECT_EQ(time.second, 7);
+    EXPECT_NEAR(time.msec, 1000, 1e-3);
+    EXPECT_LT(time.msec, 1000);
     time = {2000, 1, 1, 0, 0, 59, 1500};
     atReformatAtTime(&time);
     EXPECT_EQ(time.minute, 1);

@@ -138,9 +138,9 @@ TEST(EarthElevation, LimbDayAndNight) {
 
 TEST(EarthElevation, OnTheLimbAndWithoutAnAnswer) {
     const AtVect satellite{7000, 0, 0}, sun{0, 0, 1}, zero{0, 0, 0}, inside{6000, 0, 0};
-    // Some of these directions pass the sphere by rounding noise and still hit it by the angle.
+    // These directions hit the sphere by the angle and pass it by rounding noise.
     for (double roll = 0; roll < 6; roll += 0.01) {
-        const double angle = std::asin(6378.137 / 7000) - 1e-15;
+        const double angle = std::asin(6378.137 / 7000);
         const AtVect target{-std::cos(angle), std::sin(angle) * std::cos(roll),
                             std::sin(angle) * std::sin(roll)};
         int state = -1;

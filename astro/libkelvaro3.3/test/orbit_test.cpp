@@ -75,6 +75,8 @@ TEST(OrbitElements, TheLastSetBeforeTheTimeCounts) {
         EXPECT_EQ(to, next) << mjd;
         EXPECT_EQ(elements.epoch.day, epoch - 55196);
     }
+    char left[FLEN_ERRMSG] = "";
+    EXPECT_EQ(fits_read_errmsg(left), 0) << "a text is no faulty FITS file: " << left;
 }
 
 FitsTable orbitTable(const char* epochFormat = "6J") {
