@@ -1,5 +1,5 @@
-/// Mission time: the seconds since an epoch, an MJD of the UTC calendar, with the leap seconds
-/// since then. The conventions of all functions are in kelvaro.h.
+/// Mission time: the seconds since an epoch, the MJD of a whole second of UTC, with the leap
+/// seconds since then. The conventions of all functions are in kelvaro.h.
 ///
 /// The process has one table of leap seconds. The first conversion loads it from the file that the
 /// environment variable LEAPTABLE names, or else from leapsec.fits in the current folder, unless

@@ -42,7 +42,7 @@ bool isInRange(double tjd) {
 /// An angle or time in [0, period) that stays there when it is rounded.
 float wrapped(double value, float period) {
     const auto rounded = static_cast<float>(value);
-    return rounded < period ? rounded : 0;
+    return rounded >= period ? 0 : rounded;
 }
 
 double decimalYear(int tjd) {
