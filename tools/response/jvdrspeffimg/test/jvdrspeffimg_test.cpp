@@ -139,6 +139,16 @@ TEST_F(Jvdrspeffimg, MakesTheAreaOfTheDetectedPhotons) {
     EXPECT_THAT(areas({"baffle=4.5,4.5,10,0,0.1,100"}), expected(0));
 }
 
+TEST_F(Jvdrspeffimg, PutsPhotonsOnTheSideWhereDetRuns) {
+    // They arrive 0.2 pixels beside the optical axis, which is 0.1 pixels from the detector's edge.
+    for (const int flip : {1, -1}) {
+        auto map = exposureMap({});
+        map[0].key("OPTAXISX", 8.4).key("DETXFLIP", flip);
+        writeFits(folder / "map.fits", map);
+        EXPECT_EQ(areas()[0] > 0, flip == -1);
+    }
+}
+
 TEST_F(Jvdrspeffimg, AddsTheLayersResponses) {
     for (const std::string unit : {"keV", "eV"}) {
         const double scale = unit == "eV" ? 1000 : 1;

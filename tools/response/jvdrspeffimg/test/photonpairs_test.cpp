@@ -61,6 +61,18 @@ TEST(PhotonPairs, TakeTheTimesOfTheirOffAxisBin) {
     EXPECT_THAT(pairs.blocks(), ElementsAre(0, 1, 1, 0));
 }
 
+TEST(Moments, TurnTheBaffleAboutTheMiddleAndShiftIt) {
+    const RawAxis axis{.size = 2, .scale = 0.5};
+    const TimeBin bin{
+        .axisx = 1, .axisy = 2, .deltarawx = 4, .deltarawy = 2, .sinangle = 1, .cosangle = 0};
+    // From half a mm right of the middle to half a mm above it, and on by 2 and 1 mm.
+    const auto moments =
+        momentsOf({{}, bin}, {{}, {1}}, {axis, axis}, {.xcen = 2.5, .ycen = 1.5, .apertures = {}});
+    EXPECT_TRUE(moments.at(0).empty());
+    const auto& [axisx, axisy, bafflex, baffley] = moments.at(1).at(0);
+    EXPECT_THAT((std::array{axisx, axisy, bafflex, baffley}), ElementsAre(0.5, 1, 2.75, 2.25));
+}
+
 TEST(PhotonPairs, LeaveOutOtherPaths) {
     PhotonPairs pairs(smallImager(), {{middle}}, 1, 1);
     ArrivedPhoton photon = photonAt(0, 0);
