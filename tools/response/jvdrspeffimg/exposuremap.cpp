@@ -54,7 +54,7 @@ RawAxis readAxis(qorfits::FilePtr file, const std::string& axis, double scale) {
     return {.size = static_cast<long>(readPositive(file, "RAW_XSIZ")),
             .crpix = qorfits::getKeyValDbl(file, "CRPIX" + axis),
             .crval = qorfits::getKeyValDbl(file, "CRVAL" + axis),
-            .cdelt = readPositive(file, "CDELT" + axis),
+            .cdelt = qorfits::getKeyValDbl(file, "CDELT" + axis),
             .scale = scale};
 }
 
@@ -168,7 +168,11 @@ void readExposureMap(const Par& par, ExposureMap& map) {
     readCRKeywords(map.file, map.crkeys);
     map.raw = {readAxis(map.file, "1", map.crkeys.rawxscl),
                readAxis(map.file, "2", map.crkeys.rawyscl)};
-    if (par.doresponse()) map.tstart = qorfits::getKeyValDbl(map.file, "TSTART");
+    if (par.doresponse()) {
+        map.tstart = qorfits::getKeyValDbl(map.file, "TSTART");
+        // Otherwise no photon would find a pixel.
+        for (const char* key : {"CDELT1", "CDELT2"}) readPositive(map.file, key);
+    }
     logInfo(3) << "Read pixel format information" << std::endl;
     readGoodTimes(map);
     if (par.doresponse())
