@@ -1,4 +1,5 @@
-/// Attitude, astronomy and time. This header includes all of the library's.
+/// Attitude, astronomy and time. This header includes the others, apart from fk4fk5.h, which has
+/// conventions of its own.
 ///
 /// Arguments are inputs first, outputs last; records are the caller's. Functions that return an int
 /// give 0 for success, -1 for an input that they can't work on (a zero vector, say) and what their
