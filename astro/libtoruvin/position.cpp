@@ -122,7 +122,7 @@ void geomag_(const double* jd, const double* x, const double* y, const double* z
                               static_cast<float>(*z)};
     float field, shell, rigidity, invariantLatitude, geographic[4];
     xyzmag_(&tjd, position, &field, &shell, &rigidity, &invariantLatitude, geographic);
-    if (shell < 0) rigidity = shell == -1 || shell == -2 || shell == -4 ? 0 : NAN;
+    rigidity = toruvin::soundCutoff(shell, rigidity);
     *cutoff = rigidity;
     std::printf("\nGeo magnetic rigidity at (%6.1f, %6.1f, %6.1f) = %15.10fGeV/c\non TJD: %9.2f\n",
                 position[0], position[1], position[2], rigidity, tjd);

@@ -5,6 +5,7 @@
 /// Earth radii of 6371.2 km and fields in Gauss unless said otherwise. Longitudes run east.
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 
 namespace toruvin {
@@ -86,6 +87,13 @@ struct Synthesis {
     float point[3];
     float terms[144];
 };
+
+/// The cut-off rigidity that xyzmag_ gives for l, also where that is the code of a failure: 0 where
+/// field lines reach too far out to be followed, NaN where it can't be known.
+inline float soundCutoff(float l, float cutoff) {
+    if (!(l < 0)) return cutoff;
+    return l == -1 || l == -2 || l == -4 ? 0 : NAN;
+}
 
 }  // namespace toruvin
 

@@ -25,9 +25,7 @@ double computedRigidity(const AtVect& position, double mjd) {
                            static_cast<float>(position.z)};
     float field, shell, rigidity, latitude, geographic[4];
     xyzmag_(&tjd, place, &field, &shell, &rigidity, &latitude, geographic);
-    if (!(shell < 0)) return rigidity;
-    // Of the failures' codes, these say that the field line reaches too far out to be followed.
-    return shell == -1 || shell == -2 || shell == -4 ? 0 : NAN;
+    return toruvin::soundCutoff(shell, rigidity);
 }
 
 void addSkyGeometry(const AtVect& position, double mjd, EhkRow& row) {
