@@ -7,6 +7,7 @@
 
 #include "error.h"
 #include "search.h"
+#include "terminal.h"
 #include "value.h"
 
 namespace vuq {
@@ -34,6 +35,7 @@ std::string question(const Parameter& parameter) {
 Engine::Engine(Ask ask) : ask_(std::move(ask)), fileCheck_(canBeUsed) {}
 
 void Engine::open(const std::string& program, const std::vector<std::string>& arguments) {
+    occupyStandardStreams();
     if (isOpen()) close(false);
     const std::string name = std::filesystem::path(program).filename().string();
     const std::string path = provideUserFile(name, searchPath());

@@ -1,5 +1,8 @@
 #include "terminal.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
@@ -37,6 +40,13 @@ std::optional<std::string> askOnTerminal(const std::string& question) {
     std::string answer(line, length);
     if (answer.ends_with('\n')) answer.pop_back();
     return answer;
+}
+
+void occupyStandardStreams() {
+    int lowestFree = 0;
+    do lowestFree = open("/dev/null", O_RDWR);
+    while (lowestFree >= 0 && lowestFree <= STDERR_FILENO);
+    if (lowestFree >= 0) close(lowestFree);
 }
 
 }  // namespace vuq

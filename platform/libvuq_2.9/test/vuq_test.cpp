@@ -254,6 +254,18 @@ TEST_F(Vuq, ParallelRunsNeverMeetAHalfWrittenFile) {
     EXPECT_EQ(std::distance(begin(left), end(left)), 1);
 }
 
+TEST_F(Vuq, NoFileTakesThePlaceOfAClosedStream) {
+    const pid_t child = fork();
+    if (child == 0) {
+        for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) close(stream);
+        const bool isOpen = open({}) == 0;
+        _exit(isOpen && dup(::open(userFile.c_str(), O_RDONLY)) > STDERR_FILENO + 1 ? 0 : 1);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+}
+
 TEST_F(Vuq, AsksUntilTheAnswerFits) {
     answer("12\nlong\n3.5\n\n");
     ASSERT_EQ(open({}), 0);
