@@ -35,9 +35,11 @@ void requirePermission(const std::string& input, const std::string& output, bool
 
 EditedCopy::EditedCopy(const std::string& input, const std::string& output,
                        const std::vector<std::string>& otherInputs)
-    : output_(output.substr(output.starts_with('!'))), copy_(output_ + ".tmp") {
+    : output_(output.substr(output.starts_with('!'))),
+      copy_(output_ + ".tmp"),
+      mayReplace_(output.starts_with('!') || qorfits::getClobber()) {
     requireInput(input);
-    requirePermission(input, output_, output.starts_with('!') || qorfits::getClobber());
+    requirePermission(input, output_, mayReplace_);
     protect(otherInputs);
     qorfits::clone(input, "!" + copy_, &file_, true);
     logInfo(3) << "Copied input file " << input << " to " << copy_
@@ -76,7 +78,8 @@ void EditedCopy::finish(bool isComplete) {
 void EditedCopy::replaceOutput() {
     std::error_code error;
     try {
-        OutputDraft output("!" + output_);
+        // Without permission it throws when another run has made the output meanwhile.
+        OutputDraft output((mayReplace_ ? "!" : "") + output_);
         fs::rename(copy_, output.path());
         output.finish();
     } catch (const std::exception&) {

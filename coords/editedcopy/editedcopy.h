@@ -38,5 +38,6 @@ private:
     void replaceOutput();
 
     std::string output_, copy_;
+    bool mayReplace_;
     qorfits::FilePtr file_ = nullptr;
 };

@@ -53,6 +53,15 @@ TEST_F(EditedCopies, AnIncompleteOneStaysInDebugMode) {
     EXPECT_TRUE(isEdited("new.fits.tmp"));
 }
 
+TEST_F(EditedCopies, LeavesWhatAnotherRunHasMadeMeanwhile) {
+    qorfits::setClobber(false);
+    EditedCopy copy(folder / "in.fits", folder / "new.fits", {});
+    writeText(folder / "new.fits", "another run's");
+    EXPECT_THROW(copy.finish(true), std::runtime_error);
+    EXPECT_EQ(readText(folder / "new.fits"), "another run's");
+    EXPECT_FALSE(exists("new.fits.tmp"));
+}
+
 TEST_F(EditedCopies, NeverTakesThePlaceOfAnotherFile) {
     const std::string in = folder / "in.fits", old = folder / "old.fits";
     const struct {
