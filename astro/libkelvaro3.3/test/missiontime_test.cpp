@@ -71,7 +71,8 @@ TEST(MissionTime, RemovedSecond) {
 }
 
 TEST(MissionTime, AgreesWithAtomicTime) {
-    ASSERT_NE(atMissionTimeInit(REFDATA_FOLDER "/leapsec.fits", -2), nullptr);
+    const char* const table = REFDATA_FOLDER "/leapsec.fits";
+    ASSERT_STREQ(atMissionTimeInit(table, 0), table);
     const auto atomic = [](double mjd) {
         double days = 0, rest = 0;
         eraUtctai(2400000.5, mjd, &days, &rest);
@@ -179,7 +180,7 @@ TEST(LeapSecondFile, TextAndWhatIsNoTable) {
     EXPECT_EQ(GetCapturedStderr(), "atMissionTime: ERROR: leapsec table already initialized\n");
 }
 
-TEST(LeapSecondFile, TheFirstConversionLoadsIt) {
+void convertBeforeAnythingElse() {
     const ScratchFolder folder;
     const std::string path = folder / "own.txt";
     writeText(path, "1972 1 1 0 0 0 0 0\n2001 1 1 0 0 0 0 1\n");
@@ -191,6 +192,12 @@ TEST(LeapSecondFile, TheFirstConversionLoadsIt) {
     EXPECT_THAT(GetCapturedStdout(), HasSubstr("02: 2001-01-01 00:00:00.000   +1.0 sec\n"));
     EXPECT_EQ(mission, 456 * 86400 + 1);
     EXPECT_STREQ(atMissionTimeInit("", 0), path.c_str());
+}
+
+TEST(LeapSecondFile, TheFirstConversionLoadsIt) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // a process that has no table yet
+    EXPECT_EXIT((convertBeforeAnythingElse(), std::exit(HasFailure())), testing::ExitedWithCode(0),
+                "");
 }
 
 }  // namespace

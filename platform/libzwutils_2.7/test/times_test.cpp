@@ -52,6 +52,7 @@ TEST(SplitKeyword, AddsItsParts) {
                          .key("TSTARTF", 0.0)});
     fitsfile* file = nullptr;
     int status = 0;
+    fits_clear_errmsg();  // of other tests
     fits_open_table(&file, path.c_str(), READONLY, &status);
     EXPECT_EQ(ZWget_frac_time(file, "MJDREF", &status), 51910.5);
     EXPECT_EQ(ZWget_frac_time(file, "TIMEZERO", &status), 7.25);
