@@ -146,7 +146,7 @@ void writeOutput(const XformParams& par, const COMBOXFORM& combo,
     if (attitude) writeSkyQuat(file, par.sky->time, *attitude, &status);
     ZWpar_stamp(file, 0, &status);
     fits_write_chksum(file, &status);
-    if (file) fits_close_file(file, &closing);
+    if (file) closeWritten(file, &closing);
     if (status || closing) throw std::runtime_error("Could not write " + draft.name());
     draft.finish();
 }

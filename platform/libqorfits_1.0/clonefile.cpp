@@ -142,7 +142,7 @@ void copyHdus(fitsfile* source, const std::string& output, int spareCards) {
         fits_copy_hdu(source, copy, spareCards, &status);
     }
     int closing = 0;
-    if (copy) fits_close_file(copy, &closing);
+    if (copy) closeWritten(copy, &closing);
     check(status ? status : closing, "writing " + output);
 }
 

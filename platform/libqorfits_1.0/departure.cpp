@@ -1,6 +1,7 @@
 #include "departure.h"
 
 #include "errors.h"
+#include "outputs.h"
 #include "variablecells.h"
 
 // CFITSIO exports this, but C++ can't include the header that declares it.
@@ -52,9 +53,13 @@ Departure::~Departure() {
 }
 
 void closeFits(fitsfile* fits, int* status) {
+    if (fits->Fptr->writemode != READWRITE) {
+        fits_close_file(fits, status);
+        return;
+    }
     if (fits->Fptr->open_count == 1 && completeLists(fits, status))
         fits->Fptr->writemode = READONLY;
-    fits_close_file(fits, status);
+    closeWritten(fits, status);
 }
 
 void writeChecksums(fitsfile* fits, int* status) {

@@ -68,7 +68,7 @@ int closeAttOut(ATTOUT* handle) {
     const std::unique_ptr<AttitudeDraft> draft(out->draft);
     return attempt(1, [&] {
         int status = 0;
-        fits_close_file(out->fits, &status);
+        closeWritten(out->fits, &status);
         check(out->status ? out->status : status, draft->name());
         draft->finish();
         return 0;

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdint>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -171,6 +172,18 @@ void checkOutput(const std::string& name) {
     const OutputDraft draft(name);
     if (!std::ofstream(draft.path()))
         refuse(draft.name(), std::string("can't be written: ") + std::strerror(errno));
+}
+
+int closeWritten(fitsfile* file, int* status) {
+    const std::string path = file->Fptr->filename;
+    const auto size = static_cast<std::uintmax_t>(file->Fptr->logfilesize);
+    fits_close_file(file, status);
+    std::error_code ignored;
+    if (*status == 0 && fs::file_size(path, ignored) < size) {
+        *status = WRITE_ERROR;
+        errno = ENOSPC;  // which later calls have changed
+    }
+    return *status;
 }
 
 std::string currentPath(const std::string& name) {

@@ -4,7 +4,7 @@
 ///     OutputDraft output(par.outfile);
 ///     fits_create_diskfile(&file, output.path().c_str(), &status);  // or std::ofstream
 ///     ...
-///     fits_close_file(file, &status);
+///     closeWritten(file, &status);
 ///     if (status == 0) output.finish();
 ///
 /// Until finish the data are in a draft beside the output, whose old file stays as it is. finish
@@ -15,6 +15,8 @@
 ///
 /// qorfits::create, clone and close do all this themselves, but for protectFiles.
 #pragma once
+
+#include <fitsio.h>
 
 #include <string>
 #include <vector>
@@ -63,6 +65,10 @@ private:
 /// For an output that is only written after long work: throws at once when it may not or can't be
 /// written.
 void checkOutput(const std::string& name);
+
+/// Closes a FITS file that was written, in place of fits_close_file: that one loses up to 4 KB of
+/// the file's end on a full disk without a word. Here it is a WRITE_ERROR. Returns the status.
+int closeWritten(fitsfile* file, int* status);
 
 /// Where a file lies now: the draft's path if it is an output that this program still writes,
 /// otherwise the name itself.

@@ -282,23 +282,33 @@ TEST_F(Files, ParametersGoIntoTheHistoryOfWhatChanged) {
 }
 
 TEST_F(Files, AFullDiskIsReported) {
-    qorfits::create(out, "", &file);
-    qorfits::addEmptyTbl(file, "EVENTS");
-    qorfits::insertColAfter(file, "ROW", "1J", "");
-    int row = 0;
-    qorfits::Router router(file);
-    router.connectScalar(qorfits::writeOnly, "ROW", row);
-    for (; row < 20000; ++row, qorfits::nextRow(file)) qorfits::writeRow(file);
+    const auto write = [&] {
+        qorfits::create("!" + out, "", &file);
+        qorfits::addEmptyTbl(file, "EVENTS");
+        qorfits::insertColAfter(file, "ROW", "1J", "");
+        int row = 0;
+        qorfits::Router router(file);
+        router.connectScalar(qorfits::writeOnly, "ROW", row);
+        for (; row < 20000; ++row, qorfits::nextRow(file)) qorfits::writeRow(file);
+    };
+    write();
+    qorfits::close(file);
+    const rlim_t size = fs::file_size(out);
 
     rlimit old{};
     getrlimit(RLIMIT_FSIZE, &old);
-    const rlimit small{50000, old.rlim_max};
     const auto oldAction = std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &small);
-    expectError([&] { qorfits::close(file); }, "out.fits", "");
-    setrlimit(RLIMIT_FSIZE, &old);
+    // CFITSIO itself says nothing when only the last bytes are missing.
+    for (const rlim_t room : {size / 2, size - 1}) {
+        write();
+        const rlimit small{room, old.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+        expectError([&] { qorfits::close(file); }, "out.fits", "");
+        setrlimit(RLIMIT_FSIZE, &old);
+        EXPECT_EQ(file, nullptr);
+    }
     std::signal(SIGXFSZ, oldAction);
-    EXPECT_EQ(file, nullptr);
+    EXPECT_EQ(fs::file_size(out), size) << "the old output";
 }
 
 TEST_F(Files, AnOutputCanBeReadBeforeItIsClosed) {

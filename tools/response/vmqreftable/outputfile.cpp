@@ -118,7 +118,7 @@ void OutputFile::writeDateAndChecksums() {
 }
 
 void OutputFile::close() {
-    fits_close_file(file_.release(), &status_);
+    closeWritten(file_.release(), &status_);
     check("closing");
     draft_->finish();
 }
