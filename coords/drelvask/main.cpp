@@ -77,7 +77,7 @@ void classifyInput(DrelvaskParams& par) {
 }
 
 void readFileParameters(DrelvaskParams& par) {
-    par.outfile = readText("outfile", longestName);
+    par.outfile = readFileName("outfile");
     par.attext = readText("attext", longestColumn);
     par.incol = readText("incol", longestColumn);
     const std::string names = readText("outcol", longestName);
@@ -88,7 +88,7 @@ void readParameters(Run& run) {
     DrelvaskParams& par = run.par;
     par.input = readText("input", longestName);
     par.inform = readForm();
-    par.alignfile = readText("alignfile", longestName);
+    par.alignfile = readFileName("alignfile");
     classifyInput(par);
     if (par.isFile) readFileParameters(par);
     par.debug = readFlag("debug");

@@ -30,9 +30,9 @@ struct DumpParams {
 
 DumpParams readDumpParams() {
     DumpParams par;
-    par.infile = readText("infile", 127);
-    par.outfile = readText("outfile", 127);
-    par.alignfile = readText("alignfile", 127);
+    par.infile = readFileName("infile");
+    par.outfile = readFileName("outfile");
+    par.alignfile = readFileName("alignfile");
     par.align.reset(readAlign(par.alignfile.c_str()));
     if (!par.align) throw std::runtime_error("Could not read alignment file " + par.alignfile);
     par.format = readText("format", 126);

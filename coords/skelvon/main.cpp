@@ -31,9 +31,9 @@ struct SkelvonParams {
 
 SkelvonParams readParams() {
     SkelvonParams par;
-    par.infile = readText("infile", 1023);
-    par.outfile = readText("outfile", 1023);
-    par.teldeffile = readText("teldeffile", 1023);
+    par.infile = readFileName("infile");
+    par.outfile = readFileName("outfile");
+    par.teldeffile = readFileName("teldeffile");
     par.startsys = readText("startsys", 70);
     par.debug = readFlag("debug");
     par.deltaxcol = readText("deltaxcol", 70);

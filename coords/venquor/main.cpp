@@ -59,19 +59,19 @@ int readSegment(const TELDEF& teldef) {
 }
 
 SkyParams readSkyParams() {
-    SkyParams sky{readNumber("ra"),         readNumber("dec"),        readNumber("time"),
-                  readText("attfile", 127), readNumber("timemargin"), {}};
+    SkyParams sky{readNumber("ra"),        readNumber("dec"),        readNumber("time"),
+                  readFileName("attfile"), readNumber("timemargin"), {}};
     if (readFlag("aberration")) sky.mjdref = readNumber("mjdref");
     return sky;
 }
 
 XformParams readXformParams() {
     XformParams par;
-    par.teldefName = readText("teldef", 127);
+    par.teldefName = readFileName("teldef");
     par.teldef.reset(readTelDef(par.teldefName.c_str()));
     if (!par.teldef)
         throw std::runtime_error("Could not read telescope definition " + par.teldefName);
-    par.outfile = readText("outfile", 127);
+    par.outfile = readFileName("outfile");
     const std::string from = readText("from", 3), to = readText("to", 3);
     par.from = findSystem(*par.teldef, from);
     par.to = findSystem(*par.teldef, to);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "outputs.h"
+#include "qmb.h"
 #include "tessvar.h"
 #include "zwinit.h"
 #include "zwio.h"
@@ -52,6 +53,10 @@ std::string readText(const char* name, int length) {
     std::vector<char> buffer(length + 1);
     readInto(name, buffer.data(), length + 1);
     return buffer.data();
+}
+
+std::string readFileName(const char* name) {
+    return readText(name, QMBMAXLINE - 1);  // longer ones are an error
 }
 
 double readNumber(const char* name) { return readOrThrow(read_double_param, name); }

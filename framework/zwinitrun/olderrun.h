@@ -24,6 +24,8 @@ int runOlderTool(int argc, char** argv, const std::function<void()>& work);
 
 /// At most length characters; a longer value is cut.
 std::string readText(const char* name, int length);
+/// Never cut: a part of a path would be another file.
+std::string readFileName(const char* name);
 double readNumber(const char* name);
 int readWhole(const char* name);
 bool readFlag(const char* name);

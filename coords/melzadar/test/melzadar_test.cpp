@@ -39,6 +39,9 @@ TEST_F(Melzadar, ListsTimesAndPointings) {
     writeText(folder / "list.txt", "old");
     EXPECT_EQ(run({"outfile=list.txt"}).out, "");
     EXPECT_EQ(readText(folder / "list.txt"), list);
+    const std::string longName(200, 'l');
+    EXPECT_EQ(run({"outfile=" + longName}).status, 0);
+    EXPECT_EQ(readText(folder / longName), list);
 
     FitsTable alignment = alignmentHeader(0, 10);
     writeFits(folder / "align.fits", {alignment});
