@@ -6,6 +6,7 @@
 
 #include "merzoq.h"
 #include "openfile.h"
+#include "photonhistory.h"
 #include "qorgen.h"
 #include "qormission.h"
 #include "report.h"
@@ -63,16 +64,6 @@ void checkInstrument(const Par& par, qorfits::FilePtr file) {
     const std::string instrument = qorfits::getKeyValStr(file, "INSTRUME");
     if (qorgen::strtoupper(instrument) != qorgen::strtoupper(par.instrume))
         fail(par.emapfile + " is the exposure map of " + instrument + ", not of " + par.instrume);
-}
-
-void readFractions(ExposureMap& map) {
-    double fraction = 0;
-    qorfits::Router row(map.file);
-    row.connectScalar(qorfits::readOnly, "FRACTION", fraction);
-    for (qorfits::firstRow(map.file); qorfits::readOK(map.file); qorfits::nextRow(map.file)) {
-        qorfits::readRow(map.file);
-        map.fractions.push_back(fraction);
-    }
 }
 
 /// The tables of good times mostly follow each other, and searches by name would take long in a map
@@ -161,7 +152,7 @@ std::vector<TimeBin> readMetrology(const Par& par, const ExposureMap& map) {
 void readExposureMap(const Par& par, ExposureMap& map) {
     qorfits::open(par.emapfile, "OFFAXISHIST", &map.file);
     checkInstrument(par, map.file);
-    readFractions(map);
+    map.fractions = readFractions(map.file);
     if (static_cast<long long>(map.fractions.size()) !=
         qorfits::getKeyValLLong(map.file, "NUMEXMAP"))
         fail("OFFAXISHIST should have NUMEXMAP rows, but does not");

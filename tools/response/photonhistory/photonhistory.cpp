@@ -91,6 +91,18 @@ bool ArrivedPhotons::next() {
     return true;
 }
 
+std::vector<double> readFractions(qorfits::FilePtr map) {
+    std::vector<double> fractions;
+    double fraction = 0;
+    qorfits::Router row(map);
+    row.connectScalar(qorfits::readOnly, "FRACTION", fraction);
+    for (qorfits::firstRow(map); qorfits::readOK(map); qorfits::nextRow(map)) {
+        qorfits::readRow(map);
+        fractions.push_back(fraction);
+    }
+    return fractions;
+}
+
 long long directionsFor(const std::vector<double>& fractions) {
     const auto bins = static_cast<double>(fractions.size());
     long long directions = 0;

@@ -20,13 +20,7 @@ void readHistogram(ExposureMap& map) {
         fail("OFFAXISHIST of " + qorfits::fileName(map.file) + " has " + std::to_string(rows) +
              " rows, but NUMEXMAP is " + std::to_string(bins));
     map.tstart = qorfits::getKeyValDbl(map.file, "TSTART");
-    double fraction = 0;
-    qorfits::Router row(map.file);
-    row.connectScalar(qorfits::readOnly, "FRACTION", fraction);
-    for (qorfits::firstRow(map.file); qorfits::readOK(map.file); qorfits::nextRow(map.file)) {
-        qorfits::readRow(map.file);
-        map.fractions.push_back(fraction);
-    }
+    map.fractions = readFractions(map.file);
     map.rayDirections = directionsFor(map.fractions);
     map.fractions.resize(bins);
 }

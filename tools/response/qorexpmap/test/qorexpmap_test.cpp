@@ -285,6 +285,15 @@ TEST_F(Qorexpmap, PassesOverRowsWithNulls) {
     EXPECT_THAT(column("OFFAXISHIST", "TIMEINTERVAL"), ElementsAre(50));
 }
 
+TEST_F(Qorexpmap, CountsGoodTimesOnceInAnyOrder) {
+    writeFits(folder / "gti.fits", {goodTimes({{150, 200}, {100, 160}})});
+    writeFits(folder / "ehk.fits", {housekeeping({{110, 80, 20}, {190, 80, 20}, {210, 80, 20}})});
+    const ProgramResult result = run();
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(column("OFFAXISHIST", "TIMEINTERVAL"), ElementsAre(100));
+    EXPECT_THAT(column("GTIEXP001", "START"), ElementsAre(100, 160));
+}
+
 TEST_F(Qorexpmap, ReadsTheTableThatTheNameSelects) {
     writeFits(folder / "ehk.fits", {housekeeping({{100, 10, 0}, {200, 10, 0}}),
                                     housekeeping({{100, 80, 20}, {150, 80, 20}})});
