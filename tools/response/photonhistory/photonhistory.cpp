@@ -17,6 +17,7 @@ TracedPhotons::TracedPhotons(qorfits::FilePtr history) {
     qorfits::move(history, photonTable);
     qormission::checkEmptyTable(history, qorfits::fileName(history));
     geometricArea = qorfits::getKeyValDbl(history, "GEOMAREA");
+    if (!(geometricArea > 0)) fail(qorfits::fileName(history) + ": GEOMAREA must be positive");
     total = qorfits::getKeyValLLong(history, "TOTNPHOT");
     if (qorfits::keywordExists(history, "SRCMDL"))
         sourceModel = qorfits::getKeyValStr(history, "SRCMDL");
@@ -45,6 +46,10 @@ void TracedPhotons::readBlocks(qorfits::FilePtr history) {
     for (long long source = 0; source < sourceCount; ++source)
         for (long long i = 0; i < energyCount; ++i, qorfits::nextRow(history)) {
             qorfits::readRow(history);
+            if (!std::isfinite(theta + azimuth) || photons < 0)
+                fail(qorfits::fileName(history) + ": row " +
+                     std::to_string(qorfits::currentRow(history)) +
+                     " of INPUTPHOTONS has no valid direction or NUMPHOTONS");
             if (source == 0) energies.push_back(isInEV ? energy / 1000 : energy);
             if (i == 0 && (source == 0 || theta != directions.back().theta ||
                            azimuth != directions.back().azimuth))

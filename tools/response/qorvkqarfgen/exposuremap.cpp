@@ -163,6 +163,9 @@ const merzoq::Image<double>& PixelExposure::read(std::size_t bin) {
         if (x < 1 || x > map_.grid.columns() || y < 1 || y > map_.grid.rows())
             fail(exposureTable(bin) + " has a pixel (" + std::to_string(x) + ", " +
                  std::to_string(y) + ") outside the detector");
+        if (!(fraction >= 0))
+            fail(exposureTable(bin) + " has no valid FRACTION for pixel (" + std::to_string(x) +
+                 ", " + std::to_string(y) + ")");
         shares_[x - 1][y - 1] = fraction;
         partial_.push_back({x - 1, y - 1});
     }

@@ -1,5 +1,8 @@
 /// Writes the effective area and the response of the Compton camera's units for a point source.
 
+#include <algorithm>
+#include <cmath>
+
 #include "calibrationparameter.h"
 #include "filelist.h"
 #include "focalplane.h"
@@ -128,7 +131,13 @@ void initialize(Par& par, Run& run) {
     qorapp::writeParametersToLog();
 }
 
-std::vector<RatioAtSource> readRatios(const Run& run, int unit, const FocalPosition& source) {
+bool isValid(const GridPoint& point) {
+    return std::isfinite(point.place.x + point.place.y) &&
+           std::ranges::all_of(point.ratios, [](double ratio) { return std::isfinite(ratio); });
+}
+
+std::vector<RatioAtSource> readRatios(const Par& par, const Run& run, int unit,
+                                      const FocalPosition& source) {
     const std::string name = "TRANS_QK" + std::to_string(unit);
     qorfits::move(run.ratios, name);
     logInfo(3) << "Moved to extension " << name << " of calibration file." << std::endl;
@@ -148,6 +157,9 @@ std::vector<RatioAtSource> readRatios(const Run& run, int unit, const FocalPosit
     for (qorfits::firstRow(run.ratios); qorfits::readOK(run.ratios); qorfits::nextRow(run.ratios)) {
         qorfits::readRow(run.ratios);
         point.row = qorfits::currentRow(run.ratios);
+        if (!isValid(point))
+            fail("row " + std::to_string(point.row) + " of " + name + " in " + par.tranratfile +
+                 " has a missing position or ratio");
         grid.add(point);
     }
     return grid.atSource();
@@ -207,7 +219,7 @@ void doWork(const Par& par, const Run& run) {
     for (int unit = 1; unit <= unitCount; ++unit) {
         const std::string& response = run.responses.units[unit - 1];
         if (response.empty()) continue;
-        const std::vector<RatioAtSource> ratios = readRatios(run, unit, source);
+        const std::vector<RatioAtSource> ratios = readRatios(par, run, unit, source);
         writeArea(outputName(par, unit, ".arf"), run, ratios);
         writeResponse(outputName(par, unit, ".rsp"), response, ratios);
     }

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 #include "openfile.h"
 #include "scratchfolder.h"
 #include "tracedphotons.h"
@@ -69,6 +71,10 @@ TEST_F(History, MustBeConsistent) {
     tables[1].key("NOFFAXIS", 5);
     expectRefusal(tables, "Attempt to read past end of raytracing event file");
     expectRefusal(photonHistory(trace, {}), "photons.fits");
+    expectRefusal(photonHistory({.geometricArea = 0}, {{1, 0, 0}}), "GEOMAREA must be positive");
+    trace.directions[1] = {NAN, 0};
+    expectRefusal(photonHistory(trace, {{1, 0, 0}}),
+                  "row 3 of INPUTPHOTONS has no valid direction");
 }
 
 TEST_F(History, GivesThePhotonsInOrder) {

@@ -176,6 +176,7 @@ TEST_F(Qorvkqarfgen, RefusesWrongInput) {
                                     .key("CDELT2", 0.001));
     writeFits(folder / "image.fits", image);
     writeFits(folder / "two.fits", exposureMap({.fractions = {0.5, 0.5}}));
+    writeFits(folder / "null.fits", exposureMap({.partialPixels = {{{2, 2, NAN}}}}));
     writeFits(folder / "imager.fits", exposureMap({.instrument = "JVD1"}));
     writeFits(folder / "dark.fits", {onAxisArea({{2, 50}, {4, 0}})});
     writeFits(folder / "narrow.fits", {onAxisArea({{2.5, 50}, {4, 20}})});
@@ -196,6 +197,7 @@ TEST_F(Qorvkqarfgen, RefusesWrongInput) {
          "does not match the number of off-axis angles in the exposure map"},
         {{"instrume=JVD1", "emapfile=imager.fits"}, "for the instruments ZRP and QMV"},
         {{"emapfile=two.fits"}, "does not match the number of off-axis angles in the exposure map"},
+        {{"emapfile=null.fits"}, "PARTIALEXP001 has no valid FRACTION for pixel (2, 2)"},
         {{"emapfile=image.fits", "skyregfile=comment.reg"}, "Failed reading region file"},
         {{"emapfile=image.fits", "skyregfile=away.reg"}, "Aborting..."},
         {{"regionfile=a.reg,b.reg"}, "The number of detector regions does not match"},

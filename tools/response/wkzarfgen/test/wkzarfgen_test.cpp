@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <filesystem>
 
 #include "calibrationdatabase.h"
@@ -117,6 +118,7 @@ TEST_F(Wkzarfgen, RefusesWrongInput) {
     writeFits(folder / "one.fits",
               {energies(),
                FitsTable("TRANS_QK1", {{"FOCX", "1D"}, {"FOCY", "1D"}, {"TRANS_RATIO", "1D"}})});
+    writeFits(folder / "null.fits", {energies(), ratios(1).row({0, 0, Row{0.5, NAN}})});
     const struct {
         std::vector<std::string> changes;
         const char* message;
@@ -135,6 +137,8 @@ TEST_F(Wkzarfgen, RefusesWrongInput) {
         {{"infile=missing.fits"}, "missing.fits"},
         {{"ra=84"}, "Source position is outside of the boundaries"},
         {{"ccid=1", "rspfile=qk1.rsp", "tranratfile=one.fits"}, "for a single positon"},
+        {{"ccid=1", "rspfile=qk1.rsp", "tranratfile=null.fits"},
+         "row 5 of TRANS_QK1 in null.fits has a missing position or ratio"},
     };
     for (const auto& [changes, message] : cases) {
         const ProgramResult result = run(changes);
