@@ -86,7 +86,8 @@ bool isAllowed(const Parameter& parameter, const std::string& value) {
 void takeLearnedValues(const ParameterFile& from, ParameterFile& to) {
     for (const Parameter& old : from.parameters()) {
         Parameter* parameter = to.find(old.name);
-        if (parameter && from.learns(old) && isAllowed(*parameter, old.value))
+        if (parameter && from.learns(old) && to.learns(*parameter) &&
+            isAllowed(*parameter, old.value))
             parameter->value = old.value;
     }
 }

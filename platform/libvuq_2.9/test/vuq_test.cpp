@@ -230,6 +230,13 @@ TEST_F(Vuq, ANewerSystemFileBringsItsDefaultsButKeepsLearnedValues) {
     EXPECT_EQ(current("period"), "4") << "2 is below the new minimum";
     EXPECT_EQ(current("extra"), "7");
     EXPECT_EQ(current("shape"), "missing");
+    ASSERT_EQ(vuq_trad_close(1), 0);
+
+    writeText(systemFile, "infile,f,q,\"NONE\",,,\"Events\"\nmode,s,h,\"ql\",,,\"\"\n");
+    std::filesystem::last_write_time(
+        systemFile, std::filesystem::last_write_time(userFile) + std::chrono::seconds(1));
+    ASSERT_EQ(open({}), 0);
+    EXPECT_EQ(current("infile"), "NONE") << "it is no longer learned";
 }
 
 TEST_F(Vuq, ParallelRunsNeverMeetAHalfWrittenFile) {

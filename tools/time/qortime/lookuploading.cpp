@@ -4,6 +4,7 @@
 
 #include "openfile.h"
 #include "precise.h"
+#include "qorgen.h"
 #include "qormission.h"
 #include "report.h"
 
@@ -32,6 +33,9 @@ void logSource(const std::string& lookupfile, const ColumnNames& names) {
 template <typename LocalTime, typename Take>
 long long readPairs(const std::string& lookupfile, const ColumnNames& names,
                     const std::string& boardColumn, Take take) {
+    if (qorgen::strtoupper(lookupfile) == "NONE")
+        fail("lookupfile must name the housekeeping file with the extension " + names.HKEXTNAME +
+             ", not " + lookupfile);
     const OpenFile file(lookupfile, names.HKEXTNAME);
     long long ti = 0;
     LocalTime local = 0;

@@ -71,6 +71,7 @@ TEST_F(QortimeTest, GivesTheRowsOfEveryInstrumentTheirTimes) {
         {"EVENTS", "VONK2", "", "", rows, packetLag + metrologyOffset + delay2},
         {"HK_QMV_QNW", "QMV", "", "", rows, packetLag + delay1},
         {"HK_TEMPERATURES", "QMV", "", "", rows, packetLag},
+        {"HK_ZRP", "ZRP", "CCD", "WINDOW1", rows, packetLag},
     };
     for (const auto& [extname, instrume, detnam, datamode, kindRows, delay] : cases) {
         writeFits(folder / "raw.fits", {table(extname, instrume, detnam, datamode, kindRows)});
@@ -216,6 +217,17 @@ TEST_F(QortimeTest, ConvertsTimesToUtcAlsoInALeapSecond) {
     EXPECT_EQ(readKey(folder / "out.fits", "", "DATE-END"), "2015-07-01T00:00:00.000000");
 }
 
+TEST_F(QortimeTest, ForgetsTheLookupFileOfTheRunBefore) {
+    writeFits(folder / "raw.fits", {table("EVENTS", "JVD1", "CAMERA", "", {{.time = 1500}})});
+    ASSERT_EQ(run().status, 0);
+    const ProgramResult result = runProgram(
+        "qortime", folder.path(),
+        {"infile=raw.fits", "outfile=!out.fits", "timfile=clock.fits", "coldeffile=coldef.fits",
+         "delayfile=delay.fits", "leapsecfile=" REFDATA_FOLDER "/leapsec.fits"});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_THAT(result.err, HasSubstr("lookupfile must name"));
+}
+
 TEST_F(QortimeTest, LeavesNoOutputAfterAnError) {
     const std::vector<Row> rows = {{.time = 1500}};
     const struct {
@@ -233,7 +245,7 @@ TEST_F(QortimeTest, LeavesNoOutputAfterAnError) {
         {"EVENTS", "JVD1", "SHIELD", "EVENT", {}, "Could not determine extension type: EVENTS"},
         {"EVENTS", "WKZ1", "SHIELD1", "GRB", {}, "Invalid system name: WKZ_SHIELD1GRB"},
         {"GTI", "JVD1", "SHIELD", "SCALAR", {}, "Received instrument GTI with no local time"},
-        {"EVENTS", "WKZ1", "QK1", "", {"lookupfile=NONE"}, "NONE"},
+        {"EVENTS", "WKZ1", "QK1", "", {"lookupfile=none"}, "lookupfile must name"},
         {"HK_WKZ1_QK1_SCL", "WKZ1", "QK4", "", {}, "Expected DETNAM = QK1, QK2, or QK3"},
     };
     for (const auto& [extname, instrume, detnam, datamode, arguments, message] : cases) {
