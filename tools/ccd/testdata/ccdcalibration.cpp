@@ -32,11 +32,11 @@ int gradeOf(const std::vector<int>& hitSides, bool cornerHit) {
 }  // namespace
 
 FitsTable ccdHousekeeping() {
-    FitsTable table("HK", {{"TIME", "1D", "s"},
-                           {"QXO1_VT_A_CAL", "1D"},
-                           {"QXO1_VT_B_CAL", "1D"},
-                           {"QXO2_VT_C_CAL", "1D"},
-                           {"QXO2_VT_D_CAL", "1D"}});
+    FitsTable table("HK_ZRP", {{"TIME", "1D", "s"},
+                               {"QXO1_VT_A_CAL", "1D"},
+                               {"QXO1_VT_B_CAL", "1D"},
+                               {"QXO2_VT_C_CAL", "1D"},
+                               {"QXO2_VT_D_CAL", "1D"}});
     table.key("INSTRUME", "ZRP").key("TSTART", 1000.0).key("TSTOP", 2000.0);
     for (int time = 1000; time <= 2000; time += 50) table.row({time, 25, 25, 25, 25});
     return table;

@@ -7,7 +7,8 @@
 // The tables that the pulse heights of ccdEvents() are corrected with, valid from TIME 0 on. Each
 // has a row for every segment and its active read node; the comments tell what all rows do.
 
-/// The video temperature of each CCD, 25 from TIME 1000 to 2000.
+/// The video temperature of each CCD, 25 from TIME 1000 to 2000. The time tool takes it for
+/// housekeeping by its name.
 FitsTable ccdHousekeeping();
 /// What even and odd columns gain. At a temperature of 25 pulse heights are divided by 0.99 before
 /// that.

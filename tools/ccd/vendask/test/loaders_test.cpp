@@ -23,7 +23,7 @@ protected:
         observation.stop = 2000;
         observation.dataMode = "WINDOW1";
         par.hkfile = file;
-        par.hkext = "HK";
+        par.hkext = "HK_ZRP";
         par.hkvideoidlist = {'A', 'B', 'C', 'D'};
     }
 
@@ -150,7 +150,7 @@ TEST_F(Loaders, RefuseHousekeepingThatDoesNotServe) {
         {"HK and event do not overlap", ccdHousekeeping().key("TSTART", 2000.5)},
         {"HK and event do not overlap", ccdHousekeeping().key("TSTOP", 999.5)},
         {"out of time order at row 22", ccdHousekeeping().row({1999, 1, 2, 3, 4})},
-        {"No rows in input HK file", FitsTable("HK", {{"TIME", "1D"}})},
+        {"No rows in input HK file", FitsTable("HK_ZRP", {{"TIME", "1D"}})},
     };
     for (const auto& [message, table] : cases) {
         writeFits(file, {table});

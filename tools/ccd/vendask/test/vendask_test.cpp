@@ -40,7 +40,6 @@ protected:
             {"infile", "in.fits"},
             {"outfile", "!out.fits"},
             {"hkfile", "hk.fits"},
-            {"hkext", "HK"},
             {"hkcolstem", ""},
             {"hkvideoid", "A,B,C,D"},
             {"vtevnoddfile", "evenodd.fits"},
