@@ -166,7 +166,7 @@ std::vector<FitsTable> descriptionTables(const TestTelescope& telescope) {
                                                         {"THICKNESS", "1D"}})
                                       .key("NGROUPS", 1)
                                       .row({1, 1, 1000, 1, telescope.material, 10, 100})
-                                      .row({1, 1, 1000, -1, telescope.material, 10, 300}),
+                                      .row({1, 1, 1000, -2, telescope.material, 10, 300}),
                                   segmentTable(telescope)};
     if (!telescope.blades.empty()) tables.push_back(bladeTable(telescope));
     if (!telescope.structures.empty()) tables.push_back(structureTable(telescope));
