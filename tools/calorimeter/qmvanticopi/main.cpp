@@ -4,12 +4,12 @@
 #include <cstdio>
 
 #include "anticogain.h"
+#include "calibrationparameter.h"
 #include "outputs.h"
 #include "qorapp.h"
 #include "qormission.h"
 #include "qorrandom.h"
 #include "toolrun.h"
-#include "vuq.h"
 
 using qmvanticopi::AnticoGain;
 
@@ -59,11 +59,12 @@ void initialize(Params& par, Run& run) {
     logInfo(2) << "PHA TLMIN, TLMAX = " << run.pha.lowest << ", " << run.pha.highest << std::endl;
     logInfo(2) << " PI TLMIN, TLMAX = " << run.pi.lowest << ", " << run.pi.highest << std::endl;
 
-    par.gainantfile = qormission::quirn::resolve(
-        par.gainantfile, "antico gain file", "QMV", "-", "GAINANT",
-        qorfits::getKeyValStr(run.events, "DATE-OBS"), "-", qormission::getTELESCOPString());
+    par.gainantfile = resolveParameter("gainantfile", par.gainantfile,
+                                       {.fileType = "antico gain file",
+                                        .instrument = "QMV",
+                                        .codeName = "GAINANT",
+                                        .date = qorfits::getKeyValStr(run.events, "DATE-OBS")});
     protectFiles({par.gainantfile}, {par.outfile});
-    vuq_trad_set_string("gainantfile", par.gainantfile.c_str());
     run.gain = qmvanticopi::loadGain(par.gainantfile);
     if (par.randomize) qorgen::seedRandom(par.seed);
     qorapp::writeParametersToLog();

@@ -4,17 +4,16 @@
 #include <algorithm>
 #include <numeric>
 
+#include "calibrationparameter.h"
 #include "eventpass.h"
 #include "outputfile.h"
 #include "outputs.h"
 #include "qorapp.h"
 #include "qorfile.h"
 #include "qorgen.h"
-#include "qormission.h"
 #include "qorrandom.h"
 #include "simulatedfile.h"
 #include "toolrun.h"
-#include "vuq.h"
 
 using namespace branchlib;
 
@@ -70,9 +69,9 @@ void initialize(Par& par, Run& run) {
     const std::string deltaTimeFile = getdt(par, start, date);
     checkMerging(par);
     readPixelTexts(par, run.pixels);
-    par.ctelpixfile = qormission::quirn::resolve(par.ctelpixfile, "pixel map", "QMV", "-", "PIXMAP",
-                                                 "-", "-", qormission::getTELESCOPString());
-    vuq_trad_set_string("ctelpixfile", par.ctelpixfile.c_str());
+    par.ctelpixfile =
+        resolveParameter("ctelpixfile", par.ctelpixfile,
+                         {.fileType = "pixel map", .instrument = "QMV", .codeName = "PIXMAP"});
     mkproxmat(par.ctelpixfile, run.pixels);
     protectFiles({par.hasInput() ? par.infile : "", deltaTimeFile, par.pixmask, par.pixfrac,
                   par.ctelpixfile},

@@ -2,6 +2,7 @@
 /// each other, and pulses of the calibration source.
 
 #include "anticocheck.h"
+#include "calibrationparameter.h"
 #include "crosstalkpass.h"
 #include "goodtimecheck.h"
 #include "openfile.h"
@@ -11,7 +12,6 @@
 #include "qorgen.h"
 #include "sourcecheck.h"
 #include "toolrun.h"
-#include "vuq.h"
 
 using namespace qmvflagpix;
 
@@ -56,9 +56,9 @@ void openAntico(const Par& par, qorfits::FilePtr& antico) {
 }
 
 void loadPixelMap(Par& par, qmvpixelmap::DataType& map) {
-    par.pixdeffile = qormission::quirn::resolve(par.pixdeffile, "pixel map", "QMV", "-", "PIXMAP",
-                                                "-", "-", qormission::getTELESCOPString());
-    vuq_trad_set_string("pixdeffile", par.pixdeffile.c_str());
+    par.pixdeffile =
+        resolveParameter("pixdeffile", par.pixdeffile,
+                         {.fileType = "pixel map", .instrument = "QMV", .codeName = "PIXMAP"});
     logInfo(3) << "Using pixel map file: " << par.pixdeffile << std::endl;
     qmvpixelmap::load(par.pixdeffile, map);
 }

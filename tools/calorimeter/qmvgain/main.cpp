@@ -3,15 +3,14 @@
 
 #include <optional>
 
+#include "calibrationparameter.h"
 #include "drifttable.h"
 #include "eventpass.h"
 #include "openfile.h"
 #include "outputs.h"
 #include "qorapp.h"
 #include "qorgen.h"
-#include "qormission.h"
 #include "toolrun.h"
-#include "vuq.h"
 
 using qmvgain::Par;
 
@@ -24,15 +23,6 @@ struct Inputs {
     qorqmv::engain::AllEnergyGainData gain;
     callines::CalLines lines;
 };
-
-std::string resolve(const char* parameter, const std::string& value, const std::string& fileType,
-                    const std::string& instrument, const std::string& codeName,
-                    const std::string& date) {
-    const std::string file = qormission::quirn::resolve(value, fileType, instrument, "-", codeName,
-                                                        date, "-", qormission::getTELESCOPString());
-    vuq_trad_set_string(parameter, file.c_str());
-    return file;
-}
 
 std::vector<EventFile> findEvents(const Par& par) {
     qorfits::ListStringType names;
@@ -54,7 +44,11 @@ std::vector<EventFile> findEvents(const Par& par) {
 }
 
 void loadCalibration(Par& par, const std::string& date, Inputs& inputs) {
-    par.gainfile = resolve("gainfile", par.gainfile, "gain coefficients", "QMV", "GAINPIX", date);
+    par.gainfile = resolveParameter("gainfile", par.gainfile,
+                                    {.fileType = "gain coefficients",
+                                     .instrument = "QMV",
+                                     .codeName = "GAINPIX",
+                                     .date = date});
     qorqmv::engain::loadEnergyGainData(par.gainfile, inputs.gain);
     logInfo(2) << "Opened " << par.gainfile << ", " << inputs.gain.count << " temperatures"
                << std::endl;
@@ -62,8 +56,11 @@ void loadCalibration(Par& par, const std::string& date, Inputs& inputs) {
         fail("tempidx parameter value (" + std::to_string(par.tempidx) + ") exceeds number of " +
              "temperatures in gain file (" + std::to_string(inputs.gain.count) + ")");
 
-    par.linefitfile = resolve("linefitfile", par.linefitfile, "calibration line data", "GEN",
-                              par.linetocorrect, date);
+    par.linefitfile = resolveParameter("linefitfile", par.linefitfile,
+                                       {.fileType = "calibration line data",
+                                        .instrument = "GEN",
+                                        .codeName = par.linetocorrect,
+                                        .date = date});
     callines::load(par.linefitfile, par.linetocorrect, inputs.lines);
     logInfo(2) << "Opened " << par.linefitfile << ", " << inputs.lines.count
                << " components in feature " << par.linetocorrect << std::endl;

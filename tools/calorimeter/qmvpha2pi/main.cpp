@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "calibrationparameter.h"
 #include "outputcolumns.h"
 #include "outputs.h"
 #include "pulsecalibrator.h"
@@ -96,11 +97,12 @@ void prepareColumns(const Par& par, qorfits::FilePtr events, Calibration& calibr
 /// Refuses a file that the output is about to replace.
 std::string resolve(const Par& par, const char* parameter, const std::string& value,
                     const char* fileType, const char* codeName, const Observation& observation) {
-    const std::string file =
-        qormission::quirn::resolve(value, fileType, observation.instrument, "-", codeName,
-                                   observation.date, "-", qormission::getTELESCOPString());
+    const std::string file = resolveParameter(parameter, value,
+                                              {.fileType = fileType,
+                                               .instrument = observation.instrument,
+                                               .codeName = codeName,
+                                               .date = observation.date});
     protectFiles({file}, {par.outfile});
-    vuq_trad_set_string(parameter, file.c_str());
     return file;
 }
 

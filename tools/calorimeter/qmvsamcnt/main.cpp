@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <limits>
 
+#include "calibrationparameter.h"
 #include "filekind.h"
 #include "outputcolumns.h"
 #include "outputs.h"
@@ -16,7 +17,6 @@
 #include "qortime.h"
 #include "samplecount.h"
 #include "toolrun.h"
-#include "vuq.h"
 
 using namespace qmvsamcnt;
 using qorqmv::samcntcoeff::Coefficients;
@@ -147,11 +147,13 @@ void logCoefficients(const Coefficients& table) {
 
 void loadCoefficients(Params& par, Run& run) {
     const double time = firstTime(par, run.table);
-    par.coeftime =
-        qormission::quirn::resolve(par.coeftime, "QMV time interval", "QMV", "PIXEL", "ARRCOEFFS",
-                                   dateOf(time, run.table), "-", qormission::getTELESCOPString());
+    par.coeftime = resolveParameter("coeftime", par.coeftime,
+                                    {.fileType = "QMV time interval",
+                                     .instrument = "QMV",
+                                     .codeName = "ARRCOEFFS",
+                                     .date = dateOf(time, run.table),
+                                     .detector = "PIXEL"});
     protectFiles({par.coeftime}, {par.outfile});
-    vuq_trad_set_string("coeftime", par.coeftime.c_str());
     qorqmv::samcntcoeff::loadCoefficients(par.coeftime, time, run.coefficients);
     logCoefficients(run.coefficients);
 }

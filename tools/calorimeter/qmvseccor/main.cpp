@@ -1,6 +1,7 @@
 /// Corrects the pulse heights of the calorimeter's secondary events for the tails of the pulses
 /// that came shortly before them.
 
+#include "calibrationparameter.h"
 #include "outputcolumns.h"
 #include "outputs.h"
 #include "pulsechain.h"
@@ -8,7 +9,6 @@
 #include "qorgen.h"
 #include "qormission.h"
 #include "toolrun.h"
-#include "vuq.h"
 
 using namespace qmvseccor;
 
@@ -58,12 +58,13 @@ void initialize(Params& par, qorfits::FilePtr& events, AllPulseInfo& pulses) {
     const std::string expression =
         par.pulsefile == "QUIRN" ? "DEVPTHRE.EQ." + qorfits::getKeyValStr(events, "DEVPTHRE") : "";
     createOutputColumn(par.phaout, events);
-    par.pulsefile = qormission::quirn::resolve(
-        par.pulsefile, "QMV Secondary Pulse Amplitudes", qorfits::getKeyValStr(events, "INSTRUME"),
-        "-", "SECPULSE", qorfits::getKeyValStr(events, "DATE-OBS"), expression,
-        qormission::getTELESCOPString());
+    par.pulsefile = resolveParameter("pulsefile", par.pulsefile,
+                                     {.fileType = "QMV Secondary Pulse Amplitudes",
+                                      .instrument = qorfits::getKeyValStr(events, "INSTRUME"),
+                                      .codeName = "SECPULSE",
+                                      .date = qorfits::getKeyValStr(events, "DATE-OBS"),
+                                      .expression = expression});
     protectFiles({par.pulsefile}, {par.outfile});
-    vuq_trad_set_string("pulsefile", par.pulsefile.c_str());
     loadPulseFile(par.pulsefile, pulses);
     qorapp::writeParametersToLog();
 }

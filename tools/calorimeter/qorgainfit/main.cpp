@@ -2,14 +2,13 @@
 
 #include <optional>
 
+#include "calibrationparameter.h"
 #include "driftfit.h"
 #include "openfile.h"
 #include "outputs.h"
 #include "qorapp.h"
 #include "qorgen.h"
-#include "qormission.h"
 #include "toolrun.h"
-#include "vuq.h"
 
 using qorgainfit::Par;
 
@@ -39,10 +38,11 @@ std::string observationDate(const std::string& name) {
 }
 
 void loadLines(Par& par, const std::string& date, callines::CalLines& lines) {
-    par.linefitfile =
-        qormission::quirn::resolve(par.linefitfile, "line data", "GEN", "-", par.linetocorrect,
-                                   date, "-", qormission::getTELESCOPString());
-    vuq_trad_set_string("linefitfile", par.linefitfile.c_str());
+    par.linefitfile = resolveParameter("linefitfile", par.linefitfile,
+                                       {.fileType = "line data",
+                                        .instrument = "GEN",
+                                        .codeName = par.linetocorrect,
+                                        .date = date});
     callines::load(par.linefitfile, par.linetocorrect, lines);
     logInfo(2) << "Loaded calibration line data for " << par.linetocorrect
                << "; number of components: " << lines.count << std::endl;

@@ -3,6 +3,7 @@
 
 #include <sstream>
 
+#include "calibrationparameter.h"
 #include "delay.h"
 #include "deltatimes.h"
 #include "gtifiles.h"
@@ -44,15 +45,6 @@ void checkColumns(const Par& par, qorfits::FilePtr table) {
     }
 }
 
-std::string resolve(const char* parameter, const std::string& value, const std::string& fileType,
-                    const std::string& instrument, const std::string& codeName,
-                    const std::string& date, const std::string& telescope) {
-    const std::string file = qormission::quirn::resolve(value, fileType, instrument, "-", codeName,
-                                                        date, "-", telescope);
-    vuq_trad_set_string(parameter, file.c_str());
-    return file;
-}
-
 void loadClock(Par& par, qorfits::FilePtr table, Clock& clock) {
     qormission::timfile::loadTimFile(par.timfile, clock.table);
     const std::vector<double>& times = clock.table.time;
@@ -60,9 +52,11 @@ void loadClock(Par& par, qorfits::FilePtr table, Clock& clock) {
     const double start = qorfits::getKeyValDbl(table, "TSTART");
     if (start > times.back() || times.front() > qorfits::getKeyValDbl(table, "TSTOP"))
         fail("TIM file does not overlap input file in time");
-    par.delayfile =
-        resolve("delayfile", par.delayfile, "delay", "GEN", "DELAY_FW",
-                qorfits::getKeyValStr(table, "DATE-OBS"), qormission::getTELESCOPString());
+    par.delayfile = resolveParameter("delayfile", par.delayfile,
+                                     {.fileType = "delay",
+                                      .instrument = "GEN",
+                                      .codeName = "DELAY_FW",
+                                      .date = qorfits::getKeyValStr(table, "DATE-OBS")});
     double unused = 0;
     qormission::delay::loadAndGet(par.delayfile, "FW", start, clock.delay, unused);
 }
@@ -94,8 +88,7 @@ void examineInput(Par& par, Run& run) {
     if (par.calctime) loadClock(par, input, run.clock);
     if (!par.calctime && qorfits::getKeyValDbl(input, "TSTART") == 0)
         fail("gti operation requires time assignment");
-    par.leapsecfile =
-        resolve("leapsecfile", par.leapsecfile, "leap second", "INS", "LEAPSECS", "-", "GEN");
+    par.leapsecfile = resolveParameter("leapsecfile", par.leapsecfile, leapSecondQuery);
     qortime::leapsec::load(par.leapsecfile, run.calendar.leapSeconds);
     if (par.calcgti && par.afterglow) settleAfterglow(par, input);
 }

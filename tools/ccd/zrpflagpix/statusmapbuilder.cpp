@@ -4,21 +4,20 @@
 
 #include "areadiscrimination.h"
 #include "calibrationfiles.h"
-#include "qormission.h"
+#include "calibrationparameter.h"
 #include "regionrules.h"
 #include "report.h"
-#include "vuq.h"
 
 namespace zrpflagpixlib {
 namespace {
 
-/// Finds the calibration file that a parameter asks for and puts its name in place of the value.
-void resolve(qorfits::FilePtr events, const std::string& parameter, const std::string& fileType,
-             const std::string& codeName, std::string& value) {
-    value =
-        qormission::quirn::resolve(value, fileType, qorfits::getKeyValStr(events, "INSTRUME"), "-",
-                                   codeName, "-", "-", qorfits::getKeyValStr(events, "TELESCOP"));
-    vuq_trad_set_string(parameter.c_str(), value.c_str());
+std::string resolve(qorfits::FilePtr events, const std::string& parameter, const std::string& value,
+                    const std::string& fileType, const std::string& codeName) {
+    return resolveParameter(parameter, value,
+                            {.fileType = fileType,
+                             .instrument = qorfits::getKeyValStr(events, "INSTRUME"),
+                             .codeName = codeName,
+                             .telescope = qorfits::getKeyValStr(events, "TELESCOP")});
 }
 
 bool haveKeywords(qorfits::FilePtr events, const std::vector<std::string>& keys) {
@@ -37,7 +36,7 @@ int rowKeyword(qorfits::FilePtr events, const std::string& key) {
 
 void applyMask(qorfits::FilePtr events, Params& par, PixelStatusMap& map) {
     if (isNone(par.maskfile)) return;
-    resolve(events, "maskfile", "mask", "MASK", par.maskfile);
+    par.maskfile = resolve(events, "maskfile", par.maskfile, "mask", "MASK");
     copyMaskArray(par.maskfile, par.nboundnbr, map);
 }
 
@@ -88,7 +87,7 @@ void applyPixelLists(qorfits::FilePtr events, Params& par, PixelStatusMap& map) 
     if (isNone(par.badpixfile)) {
         logInfo(2) << "No badpixel status set" << std::endl;
     } else {
-        resolve(events, "badpixfile", "bad pixel", "BADPIX", par.badpixfile);
+        par.badpixfile = resolve(events, "badpixfile", par.badpixfile, "bad pixel", "BADPIX");
         const PixArray pixels = loadBadPix(par.badpixfile, tstart);
         logDebug() << "Number of bad pixels: " << pixels.npixel << std::endl;
         flagPixelList(map, pixels, ccdstatus::badPixel, ccdstatus::nearBadPixel, par.npixnbr);

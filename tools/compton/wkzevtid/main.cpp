@@ -7,7 +7,6 @@
 #include "outputs.h"
 #include "qorapp.h"
 #include "qorgen.h"
-#include "qormission.h"
 #include "qorrandom.h"
 #include "toolrun.h"
 
