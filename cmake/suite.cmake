@@ -1,13 +1,14 @@
-# What the folders' CMakeLists.txt are written with.
+# What the folders' CMakeLists.txt are written with. TESTS are GoogleTest sources for a program
+# NAME_test, which also links TEST_LINKS.
 
-# suite_library(NAME [FILE FILENAME] SOURCES ... [LINKS ...] [TESTS ...])
+# suite_library(NAME [FILE FILENAME] SOURCES ... [LINKS ...] [TESTS ...] [TEST_LINKS ...])
 #
 # A shared library lib<FILENAME>.so (FILENAME defaults to NAME) whose folder holds its public
 # headers. It has no SONAME and may leave symbols to the program that loads it. Only what a public
 # header declares between "#pragma GCC visibility push(default)" and "pop" is exported; if the
 # folder has an exports.txt, a test compares it with the names that the library really exports.
 function(suite_library name)
-  cmake_parse_arguments(ARG "" "FILE" "SOURCES;LINKS;TESTS" ${ARGN})
+  cmake_parse_arguments(ARG "" "FILE" "SOURCES;LINKS;TESTS;TEST_LINKS" ${ARGN})
   if(NOT ARG_FILE)
     set(ARG_FILE ${name})
   endif()
@@ -16,7 +17,7 @@ function(suite_library name)
   target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
   target_link_libraries(${name} PUBLIC ${ARG_LINKS})
   if(ARG_TESTS)
-    suite_tests(${name}_test SOURCES ${ARG_TESTS} LINKS ${name})
+    suite_tests(${name}_test SOURCES ${ARG_TESTS} LINKS ${name} ${ARG_TEST_LINKS})
   endif()
   if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/exports.txt)
     add_test(NAME ${name}_exports
@@ -25,14 +26,29 @@ function(suite_library name)
   endif()
 endfunction()
 
-# suite_tool(NAME [FILE FILENAME] [FRAME LIBRARY] [SOURCES ...] [LINKS ...] [TESTS ...])
+# suite_part(NAME SOURCES ... [LINKS ...] [TESTS ...] [TEST_LINKS ...])
+#
+# Code that becomes part of each library and program that links it, and is only built for them. Its
+# headers are the folder's.
+function(suite_part name)
+  cmake_parse_arguments(ARG "" "" "SOURCES;LINKS;TESTS;TEST_LINKS" ${ARGN})
+  add_library(${name} STATIC EXCLUDE_FROM_ALL ${ARG_SOURCES})
+  target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
+  target_link_libraries(${name} PUBLIC ${ARG_LINKS})
+  if(ARG_TESTS)
+    suite_tests(${name}_test SOURCES ${ARG_TESTS} LINKS ${name} ${ARG_TEST_LINKS})
+  endif()
+endfunction()
+
+# suite_tool(NAME [FILE FILENAME] [FRAME LIBRARY] [SOURCES ...] [LINKS ...] [TESTS ...]
+#            [TEST_LINKS ...])
 #
 # The program FILENAME (defaults to NAME) from main.cpp, its calculations (SOURCES, the library
 # NAME_core that its tests link too) and its parameter file FILENAME.par. FRAME is what starts and
 # ends it: toolrun, the standard frame, unless it says zwapprun, the frame with an application
-# record, or zwinitrun, that of the older tools.
+# record, or zwinitrun, that of the older tools. LINKS needn't repeat what the frame links.
 function(suite_tool name)
-  cmake_parse_arguments(ARG "" "FILE;FRAME" "SOURCES;LINKS;TESTS" ${ARGN})
+  cmake_parse_arguments(ARG "" "FILE;FRAME" "SOURCES;LINKS;TESTS;TEST_LINKS" ${ARGN})
   if(NOT ARG_FILE)
     set(ARG_FILE ${name})
   endif()
@@ -45,13 +61,12 @@ function(suite_tool name)
   set(core "")
   if(ARG_SOURCES)
     set(core ${name}_core)
-    add_library(${core} STATIC ${ARG_SOURCES})
-    target_include_directories(${core} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
-    target_link_libraries(${core} PUBLIC ${ARG_FRAME} ${ARG_LINKS})
+    suite_part(${core} SOURCES ${ARG_SOURCES} LINKS ${ARG_FRAME} ${ARG_LINKS})
     target_link_libraries(${name} PRIVATE ${core})
   endif()
   if(ARG_TESTS)
-    suite_tests(${name}_test SOURCES ${ARG_TESTS} LINKS ${core} ${ARG_LINKS} PROGRAMS ${name})
+    suite_tests(${name}_test SOURCES ${ARG_TESTS}
+                LINKS ${core} ${ARG_LINKS} ${ARG_TEST_LINKS} PROGRAMS ${name})
   endif()
 endfunction()
 

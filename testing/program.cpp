@@ -65,6 +65,8 @@ ProgramResult runProgram(const std::string& name, const std::string& folder,
             readText(err)};
 }
 
+std::string leapSecondFile() { return BUILD_FOLDER "/refdata/leapsec.fits"; }
+
 std::vector<std::string> withChanges(std::vector<std::string> arguments,
                                      const std::vector<std::string>& changes) {
     for (const std::string& change : changes) {

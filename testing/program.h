@@ -16,6 +16,9 @@ ProgramResult runProgram(const std::string& name, const std::string& folder,
                          const std::vector<std::string>& arguments,
                          const std::map<std::string, std::string>& environment = {});
 
+/// The build's table of all leap seconds.
+std::string leapSecondFile();
+
 /// Arguments with the changes, each in place of the one for the same parameter: two values for one
 /// are an error.
 std::vector<std::string> withChanges(std::vector<std::string> arguments,

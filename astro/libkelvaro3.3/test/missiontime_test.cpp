@@ -6,6 +6,7 @@
 #include <string>
 
 #include "fitstable.h"
+#include "program.h"
 #include "records.h"
 #include "scratchfolder.h"
 
@@ -71,8 +72,8 @@ TEST(MissionTime, RemovedSecond) {
 }
 
 TEST(MissionTime, AgreesWithAtomicTime) {
-    const char* const table = REFDATA_FOLDER "/leapsec.fits";
-    ASSERT_STREQ(atMissionTimeInit(table, 0), table);
+    const std::string table = leapSecondFile();
+    ASSERT_STREQ(atMissionTimeInit(table.c_str(), 0), table.c_str());
     const auto atomic = [](double mjd) {
         double days = 0, rest = 0;
         eraUtctai(2400000.5, mjd, &days, &rest);

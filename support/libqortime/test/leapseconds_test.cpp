@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "fitstable.h"
+#include "program.h"
 #include "qortime.h"
 #include "scratchfolder.h"
 
@@ -16,7 +17,7 @@ namespace {
 
 LeapSecTable allLeapSeconds() {
     LeapSecTable table;
-    leapsec::load(REFDATA_FOLDER "/leapsec.fits", table);
+    leapsec::load(leapSecondFile(), table);
     return table;
 }
 

@@ -4,11 +4,12 @@
 
 #include "fitstable.h"
 #include "openfile.h"
+#include "program.h"
 #include "scratchfolder.h"
 
 TEST(UtcEpoch, IsTheMomentThatTheKeywordsMean) {
     qortime::leapsec::LeapSecTable leapSeconds;
-    qortime::leapsec::load(REFDATA_FOLDER "/leapsec.fits", leapSeconds);
+    qortime::leapsec::load(leapSecondFile(), leapSeconds);
     const ScratchFolder folder;
     const struct {
         int day;

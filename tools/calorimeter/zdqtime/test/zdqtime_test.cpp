@@ -75,9 +75,8 @@ protected:
 
     ProgramResult run(const std::vector<std::string>& changes) {
         const std::vector<std::string> arguments = {
-            "infile=hk.fits",       "outfile=out.fits",
-            "outgti=zdq_#.gti",     "timfile=clock.fits",
-            "delayfile=delay.fits", "leapsecfile=" REFDATA_FOLDER "/leapsec.fits",
+            "infile=hk.fits",     "outfile=out.fits",     "outgti=zdq_#.gti",
+            "timfile=clock.fits", "delayfile=delay.fits", "leapsecfile=" + leapSecondFile(),
             "clobber=yes"};
         return runProgram("zdqtime", folder.path(), withChanges(arguments, changes));
     }

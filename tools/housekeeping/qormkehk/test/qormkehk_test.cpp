@@ -98,7 +98,7 @@ protected:
                                            "saafile=saa.fits",
                                            "cor2file=cor2.fits",
                                            "cor3file=cor3.fits",
-                                           "leapsecfile=" REFDATA_FOLDER "/leapsec.fits",
+                                           "leapsecfile=" + leapSecondFile(),
                                            "optaxis=800.5,800.5,900.5,800.5,800.5,900.5,0,0",
                                            "clobber=yes"};
         arguments.insert(arguments.end(), more.begin(), more.end());
@@ -345,7 +345,7 @@ TEST_F(QormkehkTest, ReadsEveryFormOfAttitudeAndOrbit) {
 }
 
 TEST_F(QormkehkTest, FindsItsCalibrationFiles) {
-    std::filesystem::copy_file(REFDATA_FOLDER "/leapsec.fits", folder / "leapsec.fits");
+    std::filesystem::copy_file(leapSecondFile(), folder / "leapsec.fits");
     const auto database = writeCalibrationDatabase(
         folder.path(), {{"leapsec.fits", "GEN", "INS", "LEAPSECS"},
                         {"cor2.fits", "GEN", "INS", "RIGIDITY", 0, "2004-01-01"},

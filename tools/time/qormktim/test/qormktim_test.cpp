@@ -60,15 +60,10 @@ protected:
     }
     ProgramResult run(const std::vector<std::string>& more = {},
                       const std::map<std::string, std::string>& environment = {}) {
-        std::vector<std::string> arguments = {"infile=hk.fits",
-                                              "frqtemfile=flat.fits",
-                                              "timfile=NONE",
-                                              "l32ticol=COUNTER",
-                                              "gaptime=10",
-                                              "outtimfile=tim.fits",
-                                              "outgtifile=gps.gti",
-                                              "clobber=yes",
-                                              "leapsecfile=" REFDATA_FOLDER "/leapsec.fits"};
+        std::vector<std::string> arguments = {
+            "infile=hk.fits",     "frqtemfile=flat.fits", "timfile=NONE",
+            "l32ticol=COUNTER",   "gaptime=10",           "outtimfile=tim.fits",
+            "outgtifile=gps.gti", "clobber=yes",          "leapsecfile=" + leapSecondFile()};
         arguments.insert(arguments.end(), more.begin(), more.end());
         return runProgram("qormktim", folder.path(), arguments, environment);
     }
@@ -139,7 +134,7 @@ TEST_F(QormktimTest, RebuildsAFreeRunningClock) {
 
     ASSERT_EQ(runProgram("qortrendtemp", folder.path(),
                          {"infile=hk.fits", "frqtemfile=flat.fits", "outtemp=points.txt",
-                          "outfile=trend.fits", "leapsecfile=" REFDATA_FOLDER "/leapsec.fits"})
+                          "outfile=trend.fits", "leapsecfile=" + leapSecondFile()})
                   .status,
               0);
     // The largest difference in seconds between a row's counter and the clock's at its TIME.

@@ -25,7 +25,7 @@ protected:
             "infile=raw.fits",        "outfile=out.fits",
             "timfile=clock.fits",     "lookupfile=lookup.fits",
             "coldeffile=coldef.fits", "delayfile=delay.fits",
-            "offsetfile=offset.fits", "leapsecfile=" REFDATA_FOLDER "/leapsec.fits"};
+            "offsetfile=offset.fits", "leapsecfile=" + leapSecondFile()};
         return runProgram("qortime", folder.path(), withChanges(arguments, changes));
     }
 
@@ -223,7 +223,7 @@ TEST_F(QortimeTest, ForgetsTheLookupFileOfTheRunBefore) {
     const ProgramResult result = runProgram(
         "qortime", folder.path(),
         {"infile=raw.fits", "outfile=!out.fits", "timfile=clock.fits", "coldeffile=coldef.fits",
-         "delayfile=delay.fits", "leapsecfile=" REFDATA_FOLDER "/leapsec.fits"});
+         "delayfile=delay.fits", "leapsecfile=" + leapSecondFile()});
     EXPECT_EQ(result.status, 1);
     EXPECT_THAT(result.err, HasSubstr("lookupfile must name"));
 }

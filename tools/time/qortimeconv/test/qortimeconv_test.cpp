@@ -14,7 +14,7 @@ namespace {
 class QortimeconvTest : public testing::Test {
 protected:
     ProgramResult run(const std::vector<std::string>& more) {
-        std::vector<std::string> arguments = {"leapsecfile=" REFDATA_FOLDER "/leapsec.fits",
+        std::vector<std::string> arguments = {"leapsecfile=" + leapSecondFile(),
                                               "epochtime=2014-01-01T00:00:00", "epochsys=utc",
                                               "epochform=c1", "chatter=3"};
         arguments.insert(arguments.end(), more.begin(), more.end());

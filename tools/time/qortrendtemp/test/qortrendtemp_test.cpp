@@ -26,7 +26,7 @@ protected:
                                               "outfile=new.fits",
                                               "clobber=yes",
                                               "chatter=3",
-                                              "leapsecfile=" REFDATA_FOLDER "/leapsec.fits"};
+                                              "leapsecfile=" + leapSecondFile()};
         arguments.insert(arguments.end(), more.begin(), more.end());
         return runProgram("qortrendtemp", folder.path(), arguments);
     }
