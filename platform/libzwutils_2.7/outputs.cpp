@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <csignal>
 #include <cstdint>
 #include <cstdio>
 #include <cstdlib>
@@ -37,9 +38,20 @@ const std::string& draftMark() {
     return mark;
 }
 
-void deleteDrafts();
+/// The drafts that exist. Never destroyed: outputs may be objects that end with the program.
+std::set<std::string>& drafts = *new std::set<std::string>;
 
-/// Exceptions that nobody catches end a program without its exit functions.
+void deleteDrafts() {
+    for (const std::string& path : drafts) ::unlink(path.c_str());
+}
+
+void deleteDraftsAndEnd(int signal) {
+    deleteDrafts();
+    std::raise(signal);  // which has its usual effect again
+}
+
+/// Exceptions that nobody catches end a program without its exit functions, and so do a user's
+/// Ctrl-C, the end of a pipe, and a batch system.
 void deleteDraftsAtTheEnd() {
     static std::terminate_handler earlier = nullptr;
     std::atexit(deleteDrafts);
@@ -47,16 +59,33 @@ void deleteDraftsAtTheEnd() {
         deleteDrafts();
         earlier();
     });
+    for (const int signal : {SIGHUP, SIGINT, SIGPIPE, SIGTERM, SIGXCPU}) {
+        struct sigaction action {
+        }, old{};
+        action.sa_handler = deleteDraftsAndEnd;
+        action.sa_flags = SA_RESETHAND;
+        sigaction(signal, &action, &old);
+        if (old.sa_handler != SIG_DFL) sigaction(signal, &old, nullptr);
+    }
 }
 
-/// The drafts that exist. Never destroyed: outputs may be objects that end with the program.
-std::set<std::string>& drafts() {
-    static auto* paths = (deleteDraftsAtTheEnd(), new std::set<std::string>);
-    return *paths;
+/// Changes the list of drafts while no signal can ask for it.
+template <typename Change>
+void changeDrafts(Change change) {
+    sigset_t all, earlier;
+    sigfillset(&all);
+    sigprocmask(SIG_BLOCK, &all, &earlier);
+    change();
+    sigprocmask(SIG_SETMASK, &earlier, nullptr);
 }
 
-void deleteDrafts() {
-    for (const std::string& path : drafts()) ::unlink(path.c_str());
+void addDraft(const std::string& path) {
+    [[maybe_unused]] static const bool prepared = (deleteDraftsAtTheEnd(), true);
+    changeDrafts([&] { drafts.insert(path); });
+}
+
+void removeDraft(const std::string& path) {
+    changeDrafts([&] { drafts.erase(path); });
 }
 
 /// The place that a name leads to, links followed; no file need be there.
@@ -140,14 +169,16 @@ OutputDraft::OutputDraft(const std::string& name)
     if (name_.empty()) throw std::runtime_error("an output file has no name");
     target_ = targetOf(name_);
     path_ = target_ + draftMark();
-    if (drafts().contains(path_) || isOpen(target_)) refuse(name_, "is a file that is still open");
+    if (drafts.contains(path_) || isOpen(target_)) refuse(name_, "is a file that is still open");
     if (isThere(name_) && !fs::is_regular_file(name_)) refuse(name_, "exists and is not a file");
     if (isThere(name_) && !mayReplace_) refuse(name_, "exists; set clobber to yes to replace it");
-    drafts().insert(path_);
+    addDraft(path_);
 }
 
 OutputDraft::~OutputDraft() {
-    if (drafts().erase(path_)) ::unlink(path_.c_str());
+    if (!drafts.contains(path_)) return;
+    ::unlink(path_.c_str());
+    removeDraft(path_);
 }
 
 void OutputDraft::finish() {
@@ -159,7 +190,7 @@ void OutputDraft::finish() {
         if (!mayReplace_ && isThere(target_)) refuse(name_, "was made by another run meanwhile");
         renameFile(path_, target_);
     }
-    drafts().erase(path_);
+    removeDraft(path_);
 }
 
 void OutputDraft::pack() {
@@ -188,7 +219,7 @@ int closeWritten(fitsfile* file, int* status) {
 
 std::string currentPath(const std::string& name) {
     const std::string draft = targetOf(name) + draftMark();
-    return drafts().contains(draft) ? draft : name;
+    return drafts.contains(draft) ? draft : name;
 }
 
 std::string withFinalNames(std::string text) {

@@ -10,8 +10,8 @@
 /// Until finish the data are in a draft beside the output, whose old file stays as it is. finish
 /// gives the draft the output's name at once, so that the same run can read the output or open it
 /// again. A draft that isn't finished is deleted with its object, and at the latest when the
-/// program ends by itself; a killed program leaves it under the draft's name. An output whose name
-/// ends in ".gz" is packed at the end.
+/// program ends by itself or is asked to end; a killed program leaves it under the draft's name. An
+/// output whose name ends in ".gz" is packed at the end.
 ///
 /// qorfits::create, clone and close do all this themselves, but for protectFiles.
 #pragma once

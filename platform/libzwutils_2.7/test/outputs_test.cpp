@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -89,7 +90,8 @@ TEST_F(Outputs, LeaveTheOldFileAfterAFailure) {
 
 TEST_F(Outputs, AreDeletedWhenTheProgramEndsEarly) {
     const std::pair<const char*, void (*)()> ends[] = {{"exit", [] { std::exit(3); }},
-                                                       {"uncaught exception", std::terminate}};
+                                                       {"uncaught exception", std::terminate},
+                                                       {"Ctrl-C", [] { std::raise(SIGINT); }}};
     for (const auto& [name, end] : ends) {
         EXPECT_DEATH(
             {
