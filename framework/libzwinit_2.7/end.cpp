@@ -1,8 +1,8 @@
 #include <cstring>
 #include <string>
 
+#include "initstate.h"
 #include "outputs.h"
-#include "parameterfile.h"
 #include "qmb.h"
 #include "zwinit.h"
 #include "zwio.h"

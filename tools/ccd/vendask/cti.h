@@ -7,7 +7,7 @@
 
 #include "event.h"
 #include "keywords.h"
-#include "params.h"
+#include "parameters.h"
 #include "transfers.h"
 
 namespace vendasklib {

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "eventrow.h"
-#include "params.h"
+#include "parameters.h"
 #include "qorfits.h"
 
 namespace vendasklib {

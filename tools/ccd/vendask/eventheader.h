@@ -3,7 +3,7 @@
 #include <string>
 
 #include "keywords.h"
-#include "params.h"
+#include "parameters.h"
 #include "qorfits.h"
 
 namespace vendasklib {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "event.h"
-#include "params.h"
+#include "parameters.h"
 
 namespace vendasklib {
 

@@ -10,7 +10,7 @@
 #include "gain.h"
 #include "grading.h"
 #include "observation.h"
-#include "params.h"
+#include "parameters.h"
 #include "videotemperature.h"
 
 namespace vendasklib {

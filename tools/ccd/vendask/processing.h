@@ -8,7 +8,7 @@
 #include "gain.h"
 #include "grading.h"
 #include "keywords.h"
-#include "params.h"
+#include "parameters.h"
 #include "videotemperature.h"
 
 namespace vendasklib {

@@ -3,7 +3,7 @@
 #include "counts.h"
 #include "eventrow.h"
 #include "keywords.h"
-#include "params.h"
+#include "parameters.h"
 
 namespace vendasklib {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "badpixelimage.h"
-#include "params.h"
+#include "parameters.h"
 #include "qorfits.h"
 
 namespace zrpflagpixlib {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "params.h"
+#include "parameters.h"
 #include "pixelstatusmap.h"
 #include "qorfits.h"
 

@@ -7,7 +7,7 @@
 #include "linesigma.h"
 #include "linespread.h"
 #include "linetau.h"
-#include "params.h"
+#include "parameters.h"
 #include "weightings.h"
 
 namespace qmvrmf {

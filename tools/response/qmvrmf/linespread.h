@@ -4,7 +4,7 @@
 
 #include "linesigma.h"
 #include "linetau.h"
-#include "params.h"
+#include "parameters.h"
 
 namespace qmvrmf {
 

@@ -6,7 +6,7 @@
 #include "matrixfile.h"
 #include "merzoq.h"
 #include "outputs.h"
-#include "params.h"
+#include "parameters.h"
 #include "qorapp.h"
 #include "qormission.h"
 #include "qortest.h"

@@ -7,7 +7,7 @@
 #include "lineprofile.h"
 #include "matrixfile.h"
 #include "outputs.h"
-#include "params.h"
+#include "parameters.h"
 #include "qorapp.h"
 #include "subregions.h"
 #include "subregionweights.h"

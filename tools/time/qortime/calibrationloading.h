@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "params.h"
+#include "parameters.h"
 #include "qorfits.h"
 #include "rowtimer.h"
 #include "timecoldef.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "params.h"
+#include "parameters.h"
 #include "qorfits.h"
 #include "qortime.h"
 #include "timecoldef.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "extensionkind.h"
-#include "params.h"
+#include "parameters.h"
 #include "qorfits.h"
 #include "timecoldef.h"
 #include "timerow.h"

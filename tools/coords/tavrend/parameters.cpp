@@ -1,0 +1,120 @@
+#include "parameters.h"
+
+#include "definitionfile.h"
+#include "parameterqueries.h"
+#include "report.h"
+
+namespace tavrend {
+namespace {
+
+std::string fileOrNone(const std::string& value) { return isNamed(value, "NONE") ? "" : value; }
+
+Aberration parseAberration(const char* parameter, const std::string& value) {
+    if (isNamed(value, "NO")) return {};
+    if (isNamed(value, "YES")) return {true, false};
+    if (isNamed(value, "INVERT")) return {true, true};
+    fail(std::string("Invalid input value of ") + parameter + ":  " + value);
+}
+
+AttitudeUse readAttitudeUse(ParameterQueries& ask, const std::string& interpolation,
+                            const std::string& margin, const std::string& gaps) {
+    AttitudeUse use;
+    use.interpolates = !isNamed(ask.text(interpolation), "CONSTANT");
+    use.margin = ask.number(margin);
+    use.checksGaps = ask.flag(gaps);
+    return use;
+}
+
+/// Only a run with an attitude file has a pointing and an aberration.
+void readPointing(ParameterQueries& ask, const std::string& orbitColumns,
+                  const std::string& orbitForm, Params& par) {
+    par.annual = parseAberration("annaber", ask.text("annaber"));
+    par.followsun = ask.flag("followsun");
+    par.orbital = parseAberration("orbaber", ask.text("orbaber"));
+    if (par.orbital.isWanted) {
+        if (par.orbfile.empty())
+            fail("Orbital aberration correction requested but no orbit file specified.");
+        par.orbitColumns = parseOrbitColumns(orbitForm, orbitColumns);
+    }
+    par.ra = ask.number("ra");
+    par.dec = ask.number("dec");
+    par.roll = ask.number("roll");
+    par.attitudeUse = readAttitudeUse(ask, "attinterp", "attdt", "chkattgap");
+}
+
+void readColumnChoices(ParameterQueries& ask, Params& par) {
+    par.nulls = {ask.large("btnull"), ask.large("itnull"),  ask.large("jtnull"),
+                 ask.large("ktnull"), ask.large("sbtnull"), ask.large("uitnull"),
+                 ask.large("ujtnull")};
+    par.blankcol = ask.flag("blankcol");
+    par.inclfloatcol = ask.flag("inclfloatcol");
+    par.inclfloatskycol = ask.flag("inclfloatskycol");
+    if (par.inclfloatcol) par.startwithfloat = ask.flag("startwithfloat");
+    if (!par.inclfloatcol && !par.inclfloatskycol) return;
+    par.floatcolsuffix = ask.text("floatcolsuffix");
+    if (par.floatcolsuffix.empty()) fail("Parameter floatcolsuffix cannot be blank.");
+}
+
+void readRandomization(ParameterQueries& ask, Params& par) {
+    par.randomize = ask.text("randomize");
+    if (isNamed(par.randomize, "NO")) return;
+    par.seed = ask.whole("seed");
+    par.randsys = ask.text("randsys");
+    par.randscalesys = ask.text("randscalesys");
+}
+
+void checkQueries(const ParameterQueries& ask) {
+    const std::vector<std::string> failed = ask.failedNames();
+    if (failed.empty()) return;
+    for (const std::string& name : failed)
+        logError() << "Bad parameter retrieval status for parameter " << name << "." << std::endl;
+    for (const auto& [name, status] : ask.queries())
+        logInfo(1) << "  Parameter " << name << ": status = " << status << std::endl;
+    fail("Not all parameters could be read.");
+}
+
+void logIdentities(const Params& par) {
+    if (par.attitudeIsIdentity())
+        logInfo(2) << "Identity quaternion used for final transformation to SKY, if any."
+                   << std::endl;
+    if (par.deltaIsIdentity())
+        logInfo(2) << "Identity quaternion used for any transformations requiring delta attitude."
+                   << std::endl;
+}
+
+}  // namespace
+
+bool Params::attitudeIsIdentity() const { return isNamed(attfile, "IDENTITY"); }
+bool Params::deltaIsIdentity() const { return isNamed(dattfile, "IDENTITY"); }
+bool Params::hasDelta() const { return !dattfile.empty(); }
+
+Params getPar() {
+    ParameterQueries ask;
+    Params par;
+    par.infile = ask.text("infile");
+    par.outfile = ask.text("outfile");
+    par.teldeffile = ask.text("teldeffile");
+    par.attfile = fileOrNone(ask.text("attfile"));
+    par.dattfile = fileOrNone(ask.text("dattfile"));
+    par.orbfile = fileOrNone(ask.text("orbfile"));
+    par.startsys = ask.text("startsys");
+    par.stopsys = ask.text("stopsys");
+    par.infileext = ask.text("infileext");
+    par.timecol = ask.text("timecol");
+    par.attext = ask.text("attext");
+    par.attcol = ask.text("attcol");
+    par.attitudesAreEuler = isNamed(ask.text("attform"), "EULER");
+    par.orbext = ask.text("orbext");
+    const std::string orbitColumns = ask.text("orbcol"), orbitForm = ask.text("orbform");
+    readColumnChoices(ask, par);
+    logIdentities(par);
+    if (!par.attfile.empty()) readPointing(ask, orbitColumns, orbitForm, par);
+    if (!par.attfile.empty() || par.hasDelta())
+        par.deltaUse = readAttitudeUse(ask, "dattinterp", "dattdt", "chkdattgap");
+    readRandomization(ask, par);
+    par.buffer = ask.large("buffer");
+    checkQueries(ask);
+    return par;
+}
+
+}  // namespace tavrend
