@@ -1,6 +1,7 @@
 #include "groupfitter.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "qorapp.h"
 #include "report.h"
@@ -23,6 +24,12 @@ int parseBackground(const std::string& value) {
     fail("invalid value for background parameter; expecting NONE, CONST, or SLOPE");
 }
 
+double readFinite(const char* name) {
+    const double value = qorapp::getParDouble(name);
+    if (!std::isfinite(value)) fail(name + std::string(" parameter must be a finite number"));
+    return value;
+}
+
 void requirePositive(const std::string& name, double value) {
     if (!(value > 0)) fail(name + " parameter must be greater than zero");
 }
@@ -40,11 +47,11 @@ void checkTrials(const std::string& name, int trials) {
 }  // namespace
 
 void FitParameters::readSearch(double binWidth) {
-    const auto inChannels = [&](const char* name) { return qorapp::getParDouble(name) * binWidth; };
+    const auto inChannels = [&](const char* name) { return readFinite(name) * binWidth; };
     averageRadius = inChannels("avgwinrad");
     startWidth = inChannels("minwidth0");
     maxCycles = qorapp::getParInt("maxitcycle");
-    convergence = qorapp::getParDouble("r2tol");
+    convergence = readFinite("r2tol");
     shiftStep = inChannels("searchstepshift");
     maxShift = inChannels("maxdshift");
     shiftTolerance = inChannels("bisectolshift");
@@ -55,8 +62,8 @@ void FitParameters::readSearch(double binWidth) {
     const int trials[] = {qorapp::getParInt("nerrshift"), qorapp::getParInt("nerrwidth")};
     shiftTrials = uncertainties ? trials[0] : 0;
     widthTrials = uncertainties ? trials[1] : 0;
-    shiftReach = qorapp::getParDouble("shifterrfac");
-    widthReach = qorapp::getParDouble("widtherrfac");
+    shiftReach = readFinite("shifterrfac");
+    widthReach = readFinite("widtherrfac");
     background = parseBackground(qorapp::getParString("background"));
 }
 

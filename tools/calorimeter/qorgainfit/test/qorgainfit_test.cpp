@@ -132,6 +132,7 @@ TEST_F(QorgainfitTest, SaysWhatIsWrong) {
         {{"numevent=0"}, "numevent parameter must be greater than zero"},
         {{"minevent=-300"}, "minevent parameter must not be negative"},
         {{"grpoverlap=nan"}, "grpoverlap parameter must be a number"},
+        {{"avgwinrad=nan"}, "avgwinrad parameter must be a finite number"},
         {{"nerrwidth=2147483647"}, "likewidth parameter must not exceed 1000000"},
         {{"extraspread=20"}, "number of binning points smaller than minimum: 5 < 5"},
         {{"binwidth=0.1"}, "number of binning points exceeds maximum: 1001 > 500"},
