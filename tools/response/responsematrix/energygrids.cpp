@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <cstdlib>
-#include <limits>
 
 #include "itemlist.h"
 #include "report.h"
@@ -12,7 +11,8 @@ namespace responsematrix {
 namespace {
 
 constexpr double keV = 0.001;
-constexpr int mostBins = std::numeric_limits<int>::max();
+// Hundreds of times a detector's channels, and still little memory.
+constexpr int mostBins = 10000000;
 
 std::vector<std::string> splitParameter(const std::string& name, const std::string& value,
                                         const char* expected) {

@@ -37,7 +37,7 @@ TEST(InputBins, MustHaveAWidth) {
         {"nan", "3", "dein parameter should be a positive number"},
         {"1,1", "0,-2", "The number of input energy bins is less than one"},
         {"1", "many", "The number of input energy bins is less than one"},
-        {"1,1", "2147483647,1", "nchanin parameter asks for more than"},
+        {"1,1", "10000000,1", "nchanin parameter asks for more than"},
     };
     for (const auto& [dein, nchanin, message] : cases)
         EXPECT_THAT([&] { readIntervals(dein, nchanin); },
