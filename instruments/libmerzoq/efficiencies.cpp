@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "isnamed.h"
 #include "qorgen.h"
 #include "report.h"
 #include "tables.h"

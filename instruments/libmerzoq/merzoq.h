@@ -40,9 +40,6 @@ using ::listStringsToDoubles;
 template <typename T>
 using Image = std::vector<std::vector<T>>;
 
-/// Whether a parameter says "NONE", in any case, in place of a file.
-bool isNone(const std::string& file);
-
 // --- Tables ---
 
 /// The neighbours of x in an ascending grid. A point of the grid is both of its own neighbours, and

@@ -8,8 +8,6 @@
 
 namespace merzoq {
 
-bool isNone(const std::string& file) { return qorgen::strtoupper(file) == "NONE"; }
-
 void moveToTable(qorfits::FilePtr file) {
     if (qorfits::isPrimary(file) && !qorfits::firstHDU(file, qorfits::binaryTable))
         fail(qorfits::fileName(file) + " holds no table");

@@ -6,11 +6,11 @@
 
 #include "calibrationparameter.h"
 #include "eventpass.h"
+#include "isnamed.h"
 #include "outputfile.h"
 #include "outputs.h"
 #include "qorapp.h"
 #include "qorfile.h"
-#include "qorgen.h"
 #include "qorrandom.h"
 #include "simulatedfile.h"
 #include "toolrun.h"
@@ -24,8 +24,6 @@ struct Run {
     infileData input;
     PixelArray pixels{};
 };
-
-bool isNone(const std::string& value) { return qorgen::strtoupper(value) == "NONE"; }
 
 void readPixelTexts(const Par& par, PixelArray& pixels) {
     pixels.mask.fill(1);

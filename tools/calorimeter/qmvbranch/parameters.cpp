@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "deltatimes.h"
+#include "isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "report.h"
@@ -85,7 +86,7 @@ void checkEventCount(const Par& par) {
 
 }  // namespace
 
-bool Par::hasInput() const { return qorgen::strtoupper(infile) != "NONE"; }
+bool Par::hasInput() const { return !isNone(infile); }
 
 Par getPar() {
     Par par;

@@ -5,11 +5,11 @@
 #include "calibrationparameter.h"
 #include "crosstalkpass.h"
 #include "goodtimecheck.h"
+#include "isnamed.h"
 #include "openfile.h"
 #include "outputcolumns.h"
 #include "outputs.h"
 #include "qorapp.h"
-#include "qorgen.h"
 #include "sourcecheck.h"
 #include "toolrun.h"
 
@@ -25,7 +25,7 @@ struct Run {
     std::vector<int> leds;  ///< those with pulses
 };
 
-bool hasGoodTimes(const Par& par) { return qorgen::strtoupper(par.gtifile) != "NONE"; }
+bool hasGoodTimes(const Par& par) { return !isNone(par.gtifile); }
 
 bool changesEvents(const Par& par) {
     return par.resetflags || hasGoodTimes(par) || par.calcant || par.calcctrec || par.calcctel ||

@@ -6,10 +6,10 @@
 #include "calibrationparameter.h"
 #include "drifttable.h"
 #include "eventpass.h"
+#include "isnamed.h"
 #include "openfile.h"
 #include "outputs.h"
 #include "qorapp.h"
-#include "qorgen.h"
 #include "toolrun.h"
 
 using qmvgain::Par;
@@ -79,7 +79,7 @@ void chooseTemperatureTable(Par& par) {
 
 void initialize(Par& par, Inputs& inputs) {
     if (!par.gridprofile) {
-        if (qorgen::strtoupper(par.gtifile) != "NONE")
+        if (!isNone(par.gtifile))
             inputs.gti = qmvgain::loadGTIFile(par.gtifile);
         else if (par.calmethod == "ZDQ")
             fail("GTI file required when calmethod=ZDQ");

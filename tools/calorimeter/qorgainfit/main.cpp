@@ -4,10 +4,10 @@
 
 #include "calibrationparameter.h"
 #include "driftfit.h"
+#include "isnamed.h"
 #include "openfile.h"
 #include "outputs.h"
 #include "qorapp.h"
-#include "qorgen.h"
 #include "toolrun.h"
 
 using qorgainfit::Par;
@@ -59,8 +59,7 @@ void findEvents(const Par& par, const qorfits::ListStringType& names, Inputs& in
 }
 
 void initialize(Par& par, Inputs& inputs) {
-    if (!par.gridprofile && qorgen::strtoupper(par.gtifile) != "NONE")
-        inputs.gti.emplace(readGoodTimes(par.gtifile));
+    if (!par.gridprofile && !isNone(par.gtifile)) inputs.gti.emplace(readGoodTimes(par.gtifile));
     qorfits::ListStringType names;
     qorfits::expandFileList(par.infile, names);
     if (names.empty()) fail("no file list found in infile: " + par.infile);

@@ -5,6 +5,7 @@
 #include "calibrationfiles.h"
 #include "eventtable.h"
 #include "flaglist.h"
+#include "isnamed.h"
 #include "outputs.h"
 #include "parameters.h"
 #include "qorapp.h"

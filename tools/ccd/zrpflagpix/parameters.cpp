@@ -2,7 +2,6 @@
 
 #include "flaglist.h"
 #include "qorapp.h"
-#include "qorgen.h"
 
 namespace zrpflagpixlib {
 
@@ -20,7 +19,5 @@ Params getPar() {
     par.badStatusList = parseNumberList(par.bad_status);
     return par;
 }
-
-bool isNone(const std::string& value) { return qorgen::strtoupper(value) == "NONE"; }
 
 }  // namespace zrpflagpixlib

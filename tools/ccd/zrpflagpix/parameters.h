@@ -18,7 +18,4 @@ struct Params {
 
 Params getPar();
 
-/// Whether a file parameter says that there is no such file.
-bool isNone(const std::string& value);
-
 }  // namespace zrpflagpixlib

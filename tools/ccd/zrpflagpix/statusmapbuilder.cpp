@@ -5,6 +5,7 @@
 #include "areadiscrimination.h"
 #include "calibrationfiles.h"
 #include "calibrationparameter.h"
+#include "isnamed.h"
 #include "regionrules.h"
 #include "report.h"
 

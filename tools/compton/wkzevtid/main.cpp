@@ -2,6 +2,7 @@
 /// of its read-out channels and the order in which it met them, and writes an event for each.
 
 #include "calibrationparameter.h"
+#include "isnamed.h"
 #include "jvdwkzevtid.h"
 #include "occurrenceloop.h"
 #include "outputs.h"
@@ -20,7 +21,7 @@ struct Observation {
 };
 
 std::string effectiveDataMode(const Par& par, const std::string& keyword) {
-    if (par.datamode.empty() || qorgen::strtoupper(par.datamode) == "NONE") {
+    if (par.datamode.empty() || isNone(par.datamode)) {
         logInfo(2) << "DATAMODE taken from event file:  " << keyword << std::endl;
         return keyword;
     }

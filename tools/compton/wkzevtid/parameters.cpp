@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "report.h"
@@ -60,7 +61,7 @@ Par getPar() {
             "or 1 (good)");
     if (par.outtracefile.find_first_not_of(' ') == std::string::npos)
         fail("outtracefile cannot be blank or null: use NONE or give filename");
-    par.writetrace = qorgen::strtoupper(par.outtracefile) != "NONE";
+    par.writetrace = !isNone(par.outtracefile);
 
     const std::string method = qorgen::strtoupper(qorapp::getParString("delgmethod"));
     if (method != "ANALYTIC" && method != "CORNER")

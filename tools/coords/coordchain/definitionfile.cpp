@@ -1,5 +1,6 @@
 #include "definitionfile.h"
 
+#include "isnamed.h"
 #include "referencefile.h"
 #include "report.h"
 #include "vuq.h"

@@ -4,7 +4,6 @@
 #include <memory>
 #include <string>
 
-#include "referencefile.h"
 #include "teldef.h"
 
 /// The value of the parameter teldeffile. Where that is QUIRN, it becomes the name of the

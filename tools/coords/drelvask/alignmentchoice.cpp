@@ -3,8 +3,8 @@
 #include <stdexcept>
 
 #include "alignmentfile.h"
+#include "isnamed.h"
 #include "openfile.h"
-#include "referencefile.h"
 #include "teldef.h"
 #include "zwio.h"
 
@@ -41,7 +41,7 @@ AlignPtr copyFrom(const TELDEF2& teldef) {
 
 AlignPtr chooseAlignment(const std::string& name) {
     const char* const text = name.empty() ? "NONE" : name.c_str();
-    const bool isFile = !isNamed(text, "NONE") && !isNamed(text, "STANDARD");
+    const bool isFile = !isNone(text) && !isNamed(text, "STANDARD");
     const Kind kind = isFile ? guessKind(name) : Kind::alignment;
     if (kind != Kind::alignment) {
         TELDEF2* read = nullptr;

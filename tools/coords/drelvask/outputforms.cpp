@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "isnamed.h"
 #include "itemlist.h"
-#include "referencefile.h"
 
 namespace drelvask {
 namespace {

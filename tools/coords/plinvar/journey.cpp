@@ -2,6 +2,7 @@
 
 #include "angles.h"
 #include "definitionfile.h"
+#include "isnamed.h"
 #include "pixels.h"
 #include "report.h"
 #include "telescope.h"

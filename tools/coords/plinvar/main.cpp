@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "definitionfile.h"
+#include "isnamed.h"
 #include "itemlist.h"
 #include "journey.h"
 #include "outputs.h"
@@ -123,8 +124,8 @@ void chooseSegment(Run& run, int system, const Properties& given) {
         fail("Neither the user-specified nor default MULTISEG coeffs were found");
     StepConditions& conditions = run.conditions[system];
     conditions.properties = values.data();
-    if (!isNamed(multiseg.x_offset_stem, "NONE")) conditions.xWindowOffset = run.par.winoffsetx;
-    if (!isNamed(multiseg.y_offset_stem, "NONE")) conditions.yWindowOffset = run.par.winoffsety;
+    if (!isNone(multiseg.x_offset_stem)) conditions.xWindowOffset = run.par.winoffsetx;
+    if (!isNone(multiseg.y_offset_stem)) conditions.yWindowOffset = run.par.winoffsety;
 }
 
 void chooseSegments(Run& run) {

@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "definitionfile.h"
+#include "isnamed.h"
 #include "itemlist.h"
 #include "parameterqueries.h"
 #include "report.h"

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "definitionfile.h"
+#include "isnamed.h"
 #include "report.h"
 
 namespace plinvar {

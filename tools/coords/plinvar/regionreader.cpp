@@ -8,6 +8,7 @@
 
 #include "angles.h"
 #include "definitionfile.h"
+#include "isnamed.h"
 #include "report.h"
 #include "sexagesimal.h"
 

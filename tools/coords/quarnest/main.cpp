@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "atmissiontime.h"
+#include "isnamed.h"
 #include "orbitchoice.h"
 #include "parameterqueries.h"
 #include "recordrun.h"

@@ -1,7 +1,7 @@
 #include "orbitchoice.h"
 
+#include "isnamed.h"
 #include "itemlist.h"
-#include "referencefile.h"
 #include "report.h"
 
 namespace {
@@ -45,7 +45,6 @@ OrbitPtr openOrbit(const std::string& name, const std::string& extension,
 
 OrbitPtr openRequiredOrbit(const std::string& name, const std::string& extension,
                            const std::string& form, const std::string& columns) {
-    if (isNamed(name, "NONE"))
-        fail("Orbital aberration correction requested but no orbit file specified.");
+    if (isNone(name)) fail("Orbital aberration correction requested but no orbit file specified.");
     return openOrbit(name, extension, parseOrbitColumns(form, columns));
 }

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "referencefile.h"
+#include "isnamed.h"
 #include "tolvek.h"
 
 namespace {

@@ -1,6 +1,7 @@
 #include "attitudechoice.h"
 
 #include "definitionfile.h"
+#include "isnamed.h"
 #include "itemlist.h"
 #include "openfile.h"
 #include "report.h"

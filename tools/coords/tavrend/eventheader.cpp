@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "definitionfile.h"
+#include "isnamed.h"
 #include "report.h"
 #include "zwutils.h"
 
@@ -19,7 +20,7 @@ long long readOffset(const EventTable& events, const std::string& key, const cha
 WindowOffsets readWindow(const EventTable& events, const std::string& stem, int property,
                          const TRMULTISEG& multiseg, const char* axis, const std::string& step) {
     WindowOffsets window;
-    if (isNamed(stem, "NONE")) return window;
+    if (isNone(stem)) return window;
     if (property < 0) {
         window.offsets = {readOffset(events, stem, axis)};
         logInfo(2) << "Using a uniform windowing " << axis << "-offset = " << window.offsets[0]

@@ -1,7 +1,6 @@
 /// Converts the coordinates of every event of a list from one coordinate system of a telescope
 /// definition to another, up or down the chain.
 
-#include <chrono>
 #include <cmath>
 #include <memory>
 #include <optional>
@@ -12,25 +11,17 @@
 #include "editedcopy.h"
 #include "eventconversion.h"
 #include "eventheader.h"
+#include "isnamed.h"
+#include "qorrandom.h"
 #include "recordrun.h"
 #include "report.h"
 #include "resultkeywords.h"
 #include "summary.h"
 #include "zwapprun.h"
-#include "zwutils.h"
 
 using namespace tavrend;
 
 namespace {
-
-using RandomPtr = std::unique_ptr<ZWmt_state, decltype(&ZWmt_destroy_state)>;
-
-/// Seed 0 gives other numbers in each run.
-RandomPtr startRandom(int seed) {
-    const auto now = std::chrono::system_clock::now().time_since_epoch();
-    const auto ticks = std::chrono::duration_cast<std::chrono::microseconds>(now).count();
-    return {ZWmt_srand(static_cast<unsigned long>(seed == 0 ? ticks : seed)), &ZWmt_destroy_state};
-}
 
 struct Run {
     Params par;
@@ -200,7 +191,7 @@ void convertRows(Run& run, const std::vector<PlannedColumn>& plan, EventRow& eve
 void doWork(Run& run) {
     const Params& par = run.par;
     TELDEF2& teldef = *run.teldef;
-    const RandomPtr random = startRandom(par.seed);
+    qorgen::seedRandom(par.seed);
 
     EventRow event;
     event.systems.resize(teldef.systems.size());
@@ -212,10 +203,9 @@ void doWork(Run& run) {
         planColumns(par, teldef, run.route, sources.properties, run.attitudes.isNeeded, event);
     prepareColumns(run.events, plan, par.nulls);
 
-    Conversion conversion(
-        teldef, run.route,
-        {par.startwithfloat, run.randomization, [&random] { return ZWmt_drand(random.get()); }},
-        std::move(sources.steps), run.velocity);
+    Conversion conversion(teldef, run.route,
+                          {par.startwithfloat, run.randomization, qorgen::getRandom},
+                          std::move(sources.steps), run.velocity);
     convertRows(run, plan, event, conversion);
     logSummary(conversion, run.velocity, teldef, run.route, run.attitudes, par.orbfile);
     writeResultKeywords(run.events, par, teldef, run.route, run.attitudes, run.orbit != nullptr);

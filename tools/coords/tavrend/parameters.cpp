@@ -1,13 +1,14 @@
 #include "parameters.h"
 
 #include "definitionfile.h"
+#include "isnamed.h"
 #include "parameterqueries.h"
 #include "report.h"
 
 namespace tavrend {
 namespace {
 
-std::string fileOrNone(const std::string& value) { return isNamed(value, "NONE") ? "" : value; }
+std::string fileOrNone(const std::string& value) { return isNone(value) ? "" : value; }
 
 Aberration parseAberration(const char* parameter, const std::string& value) {
     if (isNamed(value, "NO")) return {};

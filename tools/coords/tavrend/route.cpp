@@ -1,6 +1,7 @@
 #include "route.h"
 
 #include "definitionfile.h"
+#include "isnamed.h"
 #include "report.h"
 
 namespace tavrend {

@@ -5,6 +5,7 @@
 
 #include "channel.h"
 #include "drift.h"
+#include "isnamed.h"
 #include "openfile.h"
 #include "outputs.h"
 #include "parameterqueries.h"
@@ -78,7 +79,7 @@ std::string correctionColumn(const std::string& method) {
 }
 
 std::vector<GainPoint> readGainPoints(const TrovelinParams& par) {
-    if (isNamed(par.driftfile, "NONE")) fail("The gain history file can't be NONE");
+    if (isNone(par.driftfile)) fail("The gain history file can't be NONE");
     const OpenFile file(par.driftfile);
     qorfits::move(file, tableHdu);
     if (!qorfits::keywordExists(file, "CALTYPE") ||

@@ -3,8 +3,8 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "isnamed.h"
 #include "qorapp.h"
-#include "qorgen.h"
 #include "report.h"
 #include "zwutils.h"
 
@@ -36,9 +36,7 @@ Param getPar() {
     return par;
 }
 
-bool usesReference(const Param& par) {
-    return !par.reference.empty() && qorgen::strtoupper(par.reference) != "NONE";
-}
+bool usesReference(const Param& par) { return !par.reference.empty() && !isNone(par.reference); }
 
 namespace {
 /// The items between commas, but for empty ones.

@@ -1,5 +1,6 @@
 #include "parameters.h"
 
+#include "isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "report.h"
@@ -27,8 +28,8 @@ std::string fileName(const std::string& parameter) {
 
 }  // namespace
 
-bool Params::usevonk1() const { return qorgen::strtoupper(infile1name) != "NONE"; }
-bool Params::usevonk2() const { return qorgen::strtoupper(infile2name) != "NONE"; }
+bool Params::usevonk1() const { return !isNone(infile1name); }
+bool Params::usevonk2() const { return !isNone(infile2name); }
 
 Params getPar() {
     logOut() << "Started vonk2det." << std::endl;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "isnamed.h"
 #include "openfile.h"
 #include "outputs.h"
 #include "qorapp.h"
@@ -23,8 +24,6 @@ Run::Run() {
 }
 
 namespace {
-
-bool isNone(const std::string& value) { return qorgen::strtoupper(value) == "NONE"; }
 
 /// The unit that an event file's header names.
 std::string readInstrument(const std::string& infile) {

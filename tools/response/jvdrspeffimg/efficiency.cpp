@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "isnamed.h"
 #include "openfile.h"
 #include "qorgen.h"
 #include "report.h"
@@ -42,7 +43,7 @@ qorfits::Img2d<double> readBaffle(const Par& par, const RawGrid& raw) {
 }  // namespace
 
 void checkQeInstrument(const Par& par) {
-    if (merzoq::isNone(par.qefile)) return;
+    if (isNone(par.qefile)) return;
     const OpenFile map(par.qefile, "QE");
     if (qorgen::strtoupper(qorfits::getKeyValStr(map, "INSTRUME")) !=
         qorgen::strtoupper(par.instrume))
@@ -51,7 +52,7 @@ void checkQeInstrument(const Par& par) {
 
 EfficiencyMap readEfficiencies(const Par& par, const RawGrid& raw,
                                const std::vector<double>& energies) {
-    if (merzoq::isNone(par.qefile))
+    if (isNone(par.qefile))
         return {energies.size(), merzoq::Image<merzoq::LayerEfficiency>(
                                      raw.x.size, std::vector<merzoq::LayerEfficiency>(
                                                      raw.y.size, merzoq::LayerEfficiency{1}))};

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "isnamed.h"
 #include "merzoq.h"
 #include "openfile.h"
 #include "photonhistory.h"
@@ -127,7 +128,7 @@ bool hasNull(const TimeBin& bin) {
 std::vector<TimeBin> readMetrology(const Par& par, const ExposureMap& map) {
     std::vector<TimeBin> bins;
     long long rows = 0;
-    if (merzoq::isNone(par.dattfile)) {
+    if (isNone(par.dattfile)) {
         bins = binsOfGoodTimes(map.goodTimes, map.crkeys.optaxisx, map.crkeys.optaxisy);
     } else {
         rows = readMotion(par.dattfile,
@@ -141,7 +142,7 @@ std::vector<TimeBin> readMetrology(const Par& par, const ExposureMap& map) {
                                             {"DELTARAWY", &TimeBin::deltarawy},
                                             {"SINANGLE", &TimeBin::sinangle},
                                             {"COSANGLE", &TimeBin::cosangle}};
-    if (!merzoq::isNone(par.filtoffsetfile) &&
+    if (!isNone(par.filtoffsetfile) &&
         readMotion(par.filtoffsetfile, offsets, par.sampling, bins) != rows)
         fail("VONK delta attitude file and offset file have different numbers of rows");
     return bins;

@@ -10,6 +10,7 @@
 #include "exposuremap.h"
 #include "flatfield.h"
 #include "flatimage.h"
+#include "isnamed.h"
 #include "itemlist.h"
 #include "layermatrices.h"
 #include "outputs.h"
@@ -52,7 +53,7 @@ void protectInputs(const Par& par) {
                   par.onaxisffile, par.onaxiscfile, par.vigfile, par.regionfile, par.vmqevtfile},
                  outputs);
     for (const std::string& output : outputs)
-        if (!merzoq::isNone(output)) checkOutput(output);
+        if (!isNone(output)) checkOutput(output);
 }
 
 void readTimes(const Par& par, Run& run) {
@@ -60,7 +61,7 @@ void readTimes(const Par& par, Run& run) {
     run.bins = readTimeBins(par, run.map);
     run.binsOfOffAxisBin = shareGoodTimes(run.map.goodTimes, run.map.fractions.size(), run.bins);
     if (std::ranges::none_of(run.bins, [](const TimeBin& bin) { return bin.exposure > 0; }))
-        fail("no time of " + (merzoq::isNone(par.dattfile) ? par.emapfile : par.dattfile) +
+        fail("no time of " + (isNone(par.dattfile) ? par.emapfile : par.dattfile) +
              " lies in a good time interval of the exposure map");
 }
 
@@ -118,7 +119,7 @@ void prepareFlatField(const Par& par, Run& run) {
     if (par.isEfficiencyMap()) {
         weights = flatEfficiency(
             par, raw, par.doresponse() ? run.coarse.energies : readArea(par.onaxiscfile).energies);
-        if (!merzoq::isNone(par.vigfile)) {
+        if (!isNone(par.vigfile)) {
             vignetting = {merzoq::readqorvignetfile(par.vigfile, par.instrume),
                           (par.emin + par.emax) / 2, keys.arcminpermm()};
             logInfo(3) << "Read vignetting file" << std::endl;

@@ -1,6 +1,7 @@
 #include "parameters.h"
 
 #include "calibrationparameter.h"
+#include "isnamed.h"
 #include "merzoq.h"
 #include "qorapp.h"
 #include "qorgen.h"
@@ -38,9 +39,8 @@ Baffle getBaffle() {
 
 void getOutputs(Par& par) {
     const std::string root = qorapp::getParString("outfile");
-    const bool isNone = merzoq::isNone(root);
-    par.arffile = isNone ? "NONE" : root + ".arf";
-    par.rspfile = isNone ? "NONE" : root + ".rsp";
+    par.arffile = isNone(root) ? "NONE" : root + ".arf";
+    par.rspfile = isNone(root) ? "NONE" : root + ".rsp";
 }
 
 void findCalibrationFiles(Par& par) {
@@ -54,7 +54,7 @@ void findCalibrationFiles(Par& par) {
     };
     find("qefile", par.qefile, "quantum efficiency", par.instrume, "QE");
     find("vigfile", par.vigfile, "vignetting coefficients", "GEN", "VIGNCOEF");
-    if (merzoq::isNone(par.qefile))
+    if (isNone(par.qefile))
         logInfo(2) << "QEFILE=NONE is a diagnostic mode because the QE map and LSF file are a "
                       "matched set"
                    << std::endl;
@@ -68,11 +68,11 @@ void findCalibrationFiles(Par& par) {
 
 }  // namespace
 
-bool Par::doflatfield() const { return !merzoq::isNone(outflatfile); }
-bool Par::doresponse() const { return !merzoq::isNone(arffile); }
-bool Par::doregions() const { return doresponse() && !merzoq::isNone(regionfile); }
+bool Par::doflatfield() const { return !isNone(outflatfile); }
+bool Par::doresponse() const { return !isNone(arffile); }
+bool Par::doregions() const { return doresponse() && !isNone(regionfile); }
 bool Par::isEfficiencyMap() const { return qorgen::strtoupper(outmaptype) == "EFFICIENCY"; }
-int Par::numlayers() const { return merzoq::isNone(qefile) ? 1 : merzoq::jvdLayers; }
+int Par::numlayers() const { return isNone(qefile) ? 1 : merzoq::jvdLayers; }
 
 Par getPar() {
     Par par;

@@ -2,6 +2,7 @@
 /// on request the same with effective areas.
 
 #include "calibrationparameter.h"
+#include "isnamed.h"
 #include "lineresponse.h"
 #include "matrixfile.h"
 #include "merzoq.h"

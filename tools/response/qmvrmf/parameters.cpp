@@ -61,6 +61,4 @@ Params getPar() {
     return par;
 }
 
-bool isNone(const std::string& file) { return qorgen::strtoupper(file) == "NONE"; }
-
 }  // namespace qmvrmf

@@ -32,7 +32,4 @@ struct Params {
 /// Asks for the parameters and checks what needs no file.
 Params getPar();
 
-/// Whether the parameter says that there is no such file.
-bool isNone(const std::string& file);
-
 }  // namespace qmvrmf

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "calibrationparameter.h"
+#include "isnamed.h"
 #include "qorgen.h"
 #include "report.h"
 #include "spectrum.h"

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "isnamed.h"
 #include "openfile.h"
 #include "qorgen.h"
 #include "qormission.h"

@@ -8,6 +8,7 @@
 #include "efficiencymap.h"
 #include "exposuremapfile.h"
 #include "inputs.h"
+#include "isnamed.h"
 #include "mapheader.h"
 #include "mapimage.h"
 #include "outputs.h"

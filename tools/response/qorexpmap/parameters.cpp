@@ -5,7 +5,6 @@
 #include <cstdio>
 
 #include "qorapp.h"
-#include "qorgen.h"
 
 namespace qorexpmap {
 namespace {
@@ -53,8 +52,6 @@ Params getPar() {
     readTexts(behindMask);
     return par;
 }
-
-bool isNone(const std::string& value) { return qorgen::strtoupper(value) == "NONE"; }
 
 std::string numberText(double number, int digits) {
     char text[32];

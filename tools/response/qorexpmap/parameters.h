@@ -21,9 +21,6 @@ struct Params {
 
 Params getPar();
 
-/// Whether a file parameter says that there is no such file.
-bool isNone(const std::string& value);
-
 /// The number as messages show it.
 std::string numberText(double number, int digits = 6);
 

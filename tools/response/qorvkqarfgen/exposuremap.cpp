@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "calibrationparameter.h"
+#include "isnamed.h"
 #include "photonhistory.h"
 #include "qorgen.h"
 #include "report.h"
@@ -78,7 +79,7 @@ void readFilter(Par& par, ExposureMap& map) {
         if (name != "OPEN") map.filter = "OPEN1";
         return;
     }
-    map.hasFilter = !merzoq::isNone(par.fwfile);
+    map.hasFilter = !isNone(par.fwfile);
     par.fwfile = resolveParameter("fwfile", par.fwfile,
                                   {.fileType = "filter wheel",
                                    .instrument = par.instrume,
@@ -90,7 +91,7 @@ void readGateValve(const Par& par, ExposureMap& map) {
     const bool isKnown = qorfits::keywordExists(map.file, "GATEVALV");
     const std::string state = isKnown ? qorfits::getKeyValStr(map.file, "GATEVALV") : "OPEN";
     map.gateValveClosed =
-        !merzoq::isNone(par.gatevalvefile) && qorgen::strtoupper(state).starts_with("CLOSE");
+        !isNone(par.gatevalvefile) && qorgen::strtoupper(state).starts_with("CLOSE");
 }
 
 std::string exposureTable(std::size_t bin) {

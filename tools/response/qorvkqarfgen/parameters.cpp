@@ -1,6 +1,7 @@
 #include "parameters.h"
 
 #include "calibrationparameter.h"
+#include "isnamed.h"
 #include "merzoq.h"
 #include "qorapp.h"
 #include "qorgen.h"
@@ -48,7 +49,7 @@ std::vector<double> getParList(const std::string& parameter) {
 
 }  // namespace
 
-bool Par::hasRegions() const { return !merzoq::isNone(regionfile); }
+bool Par::hasRegions() const { return !isNone(regionfile); }
 
 Par getPar() {
     Par par;

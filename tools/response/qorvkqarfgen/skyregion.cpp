@@ -1,5 +1,6 @@
 #include "skyregion.h"
 
+#include "isnamed.h"
 #include "merzoq.h"
 #include "report.h"
 
@@ -34,7 +35,7 @@ bool touches(SAORegion* region, long long xsize, long long ysize) {
 
 void checkSkyRegion(qorfits::FilePtr map, const std::string& regionFile) {
     const long long xsize = sizeOf(map, "NAXIS1"), ysize = sizeOf(map, "NAXIS2");
-    if (xsize <= 0 || ysize <= 0 || merzoq::isNone(regionFile)) return;
+    if (xsize <= 0 || ysize <= 0 || isNone(regionFile)) return;
     WCSdata coordinates = readCoordinates(map);
     int status = 0;
     const merzoq::Region region = merzoq::readRegion(regionFile, &coordinates, status);

@@ -4,10 +4,10 @@
 
 #include "calibrationparameter.h"
 #include "classification.h"
+#include "isnamed.h"
 #include "outputs.h"
 #include "outputtables.h"
 #include "qorapp.h"
-#include "qorgen.h"
 #include "qormission.h"
 #include "screening.h"
 #include "toolrun.h"
@@ -35,8 +35,6 @@ struct Calibration {
     jvdwkzevtid::fluor::DataType lines;
     EnergyCuts cuts;
 };
-
-bool isNone(const std::string& value) { return qorgen::strtoupper(value) == "NONE"; }
 
 Par getPar() {
     using qorapp::getParBool, qorapp::getParInt, qorapp::getParString;

@@ -2,6 +2,7 @@
 
 #include "calibrationparameter.h"
 #include "energyconverter.h"
+#include "isnamed.h"
 #include "occurrencecopy.h"
 #include "outputs.h"
 #include "qorapp.h"
@@ -46,7 +47,7 @@ void addHeightColumn(qorfits::FilePtr events, const std::string& family) {
 }
 
 std::string chooseDataMode(const Params& par, qorfits::FilePtr events) {
-    const bool isGiven = !par.datamode.empty() && qorgen::strtoupper(par.datamode) != "NONE";
+    const bool isGiven = !par.datamode.empty() && !isNone(par.datamode);
     return jvdwkzevtid::dataModeSuffix(isGiven ? par.datamode
                                                : qorfits::getKeyValStr(events, "DATAMODE"));
 }

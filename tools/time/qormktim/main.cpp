@@ -2,10 +2,10 @@
 /// housekeeping of its synchronisation with GPS.
 
 #include "calibrationparameter.h"
+#include "isnamed.h"
 #include "outputs.h"
 #include "precise.h"
 #include "qorapp.h"
-#include "qorgen.h"
 #include "qormission.h"
 #include "report.h"
 #include "roughtime.h"
@@ -108,7 +108,7 @@ void readAnchors(qorfits::FilePtr tim, AnchorData& packets) {
 void createOutputs(const Par& par, Run& run) {
     createGTIFile(par.outgtifile, run.gti);
     qormission::keyword::copyAllKeywords(run.gps, run.gti, qormission::keyword::gti);
-    if (par.timfile.empty() || qorgen::strtoupper(par.timfile) == "NONE") {
+    if (par.timfile.empty() || isNone(par.timfile)) {
         qorfits::create(par.outtimfile, "", &run.tim);
         logInfo(2) << "No input TIM file; Creating new file: " << par.outtimfile << std::endl;
     } else {
@@ -126,7 +126,7 @@ void initialize(const Par& par, Run& run) {
     std::vector<std::string> inputs = loadCalibration(par, run);
     logInfo(2) << "All input files opened." << std::endl;
     inputs.push_back(par.infile);
-    if (qorgen::strtoupper(par.timfile) != "NONE") inputs.push_back(par.timfile);
+    if (!isNone(par.timfile)) inputs.push_back(par.timfile);
     protectFiles(inputs, {par.outtimfile, par.outgtifile});
     createOutputs(par, run);
     qorapp::writeParametersToLog();

@@ -2,9 +2,9 @@
 
 #include <cmath>
 
+#include "isnamed.h"
 #include "openfile.h"
 #include "precise.h"
-#include "qorgen.h"
 #include "qormission.h"
 #include "report.h"
 
@@ -33,7 +33,7 @@ void logSource(const std::string& lookupfile, const ColumnNames& names) {
 template <typename LocalTime, typename Take>
 long long readPairs(const std::string& lookupfile, const ColumnNames& names,
                     const std::string& boardColumn, Take take) {
-    if (qorgen::strtoupper(lookupfile) == "NONE")
+    if (isNone(lookupfile))
         fail("lookupfile must name the housekeeping file with the extension " + names.HKEXTNAME +
              ", not " + lookupfile);
     const OpenFile file(lookupfile, names.HKEXTNAME);
@@ -45,7 +45,8 @@ long long readPairs(const std::string& lookupfile, const ColumnNames& names,
     qorfits::Router row(file);
     row.connectScalar(qorfits::readOnly, names.TI1HK, ti, &tiNull);
     row.connectScalar(qorfits::readOnly, names.LTIME1HK, local, &localNull);
-    if (!timecoldef::isNone(boardColumn)) row.connectScalar(qorfits::readOnly, boardColumn, board);
+    if (!timecoldef::isAbsent(boardColumn))
+        row.connectScalar(qorfits::readOnly, boardColumn, board);
     row.connectBit(qorfits::readOnly, "PROC_STATUS", status, bits);
     for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
         qorfits::readRow(file);

@@ -45,6 +45,6 @@ void get(const ColDefInfo& info, const std::string& system, ColumnNames& names) 
     names = found->second;
 }
 
-bool isNone(const std::string& name) { return name.empty() || name == "NA"; }
+bool isAbsent(const std::string& name) { return name.empty() || name == "NA"; }
 
 }  // namespace timecoldef

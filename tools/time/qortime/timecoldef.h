@@ -26,6 +26,6 @@ using ColDefInfo = std::map<std::string, ColumnNames>;  ///< by SYSTEM
 void load(const std::string& filename, ColDefInfo& info);
 void get(const ColDefInfo& info, const std::string& system, ColumnNames& names);
 
-bool isNone(const std::string& name);
+bool isAbsent(const std::string& name);
 
 }  // namespace timecoldef

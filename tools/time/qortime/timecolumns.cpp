@@ -3,7 +3,7 @@
 #include "report.h"
 
 using timecoldef::ColumnNames;
-using timecoldef::isNone;
+using timecoldef::isAbsent;
 
 namespace qortimelib {
 namespace {
@@ -110,14 +110,14 @@ void connectClocks(qorfits::FilePtr table, const ExtensionKind& kind, const Par&
         columns.connect(qorfits::readOnly, names.SciTI + "SP", row.tiStop, &row.tiStopNull);
         columns.connect(qorfits::readOnly, names.SciS_Time + "SP", row.sTimeStop,
                         &row.sTimeStopNull);
-    } else if (!isNone(names.LTIME1EVT)) {
+    } else if (!isAbsent(names.LTIME1EVT)) {
         connectLocalTimes(kind, par, names.LTIME1EVT, columns, row);
     } else if (kind.isInstrumentGti) {
         logInfo(2) << "Received instrument GTI with no local time" << std::endl;
         kind.log();
         fail("Received instrument GTI with no local time... stopping");
     }
-    if (!isNone(names.LTIME2EVT)) columns.connect(qorfits::readOnly, names.LTIME2EVT, row.board);
+    if (!isAbsent(names.LTIME2EVT)) columns.connect(qorfits::readOnly, names.LTIME2EVT, row.board);
     // Intervals belong to the whole CCD and may do without a row of it.
     if (kind.optype == "ZRP" && (!kind.isInstrumentGti || qorfits::haveColumn(table, "RAWY")))
         columns.connect(qorfits::readOnly, "RAWY", row.rawy);

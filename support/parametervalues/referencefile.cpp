@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "isnamed.h"
 #include "report.h"
 #include "zwutils.h"
 

@@ -1,13 +1,6 @@
 #pragma once
 
-#include <strings.h>
-
 #include <string>
-
-/// In any letter case.
-inline bool isNamed(const std::string& text, const char* name) {
-    return strcasecmp(text.c_str(), name) == 0;
-}
 
 /// The value itself or, where it is REFDATA in any letter case, the path of the named file in the
 /// folder that the environment variable ZEMP_DATA tells.
