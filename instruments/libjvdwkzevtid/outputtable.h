@@ -1,20 +1,13 @@
 /// New files of events, with a table EVENTS whose header is that of the occurrences.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <vector>
 
-#include "qorfits.h"
+#include "outputcolumns.h"
 
 #pragma GCC visibility push(default)
 namespace jvdwkzevtid {
-
-struct OutputColumn {
-    std::string name, format, description;
-    std::string unit = "";
-    std::optional<int> null = {}, lowest = {}, highest = {};  ///< TNULL, TLMIN and TLMAX
-};
 
 /// Creates the file, with the keywords of input's current table and these columns in their order.
 void createEventTable(qorfits::FilePtr input, const std::string& name,

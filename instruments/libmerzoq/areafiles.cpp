@@ -1,4 +1,4 @@
-#include "qorgen.h"
+#include "outputcolumns.h"
 #include "qormission.h"
 #include "report.h"
 #include "tables.h"
@@ -6,13 +6,6 @@
 
 namespace merzoq {
 namespace {
-
-void insertColumn(qorfits::FilePtr table, const std::string& column, const std::string& unit,
-                  const std::string& description) {
-    qorfits::insertColAfter(table, column, "E", "");
-    qorfits::setTUnit(table, column, unit);
-    qorfits::setColumnDescription(table, column, description);
-}
 
 void writeHeader(qorfits::FilePtr table, const arfkeywords& keywords) {
     const auto write = [table](const char* key, const std::string& value, const char* comment) {
@@ -62,9 +55,9 @@ void writearffile(const std::string& file, bool rmfinkev, const arfkeywords& key
     qorfits::create(file, "", &output);
     qorfits::addEmptyTbl(output, "SPECRESP");
     qorfits::move(output, "SPECRESP");
-    insertColumn(output, "ENERG_LO", "keV", "Low energy bound");
-    insertColumn(output, "ENERG_HI", "keV", "High energy bound");
-    insertColumn(output, "SPECRESP", "cm**2", "Effective area");
+    addColumns(output, {{"ENERG_LO", "E", "Low energy bound", "keV"},
+                        {"ENERG_HI", "E", "High energy bound", "keV"},
+                        {"SPECRESP", "E", "Effective area", "cm**2"}});
     writeHeader(output, keywords);
 
     const double toKeV = rmfinkev ? 1 : 0.001;

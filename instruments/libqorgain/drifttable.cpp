@@ -20,63 +20,55 @@ void describeRun(qorfits::FilePtr file, const std::string& telescope, const std:
     qorfits::writeKeyValDbl(file, "CH_WIDTH", binWidth, "Energy channel width");
 }
 
-void append(std::vector<qorgain::ColumnSpec>& columns,
-            const std::vector<qorgain::ColumnSpec>& more) {
+void append(std::vector<OutputColumn>& columns, const std::vector<OutputColumn>& more) {
     columns.insert(columns.end(), more.begin(), more.end());
 }
 
 }  // namespace
 
-void qorgain::addColumns(qorfits::FilePtr file, const std::vector<ColumnSpec>& columns) {
-    for (const auto& [name, format, unit, description] : columns) {
-        qorfits::insertColAfter(file, name, format, "");
-        if (!unit.empty()) qorfits::setTUnit(file, name, unit);
-        qorfits::setColumnDescription(file, name, description);
-    }
-}
-
-std::vector<qorgain::ColumnSpec> qorgain::groupColumns(const std::string& splitColumn,
-                                                       const std::string& splitFormat,
-                                                       const std::string& splitDescription) {
-    std::vector<ColumnSpec> columns = {{"TIME", "1D", "sec", "Seconds from 01 Jan 2014 00:00:00"}};
-    if (!splitColumn.empty()) columns.push_back({splitColumn, splitFormat, "", splitDescription});
-    append(columns, {{"COR_FIT", "1D", "", "Ratio of fitted energy to profile"},
-                     {"COR_AVE", "1D", "", "Ratio of bin average energy to profile"},
-                     {"CHISQ", "1D", "", "Reduced Chi^2 of fit"},
-                     {"AVGUNBIN", "1D", "", "Unbinned average energy"},
-                     {"AVGBIN", "1D", "", "Binned average energy"},
-                     {"AVGFIT", "1D", "", "Energy from fit"},
-                     {"SHIFT", "1D", "", "Fitted energy shift"},
-                     {"SCALE", "1D", "", "Fitted count scale factor"},
-                     {"BGRND", "1D", "", "Fitted background counts"},
-                     {"SLOPE", "1D", "", "Fitted background slope"},
-                     {"WIDTH", "1D", "", "Fitted Gaussian convolution width"},
-                     {"TELAPSE", "1D", "", "Seconds between first and last events"},
-                     {"EXPOSURE", "1D", "", "Exposure seconds between first and last events"}});
+std::vector<OutputColumn> qorgain::groupColumns(const std::string& splitColumn,
+                                                const std::string& splitFormat,
+                                                const std::string& splitDescription) {
+    std::vector<OutputColumn> columns = {
+        {"TIME", "1D", "Seconds from 01 Jan 2014 00:00:00", "sec"}};
+    if (!splitColumn.empty()) columns.push_back({splitColumn, splitFormat, splitDescription});
+    append(columns, {{"COR_FIT", "1D", "Ratio of fitted energy to profile"},
+                     {"COR_AVE", "1D", "Ratio of bin average energy to profile"},
+                     {"CHISQ", "1D", "Reduced Chi^2 of fit"},
+                     {"AVGUNBIN", "1D", "Unbinned average energy"},
+                     {"AVGBIN", "1D", "Binned average energy"},
+                     {"AVGFIT", "1D", "Energy from fit"},
+                     {"SHIFT", "1D", "Fitted energy shift"},
+                     {"SCALE", "1D", "Fitted count scale factor"},
+                     {"BGRND", "1D", "Fitted background counts"},
+                     {"SLOPE", "1D", "Fitted background slope"},
+                     {"WIDTH", "1D", "Fitted Gaussian convolution width"},
+                     {"TELAPSE", "1D", "Seconds between first and last events"},
+                     {"EXPOSURE", "1D", "Exposure seconds between first and last events"}});
     return columns;
 }
 
-std::vector<qorgain::ColumnSpec> qorgain::spectrumColumns(int pointCount) {
+std::vector<OutputColumn> qorgain::spectrumColumns(int pointCount) {
     const std::string format = std::to_string(pointCount) + "D";
-    return {{"SPECTRUM", format, "", "Counts spectrum"}, {"FITPROF", format, "", "Fitted profile"}};
+    return {{"SPECTRUM", format, "Counts spectrum"}, {"FITPROF", format, "Fitted profile"}};
 }
 
-std::vector<qorgain::ColumnSpec> qorgain::uncertaintyColumns(bool functions, int shiftTrials,
-                                                             int widthTrials) {
-    std::vector<ColumnSpec> columns = {
-        {"SIGSHLIKE", "1D", "", "Standard deviation of shift likelihood"},
-        {"SIGWDLIKE", "1D", "", "Standard deviation of width likelihood"},
-        {"SIGSHCHI2", "1D", "", "Standard deviation from shift Chi^2"},
-        {"SIGWDCHI2", "1D", "", "Standard deviation from width Chi^2"}};
+std::vector<OutputColumn> qorgain::uncertaintyColumns(bool functions, int shiftTrials,
+                                                      int widthTrials) {
+    std::vector<OutputColumn> columns = {
+        {"SIGSHLIKE", "1D", "Standard deviation of shift likelihood"},
+        {"SIGWDLIKE", "1D", "Standard deviation of width likelihood"},
+        {"SIGSHCHI2", "1D", "Standard deviation from shift Chi^2"},
+        {"SIGWDCHI2", "1D", "Standard deviation from width Chi^2"}};
     if (!functions) return columns;
     const std::string shifts = std::to_string(shiftTrials) + "D";
     const std::string widths = std::to_string(widthTrials) + "D";
-    append(columns, {{"SHIFTS", shifts, "", "Shift values for error functions"},
-                     {"SHLIKE", shifts, "", "Shift likelihood values"},
-                     {"SHCHI2", shifts, "", "Shift reduced Chi^2 values"},
-                     {"WIDTHS", widths, "", "Width values for error functions"},
-                     {"WDLIKE", widths, "", "Width likelihood values"},
-                     {"WDCHI2", widths, "", "Width reduced Chi^2 values"}});
+    append(columns, {{"SHIFTS", shifts, "Shift values for error functions"},
+                     {"SHLIKE", shifts, "Shift likelihood values"},
+                     {"SHCHI2", shifts, "Shift reduced Chi^2 values"},
+                     {"WIDTHS", widths, "Width values for error functions"},
+                     {"WDLIKE", widths, "Width likelihood values"},
+                     {"WDCHI2", widths, "Width reduced Chi^2 values"}});
     return columns;
 }
 
@@ -134,14 +126,14 @@ void qorgain::createGainOutput(const std::string& outfile, const std::string& sp
     qorfits::create(outfile, "", &file);
     qorfits::addEmptyTbl(file, "Grid_profile");
     describe();
-    addColumns(file, {{"ENERGY", "1D", "chan", "Pulse height"},
-                      {"AMPLITUDE", "1D", "", "Profile amplitude"}});
+    addColumns(
+        file, {{"ENERGY", "1D", "Pulse height", "chan"}, {"AMPLITUDE", "1D", "Profile amplitude"}});
     if (gridProfile) return;
 
     qorfits::addEmptyTbl(file, "Drift_energy");
     describe();
-    std::vector<ColumnSpec> columns = groupColumns(splitColumn, "1J", "Value that groups share");
-    append(columns, {{"NEVENT", "1J", "", "Number of events in fitting group"}});
+    std::vector<OutputColumn> columns = groupColumns(splitColumn, "1J", "Value that groups share");
+    append(columns, {{"NEVENT", "1J", "Number of events in fitting group"}});
     append(columns, spectrumColumns(pointCount));
     if (uncertainties) append(columns, uncertaintyColumns(functions, shiftTrials, widthTrials));
     addColumns(file, columns);

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "callines.h"
+#include "outputcolumns.h"
 #include "qorfits.h"
 
 #pragma GCC visibility push(default)
@@ -121,22 +122,17 @@ bool constructWidthArray(FitResults& results, double firstStep, double factor);
 void computeLikelihoodWidth(FitResults& results);
 void computeChi2WidthUncertainty(FitResults& results);
 
-// --- The drift table, as both gain tools write it
-// -------------------------------------------------
+// --- The drift table, as both gain tools write it ---
 
-struct ColumnSpec {
-    std::string name, format, unit, description;
-};
-/// Appends columns to the current table.
-void addColumns(qorfits::FilePtr file, const std::vector<ColumnSpec>& columns);
 /// TIME to EXPOSURE; an empty splitColumn leaves that one out. NEVENT follows, as wide as the
 /// tool's groups need.
-std::vector<ColumnSpec> groupColumns(const std::string& splitColumn, const std::string& splitFormat,
-                                     const std::string& splitDescription);
+std::vector<OutputColumn> groupColumns(const std::string& splitColumn,
+                                       const std::string& splitFormat,
+                                       const std::string& splitDescription);
 /// SPECTRUM and FITPROF.
-std::vector<ColumnSpec> spectrumColumns(int pointCount);
+std::vector<OutputColumn> spectrumColumns(int pointCount);
 /// The four sigmas and, with functions, the trial values behind them.
-std::vector<ColumnSpec> uncertaintyColumns(bool functions, int shiftTrials, int widthTrials);
+std::vector<OutputColumn> uncertaintyColumns(bool functions, int shiftTrials, int widthTrials);
 
 /// Binds all these columns for writing. A NaN is a null there.
 void connectResults(qorfits::Router& row, const std::string& splitColumn, bool uncertainties,

@@ -1,6 +1,7 @@
 #include <numeric>
 
 #include "channelgroups.h"
+#include "outputcolumns.h"
 #include "report.h"
 #include "vosket.h"
 
@@ -12,18 +13,6 @@ void requireWriting(const RMFData* rmf, const std::string& operation,
     if (!rmf) fail(operation + " called with unallocated RMFData structure", where);
     if (!rmf->writeMode)
         fail(operation + " called for RMF file that is open for reading only", where);
-}
-
-struct Column {
-    const char *name, *format, *unit, *description;
-};
-
-void appendColumns(qorfits::FilePtr file, const std::vector<Column>& columns) {
-    for (const auto& [name, format, unit, description] : columns) {
-        qorfits::insertColAfter(file, name, format, "");
-        if (*unit) qorfits::setTUnit(file, name, unit);
-        qorfits::setColumnDescription(file, name, description);
-    }
 }
 
 void setRange(qorfits::FilePtr file, const char* column, long long lowest, long long highest) {
@@ -133,10 +122,10 @@ void writeEboundsHDU(RMFData* rmf) {
     requireWriting(rmf, "writeEboundsHDU");
     constexpr int shortLimit = 32768;
     qorfits::move(rmf->file, "EBOUNDS");
-    appendColumns(rmf->file, {{"CHANNEL", rmf->numChannels > shortLimit ? "J" : "I", "",
-                               "Detector channel number"},
-                              {"E_MIN", "E", "keV", "Low energy bound"},
-                              {"E_MAX", "E", "keV", "High energy bound"}});
+    addColumns(rmf->file,
+               {{"CHANNEL", rmf->numChannels > shortLimit ? "J" : "I", "Detector channel number"},
+                {"E_MIN", "E", "Low energy bound", "keV"},
+                {"E_MAX", "E", "High energy bound", "keV"}});
     setRange(rmf->file, "CHANNEL", rmf->channelMin, rmf->channelMax);
     writeChannels(*rmf);
     writeHeader(rmf->file, rmf->output, false);
@@ -145,12 +134,12 @@ void writeEboundsHDU(RMFData* rmf) {
 void createMatrixHDU(RMFData* rmf) {
     requireWriting(rmf, "createMatrixHDU");
     qorfits::move(rmf->file, "MATRIX");
-    appendColumns(rmf->file, {{"ENERG_LO", "E", "keV", "Low energy bound"},
-                              {"ENERG_HI", "E", "keV", "High energy bound"},
-                              {"N_GRP", "I", "", "Number of channel subsets"},
-                              {"F_CHAN", "PJ", "", "First channel in each subset"},
-                              {"N_CHAN", "PJ", "", "Number chans in each subset"},
-                              {"MATRIX", "PE", "", "(non-zero) Matrix elements"}});
+    addColumns(rmf->file, {{"ENERG_LO", "E", "Low energy bound", "keV"},
+                           {"ENERG_HI", "E", "High energy bound", "keV"},
+                           {"N_GRP", "I", "Number of channel subsets"},
+                           {"F_CHAN", "PJ", "First channel in each subset"},
+                           {"N_CHAN", "PJ", "Number chans in each subset"},
+                           {"MATRIX", "PE", "(non-zero) Matrix elements"}});
     setRange(rmf->file, "F_CHAN", rmf->firstChannelMin, rmf->firstChannelMax);
     writeHeader(rmf->file, rmf->output, true);
     rmf->totalGroups = rmf->totalElements = 0;

@@ -82,10 +82,11 @@ constexpr const char* neighbourColumns[] = {"CTPIXEL1", "CTPIXEL2", "CTPIXEL3", 
 void writeRows(qorfits::FilePtr file, const std::vector<NamedValues>& columns,
                const PixelArray& pixels) {
     const char* description = "qmvbranch";
-    addColumn(file, "PIXEL", "B", description);
-    for (const char* name : neighbourColumns) addColumn(file, name, "B", description);
-    for (const auto& [name, values] : columns) addColumn(file, name, "E", description);
-    for (const char* name : neighbourColumns) qorfits::setTNull(file, name, noNeighbour);
+    addColumn(file, {"PIXEL", "B", description});
+    for (const char* name : neighbourColumns)
+        addColumn(file,
+                  {.name = name, .format = "B", .description = description, .null = noNeighbour});
+    for (const auto& [name, values] : columns) addColumn(file, {name, "E", description});
 
     int pixel = 0;
     Neighbours neighbours{};

@@ -35,7 +35,7 @@ void writeSim(const Par& par, qorfits::FilePtr input, const simevents& events,
     qorfits::clone(par.infile, copyName(input), &output, true);
     qorfits::move(output, "EVENTS");
     for (const char* column : {"PIXEL", "ITYPE", "PILEUP"})
-        addColumn(output, column, "B", "qmvbranch");
+        addColumn(output, {column, "B", "qmvbranch"});
     logInfo(2) << "Adding ITYPE to simulated event file." << std::endl;
     SimulatedEvent row;
     qorfits::Router router(output);

@@ -101,7 +101,7 @@ void addColumns(const Par& par, qorfits::FilePtr events) {
         {par.calcant && par.dtflag, "DTANT", "D", "Seconds between pixel and antico events"},
     };
     for (const auto& [needed, name, format, description] : columns)
-        if (needed && addColumn(events, name, format, description))
+        if (needed && addColumn(events, {name, format, description}))
             logInfo(2) << "Creating column: " << name << std::endl;
 }
 

@@ -4,8 +4,6 @@
 
 #include "qormission.h"
 
-using qorgain::ColumnSpec;
-
 namespace {
 
 std::string amplitudeColumn(int pixel) {
@@ -42,25 +40,23 @@ void qmvgain::createDriftOutput(const Par& par, const PixelMeshes& meshes, doubl
     qorfits::create(par.outfile, "", &file);
     if (!par.gridprofile) {
         addTable(file, "Drift_energy");
-        qorgain::addColumns(file, qorgain::groupColumns("PIXEL", "1I", "Pixel Number range 0-35"));
-        qorgain::addColumns(file,
-                            {{"NEVENT", "1I", "", "Number of events in fitting group"},
-                             {"BINMESH", std::to_string(meshes.longest) + "D", "", "Energy bins"}});
-        qorgain::addColumns(file, qorgain::spectrumColumns(meshes.longest));
-        qorgain::addColumns(file, {{"TEMP_FIT", "1D", "", "Temperature from fit"},
-                                   {"TEMP_AVE", "1D", "", "Temperature from bin average"}});
+        addColumns(file, qorgain::groupColumns("PIXEL", "1I", "Pixel Number range 0-35"));
+        addColumns(file, {{"NEVENT", "1I", "Number of events in fitting group"},
+                          {"BINMESH", std::to_string(meshes.longest) + "D", "Energy bins"}});
+        addColumns(file, qorgain::spectrumColumns(meshes.longest));
+        addColumns(file, {{"TEMP_FIT", "1D", "Temperature from fit"},
+                          {"TEMP_AVE", "1D", "Temperature from bin average"}});
         describeRun(par, meshes, gainTemperature, file);
         if (par.fit.uncertainties)
-            qorgain::addColumns(file,
-                                qorgain::uncertaintyColumns(par.fit.functions, par.fit.shiftTrials,
-                                                            par.fit.widthTrials));
+            addColumns(file, qorgain::uncertaintyColumns(par.fit.functions, par.fit.shiftTrials,
+                                                         par.fit.widthTrials));
     }
     addTable(file, "Grid_profile");
-    std::vector<ColumnSpec> columns = {{"PHA", "1D", "chan", "Pulse height amplitude"}};
+    std::vector<OutputColumn> columns = {{"PHA", "1D", "Pulse height amplitude", "chan"}};
     for (int pixel = 0; pixel < qorqmv::pixelCount; ++pixel)
-        columns.push_back({amplitudeColumn(pixel), "1D", "",
-                           "Profile amplitude for pixel " + std::to_string(pixel)});
-    qorgain::addColumns(file, columns);
+        columns.push_back(
+            {amplitudeColumn(pixel), "1D", "Profile amplitude for pixel " + std::to_string(pixel)});
+    addColumns(file, columns);
     describeRun(par, meshes, gainTemperature, file);
 }
 

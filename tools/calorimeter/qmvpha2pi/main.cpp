@@ -65,16 +65,17 @@ long long findChannelLimits(const Par& par, qorfits::FilePtr events, Calibration
 }
 
 void addExtendedColumns(const Par& par, long long nullChannel, qorfits::FilePtr events) {
-    if (par.calcupi && addColumn(events, "UPIE", "D", "UPI in extended energy range"))
+    if (par.calcupi && addColumn(events, {"UPIE", "D", "UPI in extended energy range"}))
         logInfo(2) << "Inserting UPIE column" << std::endl;
-    if (par.calcpi && addColumn(events, "EPIE", "D", "EPI in extended energy range"))
+    if (par.calcpi && addColumn(events, {"EPIE", "D", "EPI in extended energy range"}))
         logInfo(2) << "Inserting EPIE column" << std::endl;
-    if (par.calcpi && addColumn(events, "PIE", "J", "PI in extended energy range")) {
-        qorfits::setTLmin(events, "PIE", -par.tlmax);
-        qorfits::setTLmax(events, "PIE", par.tlmax);
-        qorfits::setTNull(events, "PIE", nullChannel);
+    if (par.calcpi && addColumn(events, {.name = "PIE",
+                                         .format = "J",
+                                         .description = "PI in extended energy range",
+                                         .null = nullChannel,
+                                         .lowest = -par.tlmax,
+                                         .highest = par.tlmax}))
         logInfo(2) << "Inserting PIE column" << std::endl;
-    }
     qorfits::writeKeyValDbl(events, "PIEOFFST", par.offset,
                             "Energy offset of extended energy mode");
     qorfits::writeKeyValDbl(events, "PIEWIDTH", par.binwidth,
@@ -87,11 +88,9 @@ void prepareColumns(const Par& par, qorfits::FilePtr events, Calibration& calibr
         fail("input file missing column given by secphacol parameter: " + par.secphacol);
     if (par.extended) addExtendedColumns(par, nullChannel, events);
     if (!par.calcpi) return;
-    addColumn(events, par.addepicol, "D", "As EPI but Ms/Ls with secondary correction");
-    if (par.writetemp && addColumn(events, "TEMP", "D", "gain temperature (K)")) {
-        qorfits::setTUnit(events, "TEMP", "K");
+    addColumn(events, {par.addepicol, "D", "As EPI but Ms/Ls with secondary correction"});
+    if (par.writetemp && addColumn(events, {"TEMP", "D", "gain temperature (K)", "K"}))
         logInfo(2) << "Inserting TEMP column" << std::endl;
-    }
 }
 
 /// Refuses a file that the output is about to replace.

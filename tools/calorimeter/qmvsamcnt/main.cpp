@@ -68,7 +68,7 @@ void chooseColumns(const FileKind& kind, Params& par) {
 
 void createOutputColumn(Run& run, const std::string& column, const std::string& neighbour,
                         const std::string& time) {
-    if (addColumn(run.table, column, "D", "Used to " + time, neighbour))
+    if (addColumn(run.table, {column, "D", "Used to " + time}, neighbour))
         logInfo(2) << "Creating output column: " << column << std::endl;
     requireNullValue(run.table, column);
     run.outputs.push_back(column);

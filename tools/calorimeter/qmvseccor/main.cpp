@@ -40,11 +40,12 @@ void createOutputColumn(const std::string& column, qorfits::FilePtr events) {
     if (!qorfits::columnNull(events, "PHA", null)) fail("PHA column needs to have TNULL defined");
     if (!qorfits::columnRange(events, "PHA", lowest, highest))
         fail("PHA column needs to have TLMIN/TLMAX defined");
-    if (addColumn(events, column, "J", "qmvseccor")) {
-        qorfits::setTNull(events, column, null);
-        qorfits::setTLmin(events, column, lowest);
-        qorfits::setTLmax(events, column, highest);
-    }
+    addColumn(events, {.name = column,
+                       .format = "J",
+                       .description = "qmvseccor",
+                       .null = null,
+                       .lowest = lowest,
+                       .highest = highest});
     requireNullValue(events, column);
 }
 

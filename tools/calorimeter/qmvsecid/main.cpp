@@ -24,9 +24,9 @@ void checkDetector(qorfits::FilePtr events) {
 
 void createColumns(qorfits::FilePtr events) {
     constexpr long long null = -9999;
-    addColumn(events, "INDEX", "J", "qmvsecid");
+    addColumn(events, {"INDEX", "J", "qmvsecid"});
     for (const char* column : {"GROUPS", "SEQ"}) {
-        if (addColumn(events, column, "J", "qmvsecid")) qorfits::setTNull(events, column, null);
+        addColumn(events, {.name = column, .format = "J", .description = "qmvsecid", .null = null});
         requireNullValue(events, column);
     }
 }
@@ -86,7 +86,7 @@ void createGradeColumn(const Par& par, qorfits::FilePtr events) {
         fail(
             "Not allowed to overwrite the ITYPE column when regrading, set itypecol to another "
             "value");
-    if (addColumn(events, par.itypecol, "B", "qmvsecid"))
+    if (addColumn(events, {par.itypecol, "B", "qmvsecid"}))
         logInfo(2) << "Adding column, " << par.itypecol << ", for storing new grades" << std::endl;
 }
 

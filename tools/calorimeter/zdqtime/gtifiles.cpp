@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "outputcolumns.h"
 #include "qormission.h"
 #include "report.h"
 
@@ -12,23 +13,16 @@ std::string extensionName(GtiKind kind, int led) {
     return (kind == GtiKind::coarse ? "GTIZDQCSON" : "GTIZDQFNON") + std::to_string(led);
 }
 
-void addColumn(qorfits::FilePtr file, const char* name, const char* description) {
-    qorfits::insertColAfter(file, name, "1D", "");
-    qorfits::setTUnit(file, name, "s");
-    qorfits::setColumnDescription(file, name, description);
-}
-
 void add_gti_extension(qorfits::FilePtr file, const std::string& name, GtiKind kind,
                        qorfits::FilePtr housekeeping) {
     qorfits::addEmptyTbl(file, name);
     qorfits::writeKeyValStr(file, "TELESCOP", qormission::getTELESCOPString(),
                             "Telescope mission name");
-    addColumn(file, "START", "Start interval time");
-    addColumn(file, "STOP", "Stop interval time");
-    if (kind == GtiKind::coarse) {
-        addColumn(file, "PLSLEN", "ZDQ pulse length");
-        addColumn(file, "PLSSPC", "ZDQ pulse spacing");
-    }
+    addColumns(file, {{"START", "1D", "Start interval time", "s"},
+                      {"STOP", "1D", "Stop interval time", "s"}});
+    if (kind == GtiKind::coarse)
+        addColumns(file, {{"PLSLEN", "1D", "ZDQ pulse length", "s"},
+                          {"PLSSPC", "1D", "ZDQ pulse spacing", "s"}});
     qormission::keyword::copyAllKeywords(housekeeping, file, qormission::keyword::events);
     qorfits::writeKeyValStr(file, "DETNAM", "PIXEL", "Detector subsystem");
     qorfits::writeKeyValStr(file, "HDUCLAS1", "GTI", "Extension contains Good Time Intervals");

@@ -95,7 +95,7 @@ void examineInput(Par& par, Run& run) {
 
 void addTimeColumn(qorfits::FilePtr table, const std::string& column, const std::string& neighbour,
                    const std::string& description) {
-    if (addColumn(table, column, "D", description, neighbour))
+    if (addColumn(table, {column, "D", description}, neighbour))
         logInfo(2) << "Creating column: " << column << std::endl;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "outputcolumns.h"
 #include "qormission.h"
 #include "report.h"
 #include "statuscolumn.h"
@@ -9,28 +10,27 @@
 namespace vendasklib {
 namespace {
 
-struct OutputColumn {
+struct EventColumn {
     const char* name;
     const char* format;
     const char* description;
     Stage stage = Stage::phas;  ///< whose outcome it holds
 };
 
-constexpr OutputColumn debugColumns[] = {
+constexpr EventColumn debugColumns[] = {
     {"PHAS_EVENODD", "9D", "PHAS after vendask even/odd correction", Stage::evenOdd},
     {"PHAS_TRAILCORR", "9D", "PHAS after vendask charge trail correction", Stage::trailCorr},
     {"PHAS_CTICORR", "9D", "PHAS after vendask CTI correction", Stage::ctiCorr},
     {"PHA_SPTH", "1I", "PHA after vendask first grade iteration", Stage::ctiCorr},
     {"GRADE_SPTH", "1I", "GRADE after vendask first grade iteration", Stage::ctiCorr},
 };
-constexpr OutputColumn copyColumns[] = {
+constexpr EventColumn copyColumns[] = {
     {"PHA_COPY", "1I", "PHA before vendask calculation"},
     {"GRADE_COPY", "1I", "GRADE before vendask calculation"},
 };
 
-void addColumn(qorfits::FilePtr events, const OutputColumn& column) {
-    qorfits::insertColAfter(events, column.name, column.format, "");
-    qorfits::setColumnDescription(events, column.name, column.description);
+void add(qorfits::FilePtr events, const EventColumn& column) {
+    addColumn(events, {column.name, column.format, column.description});
 }
 
 void deleteColumnIfPresent(qorfits::FilePtr events, const char* column) {
@@ -38,11 +38,11 @@ void deleteColumnIfPresent(qorfits::FilePtr events, const char* column) {
 }
 
 void prepareCopyColumns(qorfits::FilePtr events, bool wanted) {
-    for (const OutputColumn& column : copyColumns) {
+    for (const EventColumn& column : copyColumns) {
         if (!wanted)
             deleteColumnIfPresent(events, column.name);
         else if (!qorfits::haveColumn(events, column.name))
-            addColumn(events, column);
+            add(events, column);
         else
             logInfo(2) << "WARNING: Copygrade is yes, but " << column.name
                        << " column already exists. It will be overwritten." << std::endl;
@@ -56,7 +56,7 @@ std::vector<std::string> prepareColumns(qorfits::FilePtr events, const Params& p
     if (!qorfits::haveColumn(events, par.startcol)) fail("Start column does not exist");
 
     std::vector<std::string> filled;
-    for (const OutputColumn& column : debugColumns) {
+    for (const EventColumn& column : debugColumns) {
         if (!par.debugcol) {
             deleteColumnIfPresent(events, column.name);
             continue;
@@ -64,7 +64,7 @@ std::vector<std::string> prepareColumns(qorfits::FilePtr events, const Params& p
         const bool present = qorfits::haveColumn(events, column.name);
         // The start column doesn't tell what came before it; PHA is started from with PHAS at hand.
         if (column.stage < start && (present || start != Stage::pha)) continue;
-        if (!present) addColumn(events, column);
+        if (!present) add(events, column);
         filled.emplace_back(column.name);
     }
     prepareCopyColumns(events, par.copygrade);

@@ -8,7 +8,7 @@
 namespace wkzevtidlib {
 namespace {
 
-using jvdwkzevtid::OutputColumn, jvdwkzevtid::getColumnFormat;
+using jvdwkzevtid::getColumnFormat;
 
 /// A column, and how it is bound to its member of the row.
 template <typename Row>

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "openfile.h"
+#include "outputcolumns.h"
 #include "qormission.h"
 
 namespace {
@@ -107,10 +108,8 @@ std::array<Column, 3> saaColumns(const std::string& region) {
              {"TN_SAA" + end, "1E", "s", "F9.3", "time to next SAA passage" + of}}};
 }
 
-void addColumn(qorfits::FilePtr table, const Column& column) {
-    qorfits::insertColAfter(table, column.name, column.format, "");
-    qorfits::setColumnDescription(table, column.name, column.description);
-    if (!column.unit.empty()) qorfits::setTUnit(table, column.name, column.unit);
+void add(qorfits::FilePtr table, const Column& column) {
+    addColumn(table, {column.name, column.format, column.description, column.unit});
     if (!column.display.empty()) qorfits::setTDisp(table, column.name, column.display);
 }
 
@@ -129,10 +128,10 @@ void createOutputFile(const Param& par, const CalibrationFiles& files, qorfits::
     qorfits::writeKeyValStr(output, "SAAFILE", files.saa, "Name of the SAA vertices file");
     qorfits::writeKeyValDbl(output, "TIMEDEL", par.bintime, "Binning factor");
 
-    for (const RowColumn& each : columnsBeforeSaa()) addColumn(output, each.column);
+    for (const RowColumn& each : columnsBeforeSaa()) add(output, each.column);
     for (const char* region : regionNames)
-        for (const Column& column : saaColumns(region)) addColumn(output, column);
-    for (const RowColumn& each : columnsAfterSaa()) addColumn(output, each.column);
+        for (const Column& column : saaColumns(region)) add(output, column);
+    for (const RowColumn& each : columnsAfterSaa()) add(output, each.column);
 }
 
 void connectRow(qorfits::Router& router, EhkRow& row, SAADataVec& regions) {

@@ -2,6 +2,8 @@
 
 #include <variant>
 
+#include "outputcolumns.h"
+
 namespace vonk2det {
 
 namespace {
@@ -45,10 +47,10 @@ const OffsetsColumn columns[] = {
 
 void defineOutputColumns(qorfits::FilePtr output) {
     for (const OffsetsColumn& column : columns) {
-        qorfits::insertColAfter(output, column.name, column.isReal() ? "1D" : "1J", "");
-        if (*column.unit) qorfits::setTUnit(output, column.name, column.unit);
-        if (!column.isReal()) qorfits::setTNull(output, column.name, nullInteger);
-        qorfits::setColumnDescription(output, column.name, column.description);
+        OutputColumn added{column.name, column.isReal() ? "1D" : "1J", column.description,
+                           column.unit};
+        if (!column.isReal()) added.null = nullInteger;
+        addColumn(output, added);
     }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "outputcolumns.h"
 #include "qormission.h"
 #include "report.h"
 
@@ -71,12 +72,6 @@ void writeGeometry(qorfits::FilePtr file, const Instrument& instrument,
     writeAxes(file, values);
 }
 
-void addColumn(qorfits::FilePtr table, const std::string& name, const std::string& format,
-               const std::string& description) {
-    qorfits::insertColAfter(table, name, format, "");
-    qorfits::setColumnDescription(table, name, description);
-}
-
 HistogramRow rowOf(long long index, const WedgeExposure& wedge, const HistogramFrame& frame) {
     const Pointing pointing = wedge.meanPointing();
     return {getWedgeFromIndex(index, frame.grid),
@@ -115,7 +110,7 @@ void writeHistogram(qorfits::FilePtr file, qorfits::FilePtr source, const Instru
     logKeywords(values,
                 {"CTYPE1", "CRVAL1", "CRPIX1", "CDELT1", "CTYPE2", "CRVAL2", "CRPIX2", "CDELT2"});
     for (const auto& [name, description] : histogramColumns)
-        addColumn(file, name, "1D", description);
+        addColumn(file, {name, "1D", description});
     qorfits::writeKeyValLLong(file, "NUMEXMAP", static_cast<long long>(wedges.size()),
                               "Number of exposure maps");
     qorfits::writeKeyValLLong(file, "NUMTHETA", values.m_numtheta, "Number of unique theta bins");
@@ -139,9 +134,8 @@ void writeIntervals(qorfits::FilePtr file, long long number, const KeywordValues
     addNumberedTable(file, "GTIEXP", number, values);
     qorfits::writeKeyValDbl(file, "TSTART", intervals.front().start, "Starting time of all GTI");
     qorfits::writeKeyValDbl(file, "TSTOP", intervals.back().stop, "Ending time of all GTI");
-    addColumn(file, "START", "1D", "Lower bound of GTI");
-    addColumn(file, "STOP", "1D", "Upper bound of GTI");
-    for (const char* column : {"START", "STOP"}) qorfits::setTUnit(file, column, "s");
+    addColumns(file, {{"START", "1D", "Lower bound of GTI", "s"},
+                      {"STOP", "1D", "Upper bound of GTI", "s"}});
 
     Interval interval;
     qorfits::Router columns(file);
@@ -158,9 +152,9 @@ void writeIntervals(qorfits::FilePtr file, long long number, const KeywordValues
 void writePartialPixels(qorfits::FilePtr file, long long number, const KeywordValues& values,
                         const PixelRows<double>& shares) {
     addNumberedTable(file, "PARTIALEXP", number, values);
-    addColumn(file, "DETX", "1I", "DET X coordinate");
-    addColumn(file, "DETY", "1I", "DET Y coordinate");
-    addColumn(file, "FRACTION", "1E", "Fractional exposure time");
+    addColumns(file, {{"DETX", "1I", "DET X coordinate"},
+                      {"DETY", "1I", "DET Y coordinate"},
+                      {"FRACTION", "1E", "Fractional exposure time"}});
 
     int detx = 0, dety = 0;
     float fraction = 0;

@@ -7,7 +7,7 @@ namespace jvdevtidlib {
 namespace {
 
 using stripevents::coordinateColumn;
-const jvdwkzevtid::OutputColumn categoryColumn{"EVTCAT", "1B", "Event category"},
+const OutputColumn categoryColumn{"EVTCAT", "1B", "Event category"},
     energyColumn{"ENE_TOTAL", "D", "Sum of EPI for occurrence"},
     recoStatusColumn{"RECO_STATUS", "16X", "Reconstruction Status"};
 

@@ -8,7 +8,6 @@
 
 namespace stripevents {
 
-using jvdwkzevtid::OutputColumn;
 using Columns = std::vector<OutputColumn>;
 
 /// Creates a file whose table has the header of input's current one, the columns that every event

@@ -1,25 +1,17 @@
 #include "timoutputs.h"
 
 #include "clocktable.h"
+#include "outputcolumns.h"
 #include "qormission.h"
 
 namespace qormktim {
-namespace {
-
-void addColumn(qorfits::FilePtr table, const std::string& name, const std::string& format) {
-    qorfits::insertColAfter(table, name, format, "");
-    qorfits::setColumnDescription(table, name, "qormktim");
-}
-
-}  // namespace
 
 void createTIMTable(qorfits::FilePtr file, const std::string& extension,
                     const std::string& smuUnit) {
     qorfits::addEmptyTbl(file, extension);
-    addColumn(file, "TIME", "1D");
-    qorfits::setTUnit(file, "TIME", "s");
-    addColumn(file, "L32TI", "1D");
-    addColumn(file, "STATUS", "10X");
+    addColumns(file, {{"TIME", "1D", "qormktim", "s"},
+                      {"L32TI", "1D", "qormktim"},
+                      {"STATUS", "10X", "qormktim"}});
     qorfits::writeKeyValStr(file, "SMUUNIT", smuUnit, "");
 }
 
@@ -27,8 +19,7 @@ void createGTIFile(const std::string& name, qorfits::FilePtr& file) {
     qorfits::create(name, "", &file);
     qorfits::addEmptyTbl(file, "GTIGPS");
     qorfits::writeKeyValStr(file, "TELESCOP", qormission::getTELESCOPString(), "");
-    addColumn(file, "START", "1D");
-    addColumn(file, "STOP", "1D");
+    addColumns(file, {{"START", "1D", "qormktim"}, {"STOP", "1D", "qormktim"}});
 }
 
 TimRows::TimRows(qorfits::FilePtr table) : table_(table), row_(table) {

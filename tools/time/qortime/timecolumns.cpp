@@ -1,5 +1,6 @@
 #include "timecolumns.h"
 
+#include "outputcolumns.h"
 #include "report.h"
 
 using timecoldef::ColumnNames;
@@ -19,10 +20,7 @@ std::string triggerColumn(const Par& par) { return "TRIG" + par.timecol; }
 /// Creates a column for times, unless it is there.
 void createColumn(qorfits::FilePtr table, const std::string& name, const std::string& neighbour,
                   std::string& created) {
-    if (qorfits::haveColumn(table, name)) return;
-    qorfits::insertColAfter(table, name, "D", neighbour);
-    qorfits::setColumnDescription(table, name, "qortime");
-    created += name + "  ";
+    if (addColumn(table, {name, "D", "qortime"}, neighbour)) created += name + "  ";
 }
 
 std::string createColumns(qorfits::FilePtr table, const ExtensionKind& kind, const Par& par) {

@@ -6,6 +6,7 @@
 
 #include "calibrationparameter.h"
 #include "openfile.h"
+#include "outputcolumns.h"
 #include "outputs.h"
 #include "qorapp.h"
 #include "qorgen.h"
@@ -72,10 +73,8 @@ std::string resolveTemplate(const Par& par, const std::string& firstFile) {
 void createOutput(const std::string& templateFile, const Par& par, qorfits::FilePtr& output) {
     qorfits::clone(templateFile, par.outfile, &output, false);
     qorfits::addHDU(output, "FVT", output, "TEMPORARY");
-    if (qorfits::haveColumn(output, "NPTTEMP")) return;
-    qorfits::insertColAfter(output, "NPTTEMP", "I", "TEMP");
-    qorfits::setColumnDescription(output, "NPTTEMP", "qortrendtemp");
-    logInfo(2) << "Adding column: NPTTEMP" << std::endl;
+    if (addColumn(output, {"NPTTEMP", "I", "qortrendtemp"}, "TEMP"))
+        logInfo(2) << "Adding column: NPTTEMP" << std::endl;
 }
 
 void initialize(const Par& par, Run& run) {
