@@ -2,27 +2,13 @@
 
 #include <iostream>
 
-#include "outputs.h"
 #include "qorapp.h"
+#include "step.h"
 
 namespace {
 
 using Step = std::function<void()>;
 using enum RunDifferences::ParameterList;
-
-/// Runs a step and logs what it throws behind the label.
-bool succeeds(
-    const Step& step, const std::string& label, const Step& beforeReport = [] {}) {
-    try {
-        step();
-        return true;
-    } catch (const std::exception& error) {
-        setRunFailed();
-        beforeReport();
-        qorlog::macro_err("main").prefix() << label << error.what() << std::endl;
-        return false;
-    }
-}
 
 /// The parameter file may hold a tool's results, so a run that can't save it has failed.
 bool shutDown() {

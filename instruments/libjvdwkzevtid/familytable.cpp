@@ -1,4 +1,5 @@
 #include "familytable.h"
+#include "selecttable.h"
 
 #include <strings.h>
 
@@ -6,8 +7,7 @@
 
 FamilyTable::FamilyTable(const std::string& name, const std::string& family) : OpenFile(name) {
     const qorfits::FilePtr file = *this;
-    if (qorfits::isPrimary(file) && !qorfits::firstHDU(file, qorfits::binaryTable))
-        throw std::runtime_error(name + " has no table");
+    selectTable(file);
     const std::string instrument = qorfits::getKeyValStr(file, "INSTRUME");
     if (strcasecmp(instrument.c_str(), family.c_str()) != 0)
         throw std::runtime_error(name + " is for INSTRUME " + instrument + ", not " + family);

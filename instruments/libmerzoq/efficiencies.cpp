@@ -4,6 +4,7 @@
 #include "isnamed.h"
 #include "qorgen.h"
 #include "report.h"
+#include "selecttable.h"
 #include "tables.h"
 
 namespace merzoq {
@@ -117,7 +118,7 @@ Efficiencies qmvefficiencies(const EfficiencyQuery& query, const CalorimeterFilt
     if (!qorgen::strtoupper(filters.filter).starts_with("OPEN") && !isNone(filters.fwfile)) {
         putBefore(result.qe, filters.fwfile, query.energies);
         const OpenFile table(filters.fwfile);
-        moveToTable(table);
+        selectTable(table);
         result.filterheight = qorfits::getKeyValDbl(table, "HEIGHT");
         result.filterradius = qorfits::getKeyValDbl(table, "RADIUS");
         result.filterpixeltrans = readFreeShares(filters.fwfile, query);

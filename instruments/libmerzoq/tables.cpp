@@ -5,13 +5,9 @@
 
 #include "qorgen.h"
 #include "report.h"
+#include "selecttable.h"
 
 namespace merzoq {
-
-void moveToTable(qorfits::FilePtr file) {
-    if (qorfits::isPrimary(file) && !qorfits::firstHDU(file, qorfits::binaryTable))
-        fail(qorfits::fileName(file) + " holds no table");
-}
 
 void checkGrid(const std::vector<double>& grid, const std::string& where,
                const std::string& column) {
@@ -42,7 +38,7 @@ Curves readCurves(qorfits::FilePtr table, const std::string& gridColumn,
 
 Curves readSpectra(const std::string& file, const std::string& column) {
     const OpenFile table(file);
-    moveToTable(table);
+    selectTable(table);
     const std::string unit = qorfits::columnUnits(table, "ENERGY");
     if (!unit.empty() && qorgen::strtoupper(unit) != "KEV")
         fail(file + ": ENERGY must be in keV, not " + unit);

@@ -8,8 +8,6 @@
 
 namespace merzoq {
 
-/// Moves to the table that the file's name selects, else to its first one.
-void moveToTable(qorfits::FilePtr file);
 /// Fails unless x can be searched in: there are rows, in ascending order.
 void checkGrid(const std::vector<double>& grid, const std::string& where,
                const std::string& column);

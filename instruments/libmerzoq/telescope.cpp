@@ -1,5 +1,6 @@
 #include "qorgen.h"
 #include "report.h"
+#include "selecttable.h"
 #include "tables.h"
 
 namespace merzoq {
@@ -17,7 +18,7 @@ double polynomial(const std::vector<double>& coefficients, double x) {
 
 Curves readqorvignetfile(const std::string& file, const std::string& instrument) {
     const OpenFile table(file);
-    moveToTable(table);
+    selectTable(table);
     const Curves all = readCurves(table, "ENERGY", "COEF");
     Curves own;
     std::string rowInstrument;

@@ -2,6 +2,7 @@
 
 #include "openfile.h"
 #include "qorqmv.h"
+#include "selecttable.h"
 
 namespace {
 
@@ -26,7 +27,7 @@ void moveToRowAt(qorfits::FilePtr table, double time) {
 void qorqmv::qmvdt::loadQMVTimeIntervals(const std::string& name, double time,
                                          QMVTimeIntervals& intervals) {
     const OpenFile file(name);
-    if (qorfits::isPrimary(file)) qorfits::firstHDU(file, qorfits::binaryTable);
+    selectTable(file);
     moveToRowAt(file, time);
     intervals = {};
     const std::pair<const char*, double*> columns[] = {
@@ -45,7 +46,7 @@ void qorqmv::qmvdt::loadQMVTimeIntervals(const std::string& name, double time,
 void qorqmv::samcntcoeff::loadCoefficients(const std::string& name, double time,
                                            Coefficients& coefficients) {
     const OpenFile file(name);
-    if (qorfits::isPrimary(file)) qorfits::firstHDU(file, qorfits::binaryTable);
+    selectTable(file);
     moveToRowAt(file, time);
     const std::pair<const char*, double*> columns[] = {
         {"A_HIGH", coefficients.aHigh}, {"B_HIGH", coefficients.bHigh},

@@ -4,11 +4,12 @@
 #include <stdexcept>
 
 #include "openfile.h"
+#include "selecttable.h"
 
 void qormission::delay::loadAndGet(const std::string& fileName, const std::string& system,
                                    double time, double& delay1, double& delay2) {
     const OpenFile file(fileName);
-    if (qorfits::isPrimary(file)) qorfits::firstHDU(file, qorfits::binaryTable);
+    selectTable(file);
 
     std::string name;
     double start = 0, first = 0, second = 0, latest = -std::numeric_limits<double>::infinity();

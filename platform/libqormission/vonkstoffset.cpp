@@ -3,10 +3,11 @@
 #include <limits>
 
 #include "openfile.h"
+#include "selecttable.h"
 
 void qormission::vonkstoffset::load(const std::string& fileName, Offsets& offsets) {
     const OpenFile file(fileName);
-    if (qorfits::isPrimary(file)) qorfits::firstHDU(file, qorfits::binaryTable);
+    selectTable(file);
 
     int localTime = 0;
     double offset = 0;

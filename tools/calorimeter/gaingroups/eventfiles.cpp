@@ -6,6 +6,7 @@
 #include "qorgen.h"
 #include "qormission.h"
 #include "report.h"
+#include "selecttable.h"
 
 namespace {
 
@@ -32,7 +33,7 @@ void requireColumns(qorfits::FilePtr events, const std::string& name,
 qorfits::FilePtr openEvents(const std::string& name) {
     qorfits::FilePtr events = nullptr;
     qorfits::open(name, "", &events);
-    if (qorfits::isPrimary(events)) qorfits::move(events, "EVENTS");
+    selectTable(events, "EVENTS");
     return events;
 }
 

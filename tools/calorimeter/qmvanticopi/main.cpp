@@ -9,6 +9,7 @@
 #include "qorapp.h"
 #include "qormission.h"
 #include "qorrandom.h"
+#include "selecttable.h"
 #include "toolrun.h"
 
 using qmvanticopi::AnticoGain;
@@ -50,7 +51,7 @@ Range rangeOf(qorfits::FilePtr events, const std::string& column) {
 void initialize(Params& par, Run& run) {
     protectFiles({par.gainantfile}, {par.outfile});
     qorfits::clone(par.infile, par.outfile, &run.events, true);
-    if (qorfits::isPrimary(run.events)) qorfits::move(run.events, "EVENTS");
+    selectTable(run.events, "EVENTS");
     qormission::checkEmptyTable(run.events, par.infile);
     if (qorfits::getKeyValStr(run.events, "DETNAM") != "ANTICO")
         fail("DETNAM is not ANTICO; aborting task");

@@ -10,6 +10,7 @@
 #include "outputcolumns.h"
 #include "outputs.h"
 #include "qorapp.h"
+#include "selecttable.h"
 #include "sourcecheck.h"
 #include "toolrun.h"
 
@@ -32,10 +33,6 @@ bool changesEvents(const Par& par) {
            par.calcctel2 || par.calcprox || par.calczdq;
 }
 
-void moveToEvents(qorfits::FilePtr file) {
-    if (qorfits::isPrimary(file)) qorfits::move(file, "EVENTS");
-}
-
 void checkInstrument(qorfits::FilePtr events) {
     const std::string instrument = qorfits::getKeyValStr(events, "INSTRUME");
     if (instrument != "QMV")
@@ -47,7 +44,7 @@ void checkInstrument(qorfits::FilePtr events) {
 
 void openAntico(const Par& par, qorfits::FilePtr& antico) {
     qorfits::open(par.inantfile, "", &antico);
-    moveToEvents(antico);
+    selectTable(antico, "EVENTS");
     const std::string detector = qorfits::getKeyValStr(antico, "DETNAM");
     if (detector != "ANTICO")
         fail("DETNAME keyword in Antico file should be ANTICO, not " + detector);
@@ -73,7 +70,7 @@ void examineSource(const Par& par, double tableStart, double tableStop, std::vec
 /// Checks the inputs and reads all that the run needs besides the events.
 void examineInputs(Par& par, Run& run) {
     const OpenFile events(par.infile);
-    moveToEvents(events);
+    selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
     logInfo(2) << "Input file, extension: " << par.infile << ", "
                << qorfits::getKeyValStr(events, "EXTNAME") << std::endl;
@@ -111,7 +108,7 @@ void createOutput(const Par& par, Run& run) {
          par.pixdeffile, par.inzdqgti, run.deltaTimeFile},
         {par.outfile});
     qorfits::clone(par.infile, par.outfile, &run.events, true);
-    moveToEvents(run.events);
+    selectTable(run.events, "EVENTS");
     addColumns(par, run.events);
 }
 

@@ -11,6 +11,7 @@
 #include "qorgen.h"
 #include "qormission.h"
 #include "qorrandom.h"
+#include "selecttable.h"
 #include "toolrun.h"
 #include "vuq.h"
 
@@ -26,7 +27,7 @@ struct Observation {
 Observation openOutput(const Par& par, qorfits::FilePtr& events) {
     protectFiles({par.driftfile, par.gainfile, par.scalefile}, {par.outfile});
     qorfits::clone(par.infile, par.outfile, &events, true);
-    if (qorfits::isPrimary(events)) qorfits::move(events, "EVENTS");
+    selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
     const Observation observation{qorfits::getKeyValStr(events, "INSTRUME"),
                                   qorfits::getKeyValStr(events, "DATE-OBS")};

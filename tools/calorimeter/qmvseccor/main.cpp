@@ -8,6 +8,7 @@
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
+#include "selecttable.h"
 #include "toolrun.h"
 
 using namespace qmvseccor;
@@ -52,7 +53,7 @@ void createOutputColumn(const std::string& column, qorfits::FilePtr events) {
 void initialize(Params& par, qorfits::FilePtr& events, AllPulseInfo& pulses) {
     protectFiles({par.pulsefile}, {par.outfile});
     qorfits::clone(par.infile, par.outfile, &events, true);
-    if (qorfits::isPrimary(events)) qorfits::move(events, "EVENTS");
+    selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
     checkInput(events);
     // The tails depend on the threshold from which on pulses are told apart.

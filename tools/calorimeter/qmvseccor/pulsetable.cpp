@@ -2,10 +2,11 @@
 
 #include "openfile.h"
 #include "report.h"
+#include "selecttable.h"
 
 void qmvseccor::loadPulseFile(const std::string& name, AllPulseInfo& pulses) {
     const OpenFile table(name);
-    if (qorfits::isPrimary(table)) qorfits::move(table, "SECPULSE");
+    selectTable(table, "SECPULSE");
     if (const long long length = qorfits::columnLength(table, "PULSE"); length != timeBins)
         fail(name + ": column PULSE has " + std::to_string(length) + " time bins, not " +
              std::to_string(timeBins));

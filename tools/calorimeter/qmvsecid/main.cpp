@@ -9,6 +9,7 @@
 #include "qorgen.h"
 #include "regrader.h"
 #include "screening.h"
+#include "selecttable.h"
 #include "toolrun.h"
 
 using namespace qmvsecid;
@@ -69,7 +70,7 @@ void logIntervals(const Par& par, const GradeIntervals& intervals) {
 void initialize(const Par& par, qorfits::FilePtr& events, GradeIntervals& intervals) {
     protectFiles({par.dtmidhigh, par.dtprimary, par.dtlowmid}, {par.outfile});
     qorfits::clone(par.infile, par.outfile, &events, true);
-    if (qorfits::isPrimary(events)) qorfits::move(events, "EVENTS");
+    selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
     checkDetector(events);
     createColumns(events);

@@ -8,6 +8,7 @@
 #include "openfile.h"
 #include "outputs.h"
 #include "qorapp.h"
+#include "selecttable.h"
 #include "toolrun.h"
 
 using qorgainfit::Par;
@@ -26,7 +27,7 @@ std::vector<Interval> readGoodTimes(const std::string& name) {
     qorfits::FilePtr table = nullptr;
     qorfits::open(name, "", &table);
     const OpenFile owner(table);
-    if (qorfits::isPrimary(table)) qorfits::move(table, "GTI");
+    selectTable(table, "GTI");
     logInfo(2) << "Opened GTI file: " << name << std::endl;
     return readIntervals(table);
 }

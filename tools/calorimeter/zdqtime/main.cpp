@@ -13,6 +13,7 @@
 #include "outputs.h"
 #include "qorapp.h"
 #include "qormission.h"
+#include "selecttable.h"
 #include "toolrun.h"
 #include "utcepoch.h"
 #include "vuq.h"
@@ -27,10 +28,6 @@ struct Run {
     Clock clock;
     Calendar calendar;
 };
-
-void moveToHousekeeping(qorfits::FilePtr file) {
-    if (qorfits::isPrimary(file)) qorfits::move(file, "HK_QMV_QNW");
-}
 
 void checkColumns(const Par& par, qorfits::FilePtr table) {
     if (!qorfits::haveColumn(table, par.stimecol)) fail("missing S_TIME column in infile");
@@ -80,7 +77,7 @@ void settleAfterglow(Par& par, qorfits::FilePtr table) {
 /// Checks the input and reads all that the run needs besides it.
 void examineInput(Par& par, Run& run) {
     const OpenFile input(par.infile);
-    moveToHousekeeping(input);
+    selectTable(input, "HK_QMV_QNW");
     qormission::checkEmptyTable(input, par.infile);
     logInfo(2) << "Input file, extension = " << par.infile << ", "
                << qorfits::getKeyValStr(input, "EXTNAME") << std::endl;
@@ -101,7 +98,7 @@ void addTimeColumn(qorfits::FilePtr table, const std::string& column, const std:
 
 void createTimedCopy(const Par& par, qorfits::FilePtr& table) {
     qorfits::clone(par.infile, par.outfile, &table, true);
-    moveToHousekeeping(table);
+    selectTable(table, "HK_QMV_QNW");
     for (int led = 1; led <= ledCount; ++led) {
         const std::string on = formColName(par.timeoncol, led), name = "LED " + std::to_string(led);
         addTimeColumn(table, on, formColName(par.tioffcol, led), name + " on time");
@@ -120,7 +117,7 @@ void initialize(Par& par, Run& run) {
         createTimedCopy(par, run.housekeeping);
     } else {
         qorfits::open(par.infile, "", &run.housekeeping);
-        moveToHousekeeping(run.housekeeping);
+        selectTable(run.housekeeping, "HK_QMV_QNW");
     }
     if (par.calcgti) {
         create_gti_file(coarse, GtiKind::coarse, run.housekeeping, run.coarse);

@@ -9,6 +9,7 @@
 #include "outputs.h"
 #include "parameters.h"
 #include "qorapp.h"
+#include "selecttable.h"
 #include "statusdefinition.h"
 #include "statusmapbuilder.h"
 #include "toolrun.h"
@@ -23,7 +24,7 @@ struct Outputs {
 
 void openEvents(const Params& par, qorfits::FilePtr& events) {
     qorfits::clone(par.infile, par.outfile, &events, true);
-    if (qorfits::isPrimary(events)) qorfits::move(events, "EVENTS");
+    selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
     checkInstrument(events, "input file");
     // Asked for now, so that a run without them fails before its work.

@@ -5,6 +5,7 @@
 #include "qorapp.h"
 #include "qorfits.h"
 #include "qormission.h"
+#include "selecttable.h"
 #include "statuscolumn.h"
 #include "toolrun.h"
 
@@ -34,7 +35,7 @@ void checkInput(const Params& par, qorfits::FilePtr events) {
 
 void initialize(const Params& par, ColumnBounds& bounds, qorfits::FilePtr& events) {
     qorfits::clone(par.infile, par.outfile, &events, true);
-    if (qorfits::isPrimary(events)) qorfits::move(events, "EVENTS");
+    selectTable(events, "EVENTS");
     checkInput(par, events);
     bounds = parseColumnBounds(par.colbound);
     logDebug() << "TNULL: " << bounds.tnull << " TLMIN: " << bounds.tlmin

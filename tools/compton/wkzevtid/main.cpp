@@ -2,6 +2,7 @@
 /// of its read-out channels and the order in which it met them, and writes an event for each.
 
 #include "calibrationparameter.h"
+#include "inputcheck.h"
 #include "isnamed.h"
 #include "jvdwkzevtid.h"
 #include "occurrenceloop.h"
@@ -9,6 +10,7 @@
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qorrandom.h"
+#include "selecttable.h"
 #include "toolrun.h"
 
 using namespace wkzevtidlib;
@@ -38,11 +40,8 @@ Observation examineInput(const Par& par, qorfits::FilePtr input) {
                             .date = qorfits::getKeyValStr(input, "DATE-OBS"),
                             .dataMode = ""};
     logInfo(2) << "Input file:  " << par.infile << std::endl;
-    if (observation.instrument != "WKZ1" && observation.instrument != "WKZ2")
-        fail("input file EVENTS HDU has wrong INSTRUME value; should be WKZ1 or WKZ2");
-    if (observation.detector != "QK1" && observation.detector != "QK2" &&
-        observation.detector != "QK3")
-        fail("input file EVENTS HDU has wrong DETNAM value; should be QK1, QK2, or QK3");
+    stripevents::checkKeyword("INSTRUME", observation.instrument, {"WKZ1", "WKZ2"});
+    stripevents::checkKeyword("DETNAM", observation.detector, {"QK1", "QK2", "QK3"});
     const std::string dataMode = qorfits::getKeyValStr(input, "DATAMODE");
     logInfo(2) << "INSTRUME:  " << instrument << "  DETNAM:  " << detector << std::endl;
     constexpr std::size_t longestMode = 7;  // in the files of bad channels
@@ -114,7 +113,7 @@ void loadCalibration(const Observation& observation, Par& par, Calibration& cali
 
 void initialize(Par& par, Calibration& calibration, Files& files) {
     qorfits::open(par.infile, "", &files.input);
-    if (qorfits::isPrimary(files.input)) qorfits::move(files.input, "EVENTS");
+    selectTable(files.input, "EVENTS");
     loadCalibration(examineInput(par, files.input), par, calibration);
     protectFiles({par.infile, par.remapfile, par.fluorefile, par.badpixfile, par.probseqfile,
                   par.probfovfile},

@@ -10,6 +10,7 @@
 #include "qormission.h"
 #include "qorrandom.h"
 #include "report.h"
+#include "selecttable.h"
 #include "vonkio.h"
 
 using opticalbench::resolveDefinition;
@@ -28,7 +29,7 @@ namespace {
 /// The unit that an event file's header names.
 std::string readInstrument(const std::string& infile) {
     const OpenFile events(infile);
-    if (qorfits::isPrimary(events)) qorfits::move(events, "EVENTS");
+    selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, infile);
     const std::string instrument = qorgen::strtoupper(qorfits::getKeyValStr(events, "INSTRUME"));
     if (instrument != "JVD1" && instrument != "JVD2")

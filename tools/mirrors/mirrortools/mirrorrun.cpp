@@ -1,25 +1,13 @@
 #include "mirrorrun.h"
 
 #include "fitscheck.h"
-#include "outputs.h"
 #include "report.h"
+#include "step.h"
 #include "zwapprun.h"
 
 namespace {
 
 using Step = std::function<void()>;
-
-bool succeeds(const Step& step, const char* label, const Step& beforeReport) {
-    try {
-        step();
-        return true;
-    } catch (const std::exception& error) {
-        setRunFailed();
-        beforeReport();
-        qorlog::macro_err("main").prefix() << label << error.what() << std::endl;
-        return false;
-    }
-}
 
 bool runSteps(const Step& getPar, const Step& initialize, const Step& doWork,
               const Step& finalize) {
@@ -31,7 +19,7 @@ bool runSteps(const Step& getPar, const Step& initialize, const Step& doWork,
         doWork();
     };
     const bool calculated = succeeds(calculate, "During main: ", writeParametersToLog);
-    return succeeds(finalize, "During finalize: ", [] {}) && calculated;
+    return succeeds(finalize, "During finalize: ") && calculated;
 }
 
 }  // namespace

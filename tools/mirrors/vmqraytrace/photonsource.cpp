@@ -5,6 +5,7 @@
 #include "geometry.h"
 #include "numberlist.h"
 #include "report.h"
+#include "selecttable.h"
 #include "utilities.h"
 
 namespace {
@@ -125,7 +126,7 @@ SourcePhoton PhotonSource::next(double energy) const {
 PhotonFile::PhotonFile(const Param& param, const Aperture& aperture)
     : isList_(param.m_sourceType == PHOTONLIST), aperture_(aperture) {
     qorfits::open(param.m_psrcfile, "", &file_);
-    if (qorfits::isPrimary(file_)) qorfits::firstHDU(file_, qorfits::binaryTable);
+    selectTable(file_);
     logInfo(2) << "Processing file: " << param.m_psrcfile << std::endl;
     row_ = std::make_unique<qorfits::Router>(file_);
     const auto connect = [this](const char* column, double& value) {

@@ -11,6 +11,7 @@
 #include "qorgen.h"
 #include "qormission.h"
 #include "report.h"
+#include "selecttable.h"
 
 namespace jvdrspeffimg {
 namespace {
@@ -102,8 +103,7 @@ struct MotionColumn {
 long long readMotion(const std::string& name, const std::vector<MotionColumn>& columns,
                      int sampling, std::vector<TimeBin>& bins) {
     const OpenFile file(name);
-    if (qorfits::isPrimary(file) && !qorfits::firstHDU(file, qorfits::binaryTable))
-        fail(name + " holds no table");
+    selectTable(file);
     qormission::checkEmptyTable(file, name);
     const long long rows = qorfits::numRows(file);
     bins.resize(rows / sampling);

@@ -9,6 +9,7 @@
 #include "qorgen.h"
 #include "qormission.h"
 #include "report.h"
+#include "selecttable.h"
 
 namespace qorexpmap {
 namespace {
@@ -18,10 +19,6 @@ bool usesBadPixels(const Params& par, const Instrument& instrument) {
 }
 
 /// Where the file's name selects no table, the one of that name.
-void moveFromPrimary(qorfits::FilePtr file, const char* extension) {
-    if (qorfits::isPrimary(file)) qorfits::move(file, extension);
-}
-
 void readFilter(qorfits::FilePtr file, Params& par, KeywordValues& values) {
     qorfits::move(file, "EVENTS");
     readKeywords(file, filterKeywords, values);
@@ -54,7 +51,7 @@ void checkBadPixelImage(const Params& par, const Instrument& instrument) {
 std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
                                     KeywordValues& values) {
     const OpenFile file(par.m_gtifile);
-    moveFromPrimary(file, "GTI");
+    selectTable(file, "GTI");
     logInfo(2) << "Opened GTI file " << par.m_gtifile << std::endl;
     values.m_tstart = qorfits::getKeyValDbl(file, "TSTART");
     values.m_tstop = qorfits::getKeyValDbl(file, "TSTOP");
@@ -73,7 +70,7 @@ void AttitudeTable::open(const std::string& file, const Instrument& instrument,
     qorfits::open(file, "", &file_);
     instrument_ = &instrument;
     logInfo(2) << "Opened EHK file " << file << std::endl;
-    moveFromPrimary(file_, "EHK");
+    selectTable(file_, "EHK");
     qormission::checkEmptyTable(file_, file);
     logInfo(2) << "Keywords obtained from EHK file:" << std::endl;
     for (const auto& [key, value] : {std::pair{"RA_OBJ", &values.m_ra_obj},
@@ -117,7 +114,7 @@ void AttitudeTable::failBackwards() const {
 
 std::vector<PixelTime> readPixelTimes(const std::string& file, const Instrument& instrument) {
     const OpenFile table(file);
-    moveFromPrimary(table, instrument.pixelTimes);
+    selectTable(table, instrument.pixelTimes);
     logInfo(2) << "Reading pixel GTI data from file " << file
                << "; npix = " << qorfits::numRows(table) << std::endl;
     std::vector<PixelTime> pixelTimes;

@@ -4,6 +4,7 @@
 
 #include "openfile.h"
 #include "report.h"
+#include "selecttable.h"
 
 namespace wkzarfgen {
 namespace {
@@ -13,13 +14,9 @@ struct Response {
     long long energyCount;
 };
 
-void moveToMatrix(qorfits::FilePtr file) {
-    if (qorfits::isPrimary(file)) qorfits::firstHDU(file, qorfits::binaryTable);
-}
-
 Response readResponse(const std::string& name) {
     const OpenFile file(name);
-    moveToMatrix(file);
+    selectTable(file);
     return {qorfits::getKeyValStr(file, "DETNAM").substr(0, 3), qorfits::numRows(file)};
 }
 
@@ -61,7 +58,7 @@ ResponseFiles findAll(const std::vector<std::string>& files) {
 
 void checkMatrix(const std::string& name) {
     const OpenFile file(name);
-    moveToMatrix(file);
+    selectTable(file);
     const int column = qorfits::name2Num(file, "MATRIX");
     const long long rows = qorfits::numRows(file);
     std::vector<LONGLONG> lengths(rows, qorfits::columnLength(file, "MATRIX")), places(rows);

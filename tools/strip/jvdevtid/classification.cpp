@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "recostatus.h"
+#include "recoflags.h"
 #include "report.h"
 
 namespace jvdevtidlib {

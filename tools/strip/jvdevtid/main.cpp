@@ -4,15 +4,18 @@
 
 #include "calibrationparameter.h"
 #include "classification.h"
+#include "inputcheck.h"
 #include "isnamed.h"
 #include "outputs.h"
 #include "outputtables.h"
 #include "qorapp.h"
 #include "qormission.h"
 #include "screening.h"
+#include "selecttable.h"
 #include "toolrun.h"
 
 using namespace jvdevtidlib;
+using stripevents::checkKeyword;
 
 namespace {
 
@@ -51,13 +54,10 @@ Par getPar() {
 
 void openInput(const Par& par, qorfits::FilePtr& input) {
     qorfits::open(par.infile, "", &input);
-    if (qorfits::isPrimary(input)) qorfits::move(input, "EVENTS");
+    selectTable(input, "EVENTS");
     qormission::checkEmptyTable(input, par.infile);
-    const std::string instrument = qorfits::getKeyValStr(input, "INSTRUME");
-    if (instrument != "JVD1" && instrument != "JVD2")
-        fail("input file EVENTS HDU has wrong INSTRUME value; should be JVD1 or JVD2");
-    if (qorfits::getKeyValStr(input, "DETNAM") != "CAMERA")
-        fail("input file EVENTS HDU has wrong DETNAM value; should be CAMERA");
+    checkKeyword("INSTRUME", qorfits::getKeyValStr(input, "INSTRUME"), {"JVD1", "JVD2"});
+    checkKeyword("DETNAM", qorfits::getKeyValStr(input, "DETNAM"), {"CAMERA"});
 }
 
 std::string chooseDataMode(const Par& par, qorfits::FilePtr input) {

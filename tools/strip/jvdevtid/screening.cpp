@@ -1,7 +1,7 @@
 #include "screening.h"
 
 #include "qormission.h"
-#include "recostatus.h"
+#include "recoflags.h"
 #include "report.h"
 
 namespace jvdevtidlib {

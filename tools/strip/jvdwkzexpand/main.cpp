@@ -1,15 +1,16 @@
 /// Writes a row for each signal of the occurrences of the strip imager or the Compton camera.
 
-#include <algorithm>
 
 #include "calibrationparameter.h"
 #include "expandedtable.h"
+#include "inputcheck.h"
 #include "layercounts.h"
 #include "outputs.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "recostatus.h"
+#include "recoflags.h"
+#include "selecttable.h"
 #include "toolrun.h"
 
 using namespace jvdwkzexpandlib;
@@ -38,19 +39,14 @@ Par getPar() {
 
 /// Returns the family.
 std::string checkInstrument(const std::string& instrument, const std::string& detector) {
-    const auto isOneOf = [](const std::string& value, std::initializer_list<const char*> values) {
-        return std::ranges::find(values, value) != values.end();
-    };
-    if (isOneOf(instrument, {"JVD1", "JVD2"})) {
-        if (detector != "CAMERA")
-            fail("input file EVENTS HDU has wrong DETNAM value; should be CAMERA");
-        return "JVD";
-    }
-    if (!isOneOf(instrument, {"WKZ1", "WKZ2"}))
-        fail("input file EVENTS HDU has wrong INSTRUME value; should be JVD1, JVD2, WKZ1, or WKZ2");
-    if (!isOneOf(detector, {"QK1", "QK2", "QK3"}))
-        fail("input file EVENTS HDU has wrong DETNAM value; should be QK1, QK2, or QK3");
-    return "WKZ";
+    using stripevents::checkKeyword;
+    checkKeyword("INSTRUME", instrument, {"JVD1", "JVD2", "WKZ1", "WKZ2"});
+    const std::string family = instrument.substr(0, 3);
+    if (family == "JVD")
+        checkKeyword("DETNAM", detector, {"CAMERA"});
+    else
+        checkKeyword("DETNAM", detector, {"QK1", "QK2", "QK3"});
+    return family;
 }
 
 /// What the calibration files depend on. The first two are in upper case.
@@ -89,7 +85,7 @@ void loadCalibration(Par& par, const Observation& observation, Run& run) {
 
 void initialize(Par& par, Run& run) {
     qorfits::open(par.infile, "", &run.input);
-    if (qorfits::isPrimary(run.input)) qorfits::move(run.input, "EVENTS");
+    selectTable(run.input, "EVENTS");
     const Observation observation = readObservation(run.input);
     run.family = checkInstrument(observation.instrument, observation.detector);
     loadCalibration(par, observation, run);

@@ -6,6 +6,7 @@
 #include "outputs.h"
 #include "qorapp.h"
 #include "qorgen.h"
+#include "selecttable.h"
 #include "toolrun.h"
 
 namespace {
@@ -25,13 +26,9 @@ Par getPar() {
                qorapp::getParString("outfile")};
 }
 
-void moveToOccurrences(qorfits::FilePtr file) {
-    if (qorfits::isPrimary(file)) qorfits::move(file, "EVENTS");
-}
-
 bool hasOccurrences(const std::string& name) {
     const OpenFile file(name);
-    moveToOccurrences(file);
+    selectTable(file, "EVENTS");
     return qorfits::numRows(file) > 0;
 }
 
@@ -51,10 +48,10 @@ void initialize(const Par& par, Files& files, std::string& family) {
         return;
     }
     qorfits::clone(par.infile1, par.outfile, &files.output, true);
-    moveToOccurrences(files.output);
+    selectTable(files.output, "EVENTS");
     qorfits::enableBufferPadding(files.output);
     qorfits::open(par.infile2, "", &files.second);
-    moveToOccurrences(files.second);
+    selectTable(files.second, "EVENTS");
     family = commonValue(files, "INSTRUME").substr(0, 3);
     commonValue(files, "DETNAM");
     if (qorfits::getKeyValDbl(files.output, "TSTOP") >

@@ -11,6 +11,7 @@
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
+#include "selecttable.h"
 #include "toolrun.h"
 
 using namespace jvdwkzsfflib;
@@ -67,8 +68,7 @@ void loadRemapTable(qorfits::FilePtr file, RemapTable& table) {
 
 void loadRemapFile(const std::string& name, const std::string& family, RemapTable& table) {
     const OpenFile file(name);
-    if (qorfits::isPrimary(file) && !qorfits::firstHDU(file, qorfits::binaryTable))
-        fail(name + " has no table");
+    selectTable(file);
     if (qorfits::numRows(file) == 0)
         fail("QUIRN table with ASIC and readout remapping is empty: " + name);
     const std::string instrument = qorfits::getKeyValStr(file, "INSTRUME");

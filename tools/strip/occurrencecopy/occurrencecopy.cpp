@@ -3,13 +3,14 @@
 #include "qorgen.h"
 #include "qormission.h"
 #include "report.h"
+#include "selecttable.h"
 
 void copyOccurrences(const std::string& infile, const std::string& outfile, qorfits::FilePtr& file,
                      const std::string& lastKeyword) {
     logInfo(2) << "Input file:   " << infile << std::endl;
     logInfo(2) << "Output file:  " << outfile << std::endl;
     qorfits::clone(infile, outfile, &file, true);
-    if (qorfits::isPrimary(file)) qorfits::move(file, "EVENTS");
+    selectTable(file, "EVENTS");
     qormission::checkEmptyTable(file, infile);
 
     std::string description;

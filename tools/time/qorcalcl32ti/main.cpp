@@ -5,6 +5,7 @@
 #include "outputs.h"
 #include "qorapp.h"
 #include "qormath.h"
+#include "selecttable.h"
 #include "timepackets.h"
 #include "toolrun.h"
 
@@ -34,7 +35,7 @@ void addColumn(const Par& par, qorfits::FilePtr output) {
 
 TimePackets loadTimePackets(const std::string& timfile) {
     const OpenFile file(timfile);
-    if (qorfits::isPrimary(file)) qorfits::move(file, "TIME_PACKETS");
+    selectTable(file, "TIME_PACKETS");
     TimePackets packets = readTimePackets(file);
     if (packets.sTimes.size() < 2) fail("fewer than two time packets in " + timfile);
     return packets;

@@ -1,0 +1,19 @@
+#include "step.h"
+
+#include <exception>
+
+#include "outputs.h"
+#include "qorlog.h"
+
+bool succeeds(const std::function<void()>& step, const char* label,
+              const std::function<void()>& beforeReport) {
+    try {
+        step();
+        return true;
+    } catch (const std::exception& error) {
+        setRunFailed();
+        beforeReport();
+        qorlog::macro_err("main").prefix() << label << error.what() << std::endl;
+        return false;
+    }
+}

@@ -1,0 +1,18 @@
+/// Which of a file's tables a program works with: the one that the file's name selects, as in
+/// "gain.fits[2]", or else a usual one.
+#pragma once
+
+#include <stdexcept>
+#include <string>
+
+#include "qorfits.h"
+
+inline void selectTable(qorfits::FilePtr file, const std::string& usual) {
+    if (qorfits::isPrimary(file)) qorfits::move(file, usual);
+}
+
+/// The usual one is the first. Throws when there is none.
+inline void selectTable(qorfits::FilePtr file) {
+    if (qorfits::isPrimary(file) && !qorfits::firstHDU(file, qorfits::binaryTable))
+        throw std::runtime_error(qorfits::fileName(file) + " has no table");
+}
