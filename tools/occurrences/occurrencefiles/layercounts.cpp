@@ -2,7 +2,7 @@
 
 #include "report.h"
 
-void stripevents::logLayerCounts(const LayerCounts& counts) {
+void occurrencefiles::logLayerCounts(const LayerCounts& counts) {
     logInfo(2) << "  COUNTS PER LAYER" << std::endl;
     for (std::size_t layer = 0; layer < counts.size(); ++layer)
         logInfo(2) << "    LAYER " << layer << ":  " << counts[layer] << std::endl;

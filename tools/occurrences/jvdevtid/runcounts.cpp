@@ -44,7 +44,7 @@ void reportRunCounts(const RunCounts& counts) {
     report("  3 = NO SIGNALS IN LAYER:", counts.epicut[emptyLayer]);
     report("  4 = OTHER PROBLEM:", counts.epicut[noGoodSide]);
     logInfo(2) << std::endl;
-    stripevents::logLayerCounts(counts.layers);
+    occurrencefiles::logLayerCounts(counts.layers);
 }
 
 }  // namespace jvdevtidlib

@@ -19,8 +19,9 @@ std::string alternatives(const std::vector<std::string>& names) {
 
 }  // namespace
 
-void stripevents::checkKeyword(const std::string& keyword, const std::string& value,
-                               const std::vector<std::string>& legal, std::source_location where) {
+void occurrencefiles::checkKeyword(const std::string& keyword, const std::string& value,
+                                   const std::vector<std::string>& legal,
+                                   std::source_location where) {
     if (std::ranges::find(legal, value) == legal.end())
         fail("input file EVENTS HDU has wrong " + keyword + " value; should be " +
                  alternatives(legal),

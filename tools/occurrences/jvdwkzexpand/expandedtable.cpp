@@ -15,7 +15,7 @@ int recoStatusBits(bool isWKZ) { return isWKZ ? 40 : 16; }
 
 void createOutputFile(qorfits::FilePtr input, const std::string& name, const std::string& family,
                       qorfits::FilePtr& output) {
-    using namespace stripevents;
+    using namespace occurrencefiles;
     const bool isWKZ = family == "WKZ";
     const OutputColumn readout{"READOUT_ID_INDEX", "1I", "Readout index", "", -999},
         recoStatus{"RECO_STATUS", jvdwkzevtid::getColumnFormat(recoStatusBits(isWKZ), "X"),

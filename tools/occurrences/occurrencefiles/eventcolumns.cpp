@@ -1,6 +1,6 @@
 #include "eventcolumns.h"
 
-namespace stripevents {
+namespace occurrencefiles {
 namespace {
 
 Columns occurrenceColumns(const std::string& family) {
@@ -50,4 +50,4 @@ OutputColumn coordinateColumn(const std::string& name, const std::string& axis,
             .highest = highest};
 }
 
-}  // namespace stripevents
+}  // namespace occurrencefiles

@@ -15,7 +15,7 @@
 #include "toolrun.h"
 
 using namespace jvdevtidlib;
-using stripevents::checkKeyword;
+using occurrencefiles::checkKeyword;
 
 namespace {
 

@@ -14,7 +14,7 @@ struct RunCounts {
     std::array<long long, categoryCount> categories = {};  ///< by EVTCAT
     long long epicutNull = 0;
     std::array<long long, noGoodSide + 1> epicut = {};  ///< layers of occurrences by EPICUT
-    stripevents::LayerCounts layers = {};               ///< events
+    occurrencefiles::LayerCounts layers = {};           ///< events
 
     /// Counts an occurrence by its columns.
     void add(const OccurrenceResult& result);

@@ -40,8 +40,8 @@ Observation examineInput(const Par& par, qorfits::FilePtr input) {
                             .date = qorfits::getKeyValStr(input, "DATE-OBS"),
                             .dataMode = ""};
     logInfo(2) << "Input file:  " << par.infile << std::endl;
-    stripevents::checkKeyword("INSTRUME", observation.instrument, {"WKZ1", "WKZ2"});
-    stripevents::checkKeyword("DETNAM", observation.detector, {"QK1", "QK2", "QK3"});
+    occurrencefiles::checkKeyword("INSTRUME", observation.instrument, {"WKZ1", "WKZ2"});
+    occurrencefiles::checkKeyword("DETNAM", observation.detector, {"QK1", "QK2", "QK3"});
     const std::string dataMode = qorfits::getKeyValStr(input, "DATAMODE");
     logInfo(2) << "INSTRUME:  " << instrument << "  DETNAM:  " << detector << std::endl;
     constexpr std::size_t longestMode = 7;  // in the files of bad channels

@@ -16,7 +16,7 @@ bool hasFastbgoFlag(const jvdwkzevtid::SFFRowData& row) {
 
 bool screenOut(const jvdwkzevtid::SFFRowData& row, const ScreeningRules& rules,
                OccurrenceResult& result, RunCounts& counts) {
-    using namespace stripevents;
+    using namespace occurrencefiles;
     char* recoStatus = result.recoStatus.data();
     const auto reject = [&](const char* reason, void (*setBit)(char*), long long& counter) {
         debugLine("Occurrence ", row.m_occurrence_id, ": ", reason, "; set output to NULL");

@@ -14,7 +14,7 @@ void failReconstruction(EventCategory category, long long occurrence, const char
     debugLine("Occurrence ", occurrence, ": reconstruction failed - ", reason);
     result.evtcat = category;
     setResultNull(result);
-    stripevents::setRecoFailed(result.recoStatus.data());
+    occurrencefiles::setRecoFailed(result.recoStatus.data());
 }
 
 void setEvent(int category, int layer, const LayerHits& hits, double energy,

@@ -4,11 +4,11 @@
 #include <string>
 #include <vector>
 
-namespace stripevents {
+namespace occurrencefiles {
 
 /// Throws in the caller's name unless a keyword of the occurrences has one of the legal values.
 void checkKeyword(const std::string& keyword, const std::string& value,
                   const std::vector<std::string>& legal,
                   std::source_location where = std::source_location::current());
 
-}  // namespace stripevents
+}  // namespace occurrencefiles

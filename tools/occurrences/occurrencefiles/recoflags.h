@@ -4,7 +4,7 @@
 
 #include "jvdwkzevtid.h"
 
-namespace stripevents {
+namespace occurrencefiles {
 
 // Each sets one bit, an element of bits.
 
@@ -35,4 +35,4 @@ inline int markOccurrenceMode(const std::string& family, const jvdwkzevtid::SFFR
     return mode;
 }
 
-}  // namespace stripevents
+}  // namespace occurrencefiles

@@ -1,6 +1,5 @@
 /// Writes a row for each signal of the occurrences of the strip imager or the Compton camera.
 
-
 #include "calibrationparameter.h"
 #include "expandedtable.h"
 #include "inputcheck.h"
@@ -39,7 +38,7 @@ Par getPar() {
 
 /// Returns the family.
 std::string checkInstrument(const std::string& instrument, const std::string& detector) {
-    using stripevents::checkKeyword;
+    using occurrencefiles::checkKeyword;
     checkKeyword("INSTRUME", instrument, {"JVD1", "JVD2", "WKZ1", "WKZ2"});
     const std::string family = instrument.substr(0, 3);
     if (family == "JVD")
@@ -106,12 +105,12 @@ std::string chooseColumn(const std::string& expandcol) {
 
 struct Counts {
     long long processed = 0, badStatus = 0, noSignals = 0, signals = 0;
-    stripevents::LayerCounts layers = {};
+    occurrencefiles::LayerCounts layers = {};
 };
 
 void expand(const jvdwkzevtid::SFFRowData& row, long long number, const Run& run,
             ExpandedTable& table, Counts& counts) {
-    using namespace stripevents;
+    using namespace occurrencefiles;
     debugLine("Processing row: ", number, "   Num signals: ", row.signalCount());
     ++counts.processed;
     table.resetRecoStatus();
@@ -154,7 +153,7 @@ void logCounts(const Par& par, const Run& run, const Counts& counts) {
     logInfo(2) << "  NO SIGNALS:                              " << counts.noSignals << std::endl;
     logInfo(2) << "  EXPANDED SIGNALS:                        " << counts.signals << std::endl;
     logInfo(2) << std::endl;
-    if (run.family == "JVD") stripevents::logLayerCounts(counts.layers);
+    if (run.family == "JVD") occurrencefiles::logLayerCounts(counts.layers);
 }
 
 void doWork(const Par& par, const Run& run) {

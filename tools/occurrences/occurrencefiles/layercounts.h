@@ -2,11 +2,11 @@
 
 #include <array>
 
-namespace stripevents {
+namespace occurrencefiles {
 
 /// How often something was found in each layer of the strip imager.
 using LayerCounts = std::array<long long, 5>;
 
 void logLayerCounts(const LayerCounts& counts);
 
-}  // namespace stripevents
+}  // namespace occurrencefiles

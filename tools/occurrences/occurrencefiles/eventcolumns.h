@@ -6,7 +6,7 @@
 #include "jvdwkzevtid.h"
 #include "outputtable.h"
 
-namespace stripevents {
+namespace occurrencefiles {
 
 using Columns = std::vector<OutputColumn>;
 
@@ -30,4 +30,4 @@ OutputColumn coordinateColumn(const std::string& name, const std::string& axis,
 inline const OutputColumn rawxColumn = coordinateColumn("RAWX", "X", "RAW", 128);
 inline const OutputColumn rawyColumn = coordinateColumn("RAWY", "Y", "RAW", 128);
 
-}  // namespace stripevents
+}  // namespace occurrencefiles

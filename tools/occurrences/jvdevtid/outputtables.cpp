@@ -6,7 +6,7 @@
 namespace jvdevtidlib {
 namespace {
 
-using stripevents::coordinateColumn;
+using occurrencefiles::coordinateColumn;
 const OutputColumn categoryColumn{"EVTCAT", "1B", "Event category"},
     energyColumn{"ENE_TOTAL", "D", "Sum of EPI for occurrence"},
     recoStatusColumn{"RECO_STATUS", "16X", "Reconstruction Status"};
@@ -26,47 +26,47 @@ void connectRecoStatus(qorfits::Router& router, OccurrenceResult& result) {
 
 void createOutputFile(qorfits::FilePtr input, const std::string& name, qorfits::FilePtr& output) {
     logInfo(2) << "Creating output file: " << name << std::endl;
-    stripevents::createOutput(input, name, "JVD",
-                              {
-                                  categoryColumn,
-                                  {"SIGNAL", "10I", "Number of Signals per side"},
-                                  {"SIGPOS", "10I", "Signal position per side (X or Y)"},
-                                  {"SIGEPI", "10E", "Sum of EPI per side"},
-                                  {"GOODBAD", "10I", "0=good 1=bad per side"},
-                                  {"VALIDHITS", "5I", "Hit validity per layer"},
-                                  stripevents::layerColumn,
-                                  energyColumn,
-                                  stripevents::piColumn,
-                                  recoStatusColumn,
-                                  stripevents::rawxColumn,
-                                  stripevents::rawyColumn,
-                                  {"EPITOP", "5E", "EPI total top layers"},
-                                  {"EPIBOT", "5E", "EPI total bottom layers"},
-                                  {"EPICUT", "5I", "Energy cut test code for layer", "", -999},
-                                  coordinateColumn("ACTX", "X", "ACT", 256),
-                                  coordinateColumn("ACTY", "Y", "ACT", 256),
-                                  coordinateColumn("DETX", "X", "DET", 256),
-                                  coordinateColumn("DETY", "Y", "DET", 256),
-                                  coordinateColumn("FOCX", "X", "FOC", 1810),
-                                  coordinateColumn("FOCY", "Y", "FOC", 1810),
-                                  coordinateColumn("X", "X", "SKY", 1810),
-                                  coordinateColumn("Y", "Y", "SKY", 1810),
-                              },
-                              output);
+    occurrencefiles::createOutput(input, name, "JVD",
+                                  {
+                                      categoryColumn,
+                                      {"SIGNAL", "10I", "Number of Signals per side"},
+                                      {"SIGPOS", "10I", "Signal position per side (X or Y)"},
+                                      {"SIGEPI", "10E", "Sum of EPI per side"},
+                                      {"GOODBAD", "10I", "0=good 1=bad per side"},
+                                      {"VALIDHITS", "5I", "Hit validity per layer"},
+                                      occurrencefiles::layerColumn,
+                                      energyColumn,
+                                      occurrencefiles::piColumn,
+                                      recoStatusColumn,
+                                      occurrencefiles::rawxColumn,
+                                      occurrencefiles::rawyColumn,
+                                      {"EPITOP", "5E", "EPI total top layers"},
+                                      {"EPIBOT", "5E", "EPI total bottom layers"},
+                                      {"EPICUT", "5I", "Energy cut test code for layer", "", -999},
+                                      coordinateColumn("ACTX", "X", "ACT", 256),
+                                      coordinateColumn("ACTY", "Y", "ACT", 256),
+                                      coordinateColumn("DETX", "X", "DET", 256),
+                                      coordinateColumn("DETY", "Y", "DET", 256),
+                                      coordinateColumn("FOCX", "X", "FOC", 1810),
+                                      coordinateColumn("FOCY", "Y", "FOC", 1810),
+                                      coordinateColumn("X", "X", "SKY", 1810),
+                                      coordinateColumn("Y", "Y", "SKY", 1810),
+                                  },
+                                  output);
 }
 
 void createCalibrationFile(qorfits::FilePtr input, const std::string& name,
                            qorfits::FilePtr& output) {
-    stripevents::createOutput(input, name, "JVD",
-                              {stripevents::layerColumn,
-                               {"SIDE", "1B", "Side number"},
-                               energyColumn,
-                               stripevents::piColumn,
-                               categoryColumn,
-                               stripevents::rawxColumn,
-                               stripevents::rawyColumn,
-                               recoStatusColumn},
-                              output);
+    occurrencefiles::createOutput(input, name, "JVD",
+                                  {occurrencefiles::layerColumn,
+                                   {"SIDE", "1B", "Side number"},
+                                   energyColumn,
+                                   occurrencefiles::piColumn,
+                                   categoryColumn,
+                                   occurrencefiles::rawxColumn,
+                                   occurrencefiles::rawyColumn,
+                                   recoStatusColumn},
+                                  output);
 }
 
 EventTable::EventTable(qorfits::FilePtr file, jvdwkzevtid::SFFRowData& row,
