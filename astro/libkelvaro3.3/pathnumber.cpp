@@ -11,9 +11,13 @@ namespace {
 
 /// yymmdd and the count, which is cut if the text would be longer than 8 characters.
 bool writeLabel(const AtTimeD& date, int count, char* text) {
-    const int length =
-        std::snprintf(text, 9, "%02d%02d%02d%02d", date.year % 100, date.month, date.day, count);
-    return length == 8;
+    constexpr int width = 8;
+    char label[48];
+    const int length = std::snprintf(label, sizeof label, "%02d%02d%02d%02d", date.year % 100,
+                                     date.month, date.day, count);
+    std::memcpy(text, label, width);
+    text[width] = 0;
+    return length == width;
 }
 
 /// Where a day's first ascending node was found.
