@@ -3,8 +3,7 @@
 #include "calibrationdatabase.h"
 #include "calorimetercalibration.h"
 #include "calorimeterevents.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::HasSubstr;
 
@@ -12,27 +11,19 @@ namespace {
 
 constexpr int none = -9999, highest = 12200;
 
-class QmvanticopiTest : public testing::Test {
+class QmvanticopiTest : public ToolTest {
 protected:
+    QmvanticopiTest()
+        : ToolTest("qmvanticopi", {"infile=events.fits", "outfile=!out.fits",
+                                   "gainantfile=gain.fits", "randomize=no", "chatter=3"}) {}
     void SetUp() override {
         writeFits(folder / "events.fits", {anticoEvents({{}})});
         writeFits(folder / "gain.fits", {anticoGain()});
     }
 
-    ProgramResult run(const std::vector<std::string>& changes = {},
-                      const std::map<std::string, std::string>& environment = {}) {
-        const std::vector<std::string> arguments = {"infile=events.fits", "outfile=!out.fits",
-                                                    "gainantfile=gain.fits", "randomize=no",
-                                                    "chatter=3"};
-        return runProgram("qmvanticopi", folder.path(), withChanges(arguments, changes),
-                          environment);
-    }
-
     std::vector<double> output(const std::string& column) {
         return readColumn(folder / "out.fits", "EVENTS", column);
     }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

@@ -7,8 +7,7 @@
 #include "calibrationdatabase.h"
 #include "calorimetercalibration.h"
 #include "calorimeterevents.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::DoubleNear;
 using testing::Each;
@@ -35,22 +34,17 @@ FitsTable skyEvents(const std::vector<SkyEvent>& events) {
     return table;
 }
 
-class QmvbranchTest : public testing::Test {
+class QmvbranchTest : public ToolTest {
 protected:
+    QmvbranchTest()
+        : ToolTest("qmvbranch", {"infile=NONE", "outfile=!out.fits", "countrate=350",
+                                 "exposure=100", "dtprimary=70", "dtmidhigh=70", "dtlowmid=17.5",
+                                 "seed=1", "calpixrate=0", "chatter=3", "ctelpixfile=map.fits"}) {}
     void SetUp() override {
         writeFits(folder / "map.fits", {pixelMap()});
         writeFits(folder / "real.fits", {calorimeterEvents({{}})});
         // Pixels 35, 18 and again 35.
         writeFits(folder / "sim.fits", {skyEvents({{50, 109, 209}, {40, 91, 209}, {1, 109, 209}})});
-    }
-
-    ProgramResult run(const std::vector<std::string>& changes,
-                      const std::map<std::string, std::string>& environment = {}) {
-        const std::vector<std::string> arguments = {
-            "infile=NONE",  "outfile=!out.fits", "countrate=350",       "exposure=100",
-            "dtprimary=70", "dtmidhigh=70",      "dtlowmid=17.5",       "seed=1",
-            "calpixrate=0", "chatter=3",         "ctelpixfile=map.fits"};
-        return runProgram("qmvbranch", folder.path(), withChanges(arguments, changes), environment);
     }
 
     std::vector<double> output(const std::string& table, const std::string& column) {
@@ -59,8 +53,6 @@ protected:
     double key(const std::string& table, const std::string& name) {
         return std::stod(readKey(folder / "out.fits", table, name).value());
     }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

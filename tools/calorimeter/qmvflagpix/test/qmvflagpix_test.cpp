@@ -7,9 +7,8 @@
 
 #include "calorimetercalibration.h"
 #include "calorimeterevents.h"
-#include "program.h"
 #include "qorqmv.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -28,38 +27,35 @@ FitsTable intervals(const std::string& extension,
     return table;
 }
 
-class QmvflagpixTest : public testing::Test {
+class QmvflagpixTest : public ToolTest {
 protected:
+    /// All checks are off but for those in the changes.
+    QmvflagpixTest()
+        : ToolTest("qmvflagpix", {"infile=events.fits",
+                                  "inantfile=antico.fits",
+                                  "outfile=out.fits",
+                                  "gtifile=NONE",
+                                  "calcant=no",
+                                  "calcctrec=no",
+                                  "calcctel=no",
+                                  "calcctel2=no",
+                                  "calcprox=no",
+                                  "calczdq=no",
+                                  "antshift=0",
+                                  "antdtpre=1",
+                                  "antdtfol=1",
+                                  "ctrecdt=1",
+                                  "cteldt=1",
+                                  "cteldt2=1",
+                                  "zdqdt=1",
+                                  "proxdt=1",
+                                  "dtflag=yes",
+                                  "pixdeffile=map.fits",
+                                  "inzdqgti=zdq.fits",
+                                  "clobber=yes"}) {}
     void SetUp() override {
         writeFits(folder / "map.fits", {pixelMap()});
         writeFits(folder / "antico.fits", {anticoEvents({{{"PHA", 100}}})});
-    }
-
-    /// All checks are off but for those in the changes.
-    ProgramResult run(const std::vector<std::string>& changes) {
-        const std::vector<std::string> arguments = {"infile=events.fits",
-                                                    "inantfile=antico.fits",
-                                                    "outfile=out.fits",
-                                                    "gtifile=NONE",
-                                                    "calcant=no",
-                                                    "calcctrec=no",
-                                                    "calcctel=no",
-                                                    "calcctel2=no",
-                                                    "calcprox=no",
-                                                    "calczdq=no",
-                                                    "antshift=0",
-                                                    "antdtpre=1",
-                                                    "antdtfol=1",
-                                                    "ctrecdt=1",
-                                                    "cteldt=1",
-                                                    "cteldt2=1",
-                                                    "zdqdt=1",
-                                                    "proxdt=1",
-                                                    "dtflag=yes",
-                                                    "pixdeffile=map.fits",
-                                                    "inzdqgti=zdq.fits",
-                                                    "clobber=yes"};
-        return runProgram("qmvflagpix", folder.path(), withChanges(arguments, changes));
     }
 
     Values column(const char* name) { return readColumn(folder / "out.fits", "EVENTS", name); }
@@ -80,8 +76,6 @@ protected:
         }
         writeFits(folder / "events.fits", {calorimeterEvents(events)});
     }
-
-    const ScratchFolder folder;
 };
 
 constexpr int badBit = 1, outOfOrderBit = 22;  // the second one does no harm

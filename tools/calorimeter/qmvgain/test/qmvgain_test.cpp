@@ -5,8 +5,7 @@
 #include "calibrationdatabase.h"
 #include "calorimetercalibration.h"
 #include "fitstable.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::DoubleNear;
 using testing::Each;
@@ -18,8 +17,14 @@ namespace {
 using Values = std::vector<double>;
 
 /// 36 pixels that look at a line of 6000 eV.
-class QmvgainTest : public testing::Test {
+class QmvgainTest : public ToolTest {
 protected:
+    QmvgainTest()
+        : ToolTest("qmvgain",
+                   {"infile=events.fits", "outfile=drift.fits", "gainfile=gain.fits", "tempidx=2",
+                    "ntemp=3", "linefitfile=lines.fits", "linetocorrect=LINE", "calmethod=FE55",
+                    "numevent=200", "minevent=50", "broadening=4.71", "extraspread=100",
+                    "fitwidth=no", "background=NONE", "maxdshift=100"}) {}
     void SetUp() override {
         writeFits(folder / "lines.fits",
                   {FitsTable("LINE", {{"ENERGY", "1D"}, {"WIDTH", "1D"}, {"INTENSITY", "1D"}})
@@ -46,31 +51,9 @@ protected:
             events.row({start++, pha, 50, pixel, 0, Values(16), Values(32)});
     }
 
-    ProgramResult run(const std::vector<std::string>& changes,
-                      const std::map<std::string, std::string>& environment = {}) {
-        const std::vector<std::string> arguments = {"infile=events.fits",
-                                                    "outfile=drift.fits",
-                                                    "gainfile=gain.fits",
-                                                    "tempidx=2",
-                                                    "ntemp=3",
-                                                    "linefitfile=lines.fits",
-                                                    "linetocorrect=LINE",
-                                                    "calmethod=FE55",
-                                                    "numevent=200",
-                                                    "minevent=50",
-                                                    "broadening=4.71",
-                                                    "extraspread=100",
-                                                    "fitwidth=no",
-                                                    "background=NONE",
-                                                    "maxdshift=100"};
-        return runProgram("qmvgain", folder.path(), withChanges(arguments, changes), environment);
-    }
-
     Values drift(const std::string& column) {
         return readColumn(folder / "drift.fits", "Drift_energy", column);
     }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

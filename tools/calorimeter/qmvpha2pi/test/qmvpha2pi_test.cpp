@@ -7,8 +7,7 @@
 #include "calibrationdatabase.h"
 #include "calorimetercalibration.h"
 #include "calorimeterevents.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;
@@ -30,8 +29,11 @@ FitsTable driftTable(const char* calibration, const std::vector<std::vector<Cell
     return table;
 }
 
-class Qmvpha2piTest : public testing::Test {
+class Qmvpha2piTest : public ToolTest {
 protected:
+    Qmvpha2piTest()
+        : ToolTest("qmvpha2pi", {"infile=events.fits", "outfile=!out.fits", "driftfile=drift.fits",
+                                 "gainfile=gain.fits", "randomize=no", "writetemp=yes"}) {}
     void SetUp() override {
         writeFits(folder / "gain.fits", calorimeterGain());
         writeFits(folder / "events.fits", {calorimeterEvents({{}})});
@@ -42,19 +44,9 @@ protected:
         writeFits(folder / "drift.fits", {driftTable(calibration, rows)});
     }
 
-    ProgramResult run(const std::vector<std::string>& changes = {},
-                      const std::map<std::string, std::string>& environment = {}) {
-        const std::vector<std::string> arguments = {"infile=events.fits",   "outfile=!out.fits",
-                                                    "driftfile=drift.fits", "gainfile=gain.fits",
-                                                    "randomize=no",         "writetemp=yes"};
-        return runProgram("qmvpha2pi", folder.path(), withChanges(arguments, changes), environment);
-    }
-
     Values output(const std::string& column) {
         return readColumn(folder / "out.fits", "EVENTS", column);
     }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

@@ -2,9 +2,8 @@
 #include <gmock/gmock.h>
 
 #include "calibrationdatabase.h"
-#include "program.h"
-#include "scratchfolder.h"
 #include "testevents.h"
+#include "tooltest.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -51,24 +50,21 @@ FitsTable coefficients(double start, double high) {
     return FitsTable("ARRCOEFFS", columns).row(cells);
 }
 
-class QmvsamcntTest : public testing::Test {
+class QmvsamcntTest : public ToolTest {
 protected:
+    QmvsamcntTest()
+        : ToolTest("qmvsamcnt", {"infile=in.fits", "outfile=!out.fits", "chatter=3",
+                                 "coeftime=coefficients.fits"}) {}
     ProgramResult run(const std::vector<FitsTable>& input,
                       const std::vector<std::string>& changes = {},
                       const std::map<std::string, std::string>& environment = {}) {
         writeFits(folder / "in.fits", input);
-        return runProgram("qmvsamcnt", folder.path(),
-                          withChanges({"infile=in.fits", "outfile=!out.fits", "chatter=3",
-                                       "coeftime=coefficients.fits"},
-                                      changes),
-                          environment);
+        return ToolTest::run(changes, environment);
     }
 
     std::vector<double> output(const std::string& extension, const std::string& column) {
         return readColumn(folder / "out.fits", extension, column);
     }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

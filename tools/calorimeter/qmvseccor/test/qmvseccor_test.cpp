@@ -2,8 +2,7 @@
 
 #include "calibrationdatabase.h"
 #include "calorimeterevents.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -25,8 +24,11 @@ FitsTable pulses(int bins = 1024) {
         .row({1, 0, 0, 19999, 0, tail});
 }
 
-class QmvseccorTest : public testing::Test {
+class QmvseccorTest : public ToolTest {
 protected:
+    QmvseccorTest()
+        : ToolTest("qmvseccor", {"infile=events.fits", "outfile=!out.fits", "pulsefile=pulses.fits",
+                                 "phaout=PHA2", "chatter=3"}) {}
     void SetUp() override {
         writeFits(folder / "pulses.fits", {pulses()});
         writeFits(folder / "raw.fits", {withRange(events())});
@@ -53,16 +55,6 @@ protected:
              event(0.06, 0, 2, null), event(0.07, 1, 2, 1000), event(0.08, 0, 0, 16000),
              event(0.09, 0, 2, 10000), event(0.10, 0, 5, 10000), event(0.11, 99, 2, 10000)});
     }
-
-    ProgramResult run(const std::vector<std::string>& changes = {},
-                      const std::map<std::string, std::string>& environment = {}) {
-        const std::vector<std::string> arguments = {"infile=events.fits", "outfile=!out.fits",
-                                                    "pulsefile=pulses.fits", "phaout=PHA2",
-                                                    "chatter=3"};
-        return runProgram("qmvseccor", folder.path(), withChanges(arguments, changes), environment);
-    }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

@@ -3,8 +3,7 @@
 #include "calibrationdatabase.h"
 #include "calorimetercalibration.h"
 #include "calorimeterevents.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;
@@ -16,8 +15,11 @@ namespace {
 using Values = std::vector<double>;
 constexpr double none = -9999;
 
-class QmvsecidTest : public testing::Test {
+class QmvsecidTest : public ToolTest {
 protected:
+    QmvsecidTest()
+        : ToolTest("qmvsecid",
+                   {"infile=events.fits", "outfile=!out.fits", "dtmidhigh=70", "chatter=3"}) {}
     void SetUp() override {
         // The later row holds from the second after the observation's start.
         writeFits(folder / "deltimes.fits",
@@ -28,18 +30,9 @@ protected:
         writeFits(folder / "events.fits", {calorimeterEvents(events)});
     }
 
-    ProgramResult run(const std::vector<std::string>& changes = {},
-                      const std::map<std::string, std::string>& environment = {}) {
-        const std::vector<std::string> arguments = {"infile=events.fits", "outfile=!out.fits",
-                                                    "dtmidhigh=70", "chatter=3"};
-        return runProgram("qmvsecid", folder.path(), withChanges(arguments, changes), environment);
-    }
-
     Values output(const std::string& column) {
         return readColumn(folder / "out.fits", "EVENTS", column);
     }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

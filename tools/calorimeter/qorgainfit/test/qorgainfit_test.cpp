@@ -3,8 +3,7 @@
 
 #include "../../gaingroups/test/lineevents.h"
 #include "fitstable.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;
@@ -13,8 +12,14 @@ using testing::HasSubstr;
 namespace {
 
 /// A detector of 10 eV channels that looks at a line of 6000 eV.
-class QorgainfitTest : public testing::Test {
+class QorgainfitTest : public ToolTest {
 protected:
+    QorgainfitTest()
+        : ToolTest("qorgainfit",
+                   {"infile=events.fits", "outfile=drift.fits", "linefitfile=lines.fits",
+                    "linetocorrect=LINE", "splitcol=SEGMENT", "evchannel=10", "broadening=117.74",
+                    "extraspread=500", "numevent=200", "minevent=50", "fitwidth=no",
+                    "background=NONE", "maxdshift=10", "searchstepshift=1", "calcerr=yes"}) {}
     void SetUp() override {
         writeFits(folder / "lines.fits",
                   {FitsTable("LINE", {{"ENERGY", "1D"}, {"WIDTH", "1D"}, {"INTENSITY", "1D"}})
@@ -42,21 +47,9 @@ protected:
         writeFits(folder / name, {events});
     }
 
-    ProgramResult run(const std::vector<std::string>& changes) {
-        const std::vector<std::string> arguments = {
-            "infile=events.fits", "outfile=drift.fits", "linefitfile=lines.fits",
-            "linetocorrect=LINE", "splitcol=SEGMENT",   "evchannel=10",
-            "broadening=117.74",  "extraspread=500",    "numevent=200",
-            "minevent=50",        "fitwidth=no",        "background=NONE",
-            "maxdshift=10",       "searchstepshift=1",  "calcerr=yes"};
-        return runProgram("qorgainfit", folder.path(), withChanges(arguments, changes));
-    }
-
     std::vector<double> drift(const std::string& column) {
         return readColumn(folder / "drift.fits", "Drift_energy", column);
     }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

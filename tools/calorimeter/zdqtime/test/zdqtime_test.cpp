@@ -1,8 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "fitstable.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;
@@ -22,8 +21,12 @@ struct Counters {
 constexpr double countsPerSecond = 64, round = 4294967296;
 
 /// A clock that shows 0 at mission time 1500, and housekeeping from 1000 to 2000 s.
-class ZdqtimeTest : public testing::Test {
+class ZdqtimeTest : public ToolTest {
 protected:
+    ZdqtimeTest()
+        : ToolTest("zdqtime",
+                   {"infile=hk.fits", "outfile=out.fits", "outgti=zdq_#.gti", "timfile=clock.fits",
+                    "delayfile=delay.fits", "leapsecfile=" + leapSecondFile(), "clobber=yes"}) {}
     void SetUp() override {
         FitsTable clock("TIM", {{"TIME", "1D"}, {"L32TI", "1D"}, {"STATUS", "8X"}});
         for (int time = 900; time <= 2100; time += 100)
@@ -73,19 +76,9 @@ protected:
         writeFits(folder / "hk.fits", {table});
     }
 
-    ProgramResult run(const std::vector<std::string>& changes) {
-        const std::vector<std::string> arguments = {
-            "infile=hk.fits",     "outfile=out.fits",     "outgti=zdq_#.gti",
-            "timfile=clock.fits", "delayfile=delay.fits", "leapsecfile=" + leapSecondFile(),
-            "clobber=yes"};
-        return runProgram("zdqtime", folder.path(), withChanges(arguments, changes));
-    }
-
     Values column(const char* file, const char* extension, const char* name) {
         return readColumn(folder / file, extension, name);
     }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

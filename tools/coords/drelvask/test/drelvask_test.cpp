@@ -8,8 +8,7 @@
 #include "attitudetable.h"
 #include "definition.h"
 #include "fitstable.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;
@@ -19,15 +18,11 @@ using testing::Pointwise;
 
 namespace {
 
-struct Drelvask : testing::Test {
-    Drelvask() {
+struct Drelvask : ToolTest {
+    Drelvask() : ToolTest("drelvask", {"inform=QUAT", "outfile=out.fits"}) {
         FitsTable table = attitudeTable({{100, {80, -20, 33}}, {101, {200, 40, 50}}});
         table.row({102, std::vector<double>(4), std::vector<double>(3), std::vector<double>(3)});
         writeFits(folder / "att.fits", {table});
-    }
-    ProgramResult run(const std::vector<std::string>& changes) const {
-        return runProgram("drelvask", folder.path(),
-                          withChanges({"inform=QUAT", "outfile=out.fits"}, changes));
     }
     double saved(const std::string& parameter) const {
         const std::string file = readText(folder / "drelvask.par");
@@ -41,8 +36,6 @@ struct Drelvask : testing::Test {
         values.resize(values.size() / 3 * 2);
         return values;
     }
-
-    const ScratchFolder folder;
 };
 
 TEST_F(Drelvask, ConvertsOneAttitudeIntoAllForms) {

@@ -4,8 +4,7 @@
 #include "attitudetable.h"
 #include "fitstable.h"
 #include "lineformat.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::HasSubstr;
 
@@ -17,18 +16,13 @@ TEST(LineFormat, TakesFourRealNumbersOnly) {
         EXPECT_FALSE(takesFourNumbers(bad)) << bad;
 }
 
-struct Melzadar : testing::Test {
-    Melzadar() {
+struct Melzadar : ToolTest {
+    Melzadar()
+        : ToolTest("melzadar", {"infile=att.fits", "outfile=-", "format=%.1f %.3f %.3f %.3f"}) {
         FitsTable table = attitudeTable({{100, {80, -20, 33}}, {101, {359.5, 45, 0}}});
         table.row({102, std::vector<double>(4), std::vector<double>(3), std::vector<double>(3)});
         writeFits(folder / "att.fits", {table});
     }
-    ProgramResult run(const std::vector<std::string>& changes = {}) const {
-        return runProgram(
-            "melzadar", folder.path(),
-            withChanges({"infile=att.fits", "outfile=-", "format=%.1f %.3f %.3f %.3f"}, changes));
-    }
-    ScratchFolder folder;
 };
 
 TEST_F(Melzadar, ListsTimesAndPointings) {

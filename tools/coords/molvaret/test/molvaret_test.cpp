@@ -7,9 +7,8 @@
 #include "attitudetable.h"
 #include "fitstable.h"
 #include "orbittable.h"
-#include "program.h"
-#include "scratchfolder.h"
 #include "seenposition.h"
+#include "tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;
@@ -18,20 +17,16 @@ using testing::Pointwise;
 
 namespace {
 
-struct Molvaret : testing::Test {
-    Molvaret() {
+struct Molvaret : ToolTest {
+    Molvaret()
+        : ToolTest("molvaret", {"infile=att.fits", "outfile=!out.fits", "orbfile=orbit.fits",
+                                "alignfile=STANDARD"}) {
         FitsTable table = attitudeTable({{start, pointing}, {start + 900, pointing}});
         table.row({start + 1000, std::vector<double>(4), std::vector<double>{NAN, 0, 0},
                    std::vector<double>{0, NAN, 0}});
         writeFits(folder / "att.fits", {table});
         writeFits(folder / "orbit.fits", {orbitTable(orbit, start, start + 900, 60)});
         writeFits(folder / "align.fits", {alignmentHeader(0.3, 20)});
-    }
-    ProgramResult run(const std::vector<std::string>& changes = {}) const {
-        return runProgram("molvaret", folder.path(),
-                          withChanges({"infile=att.fits", "outfile=!out.fits", "orbfile=orbit.fits",
-                                       "alignfile=STANDARD"},
-                                      changes));
     }
     void correct(const std::vector<std::string>& changes = {}) const {
         const ProgramResult result = run(changes);
@@ -44,7 +39,6 @@ struct Molvaret : testing::Test {
     const double start = 7654321.1;
     const Direction pointing{80, -20, 33};
     const CircularOrbit orbit;
-    const ScratchFolder folder;
 };
 
 TEST_F(Molvaret, FindsWhereTheTelescopePoints) {

@@ -6,8 +6,7 @@
 
 #include "definition.h"
 #include "fitsregion.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::AllOf;
 using testing::DoubleNear;
@@ -17,15 +16,13 @@ using testing::Pointwise;
 
 namespace {
 
-struct Plinvar : testing::Test {
-    Plinvar() { writeDefinitions(folder.path()); }
-
-    ProgramResult run(const std::vector<std::string>& changes) const {
-        return runProgram("plinvar", folder.path(),
-                          withChanges({"instrume=ZRP", "teldeffile=zrp.teldef", "outfile=!out.reg",
-                                       "ra=80", "dec=0", "roll=0"},
-                                      changes));
+struct Plinvar : ToolTest {
+    Plinvar()
+        : ToolTest("plinvar", {"instrume=ZRP", "teldeffile=zrp.teldef", "outfile=!out.reg", "ra=80",
+                               "dec=0", "roll=0"}) {
+        writeDefinitions(folder.path());
     }
+
     /// A point's way, and what has become of it.
     std::vector<double> convert(const std::string& input, const std::string& from,
                                 const std::string& to,
@@ -59,7 +56,6 @@ struct Plinvar : testing::Test {
 
     const std::vector<std::string> calorimeter{"instrume=qmv", "teldeffile=qmv.teldef"};
     const std::vector<std::string> imager{"instrume=jvd1", "teldeffile=jvd1.teldef"};
-    ScratchFolder folder;
 };
 
 /// 100 pixels of 0.05 mm, 5600 mm from the mirrors.

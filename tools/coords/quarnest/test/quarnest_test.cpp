@@ -3,9 +3,8 @@
 #include <regex>
 
 #include "orbittable.h"
-#include "program.h"
-#include "scratchfolder.h"
 #include "seenposition.h"
+#include "tooltest.h"
 #include "utctime.h"
 
 using testing::HasSubstr;
@@ -38,17 +37,13 @@ TEST(UtcTime, MustStartWithADateOfTheCalendar) {
     }
 }
 
-struct Quarnest : testing::Test {
-    Quarnest() { writeFits(folder / "orbit.fits", {orbitTable(orbit, start, start + 6000, 60)}); }
-
-    ProgramResult run(const std::vector<std::string>& changes,
-                      const std::map<std::string, std::string>& environment = {}) const {
-        return runProgram("quarnest", folder.path(),
-                          withChanges({"ra=80", "dec=-20", "time=2016-02-17T00:10:00",
-                                       "orbfile=orbit.fits", "leapsecfile=none"},
-                                      changes),
-                          environment);
+struct Quarnest : ToolTest {
+    Quarnest()
+        : ToolTest("quarnest", {"ra=80", "dec=-20", "time=2016-02-17T00:10:00",
+                                "orbfile=orbit.fits", "leapsecfile=none"}) {
+        writeFits(folder / "orbit.fits", {orbitTable(orbit, start, start + 6000, 60)});
     }
+
     double saved(const std::string& parameter) const {
         const std::string file = readText(folder / "quarnest.par");
         std::smatch value;
@@ -64,7 +59,6 @@ struct Quarnest : testing::Test {
     const CircularOrbit orbit;
     /// 2016-02-17 in seconds since 2014, with the built-in table's leap seconds.
     const double start = 777 * 86400.0;
-    const ScratchFolder folder;
 };
 
 TEST_F(Quarnest, FindsThePositionWithoutTheMotion) {

@@ -6,8 +6,7 @@
 #include "calibrationdatabase.h"
 #include "definition.h"
 #include "metrologydata.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;
@@ -16,8 +15,10 @@ using testing::Pointwise;
 
 namespace {
 
-struct Skelvon : testing::Test {
-    Skelvon() {
+struct Skelvon : ToolTest {
+    Skelvon()
+        : ToolTest("skelvon", {"infile=offsets.fits", "outfile=delta.fits",
+                               "teldeffile=jvd1.teldef", "clobber=yes"}) {
         writeMetrologyDefinitions(folder.path());
         writeOffsets({{100, 1, 2, 0.1, 0.995},
                       {101, null, 2, 0, 1},
@@ -34,22 +35,12 @@ struct Skelvon : testing::Test {
         for (const std::vector<Cell>& row : rows) table.row(row);
         writeFits(folder / "offsets.fits", {table});
     }
-    ProgramResult run(const std::vector<std::string>& changes = {},
-                      const std::map<std::string, std::string>& environment = {}) const {
-        return runProgram("skelvon", folder.path(),
-                          withChanges({"infile=offsets.fits", "outfile=delta.fits",
-                                       "teldeffile=jvd1.teldef", "clobber=yes"},
-                                      changes),
-                          environment);
-    }
     std::vector<double> output(const char* column) const {
         return readColumn(folder / "delta.fits", "ATTITUDE", column);
     }
     double key(const char* name) const {
         return std::stod(readKey(folder / "delta.fits", "ATTITUDE", name).value());
     }
-
-    const ScratchFolder folder;
 };
 
 TEST_F(Skelvon, BringsEventsBackToTheirPixels) {

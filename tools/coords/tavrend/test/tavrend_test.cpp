@@ -14,8 +14,7 @@
 #include "kelvaro.h"
 #include "missionkeywords.h"
 #include "orbittable.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::AllOf;
 using testing::Each;
@@ -98,20 +97,16 @@ double distance(const AtVect& one, const AtVect& other) {
     return angle / arcsecond;
 }
 
-struct Tavrend : testing::Test {
-    Tavrend() {
+struct Tavrend : ToolTest {
+    Tavrend()
+        : ToolTest("tavrend", {"infile=in.fits", "outfile=!out.fits", "teldeffile=zrp.teldef",
+                               "attfile=att.fits", "randomize=no"}) {
         writeDefinitions(folder.path());
         writeEvents(events);
         writeFits(folder / "att.fits", {attitudeTable({{0, pointing}, {1000, pointing}})});
     }
     void writeEvents(const std::vector<Event>& list) const {
         writeFits(folder / "in.fits", {eventTable(list)});
-    }
-    ProgramResult run(const std::vector<std::string>& changes = {}) const {
-        return runProgram("tavrend", folder.path(),
-                          withChanges({"infile=in.fits", "outfile=!out.fits",
-                                       "teldeffile=zrp.teldef", "attfile=att.fits", "randomize=no"},
-                                      changes));
     }
     /// For runs that must succeed.
     void convert(const std::vector<std::string>& changes = {}) const {
@@ -126,7 +121,6 @@ struct Tavrend : testing::Test {
     const Direction pointing{80.05, -19.95, 33};
     const std::vector<Event> events{
         {10, 0, 0, 17, 520}, {20, 1, 1, 300, 400}, {30, 2, 0, 300, 20}, {40, 3, 0, 319, 0}};
-    ScratchFolder folder;
 };
 
 TEST_F(Tavrend, FindsTheDirectionsOfEvents) {

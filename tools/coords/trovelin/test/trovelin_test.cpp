@@ -2,9 +2,8 @@
 
 #include <filesystem>
 
-#include "program.h"
-#include "scratchfolder.h"
 #include "testevents.h"
+#include "tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;
@@ -13,8 +12,10 @@ using testing::IsNan;
 
 namespace {
 
-struct Trovelin : testing::Test {
-    Trovelin() {
+struct Trovelin : ToolTest {
+    Trovelin()
+        : ToolTest("trovelin", {"infile=in.fits", "outfile=!out.fits", "driftfile=drift.fits",
+                                "dgfile=gain.fits", "offsetfile=offset.fits"}) {
         writeEvents({{}});
         writeDrift(
             {{1000, 0.5, 1}, {null, 0.1, 1}, {1500, null, 1}, {1600, -999, 1}, {2000, 0.5, 1}});
@@ -45,13 +46,6 @@ struct Trovelin : testing::Test {
         for (const auto& row : rows) drift.row(row);
         writeFits(folder / "drift.fits", {drift});
     }
-    ProgramResult run(const std::vector<std::string>& changes = {}) const {
-        return runProgram(
-            "trovelin", folder.path(),
-            withChanges({"infile=in.fits", "outfile=!out.fits", "driftfile=drift.fits",
-                         "dgfile=gain.fits", "offsetfile=offset.fits"},
-                        changes));
-    }
     void correct(const std::vector<std::string>& changes = {}) const {
         const ProgramResult result = run(changes);
         ASSERT_EQ(result.status, 0) << result.err;
@@ -60,7 +54,6 @@ struct Trovelin : testing::Test {
         return readColumn(folder / "out.fits", "EVENTS", column);
     }
 
-    const ScratchFolder folder;
     // The gain is 2 all the time.
     const double excess = 2 - 1.000197;
 };

@@ -3,10 +3,9 @@
 #include "attitudetable.h"
 #include "definition.h"
 #include "fitstable.h"
-#include "program.h"
-#include "scratchfolder.h"
 #include "teldef.h"
 #include "tolvek.h"
+#include "tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;
@@ -16,15 +15,10 @@ using testing::Pointwise;
 
 namespace {
 
-struct Venquor : testing::Test {
-    Venquor() {
+struct Venquor : ToolTest {
+    Venquor() : ToolTest("venquor", {"teldef=zrp.teldef", "outfile=xform.fits", "clobber=yes"}) {
         writeDefinitions(folder.path());
         writeFits(folder / "att.fits", {attitudeTable({{100, pointing}, {200, pointing}})});
-    }
-    ProgramResult run(const std::vector<std::string>& changes) const {
-        return runProgram(
-            "venquor", folder.path(),
-            withChanges({"teldef=zrp.teldef", "outfile=xform.fits", "clobber=yes"}, changes));
     }
     /// Where the transform takes a position.
     std::vector<double> apply(double x, double y) const {
@@ -34,7 +28,6 @@ struct Venquor : testing::Test {
     }
 
     const Direction pointing{80.05, -19.95, 33};
-    ScratchFolder folder;
 };
 
 TEST_F(Venquor, LeadsFromOneSystemToAnother) {

@@ -11,9 +11,8 @@
 #include "calibrationdatabase.h"
 #include "definition.h"
 #include "orbittable.h"
-#include "program.h"
 #include "qorfits.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::Contains;
 using testing::DoubleNear;
@@ -69,9 +68,14 @@ FitsTable outlines() {
     return table;
 }
 
-class QormkehkTest : public testing::Test {
+class QormkehkTest : public ToolTest {
 protected:
-    QormkehkTest() {
+    QormkehkTest()
+        : ToolTest("qormkehk", {"attfile=attitude.fits", "orbfile=orbit.fits", "outfile=out.fits",
+                                "orbcol=POSITION", "orbform=vector", "teldeffile=zrp.teldef",
+                                "saafile=saa.fits", "cor2file=cor2.fits", "cor3file=cor3.fits",
+                                "leapsecfile=" + leapSecondFile(),
+                                "optaxis=800.5,800.5,900.5,800.5,800.5,900.5,0,0", "clobber=yes"}) {
         writeFits(folder / "zrp.teldef", ccdDefinition());
         writeFits(folder / "saa.fits", {outlines()});
         writeRigidityMap(folder / "cor2.fits", 5);
@@ -87,23 +91,6 @@ protected:
         for (const Cell& time : times) table.row({time});
         writeFits(folder / "events.fits", {table});
     }
-    ProgramResult run(std::vector<std::string> more = {},
-                      const std::map<std::string, std::string>& environment = {}) const {
-        std::vector<std::string> arguments{"attfile=attitude.fits",
-                                           "orbfile=orbit.fits",
-                                           "outfile=out.fits",
-                                           "orbcol=POSITION",
-                                           "orbform=vector",
-                                           "teldeffile=zrp.teldef",
-                                           "saafile=saa.fits",
-                                           "cor2file=cor2.fits",
-                                           "cor3file=cor3.fits",
-                                           "leapsecfile=" + leapSecondFile(),
-                                           "optaxis=800.5,800.5,900.5,800.5,800.5,900.5,0,0",
-                                           "clobber=yes"};
-        arguments.insert(arguments.end(), more.begin(), more.end());
-        return runProgram("qormkehk", folder.path(), arguments, environment);
-    }
     std::vector<double> column(const std::string& name) const {
         return readColumn(folder / "out.fits", "EHK", name);
     }
@@ -112,7 +99,6 @@ protected:
     }
 
     const CircularOrbit orbit;
-    const ScratchFolder folder;
 };
 
 }  // namespace

@@ -5,8 +5,7 @@
 #include "calibrationdatabase.h"
 #include "definition.h"
 #include "metrologydata.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::Each;
 using testing::ElementsAre;
@@ -17,8 +16,12 @@ namespace {
 
 constexpr int none = 32767;
 
-class Vonk2detTest : public testing::Test {
+class Vonk2detTest : public ToolTest {
 protected:
+    Vonk2detTest()
+        : ToolTest("vonk2det", {"instrume=1", "infile1=vonk1.fits", "infile2=vonk2.fits",
+                                "outfile=out.fits", "vonk1teldef=vonk1.teldef",
+                                "vonk2teldef=vonk2.teldef", "jvdteldef=jvd1.teldef"}) {}
     void SetUp() override {
         writeMetrologyDefinitions(folder.path());
         writeStream(1, {{}});
@@ -29,23 +32,12 @@ protected:
         writeFits(folder / ("vonk" + std::to_string(unit) + ".fits"), {cameraStream(unit, rows)});
     }
 
-    ProgramResult run(const std::vector<std::string>& changes = {},
-                      const std::map<std::string, std::string>& environment = {}) {
-        const std::vector<std::string> arguments = {
-            "instrume=1",           "infile1=vonk1.fits",       "infile2=vonk2.fits",
-            "outfile=out.fits",     "vonk1teldef=vonk1.teldef", "vonk2teldef=vonk2.teldef",
-            "jvdteldef=jvd1.teldef"};
-        return runProgram("vonk2det", folder.path(), withChanges(arguments, changes), environment);
-    }
-
     std::vector<double> output(const std::string& column) {
         return readColumn(folder / "out.fits", "VONK_OFFSETS", column);
     }
     std::string outputKey(const std::string& key) {
         return readKey(folder / "out.fits", "VONK_OFFSETS", key).value_or("missing");
     }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

@@ -6,8 +6,7 @@
 #include "cameradefinition.h"
 #include "definition.h"
 #include "metrologydata.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::Each;
 using testing::ElementsAre;
@@ -17,26 +16,17 @@ namespace {
 
 constexpr int nullRaw = -1000, nullReading = 32767;
 
-class VonksimTest : public testing::Test {
+class VonksimTest : public ToolTest {
 protected:
+    VonksimTest()
+        : ToolTest("vonksim", {"infile1=jvd1.fits", "infile2=jvd2.fits", "outrootjvd=moved",
+                               "outrootvonk=camera", "jvd1teldef=jvd1.teldef",
+                               "jvd2teldef=jvd2.teldef", "vonk1teldef=vonk1.teldef",
+                               "vonk2teldef=vonk2.teldef", "seed=1", "clobber=yes"}) {}
     void SetUp() override {
         writeMetrologyDefinitions(folder.path());
         writeFits(folder / "jvd1.fits", {imagerEvents(1, {{}})});
         writeFits(folder / "jvd2.fits", {imagerEvents(2, {{}})});
-    }
-
-    ProgramResult run(const std::vector<std::string>& changes = {}) {
-        const std::vector<std::string> arguments = {"infile1=jvd1.fits",
-                                                    "infile2=jvd2.fits",
-                                                    "outrootjvd=moved",
-                                                    "outrootvonk=camera",
-                                                    "jvd1teldef=jvd1.teldef",
-                                                    "jvd2teldef=jvd2.teldef",
-                                                    "vonk1teldef=vonk1.teldef",
-                                                    "vonk2teldef=vonk2.teldef",
-                                                    "seed=1",
-                                                    "clobber=yes"};
-        return runProgram("vonksim", folder.path(), withChanges(arguments, changes));
     }
 
     std::vector<double> events(int unit, const std::string& column) {
@@ -47,8 +37,6 @@ protected:
                           column);
     }
     bool exists(const std::string& name) { return std::filesystem::exists(folder / name); }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

@@ -4,9 +4,8 @@
 
 #include "calibrationdatabase.h"
 #include "mirrorinputs.h"
-#include "program.h"
-#include "scratchfolder.h"
 #include "testtelescope.h"
+#include "tooltest.h"
 
 using testing::AllOf;
 using testing::DoubleNear;
@@ -19,27 +18,21 @@ namespace {
 
 const std::string reflectivity = "REFLECT", absorption = "MASS_ABSORPTION";
 
-struct Vmqreftable : testing::Test {
-    Vmqreftable() { writeMirrorInputs(folder.path()); }
-
-    ProgramResult run(const std::vector<std::string>& changes = {},
-                      const std::map<std::string, std::string>& environment = {}) const {
-        return runProgram(
-            "vmqreftable", folder.path(),
-            withChanges(
-                {"telescop=QORVAN", "instrume=JVD1", "atomicfile=atomic.fits",
-                 "atmscafile=scattering.fits", "atmsctng=SFTEST", "energyfile=energies.fits",
-                 "anglefile=angles.fits", "mirrorfile=surface.fits", "outfile=out.fits",
-                 "outext=" + reflectivity, "roughmodel=NONE", "roughkey=ROUGHMOD",
-                 "validdate=2016-01-01", "validtime=00:00:00", "desc=For tests"},
-                changes),
-            environment);
+struct Vmqreftable : ToolTest {
+    Vmqreftable()
+        : ToolTest("vmqreftable",
+                   {"telescop=QORVAN", "instrume=JVD1", "atomicfile=atomic.fits",
+                    "atmscafile=scattering.fits", "atmsctng=SFTEST", "energyfile=energies.fits",
+                    "anglefile=angles.fits", "mirrorfile=surface.fits", "outfile=out.fits",
+                    "outext=" + reflectivity, "roughmodel=NONE", "roughkey=ROUGHMOD",
+                    "validdate=2016-01-01", "validtime=00:00:00", "desc=For tests"}) {
+        writeMirrorInputs(folder.path());
     }
+
     std::vector<double> column(const std::string& table, const std::string& name) const {
         return readColumn(out, table, name);
     }
 
-    ScratchFolder folder;
     const std::string out = folder / "out.fits";
 };
 

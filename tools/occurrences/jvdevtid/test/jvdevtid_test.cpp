@@ -4,9 +4,8 @@
 
 #include "calibrationdatabase.h"
 #include "occurrences.h"
-#include "program.h"
-#include "scratchfolder.h"
 #include "stripcalibration.h"
+#include "tooltest.h"
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;
@@ -24,8 +23,12 @@ FitsTable energyCut(const char* extension, double difference) {
     return table.key("INSTRUME", "JVD1").key("DETNAM", "CAMERA");
 }
 
-class JvdevtidTest : public testing::Test {
+class JvdevtidTest : public ToolTest {
 protected:
+    JvdevtidTest()
+        : ToolTest("jvdevtid",
+                   {"infile=in.fits", "outfile=!out.fits", "remapfile=remapping.fits",
+                    "fluorefile=lines.fits", "badpixfile=badpix.fits", "enecutfile=cuts.fits"}) {}
     void SetUp() override {
         writeStripCalibration(folder.path(), "JVD");
         writeFits(folder / "cuts.fits", {energyCut("LOWER", -5), energyCut("UPPER", 5)});
@@ -35,19 +38,9 @@ protected:
         writeFits(folder / "in.fits", {imagerOccurrences(occurrences)});
     }
 
-    ProgramResult run(const std::vector<std::string>& changes = {},
-                      const std::map<std::string, std::string>& environment = {}) {
-        const std::vector<std::string> arguments = {
-            "infile=in.fits",        "outfile=!out.fits",      "remapfile=remapping.fits",
-            "fluorefile=lines.fits", "badpixfile=badpix.fits", "enecutfile=cuts.fits"};
-        return runProgram("jvdevtid", folder.path(), withChanges(arguments, changes), environment);
-    }
-
     Numbers output(const std::string& column, const std::string& file = "out.fits") {
         return readColumn(folder / file, "EVENTS", column);
     }
-
-    const ScratchFolder folder;
 };
 
 /// Strip 11 of the bottom side and 21 of the top side.

@@ -3,9 +3,8 @@
 #include <cmath>
 
 #include "occurrences.h"
-#include "program.h"
-#include "scratchfolder.h"
 #include "stripcalibration.h"
+#include "tooltest.h"
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;
@@ -16,20 +15,16 @@ namespace {
 
 using Numbers = std::vector<double>;
 
-class JvdwkzexpandTest : public testing::Test {
+class JvdwkzexpandTest : public ToolTest {
 protected:
-    ProgramResult run(const std::vector<std::string>& changes = {}) {
-        const std::vector<std::string> arguments = {"infile=in.fits", "outfile=!out.fits",
-                                                    "remapfile=remapping.fits",
-                                                    "badpixfile=badpix.fits", "chatter=3"};
-        return runProgram("jvdwkzexpand", folder.path(), withChanges(arguments, changes));
-    }
+    JvdwkzexpandTest()
+        : ToolTest("jvdwkzexpand",
+                   {"infile=in.fits", "outfile=!out.fits", "remapfile=remapping.fits",
+                    "badpixfile=badpix.fits", "chatter=3"}) {}
 
     Numbers output(const std::string& column) {
         return readColumn(folder / "out.fits", "EVENTS", column);
     }
-
-    const ScratchFolder folder;
 };
 
 /// The n-th element is that of the n-th row.

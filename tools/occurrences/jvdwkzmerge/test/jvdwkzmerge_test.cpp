@@ -1,8 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "occurrences.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -14,19 +13,14 @@ using Numbers = std::vector<double>;
 
 constexpr const char* notSorted = "Input files overlap or are out of TIME order";
 
-class JvdwkzmergeTest : public testing::Test {
+class JvdwkzmergeTest : public ToolTest {
 protected:
-    ProgramResult run(const std::vector<std::string>& changes = {}) {
-        return runProgram(
-            "jvdwkzmerge", folder.path(),
-            withChanges({"infile1=first.fits", "infile2=second.fits", "outfile=!out.fits"},
-                        changes));
-    }
+    JvdwkzmergeTest()
+        : ToolTest("jvdwkzmerge",
+                   {"infile1=first.fits", "infile2=second.fits", "outfile=!out.fits"}) {}
     Numbers output(const std::string& column) {
         return readColumn(folder / "out.fits", "EVENTS", column);
     }
-
-    const ScratchFolder folder;
 };
 
 EventValues occurrence(int number, EventValues others = {}) {

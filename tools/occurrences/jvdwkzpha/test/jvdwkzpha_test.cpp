@@ -4,9 +4,8 @@
 
 #include "calibrationdatabase.h"
 #include "occurrences.h"
-#include "program.h"
-#include "scratchfolder.h"
 #include "stripcalibration.h"
+#include "tooltest.h"
 
 using testing::AllOf;
 using testing::Each;
@@ -46,8 +45,11 @@ EventValues occurrence(int readout, int pha, int commonMode, EventValues others 
     return others;
 }
 
-class JvdwkzphaTest : public testing::Test {
+class JvdwkzphaTest : public ToolTest {
 protected:
+    JvdwkzphaTest()
+        : ToolTest("jvdwkzpha", {"infile=in.fits", "outfile=!out.fits", "gainfile=gain.fits",
+                                 "badpixfile=badpix.fits", "randomize=no", "outnsubcol=yes"}) {}
     void write(const std::vector<EventValues>& rows, const std::string& family = "JVD") {
         writeStripCalibration(folder.path(), family);
         writeFits(folder / "gain.fits",
@@ -55,19 +57,9 @@ protected:
         writeFits(folder / "in.fits",
                   {family == "JVD" ? imagerOccurrences(rows) : comptonOccurrences(rows)});
     }
-    ProgramResult run(const std::vector<std::string>& changes = {},
-                      const std::map<std::string, std::string>& environment = {}) {
-        return runProgram("jvdwkzpha", folder.path(),
-                          withChanges({"infile=in.fits", "outfile=!out.fits", "gainfile=gain.fits",
-                                       "badpixfile=badpix.fits", "randomize=no", "outnsubcol=yes"},
-                                      changes),
-                          environment);
-    }
     Numbers output(const std::string& column) {
         return readColumn(folder / "out.fits", "EVENTS", column);
     }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

@@ -5,9 +5,8 @@
 
 #include "calibrationdatabase.h"
 #include "occurrences.h"
-#include "program.h"
-#include "scratchfolder.h"
 #include "stripcalibration.h"
+#include "tooltest.h"
 
 using testing::AllOf;
 using testing::ElementsAre;
@@ -74,26 +73,19 @@ EventValues with(EventValues values, const EventValues& changes) {
     return values;
 }
 
-class JvdwkzsffTest : public testing::Test {
+class JvdwkzsffTest : public ToolTest {
 protected:
+    JvdwkzsffTest()
+        : ToolTest("jvdwkzsff",
+                   {"infile=in.fits", "outfile=!out.fits", "remapfile=remapping.fits"}) {}
     void write(const std::vector<EventValues>& rows, const std::string& family = "JVD") {
         writeStripCalibration(folder.path(), family);
         writeFits(folder / "in.fits",
                   {family == "JVD" ? imagerOccurrences(rows) : comptonOccurrences(rows)});
     }
-    ProgramResult run(const std::vector<std::string>& changes = {},
-                      const std::map<std::string, std::string>& environment = {}) {
-        return runProgram(
-            "jvdwkzsff", folder.path(),
-            withChanges({"infile=in.fits", "outfile=!out.fits", "remapfile=remapping.fits"},
-                        changes),
-            environment);
-    }
     Numbers output(const std::string& column) {
         return readColumn(folder / "out.fits", "EVENTS", column);
     }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

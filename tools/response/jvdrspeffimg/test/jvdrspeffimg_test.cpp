@@ -7,9 +7,8 @@
 #include "areacalibration.h"
 #include "calibrationdatabase.h"
 #include "imagerdata.h"
-#include "program.h"
 #include "responsematrix.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 #include "tracedphotons.h"
 #include "trasv.h"
 
@@ -51,8 +50,15 @@ struct Spot {
     double sum = 0, x = 0, y = 0;
 };
 
-struct Jvdrspeffimg : testing::Test {
-    Jvdrspeffimg() {
+struct Jvdrspeffimg : ToolTest {
+    Jvdrspeffimg()
+        : ToolTest(
+              "jvdrspeffimg",
+              {"instrume=JVD1", "erange=2,4", "dattfile=NONE", "filtoffsetfile=NONE",
+               "emapfile=map.fits", "qefile=qe.fits", "rmffile=layers.rmf", "onaxisffile=fine.fits",
+               "onaxiscfile=coarse.fits", "vigfile=NONE", "outflatfile=flat.fits", "stopsys=ACT",
+               "outfile=out", "regionfile=NONE", "vmqevtfile=photons.fits", "minphoton=20",
+               "baffle=4.5,4.5,10,0,10,100", "clobber=yes"}) {
         writeFits(folder / "qe.fits",
                   {evenEfficiency({{2, {0.3, 0.2, 0.1, 0.05, 0.05}}}, rawSize)});
         writeFits(folder / "vignet.fits", {vignetting()});
@@ -88,19 +94,6 @@ struct Jvdrspeffimg : testing::Test {
         writeFits(folder / "offsets.fits", {offsets});
     }
 
-    ProgramResult run(const std::vector<std::string>& changes = {},
-                      const std::map<std::string, std::string>& environment = {}) {
-        return runProgram(
-            "jvdrspeffimg", folder.path(),
-            withChanges({"instrume=JVD1", "erange=2,4", "dattfile=NONE", "filtoffsetfile=NONE",
-                         "emapfile=map.fits", "qefile=qe.fits", "rmffile=layers.rmf",
-                         "onaxisffile=fine.fits", "onaxiscfile=coarse.fits", "vigfile=NONE",
-                         "outflatfile=flat.fits", "stopsys=ACT", "outfile=out", "regionfile=NONE",
-                         "vmqevtfile=photons.fits", "minphoton=20", "baffle=4.5,4.5,10,0,10,100",
-                         "clobber=yes"},
-                        changes),
-            environment);
-    }
     /// Runs for a response; returns the effective areas at 2 and 4 keV.
     std::vector<double> areas(const std::vector<std::string>& changes = {}) {
         const ProgramResult result = run(withChanges({"outflatfile=NONE"}, changes));
@@ -115,7 +108,6 @@ struct Jvdrspeffimg : testing::Test {
         return readPixelRows(folder / "flat.fits", "");
     }
 
-    const ScratchFolder folder;
     TestTrace trace{.directions = {{60, 0}}, .photonsEach = 100};
 };
 

@@ -3,9 +3,8 @@
 
 #include "calibrationdatabase.h"
 #include "fitstable.h"
-#include "program.h"
 #include "readmatrix.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::DoubleNear;
 using testing::HasSubstr;
@@ -63,26 +62,20 @@ FitsTable areaTable(const std::vector<double>& high) {
     return table;
 }
 
-class Qmvrmf : public testing::Test {
+class Qmvrmf : public ToolTest {
 protected:
-    Qmvrmf() { writeFits(folder / "cal.fits", {lineSigma(), lineTau()}); }
-
     /// Photons of 1, 1.5 and 2 keV in channels of 1 eV.
-    ProgramResult run(const Arguments& changes,
-                      const std::map<std::string, std::string>& environment = {}) const {
-        return runProgram("qmvrmf", folder.path(),
-                          withChanges({"infile=NONE", "outfile=!out.rmf", "rmfsigma=cal.fits",
-                                       "rmftau=cal.fits", "whichrmf=L", "eminin=750", "dein=500",
-                                       "nchanin=3", "deout=1", "nchanout=3000", "rmfthresh=0",
-                                       "time=2016-03-01T12:34:56", "logfile=NONE"},
-                                      changes),
-                          environment);
+    Qmvrmf()
+        : ToolTest("qmvrmf",
+                   {"infile=NONE", "outfile=!out.rmf", "rmfsigma=cal.fits", "rmftau=cal.fits",
+                    "whichrmf=L", "eminin=750", "dein=500", "nchanin=3", "deout=1", "nchanout=3000",
+                    "rmfthresh=0", "time=2016-03-01T12:34:56", "logfile=NONE"}) {
+        writeFits(folder / "cal.fits", {lineSigma(), lineTau()});
     }
+
     std::optional<std::string> key(const std::string& extension, const std::string& name) const {
         return readKey(folder / "out.rmf", extension, name);
     }
-
-    ScratchFolder folder;
 };
 
 }  // namespace

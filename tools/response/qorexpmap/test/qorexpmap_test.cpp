@@ -12,9 +12,8 @@
 #include "definition.h"
 #include "instrumentmap.h"
 #include "observation.h"
-#include "program.h"
-#include "scratchfolder.h"
 #include "teldef.h"
+#include "tooltest.h"
 
 using testing::AllOf, testing::DoubleNear, testing::Each, testing::ElementsAre, testing::HasSubstr;
 using testing::Pointwise;
@@ -49,8 +48,11 @@ Rows onePixel(int size, int x, int y) {
 
 /// Observations with detectors of 6 x 6 pixels. The target is 0.5 arcmin off the axis for 60 s,
 /// then 1.5 arcmin for 40 s.
-struct Qorexpmap : testing::Test {
-    Qorexpmap() {
+struct Qorexpmap : ToolTest {
+    Qorexpmap()
+        : ToolTest("qorexpmap", {"ehkfile=ehk.fits", "gtifile=gti.fits", "instrume=ZRP",
+                                 "instmap=ZRP.map", "badimgfile=none", "pixgtifile=none",
+                                 "outfile=out.fits", "delta=1", "stopsys=DET", "clobber=yes"}) {
         writeFits(folder / "gti.fits", {goodTimes({{100, 200}})});
         writeFits(folder / "events.fits",
                   {goodTimes({{100, 200}}), calorimeterEvents("OPEN2", "CLOSED")});
@@ -61,15 +63,6 @@ struct Qorexpmap : testing::Test {
                                                       {160, 80, 20 - 1.5 * arcmin, 30},
                                                       {210, 80, 20, 30}})});
     }
-    ProgramResult run(const std::vector<std::string>& changes = {},
-                      const std::map<std::string, std::string>& environment = {}) const {
-        return runProgram("qorexpmap", folder.path(),
-                          withChanges({"ehkfile=ehk.fits", "gtifile=gti.fits", "instrume=ZRP",
-                                       "instmap=ZRP.map", "badimgfile=none", "pixgtifile=none",
-                                       "outfile=out.fits", "delta=1", "stopsys=DET", "clobber=yes"},
-                                      changes),
-                          environment);
-    }
     std::vector<double> column(const std::string& table, const std::string& name) const {
         return readColumn(folder / "out.fits", table, name);
     }
@@ -77,8 +70,6 @@ struct Qorexpmap : testing::Test {
         return readKey(folder / "out.fits", table, name);
     }
     Rows image() const { return readPixelRows(folder / "out.fits", ""); }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

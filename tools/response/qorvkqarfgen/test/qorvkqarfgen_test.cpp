@@ -7,9 +7,8 @@
 #include "calibrationdatabase.h"
 #include "exposuremaps.h"
 #include "instrumentmap.h"
-#include "program.h"
 #include "responsematrix.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 #include "tracedphotons.h"
 
 using testing::DoubleNear, testing::ElementsAre, testing::HasSubstr, testing::Pointwise;
@@ -33,8 +32,14 @@ std::vector<TestPhoton> arriving(const TestTrace& trace, const std::vector<int>&
 
 /// The telescope's area is 50 cm^2 at 2 keV and 20 at 4 keV, and just that share of the photons
 /// arrives.
-struct Qorvkqarfgen : testing::Test {
-    Qorvkqarfgen() {
+struct Qorvkqarfgen : ToolTest {
+    Qorvkqarfgen()
+        : ToolTest("qorvkqarfgen",
+                   {"instrume=ZRP", "emapfile=map.fits", "qefile=qe.fits", "obffile=obf.fits",
+                    "fwfile=filter.fits", "contamifile=contami.fits",
+                    "gatevalvefile=gatevalve.fits", "rmffile=file.rmf", "onaxisffile=fine.fits",
+                    "onaxiscfile=coarse.fits", "outfile=out.arf", "regionfile=NONE",
+                    "vmqevtfile=photons.fits", "minphoton=20", "clobber=yes"}) {
         writeAreaCalibration(folder.path(), 4, 3);
         writeFits(folder / "coarse.fits", {onAxisArea({{1, 60}, {2, 50}, {4, 20}, {5, 10}})});
         writeFits(folder / "fine.fits",
@@ -44,19 +49,6 @@ struct Qorvkqarfgen : testing::Test {
         writeFits(folder / "photons.fits", photonHistory(trace, arriving(trace, {50, 20})));
     }
 
-    ProgramResult run(const std::vector<std::string>& changes = {},
-                      const std::map<std::string, std::string>& environment = {}) {
-        return runProgram(
-            "qorvkqarfgen", folder.path(),
-            withChanges(
-                {"instrume=ZRP", "emapfile=map.fits", "qefile=qe.fits", "obffile=obf.fits",
-                 "fwfile=filter.fits", "contamifile=contami.fits", "gatevalvefile=gatevalve.fits",
-                 "rmffile=file.rmf", "onaxisffile=fine.fits", "onaxiscfile=coarse.fits",
-                 "outfile=out.arf", "regionfile=NONE", "vmqevtfile=photons.fits", "minphoton=20",
-                 "clobber=yes"},
-                changes),
-            environment);
-    }
     /// Runs, and returns the effective areas as multiples of those on the axis.
     std::vector<double> transmissions(const std::vector<std::string>& changes = {}) {
         const ProgramResult result = run(changes);
@@ -65,7 +57,6 @@ struct Qorvkqarfgen : testing::Test {
         return {areas.at(1) / 50, areas.at(2) / 30, areas.at(3) / 20};
     }
 
-    const ScratchFolder folder;
     TestTrace trace{.photonsEach = photonsEach};
 };
 

@@ -5,8 +5,7 @@
 
 #include "calibrationdatabase.h"
 #include "fitstable.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::ElementsAre, testing::HasSubstr;
 
@@ -36,8 +35,11 @@ FitsTable energies() {
         .row({50, 60});
 }
 
-struct Wkzarfgen : testing::Test {
-    Wkzarfgen() {
+struct Wkzarfgen : ToolTest {
+    Wkzarfgen()
+        : ToolTest("wkzarfgen",
+                   {"infile=events.fits", "rspfile=qk3.rsp,qk1.rsp,qk2.rsp", "outfile=crab",
+                    "ra=83.62", "dec=22.01", "ccid=0", "tranratfile=ratios.fits", "clobber=yes"}) {
         writeFits(folder / "events.fits", {events("wkz2")});
         for (int unit : {1, 2, 3})
             writeFits(folder / responseName(unit), {response("QK" + std::to_string(unit) + "A")});
@@ -55,18 +57,7 @@ struct Wkzarfgen : testing::Test {
             .key("DATE-OBS", "2016-03-01T00:00:00");
     }
 
-    ProgramResult run(const std::vector<std::string>& changes = {},
-                      const std::map<std::string, std::string>& environment = {}) {
-        return runProgram("wkzarfgen", folder.path(),
-                          withChanges({"infile=events.fits", "rspfile=qk3.rsp,qk1.rsp,qk2.rsp",
-                                       "outfile=crab", "ra=83.62", "dec=22.01", "ccid=0",
-                                       "tranratfile=ratios.fits", "clobber=yes"},
-                                      changes),
-                          environment);
-    }
     bool exists(const std::string& name) { return std::filesystem::exists(folder / name); }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

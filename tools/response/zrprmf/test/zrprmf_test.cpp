@@ -3,9 +3,8 @@
 
 #include "calibrationdatabase.h"
 #include "fitstable.h"
-#include "program.h"
 #include "readmatrix.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::HasSubstr;
 using testing::Optional;
@@ -57,31 +56,23 @@ FitsTable profiles(const std::vector<Subregion>& subregions,
     return table;
 }
 
-class Zrprmf : public testing::Test {
+class Zrprmf : public ToolTest {
 protected:
-    Zrprmf() {
+    /// Photons of 5 and 6 keV in channels of 10 eV.
+    Zrprmf()
+        : ToolTest("zrprmf", {"infile=in.fits", "outfile=!out.rmf", "rmfparam=par.fits",
+                              "eminin=4500", "dein=1000", "nchanin=2", "deout=10", "nchanout=800",
+                              "rmfthresh=0", "logfile=NONE"}) {
         writeFits(folder / "in.fits", {weightMap(), spectrum()});
         const std::vector<Subregion> both{{0, 1, 0.1}, {0, 301, 0.2}};
         writeFits(folder / "par.fits", {profiles(both), profiles({{0, 1, 0.3}, {0, 301, 0.3}})});
     }
 
-    /// Photons of 5 and 6 keV in channels of 10 eV.
-    ProgramResult run(const Arguments& changes = {},
-                      const std::map<std::string, std::string>& environment = {}) const {
-        return runProgram("zrprmf", folder.path(),
-                          withChanges({"infile=in.fits", "outfile=!out.rmf", "rmfparam=par.fits",
-                                       "eminin=4500", "dein=1000", "nchanin=2", "deout=10",
-                                       "nchanout=800", "rmfthresh=0", "logfile=NONE"},
-                                      changes),
-                          environment);
-    }
     /// The FWHM of the first row, in keV, when it has the profile of one subregion.
     double widthOfLine() const {
         const std::vector<double> row = readMatrix(folder / "out.rmf")[0];
         return sumOf(row) * 0.01 / row[500] / std::sqrt(2 * M_PI) * 2.3548;
     }
-
-    ScratchFolder folder;
 };
 
 }  // namespace

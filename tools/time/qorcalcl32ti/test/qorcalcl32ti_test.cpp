@@ -3,8 +3,7 @@
 #include <filesystem>
 
 #include "clocktables.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -14,8 +13,11 @@ namespace {
 /// The counter passes its middle at 100 s and wraps at 33554532 s.
 const SimulatedClock onboard{-33554332};
 
-class Qorcalcl32tiTest : public testing::Test {
+class Qorcalcl32tiTest : public ToolTest {
 protected:
+    Qorcalcl32tiTest()
+        : ToolTest("qorcalcl32ti",
+                   {"infile=events.fits", "outfile=out.fits", "timfile=clock.fits"}) {}
     void writeEvents(const std::vector<Cell>& times, const char* column = "S_TIME") {
         FitsTable events("EVENTS", {{column, "1D", "s"}, {"PHA", "1J"}});
         for (const Cell& time : times) events.row({time, 7});
@@ -24,13 +26,6 @@ protected:
     void writePackets(const std::vector<double>& times) {
         writeFits(folder / "clock.fits", {timePackets(onboard, times)});
     }
-    ProgramResult run(const std::vector<std::string>& changes = {}) {
-        const std::vector<std::string> arguments = {"infile=events.fits", "outfile=out.fits",
-                                                    "timfile=clock.fits"};
-        return runProgram("qorcalcl32ti", folder.path(), withChanges(arguments, changes));
-    }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

@@ -7,8 +7,7 @@
 #include "calibrationdatabase.h"
 #include "clocktables.h"
 #include "driftingclock.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;
@@ -47,8 +46,13 @@ FitsTable gpsHousekeeping(const std::vector<GpsRow>& rows) {
     return withEpoch(table);
 }
 
-class QormktimTest : public testing::Test {
+class QormktimTest : public ToolTest {
 protected:
+    QormktimTest()
+        : ToolTest("qormktim",
+                   {"infile=hk.fits", "frqtemfile=flat.fits", "timfile=NONE", "l32ticol=COUNTER",
+                    "gaptime=10", "outtimfile=tim.fits", "outgtifile=gps.gti", "clobber=yes",
+                    "leapsecfile=" + leapSecondFile()}) {}
     void SetUp() override {
         writeFits(folder / "flat.fits",
                   {FitsTable("FVT", {{"TEMP", "1D"}, {"FREQ", "1D"}}).row({10, 64}).row({30, 64})});
@@ -57,15 +61,6 @@ protected:
         FitsTable temperature = temperatureHousekeeping({0});
         temperature.row({200, null});
         writeFits(folder / "hk.fits", {gpsHousekeeping(rows), temperature});
-    }
-    ProgramResult run(const std::vector<std::string>& more = {},
-                      const std::map<std::string, std::string>& environment = {}) {
-        std::vector<std::string> arguments = {
-            "infile=hk.fits",     "frqtemfile=flat.fits", "timfile=NONE",
-            "l32ticol=COUNTER",   "gaptime=10",           "outtimfile=tim.fits",
-            "outgtifile=gps.gti", "clobber=yes",          "leapsecfile=" + leapSecondFile()};
-        arguments.insert(arguments.end(), more.begin(), more.end());
-        return runProgram("qormktim", folder.path(), arguments, environment);
     }
     Values column(const char* name) { return readColumn(folder / "tim.fits", "TIM_LOOKUP", name); }
     /// For each row, the numbers of its STATUS flags read as digits: 34 for the flags 3 and 4.
@@ -78,8 +73,6 @@ protected:
         }
         return rows;
     }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

@@ -3,7 +3,7 @@
 #include <filesystem>
 
 #include "observation.h"
-#include "program.h"
+#include "tooltest.h"
 
 using namespace observation;
 using testing::DoubleNear;
@@ -16,24 +16,18 @@ namespace {
 
 using Values = std::vector<double>;
 
-class QortimeTest : public testing::Test {
+class QortimeTest : public ToolTest {
 protected:
+    QortimeTest()
+        : ToolTest("qortime",
+                   {"infile=raw.fits", "outfile=out.fits", "timfile=clock.fits",
+                    "lookupfile=lookup.fits", "coldeffile=coldef.fits", "delayfile=delay.fits",
+                    "offsetfile=offset.fits", "leapsecfile=" + leapSecondFile()}) {}
     void SetUp() override { writeCalibration(folder); }
-
-    ProgramResult run(const std::vector<std::string>& changes = {}) {
-        const std::vector<std::string> arguments = {
-            "infile=raw.fits",        "outfile=out.fits",
-            "timfile=clock.fits",     "lookupfile=lookup.fits",
-            "coldeffile=coldef.fits", "delayfile=delay.fits",
-            "offsetfile=offset.fits", "leapsecfile=" + leapSecondFile()};
-        return runProgram("qortime", folder.path(), withChanges(arguments, changes));
-    }
 
     Values column(const std::string& extension, const std::string& name) const {
         return readColumn(folder / "out.fits", extension, name);
     }
-
-    const ScratchFolder folder;
 };
 
 Values later(Values times, double delay) {

@@ -2,8 +2,7 @@
 
 #include <regex>
 
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::DoubleNear;
 using testing::HasSubstr;
@@ -11,15 +10,12 @@ using testing::Not;
 
 namespace {
 
-class QortimeconvTest : public testing::Test {
+class QortimeconvTest : public ToolTest {
 protected:
-    ProgramResult run(const std::vector<std::string>& more) {
-        std::vector<std::string> arguments = {"leapsecfile=" + leapSecondFile(),
-                                              "epochtime=2014-01-01T00:00:00", "epochsys=utc",
-                                              "epochform=c1", "chatter=3"};
-        arguments.insert(arguments.end(), more.begin(), more.end());
-        return runProgram("qortimeconv", folder.path(), arguments);
-    }
+    QortimeconvTest()
+        : ToolTest("qortimeconv",
+                   {"leapsecfile=" + leapSecondFile(), "epochtime=2014-01-01T00:00:00",
+                    "epochsys=utc", "epochform=c1", "chatter=3"}) {}
     /// The value that the tool left in its parameter file.
     std::string parameter(const std::string& name) {
         const std::string file = readText(folder / "qortimeconv.par");
@@ -27,8 +23,6 @@ protected:
         std::regex_search(file, match, std::regex("(?:^|\n)" + name + ",\\w+,\\w+,\"?([^\",]*)"));
         return match[1];
     }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace

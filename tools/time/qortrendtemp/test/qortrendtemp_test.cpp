@@ -4,8 +4,7 @@
 
 #include "clocktables.h"
 #include "driftingclock.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;
@@ -13,22 +12,15 @@ using testing::HasSubstr;
 
 namespace {
 
-class QortrendtempTest : public testing::Test {
+class QortrendtempTest : public ToolTest {
 protected:
+    QortrendtempTest()
+        : ToolTest("qortrendtemp", {"infile=hk.fits", "frqtemfile=old.fits", "outtemp=points.txt",
+                                    "outfile=new.fits", "clobber=yes", "chatter=3",
+                                    "leapsecfile=" + leapSecondFile()}) {}
     void SetUp() override {
         writeFits(folder / "old.fits",
                   {FitsTable("FVT", {{"TEMP", "1D"}, {"FREQ", "1D"}}).row({10, 64}).row({30, 64})});
-    }
-    ProgramResult run(const std::vector<std::string>& more = {}) {
-        std::vector<std::string> arguments = {"infile=hk.fits",
-                                              "frqtemfile=old.fits",
-                                              "outtemp=points.txt",
-                                              "outfile=new.fits",
-                                              "clobber=yes",
-                                              "chatter=3",
-                                              "leapsecfile=" + leapSecondFile()};
-        arguments.insert(arguments.end(), more.begin(), more.end());
-        return runProgram("qortrendtemp", folder.path(), arguments);
     }
     /// Temperatures from 100 to 160 s, with a gap from 120 to 150 s, and these clock readings:
     /// time, counted from 1000, and value.
@@ -46,8 +38,6 @@ protected:
             temperature.row(sample);
         writeFits(folder / file, {withEpoch(quartz), temperature});
     }
-
-    const ScratchFolder folder;
 };
 
 }  // namespace
