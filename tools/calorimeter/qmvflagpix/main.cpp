@@ -6,6 +6,7 @@
 #include "crosstalkpass.h"
 #include "goodtimecheck.h"
 #include "isnamed.h"
+#include "keywordcheck.h"
 #include "openfile.h"
 #include "outputcolumns.h"
 #include "outputs.h"
@@ -34,12 +35,8 @@ bool changesEvents(const Par& par) {
 }
 
 void checkInstrument(qorfits::FilePtr events) {
-    const std::string instrument = qorfits::getKeyValStr(events, "INSTRUME");
-    if (instrument != "QMV")
-        fail("INSTRUME keyword in input file should be QMV, not " + instrument);
-    const std::string detector = qorfits::getKeyValStr(events, "DETNAM");
-    if (detector != "PIXEL" && detector != "BASELINE")
-        fail("DETNAM keyword in input file should be PIXEL or BASELINE, not " + detector);
+    requireKeyword(events, "INSTRUME", {"QMV"}, "input file");
+    requireKeyword(events, "DETNAM", {"PIXEL", "BASELINE"}, "input file");
 }
 
 void openAntico(const Par& par, qorfits::FilePtr& antico) {

@@ -3,6 +3,7 @@
 
 #include "deltatimes.h"
 #include "groupfinder.h"
+#include "keywordcheck.h"
 #include "outputcolumns.h"
 #include "outputs.h"
 #include "qorapp.h"
@@ -17,10 +18,8 @@ using namespace qmvsecid;
 namespace {
 
 void checkDetector(qorfits::FilePtr events) {
-    for (const auto& [key, expected] : {std::pair("INSTRUME", "QMV"), {"DETNAM", "PIXEL"}})
-        if (const std::string value = qorfits::getKeyValStr(events, key); value != expected)
-            fail(std::string(key) + " keyword in input file should be " + expected + ", not " +
-                 value);
+    requireKeyword(events, "INSTRUME", {"QMV"}, "input file");
+    requireKeyword(events, "DETNAM", {"PIXEL"}, "input file");
 }
 
 void createColumns(qorfits::FilePtr events) {

@@ -2,6 +2,7 @@
 
 #include "calibrationparameter.h"
 #include "columnlength.h"
+#include "keywordcheck.h"
 #include "qorgen.h"
 #include "report.h"
 
@@ -69,11 +70,8 @@ void CalibrationTable::selectTable() const {
         logInfo(2) << "Using first binary table extension of " << kind_.title << "." << std::endl;
         if (!qorfits::firstHDU(file_, qorfits::binaryTable)) fail(fileName_ + " holds no table");
     }
-    const std::string instrument = qorfits::getKeyValStr(file_, "INSTRUME");
-    if (instrument != "ZRP")
-        fail(std::string("INSTRUME keyword in ") +
-             (kind_.nameInErrors ? kind_.nameInErrors : kind_.title) + " should be ZRP, not " +
-             instrument);
+    requireKeyword(file_, "INSTRUME", {"ZRP"},
+                   kind_.nameInErrors ? kind_.nameInErrors : kind_.title);
 }
 
 bool CalibrationTable::hasBegun(double epoch) const {

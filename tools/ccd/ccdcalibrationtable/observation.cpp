@@ -1,5 +1,6 @@
 #include "observation.h"
 
+#include "keywordcheck.h"
 #include "report.h"
 
 namespace ccdcalibration {
@@ -10,9 +11,7 @@ std::string Observation::selectionExpression() const {
 
 Observation readObservation(qorfits::FilePtr file) {
     Observation observation;
-    observation.instrument = qorfits::getKeyValStr(file, "INSTRUME");
-    if (observation.instrument != "ZRP")
-        fail("INSTRUME keyword in inputfile should be ZRP, not " + observation.instrument);
+    observation.instrument = requireKeyword(file, "INSTRUME", {"ZRP"}, "inputfile");
     observation.start = qorfits::getKeyValDbl(file, "TSTART");
     observation.stop = qorfits::getKeyValDbl(file, "TSTOP");
     observation.telescope = qorfits::getKeyValStr(file, "TELESCOP");

@@ -1,5 +1,6 @@
 #include "calibrationfiles.h"
 
+#include "keywordcheck.h"
 #include "openfile.h"
 #include "regionrules.h"
 #include "report.h"
@@ -13,7 +14,7 @@ constexpr double day = 86400;  // seconds
 std::vector<PixelRow> readPixelRows(const std::string& fileName, const std::string& extension,
                                     const char* timeColumn, const char* extentColumn) {
     const OpenFile file(fileName, extension);
-    checkInstrument(file, fileName);
+    requireKeyword(file, "INSTRUME", {"ZRP"}, fileName);
     PixelRow pixel;
     qorfits::Router row(file);
     row.connectScalar(qorfits::readOnly, timeColumn, pixel.time);
@@ -50,12 +51,6 @@ StatusWord maskFlags(int value) {
 
 }  // namespace
 
-void checkInstrument(qorfits::FilePtr file, const std::string& fileName) {
-    const std::string instrument = qorfits::getKeyValStr(file, "INSTRUME");
-    if (instrument != "ZRP")
-        fail("INSTRUME keyword in " + fileName + " should be ZRP, not " + instrument);
-}
-
 PixArray loadBadPix(const std::string& fileName, double tstart) {
     return badPixelsAt(tstart, readPixelRows(fileName, "BADPIX", "TIME", "YEXTEND"), fileName);
 }
@@ -74,7 +69,7 @@ PixArray loadPix(const std::string& fileName, double tstart, double tstop) {
 void copyMaskArray(const std::string& fileName, int distance, PixelStatusMap& map) {
     const OpenFile file(fileName, "MASK");
     if (!qorfits::readOK(file)) fail("failed to open MASK QUIRN file");
-    checkInstrument(file, "MASK file");
+    requireKeyword(file, "INSTRUME", {"ZRP"}, "MASK file");
     int ccd = 0, x = 0, y = 0, value = 0;
     qorfits::Router row(file);
     row.connectScalar(qorfits::readOnly, "CCD_ID", ccd);

@@ -9,9 +9,6 @@
 
 namespace zrpflagpixlib {
 
-/// Throws unless the current HDU is of this camera; fileName is for the message.
-void checkInstrument(qorfits::FilePtr file, const std::string& fileName);
-
 /// The bad pixels and columns in force at tstart.
 PixArray loadBadPix(const std::string& fileName, double tstart);
 /// The hot pixels seen within a day of the observation.

@@ -6,6 +6,7 @@
 #include "eventtable.h"
 #include "flaglist.h"
 #include "isnamed.h"
+#include "keywordcheck.h"
 #include "outputs.h"
 #include "parameters.h"
 #include "qorapp.h"
@@ -26,7 +27,7 @@ void openEvents(const Params& par, qorfits::FilePtr& events) {
     qorfits::clone(par.infile, par.outfile, &events, true);
     selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
-    checkInstrument(events, "input file");
+    requireKeyword(events, "INSTRUME", {"ZRP"}, "input file");
     // Asked for now, so that a run without them fails before its work.
     for (const char* key : {"DETNAM", "TELESCOP"}) qorfits::getKeyValStr(events, key);
 }
