@@ -1,21 +1,27 @@
 # What the folders' CMakeLists.txt are written with. TESTS are GoogleTest sources for a program
 # NAME_test, which also links TEST_LINKS.
 
-# suite_library(NAME [FILE FILENAME] SOURCES ... [LINKS ...] [TESTS ...] [TEST_LINKS ...])
+# suite_library(NAME [FILE FILENAME] SOURCES ... [LINKS ...] [SUPPLIED ...] [TESTS ...]
+#               [TEST_LINKS ...])
 #
 # A shared library lib<FILENAME>.so (FILENAME defaults to NAME) whose folder holds its public
-# headers. It has no SONAME and may leave symbols to the program that loads it. Only what a public
-# header declares between "#pragma GCC visibility push(default)" and "pop" is exported; if the
-# folder has an exports.txt, a test compares it with the names that the library really exports.
+# headers. It has no SONAME. What SUPPLIED libraries define comes from the program that loads it;
+# the library itself only needs their headers. Only what a public header declares between "#pragma
+# GCC visibility push(default)" and "pop" is exported; if the folder has an exports.txt, a test
+# compares it with the names that the library really exports.
 function(suite_library name)
-  cmake_parse_arguments(ARG "" "FILE" "SOURCES;LINKS;TESTS;TEST_LINKS" ${ARGN})
+  cmake_parse_arguments(ARG "" "FILE" "SOURCES;LINKS;SUPPLIED;TESTS;TEST_LINKS" ${ARGN})
   if(NOT ARG_FILE)
     set(ARG_FILE ${name})
   endif()
   add_library(${name} SHARED ${ARG_SOURCES})
   set_target_properties(${name} PROPERTIES OUTPUT_NAME ${ARG_FILE} NO_SONAME ON)
   target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
-  target_link_libraries(${name} PUBLIC ${ARG_LINKS})
+  target_link_libraries(${name} PUBLIC ${ARG_LINKS} INTERFACE ${ARG_SUPPLIED})
+  foreach(supplied IN LISTS ARG_SUPPLIED)
+    target_include_directories(${name} PRIVATE
+                               $<TARGET_PROPERTY:${supplied},INTERFACE_INCLUDE_DIRECTORIES>)
+  endforeach()
   if(ARG_TESTS)
     suite_tests(${name}_test SOURCES ${ARG_TESTS} LINKS ${name} ${ARG_TEST_LINKS})
   endif()
