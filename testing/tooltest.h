@@ -1,6 +1,6 @@
 #pragma once
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "program.h"
 #include "scratchfolder.h"
@@ -15,6 +15,13 @@ protected:
     ProgramResult run(const std::vector<std::string>& changes = {},
                       const std::map<std::string, std::string>& environment = {}) const {
         return runProgram(program_, folder.path(), withChanges(arguments_, changes), environment);
+    }
+
+    /// The run must fail and say why.
+    void expectError(const std::vector<std::string>& changes, const std::string& message) const {
+        const ProgramResult result = run(changes);
+        EXPECT_EQ(result.status, 1) << message;
+        EXPECT_THAT(result.err, testing::HasSubstr(message));
     }
 
     const ScratchFolder folder;

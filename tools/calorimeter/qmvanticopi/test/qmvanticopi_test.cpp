@@ -111,10 +111,6 @@ TEST_F(QmvanticopiTest, SaysWhatIsWrong) {
         {{"gainantfile=events.fits"}, "GAIN"},
         {{"outfile=!gain.fits"}, "gain.fits is also an input"},
     };
-    for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
-    }
+    for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));
 }

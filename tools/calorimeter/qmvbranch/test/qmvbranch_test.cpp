@@ -293,11 +293,7 @@ TEST_F(QmvbranchTest, SaysWhatIsWrong) {
         {{"countrate=0.001"}, "Total number of good events is 0"},
         {{"flagburst=yes", "ratburst=1", "tburst=0", "trise=-1", "tdecay=0"}, "trise must not"},
     };
-    for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
-    }
+    for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));
     EXPECT_FALSE(std::filesystem::exists(folder / "outside.fits.out"));
 }

@@ -291,9 +291,7 @@ TEST_F(QmvflagpixTest, SaysWhatIsWrong) {
         {{"outfile=map.fits", "calcctel=yes"}, "map.fits is also an input"},
     };
     for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError(changes, message);
         EXPECT_ANY_THROW(countRows(folder / "out.fits", "EVENTS")) << message;
     }
     EXPECT_EQ(readText(folder / "events.fits"), before);

@@ -170,9 +170,5 @@ TEST_F(QmvgainTest, SaysWhatIsWrong) {
         {{"tempidx=4", "gridprofile=yes"}, "exceeds number of temperatures in gain file (3)"},
         {{"ntemp=-1", "gridprofile=yes"}, "must have a value of at least 2"},
     };
-    for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
-    }
+    for (const auto& [changes, message] : cases) expectError(changes, message);
 }

@@ -228,10 +228,6 @@ TEST_F(Qmvpha2piTest, SaysWhatIsWrong) {
         {{"ntemp=2"}, "at least three gain temperatures, not 2"},
         {{"itypecol=GRADE"}, "GRADE"},
     };
-    for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
-    }
+    for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));
 }

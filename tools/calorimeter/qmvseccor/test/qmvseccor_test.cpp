@@ -109,10 +109,6 @@ TEST_F(QmvseccorTest, SaysWhatIsWrong) {
         {{"outfile=!pulses.fits"}, "pulses.fits is also an input"},
         {{"phaout="}, "the output column has no name"},
     };
-    for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
-    }
+    for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));
 }

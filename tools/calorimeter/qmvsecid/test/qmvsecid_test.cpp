@@ -162,10 +162,6 @@ TEST_F(QmvsecidTest, SaysWhatIsWrong) {
         {{"itypecol=GRADE"}, "GRADE"},
         {{"dtmidhigh=deltimes.fits", "outfile=!deltimes.fits"}, "deltimes.fits is also an input"},
     };
-    for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
-    }
+    for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));
 }

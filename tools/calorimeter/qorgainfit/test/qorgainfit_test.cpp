@@ -135,9 +135,5 @@ TEST_F(QorgainfitTest, SaysWhatIsWrong) {
         {{"infile=@overlapping"}, "Overlapping files found"},
         {{"linetocorrect=OTHER"}, "OTHER"},
     };
-    for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
-    }
+    for (const auto& [changes, message] : cases) expectError(changes, message);
 }

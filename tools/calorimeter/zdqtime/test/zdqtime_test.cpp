@@ -165,11 +165,7 @@ TEST_F(ZdqtimeTest, SaysWhatIsWrong) {
         {{"outfile=clock.fits"}, "clock.fits is also an input"},
         {{"outfile=zdq_cs.gti"}, "zdq_cs.gti is named for two outputs"},
     };
-    for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
-    }
+    for (const auto& [changes, message] : cases) expectError(changes, message);
     writeFits(folder / "clock.fits",
               {FitsTable("TIM", {{"TIME", "1D"}, {"L32TI", "1D"}, {"STATUS", "8X"}})
                    .row({10, 0, Values(8)})

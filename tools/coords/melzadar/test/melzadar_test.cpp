@@ -6,8 +6,6 @@
 #include "lineformat.h"
 #include "tooltest.h"
 
-using testing::HasSubstr;
-
 TEST(LineFormat, TakesFourRealNumbersOnly) {
     for (const char* good : {"%f %f %f %f", "%%%-12.3e,%+G,% 08.f%%s,%#.3g%%", "%f%f%f%f"})
         EXPECT_TRUE(takesFourNumbers(good)) << good;
@@ -52,10 +50,6 @@ TEST_F(Melzadar, SaysWhatIsWrong) {
         {"outfile=att.fits", "att.fits is also an input"},
         {"outfile=no/list.txt", "no/list.txt"},
     };
-    for (const auto& [change, message] : cases) {
-        const ProgramResult result = run({change});
-        EXPECT_EQ(result.status, 1) << change;
-        EXPECT_THAT(result.err, HasSubstr(message));
-    }
+    for (const auto& [change, message] : cases) expectError({change}, message);
     EXPECT_EQ(countRows(folder / "att.fits", "ATTITUDE"), 3);
 }

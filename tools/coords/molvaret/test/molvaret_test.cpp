@@ -132,11 +132,7 @@ TEST_F(Molvaret, SaysWhatIsWrong) {
          "Orbit file early.fits has no velocity at the time 7655221.1"},
     };
     writeText(folder / "out.fits", "old");
-    for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
-    }
+    for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_EQ(readText(folder / "out.fits"), "old");
     EXPECT_FALSE(std::filesystem::exists(folder / "out.fits.tmp"));
 }

@@ -7,8 +7,6 @@
 #include "tooltest.h"
 #include "utctime.h"
 
-using testing::HasSubstr;
-
 namespace {
 
 TEST(UtcTime, MustStartWithADateOfTheCalendar) {
@@ -110,11 +108,7 @@ TEST_F(Quarnest, SaysWhatIsWrong) {
         {{"orbaber=yes", "time=2016-02-18"},
          "Orbit file orbit.fits has no velocity at the time 2016-02-18"},
     };
-    for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
-    }
+    for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_EQ(saved("outra"), 1);
 }
 

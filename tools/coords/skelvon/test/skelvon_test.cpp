@@ -136,11 +136,7 @@ TEST_F(Skelvon, SaysWhatIsWrong) {
         {{"outfile=old.fits", "clobber=no"}, "Can't open output file old.fits"},
     };
     writeText(folder / "old.fits", "old");
-    for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
-    }
+    for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_EQ(readText(folder / "old.fits"), "old");
     EXPECT_FALSE(std::filesystem::exists(folder / "delta.fits"));
 }

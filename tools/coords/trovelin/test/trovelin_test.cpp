@@ -121,11 +121,7 @@ TEST_F(Trovelin, SaysWhatIsWrong) {
         {{"extended=yes", "tlmax=0"}, "tlmax parameter must be positive"},
         {{"extended=yes", "binwidth=0"}, "binwidth parameter must be positive"},
     };
-    for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
-    }
+    for (const auto& [changes, message] : cases) expectError(changes, message);
     writeEvents({{{"PIXEL", 36}}});
     EXPECT_THAT(run().err, HasSubstr("There is no gain and offset for pixel 36"));
     writeEvents({{}});

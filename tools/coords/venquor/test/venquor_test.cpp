@@ -121,11 +121,7 @@ TEST_F(Venquor, SaysWhatIsWrong) {
         {{"from=DET", "to=FOC", "clobber=no"}, "xform.fits"},
     };
     writeText(folder / "xform.fits", "old");
-    for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
-    }
+    for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_EQ(readText(folder / "xform.fits"), "old");
 }
 

@@ -377,9 +377,7 @@ TEST_F(QormkehkTest, LeavesNoOutputAfterAnError) {
         {{"outfile=orbit.fits"}, "orbit.fits"},
     };
     for (const auto& [arguments, message] : cases) {
-        const ProgramResult result = run(arguments);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError(arguments, message);
         EXPECT_FALSE(std::filesystem::exists(folder / "out.fits")) << message;
     }
     EXPECT_GT(countRows(folder / "orbit.fits", "ORBIT"), 0);

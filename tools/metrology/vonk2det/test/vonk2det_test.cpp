@@ -148,11 +148,7 @@ TEST_F(Vonk2detTest, SaysWhatIsWrong) {
         {{"vonk1teldef=jvd1.teldef"}, "X_SIGN"},
         {{"jvdteldef=vonk1.teldef"}, "X_SIZE"},
     };
-    for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
-    }
+    for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));
     EXPECT_EQ(readText(folder / "there.fits"), "old");
     EXPECT_EQ(countRows(folder / "vonk2.fits", "VONK_DATA"), 1);

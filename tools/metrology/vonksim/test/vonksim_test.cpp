@@ -200,9 +200,7 @@ TEST_F(VonksimTest, SaysWhatIsWrong) {
         {{"outrootjvd=jvd"}, "jvd1.fits is also an input"},
     };
     for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError(changes, message);
         EXPECT_FALSE(exists("moved1.fits") || exists("camera1.fits")) << message;
     }
 }

@@ -218,10 +218,6 @@ TEST_F(JvdevtidTest, RefusesWhatItCantUse) {
         {{"outcalfile=cuts.fits", "clobber=yes"}, "cuts.fits"},
         {{"outcalfile=out.fits"}, "out.fits"},
     };
-    for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
-    }
+    for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_EQ(countRows(folder / "cuts.fits", "UPPER"), 5);
 }

@@ -120,9 +120,7 @@ TEST_F(JvdwkzexpandTest, RefusesWhatItCantUse) {
     };
     for (const auto& [key, value, message, changes] : cases) {
         writeFits(folder / "in.fits", {imagerOccurrences({{}}).key(key, value)});
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError(changes, message);
     }
     EXPECT_GT(countRows(folder / "badpix.fits", "BADPIX"), 0);
 }

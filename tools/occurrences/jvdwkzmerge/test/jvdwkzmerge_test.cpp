@@ -94,9 +94,7 @@ TEST_F(JvdwkzmergeTest, SaysWhyFilesDoNotFit) {
         {{"infile2=missing.fits"}, "missing.fits"},
     };
     for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError(changes, message);
         EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));
     }
     EXPECT_THAT(readColumn(folder / "second.fits", "EVENTS", "OCCURRENCE_ID"), ElementsAre(6));

@@ -252,9 +252,7 @@ TEST_F(JvdwkzphaTest, SaysWhatIsWrong) {
         {{"outfile=!gain.fits"}, "gain.fits is also an input"},
     };
     for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError(changes, message);
         EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));
     }
 }

@@ -336,9 +336,7 @@ TEST_F(JvdwkzsffTest, SaysWhatIsWrong) {
         {{"outfile=!remapping.fits"}, "remapping.fits is also an input"},
     };
     for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError(changes, message);
         EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));
     }
     EXPECT_THAT(run({"infile=wkz.fits"}).out,

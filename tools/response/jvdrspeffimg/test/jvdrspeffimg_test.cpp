@@ -347,9 +347,7 @@ TEST_F(Jvdrspeffimg, RefusesWrongInput) {
         {{"clobber=no"}, "flat.fits"},
     };
     for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError(changes, message);
         EXPECT_FALSE(std::filesystem::exists(folder / "out.arf")) << message;
         EXPECT_EQ(readText(folder / "flat.fits"), "old") << message;
     }

@@ -263,9 +263,7 @@ TEST_F(Qmvrmf, RefusesWhatItCantUse) {
     writeText(folder / "out.rmf", "old");
     const std::string calibration = readText(folder / "cal.fits");
     for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError(changes, message);
         EXPECT_EQ(readText(folder / "out.rmf"), "old") << message;
     }
     EXPECT_EQ(readText(folder / "cal.fits"), calibration);

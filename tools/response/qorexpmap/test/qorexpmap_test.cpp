@@ -335,9 +335,7 @@ TEST_F(Qorexpmap, RefusesWrongInput) {
     };
     std::filesystem::copy_file(folder / "gti.fits", folder / "gti.copy");
     for (const auto& [arguments, message] : cases) {
-        const ProgramResult result = run(arguments);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError(arguments, message);
         EXPECT_FALSE(std::filesystem::exists(folder / "out.fits")) << message;
     }
     EXPECT_EQ(readText(folder / "gti.fits"), readText(folder / "gti.copy"));

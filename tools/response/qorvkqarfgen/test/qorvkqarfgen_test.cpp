@@ -201,9 +201,7 @@ TEST_F(Qorvkqarfgen, RefusesWrongInput) {
         {{"outfile=map.fits"}, "map.fits"},
     };
     for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError(changes, message);
         EXPECT_FALSE(std::filesystem::exists(folder / "out.arf")) << message;
     }
     EXPECT_EQ(run({"emapfile=image.fits", "skyregfile=none"}).status, 0);

@@ -132,9 +132,7 @@ TEST_F(Wkzarfgen, RefusesWrongInput) {
          "row 5 of TRANS_QK1 in null.fits has a missing position or ratio"},
     };
     for (const auto& [changes, message] : cases) {
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError(changes, message);
         EXPECT_FALSE(exists("crab_wkz1_qk1.arf")) << message;
     }
 }
@@ -150,9 +148,7 @@ TEST_F(Wkzarfgen, NeverReplacesAnInput) {
 
 TEST_F(Wkzarfgen, WritesAllOutputsOrNone) {
     writeText(folder / "crab_wkz1_qk3.rsp", "old");
-    const ProgramResult result = run({"clobber=no"});
-    EXPECT_EQ(result.status, 1);
-    EXPECT_THAT(result.err, HasSubstr("crab_wkz1_qk3.rsp"));
+    expectError({"clobber=no"}, "crab_wkz1_qk3.rsp");
     EXPECT_EQ(readText(folder / "crab_wkz1_qk3.rsp"), "old");
     EXPECT_FALSE(exists("crab_wkz1_qk1.arf"));
 }

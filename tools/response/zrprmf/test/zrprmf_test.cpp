@@ -6,7 +6,6 @@
 #include "readmatrix.h"
 #include "tooltest.h"
 
-using testing::HasSubstr;
 using testing::Optional;
 
 namespace {
@@ -203,9 +202,7 @@ TEST_F(Zrprmf, RefusesWhatItCantUse) {
         writeFits(folder / "in.fits", {map, spectrum()});
         writeFits(folder / "par.fits", {table});
         const std::string calibration = readText(folder / "par.fits");
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError(changes, message);
         EXPECT_EQ(readText(folder / "out.rmf"), "old") << message;
         EXPECT_EQ(readText(folder / "par.fits"), calibration) << message;
     }

@@ -6,7 +6,6 @@
 #include "tooltest.h"
 
 using testing::ElementsAre;
-using testing::HasSubstr;
 
 namespace {
 
@@ -72,9 +71,7 @@ TEST_F(Qorcalcl32tiTest, LeavesNoOutputAfterAnError) {
     for (const auto& [times, column, packets, argument, message] : cases) {
         writeEvents(times, column);
         writePackets(packets);
-        const ProgramResult result = run({argument});
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError({argument}, message);
         EXPECT_FALSE(std::filesystem::exists(folder / "out.fits")) << message;
         EXPECT_EQ(readColumn(folder / "events.fits", "EVENTS", column).size(), times.size());
     }

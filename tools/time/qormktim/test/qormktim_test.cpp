@@ -241,9 +241,7 @@ TEST_F(QormktimTest, LeavesNoOutputAfterAnError) {
               {FitsTable("FVT", {{"TEMP", "1D"}, {"FREQ", "1D"}}).row({10, 64})});
     for (const auto& [rows, argument, message] : cases) {
         writeHousekeeping(rows);
-        const ProgramResult result = run({argument});
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError({argument}, message);
         EXPECT_FALSE(std::filesystem::exists(folder / "tim.fits")) << message;
         EXPECT_FALSE(std::filesystem::exists(folder / "gps.gti")) << message;
         EXPECT_EQ(countRows(folder / "hk.fits", "HK_GPS"), static_cast<long long>(rows.size()));

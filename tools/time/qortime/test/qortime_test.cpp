@@ -244,9 +244,7 @@ TEST_F(QortimeTest, LeavesNoOutputAfterAnError) {
     };
     for (const auto& [extname, instrume, detnam, datamode, arguments, message] : cases) {
         writeFits(folder / "raw.fits", {table(extname, instrume, detnam, datamode, rows)});
-        const ProgramResult result = run(arguments);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError(arguments, message);
         EXPECT_FALSE(std::filesystem::exists(folder / "out.fits")) << message;
     }
 }

@@ -93,9 +93,7 @@ TEST_F(QortimeconvTest, SaysWhatIsWrong) {
     };
     for (auto [arguments, message] : cases) {
         arguments.insert(arguments.end(), {"outsys=T", "outform=c1"});
-        const ProgramResult result = run(arguments);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError(arguments, message);
     }
     const ProgramResult result =
         run({"intime=5", "insys=X", "inform=cal", "outsys=T", "outform=c1", "numdigits=19"});

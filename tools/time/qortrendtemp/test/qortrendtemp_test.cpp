@@ -149,9 +149,7 @@ TEST_F(QortrendtempTest, LeavesNoOutputAfterAnError) {
     };
     const std::string before = readText(folder / "hk.fits");
     for (const auto& [argument, message] : cases) {
-        const ProgramResult result = run({argument});
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError({argument}, message);
         EXPECT_FALSE(std::filesystem::exists(folder / "new.fits")) << message;
     }
     EXPECT_EQ(readText(folder / "hk.fits"), before);
