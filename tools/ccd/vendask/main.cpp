@@ -1,3 +1,5 @@
+/// Corrects the pulse heights of the CCD camera's events, grades them and finds their channels.
+
 #include "eventcolumns.h"
 #include "eventheader.h"
 #include "loaders.h"

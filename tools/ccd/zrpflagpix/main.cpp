@@ -1,3 +1,5 @@
+/// Flags the CCD camera's events by what is known of their pixels.
+
 #include <algorithm>
 #include <optional>
 

@@ -1,3 +1,5 @@
+/// Assembles the pulse heights of the CCD camera's events from their parts.
+
 #include <array>
 
 #include "assembly.h"

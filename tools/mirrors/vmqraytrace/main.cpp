@@ -1,3 +1,5 @@
+/// Traces photons through an X-ray telescope.
+
 #include "mirrorrun.h"
 #include "parameters.h"
 #include "run.h"
