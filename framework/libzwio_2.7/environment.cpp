@@ -1,6 +1,5 @@
 #include <cstdlib>
 #include <map>
-#include <memory>
 #include <new>
 #include <optional>
 #include <string>

@@ -1,6 +1,5 @@
 #include "calibrationindex.h"
 
-#include <memory>
 #include <stdexcept>
 
 #include "inputfile.h"

@@ -1,6 +1,5 @@
 #include "driftfit.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "openfile.h"

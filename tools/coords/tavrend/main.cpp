@@ -2,7 +2,6 @@
 /// definition to another, up or down the chain.
 
 #include <cmath>
-#include <memory>
 #include <optional>
 
 #include "attitudechoice.h"

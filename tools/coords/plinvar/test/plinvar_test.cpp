@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
-#include <optional>
 #include <sstream>
 
 #include "definition.h"

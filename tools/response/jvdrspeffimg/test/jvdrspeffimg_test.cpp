@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <filesystem>
-#include <numeric>
 
 #include "areacalibration.h"
 #include "calibrationdatabase.h"

@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
-#include <numeric>
 
 using namespace jvdrspeffimg;
 using testing::ElementsAre;
