@@ -88,6 +88,10 @@ void readGoodTimes(ExposureMap& map) {
         row.connectScalar(qorfits::readOnly, "STOP", good.stop);
         for (qorfits::firstRow(map.file); qorfits::readOK(map.file); qorfits::nextRow(map.file)) {
             qorfits::readRow(map.file);
+            if (!(good.start <= good.stop))  // true for nulls
+                fail(qorfits::fileName(map.file) + ": row " +
+                     std::to_string(qorfits::currentRow(map.file)) + " of " +
+                     qorfits::getKeyValStr(map.file, "EXTNAME") + " has no valid START and STOP");
             map.goodTimes.push_back(good);
         }
     }

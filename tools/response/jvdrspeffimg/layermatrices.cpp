@@ -1,6 +1,10 @@
 #include "layermatrices.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "qorgen.h"
+#include "report.h"
 
 namespace jvdrspeffimg {
 namespace {
@@ -50,6 +54,9 @@ Matrix LayerMatrices::response(const Matrix& areas) const {
             if (area == 0) continue;
             vosket::readMatrixRow(&matrix, row.data(), static_cast<int>(row.size()),
                                   static_cast<int>(bin));
+            if (!std::ranges::all_of(row, [](double element) { return std::isfinite(element); }))
+                fail(file_ + ": row " + std::to_string(bin + 1) + " of " + layerName(layer) +
+                     " has elements without a value");
             for (std::size_t channel = 0; channel < row.size(); ++channel)
                 sum[bin][channel] += area * row[channel];
         }

@@ -302,6 +302,10 @@ TEST_F(Jvdrspeffimg, RefusesWrongInput) {
     writeMetrology({4.5, 4.5}, {0});
     writeFits(folder / "dark.fits", {onAxisArea({{2, 50}, {4, 0}})});
     writeFits(folder / "four.rmf", layerMatrices({1.5, 2.5}, 4));
+    auto layers = layerMatrices({1.5, 2.5}, 5);
+    for (int layer = 0; layer < 5; ++layer) layers[layer].row({2.5, 3.5, 1, 1, 1, NAN});
+    writeFits(folder / "nan.rmf", layers);
+    writeFits(folder / "gap.fits", exposureMap({.goodTimes = {{{0, 20}, {NAN, 40}}}}));
     writeFits(folder / "small.fits",
               {FitsTable::image("", {{1, 1}}), onAxisArea({{2, 1}, {4, 1}})});
     auto history = photonHistory(trace, {{500, 0, 0}});
@@ -338,6 +342,8 @@ TEST_F(Jvdrspeffimg, RefusesWrongInput) {
         {{"vmqevtfile=stray.fits"}, "ROWINDEX 500 is none of the 200 photons traced"},
         {{"onaxiscfile=dark.fits"}, "no on-axis effective area at 4 keV"},
         {{"rmffile=four.rmf"}, "RMF_LAYER4"},
+        {{"rmffile=nan.rmf"}, "nan.rmf: row 2 of RMF_LAYER0 has elements without a value"},
+        {{"emapfile=gap.fits"}, "gap.fits: row 2 of GTIEXP001 has no valid START and STOP"},
         {{"onaxisffile=small.fits"}, "JVD baffle image size 2 X 1 not the expected RAW image"},
         {{"outfile=out", "outflatfile=out.arf"}, "out.arf"},
         {{"outflatfile=map.fits"}, "map.fits"},
