@@ -1,6 +1,7 @@
 #include <fnmatch.h>
 
 #include <cctype>
+#include <cmath>
 
 #include "errors.h"
 #include "file.h"
@@ -17,6 +18,8 @@ const ColumnLayout& find(FilePtr file, const std::string& column) {
 std::string columnKey(FilePtr file, const std::string& attribute, const std::string& column) {
     return attribute + std::to_string(opened(file).column(column) + 1);
 }
+
+bool isScaled(const CellFormat& format) { return format.scale != 1 || format.zero != 0; }
 
 /// False without such a keyword.
 bool readNumber(FilePtr handle, const std::string& key, long long& value) {
@@ -126,7 +129,11 @@ std::string columnUnits(FilePtr file, const std::string& column) {
 }
 
 bool columnNull(FilePtr file, const std::string& column, long long& null) {
-    return readNumber(file, columnKey(file, "TNULL", column), null);
+    if (!readNumber(file, columnKey(file, "TNULL", column), null)) return false;
+    const CellFormat& format = find(file, column).format;
+    if (isScaled(format))
+        null = std::llround(static_cast<double>(null) * format.scale + format.zero);
+    return true;
 }
 
 bool columnRange(FilePtr file, const std::string& column, long long& lowest, long long& highest) {
@@ -177,6 +184,9 @@ void setTDisp(FilePtr file, const std::string& column, const std::string& format
 }
 
 void setTNull(FilePtr file, const std::string& column, long long null) {
+    const CellFormat& format = find(file, column).format;
+    if (isScaled(format))
+        null = std::llround((static_cast<double>(null) - format.zero) / format.scale);
     describeWithNumber(file, column, "TNULL", null, "null value of field");
 }
 

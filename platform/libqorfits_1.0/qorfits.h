@@ -118,7 +118,9 @@ int columnType(FilePtr file, const std::string& column);
 long long columnRepeat(FilePtr file, const std::string& column);
 long long columnLength(FilePtr file, const std::string& column);  ///< elements; bits count singly
 std::string columnUnits(FilePtr file, const std::string& column);
-bool columnNull(FilePtr file, const std::string& column, long long& null);  ///< false without TNULL
+/// The value that stands for null; in a scaled column it isn't TNULL itself, which tells how the
+/// null is stored. False without TNULL.
+bool columnNull(FilePtr file, const std::string& column, long long& null);
 bool columnRange(FilePtr file, const std::string& column, long long& lowest, long long& highest);
 
 /// An empty neighbour puts the new column first (Before) or last (After).
@@ -130,7 +132,7 @@ void deleteColumn(FilePtr file, const std::string& column);
 void setColumnDescription(FilePtr file, const std::string& column, const std::string& text);
 void setTUnit(FilePtr file, const std::string& column, const std::string& unit);
 void setTDisp(FilePtr file, const std::string& column, const std::string& format);
-void setTNull(FilePtr file, const std::string& column, long long null);
+void setTNull(FilePtr file, const std::string& column, long long null);  ///< a value, as above
 void setTLmin(FilePtr file, const std::string& column, long long lowest);
 void setTLmax(FilePtr file, const std::string& column, long long highest);
 void setTZero(FilePtr file, const std::string& column, long long zero);

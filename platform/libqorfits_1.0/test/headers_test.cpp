@@ -123,6 +123,27 @@ TEST_F(Headers, NewColumnsAreDescribedInPlace) {
     }
 }
 
+TEST_F(Headers, NullsOfScaledColumnsAreValues) {
+    const struct {
+        const char* format;
+        double scale, zero;
+        long long value;
+        const char* stored;
+    } cases[] = {{"1I", 1, 32768, 4096, "-28672"}, {"1J", 0.5, 10, 60, "100"}};
+    for (const auto& [format, scale, zero, value, stored] : cases) {
+        writeFits(
+            in, {FitsTable("EVENTS", {{"PHA", format}}).key("TSCAL1", scale).key("TZERO1", zero)});
+        qorfits::clone(in, "!" + out, &file, true);
+        qorfits::move(file, "EVENTS");
+        qorfits::setTNull(file, "PHA", value);
+        long long nullValue = 0;
+        EXPECT_TRUE(qorfits::columnNull(file, "PHA", nullValue));
+        EXPECT_EQ(nullValue, value);
+        qorfits::close(file);
+        EXPECT_EQ(readKey(out, "EVENTS", "TNULL1"), stored);
+    }
+}
+
 TEST_F(Headers, ALongTextBehindAColumnsKeywordsStaysWhole) {
     const std::string text(150, 'x');
     qorfits::create(out, "", &file);

@@ -9,6 +9,7 @@
 #include "qorgen.h"
 #include "qormission.h"
 #include "qorrandom.h"
+#include "selecttable.h"
 #include "toolrun.h"
 #include "zwio.h"
 
@@ -57,7 +58,7 @@ void initialize(Params& par, Run& run) {
                   par.gainfile, par.patternfile},
                  {par.outfile});
     qorfits::clone(par.infile, par.outfile, &run.events, true);
-    qorfits::move(run.events, "EVENTS");
+    selectTable(run.events, "EVENTS");
     if (qorfits::numRows(run.events) == 0) fail("No rows in input event file");
     const Observation observation = ccdcalibration::readObservation(run.events);
     run.keywords = readKeywords(run.events, par);

@@ -46,7 +46,8 @@ void allowNull(qorfits::FilePtr table, const std::string& column) {
     const int type = qorfits::columnType(table, column);
     long long null = 0;
     if (type == 'E' || type == 'D' || qorfits::columnNull(table, column, null)) return;
-    qorfits::setTNull(table, column, type == 'B' ? 255 : -1);
+    // As it is stored: an unsigned column has no value -1.
+    qorfits::setColumnAttribute(table, column, "TNULL", type == 'B' ? 255 : -1);
 }
 
 /// Binds columns and remembers their names.

@@ -128,6 +128,14 @@ TEST_F(Vendask, AppliesWhatIsSwitchedOn) {
     }
 }
 
+TEST_F(Vendask, WorksOnTheTableThatTheFilesNameSelects) {
+    const FitsTable events = ccdEvents({eventWith({})});
+    writeFits(folder / "in.fits", {events, events});
+    ASSERT_EQ(run({{"infile", "in.fits[2]"}}).status, 0);
+    EXPECT_THAT(readColumn(folder / "out.fits", "1", "PHA"), ElementsAre(1000));
+    EXPECT_THAT(readColumn(folder / "out.fits", "2", "PHA"), ElementsAre(1025));
+}
+
 TEST_F(Vendask, RandomizesAsTheSeedSays) {
     const auto corrected = [this](const char* seed) {
         run({{"randomize", "yes"}, {"seed", seed}, {"debugcol", "yes"}});
