@@ -67,8 +67,9 @@ void disableParameterStamping(FilePtr file) { opened(file).setStamping(false); }
 
 void open(const std::string& name, const std::string& extension, FilePtr* file) {
     const std::string path = inputPath(name);
-    std::unique_ptr<QorFitsFile> opened =
-        openInput(extension.empty() ? name : path, currentPath(path));
+    // The HDU that the name selects need not exist then, but its filter counts.
+    const bool usesWholeName = extension.empty() || isFiltered(name);
+    std::unique_ptr<QorFitsFile> opened = openInput(usesWholeName ? name : path, currentPath(path));
     if (!extension.empty()) move(opened.get(), extension);
     *file = opened.release();
 }

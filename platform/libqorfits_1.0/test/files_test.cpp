@@ -212,6 +212,18 @@ TEST_F(Files, CopiesHoldEverything) {
     EXPECT_THAT(readColumn(out, "TWO", "ROW"), ElementsAre(2));
 }
 
+TEST_F(Files, AnExtensionIsOpenedWithTheRowsThatTheNameSelects) {
+    for (const auto& [extension, rows] : {std::pair{"ONE", 1}, {"TWO", 1}}) {
+        qorfits::open(in + "[TWO][ROW > 1]", extension, &file);
+        EXPECT_EQ(qorfits::getKeyValStr(file, "EXTNAME"), extension);
+        EXPECT_EQ(qorfits::numRows(file), rows);
+        qorfits::close(file);
+    }
+    qorfits::open(in + "[TWO]", "ONE", &file);
+    EXPECT_EQ(qorfits::getKeyValStr(file, "EXTNAME"), "ONE");
+    qorfits::close(file);
+}
+
 TEST_F(Files, OutputsArePackedWhereTheirNameSaysSo) {
     qorfits::clone(in, out + ".gz", &file, true);
     qorfits::close(file);
