@@ -75,13 +75,14 @@ void initialize(Params& par, Run& run) {
 struct Event {
     int processor = 0, maximum = 0, pedestal = 0;
     char isLost = 0, procStatus[procstatus::bitCount] = {};
+    char maximumNull = 0, pedestalNull = 0;
     long long pha = 0, pi = 0;
     char phaNull = 0, piNull = 0;
 
     void connect(qorfits::Router& row) {
         row.connectScalar(qorfits::readOnly, "ZJP_ID", processor);
-        row.connectScalar(qorfits::readOnly, "ADC_SAMPLE_MAX", maximum);
-        row.connectScalar(qorfits::readOnly, "ADC_SAMPLE_PEDESTAL", pedestal);
+        row.connectScalar(qorfits::readOnly, "ADC_SAMPLE_MAX", maximum, &maximumNull);
+        row.connectScalar(qorfits::readOnly, "ADC_SAMPLE_PEDESTAL", pedestal, &pedestalNull);
         long long lostBits = 1, statusBits = procstatus::bitCount;
         row.connectBit(qorfits::readOnly, "FLG_EVENT_LOST", &isLost, lostBits);
         row.connectBit(qorfits::readOnly, "PROC_STATUS", procStatus, statusBits);
@@ -152,13 +153,14 @@ void doWork(const Params& par, const Run& run) {
         qorfits::readRow(run.events);
         const long long row = ++counts.events;
         const bool isGood = procstatus::processRow(event.procStatus);
-        event.phaNull = event.piNull = !isGood || event.isLost;
+        const bool isMeasured = !event.maximumNull && !event.pedestalNull;
+        event.phaNull = event.piNull = !isGood || event.isLost || !isMeasured;
         if (!isGood) {
             ++counts.badStatus;
             logInfo(2) << "Row " << row << ": bad PROC_STATUS; setting PHA/PI = NULL" << std::endl;
         } else if (event.isLost) {
             ++counts.lost;
-        } else {
+        } else if (isMeasured) {
             ++counts.assigned;
             assignChannels(run, par.randomize, row, event, counts);
         }

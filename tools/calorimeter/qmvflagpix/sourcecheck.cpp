@@ -40,8 +40,12 @@ public:
     Light lightAt(double time) {
         ++events_;
         while (qorfits::readOK(file_) && isOver(time)) {
+            const double previous = start_;
             qorfits::nextRow(file_);
             qorfits::readRow(file_);
+            if (start_ < previous)
+                fail(qorfits::fileName(file_) + "[" + extensionOf(number_) +
+                     "] is not sorted by START");
         }
         if (!qorfits::readOK(file_) || time < start_) return Light::none;
         ++flagged_;

@@ -183,6 +183,7 @@ struct Row {
     long long first = 0, second = 0;  ///< what col1 and col2 hold
     Buffer buffer;
     Pulse pulse;
+    std::array<char, 4> clockNulls{};  ///< of first, second and the buffer
     char isLost = 0, procStatus[procstatus::bitCount] = {};
     std::array<double, 2> counts{};
     std::array<char, 2> nulls{};
@@ -191,11 +192,12 @@ struct Row {
         using qorfits::readOnly;
         const FileKind* kind = run.kind;
         long long lostBits = 1, statusBits = procstatus::bitCount;
-        row.connectScalar(readOnly, par.columns[0], first);
-        if (kind != &anticoEvents) row.connectScalar(readOnly, par.columns[1], second);
+        row.connectScalar(readOnly, par.columns[0], first, &clockNulls[0]);
+        if (kind != &anticoEvents)
+            row.connectScalar(readOnly, par.columns[1], second, &clockNulls[1]);
         if (kind != &housekeeping) {
-            row.connectScalar(readOnly, par.columns[2], buffer.writePosition);
-            row.connectScalar(readOnly, par.columns[3], buffer.sampleCount);
+            row.connectScalar(readOnly, par.columns[2], buffer.writePosition, &clockNulls[2]);
+            row.connectScalar(readOnly, par.columns[3], buffer.sampleCount, &clockNulls[3]);
         }
         if (kind == &anticoEvents && qorfits::haveColumn(run.table, par.columns[4]))
             row.connectBit(readOnly, par.columns[4], &isLost, lostBits);
@@ -212,6 +214,7 @@ struct Row {
 
     void set(double count) { counts = {count, count}; }
     void setNull() { nulls = {1, 1}; }
+    bool lacksClock() const { return clockNulls != std::array<char, 4>{}; }
     bool hasNull() const { return nulls[0] || nulls[1]; }
 };
 
@@ -253,14 +256,16 @@ void doWork(const Params& par, const Run& run) {
         row.nulls = {};
         if (row.procStatus[1]) {
             row.setNull();
+        } else if (row.isLost || row.pulse.grade == qorqmv::lost) {
+            row.setNull();
+            ++lost;
+        } else if (row.lacksClock()) {
+            row.setNull();
         } else if (run.kind == &housekeeping) {
             row.set(static_cast<double>(row.first) +
                     static_cast<double>(row.second) / basesPerSample);
         } else if (run.kind == &lostIntervals) {
             countInterval(run, row);
-        } else if (row.isLost || row.pulse.grade == qorqmv::lost) {
-            row.setNull();
-            ++lost;
         } else {
             countEvent(run, read, row);
         }

@@ -38,7 +38,7 @@ FitsTable anticoEvents(const std::vector<EventValues>& events) {
         {{"TIME", "1D", "s"}, 1500.0},
         {{"ZJP_ID", "1B"}, 0},
         {{"ADC_SAMPLE_MAX", "1I"}, 1000},
-        {{"ADC_SAMPLE_PEDESTAL", "1I"}, 100},
+        {{"ADC_SAMPLE_PEDESTAL", "1I", "", -1}, 100},
         {{"DURATION", "1I"}, 10},
         {{"FLG_BASELINE", "1X"}, 0},
         {{"FLG_EVENT_LOST", "1X"}, 0},

@@ -271,6 +271,7 @@ TEST_F(QmvflagpixTest, SaysWhatIsWrong) {
     writeFits(folder / "good.fits", {intervals("GTI", {}).key("DETNAM", "PIXEL")});
     writeFits(folder / "zdq.fits",
               {intervals("GTIZDQFNON1", {{1, 2}}).key("TSTART", 1.0).key("TSTOP", 2.0)});
+    writeFits(folder / "mixed.fits", {intervals("GTIZDQFNON2", {{1020, 1021}, {1010, 1011}})});
     const std::string before = readText(folder / "events.fits");
     const struct {
         std::vector<std::string> changes;
@@ -285,6 +286,7 @@ TEST_F(QmvflagpixTest, SaysWhatIsWrong) {
          "Parameter filenames must be the same"},
         {{"gtifile=gti.fits"}, "gti.fits[SHORT]"},
         {{"calczdq=yes"}, "TSTART/TSTOP range for input and GTI files not compatible"},
+        {{"calczdq=yes", "inzdqgti=mixed.fits"}, "mixed.fits[GTIZDQFNON2] is not sorted by START"},
         {{"infile=unsorted.fits", "gtifile=good.fits"}, "Event TIMEs are not sorted."},
         {{"infile=unsorted.fits", "calcant=yes"}, "Event file is not sorted by TIME"},
         {{"infile=unsorted.fits", "calcprox=yes"}, "Event file is not sorted by TIME"},

@@ -29,7 +29,7 @@ FitsTable triggers(const std::string& detector, const std::vector<EventValues>& 
         {{"RISE_TIME", "1B"}, 130},
         {{"DERIV_MAX", "1I"}, 100},
         {{"WFRB_WRITE_LP", "1J"}, 6 * lap},
-        {{"WFRB_SAMPLE_CNT", "1K"}, 1000000},
+        {{"WFRB_SAMPLE_CNT", "1K", "", -1}, 1000000},
         {{"FLG_EVENT_LOST", "1X"}, 0},
         {{"PROC_STATUS", "32X"}, bitCell(32)},
     };
@@ -90,6 +90,7 @@ TEST_F(QmvsamcntTest, CountsPixelEvents) {
         {"no pixel", {{"PIXEL", null}}, none, trigger},
         {"no such pixel", {{"PIXEL", 36}}, none, trigger},
         {"far from the buffer", {{"TRIG_LP", 1 * lap}}, none, none},
+        {"buffer without a count", {{"WFRB_SAMPLE_CNT", null}}, none, none},
         {"second status bit", {{"PROC_STATUS", bitCell(32, {2})}}, none, none},
         {"another status bit", {{"PROC_STATUS", bitCell(32, {1})}}, trigger - 1, trigger},
     };
@@ -106,7 +107,7 @@ TEST_F(QmvsamcntTest, CountsPixelEvents) {
     }
     for (const char* line :
          {"Creating output column: SAMPLECNT\n", "DeltaLap for row 8 is invalid: 5; setting",
-          "         0      0.0000      0.0000      1.0000      0.0000", "num NULL:           5\n",
+          "         0      0.0000      0.0000      1.0000      0.0000", "num NULL:           6\n",
           "coefficients.fits[1]'"})
         EXPECT_THAT(result.out, HasSubstr(line));
     EXPECT_THAT(result.out, Not(HasSubstr("num lost")));
