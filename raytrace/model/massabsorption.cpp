@@ -1,6 +1,7 @@
 #include "massabsorption.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "fitscheck.h"
 #include "inputtable.h"
@@ -79,6 +80,12 @@ void addPrecollimator(const Materials& materials, int columnNumber, ReflectTrans
             grids.m_massAbsCoeff[energy][material] * materials.densities[material] * cmPermm;
 }
 
+bool isComplete(const vector2Ddbl& table) {
+    return std::ranges::all_of(table, [](const vector1Ddbl& row) {
+        return std::ranges::none_of(row, [](double value) { return std::isnan(value); });
+    });
+}
+
 void setupTDFSurface(const Param& param, long numGroups, int pcolMaterialIndex,
                      const Materials& materials, ReflectTransGrids& grids,
                      std::vector<int>& shellGroup) {
@@ -97,6 +104,9 @@ void setupTDFSurface(const Param& param, long numGroups, int pcolMaterialIndex,
                  surf.m_material[row] + "', which the SURFACE extension of the TDF names");
     }
     if (param.m_doPcolRefl) addPrecollimator(materials, pcolMaterialIndex, grids);
+    if (!isComplete(grids.m_frontTauPermm) || !isComplete(grids.m_roughTauPermm))
+        fail("A DENSITY in the SURFACE extension of the TDF or a mass absorption coefficient in " +
+             param.m_frontreffile + " is missing");
 }
 
 }  // namespace

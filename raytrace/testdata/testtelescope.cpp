@@ -156,18 +156,19 @@ void TestTelescope::addBlades() {
 }
 
 std::vector<FitsTable> descriptionTables(const TestTelescope& telescope) {
-    std::vector<FitsTable> tables{mirrorTable(telescope),
-                                  FitsTable("SURFACE", {{"GROUP", "1J"},
-                                                        {"FIRSTSHELL", "1J"},
-                                                        {"LASTSHELL", "1J"},
-                                                        {"LAYER", "1J"},
-                                                        {"MATERIAL", "20A"},
-                                                        {"DENSITY", "1D"},
-                                                        {"THICKNESS", "1D"}})
-                                      .key("NGROUPS", 1)
-                                      .row({1, 1, 1000, 1, telescope.material, 10, 100})
-                                      .row({1, 1, 1000, -2, telescope.material, 10, 300}),
-                                  segmentTable(telescope)};
+    std::vector<FitsTable> tables{
+        mirrorTable(telescope),
+        FitsTable("SURFACE", {{"GROUP", "1J"},
+                              {"FIRSTSHELL", "1J"},
+                              {"LASTSHELL", "1J"},
+                              {"LAYER", "1J"},
+                              {"MATERIAL", "20A"},
+                              {"DENSITY", "1D"},
+                              {"THICKNESS", "1D"}})
+            .key("NGROUPS", 1)
+            .row({1, 1, 1000, 1, telescope.material, telescope.density, 100})
+            .row({1, 1, 1000, -2, telescope.material, telescope.density, 300}),
+        segmentTable(telescope)};
     if (!telescope.blades.empty()) tables.push_back(bladeTable(telescope));
     if (!telescope.structures.empty()) tables.push_back(structureTable(telescope));
     return tables;

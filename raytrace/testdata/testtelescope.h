@@ -55,6 +55,7 @@ struct TestTelescope {
     double primaryShift = 0, secondaryShift = 0;
 
     std::string material = "Gold";  ///< of the foils; the reflectivity file only has gold
+    double density = 10;            ///< g/cm^3
     // Reflectivities at all angles and energies.
     double frontReflectivity = 1, backReflectivity = 0, bladeReflectivity = 0;
     /// keV

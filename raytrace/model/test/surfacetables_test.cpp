@@ -117,6 +117,10 @@ TEST_F(SurfaceTables, LayersAbsorbInProportionToTheirThickness) {
                 ElementsAre(testing::DoubleNear(50, 1e-9), testing::DoubleNear(37.5, 1e-9)));
     EXPECT_NEAR(grids.m_roughTauPermm.at(1).at(0), 25, 1e-9);
     EXPECT_EQ(shellGroup.at(0), 1);
+
+    telescope.density = NAN;
+    EXPECT_THAT([&] { readAbsorption(shellGroup); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("A DENSITY in the SURFACE")));
 }
 
 TEST_F(SurfaceTables, UnknownMaterialIsAnErrorWhereItCounts) {

@@ -1,5 +1,7 @@
 #include "ccdcalibrationtable.h"
 
+#include <cmath>
+
 #include "calibrationparameter.h"
 #include "columnlength.h"
 #include "keywordcheck.h"
@@ -79,10 +81,17 @@ bool CalibrationTable::hasBegun(double epoch) const {
     return epoch <= 0.5 * (observation_.start + observation_.stop);
 }
 
+/// Without its time a row belongs to no epoch, and hides those behind it.
+void CalibrationTable::readTimedRow(const double& time) const {
+    qorfits::readRow(file_);
+    if (std::isnan(time))
+        fail(fileName_ + " has no TIME in row " + std::to_string(qorfits::currentRow(file_)));
+}
+
 /// Reads the first row of the epoch in force. time is bound to TIME.
 void CalibrationTable::findEpoch(const double& time) const {
     qorfits::firstRow(file_);
-    qorfits::readRow(file_);
+    readTimedRow(time);
     if (kind_.epoch == Epoch::beforeStart && !(time <= observation_.start))
         fail("First time in " + fileName_ + " should not be greater than TSTART in event file");
 
@@ -92,7 +101,7 @@ void CalibrationTable::findEpoch(const double& time) const {
         if (time != epoch) epochRow = qorfits::currentRow(file_);
         epoch = time;
         qorfits::nextRow(file_);
-        qorfits::readRow(file_);
+        readTimedRow(time);
     }
     logDebug() << "Starting row " << kind_.fileType << " QUIRN file: " << epochRow << std::endl;
     qorfits::gotoRow(file_, epochRow);
@@ -119,7 +128,7 @@ void CalibrationTable::readEpoch(const std::vector<ColumnValues>& columns) const
         for (size_t i = 0; i < columns.size(); ++i) append(columns[i], cells[i]);
         ++rows;
         qorfits::nextRow(file_);
-        qorfits::readRow(file_);
+        readTimedRow(time);
     }
     logDebug() << rows << kind_.rowsRead << std::endl;
     if (rows > kind_.mostRows) fail(std::string("Invalid number of ") + kind_.fileType + " data.");

@@ -148,7 +148,7 @@ FlagImage readFlags(const Params& par, const std::string& instmap_file,
         logInfo(2) << "Opened instrument map " << instmap_file << std::endl;
         logInfo(2) << "  (not using bad pixel image file)" << std::endl;
     }
-    PixelRows<short> image;
+    PixelRows<double> image;  // integers have no NaN
     long long xsize = 0, ysize = 0;
     qorfits::readImage(file, image, xsize, ysize);
     logInfo(3) << "X dim=" << xsize << "; Y dim=" << ysize << std::endl;

@@ -13,16 +13,18 @@ struct PixelState {
 };
 
 /// What isn't among the states becomes inactive.
-FlagImage translated(const PixelRows<short>& image, const std::vector<PixelState>& states,
+FlagImage translated(const PixelRows<double>& image, const std::vector<PixelState>& states,
                      const char* values) {
-    FlagImage flags = image;
-    for (std::vector<short>& row : flags)
-        for (short& pixel : row) {
+    FlagImage flags;
+    for (const std::vector<double>& row : image) {
+        flags.emplace_back();
+        for (const double pixel : row) {
             const auto state = std::ranges::find(states, pixel, &PixelState::value);
             if (state == states.end())
                 logInfo(2) << "image value is supposed to be " << values << ".\n";
-            pixel = state == states.end() ? short{inactive} : short{state->flag};
+            flags.back().push_back(state == states.end() ? short{inactive} : short{state->flag});
         }
+    }
     return flags;
 }
 
@@ -56,12 +58,12 @@ private:
 
 }  // namespace
 
-FlagImage flagsOfBadPixels(const PixelRows<short>& image, bool maskcalsrc) {
+FlagImage flagsOfBadPixels(const PixelRows<double>& image, bool maskcalsrc) {
     return translated(image, {{0, good}, {1, maskcalsrc ? bad : good}, {2, bad}, {-1, inactive}},
                       "0, 1, 2, or -1");
 }
 
-FlagImage flagsOfInstrumentMap(const PixelRows<short>& image) {
+FlagImage flagsOfInstrumentMap(const PixelRows<double>& image) {
     return translated(image, {{0, inactive}, {1, good}}, "0 or 1");
 }
 

@@ -15,10 +15,10 @@ enum PixelFlag : short { inactive, good, bad, partial };
 using FlagImage = PixelRows<short>;
 
 /// From an image with 0 for good pixels, 1 for those of the calibration source, 2 for bad and -1
-/// for inactive ones.
-FlagImage flagsOfBadPixels(const PixelRows<short>& image, bool maskcalsrc);
+/// for inactive ones. Pixels without a value are inactive too.
+FlagImage flagsOfBadPixels(const PixelRows<double>& image, bool maskcalsrc);
 /// From an image with 1 for every pixel in use and 0 for the others.
-FlagImage flagsOfInstrumentMap(const PixelRows<short>& image);
+FlagImage flagsOfInstrumentMap(const PixelRows<double>& image);
 
 /// A time when a pixel was off.
 struct PixelTime {

@@ -1,5 +1,8 @@
 #include "grids.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "inputtable.h"
 #include "numberlist.h"
 #include "report.h"
@@ -44,6 +47,8 @@ void initialize_angle(const std::string& anglefile, Angle& angle) {
     angle.m_angle = table.column<double>("Angle");
     table.close();
     if (angle.m_angle.empty()) fail("There are no angles in " + anglefile);
+    if (std::ranges::any_of(angle.m_angle, [](double value) { return std::isnan(value); }))
+        fail("An angle is missing in " + anglefile);
 }
 
 }  // namespace vmqreftable

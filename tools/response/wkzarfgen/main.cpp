@@ -104,6 +104,9 @@ std::vector<EnergyBin> readEnergies(qorfits::FilePtr table) {
     row.connectScalar(qorfits::readOnly, "E_MAX", bin.high);
     for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
         qorfits::readRow(table);
+        if (!(bin.low <= bin.high))  // true for nulls
+            fail(qorfits::fileName(table) + " has no valid energies in row " +
+                 std::to_string(qorfits::currentRow(table)) + " of ART_ENERGIES");
         energies.push_back(bin);
     }
     return energies;

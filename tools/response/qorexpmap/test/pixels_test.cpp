@@ -2,12 +2,14 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 using namespace qorexpmap;
 using testing::ThrowsMessage, testing::HasSubstr;
 
 TEST(PixelFlags, FollowTheImage) {
-    EXPECT_EQ(flagsOfBadPixels({{0, 1, 2, -1, 3}}, true),
-              (FlagImage{{good, bad, bad, inactive, inactive}}));
+    EXPECT_EQ(flagsOfBadPixels({{0, 1, 2, -1, 3, NAN}}, true),
+              (FlagImage{{good, bad, bad, inactive, inactive, inactive}}));
     EXPECT_EQ(flagsOfBadPixels({{1}}, false), (FlagImage{{good}}));
     EXPECT_EQ(flagsOfInstrumentMap({{0, 1}, {2, 1}}),
               (FlagImage{{inactive, good}, {inactive, good}}));

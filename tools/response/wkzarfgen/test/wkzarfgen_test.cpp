@@ -110,6 +110,7 @@ TEST_F(Wkzarfgen, RefusesWrongInput) {
               {energies(),
                FitsTable("TRANS_QK1", {{"FOCX", "1D"}, {"FOCY", "1D"}, {"TRANS_RATIO", "1D"}})});
     writeFits(folder / "null.fits", {energies(), ratios(1).row({0, 0, Row{0.5, NAN}})});
+    writeFits(folder / "gap.fits", {energies().row({NAN, 70}), ratios(1)});
     const struct {
         std::vector<std::string> changes;
         const char* message;
@@ -130,6 +131,8 @@ TEST_F(Wkzarfgen, RefusesWrongInput) {
         {{"ccid=1", "rspfile=qk1.rsp", "tranratfile=one.fits"}, "for a single positon"},
         {{"ccid=1", "rspfile=qk1.rsp", "tranratfile=null.fits"},
          "row 5 of TRANS_QK1 in null.fits has a missing position or ratio"},
+        {{"ccid=1", "rspfile=qk1.rsp", "tranratfile=gap.fits"},
+         "gap.fits has no valid energies in row 3 of ART_ENERGIES"},
     };
     for (const auto& [changes, message] : cases) {
         expectError(changes, message);

@@ -187,6 +187,7 @@ TEST_F(Zrprmf, RefusesWhatItCantUse) {
         {"Invalid data for TIME column in RMF file at row 1", weightMap(), profiles({})},
         {"more than its NSUBREG of 2", weightMap(),
          profiles({{0, 1, 0.1}, {0, 100, 0.1}, {0, 301, 0.1}})},
+        {"par.fits has no TIME in row 2", weightMap(), profiles({{0, 1, 0.1}, {NAN, 100, 0.1}})},
         {"ENERGY of par.fits", weightMap(), profiles(one, {1})},
         {"ENERGY of par.fits", weightMap(), profiles(one, {1, 3, 2})},
         {"Sum of all weights in subregions is zero", weightMap({{0, -1}}), profiles(one)},
