@@ -1,6 +1,7 @@
 #include "description.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "fitscheck.h"
 #include "inputtable.h"
@@ -163,6 +164,9 @@ void setupTDFObstruct(const Param& param, std::vector<Obstruction>& obstructions
         fail("The polygons in " + table.name() + " must follow in ascending POLYNUM order");
 
     for (size_t row = 0; row < polygons.size(); ++row) {
+        if (std::isnan(x[row] + y[row]))
+            fail("Row " + toString(row + 1) + " of " + table.name() +
+                 " has no XVERTEX or no YVERTEX");
         if (row == 0 || polygons[row] != polygons[row - 1])
             obstructions.push_back({int(layers[row]), z[row], {}});
         // A z that is no number differs too.

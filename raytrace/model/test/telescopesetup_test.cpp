@@ -310,6 +310,8 @@ TEST(TelescopeSetup, RefusesWrongDescriptions) {
          }},
         {"3-D support structures are not yet supported.",
          [](TestTelescope& plan) { plan.obstructions[0].z = NAN; }},
+        {"has no XVERTEX or no YVERTEX",
+         [](TestTelescope& plan) { plan.obstructions[0].outline[1][0] = NAN; }},
     };
     for (const auto& [message, spoil] : cases) {
         TestTelescope plan({60, 62});

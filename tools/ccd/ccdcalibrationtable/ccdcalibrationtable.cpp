@@ -82,8 +82,7 @@ bool CalibrationTable::hasBegun(double epoch) const {
 }
 
 /// Without its time a row belongs to no epoch, and hides those behind it.
-void CalibrationTable::readTimedRow(const double& time) const {
-    qorfits::readRow(file_);
+void CalibrationTable::requireTime(double time) const {
     if (std::isnan(time))
         fail(fileName_ + " has no TIME in row " + std::to_string(qorfits::currentRow(file_)));
 }
@@ -91,9 +90,10 @@ void CalibrationTable::readTimedRow(const double& time) const {
 /// Reads the first row of the epoch in force. time is bound to TIME.
 void CalibrationTable::findEpoch(const double& time) const {
     qorfits::firstRow(file_);
-    readTimedRow(time);
+    qorfits::readRow(file_);
     if (kind_.epoch == Epoch::beforeStart && !(time <= observation_.start))
         fail("First time in " + fileName_ + " should not be greater than TSTART in event file");
+    requireTime(time);
 
     long long epochRow = 1;
     double epoch = time;
@@ -101,7 +101,8 @@ void CalibrationTable::findEpoch(const double& time) const {
         if (time != epoch) epochRow = qorfits::currentRow(file_);
         epoch = time;
         qorfits::nextRow(file_);
-        readTimedRow(time);
+        qorfits::readRow(file_);
+        requireTime(time);
     }
     logDebug() << "Starting row " << kind_.fileType << " QUIRN file: " << epochRow << std::endl;
     qorfits::gotoRow(file_, epochRow);
@@ -128,7 +129,8 @@ void CalibrationTable::readEpoch(const std::vector<ColumnValues>& columns) const
         for (size_t i = 0; i < columns.size(); ++i) append(columns[i], cells[i]);
         ++rows;
         qorfits::nextRow(file_);
-        readTimedRow(time);
+        qorfits::readRow(file_);
+        requireTime(time);
     }
     logDebug() << rows << kind_.rowsRead << std::endl;
     if (rows > kind_.mostRows) fail(std::string("Invalid number of ") + kind_.fileType + " data.");

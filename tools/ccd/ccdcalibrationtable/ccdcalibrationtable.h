@@ -55,7 +55,7 @@ public:
 private:
     void selectTable() const;
     bool hasBegun(double epoch) const;
-    void readTimedRow(const double& time) const;
+    void requireTime(double time) const;
     void findEpoch(const double& time) const;
 
     const TableKind& kind_;

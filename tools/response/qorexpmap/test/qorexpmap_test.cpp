@@ -308,6 +308,11 @@ TEST_F(Qorexpmap, CountsItsBranches) {
 
 TEST_F(Qorexpmap, RefusesWrongInput) {
     writeFits(folder / "late.fits", {goodTimes({{300, 400}})});
+    writeFits(folder / "dated.fits", {goodTimes({{100, 200}}).key("MJDREF", 56658.5)});
+    writeFits(folder / "later.fits", {housekeeping({{100, 80, 20}, {200, 80, 20}})
+                                          .key("MJDREFI", 56658)
+                                          .key("MJDREFF", 0.5)
+                                          .key("TIMEZERO", 50.0)});
     writeFits(folder / "back.fits", {housekeeping({{100, 80, 20}, {150, 80, 20}, {140, 80, 20}})});
     writeFits(folder / "small.fits", {FitsTable::image("", pixelsInUse(5))});
     writeFits(folder / "oblong.map", {instrumentMap("ZRP", pixelsInUse(6)).key("DET_YSIZ", 7)});
@@ -327,6 +332,7 @@ TEST_F(Qorexpmap, RefusesWrongInput) {
         {{"numphi=0.5"}, "NUMPHI parameter = 0; should be positive.  Exiting."},
         {{"stopsys=RAW"}, "stopsys must be FOC or SKY; exiting"},
         {{"gtifile=late.fits"}, "no row of the EHK file ehk.fits lies in a good time of late.fits"},
+        {{"gtifile=dated.fits", "ehkfile=later.fits"}, "count from different dates"},
         {{"ehkfile=back.fits"}, "TIME runs backwards in row 3 of the EHK file back.fits"},
         {{"instrume=QMV", "instmap=QMV.map"}, "EVENTS"},
         {{"outfile=gti.fits"}, "gti.fits"},
