@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "geometry.h"
+#include "nametext.h"
 #include "numberlist.h"
 #include "report.h"
 #include "selecttable.h"
@@ -136,6 +137,11 @@ PhotonFile::PhotonFile(const Param& param, const Aperture& aperture)
     if (isList_) {
         connect("THETA", theta_);
         connect("PHI", phi_);
+        for (const std::string column : {"THETA", "PHI"}) {
+            const std::string unit = qorfits::columnUnits(file_, column);
+            if (!unit.empty() && !isEqualNoCase(unit.substr(0, 3), "rad"))
+                fail(column + " of " + param.m_psrcfile + " must be in rad, not " + unit);
+        }
     } else {
         connect("X", position_.x);
         connect("Y", position_.y);
@@ -157,6 +163,9 @@ bool PhotonFile::next(SourcePhoton& photon) {
     qorfits::readRow(file_);
     qorfits::nextRow(file_);
     photon = isList_ ? fromList() : fromGroundModel();
+    const auto& [x, y, z] = photon.photon.direction;
+    if (!std::isfinite(x + y + z + photon.photon.radius))
+        fail("A photon in " + qorfits::fileName(file_) + " has no position or direction");
     photon.origin.energy = energy_;
     return true;
 }

@@ -295,6 +295,13 @@ TEST_F(RayTrace, FindsItsFilesInTheCalibrationDatabase) {
 TEST_F(RayTrace, WrongInputEndsTheRunClearly) {
     writeFits(folder / "list.fits", {photonList({1, 1, 1.5}).key("UNQELIST", true)});
     const std::string list = "psrcfile=" + folder / "list.fits";
+    writeFits(folder / "degrees.fits",
+              {FitsTable("PHOTONS", {{"ENERGY", "1D"}, {"THETA", "1D", "deg"}, {"PHI", "1D"}})
+                   .key("UNQELIST", true)
+                   .key("MINENERG", 1.0)
+                   .key("MAXENERG", 1.0)
+                   .row({1, 0.05, 0})});
+    writeFits(folder / "gap.fits", {groundPhotons({{60, 0}, {NAN, 0}})});
     const struct {
         Arguments changes;
         const char* message;
@@ -306,6 +313,10 @@ TEST_F(RayTrace, WrongInputEndsTheRunClearly) {
         {{"source=photonlist", list, "outphistfile=NONE"},
          "no other output than the photon history"},
         {{"source=photonlist", list, "energy=1"}, "The energy in row 3 of"},
+        {{"source=photonlist", "psrcfile=" + folder / "degrees.fits", "energy=1"},
+         "must be in rad, not deg"},
+        {{"source=groundmodel", "psrcfile=" + folder / "gap.fits", "energy=1"},
+         "has no position or direction"},
         {{"fastmode=maybe"}, "A value of 'yes' or 'no' must be entered for the param fastmode"},
         {{"offaxis=5400"}, "Offaxis angles must be less than 90 degrees (5400 arcmin)."},
         {{"misalign=0 0 0 0 0"}, "A flag is needed for each of the misalignments"},
