@@ -1,6 +1,8 @@
 /// Writes the response matrix of the calorimeter, for one pixel or a weighted sum of several, and
 /// on request the same with effective areas.
 
+#include <cmath>
+
 #include "calibrationparameter.h"
 #include "isnamed.h"
 #include "lineresponse.h"
@@ -64,9 +66,12 @@ std::vector<double> readAreas(const std::string& arffile, const responsematrix::
     std::vector<double> areas;
     merzoq::getarfdata(arffile, grid, areas);
     if (areas.size() != input.mid.size()) fail("arf and rmf input energy grid sizes are not equal");
-    for (size_t bin = 0; bin < areas.size(); ++bin)
+    for (size_t bin = 0; bin < areas.size(); ++bin) {
         if (!qorgen::isEqual(grid.high[bin], input.high[bin], 1e-7))
             fail("arf and rmf input energy grids are not the same");
+        if (!std::isfinite(areas[bin]))
+            fail(arffile + " has no SPECRESP in row " + std::to_string(bin + 1));
+    }
     return areas;
 }
 

@@ -226,6 +226,7 @@ TEST_F(Qmvrmf, RefusesWhatItCantUse) {
     writeFits(folder / "mission.fits", {weightTable({{0, 0, 1}}).key("TELESCOP", "OTHER")});
     writeFits(folder / "bins.fits", {areaTable({1.25, 1.75, 2.25, 2.75})});
     writeFits(folder / "shifted.fits", {areaTable({1.25, 1.75, 2.2500005})});
+    writeFits(folder / "gap.fits", {areaTable({1.25, 1.75}).row({1.75, 2.25, NAN})});
     writeFits(folder / "single.fits", {lineSigma({0}), lineTau({0})});
     writeFits(folder / "falling.fits", {lineSigma(), lineTau({0, 5, 4, 10000})});
     writeFits(folder / "empty.fits", {lineSigma({}), lineTau({})});
@@ -251,6 +252,7 @@ TEST_F(Qmvrmf, RefusesWhatItCantUse) {
         {{"infile=mission.fits"}, "TELESCOP keyword in input weighting factor file is invalid."},
         {{"outrsp=yes", "rspfile=out.rsp", "arffile=bins.fits"}, "grid sizes are not equal"},
         {{"outrsp=yes", "rspfile=out.rsp", "arffile=shifted.fits"}, "grids are not the same"},
+        {{"outrsp=yes", "rspfile=out.rsp", "arffile=gap.fits"}, "no SPECRESP in row 3"},
         {{"outrsp=yes", "rspfile=out.rmf"}, "out.rmf"},
         {{"outfile=!cal.fits"}, "cal.fits"},
         {{"rmfsigma=single.fits"}, "LINESIGMA of single.fits"},
