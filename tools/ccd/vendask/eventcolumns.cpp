@@ -90,9 +90,9 @@ void connectColumns(qorfits::Router& router, EventRow& row, char* procStatus, co
     router.connectFixedLengthArray(readOnly, "PHAS_MASK", row.phasMask, nullptr,
                                    std::size(row.phasMask));
 
-    router.connectScalar(readWrite, "PHA", row.pha);
+    router.connectScalar(readWrite, "PHA", row.pha, &row.phaIsNull);
     router.connectScalar(readWrite, "PI", row.pi);
-    router.connectScalar(readWrite, "GRADE", row.grade);
+    router.connectScalar(readWrite, "GRADE", row.grade, &row.gradeIsNull);
     ccdstatus::connectStatus(router, readWrite, row.status);
     if (par.copygrade) {
         router.connectScalar(writeOnly, "PHA_COPY", row.phaCopy);

@@ -33,6 +33,12 @@ const double* valuesOf(const EventRow& row, Stage stage) {
     return &row.event.pha;
 }
 
+void renewNulls(EventRow& row) {
+    if (row.phaIsNull) row.pha = nullPha;
+    if (row.gradeIsNull) row.grade = nullGrade;
+    row.phaIsNull = row.gradeIsNull = 0;
+}
+
 void nullOutputs(EventRow& row) {
     row.pha = row.pi = nullPha;
     row.grade = nullGrade;

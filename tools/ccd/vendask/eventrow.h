@@ -28,6 +28,7 @@ struct EventRow {
     // Read, and written back with the outcome.
     double pha = 0, pi = 0;
     int grade = 0;
+    char phaIsNull = 0, gradeIsNull = 0;  ///< as read; nulls are written as values
 
     // Written on request: what was read, and the values after each stage.
     double phaCopy = 0;
@@ -42,6 +43,8 @@ const double* valuesOf(const EventRow& row, Stage stage);
 
 inline constexpr int nullPha = 4096, nullGrade = -1;
 
+/// Gives a PHA and a GRADE that were read as null the values that stand for null from now on.
+void renewNulls(EventRow& row);
 void nullOutputs(EventRow& row);
 void nullFirstGrading(EventRow& row);
 void nullDebugColumns(EventRow& row);

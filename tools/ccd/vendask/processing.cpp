@@ -1,6 +1,7 @@
 #include "processing.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <string>
 
@@ -28,6 +29,7 @@ void EventProcessor::process(EventRow& row) {
     counts_.add(Counts::read);
     if (qorlog::get_debug())
         logDebug() << "######## Processing event " << counts_[Counts::read] << std::endl;
+    renewNulls(row);
     row.event.pha = row.phaCopy = row.pha;
     row.event.grade = row.gradeCopy = row.grade;
 
@@ -49,6 +51,9 @@ void EventProcessor::process(EventRow& row) {
         return rejectCorrected(row, Counts::nullFromGrading);
     }
     row.pi = par_.gaincor ? applyGain(row.pha, row.event, calibration_.gains) : row.pha;
+    // A scaled column would round, and one of reals keep the fraction.
+    row.pha = std::trunc(row.pha);
+    row.pi = std::trunc(row.pi);
     counts_.add(Counts::processed);
 }
 

@@ -204,6 +204,26 @@ TEST_F(Vendask, ConvertsAPhaWithoutTouchingIt) {
     EXPECT_THAT(column("PHA_SPTH"), ElementsAre(4096));
 }
 
+TEST_F(Vendask, KnowsNullsOfOtherValues) {
+    FitsTable events = ccdEvents({eventWith({{"PHA", -999}, {"GRADE", 99}})});
+    writeFits(folder / "in.fits", {events.key("TNULL34", -999).key("TNULL36", 99)});
+    const Parameters changes{{"startcol", "PHA"}, {"debugcol", "yes"}, {"copygrade", "yes"}};
+    ASSERT_EQ(run(changes).status, 0);
+    for (const char* name : {"PHA", "PHA_COPY", "PI"})
+        EXPECT_THAT(column(name), ElementsAre(4096)) << name;
+    for (const char* name : {"GRADE", "GRADE_COPY"})
+        EXPECT_THAT(column(name), ElementsAre(-1)) << name;
+}
+
+TEST_F(Vendask, CutsPulseHeightsOffInScaledColumnsToo) {
+    // The corrected pulse height lies above 1025.5 and is 1025 in an ordinary column.
+    FitsTable events = ccdEvents({eventWith({})});
+    writeFits(folder / "in.fits", {events.key("TZERO34", 1).key("TZERO35", 1)});
+    ASSERT_EQ(run({{"gaincor", "no"}}).status, 0);
+    EXPECT_THAT(column("PHA"), ElementsAre(1025));
+    EXPECT_THAT(column("PI"), ElementsAre(1025));
+}
+
 TEST_F(Vendask, KeepsColumnsAndLimitsInOrder) {
     const auto names = [this] { return columnNames(folder / "out.fits", "EVENTS"); };
     const auto limit = [this, &names](const std::string& key, const std::string& name) {
