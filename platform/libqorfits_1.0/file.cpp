@@ -42,7 +42,8 @@ QorFitsFile::QorFitsFile(fitsfile* fits, std::string path, std::unique_ptr<Outpu
       path_(std::move(path)),
       original_(original.empty() ? path_ : std::move(original)),
       output_(std::move(output)),
-      windowRows_(getBuffer()) {
+      windowRows_(getBuffer()),
+      selectedHdu_(hdu()) {
     registry().push_back(this);
 }
 

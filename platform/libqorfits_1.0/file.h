@@ -41,6 +41,8 @@ public:
     /// False once a failure has left no file to work on.
     bool isUsable() const { return fits_ != nullptr; }
     int hdu();
+    /// The HDU where the file was opened: the one that its name selects, or the primary.
+    int selectedHdu() const { return selectedHdu_; }
 
     // CFITSIO's handle, for a caller who ...
     fitsfile* toReadKeywords();    ///< ... isn't interested in the table's size
@@ -112,7 +114,7 @@ private:
     fitsfile* fits_;
     std::string path_, original_;
     std::unique_ptr<OutputDraft> output_;
-    int windowRows_;
+    int windowRows_, selectedHdu_;
     bool stamping_ = true;
     HeaderUpdates updates_;
 

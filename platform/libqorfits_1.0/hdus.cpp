@@ -1,3 +1,5 @@
+#include <strings.h>
+
 #include "clonefile.h"
 #include "errors.h"
 #include "file.h"
@@ -27,6 +29,21 @@ bool moveFrom(QorFitsFile& file, int number, int kind) {
     return false;
 }
 
+/// Goes to the extension; among several of its name, to the one that the file's own name selects.
+void moveByName(QorFitsFile& file, const std::string& extension, int& status) {
+    const Departure fits = file.settled();
+    fits_movnam_hdu(fits, ANY_HDU, const_cast<char*>(extension.c_str()), 0, &status);
+    const int first = file.hdu(), selected = file.selectedHdu();
+    if (status != 0 || selected <= first) return;
+    const QuietErrors quiet;
+    int missing = 0;
+    char name[FLEN_VALUE] = "";
+    fits_movabs_hdu(fits, selected, nullptr, &missing);
+    fits_read_key_str(fits, "EXTNAME", name, nullptr, &missing);
+    if (missing != 0 || strcasecmp(name, extension.c_str()) != 0)
+        fits_movabs_hdu(fits, first, nullptr, &status);
+}
+
 }  // namespace
 
 bool isPrimary(FilePtr file) { return opened(file).hdu() == 1; }
@@ -41,7 +58,7 @@ bool isImage(FilePtr file) {
 void move(FilePtr handle, const std::string& extension) {
     QorFitsFile& file = opened(handle);
     int status = 0;
-    fits_movnam_hdu(file.settled(), ANY_HDU, const_cast<char*>(extension.c_str()), 0, &status);
+    moveByName(file, extension, status);
     if (status == BAD_HDU_NUM) failWithout(extension, file);
     if (status) check(status, "moving to extension " + extension + " of " + file.path());
     file.goTo(1);

@@ -66,10 +66,7 @@ void setParameterStamping(FilePtr file, bool on) { opened(file).setStamping(on);
 void disableParameterStamping(FilePtr file) { opened(file).setStamping(false); }
 
 void open(const std::string& name, const std::string& extension, FilePtr* file) {
-    const std::string path = inputPath(name);
-    // The HDU that the name selects need not exist then, but its filter counts.
-    const bool usesWholeName = extension.empty() || isFiltered(name);
-    std::unique_ptr<QorFitsFile> opened = openInput(usesWholeName ? name : path, currentPath(path));
+    std::unique_ptr<QorFitsFile> opened = openInput(name, currentPath(inputPath(name)));
     if (!extension.empty()) move(opened.get(), extension);
     *file = opened.release();
 }

@@ -40,7 +40,7 @@ bool getHistory();
 // general utility library tells more.
 
 /// Opens an existing file for reading at the named extension; where that is empty, at the HDU that
-/// the name selects, else at the primary HDU.
+/// the name selects, else at the primary HDU. Filters in the name count in both cases.
 void open(const std::string& name, const std::string& extension, FilePtr* file);
 /// A new file with an empty primary HDU, or with the HDUs that a CFITSIO template describes. A
 /// leading "!" or the clobber setting replaces an old one.
@@ -68,6 +68,8 @@ fitsfile* cfitsio(FilePtr file);
 
 bool isPrimary(FilePtr file);
 bool isImage(FilePtr file);
+/// Among several extensions of the name, to the one that the file's own name selects, else the
+/// first.
 void move(FilePtr file, const std::string& extension);
 void move(FilePtr file, int number);
 bool firstHDU(FilePtr file, int kind);  ///< false when there is none

@@ -64,6 +64,23 @@ TEST_F(Files, NameOrCallerSelectsTheExtension) {
     }
 }
 
+TEST_F(Files, NameSelectsAmongExtensionsOfOneName) {
+    writeFits(in, {table("ONE", 1), table("TWO", 2), table("TWO", 3)});
+    const struct {
+        std::string selector, extension;
+        long long rows;
+    } cases[] = {{"", "TWO", 2}, {"[3]", "TWO", 3}, {"[3]", "ONE", 1}, {"[3][ROW>1]", "TWO", 2}};
+    for (const auto& [selector, extension, rows] : cases) {
+        qorfits::open(in + selector, extension, &file);
+        EXPECT_EQ(qorfits::numRows(file), rows) << selector << extension;
+        qorfits::close(file);
+        qorfits::clone(in + selector, "!" + out, &file, true);
+        qorfits::move(file, extension);
+        EXPECT_EQ(qorfits::numRows(file), rows) << selector << extension;
+        qorfits::close(file);
+    }
+}
+
 TEST_F(Files, WhatIsMissingIsNamed) {
     expectError([&] { qorfits::open(folder / "no.fits", "", &file); }, "no.fits", "open");
     expectError([&] { qorfits::open(in, "THREE", &file); }, "in.fits", "no extension THREE");
