@@ -19,8 +19,8 @@ bool isInCalendar(const AtTimeD& date) {
 
 std::optional<AtTimeD> parseUtcTime(const std::string& text) {
     AtTimeD time{};
-    const int fields = std::sscanf(text.c_str(), "%4d-%2d-%2dT%2d:%2d:%2d", &time.year, &time.month,
-                                   &time.day, &time.hour, &time.minute, &time.second);
+    const int fields = std::sscanf(text.c_str(), "%4d-%2d-%2d%*1[T ]%2d:%2d:%2d", &time.year,
+                                   &time.month, &time.day, &time.hour, &time.minute, &time.second);
     if (fields < 3 || !isInCalendar(time)) return {};
     const auto isWithin = [](int value, int highest) { return value >= 0 && value <= highest; };
     if (!isWithin(time.hour, 23) || !isWithin(time.minute, 59) || !isWithin(time.second, 60))

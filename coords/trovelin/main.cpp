@@ -98,8 +98,10 @@ std::vector<GainPoint> readGainPoints(const TrovelinParams& par) {
                       &correctionIsNull);
     for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
         qorfits::readRow(file);
-        if (!timeIsNull && !correctionIsNull && correction != missing && correction != 0)
-            points.push_back({time, 1 / correction});
+        if (timeIsNull || correctionIsNull || correction == missing || correction == 0) continue;
+        if (!points.empty() && time < points.back().time)
+            fail("The corrections in " + par.driftfile + " aren't in the order of TIME");
+        points.push_back({time, 1 / correction});
     }
     logInfo(2) << "Number of CalPix Gain points = " << points.size() << std::endl;
     if (points.empty()) fail("There are no corrections in " + par.driftfile);

@@ -190,6 +190,7 @@ GENATTFILE* openGenAttFile(const char* name, const char* extension, const char* 
         if (!file->table->rows.hasRows())
             throw std::runtime_error(std::string(name) + ": no row of " + extension +
                                      " has an attitude in " + column);
+        file->table->rows.requireOrder();
         file->extrapolated_start = file->start - marginBefore;
         file->extrapolated_stop = file->stop + marginAfter;
         if (checksGaps)

@@ -96,6 +96,7 @@ GENORBFILE* openGenOrbFile(const char* name, const char* extension, const char* 
         if (!rows.hasRows())
             throw std::runtime_error(std::string(name) + ": no row of " + extension +
                                      " has orbit data");
+        rows.requireOrder();
         const double mjdref = readMjdref(rows.file());
         return new GENORBFILE{mjdref, rows.start(), rows.stop(), table.release()};
     });

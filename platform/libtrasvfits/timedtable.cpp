@@ -30,6 +30,12 @@ TimedTable::TimedTable(const std::string& name, const std::string& extension,
     if (first_.number < last_.number) search(first_.time);
 }
 
+void TimedTable::requireOrder() const {
+    if (first_.time > last_.time)
+        throw std::runtime_error(qorfits::fileName(file_) +
+                                 ": the rows aren't in the order of TIME");
+}
+
 const TimedRow& TimedTable::read(long number) {
     qorfits::gotoRow(file_, number);
     qorfits::readRow(file_);

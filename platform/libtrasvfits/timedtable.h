@@ -31,6 +31,10 @@ public:
     double start() const { return first_.time; }
     double stop() const { return last_.time; }
 
+    /// Throws when the table ends before it starts, as parts joined in the wrong order do: most
+    /// times would seem to lie outside.
+    void requireOrder() const;
+
     /// Any row, missing or not.
     const TimedRow& read(long number);
 

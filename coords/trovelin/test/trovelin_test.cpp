@@ -122,6 +122,9 @@ TEST_F(Trovelin, SaysWhatIsWrong) {
         {{"extended=yes", "binwidth=0"}, "binwidth parameter must be positive"},
     };
     for (const auto& [changes, message] : cases) expectError(changes, message);
+    writeDrift({{2000, 0.5, 1}, {1000, 0.5, 1}});
+    expectError({}, "The corrections in drift.fits aren't in the order of TIME");
+    writeDrift({{1000, 0.5, 1}, {2000, 0.5, 1}});
     writeEvents({{{"PIXEL", 36}}});
     EXPECT_THAT(run().err, HasSubstr("There is no gain and offset for pixel 36"));
     writeEvents({{}});

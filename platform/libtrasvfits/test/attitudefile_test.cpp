@@ -179,6 +179,9 @@ TEST_F(AttitudeFile, TellsWhyItCantBeRead) {
                 HasSubstr("no row of ATTITUDE has an attitude in QPARAM"));
     EXPECT_THAT(errorsOf([&] { EXPECT_EQ(open("EULER", 0, 1), nullptr); }),
                 HasSubstr("EULER has 3 numbers a row instead of 4"));
+    writeFits(path, {attitudeTable(slewAt({200, 210, 100, 110}))});
+    EXPECT_THAT(errorsOf([&] { EXPECT_EQ(open("QPARAM", 0, 1), nullptr); }),
+                HasSubstr("attitude.fits: the rows aren't in the order of TIME"));
     writeFits(path, {FitsTable("ATTITUDE", {{"TIME", "1D"}})});
     EXPECT_THAT(errorsOf([&] { EXPECT_EQ(openAttFile(path.c_str()), nullptr); }),
                 HasSubstr("attitude.fits has no table ATTITUDE with a column QPARAM or EULER"));
