@@ -46,13 +46,11 @@ double readMjdref(qorfits::FilePtr file) {
     return mjdref;
 }
 
-/// The data of one row, carried on to another time where its form allows.
-Vector vectorAt(const TimedRow& row, int form, bool wantsVelocity, double time) {
-    if (form != ORBIT_KEPLERIAN) return vectorOf(row);
-    const auto& [axis, eccentricity, inclination, node, perigee, anomaly] = row.values;
-    const OrbitState state =
-        propagate({axis, eccentricity, inclination, node, perigee, anomaly}, time - row.time);
-    return wantsVelocity ? state.velocity : state.position;
+/// Of a column's unit of length, alone or a second: km unless it says metres.
+double readKilometres(qorfits::FilePtr file, const std::string& column) {
+    const std::string unit = qorfits::columnUnits(file, column);
+    const bool isMetre = unit == "m" || unit.starts_with("m/") || unit.starts_with("m ");
+    return isMetre ? 1e-3 : 1;
 }
 }  // namespace
 
@@ -61,28 +59,44 @@ struct OrbitTable {
                int dataForm)
         : form(dataForm),
           rows(name, extension, columnsOf(form, columns), form == ORBIT_KEPLERIAN ? 6 : 3,
-               form == ORBIT_KEPLERIAN ? hasElements : hasVector) {}
+               form == ORBIT_KEPLERIAN ? hasElements : hasVector),
+          kilometres(readKilometres(rows.file(), columns[0])) {}
 
     bool tells(bool velocity) const {
         if (form == ORBIT_KEPLERIAN) return true;
         return velocity == (form == ORBIT_VELOCITY_COMPONENTS || form == ORBIT_VELOCITY_VECTOR);
     }
 
+    /// The data of one row, carried on to another time where its form allows.
+    Vector vectorAt(const TimedRow& row, bool wantsVelocity, double time) const {
+        if (form != ORBIT_KEPLERIAN) {
+            const auto [x, y, z] = vectorOf(row);
+            return {x * kilometres, y * kilometres, z * kilometres};
+        }
+        const auto& [axis, eccentricity, inclination, node, perigee, anomaly] = row.values;
+        const OrbitState state =
+            propagate({axis * kilometres, eccentricity, inclination, node, perigee, anomaly},
+                      time - row.time);
+        return wantsVelocity ? state.velocity : state.position;
+    }
+
     int form;
     TimedTable rows;
+    double kilometres;  ///< in the unit of length
 };
 
 namespace {
 std::optional<Vector> find(GENORBFILE* orbit, bool velocity, double time) {
     if (!orbit || !orbit->table->tells(velocity) || !isTimeWithinGenOrbFile(orbit, time)) return {};
     return attempt({}, [&]() -> std::optional<Vector> {
-        auto& [form, rows] = *orbit->table;
+        OrbitTable& table = *orbit->table;
+        TimedTable& rows = table.rows;
         if (!rows.moveTo(time)) return {};
         const TimedRow &before = rows.before(), &after = rows.after();
         const double interval = after.time - before.time;
         // Both rows' ellipses count, so that what perturbs them doesn't add up until the next row.
-        return turnBetween(vectorAt(before, form, velocity, time),
-                           vectorAt(after, form, velocity, time),
+        return turnBetween(table.vectorAt(before, velocity, time),
+                           table.vectorAt(after, velocity, time),
                            interval > 0 ? (time - before.time) / interval : 0);
     });
 }

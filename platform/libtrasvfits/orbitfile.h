@@ -11,7 +11,7 @@ struct OrbitTable;
 #pragma GCC visibility push(default)
 extern "C" {
 
-/// What the columns hold, and how many there are.
+/// What the columns hold, and how many there are. Metres count where the first one's unit says so.
 enum ORBITFORM {
     ORBIT_POSITION_COMPONENTS = 3,  ///< three, km
     ORBIT_POSITION_VECTOR = 4,      ///< one of three elements, km

@@ -65,6 +65,31 @@ TEST(OrbitFile, FollowsACircularOrbitInEveryForm) {
     }
 }
 
+TEST(OrbitFile, MayCountInMetres) {
+    const ScratchFolder folder;
+    FitsTable table("ORBIT", {{"TIME", "1D"},
+                              {"POSITION", "3D", "m"},
+                              {"VELOCITY", "3D", "m/s"},
+                              {"A", "1D", "m"},
+                              {"ZERO", "1D"}});
+    table.key("MJDREF", 56658.0);
+    for (const double time : {0, 60})
+        table.row({time, std::vector<double>{7e6, 0, 0}, std::vector<double>{0, 7500, 0}, 7e6, 0});
+    writeFits(folder / "orbit.fits", {table});
+    const Orbit positions = open(folder / "orbit.fits", ORBIT_POSITION_VECTOR, {"POSITION"});
+    const Orbit velocities = open(folder / "orbit.fits", ORBIT_VELOCITY_VECTOR, {"VELOCITY"});
+    const Orbit elements =
+        open(folder / "orbit.fits", ORBIT_KEPLERIAN, {"A", "ZERO", "ZERO", "ZERO", "ZERO", "ZERO"});
+    for (const Orbit& file : {std::cref(positions), std::cref(elements)}) {
+        ORBPOSITION position{};
+        EXPECT_EQ(findOrbPositionInGenOrbFile(file.get(), &position, 0), 0);
+        EXPECT_NEAR(position.position[0], 7000, 1e-6);
+    }
+    double speed = 0, direction[3];
+    EXPECT_EQ(findSplitOrbVelocityInGenOrbFile(velocities.get(), &speed, direction, 0), 0);
+    EXPECT_NEAR(speed, 7.5, 1e-9);
+}
+
 TEST(OrbitFile, TellsWhyItCantBeOpened) {
     const ScratchFolder folder;
     const std::string path = folder / "orbit.fits";
