@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "energytable.h"
+#include "isnamed.h"
 #include "lineprofile.h"
 #include "matrixfile.h"
 #include "outputs.h"
@@ -42,6 +43,7 @@ std::vector<double> findShares(const ResponseData& subregions, const WeightMap& 
 }
 
 void createOutput(const Params& par, Run& run) {
+    if (isNone(par.outfile)) return;
     const ccdcalibration::Observation& observation = run.map.observation;
     responsematrix::createMatrixFile(run.matrix, par.outfile,
                                      {.telescope = observation.telescope,
@@ -81,6 +83,7 @@ LineProfile profileAt(double energy, const ResponseData& data, size_t subregion,
 }
 
 void doWork(Run& run) {
+    if (!run.matrix.file) return;  // nobody wants the matrix
     logInfo(2) << "Looping over matrix grid." << std::endl;
     std::vector<double> row(run.channels.size());
     qormath::IndexType hint = 0;

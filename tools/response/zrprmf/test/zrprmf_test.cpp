@@ -1,4 +1,5 @@
 #include <cmath>
+#include <filesystem>
 #include <gmock/gmock.h>
 
 #include "calibrationdatabase.h"
@@ -207,4 +208,10 @@ TEST_F(Zrprmf, RefusesWhatItCantUse) {
         EXPECT_EQ(readText(folder / "out.rmf"), "old") << message;
         EXPECT_EQ(readText(folder / "par.fits"), calibration) << message;
     }
+}
+
+TEST_F(Zrprmf, MakesNoFileCalledNone) {
+    const ProgramResult result = run({"outfile=none"});
+    EXPECT_EQ(result.status, 0) << result.err;
+    EXPECT_FALSE(std::filesystem::exists(folder / "none"));
 }
