@@ -10,9 +10,9 @@
 #include <iostream>
 #include <random>
 
-#include "calibrationdatabase.h"
-#include "ccdcalibration.h"
-#include "ccdevents.h"
+#include "testdata/ccdcalibration.h"
+#include "testdata/ccdevents.h"
+#include "testing/calibrationdatabase.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <iostream>
 #include <map>
 
-#include "fitstable.h"
+#include "testing/fitstable.h"
 
 namespace {
 

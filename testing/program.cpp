@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <cstring>
+#include <fstream>
 #include <stdexcept>
 
 #include "scratchfolder.h"
@@ -34,7 +35,8 @@ std::vector<std::string> environmentWith(std::map<std::string, std::string> chan
 
 ProgramResult runProgram(const std::string& name, const std::string& folder,
                          const std::vector<std::string>& arguments,
-                         const std::map<std::string, std::string>& environment) {
+                         const std::map<std::string, std::string>& environment,
+                         const std::string& input) {
     const std::string build = BUILD_FOLDER;
     std::vector<std::string> words{build + "/bin/" + name};
     words.insert(words.end(), arguments.begin(), arguments.end());
@@ -45,12 +47,13 @@ ProgramResult runProgram(const std::string& name, const std::string& folder,
     std::vector<std::string> settings = environmentWith(changes);
 
     const ScratchFolder streams;
-    const std::string out = streams / "out", err = streams / "err";
+    const std::string in = streams / "in", out = streams / "out", err = streams / "err";
+    std::ofstream(in) << input;
     const int create = O_WRONLY | O_CREAT | O_TRUNC;
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_addchdir_np(&actions, folder.c_str());
-    posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+    posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, in.c_str(), O_RDONLY, 0);
     posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, out.c_str(), create, 0600);
     posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, err.c_str(), create, 0600);
     pid_t child = 0;

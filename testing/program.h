@@ -11,10 +11,11 @@ struct ProgramResult {
 
 /// Runs a program of this build in the given folder, where its parameter file stays, and waits for
 /// it. Nothing is prompted for. Arguments are name=value; environment entries are added to those of
-/// the test.
+/// the test; input is what the program finds on its standard input.
 ProgramResult runProgram(const std::string& name, const std::string& folder,
                          const std::vector<std::string>& arguments,
-                         const std::map<std::string, std::string>& environment = {});
+                         const std::map<std::string, std::string>& environment = {},
+                         const std::string& input = "");
 
 /// The build's table of all leap seconds.
 std::string leapSecondFile();

@@ -13,8 +13,10 @@ protected:
         : program_(std::move(program)), arguments_(std::move(arguments)) {}
 
     ProgramResult run(const std::vector<std::string>& changes = {},
-                      const std::map<std::string, std::string>& environment = {}) const {
-        return runProgram(program_, folder.path(), withChanges(arguments_, changes), environment);
+                      const std::map<std::string, std::string>& environment = {},
+                      const std::string& input = "") const {
+        return runProgram(program_, folder.path(), withChanges(arguments_, changes), environment,
+                          input);
     }
 
     /// The run must fail and say why.

@@ -2,9 +2,9 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
+#include "arithmetic/sexagesimal.h"
 #include "atangletext.h"
-#include "sexagesimal.h"
 
 using angles::degreesPerRadian, angles::radiansPerDegree;
 

@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <limits>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 #include "attime.h"
 
 namespace {

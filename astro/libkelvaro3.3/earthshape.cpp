@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 #include "atearth.h"
 #include "attime.h"
 #include "earthradius.h"

@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 #include "atframes.h"
 #include "fk4fk5.h"
 

@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 #include "atframes.h"
 #include "atsolarsystem.h"
 #include "moonseries.h"

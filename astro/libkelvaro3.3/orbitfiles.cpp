@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <memory>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 #include "atorbit.h"
 #include "earthradius.h"
 

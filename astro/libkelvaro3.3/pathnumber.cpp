@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <cstring>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 #include "atearth.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 #include "atorbit.h"
 #include "atsolarsystem.h"
 #include "b1950.h"

@@ -9,7 +9,7 @@
 #include <memory>
 #include <vector>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 #include "atrigidity.h"
 #include "atspline.h"
 

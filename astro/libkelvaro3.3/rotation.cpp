@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 #include "atrotation.h"
 
 int atQuatProd(const AtQuat* first, const AtQuat* second, AtQuat* both) {

@@ -1,9 +1,9 @@
 // One form of an attitude from another.
 #include <cmath>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
+#include "arithmetic/rotationmatrix.h"
 #include "atrotation.h"
-#include "rotationmatrix.h"
 
 namespace {
 

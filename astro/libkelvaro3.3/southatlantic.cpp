@@ -1,4 +1,4 @@
-#include "angles.h"
+#include "arithmetic/angles.h"
 #include "atsaa.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <vector>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
+#include "arithmetic/cubicspline.h"
 #include "atspline.h"
-#include "cubicspline.h"
 
 namespace {
 

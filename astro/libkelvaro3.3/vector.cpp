@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 #include "atvector.h"
 
 int atAddVect(const AtVect* x, const AtVect* y, AtVect* z) {

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <cstdio>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 #include "atsolarsystem.h"
 
 // The satellite's speed in km/s and its direction, at a time in seconds. Returns 0 for success.

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <limits>
 
-#include "teldef.h"
+#include "libtrasvfits/teldef.h"
 
 /// Pixels of some system. Null, when a coordinate is NaN, is a position that nobody knows.
 struct Position {

@@ -1,8 +1,8 @@
 #include "definitionfile.h"
 
-#include "isnamed.h"
-#include "referencefile.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/isnamed.h"
+#include "parametervalues/referencefile.h"
 #include "vuq.h"
 
 std::string resolveDefinition(const std::string& value, const std::string& telescope,

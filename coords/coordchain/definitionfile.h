@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "teldef.h"
+#include "libtrasvfits/teldef.h"
 
 /// The value of the parameter teldeffile. Where that is QUIRN, it becomes the name of the
 /// definition that the calibration database has for a telescope and an instrument.

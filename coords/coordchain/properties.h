@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "teldef.h"
+#include "libtrasvfits/teldef.h"
 
 /// Values of the properties that choose the transforms of MULTISEG steps, by name.
 using Properties = std::map<std::string, int>;

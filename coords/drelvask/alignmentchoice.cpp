@@ -2,10 +2,10 @@
 
 #include <stdexcept>
 
-#include "alignmentfile.h"
-#include "isnamed.h"
-#include "openfile.h"
-#include "teldef.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libtrasvfits/alignmentfile.h"
+#include "libtrasvfits/teldef.h"
+#include "parametervalues/isnamed.h"
 #include "zwio.h"
 
 namespace drelvask {

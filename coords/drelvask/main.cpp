@@ -8,13 +8,13 @@
 #include <stdexcept>
 
 #include "alignmentchoice.h"
-#include "editedcopy.h"
-#include "itemlist.h"
-#include "olderrun.h"
+#include "editedcopy/editedcopy.h"
+#include "libzwutils_2.7/itemlist.h"
+#include "libzwutils_2.7/outputs.h"
 #include "outputforms.h"
-#include "outputs.h"
 #include "qorlog.h"
 #include "vuq.h"
+#include "zwinitrun/olderrun.h"
 #include "zwio.h"
 #include "zwutils.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "isnamed.h"
-#include "itemlist.h"
+#include "libzwutils_2.7/itemlist.h"
+#include "parametervalues/isnamed.h"
 
 namespace drelvask {
 namespace {

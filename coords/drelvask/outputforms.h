@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "attitudeform.h"
+#include "attitudeform/attitudeform.h"
 
 namespace drelvask {
 

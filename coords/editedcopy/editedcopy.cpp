@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <system_error>
 
-#include "outputs.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/outputs.h"
 
 namespace fs = std::filesystem;
 

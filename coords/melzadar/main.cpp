@@ -7,11 +7,11 @@
 #include <memory>
 #include <stdexcept>
 
-#include "alignmentfile.h"
-#include "attitudefile.h"
+#include "libtrasvfits/alignmentfile.h"
+#include "libtrasvfits/attitudefile.h"
+#include "libzwutils_2.7/outputs.h"
 #include "lineformat.h"
-#include "olderrun.h"
-#include "outputs.h"
+#include "zwinitrun/olderrun.h"
 
 namespace {
 

@@ -5,17 +5,17 @@
 #include <optional>
 #include <sstream>
 
-#include "alignmentfile.h"
-#include "attitudeform.h"
-#include "editedcopy.h"
-#include "openfile.h"
-#include "orbitchoice.h"
-#include "parameterqueries.h"
-#include "recordrun.h"
-#include "report.h"
-#include "satellitevelocity.h"
+#include "attitudeform/attitudeform.h"
+#include "editedcopy/editedcopy.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
+#include "libtrasvfits/alignmentfile.h"
+#include "satellitevelocity/orbitchoice.h"
+#include "satellitevelocity/satellitevelocity.h"
 #include "velocitytable.h"
-#include "zwapprun.h"
+#include "zwapprun/parameterqueries.h"
+#include "zwapprun/recordrun.h"
+#include "zwapprun/zwapprun.h"
 
 using namespace molvaret;
 

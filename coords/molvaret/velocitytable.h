@@ -1,6 +1,6 @@
 #pragma once
 
-#include "satellitevelocity.h"
+#include "satellitevelocity/satellitevelocity.h"
 
 namespace molvaret {
 

@@ -1,10 +1,10 @@
 #include "journey.h"
 
-#include "angles.h"
-#include "definitionfile.h"
-#include "isnamed.h"
+#include "arithmetic/angles.h"
+#include "coordchain/definitionfile.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/isnamed.h"
 #include "pixels.h"
-#include "report.h"
 #include "telescope.h"
 
 namespace plinvar {

@@ -3,20 +3,20 @@
 
 #include <fstream>
 
-#include "definitionfile.h"
-#include "isnamed.h"
-#include "itemlist.h"
+#include "coordchain/definitionfile.h"
+#include "coordchain/properties.h"
 #include "journey.h"
-#include "outputs.h"
+#include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/itemlist.h"
+#include "libzwutils_2.7/outputs.h"
 #include "parameters.h"
+#include "parametervalues/isnamed.h"
 #include "pixels.h"
-#include "properties.h"
-#include "recordrun.h"
 #include "regionreader.h"
 #include "regionwriter.h"
-#include "report.h"
 #include "vuq.h"
-#include "zwapprun.h"
+#include "zwapprun/recordrun.h"
+#include "zwapprun/zwapprun.h"
 #include "zwutils.h"
 
 using namespace plinvar;

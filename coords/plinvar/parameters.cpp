@@ -2,11 +2,11 @@
 
 #include <cstdlib>
 
-#include "definitionfile.h"
-#include "isnamed.h"
-#include "itemlist.h"
-#include "parameterqueries.h"
-#include "report.h"
+#include "coordchain/definitionfile.h"
+#include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/itemlist.h"
+#include "parametervalues/isnamed.h"
+#include "zwapprun/parameterqueries.h"
 
 namespace plinvar {
 namespace {

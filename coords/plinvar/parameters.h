@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "chain.h"
+#include "coordchain/chain.h"
 
 namespace plinvar {
 

@@ -4,9 +4,9 @@
 #include <cstdlib>
 #include <memory>
 
-#include "definitionfile.h"
-#include "isnamed.h"
-#include "report.h"
+#include "coordchain/definitionfile.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/isnamed.h"
 
 namespace plinvar {
 namespace {

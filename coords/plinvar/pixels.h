@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "chain.h"
+#include "coordchain/chain.h"
 #include "shape.h"
 
 namespace plinvar {

@@ -6,11 +6,11 @@
 #include <fstream>
 #include <sstream>
 
-#include "angles.h"
-#include "definitionfile.h"
-#include "isnamed.h"
-#include "report.h"
-#include "sexagesimal.h"
+#include "arithmetic/angles.h"
+#include "arithmetic/sexagesimal.h"
+#include "coordchain/definitionfile.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/isnamed.h"
 
 namespace plinvar {
 namespace {

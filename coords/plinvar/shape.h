@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "fitsregion.h"
+#include "fitsregion/fitsregion.h"
 
 namespace plinvar {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "chain.h"
+#include "coordchain/chain.h"
 
 namespace plinvar {
 

@@ -2,8 +2,8 @@
 
 #include <memory>
 
-#include "angles.h"
-#include "report.h"
+#include "arithmetic/angles.h"
+#include "libqorlog_1.0/report.h"
 
 namespace plinvar {
 namespace {

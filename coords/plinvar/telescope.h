@@ -1,7 +1,7 @@
 /// Coordinates about the optical axis, and the pixels of the system that holds it.
 #pragma once
 
-#include "chain.h"
+#include "coordchain/chain.h"
 
 namespace plinvar {
 

@@ -5,16 +5,16 @@
 #include <stdexcept>
 
 #include "atmissiontime.h"
-#include "isnamed.h"
-#include "orbitchoice.h"
-#include "parameterqueries.h"
-#include "recordrun.h"
-#include "referencefile.h"
-#include "report.h"
-#include "satellitevelocity.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/isnamed.h"
+#include "parametervalues/referencefile.h"
+#include "satellitevelocity/orbitchoice.h"
+#include "satellitevelocity/satellitevelocity.h"
 #include "utctime.h"
 #include "vuq.h"
-#include "zwapprun.h"
+#include "zwapprun/parameterqueries.h"
+#include "zwapprun/recordrun.h"
+#include "zwapprun/zwapprun.h"
 
 using namespace quarnest;
 

@@ -1,8 +1,8 @@
 #include "orbitchoice.h"
 
-#include "isnamed.h"
-#include "itemlist.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/itemlist.h"
+#include "parametervalues/isnamed.h"
 
 namespace {
 

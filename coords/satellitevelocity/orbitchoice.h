@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "orbitfile.h"
+#include "libtrasvfits/orbitfile.h"
 
 /// What an orbit file tells of the velocity.
 struct OrbitColumns {

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "isnamed.h"
+#include "parametervalues/isnamed.h"
 #include "tolvek.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "orbitfile.h"
+#include "libtrasvfits/orbitfile.h"
 
 /// What is to be done about one part of the aberration.
 struct Aberration {

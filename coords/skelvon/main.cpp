@@ -6,13 +6,13 @@
 #include <memory>
 #include <stdexcept>
 
-#include "attitudeoutput.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libtrasvfits/attitudeoutput.h"
+#include "libtrasvfits/teldef.h"
+#include "libzwutils_2.7/outputs.h"
 #include "offsetattitude.h"
-#include "olderrun.h"
-#include "openfile.h"
-#include "outputs.h"
 #include "qmb.h"
-#include "teldef.h"
+#include "zwinitrun/olderrun.h"
 #include "zwio.h"
 #include "zwutils.h"
 

@@ -1,10 +1,10 @@
 #include "attitudechoice.h"
 
-#include "definitionfile.h"
-#include "isnamed.h"
-#include "itemlist.h"
-#include "openfile.h"
-#include "report.h"
+#include "coordchain/definitionfile.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/itemlist.h"
+#include "parametervalues/isnamed.h"
 
 namespace tavrend {
 namespace {

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "attitudefile.h"
+#include "libtrasvfits/attitudefile.h"
 #include "parameters.h"
 #include "route.h"
 

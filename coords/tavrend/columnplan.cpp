@@ -3,7 +3,7 @@
 #include <limits>
 
 #include "eventconversion.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace tavrend {
 namespace {

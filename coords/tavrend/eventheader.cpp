@@ -2,9 +2,9 @@
 
 #include <limits>
 
-#include "definitionfile.h"
-#include "isnamed.h"
-#include "report.h"
+#include "coordchain/definitionfile.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/isnamed.h"
 #include "zwutils.h"
 
 namespace tavrend {

@@ -6,17 +6,17 @@
 
 #include "attitudechoice.h"
 #include "columnplan.h"
-#include "definitionfile.h"
-#include "editedcopy.h"
+#include "coordchain/definitionfile.h"
+#include "editedcopy/editedcopy.h"
 #include "eventconversion.h"
 #include "eventheader.h"
-#include "isnamed.h"
-#include "qorrandom.h"
-#include "recordrun.h"
-#include "report.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/isnamed.h"
 #include "resultkeywords.h"
 #include "summary.h"
-#include "zwapprun.h"
+#include "zwapprun/recordrun.h"
+#include "zwapprun/zwapprun.h"
 
 using namespace tavrend;
 

@@ -1,9 +1,9 @@
 #include "parameters.h"
 
-#include "definitionfile.h"
-#include "isnamed.h"
-#include "parameterqueries.h"
-#include "report.h"
+#include "coordchain/definitionfile.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/isnamed.h"
+#include "zwapprun/parameterqueries.h"
 
 namespace tavrend {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "orbitchoice.h"
-#include "satellitevelocity.h"
+#include "satellitevelocity/orbitchoice.h"
+#include "satellitevelocity/satellitevelocity.h"
 
 namespace tavrend {
 

@@ -2,7 +2,7 @@
 
 #include "columnplan.h"
 #include "eventconversion.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace tavrend {
 namespace {

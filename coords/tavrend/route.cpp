@@ -1,8 +1,8 @@
 #include "route.h"
 
-#include "definitionfile.h"
-#include "isnamed.h"
-#include "report.h"
+#include "coordchain/definitionfile.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/isnamed.h"
 
 namespace tavrend {
 namespace {

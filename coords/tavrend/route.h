@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "chain.h"
+#include "coordchain/chain.h"
 
 namespace tavrend {
 

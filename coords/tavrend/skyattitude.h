@@ -2,9 +2,9 @@
 
 #include <limits>
 
-#include "attitudefile.h"
-#include "chain.h"
-#include "satellitevelocity.h"
+#include "coordchain/chain.h"
+#include "libtrasvfits/attitudefile.h"
+#include "satellitevelocity/satellitevelocity.h"
 
 namespace tavrend {
 

@@ -5,14 +5,14 @@
 
 #include "channel.h"
 #include "drift.h"
-#include "isnamed.h"
-#include "openfile.h"
-#include "outputs.h"
-#include "parameterqueries.h"
-#include "recordrun.h"
-#include "referencefile.h"
-#include "report.h"
-#include "zwapprun.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/outputs.h"
+#include "parametervalues/isnamed.h"
+#include "parametervalues/referencefile.h"
+#include "zwapprun/parameterqueries.h"
+#include "zwapprun/recordrun.h"
+#include "zwapprun/zwapprun.h"
 
 using namespace trovelin;
 

@@ -6,12 +6,12 @@
 #include <optional>
 #include <stdexcept>
 
-#include "attitudefile.h"
 #include "ephemeris.h"
-#include "olderrun.h"
-#include "outputs.h"
+#include "libtrasvfits/attitudefile.h"
+#include "libtrasvfits/xformfile.h"
+#include "libzwutils_2.7/outputs.h"
 #include "steps.h"
-#include "xformfile.h"
+#include "zwinitrun/olderrun.h"
 #include "zwio.h"
 #include "zwutils.h"
 

@@ -2,7 +2,7 @@
 
 #include <stdexcept>
 
-#include "properties.h"
+#include "coordchain/properties.h"
 #include "zwio.h"
 
 namespace venquor {

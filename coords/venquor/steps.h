@@ -1,6 +1,6 @@
 #pragma once
 
-#include "teldef.h"
+#include "libtrasvfits/teldef.h"
 
 namespace venquor {
 

@@ -1,9 +1,9 @@
 #include <cstdlib>
 #include <memory>
 
-#include "parameterlist.h"
+#include "libqorlog_1.0/report.h"
+#include "parameterlist/parameterlist.h"
 #include "qorapp.h"
-#include "report.h"
 #include "vuq.h"
 
 namespace qorapp {

@@ -3,8 +3,8 @@
 #include <iostream>
 #include <vector>
 
-#include "outputs.h"
-#include "parameterlist.h"
+#include "libzwutils_2.7/outputs.h"
+#include "parameterlist/parameterlist.h"
 #include "qmb.h"
 #include "qorapp.h"
 #include "qorfits.h"

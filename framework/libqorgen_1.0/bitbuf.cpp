@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <cstring>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace qorgen {
 namespace {

@@ -4,8 +4,8 @@
 
 #include <cstdlib>
 
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
-#include "report.h"
 
 namespace qorgen {
 

@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 #include "zwutils.h"
 
 namespace qorgen {

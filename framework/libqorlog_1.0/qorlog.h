@@ -91,6 +91,12 @@ OStream& operator<<(OStream& stream, const T& value) {
     stream.forEachTarget([&value](std::ostream& target) { target << value; });
     return stream;
 }
+/// Serves literals of every length, which the template would be compiled anew for.
+inline OStream& operator<<(OStream& stream, const char* text) {
+    if (stream.active() && text)
+        stream.forEachTarget([text](std::ostream& target) { target << text; });
+    return stream;
+}
 OStream& operator<<(OStream& stream, std::ostream& (*manipulator)(std::ostream&));
 OStream& operator<<(OStream& stream, std::ios& (*manipulator)(std::ios&));
 OStream& operator<<(OStream& stream, std::ios_base& (*manipulator)(std::ios_base&));

@@ -2,7 +2,7 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "readparam.h"
+#include "libtessvar/readparam.h"
 #include "ucl.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include <string>
 
 #include "initstate.h"
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
 #include "qmb.h"
 #include "zwinit.h"
 #include "zwio.h"

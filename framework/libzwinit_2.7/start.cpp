@@ -1,5 +1,5 @@
 #include "initstate.h"
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
 #include "qmb.h"
 #include "zwinit.h"
 #include "zwio.h"

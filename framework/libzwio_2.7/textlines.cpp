@@ -2,18 +2,16 @@
 #include <optional>
 #include <string>
 
+#include "cfaces/cfaces.h"
 #include "zwio.h"
 
 namespace {
 
 /// The text of a caller who passes characters and their number. Four zero bytes stand for no text
 /// at all.
-std::optional<std::string> fromPadded(const char* text, int length) {
+std::optional<std::string> passedText(const char* text, int length) {
     if (length >= 4 && std::memcmp(text, "\0\0\0", 4) == 0) return std::nullopt;
-    const size_t used = strnlen(text, length);
-    std::string result(text, used);
-    if (used == static_cast<size_t>(length)) result.erase(result.find_last_not_of(' ') + 1);
-    return result;
+    return cfaces::fromPadded(text, length);
 }
 
 const char* pointerTo(const std::optional<std::string>& text) {
@@ -32,8 +30,8 @@ void zovtaq_f77chat(int level, const char* text) {
     if (text) zovtaq_chat(level, "%s\n", text);
 }
 
-void zwecho_(const char* text, int length) { zovtaq_f77echo(pointerTo(fromPadded(text, length))); }
-void zwerr_(const char* text, int length) { zovtaq_f77err(pointerTo(fromPadded(text, length))); }
+void zwecho_(const char* text, int length) { zovtaq_f77echo(pointerTo(passedText(text, length))); }
+void zwerr_(const char* text, int length) { zovtaq_f77err(pointerTo(passedText(text, length))); }
 void zwchat_(const int* level, const char* text, int length) {
-    zovtaq_f77chat(*level, pointerTo(fromPadded(text, length)));
+    zovtaq_f77chat(*level, pointerTo(passedText(text, length)));
 }

@@ -6,7 +6,7 @@
 #include <stdexcept>
 #include <vector>
 
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
 #include "qorlog.h"
 #include "vuq.h"
 #include "zwutils.h"

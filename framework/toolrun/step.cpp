@@ -2,7 +2,7 @@
 
 #include <exception>
 
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
 #include "qorlog.h"
 
 bool succeeds(const std::function<void()>& step, const char* label,

@@ -4,7 +4,7 @@
 #include <functional>
 #include <string>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 /// Where a tool's run differs from the others'.
 struct RunDifferences {

@@ -2,7 +2,7 @@
 
 #include <exception>
 
-#include "parameterlist.h"
+#include "parameterlist/parameterlist.h"
 #include "qorlog.h"
 #include "zwapprun.h"
 

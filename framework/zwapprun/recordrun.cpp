@@ -2,7 +2,7 @@
 
 #include <exception>
 
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
 #include "qorlog.h"
 #include "zwapprun.h"
 

@@ -1,6 +1,6 @@
 // Tells the utility library the tool's name and its clobber and history settings.
 
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
 #include "zwapprun.h"
 #include "zwutils.h"
 

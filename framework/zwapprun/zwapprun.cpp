@@ -3,7 +3,7 @@
 #include <cstdio>
 
 #include "connectors.h"
-#include "parameterlist.h"
+#include "parameterlist/parameterlist.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <exception>
 #include <vector>
 
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
 #include "qmb.h"
 #include "tessvar.h"
 #include "zwinit.h"

@@ -8,8 +8,8 @@
 #include "conversion.h"
 #include "diskfile.h"
 #include "errors.h"
-#include "gzip.h"
-#include "outputs.h"
+#include "libzwutils_2.7/gzip.h"
+#include "libzwutils_2.7/outputs.h"
 
 namespace qorfits {
 namespace {

@@ -1,7 +1,7 @@
 #include "departure.h"
 
 #include "errors.h"
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
 #include "variablecells.h"
 
 // CFITSIO exports this, but C++ can't include the header that declares it.

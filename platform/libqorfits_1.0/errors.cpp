@@ -6,7 +6,7 @@
 #include <cstring>
 #include <stdexcept>
 
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
 
 void qorfits::fail(const std::string& message) {
     throw std::runtime_error(withFinalNames(message));

@@ -11,7 +11,7 @@
 #include "headerupdates.h"
 #include "heap.h"
 #include "layout.h"
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
 #include "qorfits.h"
 #include "rowwindow.h"
 #include "tabledraft.h"

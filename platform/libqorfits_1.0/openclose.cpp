@@ -6,10 +6,10 @@
 #include "clonefile.h"
 #include "errors.h"
 #include "file.h"
-#include "gzip.h"
 #include "headercopy.h"
-#include "inputnames.h"
-#include "outputs.h"
+#include "libzwutils_2.7/gzip.h"
+#include "libzwutils_2.7/inputnames.h"
+#include "libzwutils_2.7/outputs.h"
 #include "zwutils.h"
 
 namespace qorfits {

@@ -1,6 +1,6 @@
 #include <stdexcept>
 
-#include "calibrationsearch.h"
+#include "libzwutils_2.7/calibrationsearch.h"
 #include "qormission.h"
 
 std::string qormission::quirn::resolve(const std::string& value, const std::string& fileType,

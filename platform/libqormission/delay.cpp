@@ -3,8 +3,8 @@
 #include <limits>
 #include <stdexcept>
 
-#include "openfile.h"
-#include "selecttable.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
 
 void qormission::delay::loadAndGet(const std::string& fileName, const std::string& system,
                                    double time, double& delay1, double& delay2) {

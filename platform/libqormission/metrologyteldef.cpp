@@ -2,7 +2,7 @@
 
 #include <ostream>
 
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
 
 namespace {
 /// What both kinds have.

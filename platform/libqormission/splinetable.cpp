@@ -1,7 +1,7 @@
 #include <stdexcept>
 
 #include "calibrationtable.h"
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
 #include "spline.h"
 
 namespace {

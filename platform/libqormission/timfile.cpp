@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
 
 namespace {
 bool isClockTable(qorfits::FilePtr file) {

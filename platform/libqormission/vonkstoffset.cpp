@@ -2,8 +2,8 @@
 
 #include <limits>
 
-#include "openfile.h"
-#include "selecttable.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
 
 void qormission::vonkstoffset::load(const std::string& fileName, Offsets& offsets) {
     const OpenFile file(fileName);

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "allocate.h"
-#include "angles.h"
+#include "arithmetic/angles.h"
 
 ALIGN* allocateDefaultAlign() { return allocate(ALIGN{{{0, 0, 0, 1}}, {{0, 0, 0, 1}}, 1, 0}); }
 void destroyAlign(ALIGN* align) { std::free(align); }

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "allocate.h"
-#include "angles.h"
-#include "rotationmatrix.h"
+#include "arithmetic/angles.h"
+#include "arithmetic/rotationmatrix.h"
 
 QUAT* allocateQuat() { return allocate(QUAT{}); }
 void destroyQuat(QUAT* q) { std::free(q); }

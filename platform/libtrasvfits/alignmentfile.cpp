@@ -8,7 +8,7 @@
 
 #include "alignmentkeywords.h"
 #include "attempt.h"
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
 
 void readAlignmentKeywords(qorfits::FilePtr file, ALIGN* align) {
     ROTMATRIX matrix;

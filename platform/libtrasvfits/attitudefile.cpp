@@ -9,8 +9,8 @@
 #include <string>
 
 #include "attempt.h"
+#include "timedrows/turn.h"
 #include "timedtable.h"
-#include "turn.h"
 
 namespace {
 constexpr double defaultMargin = 32;  // s

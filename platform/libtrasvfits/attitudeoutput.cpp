@@ -4,7 +4,7 @@
 #include <stdexcept>
 
 #include "attempt.h"
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
 
 struct AttitudeDraft : OutputDraft {
     using OutputDraft::OutputDraft;

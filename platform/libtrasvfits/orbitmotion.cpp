@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 
 namespace {
 constexpr double gravitationalParameter = 398600.4418;  // of the Earth, km^3/s^2

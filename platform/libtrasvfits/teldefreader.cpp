@@ -3,7 +3,7 @@
 #include <numbers>
 
 #include "definitionkeywords.h"
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
 #include "stepreader.h"
 
 namespace {

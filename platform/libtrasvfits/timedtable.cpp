@@ -4,7 +4,7 @@
 #include <limits>
 #include <stdexcept>
 
-#include "rowsearch.h"
+#include "timedrows/rowsearch.h"
 
 TimedTable::TimedTable(const std::string& name, const std::string& extension,
                        const std::vector<std::string>& columns, int valueCount, DataTest hasData)

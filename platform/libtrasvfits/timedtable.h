@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
 #include "qorfits.h"
 
 /// A row's time and the numbers that it holds.

@@ -19,9 +19,4 @@ void reportError(const Error& error);
 int statusOf(const std::function<void()>& call,
              const std::function<void(const Error&)>& report = reportError);
 
-/// A text argument that comes with its length, without its trailing blanks.
-std::string fromPadded(const char* text, int length);
-/// Fills length bytes with the text, cut or padded with blanks.
-void toPadded(const std::string& text, char* buffer, int length);
-
 }  // namespace vuq

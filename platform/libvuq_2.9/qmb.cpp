@@ -3,6 +3,7 @@
 #include <cstring>
 #include <optional>
 
+#include "cfaces/cfaces.h"
 #include "faces.h"
 #include "value.h"
 
@@ -89,21 +90,23 @@ int QMBSetFileAccessFunction(int (*check)(char*, char*)) {
 }
 
 int qmbgetbool_(const char* name, int* value, int nameLength) {
-    return QMBGetBool(vuq::fromPadded(name, nameLength).c_str(), value);
+    return QMBGetBool(cfaces::fromPadded(name, nameLength).c_str(), value);
 }
 int qmbgetint_(const char* name, int* value, int nameLength) {
-    return QMBGetInt(vuq::fromPadded(name, nameLength).c_str(), value);
+    return QMBGetInt(cfaces::fromPadded(name, nameLength).c_str(), value);
 }
 int qmbgetreal_(const char* name, double* value, int nameLength) {
-    return QMBGetReal(vuq::fromPadded(name, nameLength).c_str(), value);
+    return QMBGetReal(cfaces::fromPadded(name, nameLength).c_str(), value);
 }
 int qmbgetstring_(const char* name, char* value, int nameLength, int valueLength) {
     return statusOf([&] {
-        vuq::toPadded(engine().queryText(vuq::fromPadded(name, nameLength)), value, valueLength);
+        cfaces::toPadded(engine().queryText(cfaces::fromPadded(name, nameLength)), value,
+                         valueLength);
     });
 }
 int qmbgetfname_(const char* name, char* value, int nameLength, int valueLength) {
     return statusOf([&] {
-        vuq::toPadded(engine().queryFile(vuq::fromPadded(name, nameLength)), value, valueLength);
+        cfaces::toPadded(engine().queryFile(cfaces::fromPadded(name, nameLength)), value,
+                         valueLength);
     });
 }

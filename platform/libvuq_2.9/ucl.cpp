@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "cfaces/cfaces.h"
 #include "faces.h"
 #include "value.h"
 
@@ -20,7 +21,7 @@ namespace {
 void run(const char* name, int nameLength, int* status,
          const std::function<void(const std::string& name)>& call) {
     if (*status) return;
-    *status = vuq::statusOf([&] { call(vuq::fromPadded(name, nameLength)); });
+    *status = vuq::statusOf([&] { call(cfaces::fromPadded(name, nameLength)); });
 }
 
 }  // namespace
@@ -51,7 +52,7 @@ void uclgsd_(const char* name, double* value, int* status, int nameLength) {
 }
 void uclgst_(const char* name, char* value, int* status, int nameLength, int valueLength) {
     run(name, nameLength, status,
-        [&](const auto& key) { vuq::toPadded(engine().queryText(key), value, valueLength); });
+        [&](const auto& key) { cfaces::toPadded(engine().queryText(key), value, valueLength); });
 }
 
 void uclpsb_(const char* name, const int* value, int* status, int nameLength) {
@@ -70,5 +71,5 @@ void uclpsd_(const char* name, const double* value, int* status, int nameLength)
 }
 void uclpst_(const char* name, const char* value, int* status, int nameLength, int valueLength) {
     run(name, nameLength, status,
-        [&](const auto& key) { engine().set(key, vuq::fromPadded(value, valueLength)); });
+        [&](const auto& key) { engine().set(key, cfaces::fromPadded(value, valueLength)); });
 }

@@ -1,7 +1,7 @@
 #include <string>
 #include <vector>
 
-#include "boundedtext.h"
+#include "cfaces/cfaces.h"
 #include "zwutils.h"
 
 namespace {
@@ -63,7 +63,7 @@ int ZWerror_dump_is_silent() { return silentDump; }
 void ZWerror_get_info(int status, int* known, char* name, char* code, char* message) {
     const StatusInfo info = describe(status);
     *known = !info.name.empty();
-    copyBounded(info.name, name, ZW_MAXNAME);
-    copyBounded(info.code, code, ZW_MAXNAME);
-    copyBounded(info.message, message, ZW_MAXNAME);
+    cfaces::toTerminated(info.name, name, ZW_MAXNAME);
+    cfaces::toTerminated(info.code, code, ZW_MAXNAME);
+    cfaces::toTerminated(info.message, message, ZW_MAXNAME);
 }

@@ -1,8 +1,8 @@
 #include <stdexcept>
 #include <string>
 
-#include "boundedtext.h"
 #include "calibrationsearch.h"
+#include "cfaces/cfaces.h"
 #include "inputfile.h"
 #include "vuq.h"
 #include "zwutils.h"
@@ -48,7 +48,7 @@ int simple_quirn_query(const ZWquirn_query* query, char* path, int length) {
         const std::string found = findFile(query->codename, query->infile);
         if (found.size() >= static_cast<std::size_t>(length))
             throw std::runtime_error("no room for the file name " + found);
-        copyBounded(found, path, length);
+        cfaces::toTerminated(found, path, length);
         return 0;
     } catch (const std::exception& failure) {
         vuq_msg_get_err_handler()((std::string(failure.what()) + "\n").c_str());

@@ -1,8 +1,7 @@
 #include <cstring>
 #include <string>
-#include <string_view>
 
-#include "boundedtext.h"
+#include "cfaces/cfaces.h"
 #include "zwutils.h"
 
 namespace {
@@ -10,24 +9,21 @@ std::string toolName, toolVersion;
 bool historyOn = false;
 
 std::string textOf(const char* text) { return text ? text : ""; }
-
-std::string withoutPadding(std::string_view text) {
-    return std::string(text.substr(0, text.find_last_not_of(' ') + 1));
-}
 }  // namespace
 
 void set_toolname(const char* name) { toolName = textOf(name); }
 void set_toolversion(const char* version) { toolVersion = textOf(version); }
-void get_toolname(char* name) { copyBounded(toolName, name, ZW_MAXNAME); }
-void get_toolversion(char* version) { copyBounded(toolVersion, version, ZW_MAXNAME); }
+void get_toolname(char* name) { cfaces::toTerminated(toolName, name, ZW_MAXNAME); }
+void get_toolversion(char* version) { cfaces::toTerminated(toolVersion, version, ZW_MAXNAME); }
 
 void get_toolnamev(char* name) {
-    copyBounded(toolVersion.empty() ? toolName : toolName + "_" + toolVersion, name, ZW_MAXNAME);
+    cfaces::toTerminated(toolVersion.empty() ? toolName : toolName + "_" + toolVersion, name,
+                         ZW_MAXNAME);
 }
 
-void zwnameset_(const char* name, int length) { toolName = withoutPadding({name, size_t(length)}); }
+void zwnameset_(const char* name, int length) { toolName = cfaces::fromPadded(name, length); }
 void zwverset_(const char* version, int length) {
-    toolVersion = withoutPadding({version, size_t(length)});
+    toolVersion = cfaces::fromPadded(version, length);
 }
 
 char* zwbasename(char* path) {

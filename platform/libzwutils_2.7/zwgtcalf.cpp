@@ -3,8 +3,8 @@
 #include <stdexcept>
 #include <string>
 
-#include "boundedtext.h"
 #include "calibrationsearch.h"
+#include "cfaces/cfaces.h"
 #include "vuq.h"
 #include "zwutils.h"
 
@@ -36,11 +36,11 @@ int ZWgtcalf(const char* telescope, const char* instrument, const char* detector
             const auto& [path, extension] = matches[i];
             if (path.size() >= static_cast<std::size_t>(fileLength))
                 throw std::runtime_error("no room for the file name " + path);
-            copyBounded(path, files[i], fileLength);
+            cfaces::toTerminated(path, files[i], fileLength);
             if (extensions) extensions[i] = extension;
             if (online)
-                copyBounded(std::filesystem::exists(path) ? "ONLINE" : "OFFLINE", online[i],
-                            onlineSize);
+                cfaces::toTerminated(std::filesystem::exists(path) ? "ONLINE" : "OFFLINE",
+                                     online[i], onlineSize);
         }
         *returned = count;
         *found = static_cast<int>(matches.size());

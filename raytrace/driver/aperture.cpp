@@ -3,10 +3,10 @@
 #include <cmath>
 #include <numbers>
 
-#include "geometry.h"
-#include "numberlist.h"
-#include "qorrandom.h"
-#include "report.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "libqorlog_1.0/report.h"
+#include "model/geometry.h"
+#include "parametervalues/numberlist.h"
 
 namespace {
 

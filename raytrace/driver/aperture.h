@@ -1,7 +1,7 @@
 #pragma once
 
-#include "param.h"
-#include "telescope.h"
+#include "model/param.h"
+#include "model/telescope.h"
 
 /// Where photons enter: a plane above the telescope, and an annulus or a rectangle in it.
 struct Aperture {

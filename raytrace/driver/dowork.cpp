@@ -1,16 +1,16 @@
 #include <algorithm>
 #include <cmath>
 
-#include "fitscheck.h"
 #include "focalimage.h"
 #include "historyheader.h"
-#include "nametext.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/fitscheck.h"
+#include "mirrortools/nametext.h"
+#include "model/utilities.h"
 #include "photonsource.h"
-#include "qorrandom.h"
-#include "report.h"
 #include "resultfiles.h"
 #include "run.h"
-#include "utilities.h"
 
 namespace {
 

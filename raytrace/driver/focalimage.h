@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vectors.h"
+#include "model/vectors.h"
 
 /// Where the photons of one source position fall, as an image and by distance from its centre.
 class FocalImage {

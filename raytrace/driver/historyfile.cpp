@@ -2,12 +2,12 @@
 
 #include <array>
 
-#include "fitscheck.h"
-#include "geometry.h"
-#include "nametext.h"
+#include "mirrortools/fitscheck.h"
+#include "mirrortools/nametext.h"
+#include "model/geometry.h"
+#include "model/utilities.h"
 #include "pathstatistics.h"
 #include "photongrid.h"
-#include "utilities.h"
 
 namespace {
 

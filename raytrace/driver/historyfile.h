@@ -3,9 +3,9 @@
 #include <memory>
 #include <string>
 
+#include "engine/photonpath.h"
+#include "model/photons.h"
 #include "outputfile.h"
-#include "photonpath.h"
-#include "photons.h"
 
 /// Where a photon came from, as the history tells it.
 struct PhotonOrigin {

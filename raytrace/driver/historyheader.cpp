@@ -1,9 +1,9 @@
 #include "historyheader.h"
 
-#include "fitscheck.h"
-#include "nametext.h"
+#include "mirrortools/fitscheck.h"
+#include "mirrortools/nametext.h"
+#include "model/utilities.h"
 #include "outputfile.h"
-#include "utilities.h"
 
 namespace {
 

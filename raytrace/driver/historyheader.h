@@ -3,10 +3,10 @@
 #include <fitsio.h>
 
 #include "aperture.h"
-#include "param.h"
+#include "model/param.h"
+#include "model/photons.h"
+#include "model/telescope.h"
 #include "pathstatistics.h"
-#include "photons.h"
-#include "telescope.h"
 
 /// Completes the header of the history table: the run's settings, and how many photons took which
 /// kind of path.

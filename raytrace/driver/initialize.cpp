@@ -1,16 +1,16 @@
 #include <algorithm>
 #include <cmath>
 
-#include "fitscheck.h"
-#include "nametext.h"
-#include "numberlist.h"
-#include "outputs.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/outputs.h"
+#include "mirrortools/fitscheck.h"
+#include "mirrortools/nametext.h"
+#include "model/telescopesetup.h"
+#include "model/utilities.h"
+#include "parametervalues/numberlist.h"
 #include "photongrid.h"
-#include "qorrandom.h"
-#include "report.h"
 #include "run.h"
-#include "telescopesetup.h"
-#include "utilities.h"
 
 namespace {
 

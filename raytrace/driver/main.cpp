@@ -1,6 +1,6 @@
 /// Traces photons through an X-ray telescope.
 
-#include "mirrorrun.h"
+#include "mirrortools/mirrorrun.h"
 #include "parameters.h"
 #include "run.h"
 

@@ -1,7 +1,7 @@
 #include "outputfile.h"
 
-#include "fitscheck.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/fitscheck.h"
 #include "zwutils.h"
 
 void createOutput(const std::string& name, qorfits::FilePtr* file) {

@@ -6,9 +6,9 @@
 #include <variant>
 #include <vector>
 
-#include "param.h"
+#include "model/param.h"
+#include "model/telescope.h"
 #include "qorfits.h"
-#include "telescope.h"
 
 /// Creates an output with an empty primary HDU. It gets its name when it is closed after a good
 /// run.

@@ -2,13 +2,13 @@
 
 #include <cstdlib>
 
-#include "calibrationlookup.h"
-#include "nametext.h"
-#include "numberlist.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/calibrationlookup.h"
+#include "mirrortools/nametext.h"
+#include "model/utilities.h"
+#include "parametervalues/numberlist.h"
 #include "qorapp.h"
-#include "report.h"
-#include "utilities.h"
-#include "zwapprun.h"
+#include "zwapprun/zwapprun.h"
 
 namespace {
 

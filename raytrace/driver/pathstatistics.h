@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "photonpath.h"
+#include "engine/photonpath.h"
 
 /// How many photons, or impacts on edges, of the run had what kind of path. Each number is named
 /// after its keyword in the photon history.

@@ -2,12 +2,12 @@
 
 #include <cmath>
 
-#include "geometry.h"
-#include "inputtable.h"
-#include "numberlist.h"
-#include "reflectivitytables.h"
-#include "report.h"
-#include "utilities.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/inputtable.h"
+#include "model/geometry.h"
+#include "model/reflectivitytables.h"
+#include "model/utilities.h"
+#include "parametervalues/numberlist.h"
 
 namespace {
 

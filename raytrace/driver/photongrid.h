@@ -1,7 +1,7 @@
 #pragma once
 
-#include "param.h"
-#include "photons.h"
+#include "model/param.h"
+#include "model/photons.h"
 
 /// Finds the run's energies, the positions of its source, or the file that its photons are in.
 /// Energies from the reflectivity file come later. Throws when there would be no photons.

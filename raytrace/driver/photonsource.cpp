@@ -2,12 +2,12 @@
 
 #include <cmath>
 
-#include "geometry.h"
-#include "nametext.h"
-#include "numberlist.h"
-#include "report.h"
-#include "selecttable.h"
-#include "utilities.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/nametext.h"
+#include "model/geometry.h"
+#include "model/utilities.h"
+#include "parametervalues/numberlist.h"
 
 namespace {
 

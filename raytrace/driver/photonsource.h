@@ -4,9 +4,9 @@
 #include <memory>
 
 #include "aperture.h"
+#include "engine/raytracer.h"
 #include "historyfile.h"
 #include "photongrid.h"
-#include "raytracer.h"
 
 /// A photon above the telescope, and what the history says of it.
 struct SourcePhoton {

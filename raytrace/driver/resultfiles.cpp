@@ -1,7 +1,7 @@
 #include "resultfiles.h"
 
-#include "fitscheck.h"
-#include "utilities.h"
+#include "mirrortools/fitscheck.h"
+#include "model/utilities.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #pragma once
 
 #include "focalimage.h"
+#include "model/photons.h"
 #include "outputfile.h"
 #include "photongrid.h"
-#include "photons.h"
 
 /// What an extension is about.
 struct ResultLabel {

@@ -4,12 +4,12 @@
 #include <memory>
 
 #include "aperture.h"
+#include "engine/raytracer.h"
 #include "historyfile.h"
+#include "model/photons.h"
+#include "model/scattering.h"
+#include "model/surfacetables.h"
 #include "pathstatistics.h"
-#include "photons.h"
-#include "raytracer.h"
-#include "scattering.h"
-#include "surfacetables.h"
 
 struct Run {
     Param param;

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <tuple>
 
-#include "geometry.h"
+#include "model/geometry.h"
 
 PhotonBoundingBox getPhotonBoundingBox(const CartesianCoord& position,
                                        const DirectionVector& direction, double from, double to) {

@@ -3,7 +3,7 @@
 #include <array>
 #include <vector>
 
-#include "telescope.h"
+#include "model/telescope.h"
 
 /// The stretch of a photon's path that is searched next.
 struct PhotonBoundingBox : ObjectBoundingBox {

@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "model/utilities.h"
 #include "photontrace.h"
 #include "raytracer.h"
-#include "utilities.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
 #include "scatteringdraw.h"
 
 namespace {

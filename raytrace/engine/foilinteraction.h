@@ -1,8 +1,8 @@
 #pragma once
 
 #include "impact.h"
+#include "model/scattering.h"
 #include "photonpath.h"
-#include "scattering.h"
 #include "surfacesatenergy.h"
 
 /// What a foil does with a photon.

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "geometry.h"
+#include "libqorlog_1.0/report.h"
+#include "model/geometry.h"
 #include "qormath.h"
-#include "report.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 /// Where a photon's line meets a single object. All functions work in the object's own frame.
 #pragma once
 
-#include "telescope.h"
+#include "model/telescope.h"
 
 /// Faces of a foil. A photon from above meets the front of an obstruction.
 enum faces_e { NO_FACE = -1, BACK_FACE = 0, FRONT_FACE = 1, TOP_FACE = 2, BOTTOM_FACE = 3 };

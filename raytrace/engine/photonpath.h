@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "vectors.h"
+#include "model/vectors.h"
 
 /// What happened to a photon: its event, what it met, and on which side.
 using PathCode = std::array<int, 3>;

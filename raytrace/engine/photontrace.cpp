@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "qorrandom.h"
-#include "report.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "libqorlog_1.0/report.h"
 
 PhotonTrace::PhotonTrace(const TraceSetup& setup, const Photon& photon,
                          const SurfacesAtEnergy& surfaces, PhotonPath& path)

@@ -3,7 +3,7 @@
 
 #include "candidates.h"
 #include "foilinteraction.h"
-#include "geometry.h"
+#include "model/geometry.h"
 #include "raytracer.h"
 
 /// What all traces of a run share.

@@ -8,10 +8,10 @@
 #include <memory>
 #include <vector>
 
+#include "model/scattering.h"
+#include "model/telescope.h"
 #include "photonpath.h"
-#include "scattering.h"
 #include "surfacesatenergy.h"
-#include "telescope.h"
 
 /// A photon above the telescope.
 struct Photon {

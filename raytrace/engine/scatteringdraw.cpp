@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
 
 namespace {
 long binOf(double angle, const AngleBins& bins) {

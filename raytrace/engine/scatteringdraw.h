@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "scattering.h"
+#include "model/scattering.h"
 
 /// Draws what scattering adds to the grazing angle, never leading below the surface. Takes one
 /// random number, or none where the profile has no probabilities: then the photon doesn't scatter.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "reflecttransgrids.h"
+#include "model/reflecttransgrids.h"
 
 /// The surface tables at one of the run's energies. The tables must outlive it.
 struct SurfacesAtEnergy {

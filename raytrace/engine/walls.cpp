@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "geometry.h"
 #include "impact.h"
+#include "model/geometry.h"
 
 HousingImpact interceptHousings(const Telescope& telescope, const CartesianCoord& position,
                                 const DirectionVector& direction) {

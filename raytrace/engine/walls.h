@@ -3,7 +3,7 @@
 
 #include <limits>
 
-#include "telescope.h"
+#include "model/telescope.h"
 
 inline constexpr double nowhere = std::numeric_limits<double>::infinity();
 

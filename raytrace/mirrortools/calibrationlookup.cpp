@@ -3,8 +3,8 @@
 #include <array>
 #include <cstdlib>
 
+#include "libqorlog_1.0/report.h"
 #include "nametext.h"
-#include "report.h"
 #include "vuq.h"
 #include "zwutils.h"
 

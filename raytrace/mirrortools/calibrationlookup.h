@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "calibrationparameter.h"
+#include "parametervalues/calibrationparameter.h"
 
 /// The calibration file to open: the name itself, or for "QUIRN", in any case, what the calibration
 /// database holds for the other arguments, with its extension, as in "surface.fits[1]". fileType is

@@ -2,8 +2,8 @@
 
 #include <cctype>
 
+#include "libqorlog_1.0/report.h"
 #include "nametext.h"
-#include "report.h"
 
 namespace {
 std::string toolName = "mirrortools";

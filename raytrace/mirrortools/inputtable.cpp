@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "fitscheck.h"
+#include "libqorlog_1.0/report.h"
 #include "nametext.h"
-#include "report.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "mirrorrun.h"
 
 #include "fitscheck.h"
-#include "report.h"
-#include "step.h"
-#include "zwapprun.h"
+#include "libqorlog_1.0/report.h"
+#include "toolrun/step.h"
+#include "zwapprun/zwapprun.h"
 
 namespace {
 

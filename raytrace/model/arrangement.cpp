@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 #include "utilities.h"
 
 namespace {

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "fitscheck.h"
-#include "inputtable.h"
-#include "nametext.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/fitscheck.h"
+#include "mirrortools/inputtable.h"
+#include "mirrortools/nametext.h"
 #include "utilities.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "description.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace {
 

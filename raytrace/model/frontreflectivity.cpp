@@ -1,12 +1,12 @@
 #include <algorithm>
 #include <optional>
 
-#include "fitscheck.h"
-#include "inputtable.h"
+#include "libqorlog_1.0/report.h"
 #include "massabsorption.h"
-#include "nametext.h"
+#include "mirrortools/fitscheck.h"
+#include "mirrortools/inputtable.h"
+#include "mirrortools/nametext.h"
 #include "reflectivitytables.h"
-#include "report.h"
 #include "surfacetables.h"
 #include "utilities.h"
 

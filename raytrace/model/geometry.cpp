@@ -5,7 +5,7 @@
 #include <ostream>
 #include <sstream>
 
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
 
 PolarPosition getRadiusAndAzimuth(double x, double y) {
     const double radius = std::hypot(x, y);

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "fitscheck.h"
-#include "inputtable.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/fitscheck.h"
+#include "mirrortools/inputtable.h"
 #include "utilities.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "inputtable.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/inputtable.h"
 #include "utilities.h"
 
 namespace {

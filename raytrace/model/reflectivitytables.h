@@ -5,7 +5,7 @@
 
 #include <string>
 
-#include "fitscheck.h"
+#include "mirrortools/fitscheck.h"
 #include "param.h"
 #include "photons.h"
 #include "reflecttransgrids.h"

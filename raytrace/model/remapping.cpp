@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 #include "surfacetables.h"
 #include "utilities.h"
 

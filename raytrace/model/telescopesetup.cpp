@@ -6,8 +6,8 @@
 #include "arrangement.h"
 #include "boxes.h"
 #include "externalobjects.h"
-#include "nametext.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/nametext.h"
 #include "transforms.h"
 #include "utilities.h"
 

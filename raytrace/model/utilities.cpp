@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "fitscheck.h"
-#include "nametext.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/fitscheck.h"
+#include "mirrortools/nametext.h"
 
 bool isNearlyEqual(double a, double b, double tolerance) {
     const double first = std::fabs(a), second = std::fabs(b);

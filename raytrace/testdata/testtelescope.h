@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "fitstable.h"
+#include "testing/fitstable.h"
 
 /// A row of the MIRROR or the COLLIMATOR table, named as its columns are.
 struct TestFoil {

@@ -2,8 +2,8 @@
 #include <cctype>
 #include <cmath>
 
+#include "libqorlog_1.0/report.h"
 #include "qormath.h"
-#include "report.h"
 
 namespace qormath {
 namespace {

@@ -1,7 +1,7 @@
 #include <algorithm>
 
+#include "libqorlog_1.0/report.h"
 #include "qormath.h"
-#include "report.h"
 
 namespace qormath {
 namespace {

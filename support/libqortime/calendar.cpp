@@ -4,8 +4,8 @@
 #include <chrono>
 #include <cmath>
 
+#include "libqorlog_1.0/report.h"
 #include "qortime.h"
-#include "report.h"
 
 namespace qortime {
 namespace {

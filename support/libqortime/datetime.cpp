@@ -3,8 +3,8 @@
 #include <tuple>
 
 #include "calendar.h"
+#include "libqorlog_1.0/report.h"
 #include "qortime.h"
-#include "report.h"
 
 namespace qortime {
 namespace {

@@ -1,8 +1,8 @@
 #include <limits>
 
 #include "calendar.h"
+#include "libqorlog_1.0/report.h"
 #include "qortime.h"
-#include "report.h"
 
 namespace qortime {
 namespace {

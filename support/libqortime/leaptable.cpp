@@ -4,8 +4,8 @@
 #include <memory>
 #include <vector>
 
+#include "libqorlog_1.0/report.h"
 #include "qortime.h"
-#include "report.h"
 
 namespace qortime::leapsec {
 namespace {

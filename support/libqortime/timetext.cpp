@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "calendar.h"
+#include "libqorlog_1.0/report.h"
 #include "qortime.h"
-#include "report.h"
 
 namespace qortime {
 namespace {

@@ -1,6 +1,6 @@
 #include <exception>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 #include "vosket.h"
 
 namespace vosket {

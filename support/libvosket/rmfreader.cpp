@@ -1,6 +1,6 @@
 #include "channelgroups.h"
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
-#include "report.h"
 #include "vosket.h"
 
 namespace vosket {

@@ -1,8 +1,8 @@
 #include <numeric>
 
 #include "channelgroups.h"
-#include "outputcolumns.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "outputcolumns/outputcolumns.h"
 #include "vosket.h"
 
 namespace vosket {

@@ -1,8 +1,8 @@
 /// The mission time at which the on-board clock's counter had a value.
 #pragma once
 
+#include "libqormission/timfile.h"
 #include "qormath.h"
-#include "timfile.h"
 
 /// The counter's highest value. It wraps, so a reading alone is ambiguous: a rough time selects the
 /// round.

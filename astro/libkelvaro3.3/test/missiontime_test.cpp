@@ -5,10 +5,10 @@
 #include <cstdlib>
 #include <string>
 
-#include "fitstable.h"
-#include "program.h"
 #include "records.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
 
 using testing::HasSubstr;
 using testing::internal::CaptureStderr;

@@ -2,9 +2,9 @@
 #include <string>
 #include <vector>
 
-#include "fitstable.h"
 #include "records.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "records.h"
-#include "scratchfolder.h"
+#include "testing/scratchfolder.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "attitudetable.h"
+#include "testdata/attitudetable.h"
 
 using testing::DoubleNear;
 using testing::Pointwise;

@@ -4,11 +4,11 @@
 #include <filesystem>
 #include <regex>
 
-#include "alignment.h"
-#include "attitudetable.h"
-#include "definition.h"
-#include "fitstable.h"
-#include "tooltest.h"
+#include "testdata/alignment.h"
+#include "testdata/attitudetable.h"
+#include "testdata/definition.h"
+#include "testing/fitstable.h"
+#include "testing/tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;

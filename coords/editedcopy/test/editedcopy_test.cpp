@@ -4,9 +4,9 @@
 
 #include <filesystem>
 
-#include "fitstable.h"
 #include "qorlog.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

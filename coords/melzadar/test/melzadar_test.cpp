@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
-#include "alignment.h"
-#include "attitudetable.h"
-#include "fitstable.h"
 #include "lineformat.h"
-#include "tooltest.h"
+#include "testdata/alignment.h"
+#include "testdata/attitudetable.h"
+#include "testing/fitstable.h"
+#include "testing/tooltest.h"
 
 TEST(LineFormat, TakesFourRealNumbersOnly) {
     for (const char* good : {"%f %f %f %f", "%%%-12.3e,%+G,% 08.f%%s,%#.3g%%", "%f%f%f%f"})

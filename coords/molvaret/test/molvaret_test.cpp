@@ -3,12 +3,12 @@
 #include <cmath>
 #include <filesystem>
 
-#include "alignment.h"
-#include "attitudetable.h"
-#include "fitstable.h"
-#include "orbittable.h"
-#include "seenposition.h"
-#include "tooltest.h"
+#include "testdata/alignment.h"
+#include "testdata/attitudetable.h"
+#include "testdata/orbittable.h"
+#include "testdata/seenposition.h"
+#include "testing/fitstable.h"
+#include "testing/tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;

@@ -3,9 +3,9 @@
 #include <cmath>
 #include <sstream>
 
-#include "definition.h"
-#include "fitsregion.h"
-#include "tooltest.h"
+#include "fitsregion/fitsregion.h"
+#include "testdata/definition.h"
+#include "testing/tooltest.h"
 
 using testing::AllOf;
 using testing::DoubleNear;

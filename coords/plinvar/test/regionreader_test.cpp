@@ -4,7 +4,7 @@
 
 #include <stdexcept>
 
-#include "scratchfolder.h"
+#include "testing/scratchfolder.h"
 
 using plinvar::Shape;
 using testing::DoubleNear;

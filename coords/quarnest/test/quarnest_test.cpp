@@ -2,9 +2,9 @@
 
 #include <regex>
 
-#include "orbittable.h"
-#include "seenposition.h"
-#include "tooltest.h"
+#include "testdata/orbittable.h"
+#include "testdata/seenposition.h"
+#include "testing/tooltest.h"
 #include "utctime.h"
 
 namespace {

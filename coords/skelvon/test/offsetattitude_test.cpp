@@ -4,10 +4,10 @@
 
 #include <cmath>
 
-#include "alignment.h"
-#include "definition.h"
-#include "scratchfolder.h"
-#include "teldef.h"
+#include "libtrasvfits/teldef.h"
+#include "testdata/alignment.h"
+#include "testdata/definition.h"
+#include "testing/scratchfolder.h"
 
 using namespace skelvon;
 

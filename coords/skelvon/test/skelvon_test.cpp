@@ -3,10 +3,10 @@
 #include <cmath>
 #include <filesystem>
 
-#include "calibrationdatabase.h"
-#include "definition.h"
-#include "metrologydata.h"
-#include "tooltest.h"
+#include "testdata/definition.h"
+#include "testdata/metrologydata.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;

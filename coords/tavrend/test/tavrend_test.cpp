@@ -6,15 +6,15 @@
 #include <filesystem>
 #include <numbers>
 
-#include "alignment.h"
-#include "attitudetable.h"
-#include "calibrationdatabase.h"
-#include "definition.h"
-#include "fitstable.h"
 #include "kelvaro.h"
-#include "missionkeywords.h"
-#include "orbittable.h"
-#include "tooltest.h"
+#include "testdata/alignment.h"
+#include "testdata/attitudetable.h"
+#include "testdata/definition.h"
+#include "testdata/missionkeywords.h"
+#include "testdata/orbittable.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/fitstable.h"
+#include "testing/tooltest.h"
 
 using testing::AllOf;
 using testing::Each;

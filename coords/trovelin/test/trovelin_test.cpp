@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
-#include "testevents.h"
-#include "tooltest.h"
+#include "testing/testevents.h"
+#include "testing/tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;

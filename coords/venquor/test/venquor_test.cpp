@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 
-#include "attitudetable.h"
-#include "definition.h"
-#include "fitstable.h"
-#include "teldef.h"
+#include "libtrasvfits/teldef.h"
+#include "testdata/attitudetable.h"
+#include "testdata/definition.h"
+#include "testing/fitstable.h"
+#include "testing/tooltest.h"
 #include "tolvek.h"
-#include "tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;

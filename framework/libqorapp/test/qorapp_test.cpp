@@ -5,7 +5,7 @@
 #include <array>
 #include <cstdlib>
 
-#include "scratchfolder.h"
+#include "testing/scratchfolder.h"
 #include "zwutils.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "qorgen.h"
 #include "qorrandom.h"
 #include "qortest.h"
-#include "scratchfolder.h"
+#include "testing/scratchfolder.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 
 #include "qorlog.h"
 #include "report.h"
-#include "scratchfolder.h"
+#include "testing/scratchfolder.h"
 
 using testing::HasSubstr;
 using testing::MatchesRegex;

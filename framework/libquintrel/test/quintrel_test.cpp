@@ -1,8 +1,8 @@
 #include <cstdlib>
 #include <gmock/gmock.h>
 
-#include "readparam.h"
-#include "scratchfolder.h"
+#include "libtessvar/readparam.h"
+#include "testing/scratchfolder.h"
 #include "ucl.h"
 
 TEST(Quintrel, ReadsWritesAndExitsOnFailure) {

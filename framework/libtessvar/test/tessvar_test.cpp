@@ -4,7 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "qmb.h"
-#include "scratchfolder.h"
+#include "testing/scratchfolder.h"
 #include "zwio.h"
 
 using testing::HasSubstr;

@@ -4,8 +4,8 @@
 
 #include <gmock/gmock.h>
 
-#include "program.h"
-#include "scratchfolder.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
 #include "zwio.h"
 #include "zwutils.h"
 

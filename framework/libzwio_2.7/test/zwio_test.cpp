@@ -8,7 +8,7 @@
 #include <gmock/gmock.h>
 #include <map>
 
-#include "scratchfolder.h"
+#include "testing/scratchfolder.h"
 
 using testing::AllOf;
 using testing::EndsWith;

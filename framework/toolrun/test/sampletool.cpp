@@ -4,7 +4,7 @@
 #include <fstream>
 #include <optional>
 
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
 #include "qorapp.h"
 #include "toolrun.h"
 #include "vuq.h"

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
-#include "program.h"
-#include "scratchfolder.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
 
 using testing::AllOf;
 using testing::EndsWith;

@@ -2,9 +2,9 @@
 
 #include <gmock/gmock.h>
 
-#include "outputs.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "libzwutils_2.7/outputs.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
 
 using testing::AllOf;
 using testing::EndsWith;

@@ -7,7 +7,7 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "scratchfolder.h"
+#include "testing/scratchfolder.h"
 
 using testing::ElementsAre;
 

@@ -4,9 +4,9 @@
 #include <cstring>
 #include <limits>
 
-#include "fitstable.h"
 #include "qorfits.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -6,10 +6,10 @@
 #include <filesystem>
 #include <functional>
 
-#include "fitstable.h"
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
 #include "qorfits.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 #include "vuq.h"
 
 namespace fs = std::filesystem;

@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 
-#include "fitstable.h"
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
 #include "qorfits.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

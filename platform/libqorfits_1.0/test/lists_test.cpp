@@ -5,9 +5,9 @@
 #include <numeric>
 #include <random>
 
-#include "fitstable.h"
 #include "qorfits.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 
 using testing::AllOf;
 using testing::ElementsAre;

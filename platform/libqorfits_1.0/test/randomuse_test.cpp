@@ -6,9 +6,9 @@
 #include <memory>
 #include <random>
 
-#include "fitstable.h"
 #include "qorfits.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 
 namespace {
 

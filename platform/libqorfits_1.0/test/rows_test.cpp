@@ -4,9 +4,9 @@
 #include <cmath>
 #include <numeric>
 
-#include "fitstable.h"
 #include "qorfits.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 
 using testing::_;
 using testing::AllOf;

@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 
 #include "delay.h"
-#include "fitstable.h"
-#include "scratchfolder.h"
 #include "spline.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 #include "timfile.h"
 
 using testing::ElementsAre;

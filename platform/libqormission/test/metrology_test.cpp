@@ -4,11 +4,11 @@
 #include <memory>
 #include <sstream>
 
-#include "cameradefinition.h"
-#include "definition.h"
-#include "fitstable.h"
 #include "metrologyteldef.h"
-#include "scratchfolder.h"
+#include "testdata/cameradefinition.h"
+#include "testdata/definition.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 #include "vonkio.h"
 #include "vonkstoffset.h"
 

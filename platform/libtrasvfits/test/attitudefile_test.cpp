@@ -8,11 +8,11 @@
 #include <optional>
 #include <random>
 
-#include "alignment.h"
 #include "alignmentfile.h"
 #include "attitudeoutput.h"
-#include "attitudetable.h"
-#include "scratchfolder.h"
+#include "testdata/alignment.h"
+#include "testdata/attitudetable.h"
+#include "testing/scratchfolder.h"
 #include "vuq.h"
 #include "zwutils.h"
 

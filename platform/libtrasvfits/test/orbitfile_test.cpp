@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "orbitmotion.h"
-#include "orbittable.h"
-#include "scratchfolder.h"
+#include "testdata/orbittable.h"
+#include "testing/scratchfolder.h"
 #include "vuq.h"
 
 using testing::HasSubstr;

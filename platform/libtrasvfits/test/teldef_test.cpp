@@ -7,8 +7,8 @@
 #include <memory>
 #include <numbers>
 
-#include "definition.h"
-#include "scratchfolder.h"
+#include "testdata/definition.h"
+#include "testing/scratchfolder.h"
 #include "vuq.h"
 
 using testing::DoubleNear;

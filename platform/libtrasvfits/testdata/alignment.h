@@ -1,6 +1,6 @@
 #pragma once
 
-#include "fitstable.h"
+#include "testing/fitstable.h"
 
 /// Adds the keywords of an alignment: the focal plane is the satellite's frame after a tilt about
 /// its y axis and a turn about the new z axis, in degrees. With these and CCNM0001 = ALIGNMENT a

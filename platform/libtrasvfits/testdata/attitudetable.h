@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "fitstable.h"
+#include "testing/fitstable.h"
 
 /// Where the satellite's z axis points and the position angle of its y axis, from north through
 /// east; degrees.

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "fitstable.h"
+#include "testing/fitstable.h"
 
 // Telescope definitions as files hold them. The first table is the primary header, where key()
 // replaces keywords.

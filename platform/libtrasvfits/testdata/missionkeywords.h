@@ -1,6 +1,6 @@
 #pragma once
 
-#include "fitstable.h"
+#include "testing/fitstable.h"
 
 /// Whose table it is and how it counts time, so that several files fit together.
 inline FitsTable& addMissionKeywords(FitsTable& table) {

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "fitstable.h"
+#include "testing/fitstable.h"
 
 /// A circular orbit about the Earth. Lengths are in km, angles in degrees, times in s.
 struct CircularOrbit {

@@ -9,7 +9,7 @@
 #include <gmock/gmock.h>
 
 #include "qmb.h"
-#include "scratchfolder.h"
+#include "testing/scratchfolder.h"
 #include "ucl.h"
 
 using testing::AllOf;

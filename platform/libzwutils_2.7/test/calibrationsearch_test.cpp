@@ -3,9 +3,9 @@
 #include <cstdlib>
 #include <gmock/gmock.h>
 
-#include "calibrationdatabase.h"
-#include "fitstable.h"
-#include "scratchfolder.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 #include "vuq.h"
 #include "zwutils.h"
 

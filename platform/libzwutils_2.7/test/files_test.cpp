@@ -1,7 +1,7 @@
 #include <filesystem>
 #include <gmock/gmock.h>
 
-#include "scratchfolder.h"
+#include "testing/scratchfolder.h"
 #include "zwutils.h"
 
 TEST(OutputFile, IsRemovedOnlyWhereAllowed) {

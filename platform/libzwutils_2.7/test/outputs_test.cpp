@@ -8,7 +8,7 @@
 #include <functional>
 #include <optional>
 
-#include "scratchfolder.h"
+#include "testing/scratchfolder.h"
 #include "zwutils.h"
 
 namespace fs = std::filesystem;

@@ -1,8 +1,8 @@
 #include <cstdlib>
 #include <gmock/gmock.h>
 
-#include "fitstable.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 #include "vuq.h"
 #include "zwutils.h"
 

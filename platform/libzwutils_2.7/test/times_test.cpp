@@ -1,8 +1,8 @@
 #include <cmath>
 #include <gmock/gmock.h>
 
-#include "fitstable.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 #include "zwutils.h"
 
 using testing::ElementsAre;

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
 
 using testing::HasSubstr;
 using testing::ThrowsMessage;

@@ -2,9 +2,9 @@
 
 #include <gmock/gmock.h>
 
-#include "fitstable.h"
-#include "numberlist.h"
-#include "scratchfolder.h"
+#include "parametervalues/numberlist.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "scratchfolder.h"
+#include "testing/scratchfolder.h"
 
 // The folder of one output vanishes before it takes its place.
 TEST(Run, OneLostOutputDoesntCostTheOthers) {

@@ -7,10 +7,10 @@
 #include <filesystem>
 #include <numbers>
 
-#include "calibrationdatabase.h"
-#include "program.h"
-#include "scratchfolder.h"
-#include "testtelescope.h"
+#include "testdata/testtelescope.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

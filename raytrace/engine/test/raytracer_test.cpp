@@ -5,8 +5,8 @@
 #include <cmath>
 #include <map>
 
-#include "geometry.h"
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "model/geometry.h"
 #include "tracedtelescope.h"
 
 using testing::ElementsAre;

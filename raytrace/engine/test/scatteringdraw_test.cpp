@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "foilinteraction.h"
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
 
 namespace {
 

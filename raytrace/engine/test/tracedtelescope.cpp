@@ -1,8 +1,8 @@
 #include "tracedtelescope.h"
 
-#include "geometry.h"
-#include "scratchfolder.h"
-#include "surfacetables.h"
+#include "model/geometry.h"
+#include "model/surfacetables.h"
+#include "testing/scratchfolder.h"
 
 TracedTelescope::TracedTelescope(const TestTelescope& plan,
                                  const std::function<void(Param&)>& change) {

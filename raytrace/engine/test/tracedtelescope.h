@@ -3,9 +3,9 @@
 
 #include <functional>
 
+#include "model/telescopesetup.h"
 #include "raytracer.h"
-#include "telescopesetup.h"
-#include "testtelescope.h"
+#include "testdata/testtelescope.h"
 
 class TracedTelescope {
 public:

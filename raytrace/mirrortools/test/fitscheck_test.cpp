@@ -2,9 +2,9 @@
 
 #include <gmock/gmock.h>
 
-#include "fitstable.h"
 #include "nametext.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 
 using testing::HasSubstr;
 using testing::ThrowsMessage;

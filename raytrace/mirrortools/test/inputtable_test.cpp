@@ -4,8 +4,8 @@
 
 #include <cmath>
 
-#include "fitstable.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
-#include "calibrationdatabase.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
 
 using testing::AllOf;
 using testing::HasSubstr;

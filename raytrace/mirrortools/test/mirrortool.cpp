@@ -1,10 +1,10 @@
 // A small tool with the mirror tools' run. Its parameter "step" names the step that fails.
 
 #include "calibrationlookup.h"
+#include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/outputs.h"
 #include "mirrorrun.h"
-#include "outputs.h"
 #include "qorapp.h"
-#include "report.h"
 
 #include <fstream>
 #include <optional>

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <functional>
 
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
 
 TEST(Geometry, AzimuthsCoverOneTurn) {
     const struct {

@@ -3,9 +3,9 @@
 #include <cmath>
 #include <functional>
 
-#include "scratchfolder.h"
 #include "surfacetables.h"
-#include "testtelescope.h"
+#include "testdata/testtelescope.h"
+#include "testing/scratchfolder.h"
 
 using testing::DoubleEq;
 using testing::Each;

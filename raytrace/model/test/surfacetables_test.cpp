@@ -2,8 +2,8 @@
 
 #include "massabsorption.h"
 #include "reflectivitytables.h"
-#include "scratchfolder.h"
-#include "testtelescope.h"
+#include "testdata/testtelescope.h"
+#include "testing/scratchfolder.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

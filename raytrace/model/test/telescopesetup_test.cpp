@@ -7,8 +7,8 @@
 #include <tuple>
 
 #include "geometry.h"
-#include "scratchfolder.h"
-#include "testtelescope.h"
+#include "testdata/testtelescope.h"
+#include "testing/scratchfolder.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;

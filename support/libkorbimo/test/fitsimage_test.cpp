@@ -4,10 +4,10 @@
 #include <numeric>
 #include <optional>
 
-#include "fitstable.h"
 #include "images.h"
-#include "scratchfolder.h"
 #include "tessvar.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

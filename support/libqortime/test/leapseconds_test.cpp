@@ -3,10 +3,10 @@
 #include <cmath>
 #include <gmock/gmock.h>
 
-#include "fitstable.h"
-#include "program.h"
 #include "qortime.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
 
 using namespace qortime;
 using leapsec::LeapSecTable;

@@ -2,9 +2,9 @@
 
 #include <functional>
 
-#include "fitstable.h"
 #include "qorlog.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 #include "vosket.h"
 
 using testing::ElementsAre;

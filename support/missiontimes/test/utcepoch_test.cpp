@@ -2,10 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include "fitstable.h"
-#include "openfile.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "libqorfits_1.0/openfile.h"
+#include "testing/fitstable.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
 
 TEST(UtcEpoch, IsTheMomentThatTheKeywordsMean) {
     qortime::leapsec::LeapSecTable leapSeconds;

@@ -2,9 +2,9 @@
 
 #include <cstdlib>
 
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "report.h"
 
 std::optional<double> DeltaTimeFile::numberIn(const std::string& text) {
     if (qorgen::isNumber(text)) return std::strtod(text.c_str(), nullptr);

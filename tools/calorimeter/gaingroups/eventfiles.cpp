@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "report.h"
-#include "selecttable.h"
 
 namespace {
 

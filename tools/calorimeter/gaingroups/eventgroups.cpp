@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 int GroupRules::eventsLeaving() const {
     if (overlap < 0) return eventCount;

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "libqorlog_1.0/report.h"
 #include "qorapp.h"
-#include "report.h"
 
 double SearchRange::low(const callines::CalLines& lines) const {
     return start < 0 ? callines::getMinEnergy(lines) - extra : start;

@@ -4,13 +4,13 @@
 #include <cstdio>
 
 #include "anticogain.h"
-#include "calibrationparameter.h"
-#include "outputs.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "libzwutils_2.7/outputs.h"
+#include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
 #include "qormission.h"
-#include "qorrandom.h"
-#include "selecttable.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using qmvanticopi::AnticoGain;
 

@@ -1,7 +1,7 @@
 #include "eventfile.h"
 
+#include "libqorlog_1.0/report.h"
 #include "qormission.h"
-#include "report.h"
 
 namespace branchlib {
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "eventtimes.h"
-#include "qorrandom.h"
-#include "report.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "libqorlog_1.0/report.h"
 
 using qorqmv::pixelCount;
 

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <numbers>
 
+#include "libqorgen_1.0/qorrandom.h"
+#include "libqorlog_1.0/report.h"
 #include "qormath.h"
-#include "qorrandom.h"
-#include "report.h"
 
 namespace {
 

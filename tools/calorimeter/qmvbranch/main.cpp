@@ -4,16 +4,16 @@
 #include <algorithm>
 #include <numeric>
 
-#include "calibrationparameter.h"
 #include "eventpass.h"
-#include "isnamed.h"
+#include "libqorgen_1.0/qorfile.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "libzwutils_2.7/outputs.h"
 #include "outputfile.h"
-#include "outputs.h"
+#include "parametervalues/calibrationparameter.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
-#include "qorfile.h"
-#include "qorrandom.h"
 #include "simulatedfile.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace branchlib;
 

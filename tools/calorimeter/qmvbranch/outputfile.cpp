@@ -5,8 +5,8 @@
 #include <utility>
 #include <vector>
 
-#include "outputcolumns.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "outputcolumns/outputcolumns.h"
 
 using qorqmv::pixelCount;
 

@@ -3,11 +3,11 @@
 #include <limits>
 #include <sstream>
 
-#include "deltatimes.h"
-#include "isnamed.h"
+#include "deltatimes/deltatimes.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
-#include "report.h"
 
 using qorapp::getParBool;
 using qorapp::getParDouble;

@@ -1,7 +1,7 @@
 #include "eventfile.h"
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
 #include "pixelarray.h"
-#include "report.h"
 
 using qorqmv::pixelCount;
 

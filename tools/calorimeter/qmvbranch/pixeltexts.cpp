@@ -7,9 +7,9 @@
 #include <sstream>
 #include <vector>
 
+#include "libqorlog_1.0/report.h"
 #include "pixelarray.h"
 #include "qorgen.h"
-#include "report.h"
 
 using qorqmv::pixelCount;
 

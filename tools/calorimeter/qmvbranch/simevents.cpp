@@ -4,8 +4,8 @@
 #include <limits>
 #include <optional>
 
+#include "libqorlog_1.0/report.h"
 #include "qorqmv.h"
-#include "report.h"
 
 using qorqmv::pixelCount;
 

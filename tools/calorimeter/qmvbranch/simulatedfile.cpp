@@ -1,7 +1,7 @@
 #include "simulatedfile.h"
 
-#include "outputcolumns.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "outputcolumns/outputcolumns.h"
 #include "skypixel.h"
 
 namespace branchlib {

@@ -4,7 +4,7 @@
 #include <limits>
 
 #include "eventrow.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace qmvflagpix {
 namespace {

@@ -5,10 +5,10 @@
 #include <limits>
 #include <optional>
 
-#include "goodtimes.h"
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
+#include "missiontimes/goodtimes.h"
 #include "qorgen.h"
-#include "report.h"
 
 namespace qmvflagpix {
 namespace {

@@ -2,18 +2,18 @@
 /// each other, and pulses of the calibration source.
 
 #include "anticocheck.h"
-#include "calibrationparameter.h"
 #include "crosstalkpass.h"
 #include "goodtimecheck.h"
-#include "isnamed.h"
-#include "keywordcheck.h"
-#include "openfile.h"
-#include "outputcolumns.h"
-#include "outputs.h"
+#include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libzwutils_2.7/outputs.h"
+#include "outputcolumns/outputcolumns.h"
+#include "parametervalues/calibrationparameter.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
-#include "selecttable.h"
 #include "sourcecheck.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace qmvflagpix;
 

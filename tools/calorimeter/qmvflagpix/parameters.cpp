@@ -1,8 +1,8 @@
 #include "parameters.h"
 
+#include "libqorlog_1.0/report.h"
 #include "qorapp.h"
 #include "qorgen.h"
-#include "report.h"
 
 using qorapp::getParBool;
 using qorapp::getParDouble;

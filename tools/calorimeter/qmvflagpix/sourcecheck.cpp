@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <array>
 
-#include "openfile.h"
-#include "report.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
 
 namespace qmvflagpix {
 namespace {

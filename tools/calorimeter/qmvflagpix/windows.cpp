@@ -2,8 +2,8 @@
 
 #include <sstream>
 
-#include "deltatimes.h"
-#include "report.h"
+#include "deltatimes/deltatimes.h"
+#include "libqorlog_1.0/report.h"
 #include "vuq.h"
 
 namespace qmvflagpix {

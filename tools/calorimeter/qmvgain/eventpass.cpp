@@ -3,9 +3,9 @@
 #include <array>
 #include <cmath>
 
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
 #include "qormission.h"
-#include "report.h"
 #include "temperature.h"
 
 using qorqmv::pixelCount;

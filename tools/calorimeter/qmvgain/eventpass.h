@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "callines.h"
-#include "eventfiles.h"
+#include "gaingroups/eventfiles.h"
 #include "gtifile.h"
 #include "parameters.h"
 #include "pixelmeshes.h"

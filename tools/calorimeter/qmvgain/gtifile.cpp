@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
-#include "report.h"
 
 namespace {
 

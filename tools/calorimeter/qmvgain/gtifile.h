@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "goodtimes.h"
+#include "missiontimes/goodtimes.h"
 #include "qorqmv.h"
 
 namespace qmvgain {

@@ -3,14 +3,14 @@
 
 #include <optional>
 
-#include "calibrationparameter.h"
 #include "drifttable.h"
 #include "eventpass.h"
-#include "isnamed.h"
-#include "openfile.h"
-#include "outputs.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libzwutils_2.7/outputs.h"
+#include "parametervalues/calibrationparameter.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using qmvgain::Par;
 

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <string>
 
+#include "libqorlog_1.0/report.h"
 #include "qormath.h"
-#include "report.h"
 
 namespace engain = qorqmv::engain;
 

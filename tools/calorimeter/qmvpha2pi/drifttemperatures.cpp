@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
 #include "qormath.h"
 #include "qormission.h"
-#include "report.h"
 
 namespace qorqmv {
 

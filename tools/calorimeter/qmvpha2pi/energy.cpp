@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "libqorlog_1.0/report.h"
 #include "qormath.h"
-#include "report.h"
 
 namespace {
 

@@ -3,16 +3,16 @@
 
 #include <array>
 
-#include "calibrationparameter.h"
-#include "outputcolumns.h"
-#include "outputs.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "libzwutils_2.7/outputs.h"
+#include "outputcolumns/outputcolumns.h"
+#include "parametervalues/calibrationparameter.h"
 #include "pulsecalibrator.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "qorrandom.h"
-#include "selecttable.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 #include "vuq.h"
 
 using namespace qorqmv;

@@ -2,10 +2,10 @@
 
 #include <cstdlib>
 
-#include "itemlist.h"
+#include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/itemlist.h"
 #include "qorapp.h"
 #include "qorgen.h"
-#include "report.h"
 
 using qorapp::getParBool;
 using qorapp::getParDouble;

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "energy.h"
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
 
 namespace {
 

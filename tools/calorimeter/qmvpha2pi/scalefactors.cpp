@@ -1,8 +1,8 @@
 #include "scalefactors.h"
 
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
 #include "qormission.h"
-#include "report.h"
 
 namespace qorqmv {
 

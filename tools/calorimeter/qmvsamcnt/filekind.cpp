@@ -1,6 +1,6 @@
 #include "filekind.h"
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 const qmvsamcnt::FileKind& qmvsamcnt::recognize(qorfits::FilePtr table) {
     const auto keyword = [&](const char* key) { return qorfits::getKeyValStr(table, key); };

@@ -7,16 +7,16 @@
 #include <cstdlib>
 #include <limits>
 
-#include "calibrationparameter.h"
 #include "filekind.h"
-#include "outputcolumns.h"
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
+#include "outputcolumns/outputcolumns.h"
+#include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
 #include "qortime.h"
 #include "samplecount.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace qmvsamcnt;
 using qorqmv::samcntcoeff::Coefficients;

@@ -1,15 +1,15 @@
 /// Corrects the pulse heights of the calorimeter's secondary events for the tails of the pulses
 /// that came shortly before them.
 
-#include "calibrationparameter.h"
-#include "outputcolumns.h"
-#include "outputs.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libzwutils_2.7/outputs.h"
+#include "outputcolumns/outputcolumns.h"
+#include "parametervalues/calibrationparameter.h"
 #include "pulsechain.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "selecttable.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace qmvseccor;
 

@@ -1,8 +1,8 @@
 #include "pulsetable.h"
 
-#include "openfile.h"
-#include "report.h"
-#include "selecttable.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libqorlog_1.0/report.h"
 
 void qmvseccor::loadPulseFile(const std::string& name, AllPulseInfo& pulses) {
     const OpenFile table(name);

@@ -1,17 +1,17 @@
 /// Ties the calorimeter's secondary pulses to the primary pulses that they follow, and grades
 /// events anew on request.
 
-#include "deltatimes.h"
+#include "deltatimes/deltatimes.h"
 #include "groupfinder.h"
-#include "keywordcheck.h"
-#include "outputcolumns.h"
-#include "outputs.h"
+#include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libzwutils_2.7/outputs.h"
+#include "outputcolumns/outputcolumns.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "regrader.h"
 #include "screening.h"
-#include "selecttable.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace qmvsecid;
 

@@ -1,6 +1,6 @@
 #include "screening.h"
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 void qmvsecid::Event::connect(const Par& par, const std::string& gradeColumn,
                               qorfits::Router& row) {

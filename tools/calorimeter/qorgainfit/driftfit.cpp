@@ -2,10 +2,10 @@
 
 #include <cmath>
 
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
 #include "qormath.h"
 #include "qormission.h"
-#include "report.h"
 
 namespace {
 

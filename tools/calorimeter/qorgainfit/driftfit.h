@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "callines.h"
-#include "eventfiles.h"
-#include "goodtimes.h"
+#include "gaingroups/eventfiles.h"
+#include "missiontimes/goodtimes.h"
 #include "parameters.h"
 
 namespace qorgainfit {

@@ -2,14 +2,14 @@
 
 #include <optional>
 
-#include "calibrationparameter.h"
 #include "driftfit.h"
-#include "isnamed.h"
-#include "openfile.h"
-#include "outputs.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libzwutils_2.7/outputs.h"
+#include "parametervalues/calibrationparameter.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
-#include "selecttable.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using qorgainfit::Par;
 

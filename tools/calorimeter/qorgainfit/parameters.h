@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "groupfitter.h"
-#include "groupparameters.h"
+#include "gaingroups/groupfitter.h"
+#include "gaingroups/groupparameters.h"
 
 namespace qorgainfit {
 

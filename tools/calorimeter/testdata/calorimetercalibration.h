@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "fitstable.h"
+#include "testing/fitstable.h"
 
 /// The calorimeter's gain at a temperature in K: eV a channel, 0.5 at 0.050 K and 1 % less for each
 /// millikelvin more.

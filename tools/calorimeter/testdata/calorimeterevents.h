@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "testevents.h"
+#include "testing/testevents.h"
 
 // Observations from TIME 1000 to 2000.
 

@@ -6,9 +6,9 @@
 #include <cstdint>
 #include <optional>
 
-#include "clocktable.h"
+#include "libqorlog_1.0/report.h"
+#include "missiontimes/clocktable.h"
 #include "qormission.h"
-#include "report.h"
 
 namespace zdqtime {
 namespace {

@@ -2,10 +2,10 @@
 
 #include <vector>
 
+#include "libqormission/timfile.h"
 #include "onperiods.h"
 #include "parameters.h"
 #include "qorfits.h"
-#include "timfile.h"
 
 namespace zdqtime {
 

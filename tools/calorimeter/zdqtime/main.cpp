@@ -3,19 +3,19 @@
 
 #include <sstream>
 
-#include "calibrationparameter.h"
-#include "delay.h"
-#include "deltatimes.h"
+#include "deltatimes/deltatimes.h"
 #include "gtifiles.h"
 #include "housekeeping.h"
-#include "openfile.h"
-#include "outputcolumns.h"
-#include "outputs.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libqormission/delay.h"
+#include "libzwutils_2.7/outputs.h"
+#include "missiontimes/utcepoch.h"
+#include "outputcolumns/outputcolumns.h"
+#include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
 #include "qormission.h"
-#include "selecttable.h"
-#include "toolrun.h"
-#include "utcepoch.h"
+#include "toolrun/toolrun.h"
 #include "vuq.h"
 
 using namespace zdqtime;

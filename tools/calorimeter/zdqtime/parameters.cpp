@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "libqorlog_1.0/report.h"
 #include "qorapp.h"
 #include "qormath.h"
-#include "report.h"
 
 using qorapp::getParBool;
 using qorapp::getParDouble;

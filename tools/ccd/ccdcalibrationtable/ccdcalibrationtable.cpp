@@ -2,11 +2,11 @@
 
 #include <cmath>
 
-#include "calibrationparameter.h"
-#include "columnlength.h"
-#include "keywordcheck.h"
+#include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/columnlength.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/calibrationparameter.h"
 #include "qorgen.h"
-#include "report.h"
 
 namespace ccdcalibration {
 namespace {

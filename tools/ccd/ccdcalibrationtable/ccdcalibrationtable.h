@@ -5,8 +5,8 @@
 #include <variant>
 #include <vector>
 
+#include "libqorfits_1.0/openfile.h"
 #include "observation.h"
-#include "openfile.h"
 
 namespace ccdcalibration {
 

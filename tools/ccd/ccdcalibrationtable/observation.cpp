@@ -1,7 +1,7 @@
 #include "observation.h"
 
-#include "keywordcheck.h"
-#include "report.h"
+#include "keywordcheck/keywordcheck.h"
+#include "libqorlog_1.0/report.h"
 
 namespace ccdcalibration {
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "ccdstatus.h"
+#include "libqorlog_1.0/report.h"
 #include "qorfits.h"
-#include "report.h"
 
 namespace ccdstatus {
 

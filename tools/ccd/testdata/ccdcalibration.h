@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "fitstable.h"
+#include "testing/fitstable.h"
 
 // The tables that the pulse heights of ccdEvents() are corrected with, valid from TIME 0 on. Each
 // has a row for every segment and its active read node; the comments tell what all rows do.

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "testevents.h"
+#include "testing/testevents.h"
 
 /// An ordinary event lies on CCD 0.
 using CcdEvent = EventValues;

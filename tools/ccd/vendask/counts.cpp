@@ -1,6 +1,6 @@
 #include "counts.h"
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 void vendasklib::Counts::log() const {
     static constexpr const char* labels[counters] = {

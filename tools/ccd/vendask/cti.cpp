@@ -4,8 +4,8 @@
 #include <string>
 
 #include "debugvalues.h"
+#include "libqorlog_1.0/report.h"
 #include "losses.h"
-#include "report.h"
 
 namespace vendasklib {
 namespace {

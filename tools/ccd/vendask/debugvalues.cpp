@@ -1,6 +1,6 @@
 #include "debugvalues.h"
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 void vendasklib::logDebugValues(std::initializer_list<DebugValue> values,
                                 std::source_location where) {

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "debugvalues.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace vendasklib {
 namespace {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "outputcolumns.h"
+#include "libqorlog_1.0/report.h"
+#include "outputcolumns/outputcolumns.h"
 #include "qormission.h"
-#include "report.h"
 #include "statuscolumn.h"
 
 namespace vendasklib {

@@ -6,8 +6,8 @@
 #include <sstream>
 
 #include "eventrow.h"
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
-#include "report.h"
 
 namespace vendasklib {
 namespace {

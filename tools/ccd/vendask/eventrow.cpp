@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace vendasklib {
 

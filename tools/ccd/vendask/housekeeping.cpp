@@ -1,6 +1,6 @@
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
 #include "loaders.h"
-#include "openfile.h"
-#include "report.h"
 
 namespace vendasklib {
 namespace {

@@ -3,10 +3,10 @@
 #include <bitset>
 #include <optional>
 
-#include "ccdcalibrationtable.h"
-#include "columnlength.h"
+#include "ccdcalibrationtable/ccdcalibrationtable.h"
 #include "debugvalues.h"
-#include "report.h"
+#include "libqorfits_1.0/columnlength.h"
+#include "libqorlog_1.0/report.h"
 
 namespace vendasklib {
 namespace {

@@ -4,12 +4,12 @@
 
 #include <string>
 
+#include "ccdcalibrationtable/observation.h"
 #include "chargetrail.h"
 #include "cti.h"
 #include "evenodd.h"
 #include "gain.h"
 #include "grading.h"
-#include "observation.h"
 #include "parameters.h"
 #include "videotemperature.h"
 

@@ -2,15 +2,15 @@
 
 #include "eventcolumns.h"
 #include "eventheader.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "libzwutils_2.7/outputs.h"
 #include "loaders.h"
-#include "outputs.h"
 #include "processing.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "qorrandom.h"
-#include "selecttable.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 #include "zwio.h"
 
 using namespace vendasklib;

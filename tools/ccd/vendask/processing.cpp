@@ -5,9 +5,9 @@
 #include <limits>
 #include <string>
 
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "libqorlog_1.0/report.h"
 #include "rejection.h"
-#include "report.h"
 
 namespace vendasklib {
 namespace {

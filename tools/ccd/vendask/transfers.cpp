@@ -1,7 +1,7 @@
 #include "transfers.h"
 
 #include "event.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace vendasklib {
 namespace {

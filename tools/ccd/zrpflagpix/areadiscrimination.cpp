@@ -5,7 +5,7 @@
 #include <limits>
 #include <sstream>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace zrpflagpixlib {
 namespace {

@@ -1,8 +1,8 @@
 #include "badpixeloutput.h"
 
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
-#include "report.h"
 
 namespace zrpflagpixlib {
 namespace {

@@ -1,9 +1,9 @@
 #include "calibrationfiles.h"
 
-#include "keywordcheck.h"
-#include "openfile.h"
+#include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
 #include "regionrules.h"
-#include "report.h"
 
 namespace zrpflagpixlib {
 namespace {

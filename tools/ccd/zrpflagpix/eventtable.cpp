@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 #include "statuscolumn.h"
 
 namespace zrpflagpixlib {

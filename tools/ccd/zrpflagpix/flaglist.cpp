@@ -2,9 +2,9 @@
 
 #include <cstdlib>
 
-#include "itemlist.h"
+#include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/itemlist.h"
 #include "qorgen.h"
-#include "report.h"
 
 namespace zrpflagpixlib {
 namespace {

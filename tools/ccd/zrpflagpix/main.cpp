@@ -7,15 +7,15 @@
 #include "calibrationfiles.h"
 #include "eventtable.h"
 #include "flaglist.h"
-#include "isnamed.h"
-#include "keywordcheck.h"
-#include "outputs.h"
+#include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libzwutils_2.7/outputs.h"
 #include "parameters.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
-#include "selecttable.h"
 #include "statusdefinition.h"
 #include "statusmapbuilder.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace zrpflagpixlib;
 

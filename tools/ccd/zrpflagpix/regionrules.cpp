@@ -1,6 +1,6 @@
 #include "regionrules.h"
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace zrpflagpixlib {
 namespace {

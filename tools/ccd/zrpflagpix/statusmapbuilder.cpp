@@ -4,10 +4,10 @@
 
 #include "areadiscrimination.h"
 #include "calibrationfiles.h"
-#include "calibrationparameter.h"
-#include "isnamed.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/calibrationparameter.h"
+#include "parametervalues/isnamed.h"
 #include "regionrules.h"
-#include "report.h"
 
 namespace zrpflagpixlib {
 namespace {

@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <sstream>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace zrpphaslib {
 

@@ -4,12 +4,12 @@
 
 #include "assembly.h"
 #include "columnbounds.h"
+#include "libqorfits_1.0/selecttable.h"
 #include "qorapp.h"
 #include "qorfits.h"
 #include "qormission.h"
-#include "selecttable.h"
 #include "statuscolumn.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace zrpphaslib;
 

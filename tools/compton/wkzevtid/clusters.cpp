@@ -5,9 +5,9 @@
 #include <map>
 
 #include "jvdwkzevtid.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
-#include "qorrandom.h"
-#include "report.h"
 
 namespace wkzevtidlib {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "field.h"
 #include "jvdwkzevtid.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 #include "scattering.h"
 #include "sequencetests.h"
 

@@ -4,7 +4,7 @@
 #include <numbers>
 
 #include "field.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 void wkzevtidlib::getProbFOV(wkzprobfov::DataType& table, Occurrence& occurrence) {
     OutputRowData& row = occurrence.output;

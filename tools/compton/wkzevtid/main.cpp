@@ -1,17 +1,17 @@
 /// Reconstructs the occurrences of the Compton camera: finds the hits of a photon among the signals
 /// of its read-out channels and the order in which it met them, and writes an event for each.
 
-#include "calibrationparameter.h"
-#include "inputcheck.h"
-#include "isnamed.h"
 #include "jvdwkzevtid.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "libzwutils_2.7/outputs.h"
+#include "occurrencefiles/inputcheck.h"
 #include "occurrenceloop.h"
-#include "outputs.h"
+#include "parametervalues/calibrationparameter.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
-#include "qorrandom.h"
-#include "selecttable.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace wkzevtidlib;
 

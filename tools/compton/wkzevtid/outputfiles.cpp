@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "jvdwkzevtid.h"
-#include "outputtable.h"
+#include "jvdwkzevtid/outputtable.h"
 
 namespace wkzevtidlib {
 namespace {

@@ -1,7 +1,7 @@
 /// The tables of events and of traces.
 #pragma once
 
-#include "occurrencerow.h"
+#include "jvdwkzevtid/occurrencerow.h"
 #include "rows.h"
 
 namespace wkzevtidlib {

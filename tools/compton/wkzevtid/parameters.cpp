@@ -2,10 +2,10 @@
 
 #include <cmath>
 
-#include "isnamed.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
-#include "report.h"
 #include "signals.h"
 
 namespace wkzevtidlib {

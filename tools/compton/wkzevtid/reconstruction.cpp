@@ -1,7 +1,7 @@
 #include "reconstruction.h"
 
 #include "jvdwkzevtid.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace wkzevtidlib {
 

@@ -3,8 +3,8 @@
 
 #include <vector>
 
-#include "channeltables.h"
-#include "linetable.h"
+#include "jvdwkzevtid/channeltables.h"
+#include "jvdwkzevtid/linetable.h"
 #include "parameters.h"
 #include "rows.h"
 #include "sequences.h"

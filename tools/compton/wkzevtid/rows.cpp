@@ -1,6 +1,6 @@
 #include "rows.h"
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 void wkzevtidlib::ExtraOutputRowData::reset() {
     ExtraOutputRowData fresh;

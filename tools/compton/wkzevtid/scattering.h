@@ -1,7 +1,7 @@
 /// Compton scattering of a photon: its angle by positions and by energies.
 #pragma once
 
-#include "channeltables.h"
+#include "jvdwkzevtid/channeltables.h"
 #include "signals.h"
 
 namespace wkzevtidlib {

@@ -4,8 +4,8 @@
 
 #include "field.h"
 #include "jvdwkzevtid.h"
+#include "libqorlog_1.0/report.h"
 #include "qormission.h"
-#include "report.h"
 
 namespace wkzevtidlib {
 namespace {

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "field.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 #include "scattering.h"
 
 namespace wkzevtidlib {

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "qorrandom.h"
-#include "report.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "libqorlog_1.0/report.h"
 #include "scattering.h"
 
 namespace wkzevtidlib {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "libqorlog_1.0/report.h"
 #include "qormath.h"
-#include "report.h"
 
 namespace wkzprobfov {
 namespace {

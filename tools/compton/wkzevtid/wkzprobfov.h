@@ -15,7 +15,7 @@
 #include <string>
 #include <vector>
 
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
 
 namespace wkzprobfov {
 

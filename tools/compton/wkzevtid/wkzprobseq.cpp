@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "openfile.h"
-#include "report.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
 
 namespace wkzprobseq {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "openfile.h"
-#include "outputcolumns.h"
+#include "libqorfits_1.0/openfile.h"
+#include "outputcolumns/outputcolumns.h"
 #include "qormission.h"
 
 namespace {

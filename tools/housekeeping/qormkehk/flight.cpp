@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "libqorlog_1.0/report.h"
 #include "parameters.h"
-#include "report.h"
 
 Flight::Flight(GENORBFILE* orbit, std::string orbitName,
                qortime::leapsec::LeapSecTable& leapSeconds, long mjdrefi)

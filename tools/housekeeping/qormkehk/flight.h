@@ -3,7 +3,7 @@
 #include <string>
 
 #include "kelvaro.h"
-#include "orbitfile.h"
+#include "libtrasvfits/orbitfile.h"
 #include "qortime.h"
 #include "timespan.h"
 

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "angles.h"
-#include "report.h"
+#include "arithmetic/angles.h"
+#include "libqorlog_1.0/report.h"
 #include "toruvin.h"
 
 namespace {

@@ -2,12 +2,12 @@
 
 #include <cmath>
 
-#include "calibrationparameter.h"
-#include "errortexts.h"
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
+#include "libvuq_2.9/errortexts.h"
+#include "parametervalues/calibrationparameter.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "report.h"
 #include "vuq.h"
 
 namespace {

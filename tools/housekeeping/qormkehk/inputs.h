@@ -2,14 +2,14 @@
 
 #include <memory>
 
-#include "attitudefile.h"
 #include "kelvaro.h"
-#include "orbitfile.h"
+#include "libtrasvfits/attitudefile.h"
+#include "libtrasvfits/orbitfile.h"
+#include "libtrasvfits/teldef.h"
 #include "parameters.h"
 #include "qorfits.h"
 #include "qortime.h"
 #include "saa.h"
-#include "teldef.h"
 
 template <auto release>
 struct Releaser {

@@ -2,11 +2,11 @@
 /// the Sun and the magnetic field, and when it passed the South Atlantic Anomaly.
 
 #include "ehktable.h"
-#include "openfile.h"
-#include "outputs.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libzwutils_2.7/outputs.h"
 #include "qorapp.h"
 #include "rowloop.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "isnamed.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
-#include "report.h"
 #include "zwutils.h"
 
 Param getPar() {

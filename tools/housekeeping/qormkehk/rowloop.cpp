@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "housekeeping.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace {
 

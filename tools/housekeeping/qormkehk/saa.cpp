@@ -1,6 +1,6 @@
 #include "saa.h"
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <array>
 #include <sstream>
 
-#include "openfile.h"
-#include "report.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
 #include "saa.h"
 
 namespace {

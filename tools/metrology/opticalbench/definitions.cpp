@@ -2,8 +2,8 @@
 
 #include <strings.h>
 
-#include "calibrationparameter.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/calibrationparameter.h"
 
 namespace opticalbench {
 

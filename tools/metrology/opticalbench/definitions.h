@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "teldef.h"
+#include "libtrasvfits/teldef.h"
 
 namespace opticalbench {
 

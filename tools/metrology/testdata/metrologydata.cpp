@@ -1,8 +1,8 @@
 #include "metrologydata.h"
 
-#include "cameradefinition.h"
-#include "definition.h"
-#include "missionkeywords.h"
+#include "testdata/cameradefinition.h"
+#include "testdata/definition.h"
+#include "testdata/missionkeywords.h"
 
 FitsTable cameraStream(int unit, const std::vector<EventValues>& rows) {
     FitsTable table = eventTable({{{"TIME", "1D", "s"}, 100},

@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "fitstable.h"
-#include "testevents.h"
+#include "testing/fitstable.h"
+#include "testing/testevents.h"
 
 /// What a camera saw, by column; the other columns hold a good row with the spot at rest.
 FitsTable cameraStream(int unit, const std::vector<EventValues>& rows);

@@ -3,8 +3,8 @@
 #include <memory>
 #include <string>
 
+#include "libqormission/vonkio.h"
 #include "qorfits.h"
-#include "vonkio.h"
 
 namespace vonk2det {
 

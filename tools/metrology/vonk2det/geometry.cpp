@@ -2,7 +2,7 @@
 
 #include <ostream>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 using namespace opticalbench;
 

@@ -3,9 +3,9 @@
 #include <iosfwd>
 #include <string>
 
-#include "metrologyteldef.h"
-#include "plane.h"
-#include "teldef.h"
+#include "libqormission/metrologyteldef.h"
+#include "libtrasvfits/teldef.h"
+#include "opticalbench/plane.h"
 
 namespace vonk2det {
 

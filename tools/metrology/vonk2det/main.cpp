@@ -2,15 +2,15 @@
 /// the hard X-ray imager for the motion of the optical bench.
 
 #include "camerastream.h"
-#include "definitions.h"
 #include "displacements.h"
+#include "libqorgen_1.0/qorfile.h"
+#include "libzwutils_2.7/outputs.h"
 #include "offsetswriter.h"
-#include "outputs.h"
+#include "opticalbench/definitions.h"
 #include "parameters.h"
 #include "qorapp.h"
-#include "qorfile.h"
 #include "qormission.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace vonk2det;
 using opticalbench::CoordinateDefinition;

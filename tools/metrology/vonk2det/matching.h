@@ -1,8 +1,8 @@
 /// Which rows of the two camera streams make an output row.
 #pragma once
 
+#include "libqormission/vonkio.h"
 #include "offsetstable.h"
-#include "vonkio.h"
 
 namespace vonk2det {
 

@@ -2,7 +2,7 @@
 
 #include <variant>
 
-#include "outputcolumns.h"
+#include "outputcolumns/outputcolumns.h"
 
 namespace vonk2det {
 

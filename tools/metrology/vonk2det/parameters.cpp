@@ -1,9 +1,9 @@
 #include "parameters.h"
 
-#include "isnamed.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
-#include "report.h"
 
 namespace vonk2det {
 

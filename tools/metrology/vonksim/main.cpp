@@ -4,7 +4,7 @@
 #include <numbers>
 
 #include "rows.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace vonksim;
 using qormission::teldef::JVDTelDef;

@@ -1,7 +1,7 @@
 #include "parameters.h"
 
+#include "libqorlog_1.0/report.h"
 #include "qorapp.h"
-#include "report.h"
 
 vonksim::Params vonksim::getPar() {
     using namespace qorapp;

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <memory>
 
-#include "report.h"
-#include "vonkio.h"
+#include "libqorlog_1.0/report.h"
+#include "libqormission/vonkio.h"
 
 namespace vonksim {
 

@@ -2,16 +2,16 @@
 
 #include <algorithm>
 
-#include "isnamed.h"
-#include "openfile.h"
-#include "outputs.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "libqorlog_1.0/report.h"
+#include "libqormission/vonkio.h"
+#include "libzwutils_2.7/outputs.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "qorrandom.h"
-#include "report.h"
-#include "selecttable.h"
-#include "vonkio.h"
 
 using opticalbench::resolveDefinition;
 

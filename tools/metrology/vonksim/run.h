@@ -3,8 +3,8 @@
 #include <array>
 #include <string>
 
-#include "definitions.h"
-#include "metrologyteldef.h"
+#include "libqormission/metrologyteldef.h"
+#include "opticalbench/definitions.h"
 #include "parameters.h"
 #include "qorfits.h"
 

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
 
 using namespace opticalbench;
 

@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "metrologyteldef.h"
+#include "libqormission/metrologyteldef.h"
 #include "motion.h"
 
 namespace vonksim {

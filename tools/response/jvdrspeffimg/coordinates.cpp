@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
-#include "regridding.h"
-#include "report.h"
+#include "regridding/regridding.h"
 
 namespace jvdrspeffimg {
 namespace {

@@ -4,10 +4,10 @@
 #include <cmath>
 #include <numeric>
 
-#include "isnamed.h"
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/isnamed.h"
 #include "qorgen.h"
-#include "report.h"
 
 namespace jvdrspeffimg {
 namespace {

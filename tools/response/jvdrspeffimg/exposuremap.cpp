@@ -4,14 +4,14 @@
 #include <cmath>
 #include <cstdio>
 
-#include "isnamed.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libqorlog_1.0/report.h"
 #include "merzoq.h"
-#include "openfile.h"
-#include "photonhistory.h"
+#include "parametervalues/isnamed.h"
+#include "photonhistory/photonhistory.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "report.h"
-#include "selecttable.h"
 
 namespace jvdrspeffimg {
 namespace {

@@ -6,7 +6,7 @@
 #include "coordinates.h"
 #include "merzoq.h"
 #include "rawgrid.h"
-#include "regridding.h"
+#include "regridding/regridding.h"
 #include "timebins.h"
 
 namespace jvdrspeffimg {

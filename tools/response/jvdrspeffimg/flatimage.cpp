@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 #include "qormission.h"
 
 namespace jvdrspeffimg {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
-#include "report.h"
 
 namespace jvdrspeffimg {
 namespace {

@@ -10,14 +10,14 @@
 #include "exposuremap.h"
 #include "flatfield.h"
 #include "flatimage.h"
-#include "isnamed.h"
-#include "itemlist.h"
 #include "layermatrices.h"
-#include "outputs.h"
+#include "libzwutils_2.7/itemlist.h"
+#include "libzwutils_2.7/outputs.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "response.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace jvdrspeffimg;
 

@@ -1,11 +1,11 @@
 #include "parameters.h"
 
-#include "calibrationparameter.h"
-#include "isnamed.h"
+#include "libqorlog_1.0/report.h"
 #include "merzoq.h"
+#include "parametervalues/calibrationparameter.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
-#include "report.h"
 #include "vuq.h"
 
 namespace jvdrspeffimg {

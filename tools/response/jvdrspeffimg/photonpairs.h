@@ -4,10 +4,10 @@
 
 #include <vector>
 
-#include "detposition.h"
 #include "merzoq.h"
 #include "parameters.h"
-#include "photonhistory.h"
+#include "photonhistory/detposition.h"
+#include "photonhistory/photonhistory.h"
 #include "rawgrid.h"
 #include "timebins.h"
 

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 
 namespace jvdrspeffimg {
 

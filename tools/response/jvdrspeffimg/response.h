@@ -5,7 +5,7 @@
 
 #include "efficiency.h"
 #include "merzoq.h"
-#include "onaxisarea.h"
+#include "photonhistory/onaxisarea.h"
 #include "photonpairs.h"
 
 namespace jvdrspeffimg {

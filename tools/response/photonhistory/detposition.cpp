@@ -1,6 +1,6 @@
 #include "detposition.h"
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 
 DetTransform::DetTransform(const FocalPlane& plane)
     : plane_(plane),

@@ -5,9 +5,9 @@
 #include <limits>
 #include <sstream>
 
+#include "libqorlog_1.0/report.h"
 #include "merzoq.h"
 #include "qormath.h"
-#include "report.h"
 #include "zwutils.h"
 
 namespace {

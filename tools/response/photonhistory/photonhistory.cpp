@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "report.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "libqorgen_1.0/qortest.h"
+#include "libqorlog_1.0/report.h"
 #include "qormath.h"
-#include "qortest.h"
-#include "report.h"
 
 namespace qmvrmf {
 namespace {

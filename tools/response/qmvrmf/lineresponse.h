@@ -2,12 +2,12 @@
 
 #include <vector>
 
-#include "component.h"
-#include "energygrids.h"
 #include "linesigma.h"
 #include "linespread.h"
 #include "linetau.h"
 #include "parameters.h"
+#include "responsematrix/component.h"
+#include "responsematrix/energygrids.h"
 #include "weightings.h"
 
 namespace qmvrmf {

@@ -1,9 +1,9 @@
 #include "linesigma.h"
 
-#include "columnlength.h"
-#include "energytable.h"
-#include "openfile.h"
-#include "report.h"
+#include "libqorfits_1.0/columnlength.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
+#include "responsematrix/energytable.h"
 
 namespace qmvrmf_sigma {
 namespace {

@@ -1,7 +1,7 @@
 #include "linespread.h"
 
-#include "energytable.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "responsematrix/energytable.h"
 
 namespace qmvrmf {
 namespace {

@@ -1,8 +1,8 @@
 #include "linetau.h"
 
-#include "energytable.h"
-#include "openfile.h"
-#include "report.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
+#include "responsematrix/energytable.h"
 
 namespace qmvrmf_tau {
 namespace {

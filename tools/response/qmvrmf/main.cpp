@@ -3,17 +3,17 @@
 
 #include <cmath>
 
-#include "calibrationparameter.h"
-#include "isnamed.h"
+#include "libqorgen_1.0/qortest.h"
+#include "libzwutils_2.7/outputs.h"
 #include "lineresponse.h"
-#include "matrixfile.h"
 #include "merzoq.h"
-#include "outputs.h"
 #include "parameters.h"
+#include "parametervalues/calibrationparameter.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qormission.h"
-#include "qortest.h"
-#include "toolrun.h"
+#include "responsematrix/matrixfile.h"
+#include "toolrun/toolrun.h"
 
 using namespace qmvrmf;
 

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "energygrids.h"
+#include "responsematrix/energygrids.h"
 
 namespace qmvrmf {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <numeric>
 
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
 #include "qormission.h"
-#include "report.h"
 
 namespace qmvrmf {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <initializer_list>
 
-#include "angles.h"
+#include "arithmetic/angles.h"
 
 namespace qorexpmap {
 namespace {

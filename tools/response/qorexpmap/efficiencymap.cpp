@@ -5,10 +5,10 @@
 #include <map>
 #include <optional>
 
-#include "calibrationparameter.h"
-#include "isnamed.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/calibrationparameter.h"
+#include "parametervalues/isnamed.h"
 #include "qorgen.h"
-#include "report.h"
 #include "spectrum.h"
 #include "vuq.h"
 

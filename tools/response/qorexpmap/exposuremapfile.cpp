@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "outputcolumns.h"
+#include "libqorlog_1.0/report.h"
+#include "outputcolumns/outputcolumns.h"
 #include "qormission.h"
-#include "report.h"
 
 namespace qorexpmap {
 namespace {

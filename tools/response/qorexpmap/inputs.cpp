@@ -4,12 +4,12 @@
 #include <cmath>
 #include <cstdio>
 
-#include "isnamed.h"
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/isnamed.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "report.h"
-#include "selecttable.h"
 #include "zwutils.h"
 
 namespace qorexpmap {

@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "attitude.h"
-#include "goodtimes.h"
 #include "instruments.h"
 #include "keywordvalues.h"
+#include "missiontimes/goodtimes.h"
 #include "parameters.h"
 #include "pixels.h"
 #include "qorfits.h"

@@ -1,7 +1,7 @@
 #include "instruments.h"
 
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
-#include "report.h"
 
 namespace qorexpmap {
 namespace {

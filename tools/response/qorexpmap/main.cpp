@@ -4,18 +4,18 @@
 #include <algorithm>
 #include <optional>
 
-#include "calibrationparameter.h"
 #include "efficiencymap.h"
 #include "exposuremapfile.h"
 #include "inputs.h"
-#include "isnamed.h"
+#include "libzwutils_2.7/outputs.h"
 #include "mapheader.h"
 #include "mapimage.h"
-#include "outputs.h"
+#include "parametervalues/calibrationparameter.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace qorexpmap;
 

@@ -1,9 +1,9 @@
 #include "mapheader.h"
 
-#include "angles.h"
-#include "openfile.h"
+#include "arithmetic/angles.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
-#include "report.h"
 
 namespace qorexpmap {
 namespace {

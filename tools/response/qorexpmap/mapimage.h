@@ -3,7 +3,7 @@
 #include "attitude.h"
 #include "keywordvalues.h"
 #include "pixels.h"
-#include "regridding.h"
+#include "regridding/regridding.h"
 #include "transform.h"
 
 namespace qorexpmap {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace qorexpmap {
 namespace {

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "goodtimes.h"
+#include "missiontimes/goodtimes.h"
 
 namespace qorexpmap {
 

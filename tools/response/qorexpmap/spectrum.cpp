@@ -2,10 +2,10 @@
 
 #include <fstream>
 
-#include "numberlist.h"
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/numberlist.h"
 #include "qorgen.h"
-#include "report.h"
 
 namespace qorexpmap {
 namespace {

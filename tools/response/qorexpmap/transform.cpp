@@ -1,8 +1,8 @@
 #include "transform.h"
 
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
-#include "regridding.h"
-#include "report.h"
+#include "regridding/regridding.h"
 
 namespace qorexpmap {
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <utility>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace qorexpmap {
 namespace {

@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "attitude.h"
-#include "goodtimes.h"
+#include "missiontimes/goodtimes.h"
 #include "wedges.h"
 
 namespace qorexpmap {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "angles.h"
-#include "report.h"
+#include "arithmetic/angles.h"
+#include "libqorlog_1.0/report.h"
 
 namespace qorexpmap {
 namespace {

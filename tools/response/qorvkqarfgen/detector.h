@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "detposition.h"
+#include "photonhistory/detposition.h"
 
 namespace qorvkqarfgen {
 

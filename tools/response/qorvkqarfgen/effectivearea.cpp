@@ -3,7 +3,7 @@
 #include <cmath>
 #include <numeric>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace qorvkqarfgen {
 namespace {

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "merzoq.h"
-#include "onaxisarea.h"
-#include "photonhistory.h"
+#include "photonhistory/onaxisarea.h"
+#include "photonhistory/photonhistory.h"
 #include "photonselection.h"
 
 namespace qorvkqarfgen {

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "calibrationparameter.h"
-#include "isnamed.h"
-#include "photonhistory.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/calibrationparameter.h"
+#include "parametervalues/isnamed.h"
+#include "photonhistory/photonhistory.h"
 #include "qorgen.h"
-#include "report.h"
 #include "skyregion.h"
 
 namespace qorvkqarfgen {

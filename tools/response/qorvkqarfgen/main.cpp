@@ -6,12 +6,12 @@
 
 #include "effectivearea.h"
 #include "exposuremap.h"
-#include "filelist.h"
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
 #include "parameters.h"
+#include "parametervalues/filelist.h"
 #include "qorapp.h"
 #include "qorgen.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace qorvkqarfgen;
 

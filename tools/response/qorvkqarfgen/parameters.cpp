@@ -1,8 +1,8 @@
 #include "parameters.h"
 
-#include "calibrationparameter.h"
-#include "isnamed.h"
 #include "merzoq.h"
+#include "parametervalues/calibrationparameter.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
 

@@ -6,7 +6,7 @@
 
 #include "detector.h"
 #include "merzoq.h"
-#include "photonhistory.h"
+#include "photonhistory/photonhistory.h"
 
 namespace qorvkqarfgen {
 

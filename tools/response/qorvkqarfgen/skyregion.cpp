@@ -1,8 +1,8 @@
 #include "skyregion.h"
 
-#include "isnamed.h"
+#include "libqorlog_1.0/report.h"
 #include "merzoq.h"
-#include "report.h"
+#include "parametervalues/isnamed.h"
 
 namespace qorvkqarfgen {
 namespace {

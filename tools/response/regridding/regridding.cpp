@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <string>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "itemlist.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/itemlist.h"
 #include "vosket.h"
 
 namespace responsematrix {

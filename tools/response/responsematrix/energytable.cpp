@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <functional>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace responsematrix {
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <charconv>
 
-#include "inputtable.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/inputtable.h"
 
 namespace vmqreftable {
 namespace {

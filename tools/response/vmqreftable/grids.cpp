@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "inputtable.h"
-#include "numberlist.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/inputtable.h"
+#include "parametervalues/numberlist.h"
 
 namespace vmqreftable {
 namespace {

@@ -6,12 +6,12 @@
 
 #include "atomicdata.h"
 #include "grids.h"
-#include "mirrorrun.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/mirrorrun.h"
 #include "multilayer.h"
 #include "opticalconstants.h"
 #include "outputtables.h"
 #include "parameters.h"
-#include "report.h"
 #include "scattering.h"
 #include "surface.h"
 

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <complex>
 
-#include "nametext.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/nametext.h"
 
 namespace vmqreftable {
 namespace {

@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "fitscheck.h"
-#include "inputnames.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/inputnames.h"
+#include "mirrortools/fitscheck.h"
 #include "zwutils.h"
 
 namespace vmqreftable {

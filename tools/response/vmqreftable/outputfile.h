@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
 
 namespace vmqreftable {
 

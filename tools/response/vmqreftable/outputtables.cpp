@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "nametext.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/nametext.h"
 #include "numbertext.h"
-#include "report.h"
 #include "zwutils.h"
 
 namespace vmqreftable {

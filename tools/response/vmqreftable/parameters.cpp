@@ -1,10 +1,10 @@
 #include "parameters.h"
 
-#include "calibrationlookup.h"
-#include "nametext.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/calibrationlookup.h"
+#include "mirrortools/nametext.h"
 #include "qorapp.h"
-#include "report.h"
-#include "zwapprun.h"
+#include "zwapprun/zwapprun.h"
 
 namespace vmqreftable {
 namespace {

@@ -1,8 +1,8 @@
 #include "scattering.h"
 
-#include "inputtable.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/inputtable.h"
 #include "numbertext.h"
-#include "report.h"
 
 namespace vmqreftable {
 namespace {

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "inputtable.h"
-#include "nametext.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "mirrortools/inputtable.h"
+#include "mirrortools/nametext.h"
 
 namespace vmqreftable {
 namespace {

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace wkzarfgen {
 

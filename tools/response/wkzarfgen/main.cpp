@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <cmath>
 
-#include "calibrationparameter.h"
-#include "filelist.h"
 #include "focalplane.h"
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
+#include "parametervalues/calibrationparameter.h"
+#include "parametervalues/filelist.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
 #include "ratiogrid.h"
 #include "responsefiles.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace wkzarfgen;
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "openfile.h"
-#include "report.h"
-#include "selecttable.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libqorlog_1.0/report.h"
 
 namespace wkzarfgen {
 namespace {

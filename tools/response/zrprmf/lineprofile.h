@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "component.h"
-#include "energygrids.h"
+#include "responsematrix/component.h"
+#include "responsematrix/energygrids.h"
 
 namespace zrprmf {
 

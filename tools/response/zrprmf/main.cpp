@@ -3,16 +3,16 @@
 
 #include <algorithm>
 
-#include "energytable.h"
-#include "isnamed.h"
+#include "libzwutils_2.7/outputs.h"
 #include "lineprofile.h"
-#include "matrixfile.h"
-#include "outputs.h"
 #include "parameters.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
+#include "responsematrix/energytable.h"
+#include "responsematrix/matrixfile.h"
 #include "subregions.h"
 #include "subregionweights.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace zrprmf;
 

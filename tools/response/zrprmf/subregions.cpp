@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <limits>
 
-#include "boundary.h"
-#include "ccdcalibrationtable.h"
-#include "energytable.h"
+#include "ccdcalibrationtable/ccdcalibrationtable.h"
+#include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/boundary.h"
 #include "qorgen.h"
-#include "report.h"
+#include "responsematrix/energytable.h"
 
 namespace zrprmf {
 namespace {

@@ -1,7 +1,7 @@
 #include "weightmap.h"
 
-#include "openfile.h"
-#include "report.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
 
 namespace zrprmf {
 namespace {

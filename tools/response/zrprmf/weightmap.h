@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "observation.h"
+#include "ccdcalibrationtable/observation.h"
 #include "qorfits.h"
 
 namespace zrprmf {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <string>
 
-#include "recoflags.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "occurrencefiles/recoflags.h"
 
 namespace jvdevtidlib {
 namespace {

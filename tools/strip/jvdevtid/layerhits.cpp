@@ -3,7 +3,7 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace jvdevtidlib {
 

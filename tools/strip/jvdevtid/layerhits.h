@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "jvdwkzevtid.h"
+#include "libqormission/spline.h"
 #include "occurrenceresult.h"
-#include "spline.h"
 
 namespace jvdevtidlib {
 

@@ -2,17 +2,17 @@
 
 #include <optional>
 
-#include "calibrationparameter.h"
 #include "classification.h"
-#include "inputcheck.h"
-#include "isnamed.h"
-#include "outputs.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libzwutils_2.7/outputs.h"
+#include "occurrencefiles/inputcheck.h"
 #include "outputtables.h"
+#include "parametervalues/calibrationparameter.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qormission.h"
 #include "screening.h"
-#include "selecttable.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace jvdevtidlib;
 using occurrencefiles::checkKeyword;

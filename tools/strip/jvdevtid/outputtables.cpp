@@ -1,7 +1,7 @@
 #include "outputtables.h"
 
-#include "eventcolumns.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "occurrencefiles/eventcolumns.h"
 
 namespace jvdevtidlib {
 namespace {

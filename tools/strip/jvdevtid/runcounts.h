@@ -1,6 +1,6 @@
 #pragma once
 
-#include "layercounts.h"
+#include "occurrencefiles/layercounts.h"
 #include "occurrenceresult.h"
 
 namespace jvdevtidlib {

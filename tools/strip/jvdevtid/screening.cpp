@@ -1,8 +1,8 @@
 #include "screening.h"
 
+#include "libqorlog_1.0/report.h"
+#include "occurrencefiles/recoflags.h"
 #include "qormission.h"
-#include "recoflags.h"
-#include "report.h"
 
 namespace jvdevtidlib {
 

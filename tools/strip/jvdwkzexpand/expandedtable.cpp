@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "eventcolumns.h"
+#include "occurrencefiles/eventcolumns.h"
 
 namespace jvdwkzexpandlib {
 namespace {

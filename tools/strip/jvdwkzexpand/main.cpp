@@ -1,16 +1,16 @@
 /// Writes a row for each signal of the occurrences of the strip imager or the Compton camera.
 
-#include "calibrationparameter.h"
 #include "expandedtable.h"
-#include "inputcheck.h"
-#include "layercounts.h"
-#include "outputs.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libzwutils_2.7/outputs.h"
+#include "occurrencefiles/inputcheck.h"
+#include "occurrencefiles/layercounts.h"
+#include "occurrencefiles/recoflags.h"
+#include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "recoflags.h"
-#include "selecttable.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace jvdwkzexpandlib;
 

@@ -2,12 +2,12 @@
 /// another.
 
 #include "jvdwkzevtid.h"
-#include "openfile.h"
-#include "outputs.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libzwutils_2.7/outputs.h"
 #include "qorapp.h"
 #include "qorgen.h"
-#include "selecttable.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 namespace {
 

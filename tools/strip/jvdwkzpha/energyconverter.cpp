@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <ostream>
 
+#include "libqorgen_1.0/qorrandom.h"
+#include "libqorlog_1.0/report.h"
 #include "qormission.h"
-#include "qorrandom.h"
-#include "report.h"
 
 using jvdwkzphalib::EnergyConverter;
 

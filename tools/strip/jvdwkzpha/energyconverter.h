@@ -3,7 +3,7 @@
 #pragma once
 
 #include "jvdwkzevtid.h"
-#include "spline.h"
+#include "libqormission/spline.h"
 
 namespace jvdwkzphalib {
 

@@ -1,15 +1,15 @@
 /// Turns the pulse heights of the strip imager's and the Compton camera's signals into energies.
 
-#include "calibrationparameter.h"
 #include "energyconverter.h"
-#include "isnamed.h"
-#include "occurrencecopy.h"
-#include "outputs.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "libzwutils_2.7/outputs.h"
+#include "occurrencefiles/occurrencecopy.h"
+#include "parametervalues/calibrationparameter.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "qorrandom.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace jvdwkzphalib;
 

@@ -4,7 +4,7 @@
 #include <bit>
 #include <cstring>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 using jvdwkzevtid::Bits, jvdwkzevtid::SFFRowData;
 using jvdwkzsfflib::BlockDecoder;

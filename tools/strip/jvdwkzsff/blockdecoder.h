@@ -22,8 +22,8 @@
 
 #include <string>
 
-#include "bitbuf.h"
 #include "jvdwkzevtid.h"
+#include "libqorgen_1.0/bitbuf.h"
 #include "remaptable.h"
 
 namespace jvdwkzsfflib {

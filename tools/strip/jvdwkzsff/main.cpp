@@ -4,15 +4,15 @@
 #include <optional>
 
 #include "blockdecoder.h"
-#include "calibrationparameter.h"
-#include "occurrencecopy.h"
-#include "openfile.h"
-#include "outputs.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libzwutils_2.7/outputs.h"
+#include "occurrencefiles/occurrencecopy.h"
+#include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "selecttable.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace jvdwkzsfflib;
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "jvdwkzevtid.h"
-#include "outputtable.h"
+#include "jvdwkzevtid/outputtable.h"
 
 namespace occurrencefiles {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "keywordcheck.h"
-#include "report.h"
+#include "keywordcheck/keywordcheck.h"
+#include "libqorlog_1.0/report.h"
 
 void occurrencefiles::checkKeyword(const std::string& keyword, const std::string& value,
                                    const std::vector<std::string>& legal,

@@ -1,6 +1,6 @@
 #include "layercounts.h"
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 void occurrencefiles::logLayerCounts(const LayerCounts& counts) {
     logInfo(2) << "  COUNTS PER LAYER" << std::endl;

@@ -1,9 +1,9 @@
 #include "occurrencecopy.h"
 
+#include "libqorfits_1.0/selecttable.h"
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "report.h"
-#include "selecttable.h"
 
 void copyOccurrences(const std::string& infile, const std::string& outfile, qorfits::FilePtr& file,
                      const std::string& lastKeyword) {

@@ -1,13 +1,13 @@
 /// Gives each row of a table the value that the on-board clock's counter had at its S_TIME: the
 /// reverse of time assignment.
 
-#include "openfile.h"
-#include "outputs.h"
+#include "clockfiles/timepackets.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "libzwutils_2.7/outputs.h"
 #include "qorapp.h"
 #include "qormath.h"
-#include "selecttable.h"
-#include "timepackets.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <optional>
 
-#include "clocktable.h"
 #include "debugmessage.h"
+#include "missiontimes/clocktable.h"
 
 namespace qormktim {
 namespace {

@@ -2,9 +2,9 @@
 
 #include <vector>
 
+#include "clockfiles/timepackets.h"
 #include "driftintegral.h"
 #include "pruvekgroup.h"
-#include "timepackets.h"
 
 namespace qormktim {
 

@@ -1,6 +1,6 @@
 #include "clockpoint.h"
 
-#include "clocktable.h"
+#include "missiontimes/clocktable.h"
 
 namespace qormktim {
 

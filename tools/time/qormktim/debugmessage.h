@@ -1,7 +1,7 @@
 #pragma once
 
-#include "precise.h"
-#include "report.h"
+#include "clockfiles/precise.h"
+#include "libqorlog_1.0/report.h"
 
 namespace qormktim {
 

@@ -1,8 +1,8 @@
 #include "freqtemp.h"
 
-#include "openfile.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
 #include "qormath.h"
-#include "report.h"
 
 void freqtemp::load(const std::string& name, DataType& table) {
     table = {};

@@ -3,8 +3,8 @@
 #include <memory>
 #include <string>
 
-#include "clocktemperature.h"
-#include "openfile.h"
+#include "clockfiles/clocktemperature.h"
+#include "libqorfits_1.0/openfile.h"
 
 namespace hce {
 

@@ -1,17 +1,17 @@
 /// Builds the table that relates the on-board clock's counter to mission time, from the
 /// housekeeping of its synchronisation with GPS.
 
-#include "calibrationparameter.h"
-#include "isnamed.h"
-#include "outputs.h"
-#include "precise.h"
+#include "clockfiles/precise.h"
+#include "clockfiles/roughtime.h"
+#include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/outputs.h"
+#include "missiontimes/utcepoch.h"
+#include "parametervalues/calibrationparameter.h"
+#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qormission.h"
-#include "report.h"
-#include "roughtime.h"
 #include "timbuilder.h"
-#include "toolrun.h"
-#include "utcepoch.h"
+#include "toolrun/toolrun.h"
 
 using namespace qormktim;
 

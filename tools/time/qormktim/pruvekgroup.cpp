@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "clocktable.h"
 #include "debugmessage.h"
+#include "missiontimes/clocktable.h"
 
 namespace qormktim {
 namespace {

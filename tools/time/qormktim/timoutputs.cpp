@@ -1,7 +1,7 @@
 #include "timoutputs.h"
 
-#include "clocktable.h"
-#include "outputcolumns.h"
+#include "missiontimes/clocktable.h"
+#include "outputcolumns/outputcolumns.h"
 #include "qormission.h"
 
 namespace qormktim {

@@ -1,10 +1,10 @@
 #include "calibrationloading.h"
 
-#include "calibrationparameter.h"
-#include "delay.h"
+#include "clockfiles/roughtime.h"
+#include "libqorlog_1.0/report.h"
+#include "libqormission/delay.h"
 #include "lookuploading.h"
-#include "report.h"
-#include "roughtime.h"
+#include "parametervalues/calibrationparameter.h"
 
 namespace qortimelib {
 namespace {

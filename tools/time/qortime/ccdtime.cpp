@@ -4,9 +4,9 @@
 #include <limits>
 #include <string>
 
-#include "clocktable.h"
-#include "precise.h"
-#include "report.h"
+#include "clockfiles/precise.h"
+#include "libqorlog_1.0/report.h"
+#include "missiontimes/clocktable.h"
 
 namespace qortimelib {
 namespace {

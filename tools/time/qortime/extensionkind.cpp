@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace qortimelib {
 namespace {

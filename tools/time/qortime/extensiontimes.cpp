@@ -5,9 +5,9 @@
 
 #include "calibrationloading.h"
 #include "messages.h"
+#include "missiontimes/utcepoch.h"
 #include "qorgen.h"
 #include "timecolumns.h"
-#include "utcepoch.h"
 
 namespace qortimelib {
 namespace {

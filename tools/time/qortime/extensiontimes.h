@@ -1,12 +1,12 @@
 #pragma once
 
+#include "libqormission/timfile.h"
 #include "parameters.h"
 #include "qorfits.h"
 #include "qortime.h"
 #include "timecoldef.h"
 #include "timekeywords.h"
 #include "timerow.h"
-#include "timfile.h"
 
 namespace qortimelib {
 

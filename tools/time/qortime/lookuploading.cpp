@@ -2,11 +2,11 @@
 
 #include <cmath>
 
-#include "isnamed.h"
-#include "openfile.h"
-#include "precise.h"
+#include "clockfiles/precise.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/isnamed.h"
 #include "qormission.h"
-#include "report.h"
 
 using timecoldef::ColumnNames;
 

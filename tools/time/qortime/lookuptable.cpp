@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "clocktable.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "missiontimes/clocktable.h"
 
 namespace qortimelib {
 

@@ -2,12 +2,12 @@
 /// time, and that into UTC.
 
 #include "calibrationloading.h"
-#include "calibrationparameter.h"
+#include "clockfiles/roughtime.h"
 #include "extensiontimes.h"
-#include "outputs.h"
+#include "libzwutils_2.7/outputs.h"
+#include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
-#include "roughtime.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 
 using namespace qortimelib;
 

@@ -1,10 +1,10 @@
 #include "parameters.h"
 
-#include "itemlist.h"
+#include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/itemlist.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormath.h"
-#include "report.h"
 
 namespace qortimelib {
 namespace {

@@ -3,11 +3,11 @@
 #include <array>
 
 #include "ccdtime.h"
+#include "libqormission/vonkstoffset.h"
 #include "lookuptable.h"
 #include "timerow.h"
 #include "timingrules.h"
 #include "timlookup.h"
-#include "vonkstoffset.h"
 
 namespace qortimelib {
 

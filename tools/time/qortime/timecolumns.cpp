@@ -1,7 +1,7 @@
 #include "timecolumns.h"
 
-#include "outputcolumns.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "outputcolumns/outputcolumns.h"
 
 using timecoldef::ColumnNames;
 using timecoldef::isAbsent;

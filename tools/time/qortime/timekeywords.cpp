@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "precise.h"
-#include "report.h"
+#include "clockfiles/precise.h"
+#include "libqorlog_1.0/report.h"
 
 namespace qortimelib {
 namespace {

@@ -1,6 +1,6 @@
 #include "timerow.h"
 
-#include "report.h"
+#include "libqorlog_1.0/report.h"
 
 namespace qortimelib {
 

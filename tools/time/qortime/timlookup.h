@@ -1,6 +1,6 @@
 #pragma once
 
-#include "clocktable.h"
+#include "missiontimes/clocktable.h"
 #include "qormission.h"
 
 namespace qortimelib {

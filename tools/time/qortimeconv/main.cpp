@@ -1,11 +1,11 @@
 /// Converts a time between mission time, TT and UTC, and between six forms of text.
 
-#include "calibrationparameter.h"
+#include "libqorlog_1.0/report.h"
+#include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
-#include "report.h"
 #include "timesystems.h"
 #include "timetexts.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 #include "vuq.h"
 
 using namespace qortimeconv;

@@ -2,8 +2,8 @@
 
 #include <stdexcept>
 
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
-#include "report.h"
 
 using qortime::QorDateTime;
 

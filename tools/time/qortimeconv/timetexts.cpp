@@ -5,8 +5,8 @@
 #include <cstdlib>
 #include <stdexcept>
 
+#include "libqorlog_1.0/report.h"
 #include "qorgen.h"
-#include "report.h"
 
 using qortime::QorDateTime;
 

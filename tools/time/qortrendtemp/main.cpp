@@ -4,17 +4,17 @@
 
 #include <algorithm>
 
-#include "calibrationparameter.h"
-#include "openfile.h"
-#include "outputcolumns.h"
-#include "outputs.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libzwutils_2.7/outputs.h"
+#include "missiontimes/utcepoch.h"
+#include "outputcolumns/outputcolumns.h"
+#include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
 #include "quartzfile.h"
-#include "toolrun.h"
+#include "toolrun/toolrun.h"
 #include "trendoutputs.h"
-#include "utcepoch.h"
 
 using namespace qortrendtemp;
 using qortime::QorDateTime;

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "precise.h"
+#include "clockfiles/precise.h"
+#include "libqorlog_1.0/report.h"
 #include "qormath.h"
-#include "report.h"
 
 namespace qortrendtemp {
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "clocktemperature.h"
+#include "clockfiles/clocktemperature.h"
 #include "temperaturebins.h"
 
 namespace qortrendtemp {

@@ -4,8 +4,8 @@
 #include <fstream>
 #include <iomanip>
 
-#include "outputs.h"
-#include "report.h"
+#include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/outputs.h"
 
 namespace qortrendtemp {
 namespace {

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "fitstable.h"
+#include "testing/fitstable.h"
 
 /// A clock whose 32-bit counter makes 64 ticks a second.
 struct SimulatedClock {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "fitstable.h"
+#include "testing/fitstable.h"
 
 /// A free-running clock whose frequency follows its temperature, which swings by 5 degrees around
 /// 20, once in 40,000 s.

@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 
-#include "calibrationdatabase.h"
-#include "calorimetercalibration.h"
-#include "calorimeterevents.h"
-#include "tooltest.h"
+#include "testdata/calorimetercalibration.h"
+#include "testdata/calorimeterevents.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/tooltest.h"
 
 using testing::HasSubstr;
 

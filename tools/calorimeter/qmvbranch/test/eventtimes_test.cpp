@@ -5,7 +5,7 @@
 #include <gmock/gmock.h>
 #include <numbers>
 
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
 
 namespace {
 

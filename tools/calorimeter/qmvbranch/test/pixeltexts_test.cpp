@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "pixelarray.h"
-#include "scratchfolder.h"
+#include "testing/scratchfolder.h"
 
 using namespace branchlib;
 using testing::HasSubstr;

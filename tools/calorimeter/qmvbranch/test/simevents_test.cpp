@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "eventpass.h"
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
 #include "skypixel.h"
 
 using namespace branchlib;

@@ -5,10 +5,10 @@
 #include <filesystem>
 #include <random>
 
-#include "calorimetercalibration.h"
-#include "calorimeterevents.h"
 #include "qorqmv.h"
-#include "tooltest.h"
+#include "testdata/calorimetercalibration.h"
+#include "testdata/calorimeterevents.h"
+#include "testing/tooltest.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

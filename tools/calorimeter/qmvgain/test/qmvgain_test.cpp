@@ -2,10 +2,10 @@
 #include <gmock/gmock.h>
 
 #include "../../gaingroups/test/lineevents.h"
-#include "calibrationdatabase.h"
-#include "calorimetercalibration.h"
-#include "fitstable.h"
-#include "tooltest.h"
+#include "testdata/calorimetercalibration.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/fitstable.h"
+#include "testing/tooltest.h"
 
 using testing::DoubleNear;
 using testing::Each;

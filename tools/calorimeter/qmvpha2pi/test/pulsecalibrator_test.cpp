@@ -4,7 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "energy.h"
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
 
 using namespace qorqmv;
 using testing::DoubleEq;

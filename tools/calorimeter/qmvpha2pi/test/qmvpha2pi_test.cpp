@@ -4,10 +4,10 @@
 #include <numeric>
 
 #include "../../gaingroups/test/lineevents.h"
-#include "calibrationdatabase.h"
-#include "calorimetercalibration.h"
-#include "calorimeterevents.h"
-#include "tooltest.h"
+#include "testdata/calorimetercalibration.h"
+#include "testdata/calorimeterevents.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;

@@ -1,9 +1,9 @@
 #include <cmath>
 #include <gmock/gmock.h>
 
-#include "calibrationdatabase.h"
-#include "testevents.h"
-#include "tooltest.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/testevents.h"
+#include "testing/tooltest.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

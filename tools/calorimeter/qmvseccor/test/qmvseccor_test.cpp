@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
-#include "calibrationdatabase.h"
-#include "calorimeterevents.h"
-#include "tooltest.h"
+#include "testdata/calorimeterevents.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/tooltest.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -2,8 +2,8 @@
 #include <gmock/gmock.h>
 
 #include "../../gaingroups/test/lineevents.h"
-#include "fitstable.h"
-#include "tooltest.h"
+#include "testing/fitstable.h"
+#include "testing/tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
-#include "fitstable.h"
-#include "tooltest.h"
+#include "testing/fitstable.h"
+#include "testing/tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;

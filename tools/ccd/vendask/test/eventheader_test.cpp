@@ -3,9 +3,9 @@
 #include <cmath>
 #include <gmock/gmock.h>
 
-#include "ccdevents.h"
-#include "openfile.h"
-#include "scratchfolder.h"
+#include "libqorfits_1.0/openfile.h"
+#include "testdata/ccdevents.h"
+#include "testing/scratchfolder.h"
 
 using namespace vendasklib;
 using testing::Each;

@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "ccdcalibration.h"
-#include "scratchfolder.h"
+#include "testdata/ccdcalibration.h"
+#include "testing/scratchfolder.h"
 
 using namespace vendasklib;
 using testing::ElementsAre;

@@ -4,7 +4,7 @@
 #include <gmock/gmock.h>
 #include <set>
 
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
 
 using namespace vendasklib;
 using testing::Each;

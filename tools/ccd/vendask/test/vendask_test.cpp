@@ -3,11 +3,11 @@
 #include <gmock/gmock.h>
 #include <map>
 
-#include "calibrationdatabase.h"
-#include "ccdcalibration.h"
-#include "ccdevents.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "testdata/ccdcalibration.h"
+#include "testdata/ccdevents.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
 
 using testing::AnyOf;
 using testing::Contains;

@@ -1,10 +1,10 @@
 #include <fitsio.h>
 #include <gmock/gmock.h>
 
-#include "calibrationdatabase.h"
-#include "ccdevents.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "testdata/ccdevents.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
 
 using testing::Each;
 using testing::ElementsAre;

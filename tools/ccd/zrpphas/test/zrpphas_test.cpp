@@ -3,9 +3,9 @@
 #include <filesystem>
 #include <numeric>
 
-#include "fitstable.h"
-#include "program.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
 
 using testing::Each;
 using testing::HasSubstr;

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
 #include "testphotons.h"
 
 using namespace wkzevtidlib;

@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "fitstable.h"
-#include "scratchfolder.h"
 #include "sequences.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 #include "wkzprobfov.h"
 #include "wkzprobseq.h"
 

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
 #include "sequencetests.h"
 #include "testphotons.h"
 #include "tiebreaking.h"

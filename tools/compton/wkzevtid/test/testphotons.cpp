@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "stripcalibration.h"
+#include "testdata/stripcalibration.h"
 
 using wkzevtidlib::Vector;
 

@@ -3,12 +3,12 @@
 #include <cmath>
 #include <filesystem>
 
-#include "calibrationdatabase.h"
-#include "occurrences.h"
-#include "program.h"
 #include "recostatus.h"
-#include "scratchfolder.h"
-#include "stripcalibration.h"
+#include "testdata/occurrences.h"
+#include "testdata/stripcalibration.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
 #include "testphotons.h"
 
 using testing::Each;

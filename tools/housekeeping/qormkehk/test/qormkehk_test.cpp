@@ -6,13 +6,13 @@
 #include <filesystem>
 #include <numeric>
 
-#include "alignment.h"
-#include "attitudetable.h"
-#include "calibrationdatabase.h"
-#include "definition.h"
-#include "orbittable.h"
 #include "qorfits.h"
-#include "tooltest.h"
+#include "testdata/alignment.h"
+#include "testdata/attitudetable.h"
+#include "testdata/definition.h"
+#include "testdata/orbittable.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/tooltest.h"
 
 using testing::Contains;
 using testing::DoubleNear;

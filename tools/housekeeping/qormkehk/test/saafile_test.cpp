@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "fitstable.h"
 #include "saa.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -4,8 +4,8 @@
 
 #include <array>
 
-#include "qorrandom.h"
-#include "simulation.h"
+#include "libqorgen_1.0/qorrandom.h"
+#include "vonksim/simulation.h"
 
 using namespace vonk2det;
 using testing::DoubleNear;

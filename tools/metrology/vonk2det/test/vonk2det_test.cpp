@@ -2,10 +2,10 @@
 
 #include <filesystem>
 
-#include "calibrationdatabase.h"
-#include "definition.h"
-#include "metrologydata.h"
-#include "tooltest.h"
+#include "testdata/definition.h"
+#include "testdata/metrologydata.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/tooltest.h"
 
 using testing::Each;
 using testing::ElementsAre;

@@ -4,7 +4,7 @@
 
 #include <numbers>
 
-#include "qorrandom.h"
+#include "libqorgen_1.0/qorrandom.h"
 
 using namespace vonksim;
 using testing::ElementsAre;

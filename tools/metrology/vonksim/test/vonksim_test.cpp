@@ -3,10 +3,10 @@
 #include <cmath>
 #include <filesystem>
 
-#include "cameradefinition.h"
-#include "definition.h"
-#include "metrologydata.h"
-#include "tooltest.h"
+#include "testdata/cameradefinition.h"
+#include "testdata/definition.h"
+#include "testdata/metrologydata.h"
+#include "testing/tooltest.h"
 
 using testing::Each;
 using testing::ElementsAre;

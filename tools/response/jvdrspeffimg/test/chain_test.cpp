@@ -2,15 +2,15 @@
 
 #include <cmath>
 
-#include "areacalibration.h"
 #include "imagerdata.h"
-#include "instrumentmap.h"
-#include "metrologydata.h"
-#include "observation.h"
-#include "program.h"
-#include "responsematrix.h"
-#include "scratchfolder.h"
-#include "testtelescope.h"
+#include "testdata/areacalibration.h"
+#include "testdata/instrumentmap.h"
+#include "testdata/metrologydata.h"
+#include "testdata/observation.h"
+#include "testdata/responsematrix.h"
+#include "testdata/testtelescope.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
 
 namespace {
 

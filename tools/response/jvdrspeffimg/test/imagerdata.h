@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "fitstable.h"
+#include "testing/fitstable.h"
 
 /// An observation by the imager. All axes lie alike and their middles on each other; FOC has twice
 /// as many pixels in a mm.

@@ -3,12 +3,12 @@
 #include <cmath>
 #include <filesystem>
 
-#include "areacalibration.h"
-#include "calibrationdatabase.h"
 #include "imagerdata.h"
-#include "responsematrix.h"
-#include "tooltest.h"
-#include "tracedphotons.h"
+#include "testdata/areacalibration.h"
+#include "testdata/responsematrix.h"
+#include "testdata/tracedphotons.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/tooltest.h"
 #include "trasv.h"
 
 using testing::DoubleNear, testing::Each, testing::ElementsAre, testing::HasSubstr;

@@ -4,9 +4,9 @@
 
 #include <cmath>
 
-#include "openfile.h"
-#include "scratchfolder.h"
-#include "tracedphotons.h"
+#include "libqorfits_1.0/openfile.h"
+#include "testdata/tracedphotons.h"
+#include "testing/scratchfolder.h"
 
 using testing::ElementsAre, testing::HasSubstr, testing::ThrowsMessage;
 

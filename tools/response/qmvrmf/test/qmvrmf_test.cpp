@@ -1,10 +1,10 @@
 #include <cmath>
 #include <gmock/gmock.h>
 
-#include "calibrationdatabase.h"
-#include "fitstable.h"
-#include "readmatrix.h"
-#include "tooltest.h"
+#include "testdata/readmatrix.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/fitstable.h"
+#include "testing/tooltest.h"
 
 using testing::DoubleNear;
 using testing::HasSubstr;

@@ -4,15 +4,15 @@
 #include <filesystem>
 #include <memory>
 
-#include "alignment.h"
-#include "areacalibration.h"
-#include "attitudetable.h"
-#include "calibrationdatabase.h"
-#include "definition.h"
-#include "instrumentmap.h"
-#include "observation.h"
-#include "teldef.h"
-#include "tooltest.h"
+#include "libtrasvfits/teldef.h"
+#include "testdata/alignment.h"
+#include "testdata/areacalibration.h"
+#include "testdata/attitudetable.h"
+#include "testdata/definition.h"
+#include "testdata/instrumentmap.h"
+#include "testdata/observation.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/tooltest.h"
 
 using testing::AllOf, testing::DoubleNear, testing::Each, testing::ElementsAre, testing::HasSubstr;
 using testing::Pointwise;

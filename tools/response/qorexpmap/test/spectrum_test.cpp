@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "fitstable.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 
 using namespace qorexpmap;
 using testing::DoubleNear, testing::ElementsAre, testing::HasSubstr, testing::Pointwise;

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "scratchfolder.h"
+#include "testing/scratchfolder.h"
 
 using namespace qorvkqarfgen;
 using testing::ElementsAre;

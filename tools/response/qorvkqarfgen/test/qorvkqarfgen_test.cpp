@@ -3,13 +3,13 @@
 #include <cmath>
 #include <filesystem>
 
-#include "areacalibration.h"
-#include "calibrationdatabase.h"
-#include "exposuremaps.h"
-#include "instrumentmap.h"
-#include "responsematrix.h"
-#include "tooltest.h"
-#include "tracedphotons.h"
+#include "testdata/areacalibration.h"
+#include "testdata/exposuremaps.h"
+#include "testdata/instrumentmap.h"
+#include "testdata/responsematrix.h"
+#include "testdata/tracedphotons.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/tooltest.h"
 
 using testing::DoubleNear, testing::ElementsAre, testing::HasSubstr, testing::Pointwise;
 

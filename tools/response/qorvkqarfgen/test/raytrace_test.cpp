@@ -6,13 +6,13 @@
 #include <sstream>
 
 #include "detsky.h"
-#include "exposuremaps.h"
-#include "instrumentmap.h"
-#include "observation.h"
-#include "program.h"
-#include "responsematrix.h"
-#include "scratchfolder.h"
-#include "testtelescope.h"
+#include "testdata/exposuremaps.h"
+#include "testdata/instrumentmap.h"
+#include "testdata/observation.h"
+#include "testdata/responsematrix.h"
+#include "testdata/testtelescope.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
 
 namespace {
 

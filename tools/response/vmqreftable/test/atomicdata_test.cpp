@@ -2,9 +2,9 @@
 
 #include <gmock/gmock.h>
 
-#include "fitstable.h"
 #include "mirrorinputs.h"
-#include "scratchfolder.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 
 using namespace vmqreftable;
 using testing::ElementsAreArray;

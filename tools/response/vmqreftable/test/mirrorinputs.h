@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "fitstable.h"
+#include "testing/fitstable.h"
 
 // Tables from which mirror reflectivities are calculated. Keywords can be added with key().
 

@@ -4,9 +4,9 @@
 #include <numbers>
 
 #include "mirrorinputs.h"
-#include "program.h"
-#include "scratchfolder.h"
-#include "testtelescope.h"
+#include "testdata/testtelescope.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
 
 TEST(RayTraceWithItsTable, ReflectsTwiceAtTheGrazingAngle) {
     const ScratchFolder folder;

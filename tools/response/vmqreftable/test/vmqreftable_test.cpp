@@ -2,10 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include "calibrationdatabase.h"
 #include "mirrorinputs.h"
-#include "testtelescope.h"
-#include "tooltest.h"
+#include "testdata/testtelescope.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/tooltest.h"
 
 using testing::AllOf;
 using testing::DoubleNear;

@@ -3,9 +3,9 @@
 #include <cmath>
 #include <filesystem>
 
-#include "calibrationdatabase.h"
-#include "fitstable.h"
-#include "tooltest.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/fitstable.h"
+#include "testing/tooltest.h"
 
 using testing::ElementsAre, testing::HasSubstr;
 

@@ -2,10 +2,10 @@
 #include <filesystem>
 #include <gmock/gmock.h>
 
-#include "calibrationdatabase.h"
-#include "fitstable.h"
-#include "readmatrix.h"
-#include "tooltest.h"
+#include "testdata/readmatrix.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/fitstable.h"
+#include "testing/tooltest.h"
 
 using testing::Optional;
 

@@ -2,10 +2,10 @@
 
 #include <cmath>
 
-#include "calibrationdatabase.h"
-#include "occurrences.h"
-#include "stripcalibration.h"
-#include "tooltest.h"
+#include "testdata/occurrences.h"
+#include "testdata/stripcalibration.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/tooltest.h"
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;

@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "occurrences.h"
-#include "stripcalibration.h"
-#include "tooltest.h"
+#include "testdata/occurrences.h"
+#include "testdata/stripcalibration.h"
+#include "testing/tooltest.h"
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;

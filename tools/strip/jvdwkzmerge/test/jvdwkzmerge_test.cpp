@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
-#include "occurrences.h"
-#include "tooltest.h"
+#include "testdata/occurrences.h"
+#include "testing/tooltest.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -3,10 +3,10 @@
 #include <map>
 #include <random>
 
-#include "calibrationdatabase.h"
-#include "occurrences.h"
-#include "stripcalibration.h"
-#include "tooltest.h"
+#include "testdata/occurrences.h"
+#include "testdata/stripcalibration.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/tooltest.h"
 
 using testing::AllOf;
 using testing::ElementsAre;

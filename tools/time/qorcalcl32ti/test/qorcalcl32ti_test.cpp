@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
-#include "clocktables.h"
-#include "tooltest.h"
+#include "testdata/clocktables.h"
+#include "testing/tooltest.h"
 
 using testing::ElementsAre;
 

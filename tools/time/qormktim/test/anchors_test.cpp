@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "clocktable.h"
+#include "missiontimes/clocktable.h"
 
 using namespace qormktim;
 using testing::ElementsAre;

@@ -4,10 +4,10 @@
 #include <cmath>
 #include <filesystem>
 
-#include "calibrationdatabase.h"
-#include "clocktables.h"
-#include "driftingclock.h"
-#include "tooltest.h"
+#include "testdata/clocktables.h"
+#include "testdata/driftingclock.h"
+#include "testing/calibrationdatabase.h"
+#include "testing/tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;

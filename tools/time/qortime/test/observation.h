@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "clocktables.h"
-#include "scratchfolder.h"
+#include "testdata/clocktables.h"
+#include "testing/scratchfolder.h"
 
 /// An observation from mission time 1000 to 3000 s, with all instruments. The mission clock's
 /// counter wraps at 2000 s.

@@ -3,7 +3,7 @@
 #include <filesystem>
 
 #include "observation.h"
-#include "tooltest.h"
+#include "testing/tooltest.h"
 
 using namespace observation;
 using testing::DoubleNear;

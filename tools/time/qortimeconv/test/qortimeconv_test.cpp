@@ -2,7 +2,7 @@
 
 #include <regex>
 
-#include "tooltest.h"
+#include "testing/tooltest.h"
 
 using testing::DoubleNear;
 using testing::HasSubstr;

@@ -2,9 +2,9 @@
 
 #include <filesystem>
 
-#include "clocktables.h"
-#include "driftingclock.h"
-#include "tooltest.h"
+#include "testdata/clocktables.h"
+#include "testdata/driftingclock.h"
+#include "testing/tooltest.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;

@@ -1,0 +1,124 @@
+#include "channeltables.h"
+
+#include <cmath>
+#include <stdexcept>
+
+#include "familytable.h"
+#include "libqormission/calibrationtable.h"
+
+using jvdwkzevtid::remap::Channel;
+
+void jvdwkzevtid::remap::load(const std::string& fileName, const std::string& family,
+                              DataType& table) {
+    const FamilyTable file(fileName, family);
+    int readout = 0;
+    Channel channel;
+    qorfits::Router row(file);
+    const auto connect = [&row](const char* column, auto& value) {
+        row.connectScalar(qorfits::readOnly, column, value);
+    };
+    connect("READOUT_ID_RMAP", readout);
+    connect("READOUT_ID", channel.readoutId);
+    connect("ASIC_ID", channel.asicId);
+    connect("LAYER", channel.layer);
+    connect("RAWX", channel.rawx);
+    connect("RAWY", channel.rawy);
+    if (family == "WKZ") {
+        connect("SENSOR_ID", channel.sensorId);
+        connect("CAMERAX", channel.position[0]);
+        connect("CAMERAY", channel.position[1]);
+        connect("CAMERAZ", channel.position[2]);
+    }
+    table.clear();
+    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
+        qorfits::readRow(file);
+        table.emplace(readout, channel);
+    }
+}
+
+const Channel& jvdwkzevtid::remap::find(const DataType& table, int readout) {
+    static const Channel missing{.position = {NAN, NAN, NAN}};
+    const auto found = table.find(readout);
+    return found == table.end() ? missing : found->second;
+}
+
+int jvdwkzevtid::remap::getREADOUT_ID(const DataType& table, int readout) {
+    return find(table, readout).readoutId;
+}
+int jvdwkzevtid::remap::getASIC_ID(const DataType& table, int readout) {
+    return find(table, readout).asicId;
+}
+int jvdwkzevtid::remap::getSENSOR_ID(const DataType& table, int readout) {
+    return find(table, readout).sensorId;
+}
+int jvdwkzevtid::remap::getRAWX(const DataType& table, int readout) {
+    return find(table, readout).rawx;
+}
+int jvdwkzevtid::remap::getRAWY(const DataType& table, int readout) {
+    return find(table, readout).rawy;
+}
+int jvdwkzevtid::remap::getLAYER(const DataType& table, int readout) {
+    return find(table, readout).layer;
+}
+double jvdwkzevtid::remap::getCAMERAX(const DataType& table, int readout) {
+    return find(table, readout).position[0];
+}
+double jvdwkzevtid::remap::getCAMERAY(const DataType& table, int readout) {
+    return find(table, readout).position[1];
+}
+double jvdwkzevtid::remap::getCAMERAZ(const DataType& table, int readout) {
+    return find(table, readout).position[2];
+}
+
+void jvdwkzevtid::remap::loadGeomWKZ(const std::string& fileName, const std::string& family,
+                                     GeomKeywords& geometry) {
+    const FamilyTable file(fileName, family);
+    for (int i = 0; i < 5; ++i) {
+        geometry.layers[i] =
+            static_cast<int>(qorfits::getKeyValLLong(file, keywordName("LAYER", i + 1)));
+        geometry.distances[i] = qorfits::getKeyValDbl(file, keywordName("DISTAN", i + 1));
+    }
+    geometry.siliconDepthError = qorfits::getKeyValDbl(file, "ERROR01");
+    geometry.cdteDepthError = qorfits::getKeyValDbl(file, "ERROR02");
+    geometry.planeError = qorfits::getKeyValDbl(file, "ERROR03");
+}
+
+namespace {
+/// Fills table with a column of the table for that mode, which file is left at.
+template <typename Table>
+void loadChannels(qorfits::FilePtr file, const std::string& instrument, const std::string& detector,
+                  const std::string& dataMode, const char* column, Table& table) {
+    qormission::moveToTable(
+        file, "BADPIX", {{"INSTRUME", instrument}, {"DETNAM", detector}, {"DATAMODE", dataMode}});
+    if (qorfits::numRows(file) == 0)  // every channel would be bad
+        throw std::runtime_error(qorfits::fileName(file) + ": the table BADPIX for " + instrument +
+                                 " " + detector + " " + dataMode + " has no rows");
+    int readout = 0;
+    typename Table::mapped_type value{};
+    qorfits::Router row(file);
+    row.connectScalar(qorfits::readOnly, "READOUT_ID_RMAP", readout);
+    row.connectScalar(qorfits::readOnly, column, value);
+    table.clear();
+    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
+        qorfits::readRow(file);
+        table.emplace(readout, value);
+    }
+}
+}  // namespace
+
+void jvdwkzevtid::badpix::loadThreshold(const std::string& fileName, const std::string& instrument,
+                                        const std::string& detector, const std::string& dataMode,
+                                        ThresholdTable& table, int& fullReadout) {
+    const OpenFile file(fileName);
+    loadChannels(file, instrument, detector, dataMode, "THRESHOLD", table);
+    fullReadout = qorfits::keywordExists(file, "NREADOUT")
+                      ? static_cast<int>(qorfits::getKeyValLLong(file, "NREADOUT"))
+                      : 0;
+}
+
+void jvdwkzevtid::badpix::loadActiveChan(const std::string& fileName, const std::string& instrument,
+                                         const std::string& detector, const std::string& dataMode,
+                                         ActiveChanTable& table) {
+    const OpenFile file(fileName);
+    loadChannels(file, instrument, detector, dataMode, "ACTIVE", table);
+}

@@ -1,0 +1,19 @@
+#include "familytable.h"
+#include "libqorfits_1.0/selecttable.h"
+
+#include <strings.h>
+
+#include <stdexcept>
+
+FamilyTable::FamilyTable(const std::string& name, const std::string& family) : OpenFile(name) {
+    const qorfits::FilePtr file = *this;
+    selectTable(file);
+    const std::string instrument = qorfits::getKeyValStr(file, "INSTRUME");
+    if (strcasecmp(instrument.c_str(), family.c_str()) != 0)
+        throw std::runtime_error(name + " is for INSTRUME " + instrument + ", not " + family);
+    if (qorfits::numRows(file) == 0) throw std::runtime_error(name + ": the table has no rows");
+}
+
+std::string keywordName(const std::string& stem, int number) {
+    return stem + "0" + std::to_string(number);
+}

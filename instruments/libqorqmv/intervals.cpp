@@ -1,0 +1,66 @@
+#include <stdexcept>
+
+#include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
+#include "qorqmv.h"
+
+namespace {
+
+/// Puts the cursor on the row that holds at a time.
+void moveToRowAt(qorfits::FilePtr table, double time) {
+    double start = 0, latest = 0;
+    qorfits::Router row(table);
+    row.connectScalar(qorfits::readOnly, "TIME", start);
+    long long best = 0;
+    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
+        qorfits::readRow(table);
+        if (best != 0 && !(start <= time && start >= latest)) continue;
+        best = qorfits::currentRow(table);
+        latest = start;
+    }
+    if (best == 0) throw std::runtime_error(qorfits::fileName(table) + " has no rows");
+    qorfits::gotoRow(table, best);
+}
+
+}  // namespace
+
+void qorqmv::qmvdt::loadQMVTimeIntervals(const std::string& name, double time,
+                                         QMVTimeIntervals& intervals) {
+    const OpenFile file(name);
+    selectTable(file);
+    moveToRowAt(file, time);
+    intervals = {};
+    const std::pair<const char*, double*> columns[] = {
+        {"DTPRIMARY", &intervals.primary},      {"DTLOWMID", &intervals.lowMid},
+        {"DTMIDHIGH", &intervals.midHigh},      {"ANTDTPRE", &intervals.anticoBefore},
+        {"ANTDTFOL", &intervals.anticoAfter},   {"ANTSHIFTA", &intervals.anticoShiftA},
+        {"ANTSHIFTB", &intervals.anticoShiftB}, {"PROXDT", &intervals.proximity},
+        {"CTRECDT", &intervals.recoil},         {"CTELDT", &intervals.electrical},
+        {"ZDQDT", &intervals.sourceAfterglow}};
+    qorfits::Router row(file);
+    for (const auto& [column, value] : columns)
+        row.connectScalar(qorfits::readOnly, column, *value);
+    qorfits::readRow(file);
+}
+
+void qorqmv::samcntcoeff::loadCoefficients(const std::string& name, double time,
+                                           Coefficients& coefficients) {
+    const OpenFile file(name);
+    selectTable(file);
+    moveToRowAt(file, time);
+    const std::pair<const char*, double*> columns[] = {
+        {"A_HIGH", coefficients.aHigh}, {"B_HIGH", coefficients.bHigh},
+        {"C_HIGH", coefficients.cHigh}, {"A_MID", coefficients.aMid},
+        {"B_MID", coefficients.bMid},   {"C_MID", coefficients.cMid},
+        {"A_LOW", coefficients.aLow},   {"B_LOW", coefficients.bLow},
+        {"C_LOW", coefficients.cLow}};
+    qorfits::Router row(file);
+    for (const auto& [column, values] : columns) {
+        if (qorfits::columnLength(file, column) != pixelCount)
+            throw std::runtime_error(name + ": column " + column +
+                                     " needs a value for each of the " +
+                                     std::to_string(pixelCount) + " pixels");
+        row.connectFixedLengthArray(qorfits::readOnly, column, values, nullptr, pixelCount);
+    }
+    qorfits::readRow(file);
+}

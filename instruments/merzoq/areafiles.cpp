@@ -1,0 +1,98 @@
+#include "libqorlog_1.0/report.h"
+#include "outputcolumns/outputcolumns.h"
+#include "qormission.h"
+#include "tables.h"
+#include "vosket.h"
+
+namespace merzoq {
+namespace {
+
+void writeHeader(qorfits::FilePtr table, const arfkeywords& keywords) {
+    const auto write = [table](const char* key, const std::string& value, const char* comment) {
+        qorfits::writeKeyValStr(table, key, value, comment);
+    };
+    const bool isMission = keywords.telescop.empty();
+    write("TELESCOP", isMission ? qormission::getTELESCOPString() : keywords.telescop,
+          "Telescope mission name");
+    write("INSTRUME", keywords.instrume, "Instrument name");
+    if (!keywords.detnam.empty()) write("DETNAM", keywords.detnam, "Detector subsystem");
+    write("FILTER", keywords.filter, "Filter name used");
+    write("HDUCLASS", "OGIP", "Format conforms to OGIP standards");
+    write("HDUCLAS1", "RESPONSE", "Related to a detector's response");
+    write("HDUCLAS2", "SPECRESP", "Effective areas");
+    write("HDUVERS", "1.1.0", "Version of the format");
+    qorfits::writeKeyValDbl(table, "GEOMAREA", keywords.geomarea,
+                            "[cm**2] Geometric area of the ray-traced aperture");
+    write("EMAPFILE", keywords.emapfile, "Exposure map");
+    qorfits::writeKeyValDbl(table, "TSTART", keywords.tstart, "[s] Start of the observation");
+    write("PHOTFILE", keywords.vmqevtfile, "Ray-traced photons");
+}
+
+}  // namespace
+
+void rmfproc(const std::string& file, s_rmfegrid& grid, bool& rmfinkev) {
+    vosket::RMFData rmf;
+    vosket::openRMFFile(&rmf, file, "MATRIX");
+    checkGrid(rmf.energyMid, file + ", MATRIX", "the energy");
+    rmfinkev = rmf.energyUnitIsKeV;
+    grid = {rmf.energyLow, rmf.energyHigh, rmf.energyMid};
+    vosket::closeRMFFile(&rmf);
+}
+
+void geteadata(const std::string& file, std::vector<double>& energies, std::vector<double>& areas) {
+    const Curves curves = readSpectra(file, "EFFAREA");
+    energies = curves.grid;
+    areas.clear();
+    for (const std::vector<double>& values : curves.values) areas.push_back(values.front());
+}
+
+void writearffile(const std::string& file, bool rmfinkev, const arfkeywords& keywords,
+                  const std::vector<double>& low, const std::vector<double>& high,
+                  const std::vector<double>& areas) {
+    if (low.size() != areas.size() || high.size() != areas.size())
+        fail(file + ": the effective areas don't match the energy bins");
+    qorfits::FilePtr output = nullptr;
+    qorfits::create(file, "", &output);
+    qorfits::addEmptyTbl(output, "SPECRESP");
+    qorfits::move(output, "SPECRESP");
+    addColumns(output, {{"ENERG_LO", "E", "Low energy bound", "keV"},
+                        {"ENERG_HI", "E", "High energy bound", "keV"},
+                        {"SPECRESP", "E", "Effective area", "cm**2"}});
+    writeHeader(output, keywords);
+
+    const double toKeV = rmfinkev ? 1 : 0.001;
+    double lowKeV = 0, highKeV = 0, area = 0;
+    {
+        qorfits::Router row(output);
+        row.connectScalar(qorfits::writeOnly, "ENERG_LO", lowKeV);
+        row.connectScalar(qorfits::writeOnly, "ENERG_HI", highKeV);
+        row.connectScalar(qorfits::writeOnly, "SPECRESP", area);
+        for (std::size_t bin = 0; bin < areas.size(); ++bin, qorfits::nextRow(output)) {
+            lowKeV = low[bin] * toKeV;
+            highKeV = high[bin] * toKeV;
+            area = areas[bin];
+            qorfits::writeRow(output);
+        }
+    }
+    qorfits::close(output);
+}
+
+void getarfdata(const std::string& file, s_rmfegrid& grid, std::vector<double>& areas) {
+    const OpenFile table(file, "SPECRESP");
+    grid = {};
+    areas.clear();
+    double low = 0, high = 0, area = 0;
+    qorfits::Router row(table);
+    row.connectScalar(qorfits::readOnly, "ENERG_LO", low);
+    row.connectScalar(qorfits::readOnly, "ENERG_HI", high);
+    row.connectScalar(qorfits::readOnly, "SPECRESP", area);
+    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
+        qorfits::readRow(table);
+        grid.low.push_back(low);
+        grid.high.push_back(high);
+        grid.centre.push_back(0.5 * (low + high));
+        areas.push_back(area);
+    }
+}
+
+}  // namespace merzoq

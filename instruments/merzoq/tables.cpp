@@ -1,0 +1,66 @@
+#include "tables.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "libqorfits_1.0/selecttable.h"
+#include "libqorlog_1.0/report.h"
+#include "qorgen.h"
+
+namespace merzoq {
+
+void checkGrid(const std::vector<double>& grid, const std::string& where,
+               const std::string& column) {
+    if (grid.empty()) fail(where + ": the table is empty");
+    for (std::size_t row = 0; row < grid.size(); ++row)
+        if (!std::isfinite(grid[row]) || (row > 0 && grid[row] <= grid[row - 1]))
+            fail(where + ": " + column + " doesn't ascend in row " + std::to_string(row + 1));
+}
+
+Curves readCurves(qorfits::FilePtr table, const std::string& gridColumn,
+                  const std::string& column) {
+    Curves curves;
+    double x = 0;
+    std::vector<double> values(qorfits::columnLength(table, column));
+    qorfits::Router row(table);
+    row.connectScalar(qorfits::readOnly, gridColumn, x);
+    row.connectFixedLengthArray(qorfits::readOnly, column, values.data(), nullptr, values.size());
+    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
+        qorfits::readRow(table);
+        if (!std::ranges::all_of(values, [](double value) { return std::isfinite(value); }))
+            fail(qorfits::fileName(table) + ": no valid " + column + " in row " +
+                 std::to_string(qorfits::currentRow(table)));
+        curves.grid.push_back(x);
+        curves.values.push_back(values);
+    }
+    return curves;
+}
+
+Curves readSpectra(const std::string& file, const std::string& column) {
+    const OpenFile table(file);
+    selectTable(table);
+    const std::string unit = qorfits::columnUnits(table, "ENERGY");
+    if (!unit.empty() && qorgen::strtoupper(unit) != "KEV")
+        fail(file + ": ENERGY must be in keV, not " + unit);
+    const Curves spectra = readCurves(table, "ENERGY", column);
+    checkGrid(spectra.grid, file, "ENERGY");
+    return spectra;
+}
+
+Image<double> readPixels(const std::string& file, const std::string& extension, long xsize,
+                         long ysize) {
+    const OpenFile image(file, extension);
+    qorfits::Img2d<double> rows;
+    long long width = 0, height = 0;
+    qorfits::readImage(image, rows, width, height);
+    if (width != xsize || height != ysize)
+        fail(file + ", " + extension + ": an image of " + std::to_string(width) + " x " +
+             std::to_string(height) + " pixels for a detector of " + std::to_string(xsize) + " x " +
+             std::to_string(ysize));
+    Image<double> pixels(xsize, std::vector<double>(ysize));
+    for (long x = 0; x < xsize; ++x)
+        for (long y = 0; y < ysize; ++y) pixels[x][y] = rows[y][x];
+    return pixels;
+}
+
+}  // namespace merzoq
