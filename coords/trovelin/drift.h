@@ -26,16 +26,13 @@ public:
     Drift(std::vector<GainPoint> points, OutsideRange outside);
 
     /// How far the gain is from its nominal value; nothing for an event that can't be corrected.
-    /// Events come in the order of their times: an earlier one uses the interval that has been
-    /// reached.
-    std::optional<double> at(double time);
+    std::optional<double> at(double time) const;
 
 private:
     double interpolate(double time) const;
 
     std::vector<GainPoint> points_;
     OutsideRange outside_;
-    size_t current_ = 0;  ///< the interval's first point
 };
 
 /// The energy (eV) of an event in a pixel; offset is the pixel's.

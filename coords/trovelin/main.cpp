@@ -166,7 +166,7 @@ struct Event {
 };
 
 /// Leaves out the calibration pixel and what lacks a time or energy. False when nothing is changed.
-bool correctEvent(Event& event, Calibration& calibration) {
+bool correctEvent(Event& event, const Calibration& calibration) {
     constexpr int calibrationPixel = 12;
     const std::vector<double>&gains = calibration.gains, &offsets = calibration.offsets;
     if (event.timeIsNull || event.epiIsNull || event.pixel == calibrationPixel) return false;
@@ -185,7 +185,7 @@ bool correctEvent(Event& event, Calibration& calibration) {
 }
 
 void correctEvents(qorfits::FilePtr events, const ChannelGrid& grid, bool extended,
-                   Calibration& calibration) {
+                   const Calibration& calibration) {
     Event event;
     long long channel = 0;
     qorfits::Router row(events);
@@ -210,7 +210,7 @@ void correctEvents(qorfits::FilePtr events, const ChannelGrid& grid, bool extend
 
 void doWork(Run& run) {
     const TrovelinParams& par = run.par;
-    Calibration calibration = readCalibration(par);
+    const Calibration calibration = readCalibration(par);
     const ChannelGrid grid =
         par.extended ? prepareExtendedColumn(run.output, par) : readGrid(run.output);
     try {

@@ -33,10 +33,10 @@ TEST(Drift, FollowsThePointsAndWhatIsWantedOutside) {
         ASSERT_EQ(found.has_value(), expected.has_value()) << time;
         EXPECT_NEAR(found.value_or(0), expected.value_or(0), 1e-12) << time;
     }
-    Drift inOrder(points, OutsideRange::extrapolated);
+    const Drift anyOrder(points, OutsideRange::extrapolated);
     for (const auto& [time, expected] :
-         {std::pair{90, -0.01}, {150, 0.05}, {250, 0.05}, {310, -0.01}})
-        EXPECT_NEAR(*inOrder.at(time), expected, 1e-12) << time;
+         {std::pair{310, -0.01}, {110, 0.01}, {225, 0.075}, {150, 0.05}, {90, -0.01}})
+        EXPECT_NEAR(*anyOrder.at(time), expected, 1e-12) << time;
 }
 
 TEST(Drift, NeedsTwoTimesOnlyWhereItInterpolates) {
