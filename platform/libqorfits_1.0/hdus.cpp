@@ -1,9 +1,8 @@
-#include <strings.h>
-
 #include "clonefile.h"
 #include "errors.h"
 #include "file.h"
 #include "headercopy.h"
+#include "text/text.h"
 
 namespace qorfits {
 namespace {
@@ -40,7 +39,7 @@ void moveByName(QorFitsFile& file, const std::string& extension, int& status) {
     char name[FLEN_VALUE] = "";
     fits_movabs_hdu(fits, selected, nullptr, &missing);
     fits_read_key_str(fits, "EXTNAME", name, nullptr, &missing);
-    if (missing != 0 || strcasecmp(name, extension.c_str()) != 0)
+    if (missing != 0 || !text::isEqualNoCase(name, extension))
         fits_movabs_hdu(fits, first, nullptr, &status);
 }
 

@@ -1,9 +1,9 @@
 #include "layout.h"
 
-#include <strings.h>
-
 #include <cctype>
 #include <cstdlib>
+
+#include "text/text.h"
 
 namespace qorfits {
 namespace {
@@ -60,7 +60,7 @@ int TableLayout::find(const std::string& column) const {
     int similar = -1;
     for (int i = 0; i < static_cast<int>(columns.size()); ++i) {
         if (columns[i].name == column) return i;
-        if (similar < 0 && strcasecmp(columns[i].name.c_str(), column.c_str()) == 0) similar = i;
+        if (similar < 0 && text::isEqualNoCase(columns[i].name, column)) similar = i;
     }
     return similar;
 }

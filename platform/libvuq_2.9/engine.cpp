@@ -8,6 +8,7 @@
 #include "error.h"
 #include "search.h"
 #include "terminal.h"
+#include "text/text.h"
 #include "value.h"
 
 namespace vuq {
@@ -158,7 +159,7 @@ std::vector<std::string> Engine::names() {
 void Engine::set(const std::string& name, const std::string& value) {
     Parameter& parameter = find(name);
     const std::string checked = checkedValue(parameter, value);
-    if (equalIgnoringCase(parameter.value, "QUIRN")) lookedUp_.insert(&parameter);
+    if (text::isEqualNoCase(parameter.value, "QUIRN")) lookedUp_.insert(&parameter);
     keep(parameter, checked);
 }
 

@@ -1,11 +1,11 @@
 #include "parameterfile.h"
 
 #include <algorithm>
-#include <cctype>
 #include <sstream>
 #include <utility>
 
 #include "error.h"
+#include "text/text.h"
 
 namespace vuq {
 namespace {
@@ -93,12 +93,6 @@ std::string written(const Parameter& parameter) {
 
 }  // namespace
 
-bool equalIgnoringCase(std::string_view a, std::string_view b) {
-    return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](unsigned char x, unsigned char y) {
-        return std::tolower(x) == std::tolower(y);
-    });
-}
-
 ParameterFile::ParameterFile(const std::string& text, const std::string& origin) {
     std::istringstream stream(text);
     std::string line;
@@ -128,7 +122,7 @@ void ParameterFile::addLine(const std::string& line) {
 const Parameter* ParameterFile::find(std::string_view name) const {
     const auto found =
         std::find_if(parameters_.begin(), parameters_.end(),
-                     [&](const Parameter& p) { return equalIgnoringCase(p.name, name); });
+                     [&](const Parameter& p) { return text::isEqualNoCase(p.name, name); });
     return found == parameters_.end() ? nullptr : &*found;
 }
 

@@ -16,8 +16,6 @@ struct Parameter {
     std::string prompt;
 };
 
-bool equalIgnoringCase(std::string_view a, std::string_view b);
-
 /// A parameter file's text. Comments, blank lines and the layout of a line survive a change of its
 /// value.
 class ParameterFile {

@@ -7,6 +7,7 @@
 #include <sstream>
 
 #include "error.h"
+#include "text/text.h"
 
 namespace vuq {
 namespace {
@@ -16,7 +17,7 @@ std::string quote(const std::string& name, const std::string& text) {
 }
 
 bool isUndefined(const std::string& text) {
-    return text.empty() || equalIgnoringCase(text, "INDEF");
+    return text.empty() || text::isEqualNoCase(text, "INDEF");
 }
 
 void requireDefined(const std::string& name, const std::string& text) {
@@ -42,7 +43,7 @@ std::string shortest(Number value) {
 bool isNumber(const Parameter& parameter) { return parameter.type == "i" || parameter.type == "r"; }
 
 bool equalValues(const Parameter& parameter, const std::string& a, const std::string& b) {
-    if (!isNumber(parameter)) return equalIgnoringCase(a, b);
+    if (!isNumber(parameter)) return text::isEqualNoCase(a, b);
     return toDouble(parameter.name, a) == toDouble(parameter.name, b);
 }
 
@@ -81,9 +82,9 @@ std::string checkedValue(const Parameter& parameter, const std::string& text) {
 
 bool toBool(const std::string& name, const std::string& text) {
     for (const char* yes : {"yes", "y", "true", "t", "1"})
-        if (equalIgnoringCase(text, yes)) return true;
+        if (text::isEqualNoCase(text, yes)) return true;
     for (const char* no : {"no", "n", "false", "f", "0"})
-        if (equalIgnoringCase(text, no)) return false;
+        if (text::isEqualNoCase(text, no)) return false;
     throw Error(VUQ_WRONG_TYPE, quote(name, text) + " is neither yes nor no");
 }
 

@@ -5,7 +5,7 @@
 #include <optional>
 #include <stdexcept>
 
-#include "text.h"
+#include "text/text.h"
 
 using std::string_view;
 using text::trimmed;
@@ -18,9 +18,8 @@ using Range = std::pair<double, double>;
     throw std::runtime_error("'" + std::string(text) + "' isn't of the form " + form);
 }
 
-bool isNone(string_view text) {
-    return text.empty() || text == "-" || text::equalNoCase(text, "NONE");
-}
+/// The index writes a missing expression in three ways.
+bool isAbsent(string_view text) { return text.empty() || text == "-" || text::isNone(text); }
 
 std::vector<string_view> split(string_view text, string_view separator) {
     std::vector<string_view> parts;
@@ -99,13 +98,13 @@ bool admits(const Value& admitted, const Value& asked) {
 std::vector<Boundary> boundary::parseBoundaries(string_view text) {
     std::vector<Boundary> result;
     for (const string_view part : split(text, ";"))
-        if (!isNone(part)) result.push_back(toBoundary(part));
+        if (!isAbsent(part)) result.push_back(toBoundary(part));
     return result;
 }
 
 std::vector<Condition> boundary::parseConditions(string_view text) {
     std::vector<Condition> result;
-    if (isNone(trimmed(text))) return result;
+    if (isAbsent(trimmed(text))) return result;
     for (const string_view part : split(text, ".and.")) result.push_back(toCondition(part));
     return result;
 }
@@ -114,7 +113,7 @@ bool boundary::areMet(const std::vector<Condition>& conditions,
                       const std::vector<Boundary>& boundaries) {
     return std::ranges::all_of(conditions, [&](const Condition& condition) {
         return std::ranges::all_of(boundaries, [&](const Boundary& limit) {
-            return !text::equalNoCase(limit.name, condition.name) ||
+            return !text::isEqualNoCase(limit.name, condition.name) ||
                    std::ranges::any_of(limit.values, [&](const Value& value) {
                        return admits(value, condition.value);
                    });

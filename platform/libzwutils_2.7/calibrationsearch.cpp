@@ -10,7 +10,7 @@
 #include <stdexcept>
 
 #include "calibrationindex.h"
-#include "text.h"
+#include "text/text.h"
 
 using calibration::File, calibration::IndexRow, calibration::Query;
 
@@ -35,7 +35,7 @@ std::vector<std::string> findLine(const std::string& path, std::size_t wordCount
             throw std::runtime_error(path + " line " + std::to_string(number) + " has " +
                                      std::to_string(words.size()) + " words instead of " +
                                      std::to_string(wordCount));
-        if (text::equalNoCase(words[0], telescope) && text::equalNoCase(words[1], instrument))
+        if (text::isEqualNoCase(words[0], telescope) && text::isEqualNoCase(words[1], instrument))
             return words;
     }
     return {};
@@ -69,7 +69,7 @@ Database locate(const std::string& telescope, const std::string& instrument) {
 
 /// "-" on either side stands for any value.
 bool fits(const std::string& asked, const std::string& offered) {
-    return asked == "-" || offered == "-" || offered.empty() || text::equalNoCase(asked, offered);
+    return asked == "-" || offered == "-" || offered.empty() || text::isEqualNoCase(asked, offered);
 }
 
 bool isReplacedBy(const IndexRow& older, const IndexRow& newer) {

@@ -7,6 +7,8 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "text/text.h"
+
 namespace {
 
 struct NameParts {
@@ -58,9 +60,8 @@ std::vector<std::string> readNames(const std::string& path) {
     if (!list) throw std::runtime_error("can't read the file list " + path);
     std::vector<std::string> names;
     for (std::string line; std::getline(list, line);) {
-        const size_t begin = line.find_first_not_of(" \t\r");
-        if (begin == std::string::npos) continue;
-        names.push_back(line.substr(begin, line.find_last_not_of(" \t\r") + 1 - begin));
+        const std::string_view name = text::trimmed(line);
+        if (!name.empty()) names.emplace_back(name);
     }
     return names;
 }

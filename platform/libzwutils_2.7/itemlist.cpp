@@ -3,7 +3,7 @@
 #include <string_view>
 #include <vector>
 
-#include "text.h"
+#include "text/text.h"
 #include "zwutils.h"
 
 namespace {

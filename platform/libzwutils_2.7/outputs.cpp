@@ -1,6 +1,5 @@
 #include "outputs.h"
 
-#include <strings.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -19,6 +18,7 @@
 
 #include "gzip.h"
 #include "inputnames.h"
+#include "text/text.h"
 #include "zwutils.h"
 
 namespace fs = std::filesystem;
@@ -101,10 +101,6 @@ std::string targetOf(const std::string& name) {
 
 std::string plainName(const std::string& name) { return name.substr(name.starts_with('!')); }
 
-bool isNone(const std::string& output) {
-    return output.empty() || strcasecmp(output.c_str(), "NONE") == 0;
-}
-
 bool isSameFile(const std::string& one, const std::string& other) {
     std::error_code ignored;
     return targetOf(one) == targetOf(other) || fs::equivalent(one, other, ignored);
@@ -151,7 +147,7 @@ bool namesFile(const std::string& value, const std::string& path) {
 void protectFiles(const std::vector<std::string>& inputs, const std::vector<std::string>& outputs) {
     std::vector<std::string> earlier;
     for (const std::string& output : outputs) {
-        if (isNone(output)) continue;
+        if (output.empty() || text::isNone(output)) continue;
         const std::string path = plainName(output);
         for (const std::string& input : inputs)
             if (namesFile(input, path)) refuse(path, "is also an input");

@@ -1,0 +1,23 @@
+#include "text/text.h"
+
+#include <gtest/gtest.h>
+
+TEST(Text, IsTrimmedAtBothEndsOnly) {
+    EXPECT_EQ(text::trimmed(" \ta b\r\n"), "a b");
+    EXPECT_EQ(text::trimmed("ab"), "ab");
+    EXPECT_EQ(text::trimmed(" \t "), "");
+    EXPECT_EQ(text::trimmed(""), "");
+}
+
+TEST(Text, IsComparedWithoutRegardToCase) {
+    EXPECT_TRUE(text::isEqualNoCase("Angstrom", "ANGSTROM"));
+    EXPECT_FALSE(text::isEqualNoCase("NC", "NCx"));
+    EXPECT_TRUE(text::isNone("None"));
+    for (const char* other : {"", "-", "NONE ", "NONESUCH"}) EXPECT_FALSE(text::isNone(other));
+}
+
+TEST(Text, IsFoundWithoutRegardToCase) {
+    EXPECT_EQ(text::findNoCase("A.eq.1", ".EQ."), 1u);
+    EXPECT_EQ(text::findNoCase("A=1", ".eq."), std::string_view::npos);
+    EXPECT_EQ(text::findNoCase("A", ""), 0u);
+}
