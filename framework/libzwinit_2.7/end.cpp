@@ -28,11 +28,14 @@ void dumpFitsErrors() {
     std::fprintf(zoverr, "%sCFITSIO error stack dump complete.\n", rule);
 }
 
+/// What tools end with after any failure; the system's error of this number would mislead.
+constexpr int generalFailure = 1;
+
 void describe(int status) {
     char name[ZW_MAXNAME] = "", code[ZW_MAXNAME] = "", known[ZW_MAXNAME] = "";
     int isKnown = 0;
     ZWerror_get_info(status, &isKnown, name, code, known);
-    if (!isKnown && status <= 0) return;
+    if (!isKnown && status <= generalFailure) return;
     const std::string message = isKnown ? known : std::strerror(status);
     if (!*name && !*code && message.empty()) return;
     std::fprintf(zoverr, "%s%sERROR%s%s%s%s\n", name, *name ? " " : "", *code ? " " : "", code,

@@ -89,7 +89,10 @@ int redirectPrompts(const char* value) {
     zovprom = zovnullstream;
     if (value) return reportRedirection("prompts", "ZOVTAQPROMPT", value, 138);
     const int error = errorNumber();
-    std::printf("Unable to redirect prompts to the /dev/tty (at %s:%d)\n", sourceName, 152);
+    std::printf(
+        "Unable to redirect prompts to the /dev/tty (at %s:%d)\n"
+        "Without a terminal, set ZOVTAQNOQUERY=1 and give all parameters as name=value\n",
+        sourceName, 152);
     return error;
 }
 

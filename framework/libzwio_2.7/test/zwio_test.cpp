@@ -68,7 +68,8 @@ TEST(Streams, GoWhereTheEnvironmentSays) {
         {{{"ZOVTAQPROMPT", "null"}, {"ZOVTAQERROR", "FILE"}}, "output ", nothing, "error ", 0},
         // Without a terminal for the prompts the other settings hold all the same.
         {{{"ZOVTAQOUTPUT", "STDERR"}},
-         "Unable to redirect prompts to the /dev/tty (at zovtaq_stdio:152)\n",
+         "Unable to redirect prompts to the /dev/tty (at zovtaq_stdio:152)\n"
+         "Without a terminal, set ZOVTAQNOQUERY=1 and give all parameters as name=value\n",
          "output error ",
          nothing,
          1},

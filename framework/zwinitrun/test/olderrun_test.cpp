@@ -16,7 +16,8 @@ TEST(OlderRun, EndsAsTheWorkDoes) {
         const char *out, *err;
     } cases[] = {
         {"number=3", 0, "A rather long title, is 3\n", ""},
-        {"number=-3", 1, "att_fatal: code=1\n", "A rather long title, can't be negative\n"},
+        {"number=-3", 1, "att_fatal: code=1\n",
+         "A rather long title, can't be negative\nError 1\nTask "},
         {"number=10", -3034 & 0xff, "att_fatal: code=-3034\n", "above the maximum of 9\n"},
     };
     for (const auto& [number, status, out, err] : cases) {
