@@ -1,13 +1,20 @@
-#include <cstdlib>
-#include <memory>
-
+#include "libvuq_2.9/parameters.h"
 #include "libqorlog_1.0/report.h"
 #include "parameterlist/parameterlist.h"
 #include "qorapp.h"
-#include "vuq.h"
 
 namespace qorapp {
 namespace {
+
+template <typename Value>
+Value valueOrFailure(Value (*query)(const std::string&), const std::string& name,
+                     std::source_location getter = std::source_location::current()) {
+    try {
+        return query(name);
+    } catch (const vuq::Error& error) {
+        fail(reportGetParErr(name, error.status) + ": " + error.what(), getter);
+    }
+}
 
 /// What the getter gives, or an empty value when it throws.
 template <typename Value, typename Name>
@@ -28,34 +35,10 @@ std::string reportGetParErr(const std::string& name, int status) {
     return "problem getting parameter: " + name + " (VUQ status: " + std::to_string(status) + ")";
 }
 
-std::string getParString(const std::string& name) {
-    char* text = nullptr;
-    const int status = vuq_trad_query_string(name.c_str(), &text);
-    const std::unique_ptr<char, decltype(&std::free)> owner(text, &std::free);
-    if (status != 0) fail(reportGetParErr(name, status));
-    return text;
-}
-
-bool getParBool(std::string name) {
-    char value = 0;
-    if (const int status = vuq_trad_query_bool(name.c_str(), &value))
-        fail(reportGetParErr(name, status));
-    return value != 0;
-}
-
-int getParInt(std::string name) {
-    int value = 0;
-    if (const int status = vuq_trad_query_int(name.c_str(), &value))
-        fail(reportGetParErr(name, status));
-    return value;
-}
-
-double getParDouble(std::string name) {
-    double value = 0;
-    if (const int status = vuq_trad_query_double(name.c_str(), &value))
-        fail(reportGetParErr(name, status));
-    return value;
-}
+std::string getParString(const std::string& name) { return valueOrFailure(vuq::queryText, name); }
+bool getParBool(std::string name) { return valueOrFailure(vuq::queryBool, name); }
+int getParInt(std::string name) { return valueOrFailure(vuq::queryInt, name); }
+double getParDouble(std::string name) { return valueOrFailure(vuq::queryDouble, name); }
 
 std::string getParString_warn(const std::string& name, bool& ok) {
     return valueOrWarning(getParString, name, ok, "getParString_warn");

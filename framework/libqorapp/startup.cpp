@@ -3,6 +3,7 @@
 #include <iostream>
 #include <vector>
 
+#include "libvuq_2.9/parameters.h"
 #include "libzwutils_2.7/outputs.h"
 #include "parameterlist/parameterlist.h"
 #include "qmb.h"
@@ -46,11 +47,12 @@ int readChatter(const Repairer& repair) {
 }
 
 std::string readLogFile(const Repairer& repair) {
-    char* text = nullptr;
-    const int status = vuq_trad_query_string("logfile", &text);
-    const std::string name = status == 0 && text ? text : "";
-    std::free(text);
-    if (!name.empty()) return name;
+    try {
+        const std::string name = vuq::queryText("logfile");
+        if (!name.empty()) return name;
+    } catch (const vuq::Error& error) {
+        vuq::reportError(error);
+    }
     repair({"logfile", "!DEFAULT",
             "VUQ error reading logfile parameter; setting logfile to !DEFAULT"});
     return "!DEFAULT";

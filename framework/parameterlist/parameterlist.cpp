@@ -1,41 +1,26 @@
 #include "parameterlist.h"
 
 #include <array>
-#include <cstdlib>
 #include <filesystem>
 #include <stdexcept>
-#include <vector>
 
+#include "libvuq_2.9/parameters.h"
 #include "libzwutils_2.7/outputs.h"
 #include "qorlog.h"
-#include "vuq.h"
 #include "zwutils.h"
 
 namespace {
-
-std::string currentValue(const char* name) {
-    char* text = nullptr;
-    if (vuq_trad_get_string(name, &text) != 0 || !text) return "";
-    const std::string value = text;
-    std::free(text);
-    return value;
-}
-
-std::vector<std::string> parameterNames() {
-    std::vector<std::string> result;
-    char** names = nullptr;
-    if (vuq_trad_get_par_names(&names) != 0 || !names) return result;
-    for (char** name = names; *name; ++name) result.push_back(*name);
-    vuq_util_free_string_array(names);
-    return result;
-}
 
 std::string parameterList() {
     std::array<char, ZW_MAXNAME> tool{};
     get_toolname(tool.data());
     std::string list = tool.data();
-    for (const std::string& name : parameterNames())
-        list += " '" + name + "=" + currentValue(name.c_str()) + "'";
+    try {
+        for (const std::string& name : vuq::names())
+            list += " '" + name + "=" + vuq::text(name) + "'";
+    } catch (const vuq::Error& error) {  // the list ends the log of failed runs, so it can't fail
+        list += std::string(": ") + error.what();
+    }
     return list;
 }
 
@@ -52,7 +37,7 @@ void checkLogFile(const std::string& logFile) {
     const std::string path = logFile.substr(logFile.starts_with('!'));
     std::error_code ignored;
     if (!std::filesystem::is_regular_file(path, ignored)) return;
-    for (const std::string& name : parameterNames())
-        if (name != "logfile" && namesFile(currentValue(name.c_str()), path))
+    for (const std::string& name : vuq::names())
+        if (name != "logfile" && namesFile(vuq::text(name), path))
             throw std::runtime_error("the log file " + path + " is also the parameter " + name);
 }

@@ -2,12 +2,12 @@
 // shut-down.
 
 #include <cstdio>
-#include <cstdlib>
 #include <optional>
 #include <string>
 
+#include "cfaces/cfaces.h"
 #include "connectors.h"
-#include "vuq.h"
+#include "libvuq_2.9/parameters.h"
 #include "zwapprun.h"
 
 namespace {
@@ -53,26 +53,31 @@ void restoreMessages() {
     messageRecord = nullptr;
 }
 
-int queryLogFile(const char* name, char (*value)[ZOVAPP_MAXLOGFILE]) {
-    char* text = nullptr;
-    const int status = vuq_trad_query_file_name(name, &text);
-    if (status == 0) std::snprintf(*value, sizeof *value, "%s", text);
-    std::free(text);
-    return status;
-}
-
 /// Reads a standard parameter that nobody has set yet. Without it the log or the utilities take a
 /// value of their own.
-template <typename Value>
-void read(const char* name, int (*query)(const char*, Value*), Value* value, char* isSet) {
-    if (*isSet) return;
-    if (const int status = query(name, value)) {
+template <typename Answer, typename Value>
+void read(const std::string& name, Answer (*query)(const std::string&), Value& value, char& isSet) {
+    if (isSet) return;
+    try {
+        value = query(name);
+        isSet = 1;
+    } catch (const vuq::Error& error) {
+        vuq::reportError(error);
         const std::string problem =
-            status == VUQ_NO_SUCH_PARAMETER ? "vuq found no " : "vuq error reading ";
+            error.status == VUQ_NO_SUCH_PARAMETER ? "vuq found no " : "vuq error reading ";
         vuq_msg_warn(3, (problem + name + " parameter.\n").c_str());
-    } else {
-        *isSet = 1;
     }
+}
+
+/// A tool may do without these.
+void readStandardParameters(AppData& record) {
+    read("clobber", vuq::queryBool, record.clobber, record.clobberset);
+    read("chatter", vuq::queryInt, record.chatter, record.chatterset);
+    std::string logFile = record.logfile;
+    read("logfile", vuq::queryFile, logFile, record.logfileset);
+    cfaces::toTerminated(logFile, record.logfile, sizeof record.logfile);
+    read("debug", vuq::queryBool, record.debug, record.debugset);
+    read("history", vuq::queryBool, record.history, record.historyset);
 }
 
 int openParameterFile(AppData* record) {
@@ -81,13 +86,8 @@ int openParameterFile(AppData* record) {
     redirectMessages(record);
     if (const int status = vuq_trad_init(record->argc, record->argv)) return status;
     isOpen = true;
-    // A tool may do without these.
     vuq_msg_set_err_handler(printLowWarning);
-    read("clobber", vuq_trad_query_bool, &record->clobber, &record->clobberset);
-    read("chatter", vuq_trad_query_int, &record->chatter, &record->chatterset);
-    read("logfile", queryLogFile, &record->logfile, &record->logfileset);
-    read("debug", vuq_trad_query_bool, &record->debug, &record->debugset);
-    read("history", vuq_trad_query_bool, &record->history, &record->historyset);
+    readStandardParameters(*record);
     vuq_msg_set_err_handler(printError);
     return 0;
 }

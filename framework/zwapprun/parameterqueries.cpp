@@ -1,33 +1,28 @@
 #include "parameterqueries.h"
 
-#include <cstdlib>
-#include <memory>
 #include <stdexcept>
 
+#include "libvuq_2.9/parameters.h"
 #include "qorlog.h"
-#include "vuq.h"
 
 template <typename Value>
-Value ParameterQueries::read(const std::string& name, int (*query)(const char*, Value*)) {
-    Value value{};
-    queries_.push_back({name, query(name.c_str(), &value)});
-    return queries_.back().status == 0 ? value : Value{};
+Value ParameterQueries::read(const std::string& name, Value (*query)(const std::string&)) {
+    queries_.push_back({name, 0});
+    try {
+        return query(name);
+    } catch (const vuq::Error& error) {
+        queries_.back().status = error.status;
+        // Whether a number may be undefined, the caller knows.
+        if (error.status != VUQ_UNDEFINED) vuq::reportError(error);
+        return Value{};
+    }
 }
 
-std::string ParameterQueries::text(const std::string& name) {
-    const std::unique_ptr<char, decltype(&std::free)> value(read(name, vuq_trad_query_string),
-                                                            &std::free);
-    return value ? value.get() : "";
-}
-
-bool ParameterQueries::flag(const std::string& name) {
-    return read(name, vuq_trad_query_bool) != 0;
-}
-int ParameterQueries::whole(const std::string& name) { return read(name, vuq_trad_query_int); }
-long ParameterQueries::large(const std::string& name) { return read(name, vuq_trad_query_long); }
-double ParameterQueries::number(const std::string& name) {
-    return read(name, vuq_trad_query_double);
-}
+std::string ParameterQueries::text(const std::string& name) { return read(name, vuq::queryText); }
+bool ParameterQueries::flag(const std::string& name) { return read(name, vuq::queryBool); }
+int ParameterQueries::whole(const std::string& name) { return read(name, vuq::queryInt); }
+long ParameterQueries::large(const std::string& name) { return read(name, vuq::queryLong); }
+double ParameterQueries::number(const std::string& name) { return read(name, vuq::queryDouble); }
 
 std::optional<double> ParameterQueries::numberIfDefined(const std::string& name) {
     const double value = number(name);

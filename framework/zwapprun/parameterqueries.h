@@ -28,7 +28,7 @@ public:
 
 private:
     template <typename Value>
-    Value read(const std::string& name, int (*query)(const char*, Value*));
+    Value read(const std::string& name, Value (*query)(const std::string&));
 
     std::vector<Query> queries_;
 };

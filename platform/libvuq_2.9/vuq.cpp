@@ -40,10 +40,6 @@ char* newText(const std::string& text) {
 
 }  // namespace
 
-void vuq::reportError(const Error& error) {
-    errHandler((error.what() + std::string("\n")).c_str());
-}
-
 int vuq_trad_init(int argc, char** argv) {
     return statusOf([&] {
         if (argc < 1) throw vuq::Error(VUQ_BAD_ARGUMENT, "a program needs a name");

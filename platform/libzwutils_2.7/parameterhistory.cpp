@@ -1,10 +1,8 @@
 #include <cstdarg>
-#include <cstdlib>
-#include <memory>
 #include <string>
 #include <vector>
 
-#include "vuq.h"
+#include "libvuq_2.9/parameters.h"
 #include "zwutils.h"
 
 namespace {
@@ -20,34 +18,33 @@ std::string heading() {
     return std::string("Parameters of ") + tool + " at " + time + (isLocal ? ":" : " UT:");
 }
 
-/// One line a parameter, in the order of the parameter file.
-int addParameters(Lines& lines) {
-    char** all = nullptr;
-    if (const int status = vuq_trad_get_par_names(&all)) return status;
-    const std::unique_ptr<char*, void (*)(char**)> names(all, vuq_util_free_string_array);
-    for (char** name = all; *name; ++name) {
-        char* value = nullptr;
-        if (const int status = vuq_trad_get_string(*name, &value)) return status;
-        lines.push_back(std::string("  ") + *name + " = " + value);
-        std::free(value);
-    }
-    return 0;
-}
-}  // namespace
-
-int ZWpar_stamp(fitsfile* file, int hdu, int* status) {
-    int isWanted = 0, current = 0;
-    get_history(&isWanted);
-    if (*status || !isWanted) return *status;
-
+Lines stamp() {
     Lines lines{heading()};
-    if ((*status = addParameters(lines))) return *status;
+    for (const std::string& name : vuq::names())
+        lines.push_back("  " + name + " = " + vuq::text(name));
     lines.insert(lines.end(), notes.begin(), notes.end());
+    return lines;
+}
 
+void write(const Lines& lines, fitsfile* file, int hdu, int* status) {
+    int current = 0;
     fits_get_hdu_num(file, &current);
     if (hdu > 0) fits_movabs_hdu(file, hdu, nullptr, status);
     for (const std::string& line : lines) fits_write_history(file, line.c_str(), status);
     if (hdu > 0) fits_movabs_hdu(file, current, nullptr, status);
+}
+}  // namespace
+
+int ZWpar_stamp(fitsfile* file, int hdu, int* status) {
+    int isWanted = 0;
+    get_history(&isWanted);
+    if (*status || !isWanted) return *status;
+    try {
+        write(stamp(), file, hdu, status);
+    } catch (const vuq::Error& error) {
+        vuq::reportError(error);
+        *status = error.status;
+    }
     return *status;
 }
 

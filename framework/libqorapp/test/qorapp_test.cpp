@@ -36,6 +36,23 @@ TEST(StartUp, KnowsNameAndVersionOfTheTool) {
     }
 }
 
+TEST(Parameters, TellThatNobodyAnswered) {
+    const ScratchFolder folder;
+    writeText(folder / "tool.par",
+              "infile,s,q,\"\",,,\"Event file\"\nlogfile,s,h,\"NONE\",,,\"\"\n");
+    setenv("PFILES", folder.path().c_str(), 1);
+    unsetenv("ZOVTAQNOQUERY");
+    ASSERT_TRUE(std::freopen("/dev/null", "r", stdin));
+    std::string name = "tool";
+    std::array<char*, 2> arguments{name.data(), nullptr};
+    ASSERT_EQ(qorapp::startUp(1, arguments.data(), ""), 0);
+    EXPECT_THAT([] { qorapp::getParString("infile"); },
+                testing::ThrowsMessage<std::runtime_error>(
+                    "qorapp::getParString() -> problem getting parameter: infile (VUQ status: 42): "
+                    "no answer for the parameter infile; it can be given as infile=value"));
+    EXPECT_EQ(qorapp::shutDown(), 0);
+}
+
 TEST(Status, KeepsTheFirstFailure) {
     EXPECT_EQ(qorapp::setStatus(0), 0);
     EXPECT_EQ(qorapp::setStatus(5), 5);

@@ -42,9 +42,12 @@ TEST_F(StandardFrame, ReadsParametersLogsAndSaves) {
     EXPECT_EQ(result.status, 0);
     EXPECT_EQ(result.out,
               "sampletool: INFO:  *** qorapp::getParInt() -> "
-              "problem getting parameter: missing (VUQ status: 20)\n"
-              "sampletool: INFO: a b.fits -2\n"
-              "sampletool: INFO: Finished.\n");
+              "problem getting parameter: missing (VUQ status: 20): there is no parameter "
+              "'missing' in " +
+                  folder / "sampletool.par" +
+                  "\n"
+                  "sampletool: INFO: a b.fits -2\n"
+                  "sampletool: INFO: Finished.\n");
     EXPECT_EQ(readText(folder / "sample.txt"), "4");
     EXPECT_EQ(result.err, "sampletool: WARNING: missing is 0\n");
     EXPECT_THAT(log(), AllOf(StartsWith("STARTLOG: "), HasSubstr("sampletool: INFO: detail\n"),
@@ -77,7 +80,8 @@ TEST_F(StandardFrame, FinishesAndFailsAfterAnError) {
         EXPECT_EQ(readText(folder / "sample.txt"), "old") << step;
     }
     EXPECT_THAT(run({"count=10"}).err,
-                HasSubstr("getParInt() -> problem getting parameter: count (VUQ status: 35)\n"));
+                HasSubstr("getParInt() -> problem getting parameter: count (VUQ status: 35): "
+                          "parameter count: '10' is above the maximum of 9\n"));
 }
 
 TEST_F(StandardFrame, FailsWhenItsParametersAreNotSaved) {

@@ -1,0 +1,25 @@
+#include "parameters.h"
+
+#include "faces.h"
+#include "value.h"
+
+namespace vuq {
+
+std::vector<std::string> names() { return engine().names(); }
+std::string text(const std::string& name) { return engine().currentText(name); }
+
+std::string queryText(const std::string& name) { return engine().queryText(name); }
+std::string queryFile(const std::string& name) { return engine().queryFile(name); }
+bool queryBool(const std::string& name) { return engine().queryBool(name); }
+int queryInt(const std::string& name) { return engine().queryInt(name); }
+long queryLong(const std::string& name) { return engine().queryLong(name); }
+double queryDouble(const std::string& name) { return engine().queryDouble(name); }
+
+void set(const std::string& name, const std::string& value) { engine().set(name, value); }
+void set(const std::string& name, double value) { engine().set(name, toText(value)); }
+
+void reportError(const std::exception& error) {
+    vuq_msg_get_err_handler()((error.what() + std::string("\n")).c_str());
+}
+
+}  // namespace vuq
