@@ -10,6 +10,8 @@
 #include "editedcopy/editedcopy.h"
 #include "eventconversion.h"
 #include "eventheader.h"
+#include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/openfile.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/isnamed.h"
@@ -99,6 +101,7 @@ void findVelocity(Run& run) {
         run.velocity.setAnnual(annual, readObservationDate(run.events));
     if (!orbital.isWanted) return;
     run.orbit = openOrbit(run.par.orbfile, run.par.orbext, run.par.orbitColumns);
+    requireSameEpoch(run.events, OpenFile(run.par.orbfile, run.par.orbext));
     run.velocity.setOrbital(orbital, run.orbit.get());
 }
 
@@ -111,6 +114,8 @@ void initialize(Run& run) {
     run.route = findRoute(teldef, par.startsys, par.stopsys);
     run.randomization = findRandomization(teldef, par.randomize, par.randsys, par.randscalesys);
     run.attitudes = chooseAttitudes(par, teldef, run.route, readName(run.events, "TELESCOP"));
+    for (const AttitudeSource& source : run.attitudes.sources)
+        if (source.file) requireSameEpoch(run.events, OpenFile(source.name, par.attext));
     const bool usesFile =
         run.attitudes.isNeeded && !(par.attitudeIsIdentity() && par.deltaIsIdentity());
     logInfo(2) << (usesFile ? "Using attitude file." : "Not using attitude file.") << std::endl;

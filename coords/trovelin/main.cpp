@@ -5,6 +5,7 @@
 
 #include "channel.h"
 #include "drift.h"
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/outputs.h"
@@ -78,7 +79,7 @@ std::string correctionColumn(const std::string& method) {
     fail("The parameter method must be FIT or AVERAGE, not " + method);
 }
 
-std::vector<GainPoint> readGainPoints(const TrovelinParams& par) {
+std::vector<GainPoint> readGainPoints(const TrovelinParams& par, qorfits::FilePtr events) {
     if (isNone(par.driftfile)) fail("The gain history file can't be NONE");
     const OpenFile file(par.driftfile);
     qorfits::move(file, tableHdu);
@@ -88,6 +89,7 @@ std::vector<GainPoint> readGainPoints(const TrovelinParams& par) {
             "CALTYPE keyword is not the correct value, expected CAL-PIX, make sure qmvgain was "
             "run: " +
             par.driftfile);
+    requireSameEpoch(events, file);
     constexpr double missing = -999;
     double time = 0, correction = 0;
     char timeIsNull = 0, correctionIsNull = 0;
@@ -132,11 +134,11 @@ struct Calibration {
     std::vector<double> gains, offsets;  ///< by pixel
 };
 
-Calibration readCalibration(const TrovelinParams& par) {
+Calibration readCalibration(const TrovelinParams& par, qorfits::FilePtr events) {
     const OutsideRange outside = isNamed(par.outrange, "NULL")    ? OutsideRange::null
                                  : isNamed(par.outrange, "CONST") ? OutsideRange::constant
                                                                   : OutsideRange::extrapolated;
-    return {Drift(readGainPoints(par), outside), readPixelValues(par.dgfile, "GAIN"),
+    return {Drift(readGainPoints(par, events), outside), readPixelValues(par.dgfile, "GAIN"),
             readPixelValues(par.offsetfile, "OFFSET")};
 }
 
@@ -210,7 +212,7 @@ void correctEvents(qorfits::FilePtr events, const ChannelGrid& grid, bool extend
 
 void doWork(Run& run) {
     const TrovelinParams& par = run.par;
-    const Calibration calibration = readCalibration(par);
+    const Calibration calibration = readCalibration(par, run.output);
     const ChannelGrid grid =
         par.extended ? prepareExtendedColumn(run.output, par) : readGrid(run.output);
     try {

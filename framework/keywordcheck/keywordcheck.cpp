@@ -1,8 +1,24 @@
 #include "keywordcheck.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "libqorlog_1.0/report.h"
+#include "zwutils.h"
+
+namespace {
+
+constexpr double secondsPerDay = 86400;
+
+/// The day from which the table's times count, or NaN where it tells none.
+double readEpoch(qorfits::FilePtr table) {
+    int status = 0, shiftStatus = 0;
+    const double date = ZWget_frac_time(qorfits::cfitsio(table), "MJDREF", &status);
+    const double shift = ZWget_frac_time(qorfits::cfitsio(table), "TIMEZERO", &shiftStatus);
+    return status ? NAN : date + (shiftStatus ? 0 : shift / secondsPerDay);
+}
+
+}  // namespace
 
 std::string requireKeyword(qorfits::FilePtr file, const std::string& keyword,
                            const std::vector<std::string>& legal, const std::string& place,
@@ -13,6 +29,14 @@ std::string requireKeyword(qorfits::FilePtr file, const std::string& keyword,
                  value,
              where);
     return value;
+}
+
+void requireSameEpoch(qorfits::FilePtr table, qorfits::FilePtr joined, std::source_location where) {
+    // Dates may be rounded, by less than a second.
+    if (std::abs(readEpoch(table) - readEpoch(joined)) * secondsPerDay > 1)
+        fail("the times in " + qorfits::fileName(joined) +
+                 " and the other input count from different dates (MJDREF and TIMEZERO)",
+             where);
 }
 
 std::string alternatives(const std::vector<std::string>& names) {

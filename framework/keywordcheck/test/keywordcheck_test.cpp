@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <map>
+
 #include "libqorfits_1.0/openfile.h"
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
@@ -23,4 +25,35 @@ TEST(RequireKeyword, NamesTheCallerThePlaceAndTheLegalValues) {
         EXPECT_THAT([&] { requireKeyword(events, "DETNAM", legal, "input file"); },
                     testing::ThrowsMessage<std::runtime_error>(testing::AllOf(
                         testing::HasSubstr("TestBody"), testing::EndsWith(message))));
+}
+
+TEST(RequireSameEpoch, ComparesTheDatesFromWhichTimesCount) {
+    const ScratchFolder folder;
+    const auto write = [&](const char* name, const std::map<std::string, double>& keys) {
+        FitsTable table("TIMES", {{"TIME", "1D"}});
+        for (const auto& [key, value] : keys) table.key(key, value);
+        writeFits(folder / name, {table});
+    };
+    write("events.fits", {{"MJDREFI", 56658}, {"MJDREFF", 0.25}});
+    const OpenFile events(folder / "events.fits", "TIMES");
+    const struct {
+        std::map<std::string, double> keys;
+        bool isSame;
+    } cases[] = {
+        {{{"MJDREFI", 56659}, {"MJDREFF", 0.25}}, false},
+        {{{"MJDREF", 56658.25001}}, true},
+        {{{"MJDREF", 56658.25}, {"TIMEZERO", 50}}, false},
+        {{{"MJDREF", 56658.5}, {"TIMEZERO", -21600}}, true},
+        {{}, true},
+    };
+    for (const auto& [keys, isSame] : cases) {
+        write("joined.fits", keys);
+        const OpenFile joined(folder / "joined.fits", "TIMES");
+        if (isSame)
+            EXPECT_NO_THROW(requireSameEpoch(events, joined)) << testing::PrintToString(keys);
+        else
+            EXPECT_THAT([&] { requireSameEpoch(events, joined); },
+                        testing::ThrowsMessage<std::runtime_error>(
+                            testing::HasSubstr("joined.fits and the other input count from")));
+    }
 }

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/errortexts.h"
@@ -129,6 +130,13 @@ void openReference(Param& par, qorfits::FilePtr& reference) {
     logInfo(3) << "   last row time = " << preciseText(par.tstop_actual) << std::endl;
 }
 
+/// The rows' times are looked up in all of these.
+void compareEpochs(const Param& par, qorfits::FilePtr reference) {
+    const OpenFile attitude(par.attfile, par.attext);
+    requireSameEpoch(attitude, OpenFile(par.orbfile, par.orbext));
+    if (reference) requireSameEpoch(attitude, reference);
+}
+
 /// Whether the attitude table's header tells the nominal pointing.
 bool readNominalPointing(fitsfile* table, POINTING& pointing) {
     int status = 0;
@@ -187,6 +195,7 @@ void openInputs(Param& par, Inputs& inputs) {
     openOrbit(par, inputs);
     settleRange(par, *inputs.attitude->file);
     if (usesReference(par)) openReference(par, inputs.reference);
+    compareEpochs(par, inputs.reference);
     settleMeanPointing(par, inputs);
 }
 

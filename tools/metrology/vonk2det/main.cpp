@@ -3,6 +3,7 @@
 
 #include "camerastream.h"
 #include "displacements.h"
+#include "keywordcheck/keywordcheck.h"
 #include "libqorgen_1.0/qorfile.h"
 #include "libzwutils_2.7/outputs.h"
 #include "offsetswriter.h"
@@ -126,6 +127,7 @@ void initialize(const Params& par, Run& run) {
 
     openStream(par, par.usevonk1(), par.infile1name, "VONK1", run.vonk1fp);
     openStream(par, par.usevonk2(), par.infile2name, "VONK2", run.vonk2fp);
+    if (par.usevonk1() && par.usevonk2()) requireSameEpoch(run.vonk1fp, run.vonk2fp);
     qorfits::addEmptyTbl(run.outfp, par.outext);
     defineOutputColumns(run.outfp);
     copyKeywords(run, "extension", qormission::keyword::extension);

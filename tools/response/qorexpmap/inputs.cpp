@@ -4,25 +4,16 @@
 #include <cmath>
 #include <cstdio>
 
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/isnamed.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "zwutils.h"
 
 namespace qorexpmap {
 namespace {
-
-/// The date from which the table's times count, or NaN where it has none.
-double readZeroDate(qorfits::FilePtr table) {
-    int status = 0;
-    const double date = ZWget_frac_time(qorfits::cfitsio(table), "MJDREF", &status);
-    if (status) return NAN;
-    const bool isShifted = qorfits::keywordExists(table, "TIMEZERO");
-    return date + (isShifted ? qorfits::getKeyValDbl(table, "TIMEZERO") / 86400 : 0);
-}
 
 bool usesBadPixels(const Params& par, const Instrument& instrument) {
     return instrument.hasImage() && !isNone(par.m_badimgfile);
@@ -68,7 +59,6 @@ std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
     logInfo(2) << "Keywords obtained from GTI file (GTI extension):" << std::endl;
     logInfo(2) << "TSTART   = " << numberText(values.m_tstart, 15) << std::endl;
     logInfo(2) << "TSTOP    = " << numberText(values.m_tstop, 15) << std::endl;
-    values.m_mjdref = readZeroDate(file);
     std::vector<Interval> intervals = withoutOverlaps(readIntervals(file));
     logInfo(2) << "Read " << qorfits::numRows(file) << " GTI rows" << std::endl;
     if (instrument.isCalorimeter()) readFilter(file, par, values);
@@ -76,17 +66,16 @@ std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
     return intervals;
 }
 
-void AttitudeTable::open(const std::string& file, const Instrument& instrument,
-                         KeywordValues& values) {
+void AttitudeTable::open(const Params& par, const Instrument& instrument, KeywordValues& values) {
+    const std::string& file = par.m_ehkfile;
     qorfits::open(file, "", &file_);
     instrument_ = &instrument;
     logInfo(2) << "Opened EHK file " << file << std::endl;
     selectTable(file_, "EHK");
     qormission::checkEmptyTable(file_, file);
-    // Dates may be rounded, by less than a second.
-    if (std::abs(readZeroDate(file_) - values.m_mjdref) * 86400 > 1)
-        fail("the times in " + file +
-             " and the good times count from different dates (MJDREF and TIMEZERO)");
+    const OpenFile goodTimes(par.m_gtifile);
+    selectTable(goodTimes, "GTI");
+    requireSameEpoch(goodTimes, file_);
     logInfo(2) << "Keywords obtained from EHK file:" << std::endl;
     for (const auto& [key, value] : {std::pair{"RA_OBJ", &values.m_ra_obj},
                                      {"DEC_OBJ", &values.m_dec_obj},

@@ -22,7 +22,7 @@ std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
 /// The housekeeping table, which stays open between the passes over it.
 class AttitudeTable {
 public:
-    void open(const std::string& file, const Instrument& instrument, KeywordValues& values);
+    void open(const Params& par, const Instrument& instrument, KeywordValues& values);
     qorfits::FilePtr& file() { return file_; }
 
     /// Calls action(row) for every row without a null until it returns false. Returns whether it

@@ -14,7 +14,6 @@ namespace qorexpmap {
 struct KeywordValues {
     std::string m_telescop, m_instrume, m_detnam;
     double m_tstart = 0, m_tstop = 0;    ///< of the good times
-    double m_mjdref = 0;                 ///< of the good times, or NaN
     double m_ra_obj = 0, m_dec_obj = 0;  ///< the target
     double m_ra_pnt = 0, m_dec_pnt = 0;  ///< the optical axis, on average
     double m_ra_nom = 0, m_dec_nom = 0, m_pa_nom = 0;

@@ -94,7 +94,7 @@ void initialize(Params& par, Run& run) {
     checkWedgeParameters(par);
 
     run.goodTimes = readGoodTimes(par, instrument, run.values);
-    run.attitudes.open(par.m_ehkfile, instrument, run.values);
+    run.attitudes.open(par, instrument, run.values);
     previewAttitudes(par, run);
     if (instrument.hasImage() && !isNone(par.m_pixgtifile))
         run.pixelTimes = readPixelTimes(par.m_pixgtifile, instrument);
