@@ -8,6 +8,7 @@
 #include <limits>
 #include <numbers>
 
+namespace attitudeform {
 namespace {
 
 constexpr double degree = std::numbers::pi / 180;
@@ -71,3 +72,5 @@ AttitudeValues convertAttitude(const AttitudeValues& values, AttitudeForm from, 
     const bool isSame = from == AttitudeForm::pointing && to == from;
     return isSame ? values : fromQuat(toQuat(values, from, align), to, align);
 }
+
+}  // namespace attitudeform

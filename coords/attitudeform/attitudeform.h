@@ -8,6 +8,8 @@
 
 #include "pointing.h"
 
+namespace attitudeform {
+
 enum class AttitudeForm { quat = 1, euler = 2, pointing = 3 };
 inline constexpr AttitudeForm attitudeForms[] = {AttitudeForm::quat, AttitudeForm::euler,
                                                  AttitudeForm::pointing};
@@ -27,3 +29,5 @@ bool isNullAttitude(AttitudeForm form, const AttitudeValues& values);
 /// pointing stays as it is.
 AttitudeValues convertAttitude(const AttitudeValues& values, AttitudeForm from, AttitudeForm to,
                                const ALIGN& align);
+
+}  // namespace attitudeform

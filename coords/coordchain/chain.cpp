@@ -1,5 +1,6 @@
 #include "chain.h"
 
+namespace coordchain {
 namespace {
 
 int convertSkyAtt(TELDEF2& teldef, int system, bool up, const StepConditions& conditions,
@@ -40,3 +41,5 @@ Position convertStep(TELDEF2& teldef, int system, Way way, const StepConditions&
         return {};
     return out;
 }
+
+}  // namespace coordchain

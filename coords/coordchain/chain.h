@@ -6,6 +6,8 @@
 
 #include "libtrasvfits/teldef.h"
 
+namespace coordchain {
+
 /// Pixels of some system. Null, when a coordinate is NaN, is a position that nobody knows.
 struct Position {
     double x = std::numeric_limits<double>::quiet_NaN();
@@ -33,3 +35,5 @@ struct StepConditions {
 /// and where there is none.
 Position convertStep(TELDEF2& teldef, int system, Way way, const StepConditions& conditions,
                      const Position& position);
+
+}  // namespace coordchain

@@ -5,6 +5,8 @@
 #include "parametervalues/referencefile.h"
 #include "vuq.h"
 
+namespace coordchain {
+
 std::string resolveDefinition(const std::string& value, const std::string& telescope,
                               const std::string& instrument) {
     if (!isNamed(value, "QUIRN")) return value;
@@ -28,3 +30,5 @@ int findSystem(const TELDEF2& teldef, const std::string& name) {
     if (isNamed(name, "HIGHEST")) return static_cast<int>(teldef.systems.size()) - 1;
     return getCoordSystemNumberFromName(&teldef, name.c_str());
 }
+
+}  // namespace coordchain

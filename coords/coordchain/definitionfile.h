@@ -6,6 +6,8 @@
 
 #include "libtrasvfits/teldef.h"
 
+namespace coordchain {
+
 /// The value of the parameter teldeffile. Where that is QUIRN, it becomes the name of the
 /// definition that the calibration database has for a telescope and an instrument.
 std::string resolveDefinition(const std::string& value, const std::string& telescope,
@@ -17,3 +19,5 @@ DefinitionPtr readDefinition(const std::string& name);
 
 /// The number of LOWEST, HIGHEST or a system's own name; negative for another name.
 int findSystem(const TELDEF2& teldef, const std::string& name);
+
+}  // namespace coordchain

@@ -1,5 +1,7 @@
 #include "properties.h"
 
+namespace coordchain {
+
 Properties nameProperties(const TRMULTISEG& multiseg, const std::vector<int>& values) {
     Properties named;
     for (size_t i = 0; i < values.size(); ++i) named[multiseg.properties[i].name] = values[i];
@@ -14,3 +16,5 @@ std::vector<int> chooseProperties(const TRMULTISEG& multiseg, const Properties& 
     }
     return values;
 }
+
+}  // namespace coordchain

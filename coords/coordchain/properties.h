@@ -7,6 +7,8 @@
 
 #include "libtrasvfits/teldef.h"
 
+namespace coordchain {
+
 /// Values of the properties that choose the transforms of MULTISEG steps, by name.
 using Properties = std::map<std::string, int>;
 
@@ -15,3 +17,5 @@ Properties nameProperties(const TRMULTISEG& multiseg, const std::vector<int>& va
 /// Those of the step's properties, in their order: the given ones and the defaults of others. The
 /// step need not have such a segment.
 std::vector<int> chooseProperties(const TRMULTISEG& multiseg, const Properties& given);
+
+}  // namespace coordchain

@@ -18,6 +18,7 @@
 #include "zwio.h"
 #include "zwutils.h"
 
+using attitudeform::AttitudeForm, attitudeform::AttitudeValues, attitudeform::elementCount;
 using namespace drelvask;
 
 namespace {
@@ -47,13 +48,13 @@ struct DrelvaskParams {
 struct Run {
     DrelvaskParams par;
     AlignPtr align{nullptr, &destroyAlign};
-    std::optional<EditedCopy> output;
+    std::optional<editedcopy::EditedCopy> output;
     bool isComplete = false;
 };
 
 AttitudeForm readForm() {
     const std::string name = readText("inform", longestColumn);
-    const std::optional<AttitudeForm> form = findAttitudeForm(name);
+    const std::optional<AttitudeForm> form = attitudeform::findAttitudeForm(name);
     if (!form) throw std::runtime_error("Input attitude format '" + name + "' is not valid.");
     return *form;
 }
@@ -71,7 +72,7 @@ void classifyInput(DrelvaskParams& par) {
     if (par.isFile) return;
     std::ranges::transform(items, par.values.begin(),
                            [](const auto& item) { return std::strtod(item.c_str(), nullptr); });
-    if (par.inform == AttitudeForm::quat && isNullAttitude(par.inform, par.values))
+    if (par.inform == AttitudeForm::quat && attitudeform::isNullAttitude(par.inform, par.values))
         throw std::runtime_error(
             "The input quaternion is the zero quaternion, which cannot be converted.");
 }
@@ -127,7 +128,7 @@ void checkInputColumn(qorfits::FilePtr file, const DrelvaskParams& par) {
     if (elements != elementCount(par.inform))
         throw std::runtime_error("Input attitude column " + par.incol + " has vectors of " +
                                  std::to_string(elements) + " elements, but the attitude format " +
-                                 nameOf(par.inform) + " requires vectors with " +
+                                 attitudeform::nameOf(par.inform) + " requires vectors with " +
                                  std::to_string(elementCount(par.inform)) + " elements.");
     if (!isReal(file, par.incol))
         throw std::runtime_error("Input attitude column " + par.incol +
@@ -144,7 +145,7 @@ void prepareOutputColumn(qorfits::FilePtr file, const std::string& incol,
             "Output attitude column '" + output.name +
             "' exists but is of the wrong vector type or has the wrong number of elements for "
             "attitude format '" +
-            nameOf(output.form) +
+            attitudeform::nameOf(output.form) +
             "'. Delete the column from the input file, or choose a new outcol name.");
 }
 
@@ -174,7 +175,7 @@ void convertRows(const DrelvaskParams& par, const ALIGN& align, qorfits::FilePtr
     for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
         qorfits::readRow(file);
         for (size_t i = 0; i < found.size(); ++i)
-            found[i] = convertAttitude(given, par.inform, par.outputs[i].form, align);
+            found[i] = attitudeform::convertAttitude(given, par.inform, par.outputs[i].form, align);
         qorfits::writeRow(file);
     }
 }
@@ -206,7 +207,7 @@ void saveResults(const AttitudeValues& quat, const AttitudeValues& euler,
 
 void convertValues(const DrelvaskParams& par, const ALIGN& align) {
     const auto convert = [&](AttitudeForm form) {
-        return convertAttitude(par.values, par.inform, form, align);
+        return attitudeform::convertAttitude(par.values, par.inform, form, align);
     };
     const AttitudeValues quat = convert(AttitudeForm::quat), euler = convert(AttitudeForm::euler);
     const AttitudeValues pointing = convert(AttitudeForm::pointing);

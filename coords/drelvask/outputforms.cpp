@@ -6,6 +6,8 @@
 #include "libzwutils_2.7/itemlist.h"
 #include "parametervalues/isnamed.h"
 
+using attitudeform::AttitudeForm;
+
 namespace drelvask {
 namespace {
 
@@ -31,7 +33,7 @@ void requireDifferent(const Items& items, const std::string& what, const std::st
 }
 
 AttitudeForm findOutputForm(const std::string& name, AttitudeForm inputForm) {
-    const std::optional<AttitudeForm> form = findAttitudeForm(name);
+    const std::optional<AttitudeForm> form = attitudeform::findAttitudeForm(name);
     if (!form)
         throw std::runtime_error("Cannot understand output format '" + name +
                                  "' in outformat parameter.");

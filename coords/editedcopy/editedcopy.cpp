@@ -6,6 +6,8 @@
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/outputs.h"
 
+namespace editedcopy {
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -87,3 +89,5 @@ void EditedCopy::replaceOutput() {
         throw;
     }
 }
+
+}  // namespace editedcopy

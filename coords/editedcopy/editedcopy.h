@@ -5,11 +5,13 @@
 
 #include "qorfits.h"
 
+namespace editedcopy {
+
 /// A copy of a FITS file that a tool edits in place of the file itself. It has the output's name
 /// with ".tmp" behind it; only finish gives it the output's own name, so that an old output stays
 /// until then. The output may be the input if the clobber setting allows it.
 ///
-///     EditedCopy copy(par.infile, par.outfile, {par.attfile, par.orbfile});
+///     editedcopy::EditedCopy copy(par.infile, par.outfile, {par.attfile, par.orbfile});
 ///     qorfits::move(copy.file(), par.attext);
 ///     ...
 ///     copy.finish(isComplete);  // in finalize
@@ -41,3 +43,5 @@ private:
     bool mayReplace_;
     qorfits::FilePtr file_ = nullptr;
 };
+
+}  // namespace editedcopy

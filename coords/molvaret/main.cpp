@@ -17,6 +17,8 @@
 #include "zwapprun/recordrun.h"
 #include "zwapprun/zwapprun.h"
 
+using attitudeform::AttitudeForm, attitudeform::AttitudeValues, attitudeform::elementCount;
+using satellitevelocity::Aberration, satellitevelocity::SatelliteVelocity;
 using namespace molvaret;
 
 namespace {
@@ -32,11 +34,11 @@ struct MolvaretParams {
 
 struct Run {
     MolvaretParams par;
-    std::optional<EditedCopy> output;
+    std::optional<editedcopy::EditedCopy> output;
     AttitudeForm form{};
     std::string oldColumn;
     AlignPtr align{nullptr, &destroyAlign};
-    OrbitPtr orbit{nullptr, &closeGenOrbFile};
+    satellitevelocity::OrbitPtr orbit{nullptr, &closeGenOrbFile};
     double mjdref = 0;
     bool isComplete = false;
 };
@@ -48,8 +50,8 @@ MolvaretParams getPar() {
     par.outfile = ask.text("outfile");
     par.orbfile = ask.text("orbfile");
     par.alignfile = ask.text("alignfile");
-    par.annual = findAberration(ask.text("annaber"));
-    par.orbital = findAberration(ask.text("orbaber"));
+    par.annual = satellitevelocity::findAberration(ask.text("annaber"));
+    par.orbital = satellitevelocity::findAberration(ask.text("orbaber"));
     par.attext = ask.text("attext");
     par.attcol = ask.text("attcol");
     par.attform = ask.text("attform");
@@ -74,7 +76,7 @@ AttitudeForm checkAttitudeColumn(qorfits::FilePtr file, const MolvaretParams& pa
     if (!qorfits::haveColumn(file, "TIME")) fail("Could not find TIME column in attitude file.");
     if (!qorfits::haveColumn(file, par.attcol))
         fail("Could not find attitude column name " + par.attcol + ".");
-    const std::optional<AttitudeForm> form = findAttitudeForm(par.attform);
+    const std::optional<AttitudeForm> form = attitudeform::findAttitudeForm(par.attform);
     if (!form) fail("Attitude format must be QUAT, EULER, or POINTING.");
     if (qorfits::columnType(file, par.attcol) != 'D' ||
         qorfits::columnRepeat(file, par.attcol) != elementCount(*form)) {
@@ -99,7 +101,8 @@ std::string prepareOldColumn(qorfits::FilePtr file, const std::string& attitudes
 
 void openOrbitOfRun(Run& run) {
     const MolvaretParams& par = run.par;
-    run.orbit = openRequiredOrbit(par.orbfile, par.orbext, par.orbform, par.orbcol);
+    run.orbit =
+        satellitevelocity::openRequiredOrbit(par.orbfile, par.orbext, par.orbform, par.orbcol);
     const OpenFile orbit(par.orbfile, par.orbext);
     if (readReferenceDate(orbit) != readReferenceDate(run.output->file()))
         fail("MJDREFI or MJDREFF not equal in attitude and orbit files.");
@@ -134,13 +137,13 @@ void initialize(Run& run) {
 AttitudeValues correctAttitude(const Run& run, double time, const AttitudeValues& attitude,
                                SatelliteVelocity& velocity) {
     AttitudeValues pointing =
-        convertAttitude(attitude, run.form, AttitudeForm::pointing, *run.align);
+        attitudeform::convertAttitude(attitude, run.form, AttitudeForm::pointing, *run.align);
     auto& [ra, dec, roll, unused] = pointing;
     SatelliteVelocity::Shift shift;
     if (!velocity.find(time, shift)) failWithoutVelocity(time, run.par.orbfile);
     if (qorlog::get_debug()) logVelocity(time, run.mjdref + time / 86400, shift, ra, dec);
-    correctPosition(shift, ra, dec);
-    return convertAttitude(pointing, AttitudeForm::pointing, run.form, *run.align);
+    satellitevelocity::correctPosition(shift, ra, dec);
+    return attitudeform::convertAttitude(pointing, AttitudeForm::pointing, run.form, *run.align);
 }
 
 void correctRows(const Run& run, qorfits::FilePtr file) {
@@ -158,7 +161,7 @@ void correctRows(const Run& run, qorfits::FilePtr file) {
     for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
         qorfits::readRow(file);
         old = attitude;
-        if (!isNullAttitude(run.form, attitude))
+        if (!attitudeform::isNullAttitude(run.form, attitude))
             attitude = correctAttitude(run, timeIsNull ? 0 : time, attitude, velocity);
         qorfits::writeRow(file);
     }

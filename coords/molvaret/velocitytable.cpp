@@ -13,8 +13,8 @@ void logVelocityHeader() {
                " VEARTH     VEARTHX    VEARTHY    VEARTHZ    ERADVEL");
 }
 
-void logVelocity(double time, double mjd, const SatelliteVelocity::Shift& shift, double ra,
-                 double dec) {
+void logVelocity(double time, double mjd, const satellitevelocity::SatelliteVelocity::Shift& shift,
+                 double ra, double dec) {
     constexpr double speedOfLight = 299792.458;  // km/s
     const double speed = shift.speed * speedOfLight;
     double earth[3], pointing[3];

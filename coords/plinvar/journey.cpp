@@ -7,6 +7,8 @@
 #include "pixels.h"
 #include "telescope.h"
 
+using coordchain::Position, coordchain::Way;
+
 namespace plinvar {
 namespace {
 
@@ -26,8 +28,9 @@ End findEnd(const TELDEF2& teldef, const EndName& name, const char* which) {
     } else if (name.kind == EndKind::radec) {
         end.system = teldef.sky_coordsys;
     } else {
-        end.system =
-            isNamed(name.entered, "OPTCOORD") ? axisSystem : findSystem(teldef, name.entered);
+        end.system = isNamed(name.entered, "OPTCOORD")
+                         ? axisSystem
+                         : coordchain::findSystem(teldef, name.entered);
     }
     if (end.system < 0) fail(std::string(which) + " coordinate system name not recognized");
     return end;
@@ -67,7 +70,8 @@ Route findRoute(const TELDEF2& teldef, const EndName& start, const EndName& stop
     return route;
 }
 
-Journey::Journey(TELDEF2& teldef, const Route& route, std::vector<StepConditions> conditions,
+Journey::Journey(TELDEF2& teldef, const Route& route,
+                 std::vector<coordchain::StepConditions> conditions,
                  const std::optional<SkyImage>& image)
     : teldef_(teldef),
       route_(route),
@@ -110,7 +114,8 @@ Position Journey::follow(Position position) {
             const std::optional<int> pixel = findPixel(teldef_, system, position);
             return pixel ? Position{static_cast<double>(*pixel), 0} : Position{};
         }
-        position = convertStep(teldef_, system, route_.way(), conditions_[system], position);
+        position =
+            coordchain::convertStep(teldef_, system, route_.way(), conditions_[system], position);
         logInfo(3) << "Beyond the step of system " << system << ": x=" << position.x
                    << ", y=" << position.y << std::endl;
     }
@@ -148,7 +153,7 @@ double Journey::convertLength(double length) const {
 /// In the direction of the route. That of a SKYATT step is the one about its lower system's centre.
 XFORM2D Journey::linearPart(int system) const {
     const TRSTEP& step = teldef_.steps[system];
-    const StepConditions& conditions = conditions_[system];
+    const coordchain::StepConditions& conditions = conditions_[system];
     const bool isUp = route_.way() == Way::up;
     if (teldef_.trtypes[system] != trSkyAtt) {
         const long long segment = teldef_.trtypes[system] == trMultiseg

@@ -19,7 +19,7 @@ struct End {
 struct Route {
     End start, stop;
 
-    Way way() const;
+    coordchain::Way way() const;
     std::vector<int> steps() const;  ///< their lower systems, in order
     bool touches(int system) const { return start.system == system || stop.system == system; }
 };
@@ -32,20 +32,20 @@ Route findRoute(const TELDEF2& teldef, const EndName& start, const EndName& stop
 class Journey {
 public:
     /// conditions holds those of each step of the chain; image is needed at the sky's end.
-    Journey(TELDEF2& teldef, const Route& route, std::vector<StepConditions> conditions,
+    Journey(TELDEF2& teldef, const Route& route, std::vector<coordchain::StepConditions> conditions,
             const std::optional<SkyImage>& image);
 
     /// To a pixel that only has a number, x becomes that number and y 0.
-    Position convert(const Position& position);
+    coordchain::Position convert(const coordchain::Position& position);
     /// Those of shapes start, at the end of equatorial coordinates, in the image's pixels.
     Shape convert(const Shape& shape);
     /// Leaves out a last step into pixels that only have a number. False when there is none.
     bool stopAbovePixels();
 
 private:
-    Position enter(const Position& position) const;
-    Position leave(const Position& position) const;
-    Position follow(Position position);
+    coordchain::Position enter(const coordchain::Position& position) const;
+    coordchain::Position leave(const coordchain::Position& position) const;
+    coordchain::Position follow(coordchain::Position position);
     double convertLength(double length) const;
     double convertAngle(double angle) const;
     XFORM2D linearPart(int system) const;
@@ -54,7 +54,7 @@ private:
     TELDEF2& teldef_;
     const Route route_;
     std::vector<int> steps_;
-    const std::vector<StepConditions> conditions_;
+    const std::vector<coordchain::StepConditions> conditions_;
     const std::optional<SkyImage> image_;
     XFORM2D toMillimetres_{}, fromMillimetres_{};
 };

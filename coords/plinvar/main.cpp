@@ -19,19 +19,20 @@
 #include "zwapprun/zwapprun.h"
 #include "zwutils.h"
 
+using coordchain::Properties;
 using namespace plinvar;
 
 namespace {
 
 struct Run {
     Params par;
-    DefinitionPtr teldef{nullptr, &destroyTelDef2};
+    coordchain::DefinitionPtr teldef{nullptr, &destroyTelDef2};
     Route route;
-    std::vector<StepConditions> conditions;
+    std::vector<coordchain::StepConditions> conditions;
     std::vector<std::vector<int>> properties;  ///< of the MULTISEG steps, for their conditions
     std::optional<SkyImage> image;
     std::vector<Shape> shapes;
-    std::optional<Position> result;
+    std::optional<coordchain::Position> result;
 };
 
 void openDefinition(Run& run) {
@@ -39,7 +40,8 @@ void openDefinition(Run& run) {
     if (isNamed(par.teldeffile, "QUIRN") &&
         (isNamed(par.telescop, "NULL") || isNamed(par.instrume, "NULL")))
         fail("Teldef specified as QUIRN, but TELESCOPE and INSTRUMENT not found");
-    run.teldef = readDefinition(resolveDefinition(par.teldeffile, par.telescop, par.instrume));
+    run.teldef = coordchain::readDefinition(
+        coordchain::resolveDefinition(par.teldeffile, par.telescop, par.instrume));
     if (!run.teldef) fail("Could not read TELDEF file");
     if (!isNamed(run.teldef->instrument, par.instrume.c_str()))
         fail("Instrument in TELDEF file is " + run.teldef->instrument +
@@ -107,7 +109,7 @@ Properties nameGivenProperties(const Run& run, const std::vector<int>& values) {
             multiseg.properties.size() != values.size() ||
             findMultisegRow(run.teldef.get(), system, values.data()) < 0)
             continue;
-        named.merge(nameProperties(multiseg, values));
+        named.merge(coordchain::nameProperties(multiseg, values));
     }
     return named;
 }
@@ -116,13 +118,13 @@ Properties nameGivenProperties(const Run& run, const std::vector<int>& values) {
 void chooseSegment(Run& run, int system, const Properties& given) {
     const TRMULTISEG& multiseg = run.teldef->steps[system].multiseg;
     std::vector<int>& values = run.properties[system];
-    values = chooseProperties(multiseg, given);
+    values = coordchain::chooseProperties(multiseg, given);
     for (size_t i = 0; i < values.size(); ++i)
         logInfo(2) << "using MULTISEG properties: sys=" << system << ", "
                    << multiseg.properties[i].name << "=" << values[i] << std::endl;
     if (findMultisegRow(run.teldef.get(), system, values.data()) < 0)
         fail("Neither the user-specified nor default MULTISEG coeffs were found");
-    StepConditions& conditions = run.conditions[system];
+    coordchain::StepConditions& conditions = run.conditions[system];
     conditions.properties = values.data();
     if (!isNone(multiseg.x_offset_stem)) conditions.xWindowOffset = run.par.winoffsetx;
     if (!isNone(multiseg.y_offset_stem)) conditions.yWindowOffset = run.par.winoffsety;
@@ -204,7 +206,7 @@ void doWork(Run& run) {
     if (!input.regionFile.empty())
         convertRegion(run, journey);
     else
-        run.result = journey.convert(input.pixel ? Position{1, 1} : *input.point);
+        run.result = journey.convert(input.pixel ? coordchain::Position{1, 1} : *input.point);
 }
 
 void setOutput(const char* name, const std::optional<double>& value) {

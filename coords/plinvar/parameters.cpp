@@ -83,7 +83,10 @@ Input parseInput(const std::string& text) {
     if (parts.empty() || parts.size() > 2)
         fail("Parameter INPUT must have at most 2 comma-separated parts.");
     if (parts.size() == 2)
-        return {Position{parseNumber(parts[0], "First"), parseNumber(parts[1], "Second")}, {}, ""};
+        return {
+            coordchain::Position{parseNumber(parts[0], "First"), parseNumber(parts[1], "Second")},
+            {},
+            ""};
     char* end = nullptr;
     const long long pixel = std::strtoll(parts[0].c_str(), &end, 0);
     if (*end == '\0') return {{}, pixel, ""};

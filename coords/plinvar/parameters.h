@@ -28,7 +28,7 @@ struct Pointing {
 
 /// What is to be converted: exactly one of these is there.
 struct Input {
-    std::optional<Position> point;
+    std::optional<coordchain::Position> point;
     std::optional<long long> pixel;  ///< the number of a RAW pixel
     std::string regionFile;
 };

@@ -8,6 +8,8 @@
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/isnamed.h"
 
+using coordchain::Position;
+
 namespace plinvar {
 namespace {
 

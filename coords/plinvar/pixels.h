@@ -11,7 +11,8 @@
 namespace plinvar {
 
 /// The RAW pixel with corners that holds a position in the system above.
-std::optional<int> findPixel(const TELDEF2& teldef, int system, const Position& position);
+std::optional<int> findPixel(const TELDEF2& teldef, int system,
+                             const coordchain::Position& position);
 
 /// Which positions of the system above count as covered by a region.
 enum class PixelTest {

@@ -18,7 +18,8 @@ const char* signOf(const Shape& shape) { return shape.isExcluded ? "-" : "+"; }
 /// Two corners, before the turn by the angle, and the angle.
 Shape withCorners(const Shape& rectangle, bool isOnSky) {
     const std::vector<double>& p = rectangle.parameters;
-    Position low{p[0] - p[2] / 2, p[1] - p[3] / 2}, high{p[0] + p[2] / 2, p[1] + p[3] / 2};
+    coordchain::Position low{p[0] - p[2] / 2, p[1] - p[3] / 2},
+        high{p[0] + p[2] / 2, p[1] + p[3] / 2};
     if (isOnSky) {
         // On a plane that touches the sky at the centre, with pixels of a degree; x runs to the
         // west.

@@ -2,6 +2,8 @@
 
 #include <fitsio.h>
 
+using coordchain::Position;
+
 namespace plinvar {
 namespace {
 

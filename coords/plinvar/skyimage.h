@@ -12,8 +12,8 @@ struct SkyImage {
     double rotation = 0;              ///< degrees; an angle on the sky is so much larger in pixels
 
     /// Null where the other side has no such place.
-    Position toRaDec(const Position& pixel) const;
-    Position toPixel(const Position& raDec) const;
+    coordchain::Position toRaDec(const coordchain::Position& pixel) const;
+    coordchain::Position toPixel(const coordchain::Position& raDec) const;
 };
 
 /// That of a definition whose SKY system is centred on this pointing, in degrees.

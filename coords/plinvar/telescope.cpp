@@ -5,6 +5,8 @@
 #include "arithmetic/angles.h"
 #include "libqorlog_1.0/report.h"
 
+using coordchain::Position;
+
 namespace plinvar {
 namespace {
 

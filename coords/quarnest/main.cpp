@@ -23,14 +23,14 @@ namespace {
 struct QuarnestParams {
     double ra = 0, dec = 0;
     std::string time, orbfile;
-    Aberration annual, orbital;
+    satellitevelocity::Aberration annual, orbital;
     std::string leapsecfile, orbext, orbcol, orbform;
     double outra = 0, outdec = 0;
 };
 
 struct Run {
     QuarnestParams par;
-    OrbitPtr orbit{nullptr, &closeGenOrbFile};
+    satellitevelocity::OrbitPtr orbit{nullptr, &closeGenOrbFile};
     bool isComplete = false;
 };
 
@@ -41,8 +41,8 @@ QuarnestParams getPar() {
     par.dec = ask.number("dec");
     par.time = ask.text("time");
     par.orbfile = ask.text("orbfile");
-    par.annual = findAberration(ask.text("annaber"));
-    par.orbital = findAberration(ask.text("orbaber"));
+    par.annual = satellitevelocity::findAberration(ask.text("annaber"));
+    par.orbital = satellitevelocity::findAberration(ask.text("orbaber"));
     par.leapsecfile = ask.text("leapsecfile");
     par.orbext = ask.text("orbext");
     par.orbcol = ask.text("orbcol");
@@ -73,7 +73,8 @@ void initialize(Run& run) {
     if (!atMissionTimeInit(leapSeconds.c_str(), 0))
         fail("Unable to read the leap second file " + leapSeconds);
     if (par.orbital.isWanted)
-        run.orbit = openRequiredOrbit(par.orbfile, par.orbext, par.orbform, par.orbcol);
+        run.orbit =
+            satellitevelocity::openRequiredOrbit(par.orbfile, par.orbext, par.orbform, par.orbcol);
     writeParametersToLog();
 }
 
@@ -100,8 +101,8 @@ void correct(Run& run) {
     qorlog_info(3, "doWork", "MJD(TT) = %20.10f MJDREF(TT) = %20.10f\n",
                 time / 86400 + epoch.mjdref, epoch.mjdref);
 
-    SatelliteVelocity velocity;
-    SatelliteVelocity::Shift shift;
+    satellitevelocity::SatelliteVelocity velocity;
+    satellitevelocity::SatelliteVelocity::Shift shift;
     velocity.followAnnual(par.annual, epoch.mjdref);
     velocity.setOrbital(par.orbital, run.orbit.get());
     if (!velocity.find(time, shift))
@@ -109,7 +110,7 @@ void correct(Run& run) {
     const auto& [speed, direction] = shift;
     qorlog_info(3, "doWork", "v_sat_total = %.8g  vhat_sat_total = %.8g %.8g %.8g\n", speed,
                 direction[0], direction[1], direction[2]);
-    correctPosition(shift, par.outra, par.outdec);
+    satellitevelocity::correctPosition(shift, par.outra, par.outdec);
 }
 
 void doWork(Run& run) {

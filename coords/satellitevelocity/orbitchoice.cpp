@@ -4,6 +4,7 @@
 #include "libzwutils_2.7/itemlist.h"
 #include "parametervalues/isnamed.h"
 
+namespace satellitevelocity {
 namespace {
 
 std::vector<std::string> parseNames(const std::string& value, size_t count) {
@@ -48,3 +49,5 @@ OrbitPtr openRequiredOrbit(const std::string& name, const std::string& extension
     if (isNone(name)) fail("Orbital aberration correction requested but no orbit file specified.");
     return openOrbit(name, extension, parseOrbitColumns(form, columns));
 }
+
+}  // namespace satellitevelocity

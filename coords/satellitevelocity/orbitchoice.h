@@ -7,6 +7,8 @@
 
 #include "libtrasvfits/orbitfile.h"
 
+namespace satellitevelocity {
+
 /// What an orbit file tells of the velocity.
 struct OrbitColumns {
     int form = 0;  ///< ORBITFORM
@@ -24,3 +26,5 @@ OrbitPtr openOrbit(const std::string& name, const std::string& extension,
 /// orbital aberration, which it can't do without.
 OrbitPtr openRequiredOrbit(const std::string& name, const std::string& extension,
                            const std::string& form, const std::string& columns);
+
+}  // namespace satellitevelocity

@@ -5,6 +5,7 @@
 #include "parametervalues/isnamed.h"
 #include "tolvek.h"
 
+namespace satellitevelocity {
 namespace {
 
 constexpr double secondsPerDay = 86400;
@@ -79,3 +80,5 @@ void correctPosition(const SatelliteVelocity::Shift& shift, double& ra, double& 
     for (int i = 0; i < 3; ++i) direction[i] += shift.speed * shift.direction[i];
     convertUnitvToLongLatDeg(direction, &ra, &dec);
 }
+
+}  // namespace satellitevelocity

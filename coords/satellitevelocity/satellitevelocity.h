@@ -4,6 +4,8 @@
 
 #include "libtrasvfits/orbitfile.h"
 
+namespace satellitevelocity {
+
 /// What is to be done about one part of the aberration.
 struct Aberration {
     bool isWanted = false, isInverted = false;
@@ -52,3 +54,5 @@ Aberration findAberration(const std::string& value);
 
 /// Takes the aberration away from a position in degrees.
 void correctPosition(const SatelliteVelocity::Shift& shift, double& ra, double& dec);
+
+}  // namespace satellitevelocity

@@ -20,7 +20,7 @@ struct AttitudeSource {
 
 /// What has been done to the attitudes already, as their file tells.
 struct EarlierCorrection {
-    Aberration annual, orbital;
+    satellitevelocity::Aberration annual, orbital;
     bool followsun = false;
 };
 

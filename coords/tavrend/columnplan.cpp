@@ -169,8 +169,9 @@ std::vector<PlannedColumn> planColumns(const Params& par, const TELDEF2& teldef,
                                        const std::vector<std::vector<std::string>>& properties,
                                        bool usesTime, EventRow& event) {
     int first = route.lowest(), last = route.highest();
-    if (par.blankcol && route.way() == Way::up) last = static_cast<int>(teldef.steps.size());
-    if (par.blankcol && route.way() == Way::down) first = 0;
+    if (par.blankcol && route.way() == coordchain::Way::up)
+        last = static_cast<int>(teldef.steps.size());
+    if (par.blankcol && route.way() == coordchain::Way::down) first = 0;
     logInfo(2) << "Minimum system number = " << first << "; maximum system number = " << last << "."
                << std::endl;
     Planner planner(par, teldef, route);

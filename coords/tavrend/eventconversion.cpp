@@ -4,6 +4,8 @@
 
 #include "libqorlog_1.0/report.h"
 
+using coordchain::Position, coordchain::Way;
+
 namespace tavrend {
 namespace {
 
@@ -33,7 +35,8 @@ bool hasCoordinates(const TELDEF2& teldef, int system) {
 }
 
 Conversion::Conversion(TELDEF2& teldef, const Route& route, const Options& options,
-                       std::vector<StepSource> steps, const SatelliteVelocity& velocity)
+                       std::vector<StepSource> steps,
+                       const satellitevelocity::SatelliteVelocity& velocity)
     : teldef_(teldef),
       route_(route),
       options_(options),
@@ -90,7 +93,8 @@ Position Conversion::convertStep(int system, EventRow& event, const Position& po
     if (!isUp && !hasCoordinates(teldef_, system))
         return {static_cast<double>(low.first_x), static_cast<double>(low.first_y)};
     if (!findConditions(system, event)) return {};
-    const Position to = ::convertStep(teldef_, system, route_.way(), conditions_[system], from);
+    const Position to =
+        coordchain::convertStep(teldef_, system, route_.way(), conditions_[system], from);
     if (!to.isNull()) return withinBounds(isUp ? teldef_.systems[system + 1] : low, to);
     if (teldef_.trtypes[system] == trRawToDet || teldef_.trtypes[system] == trMultiseg)
         ++counters_.steps[system].noSegment;
@@ -116,7 +120,7 @@ bool Conversion::findConditions(int system, const EventRow& event) {
 
 bool Conversion::findWindow(int system, const SystemCells& cells) {
     const StepSource& source = steps_[system];
-    StepConditions& conditions = conditions_[system];
+    coordchain::StepConditions& conditions = conditions_[system];
     conditions.properties = cells.properties.data();
     if (source.xWindow.find(cells.properties, conditions.xWindowOffset) &&
         source.yWindow.find(cells.properties, conditions.yWindowOffset))
@@ -133,7 +137,7 @@ bool Conversion::findAttitude(int system, const EventRow& event) {
         counters_.noVelocity += needsOrbit;
         return false;
     }
-    StepConditions& conditions = conditions_[system];
+    coordchain::StepConditions& conditions = conditions_[system];
     const SkyAttitude::Found found = steps_[system].attitude.find(event.time, conditions);
     counters.noAttitude += found == SkyAttitude::Found::noAttitude;
     counters_.noVelocity += found == SkyAttitude::Found::noVelocity;

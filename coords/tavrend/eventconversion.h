@@ -57,29 +57,30 @@ public:
 
     /// steps holds a source for each step of the chain; velocity is the one that they use.
     Conversion(TELDEF2& teldef, const Route& route, const Options& options,
-               std::vector<StepSource> steps, const SatelliteVelocity& velocity);
+               std::vector<StepSource> steps, const satellitevelocity::SatelliteVelocity& velocity);
 
     /// Fills in the cells of all systems on the route but the first.
     void convert(EventRow& event, long long rowNumber);
     const Counters& counters() const { return counters_; }
 
 private:
-    Position startPosition(const SystemCells& cells) const;
-    Position randomized(const Position& position);
-    Position convertStep(int system, EventRow& event, const Position& position);
+    coordchain::Position startPosition(const SystemCells& cells) const;
+    coordchain::Position randomized(const coordchain::Position& position);
+    coordchain::Position convertStep(int system, EventRow& event,
+                                     const coordchain::Position& position);
     bool findConditions(int system, const EventRow& event);
     bool findWindow(int system, const SystemCells& cells);
     bool findAttitude(int system, const EventRow& event);
-    Position withinBounds(const COORDDEF& system, const Position& position);
-    void logStep(int system, const Position& from, const Position& to,
+    coordchain::Position withinBounds(const COORDDEF& system, const coordchain::Position& position);
+    void logStep(int system, const coordchain::Position& from, const coordchain::Position& to,
                  const SystemCells& cells) const;
 
     TELDEF2& teldef_;
     const Route route_;
     const Options options_;
     std::vector<StepSource> steps_;
-    std::vector<StepConditions> conditions_;
-    const SatelliteVelocity& velocity_;
+    std::vector<coordchain::StepConditions> conditions_;
+    const satellitevelocity::SatelliteVelocity& velocity_;
     const bool logsSteps_;
     Counters counters_;
     long long rowNumber_ = 0;

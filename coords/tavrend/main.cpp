@@ -20,20 +20,21 @@
 #include "zwapprun/recordrun.h"
 #include "zwapprun/zwapprun.h"
 
+using satellitevelocity::Aberration;
 using namespace tavrend;
 
 namespace {
 
 struct Run {
     Params par;
-    std::optional<EditedCopy> output;
+    std::optional<editedcopy::EditedCopy> output;
     EventTable events;
-    DefinitionPtr teldef{nullptr, &destroyTelDef2};
+    coordchain::DefinitionPtr teldef{nullptr, &destroyTelDef2};
     Route route;
     Randomization randomization;
     AttitudeChoice attitudes;
-    OrbitPtr orbit{nullptr, &closeGenOrbFile};
-    SatelliteVelocity velocity;
+    satellitevelocity::OrbitPtr orbit{nullptr, &closeGenOrbFile};
+    satellitevelocity::SatelliteVelocity velocity;
     bool isComplete = false;
 };
 
@@ -58,9 +59,10 @@ void openDefinition(Run& run) {
     if (telescope.empty() || instrument.empty())
         logInfo(2) << "Cannot read TELESCOP and INSTRUME keywords from " << run.par.infile << "."
                    << std::endl;
-    const std::string name = resolveDefinition(run.par.teldeffile, telescope, instrument);
+    const std::string name =
+        coordchain::resolveDefinition(run.par.teldeffile, telescope, instrument);
     run.output->protect({name});
-    run.teldef = readDefinition(name);
+    run.teldef = coordchain::readDefinition(name);
     if (!run.teldef) fail("An error was encountered while reading the TelDef file " + name + ".");
     compareNames("TELESCOP", telescope, run.teldef->mission, run);
     compareNames("INSTRUME", instrument, run.teldef->instrument, run);
@@ -100,7 +102,7 @@ void findVelocity(Run& run) {
     else if (annual.isWanted)
         run.velocity.setAnnual(annual, readObservationDate(run.events));
     if (!orbital.isWanted) return;
-    run.orbit = openOrbit(run.par.orbfile, run.par.orbext, run.par.orbitColumns);
+    run.orbit = satellitevelocity::openOrbit(run.par.orbfile, run.par.orbext, run.par.orbitColumns);
     requireSameEpoch(run.events, OpenFile(run.par.orbfile, run.par.orbext));
     run.velocity.setOrbital(orbital, run.orbit.get());
 }
@@ -139,8 +141,8 @@ Sources findSources(Run& run, EventRow& event) {
     const int count = static_cast<int>(teldef.steps.size());
     Sources sources{std::vector<StepSource>(count), {}};
     sources.properties.resize(count + 1);
-    const int first = run.route.way() == Way::up ? run.route.start : 0;
-    const int last = run.route.way() == Way::up ? count : run.route.start;
+    const int first = run.route.way() == coordchain::Way::up ? run.route.start : 0;
+    const int last = run.route.way() == coordchain::Way::up ? count : run.route.start;
     for (int i = 0; i < count; ++i) {
         StepSource& step = sources.steps[i];
         step.attitude = SkyAttitude(run.attitudes.sources[i].file.get(),

@@ -10,7 +10,7 @@ namespace {
 
 std::string fileOrNone(const std::string& value) { return isNone(value) ? "" : value; }
 
-Aberration parseAberration(const char* parameter, const std::string& value) {
+satellitevelocity::Aberration parseAberration(const char* parameter, const std::string& value) {
     if (isNamed(value, "NO")) return {};
     if (isNamed(value, "YES")) return {true, false};
     if (isNamed(value, "INVERT")) return {true, true};
@@ -35,7 +35,7 @@ void readPointing(ParameterQueries& ask, const std::string& orbitColumns,
     if (par.orbital.isWanted) {
         if (par.orbfile.empty())
             fail("Orbital aberration correction requested but no orbit file specified.");
-        par.orbitColumns = parseOrbitColumns(orbitForm, orbitColumns);
+        par.orbitColumns = satellitevelocity::parseOrbitColumns(orbitForm, orbitColumns);
     }
     par.ra = ask.number("ra");
     par.dec = ask.number("dec");

@@ -31,9 +31,9 @@ struct Params {
     bool inclfloatcol = false, inclfloatskycol = false, startwithfloat = false;
     std::string floatcolsuffix;
 
-    Aberration annual, orbital;
+    satellitevelocity::Aberration annual, orbital;
     bool followsun = false;
-    OrbitColumns orbitColumns;
+    satellitevelocity::OrbitColumns orbitColumns;
     double ra = 0, dec = 0, roll = 0;
     AttitudeUse attitudeUse, deltaUse;
 

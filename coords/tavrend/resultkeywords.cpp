@@ -157,7 +157,7 @@ void writeResultKeywords(qorfits::FilePtr events, const Params& par, const TELDE
     if (reachesHighest && attitudes.isNeeded && !par.attfile.empty())
         writePointing(events, par, attitudes.earlier);
     std::string written;
-    const int direction = route.way() == Way::up ? 1 : -1;
+    const int direction = route.way() == coordchain::Way::up ? 1 : -1;
     for (int number = route.start; number != route.stop;) {
         number += direction;
         if (!hasCoordinates(teldef, number)) continue;

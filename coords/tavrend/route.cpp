@@ -4,6 +4,8 @@
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/isnamed.h"
 
+using coordchain::findSystem;
+
 namespace tavrend {
 namespace {
 
@@ -57,7 +59,7 @@ Route findRoute(const TELDEF2& teldef, const std::string& startsys, const std::s
 }
 
 std::string stepName(const TELDEF2& teldef, const Route& route, int system) {
-    return teldef.systems[system].name + (route.way() == Way::up ? "->" : "<-") +
+    return teldef.systems[system].name + (route.way() == coordchain::Way::up ? "->" : "<-") +
            teldef.systems[system + 1].name;
 }
 

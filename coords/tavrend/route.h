@@ -10,7 +10,9 @@ namespace tavrend {
 struct Route {
     int start = 0, stop = 0;
 
-    Way way() const { return start < stop ? Way::up : Way::down; }
+    coordchain::Way way() const {
+        return start < stop ? coordchain::Way::up : coordchain::Way::down;
+    }
     int lowest() const { return start < stop ? start : stop; }
     int highest() const { return start < stop ? stop : start; }
 };

@@ -4,7 +4,7 @@
 
 namespace tavrend {
 
-SkyAttitude::Found SkyAttitude::find(double time, StepConditions& conditions) {
+SkyAttitude::Found SkyAttitude::find(double time, coordchain::StepConditions& conditions) {
     conditions.repeats = time == lastTime_;
     if (!conditions.repeats) {
         lastTime_ = time;
@@ -13,13 +13,13 @@ SkyAttitude::Found SkyAttitude::find(double time, StepConditions& conditions) {
     return last_;
 }
 
-SkyAttitude::Found SkyAttitude::lookUp(double time, StepConditions& conditions) {
+SkyAttitude::Found SkyAttitude::lookUp(double time, coordchain::StepConditions& conditions) {
     if (!file_)
         setQuatToIdentity(&conditions.attitude);
     else if (!findQuatInGenAttFile(file_, &conditions.attitude, time))
         return Found::noAttitude;
     if (!velocity_) return Found::yes;
-    SatelliteVelocity::Shift shift;
+    satellitevelocity::SatelliteVelocity::Shift shift;
     const bool isGood = velocity_->find(time, shift);
     conditions.speed = shift.speed;
     std::copy_n(shift.direction, 3, conditions.velocityDirection);

@@ -15,16 +15,17 @@ public:
 
     /// Without a file the attitude turns nothing. The velocity is null but for the step into the
     /// highest system.
-    SkyAttitude(GENATTFILE* file, SatelliteVelocity* velocity) : file_(file), velocity_(velocity) {}
+    SkyAttitude(GENATTFILE* file, satellitevelocity::SatelliteVelocity* velocity)
+        : file_(file), velocity_(velocity) {}
 
     /// What the step's next conversion needs. Events of one time share one look-up.
-    Found find(double time, StepConditions& conditions);
+    Found find(double time, coordchain::StepConditions& conditions);
 
 private:
-    Found lookUp(double time, StepConditions& conditions);
+    Found lookUp(double time, coordchain::StepConditions& conditions);
 
     GENATTFILE* file_;
-    SatelliteVelocity* velocity_;
+    satellitevelocity::SatelliteVelocity* velocity_;
     double lastTime_ = std::numeric_limits<double>::quiet_NaN();
     Found last_ = Found::noAttitude;
 };

@@ -19,7 +19,8 @@ void logSpan(const RowSpan& span, long long rows, const std::string& file) {
         logInfo(2) << "Events " << span.first << "-" << span.last << " were " << where << std::endl;
 }
 
-void logVelocities(const SatelliteVelocity::Counters& counters, bool needsOrbit) {
+void logVelocities(const satellitevelocity::SatelliteVelocity::Counters& counters,
+                   bool needsOrbit) {
     const char* const text = "Number of event times with ";
     logInfo(2) << text
                << "successful annual-only aberration calculation:      " << counters.annualOnly
@@ -40,7 +41,7 @@ void logVelocities(const SatelliteVelocity::Counters& counters, bool needsOrbit)
 
 }  // namespace
 
-void logSummary(const Conversion& conversion, const SatelliteVelocity& velocity,
+void logSummary(const Conversion& conversion, const satellitevelocity::SatelliteVelocity& velocity,
                 const TELDEF2& teldef, const Route& route, const AttitudeChoice& attitudes,
                 const std::string& orbfile) {
     const Counters& counters = conversion.counters();

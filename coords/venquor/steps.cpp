@@ -5,13 +5,15 @@
 #include "coordchain/properties.h"
 #include "zwio.h"
 
+using coordchain::Properties;
+
 namespace venquor {
 namespace {
 
 /// The table's row for events with these properties.
 int findRow(const TELDEF& teldef, int system, const Properties& events) {
     const TRMULTISEG& multiseg = teldef.steps[system].multiseg;
-    const std::vector<int> values = chooseProperties(multiseg, events);
+    const std::vector<int> values = coordchain::chooseProperties(multiseg, events);
     const std::string step = teldef.systems[system].name + " to " + teldef.systems[system + 1].name;
     std::string names;
     for (size_t i = 0; i < values.size(); ++i)
@@ -50,7 +52,7 @@ void appendSteps(COMBOXFORM& combo, const TELDEF& teldef, int low, int high, int
     Properties events;
     if (low == 0 && teldef.trtypes.front() == trMultiseg) {
         const TRMULTISEG& multiseg = teldef.steps.front().multiseg;
-        events = nameProperties(multiseg, multiseg.rows.at(segment));
+        events = coordchain::nameProperties(multiseg, multiseg.rows.at(segment));
     }
     for (int system = low; system < high; ++system)
         applyXform2dAfterComboXform(&combo, &transformOf(teldef, system, segment, events));

@@ -7,13 +7,15 @@
 
 #include "testdata/attitudetable.h"
 
+using attitudeform::AttitudeForm, attitudeform::attitudeForms, attitudeform::AttitudeValues,
+    attitudeform::nameOf;
 using testing::DoubleNear;
 using testing::Pointwise;
 
 namespace {
 
 std::vector<double> elementsOf(AttitudeForm form, const AttitudeValues& values) {
-    return {values.begin(), values.begin() + elementCount(form)};
+    return {values.begin(), values.begin() + attitudeform::elementCount(form)};
 }
 
 TEST(AttitudeForm, EachLeadsToTheOthers) {
@@ -28,7 +30,7 @@ TEST(AttitudeForm, EachLeadsToTheOthers) {
         for (const AttitudeForm to : attitudeForms) {
             const auto& given = values[static_cast<int>(from) - 1];
             const auto& expected = values[static_cast<int>(to) - 1];
-            EXPECT_THAT(elementsOf(to, convertAttitude(given, from, to, align)),
+            EXPECT_THAT(elementsOf(to, attitudeform::convertAttitude(given, from, to, align)),
                         Pointwise(DoubleNear(1e-9), elementsOf(to, expected)))
                 << nameOf(from) << " to " << nameOf(to);
         }
@@ -47,7 +49,7 @@ TEST(AttitudeForm, ANullAttitudeStaysNull) {
     };
     for (const auto& [form, values, isNull] : cases)
         for (const AttitudeForm to : attitudeForms)
-            EXPECT_EQ(std::isnan(convertAttitude(values, form, to, align)[0]), isNull)
+            EXPECT_EQ(std::isnan(attitudeform::convertAttitude(values, form, to, align)[0]), isNull)
                 << nameOf(form) << " " << testing::PrintToString(values);
 }
 

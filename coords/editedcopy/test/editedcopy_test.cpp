@@ -8,6 +8,7 @@
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 
+using editedcopy::EditedCopy;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
