@@ -126,14 +126,12 @@ QUAT quatAt(AttitudeTable& table, double time, bool interpolates) {
 
 bool findQuat(ATTFILE* file, QUAT* q, double time, bool interpolates) {
     setNullQuat(q);
-    return attempt(false, [&] {
-        TimedTable& rows = file->table->rows;
-        if (!rows.hasRows() || !std::isfinite(time) || !rows.moveTo(time) ||
-            !isNearRow(*file, time))
-            return false;
-        *q = quatAt(*file->table, time, interpolates);
-        return true;
-    });
+    TimedTable& rows = file->table->rows;
+    if (!rows.hasRows() || !std::isfinite(time)) return false;
+    rows.moveTo(time);
+    if (!isNearRow(*file, time)) return false;
+    *q = quatAt(*file->table, time, interpolates);
+    return true;
 }
 }  // namespace
 

@@ -88,17 +88,15 @@ struct OrbitTable {
 namespace {
 std::optional<Vector> find(GENORBFILE* orbit, bool velocity, double time) {
     if (!orbit || !orbit->table->tells(velocity) || !isTimeWithinGenOrbFile(orbit, time)) return {};
-    return attempt({}, [&]() -> std::optional<Vector> {
-        OrbitTable& table = *orbit->table;
-        TimedTable& rows = table.rows;
-        if (!rows.moveTo(time)) return {};
-        const TimedRow &before = rows.before(), &after = rows.after();
-        const double interval = after.time - before.time;
-        // Both rows' ellipses count, so that what perturbs them doesn't add up until the next row.
-        return turnBetween(table.vectorAt(before, velocity, time),
-                           table.vectorAt(after, velocity, time),
-                           interval > 0 ? (time - before.time) / interval : 0);
-    });
+    OrbitTable& table = *orbit->table;
+    TimedTable& rows = table.rows;
+    rows.moveTo(time);
+    const TimedRow &before = rows.before(), &after = rows.after();
+    const double interval = after.time - before.time;
+    // Both rows' ellipses count, so that what perturbs them doesn't add up until the next row.
+    return turnBetween(table.vectorAt(before, velocity, time),
+                       table.vectorAt(after, velocity, time),
+                       interval > 0 ? (time - before.time) / interval : 0);
 }
 }  // namespace
 

@@ -3,7 +3,8 @@
 ///
 /// Between two rows the path bends as an orbit does. Rows without data, zeros or NaN, count as
 /// missing. One handle serves one reader at a time; look-ups in the order of time are the cheapest.
-/// Failures are told through the parameter library's error hook.
+/// They throw a std::runtime_error where the rows can't be read or aren't in order: the run can't
+/// go on. Other failures are told through the parameter library's error hook.
 #pragma once
 
 struct OrbitTable;

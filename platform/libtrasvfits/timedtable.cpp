@@ -25,9 +25,8 @@ TimedTable::TimedTable(const std::string& name, const std::string& extension,
         for (int i = 0; i < valueCount; ++i)
             bindings_.connectScalar(qorfits::readOnly, columns.at(i), read_.values.at(i));
     }
-    before_ = first_ = findPresent(1, 1);
-    after_ = last_ = findPresent(rowCount_, -1);
-    if (first_.number < last_.number) search(first_.time);
+    first_ = findPresent(1, 1);
+    last_ = findPresent(rowCount_, -1);
 }
 
 void TimedTable::requireOrder() const {
@@ -44,26 +43,33 @@ const TimedRow& TimedTable::read(long number) {
     return read_;
 }
 
+bool TimedTable::isPresent(long number) {
+    return std::isfinite(read(number).time) && hasData_(read_);
+}
+
 TimedRow TimedTable::findPresent(long number, int direction) {
     for (; number >= 1 && number <= rowCount_; number += direction)
-        if (std::isfinite(read(number).time) && hasData_(read_)) return read_;
+        if (isPresent(number)) return read_;
     return {};
 }
 
-/// A row without a time passes for the one before it, so that the search can step on it.
+/// A missing row passes for the one before it, so that the search can step on it.
 double TimedTable::timeOf(long number) {
-    while (!std::isfinite(read(number).time)) --number;
+    while (!isPresent(number)) --number;
     return read_.time;
 }
 
-bool TimedTable::search(double time) {
+void TimedTable::search(double time) {
+    requireOrder();
     TimedRow before = first_, after = last_;
-    if (time < first_.time) {
+    if (first_.number == last_.number) {
+        // There are no others.
+    } else if (time < first_.time) {
         after = findPresent(first_.number + 1, 1);
     } else if (time >= last_.time) {
         before = findPresent(last_.number - 1, -1);
     } else {
-        (before_.time <= time ? before : after) = before_;
+        if (before_.number > 0) (before_.time <= time ? before : after) = before_;
         const long row =
             findRowBefore(time, {before.number, before.time}, {after.number, after.time},
                           [this](long number) { return timeOf(number); });
@@ -72,5 +78,16 @@ bool TimedTable::search(double time) {
     }
     before_ = before;
     after_ = after;
-    return isAround(time);
+    requireOrderAround(time);
+}
+
+void TimedTable::requireOrderAround(double time) {
+    const TimedRow earlier = findPresent(before_.number - 1, -1);
+    const TimedRow later = findPresent(after_.number + 1, 1);
+    const bool isOrdered = before_.time <= after_.time &&
+                           (earlier.number == 0 || earlier.time <= before_.time) &&
+                           (later.number == 0 || after_.time <= later.time);
+    if (!isOrdered || !isAround(time))
+        throw std::runtime_error(qorfits::fileName(file_) + ": the rows around row " +
+                                 std::to_string(before_.number) + " aren't in the order of TIME");
 }

@@ -39,9 +39,11 @@ public:
     const TimedRow& read(long number);
 
     /// Makes before() and after() the rows around a time, which after() doesn't belong to; beyond
-    /// the table, its two first or last ones. They are the same when there is only one. False when
-    /// the rows aren't in order.
-    bool moveTo(double time) { return isAround(time) || search(time); }
+    /// the table, its two first or last ones. They are the same when there is only one. Throws when
+    /// these or their neighbours aren't in order: one wrong time leads the search astray.
+    void moveTo(double time) {
+        if (!isAround(time)) search(time);
+    }
     const TimedRow& before() const { return before_; }
     const TimedRow& after() const { return after_; }
 
@@ -51,8 +53,10 @@ private:
         if (time >= last_.time) return after_.number == last_.number;
         return before_.time <= time && time < after_.time;
     }
-    bool search(double time);
+    void search(double time);
+    void requireOrderAround(double time);
     double timeOf(long number);
+    bool isPresent(long number);
     /// The first row from a number on, upwards or downwards, that isn't missing; number 0 when
     /// there is none.
     TimedRow findPresent(long number, int direction);
@@ -63,5 +67,6 @@ private:
     long rowCount_;
     TimedRow read_;
     char timeIsNull_ = 0;
-    TimedRow first_, last_, before_, after_;
+    TimedRow first_, last_;
+    TimedRow before_, after_;  ///< number 0 until a time has been looked for
 };

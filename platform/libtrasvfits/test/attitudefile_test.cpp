@@ -141,6 +141,24 @@ TEST_F(AttitudeFile, IsSearchedInAnyOrder) {
     }
 }
 
+TEST_F(AttitudeFile, AWrongTimeLeadsToNoWrongAttitude) {
+    for (const double wrong : {0.0, 1e6}) {
+        std::vector<Attitude> attitudes = slewAt({100, 110, 120, 130, 140, 150, 160, 170, 180});
+        attitudes[4].time = wrong;
+        writeFits(path, {attitudeTable(attitudes)});
+        for (double time = 101; time < 180; time += 4) {
+            const General attitude = open("QPARAM", 0, 1);
+            const bool isBesideIt = time > 130 && time < 150;
+            try {
+                expectTime(at(attitude, time), time, std::to_string(time));
+                EXPECT_FALSE(isBesideIt) << time;
+            } catch (const std::runtime_error& error) {
+                EXPECT_THAT(error.what(), HasSubstr("aren't in the order of TIME"));
+            }
+        }
+    }
+}
+
 TEST_F(AttitudeFile, IsReadPlainly) {
     writeFits(path, {attitudeTable(slewAt({100, 110}))});
     const Plain file(openAttFile(path.c_str()), closeAttFile);
