@@ -1,5 +1,8 @@
 #include "anticogain.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 
@@ -12,6 +15,14 @@ std::vector<double> makeRow(qorfits::FilePtr table, const std::string& file) {
     if (count < 0 || count > mostColumns)
         fail(file + ": invalid number of coefficients: NCOEFF = " + std::to_string(count));
     return std::vector<double>(count);
+}
+
+/// Without them each event would get a valid channel that means nothing.
+void requireCoefficients(const std::vector<double>& coefficients, const char* board,
+                         const std::string& file) {
+    const auto isMissing = [](double coefficient) { return std::isnan(coefficient); };
+    if (coefficients.empty() || std::ranges::any_of(coefficients, isMissing))
+        fail(file + " lacks gain coefficients of the processor board " + board);
 }
 
 }  // namespace
@@ -38,5 +49,7 @@ qmvanticopi::AnticoGain qmvanticopi::loadGain(const std::string& file) {
         if (processor == 0 || processor == 1) gain.boardA = coefficients;
         if (processor == 2 || processor == 3) gain.boardB = coefficients;
     }
+    requireCoefficients(gain.boardA, "ZJP-A", file);
+    requireCoefficients(gain.boardB, "ZJP-B", file);
     return gain;
 }

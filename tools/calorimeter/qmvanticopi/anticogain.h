@@ -13,7 +13,7 @@ struct AnticoGain {
     double energyOf(double pha, int processor) const;
 };
 
-/// Reads the table GAIN. A board without a row has the energy 0.
+/// Reads the table GAIN. Throws unless it has all coefficients of both boards.
 AnticoGain loadGain(const std::string& file);
 
 }  // namespace qmvanticopi

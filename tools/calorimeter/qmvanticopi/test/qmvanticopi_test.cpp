@@ -67,7 +67,8 @@ TEST_F(QmvanticopiTest, GivesEachEventItsChannels) {
 
 TEST_F(QmvanticopiTest, TakesTheLastGainOfABoard) {
     FitsTable gain("GAIN", {{"ZJP_ID", "1J"}, {"COEF0", "1D"}, {"COEF1", "1D"}, {"COEF2", "1D"}});
-    gain.key("NCOEFF", 3).row({0, 7, 0, 0}).row({1, 2, 0.01, 1e-5}).row({5, 9, 0, 0});
+    gain.key("NCOEFF", 3).row({0, 7, 0, 0}).row({1, 2, 0.01, 1e-5});
+    gain.row({3, 1, 0, 0}).row({5, 9, 0, 0});
     writeFits(folder / "gain.fits", {gain});
     writeFits(folder / "events.fits",
               {anticoEvents({{}, {{"ZJP_ID", 2}}, {{"ADC_SAMPLE_MAX", 32767}}})});
@@ -75,8 +76,8 @@ TEST_F(QmvanticopiTest, TakesTheLastGainOfABoard) {
         writeCalibrationDatabase(folder.path(), {{"gain.fits", "QORVAN", "QMV", "GAINANT"}});
     const ProgramResult result = run({"gainantfile=QUIRN"}, database);
     ASSERT_EQ(result.status, 0) << result.err;
-    // 2 + 9 + 8.1; a board without gain has the energy 0; 2 + 326.67 + 10671.33.
-    EXPECT_THAT(output("PI"), testing::ElementsAre(38, 0, highest));
+    // 2 + 9 + 8.1; 1; 2 + 326.67 + 10671.33.
+    EXPECT_THAT(output("PI"), testing::ElementsAre(38, 2, highest));
 }
 
 TEST_F(QmvanticopiTest, SpreadsPulseHeightsAsTheSeedSays) {
@@ -100,6 +101,9 @@ TEST_F(QmvanticopiTest, SaysWhatIsWrong) {
                                             .row({1, 1})});
     writeFits(folder / "more.fits", {anticoGain().key("NCOEFF", 3)});
     writeFits(folder / "negative.fits", {anticoGain().key("NCOEFF", -1)});
+    FitsTable oneBoard("GAIN", {{"ZJP_ID", "1J"}, {"COEF0", "1D"}, {"COEF1", "1D"}});
+    writeFits(folder / "oneboard.fits", {oneBoard.key("NCOEFF", 2).row({0, 0, 0.01})});
+    writeFits(folder / "gap.fits", {oneBoard.row({1, 0, NAN}).row({2, 0, 0.02})});
     const struct {
         std::vector<std::string> changes;
         const char* message;
@@ -110,6 +114,9 @@ TEST_F(QmvanticopiTest, SaysWhatIsWrong) {
         {{"gainantfile=more.fits"}, "COEF2"},
         {{"gainantfile=negative.fits"}, "NCOEFF = -1"},
         {{"gainantfile=events.fits"}, "GAIN"},
+        {{"gainantfile=oneboard.fits"},
+         "oneboard.fits lacks gain coefficients of the processor board ZJP-B"},
+        {{"gainantfile=gap.fits"}, "board ZJP-A"},
         {{"outfile=!gain.fits"}, "gain.fits is also an input"},
     };
     for (const auto& [changes, message] : cases) expectError(changes, message);
