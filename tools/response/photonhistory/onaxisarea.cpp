@@ -30,6 +30,42 @@ std::string summaryOf(const std::vector<double>& energies) {
     fail(text.str());
 }
 
+std::vector<double> fitPolynomial(const std::vector<double>& x, const std::vector<double>& y,
+                                  int degree) {
+    std::vector<double> coefficients(degree + 1);
+    ZWpoly_fit(x.data(), y.data(), coefficients.data(), static_cast<int>(x.size()), degree);
+    for (const double coefficient : coefficients)
+        logDebug() << "Polycoeff = " << coefficient << std::endl;
+    return coefficients;
+}
+
+std::vector<double> valuesAt(const std::vector<double>& places, std::vector<double>& coefficients) {
+    std::vector<double> values(places.size());
+    for (std::size_t i = 0; i < values.size(); ++i)
+        qormath::evaluatepoly(places[i], values[i], static_cast<int>(coefficients.size()) - 1,
+                              coefficients.data());
+    return values;
+}
+
+struct Samples {
+    std::vector<double> energies, values;
+};
+
+/// Whether a curve leaves the range between its values at neighbouring knots. A hundredth is
+/// allowed: real ratios may have their highest one there, and traced ones aren't better known.
+bool swings(const Samples& knots, const Samples& curve) {
+    constexpr double allowance = 0.01;
+    for (std::size_t i = 0; i < curve.values.size(); ++i) {
+        const merzoq::Bracket place = merzoq::bisectionLocate(knots.energies, curve.energies[i]);
+        const auto [low, high] = std::minmax(knots.values[place.low], knots.values[place.high]);
+        const double value = curve.values[i];
+        if (!(value >= low - allowance * std::abs(low) &&
+              value <= high + allowance * std::abs(high)))
+            return true;  // also for NaN
+    }
+    return false;
+}
+
 }  // namespace
 
 AreaPoints readArea(const std::string& file) {
@@ -80,14 +116,20 @@ void checkOnAxis(double area, double energy) {
 std::vector<double> smoothRatios(const std::vector<double>& traced,
                                  const std::vector<double>& ratios, int highestDegree,
                                  const std::vector<double>& energies) {
-    const int count = static_cast<int>(traced.size());
-    const int degree = std::min(count - 1, highestDegree);
-    std::vector<double> coefficients(degree + 1);
-    ZWpoly_fit(traced.data(), ratios.data(), coefficients.data(), count, degree);
-    for (const double coefficient : coefficients)
-        logDebug() << "Polycoeff = " << coefficient << std::endl;
-    std::vector<double> result(energies.size());
-    for (std::size_t i = 0; i < result.size(); ++i)
-        qormath::evaluatepoly(energies[i], result[i], degree, coefficients.data());
+    std::vector<double> places;
+    for (const double energy : energies)
+        places.push_back(std::clamp(energy, traced.front(), traced.back()));
+    const int degree = std::min(static_cast<int>(traced.size()) - 1, highestDegree);
+    std::vector<double> coefficients = fitPolynomial(traced, ratios, degree);
+    std::vector<double> result = valuesAt(places, coefficients);
+    if (swings({traced, valuesAt(traced, coefficients)}, {places, result})) {
+        logInfo(2) << "no polynomial follows the ratios of off-axis to on-axis areas: they are "
+                      "interpolated between the ray-traced energies"
+                   << std::endl;
+        std::ranges::transform(places, result.begin(), [&](double energy) {
+            return merzoq::bisectionInterp(traced, ratios, energy);
+        });
+    }
+    for (double& ratio : result) ratio = std::max(ratio, 0.0);
     return result;
 }

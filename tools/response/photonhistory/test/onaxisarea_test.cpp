@@ -2,7 +2,8 @@
 
 #include <gmock/gmock.h>
 
-using testing::HasSubstr, testing::ThrowsMessage;
+using testing::AllOf, testing::Each, testing::Ge, testing::HasSubstr, testing::Le;
+using testing::ThrowsMessage;
 
 TEST(CoarseArea, IsThatOfTheTracedEnergies) {
     const AreaPoints table{{1, 2, 3, 4, 5, 6}, {10, 20, 30, 40, 50, 60}};
@@ -33,4 +34,17 @@ TEST(SmoothRatios, FollowAPolynomialUpToItsDegree) {
     // With more points than coefficients, one that is off doesn't draw the curve through itself.
     ratios.back() += 1;
     EXPECT_LT(smoothRatios(traced, ratios, 2, {12})[0], ratios.back() - 0.1);
+}
+
+TEST(SmoothRatios, DontSwingBetweenTracedEnergies) {
+    // Of a telescope traced at energies in logarithmic steps, with the scatter of its photons.
+    const std::vector<double> traced{0.3, 0.42, 0.6, 0.84, 1.2, 1.7, 2.3, 3.3, 4.6, 6.5, 9.1, 12.8};
+    const std::vector<double> ratios{0.932, 0.928, 0.935, 0.931, 0.927, 0.933,
+                                     0.924, 0.929, 0.921, 0.926, 0.915, 0.910};
+    std::vector<double> energies;
+    for (double energy = 0.2; energy < 14; energy += 0.05) energies.push_back(energy);
+    EXPECT_THAT(smoothRatios(traced, ratios, 10, energies), Each(AllOf(Ge(0.91), Le(0.935))));
+    EXPECT_NEAR(smoothRatios(traced, ratios, 10, {10.95})[0], 0.9125, 1e-12);
+    // A polynomial that falls below 0 between its points
+    EXPECT_THAT(smoothRatios({1, 2, 3, 4}, {0.9, 0, 0, 0}, 3, {2.5, 3.5}), Each(0));
 }
