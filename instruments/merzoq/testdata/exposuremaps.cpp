@@ -3,8 +3,9 @@
 namespace {
 
 FitsTable offAxisHistogram(const TestMap& map) {
-    FitsTable table("OFFAXISHIST",
-                    {{"OFFAXISVAL", "1D"}, {"TIMEINTERVAL", "1D"}, {"FRACTION", "1D"}});
+    FitsTable table(
+        "OFFAXISHIST",
+        {{"OFFAXISVAL", "1D"}, {"AZIMUTH", "1D"}, {"TIMEINTERVAL", "1D"}, {"FRACTION", "1D"}});
     table.key("INSTRUME", map.instrument).key("NUMEXMAP", map.fractions.size());
     table.key("TSTART", 500.0).key("GATEVALV", map.gateValve).key("FILTER", map.filter);
     table.key("DET_XSIZ", map.xsize).key("DET_YSIZ", map.ysize);
@@ -15,7 +16,7 @@ FitsTable offAxisHistogram(const TestMap& map) {
     for (const char* key : {"CRPIX1", "CRVAL1", "CDELT1", "CRPIX2", "CRVAL2", "CDELT2"})
         table.key(key, 1.0);
     for (std::size_t bin = 0; bin < map.fractions.size(); ++bin)
-        table.row({bin, map.fractions[bin] * 1000, map.fractions[bin]});
+        table.row({bin, 0, map.fractions[bin] * 1000, map.fractions[bin]});
     return table;
 }
 

@@ -29,7 +29,7 @@ FitsTable instrumentMap(const std::string& instrument,
     addGrid(map, "DET", size, scale);
     addGrid(map, "FOC", 4 * size, scale / 2);
     map.key("FOC_XOFF", 0.0).key("FOC_YOFF", 0.0).key("FOC_ROTD", 0.0).key("FOCALLEN", 5600.0);
-    const double centre = (imageSize + 1) / 2.0;
+    const double centre = (size + 1) / 2.0;
     map.key("OPTAXISX", centre).key("OPTAXISY", centre).key("OPT_ROTD", 0.0);
     for (const char* flip : {"DETXFLIP", "DETYFLIP", "OPTXFLIP", "OPTYFLIP"}) map.key(flip, 1);
     if (instrument == "QMV") map.key("QMVPXWID", 0.8).key("QMVPXGAP", 0.02);

@@ -17,7 +17,7 @@ struct CRKeywords {
     double rapnt = 0, decpnt = 0;             ///< mean of the optical axis
     double ranom = 0, decnom = 0, panom = 0;  ///< of the pointing
     double rawxscl = 1, rawyscl = 1;          ///< mm in a pixel
-    double optaxisx = 0, optaxisy = 0;        ///< RAW pixel
+    double optaxisx = 0, optaxisy = 0;        ///< DET pixel
     double optxflip = 1, optyflip = 1, optrotd = 0;
     long actxsiz = 0, actysiz = 0, detxsiz = 0, detysiz = 0, focxsiz = 0, focysiz = 0;
     double detxscl = 1, focxscl = 1;  ///< mm in a pixel

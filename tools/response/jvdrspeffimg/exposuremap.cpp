@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <sstream>
 
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
@@ -124,16 +125,41 @@ long long readMotion(const std::string& name, const std::vector<MotionColumn>& c
     return rows;
 }
 
+/// Fails where the optical axis never meets the detector.
+void checkAxis(const Par& par, const RawGrid& raw, const std::vector<TimeBin>& bins) {
+    const auto isOnDetector = [&](const TimeBin& bin) {
+        return raw.x.holds(bin.axisx) && raw.y.holds(bin.axisy);
+    };
+    if (bins.empty() || std::ranges::any_of(bins, isOnDetector)) return;
+    std::ostringstream text;
+    text << (isNone(par.dattfile) ? "OPTAXISX and OPTAXISY of " + par.emapfile : par.dattfile)
+         << " put the optical axis beside the detector, at RAW pixel " << bins.front().axisx << ", "
+         << bins.front().axisy;
+    fail(text.str());
+}
+
 bool hasNull(const TimeBin& bin) {
     return std::isnan(bin.time + bin.axisx + bin.axisy + bin.deltarawx + bin.deltarawy +
                       bin.sinangle + bin.cosangle);
+}
+
+/// The RAW pixel of the optical axis, which the keywords give in DET: the middles of both lie on
+/// each other as long as nothing moves.
+std::pair<double, double> nominalAxis(const ExposureMap& map) {
+    const auto toRaw = [](const RawAxis& raw, double det, long detSize, double flip) {
+        return raw.coordinate(static_cast<double>(raw.size) / 2 + flip * (det - centreOf(detSize)));
+    };
+    const CRKeywords& keys = map.crkeys;
+    return {toRaw(map.raw.x, keys.optaxisx, keys.detxsiz, keys.detxflip),
+            toRaw(map.raw.y, keys.optaxisy, keys.detysiz, keys.detyflip)};
 }
 
 std::vector<TimeBin> readMetrology(const Par& par, const ExposureMap& map) {
     std::vector<TimeBin> bins;
     long long rows = 0;
     if (isNone(par.dattfile)) {
-        bins = binsOfGoodTimes(map.goodTimes, map.crkeys.optaxisx, map.crkeys.optaxisy);
+        const auto [x, y] = nominalAxis(map);
+        bins = binsOfGoodTimes(map.goodTimes, x, y);
     } else {
         rows = readMotion(par.dattfile,
                           {{"TIME", &TimeBin::time},
@@ -180,6 +206,7 @@ std::vector<TimeBin> readTimeBins(const Par& par, const ExposureMap& map) {
     // Where the cameras saw nothing, the bins around take over the time.
     std::erase_if(bins, hasNull);
     std::ranges::stable_sort(bins, {}, &TimeBin::time);
+    checkAxis(par, map.raw, bins);
     return bins;
 }
 

@@ -71,8 +71,9 @@ void readPhotons(const Par& par, Run& run) {
     if (run.traced->sourceCount != directionsFor(run.map.fractions))
         fail(
             "Number of off-axis angles in raytracing event file does not match\n"
-            "number of off-axis angles in exposure map file; exiting");
-    checkDirections(*run.traced, par.vmqevtfile, run.map.fractions.size(), par.emapfile);
+            "number of off-axis angles in exposure map file; exiting" +
+            whatToTrace(run.map.file));
+    checkDirections(*run.traced, par.vmqevtfile, run.map.fractions.size(), run.map.file);
 }
 
 void readAreas(const Par& par, Run& run) {
@@ -286,7 +287,8 @@ void finalize(const Par& par, Run& run) {
     qorfits::close(run.photons);
     qorfits::close(run.map.file);
     if (run.isComplete && run.insufficientphotons)
-        fail("there are too few photons for an effective area");
+        fail("there are too few photons for an effective area: " + std::to_string(par.minphoton) +
+             " must reach the detector from each direction at each energy");
 }
 
 }  // namespace

@@ -66,25 +66,27 @@ bool PhotonPairs::add(const ArrivedPhoton& photon, const TracedPhotons::Origin& 
         const DetPosition place = imager_.toRegion(photon.x, photon.y);
         if (!fits_in_region(place.x, place.y, imager_.region)) return false;
     }
-    hit(photon, moments, sum.hits);
-    ++blocks_[origin.block];
+    if (hit(photon, moments, sum.hits) || moments.empty()) ++blocks_[origin.block];
     return true;
 }
 
-void PhotonPairs::hit(const ArrivedPhoton& photon, const std::vector<Moment>& moments,
+bool PhotonPairs::hit(const ArrivedPhoton& photon, const std::vector<Moment>& moments,
                       std::vector<double>& hits) const {
     const DetPosition fromAxis = imager_.toDetector(photon.x, photon.y);
     const double xslope = photon.xdir / photon.zdir, yslope = photon.ydir / photon.zdir;
     const Passage first(imager_.apertures[0], xslope, yslope);
     const Passage second(imager_.apertures[1], xslope, yslope);
     const Span columns(imager_.raw.x), rows(imager_.raw.y);
+    bool isHit = false;
     for (const Moment& moment : moments) {
         const double x = moment.axisx + fromAxis.x, y = moment.axisy + fromAxis.y;
         if (!columns.holds(x) || !rows.holds(y)) continue;
         const double baffledx = x - moment.bafflex, baffledy = y - moment.baffley;
         if (!first.isOpen(baffledx, baffledy) || !second.isOpen(baffledx, baffledy)) continue;
         ++hits[rows.pixelAt(y) * imager_.raw.x.size + columns.pixelAt(x)];
+        isHit = true;
     }
+    return isHit;
 }
 
 }  // namespace jvdrspeffimg

@@ -46,11 +46,13 @@ public:
         std::vector<double> hits;  ///< pairs that arrive in each RAW pixel, row by row
     };
     const std::vector<AtEnergy>& sums() const { return sums_; }
-    /// The photons added of each direction and energy.
+    /// The photons of each direction and energy that were added and reached the detector at some
+    /// time. Where there was no time to reach it, they count without.
     const std::vector<long long>& blocks() const { return blocks_; }
 
 private:
-    void hit(const ArrivedPhoton& photon, const std::vector<Moment>& moments,
+    /// Whether it reaches the detector at any of the moments.
+    bool hit(const ArrivedPhoton& photon, const std::vector<Moment>& moments,
              std::vector<double>& hits) const;
 
     Imager imager_;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 namespace jvdrspeffimg {
 
 /// A row or column of the detector's RAW pixels.
@@ -11,6 +13,11 @@ struct RawAxis {
     /// RAW coordinate of a place, counted in pixels from the lower edge of the first one.
     double coordinate(double place) const { return (place + 0.5 - crpix) * cdelt + crval; }
     double centreOf(long pixel) const { return coordinate(static_cast<double>(pixel) + 0.5); }
+    bool holds(double raw) const {
+        const auto [low, high] =
+            std::minmax({coordinate(0), coordinate(static_cast<double>(size))});
+        return raw >= low && raw <= high;
+    }
     double lowermm() const { return coordinate(0) * scale; }
     double uppermm() const { return coordinate(static_cast<double>(size)) * scale; }
 };

@@ -1,6 +1,7 @@
 #include "onaxisarea.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <limits>
 #include <sstream>
@@ -17,11 +18,10 @@ bool isSameEnergy(double a, double b) {
     return std::abs(a - b) <= std::numeric_limits<float>::epsilon() * std::abs(b);
 }
 
-std::string summaryOf(const std::vector<double>& energies) {
-    std::ostringstream text;
-    text << energies.size();
-    if (!energies.empty()) text << " from " << energies.front() << " to " << energies.back();
-    return text.str() + " keV";
+/// Shortest text that tells it from any other energy in a file.
+std::string textOf(double energy) {
+    char text[40];
+    return {text, std::to_chars(text, std::end(text), static_cast<float>(energy)).ptr};
 }
 
 [[noreturn]] void failAt(double energy, const std::string& lack) {
@@ -91,10 +91,13 @@ AreaPoints pointsWithin(const std::vector<double>& traced, const AreaPoints& tab
 AreaPoints pointsAtTraced(const std::vector<double>& traced, const AreaPoints& table,
                           const std::string& file) {
     const AreaPoints points = pointsWithin(traced, table);
-    if (!std::ranges::equal(points.energies, traced, isSameEnergy))
-        fail("the photons were traced at other energies (" + summaryOf(traced) + ") than " + file +
-             " has between them (" + summaryOf(points.energies) + ")");
-    return points;
+    const auto [other, energy] = std::ranges::mismatch(points.energies, traced, isSameEnergy);
+    if (other == points.energies.end() && energy == traced.end()) return points;
+    const auto nameOf = [](auto place, auto end) {
+        return place == end ? "none" : textOf(*place) + " keV";
+    };
+    fail("the photons were traced at other energies than " + file + " has: " +
+         nameOf(energy, traced.end()) + ", where it has " + nameOf(other, points.energies.end()));
 }
 
 AreaPoints readFineArea(const std::string& file, const std::vector<double>& traced) {

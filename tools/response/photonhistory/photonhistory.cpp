@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <sstream>
 
 #include "libqorlog_1.0/report.h"
 #include "qorgen.h"
@@ -10,6 +11,12 @@
 namespace {
 
 constexpr int photonTable = 2, inputTable = 3;  // HDUs
+
+long long directionsOf(double fraction, std::size_t bins) {
+    if (!std::isfinite(fraction) || fraction < 0)
+        fail("the exposure map has a FRACTION of " + std::to_string(fraction));
+    return std::max(1LL, static_cast<long long>(fraction * static_cast<double>(bins) + 0.5));
+}
 
 }  // namespace
 
@@ -109,20 +116,38 @@ std::vector<double> readFractions(qorfits::FilePtr map) {
 }
 
 long long directionsFor(const std::vector<double>& fractions) {
-    const auto bins = static_cast<double>(fractions.size());
     long long directions = 0;
-    for (const double fraction : fractions) {
-        if (!std::isfinite(fraction) || fraction < 0)
-            fail("the exposure map has a FRACTION of " + std::to_string(fraction));
-        directions += std::max(1LL, static_cast<long long>(fraction * bins + 0.5));
-    }
+    for (const double fraction : fractions) directions += directionsOf(fraction, fractions.size());
     return directions;
 }
 
+std::string whatToTrace(qorfits::FilePtr map) {
+    if (!qorfits::HDUExists(map, "OFFAXISHIST")) return "";
+    qorfits::move(map, "OFFAXISHIST");
+    std::ostringstream angles, azimuths;
+    double fraction = 0, angle = 0, azimuth = 0;
+    qorfits::Router row(map);
+    row.connectScalar(qorfits::readOnly, "FRACTION", fraction);
+    row.connectScalar(qorfits::readOnly, "OFFAXISVAL", angle);
+    row.connectScalar(qorfits::readOnly, "AZIMUTH", azimuth);
+    for (qorfits::firstRow(map); qorfits::readOK(map); qorfits::nextRow(map)) {
+        qorfits::readRow(map);
+        for (long long i = directionsOf(fraction, qorfits::numRows(map)); i > 0; --i) {
+            const bool isFirst = angles.str().empty();
+            angles << (isFirst ? "" : " ") << angle;
+            // That the first one is negative pairs them with the angles.
+            azimuths << (isFirst ? "-" : " ") << (azimuth == 0 ? 360 : azimuth);
+        }
+    }
+    return "\nTrace the photons with offaxis=\"" + angles.str() + "\" roll=\"" + azimuths.str() +
+           "\" resplaneonly=yes";
+}
+
 void checkDirections(const TracedPhotons& traced, const std::string& history, std::size_t bins,
-                     const std::string& map) {
+                     qorfits::FilePtr map) {
     if (traced.directions.size() != bins)
         fail("the photons in " + history + " come from " +
-             std::to_string(traced.directions.size()) + " directions, but " + map + " has " +
-             std::to_string(bins) + " off-axis bins");
+             std::to_string(traced.directions.size()) + " directions, but " +
+             qorfits::fileName(map) + " has " + std::to_string(bins) + " off-axis bins" +
+             whatToTrace(map));
 }

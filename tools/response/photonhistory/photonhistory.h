@@ -84,7 +84,11 @@ std::vector<double> readFractions(qorfits::FilePtr map);
 /// in each off-axis bin: the longer bins get more of them.
 long long directionsFor(const std::vector<double>& fractions);
 
+/// The end of a message about photons that don't suit an exposure map: the ray-trace tool's
+/// parameters that do, or nothing for a map without OFFAXISHIST.
+std::string whatToTrace(qorfits::FilePtr map);
+
 /// Each direction stands for an off-axis bin of an exposure map: fails unless there are as many.
-/// The texts name the two files.
+/// history names the photons' file.
 void checkDirections(const TracedPhotons& traced, const std::string& history, std::size_t bins,
-                     const std::string& map);
+                     qorfits::FilePtr map);

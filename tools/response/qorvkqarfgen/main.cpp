@@ -50,9 +50,10 @@ void readPhotons(const Par& par, Run& run) {
         logDebug() << "evtData.m_evtnumoffaxis = " << run.traced->sourceCount << std::endl;
         fail(
             "The number of off-axis angles in the VMQ event file does not match the number of "
-            "off-axis angles in the exposure map file");
+            "off-axis angles in the exposure map file" +
+            whatToTrace(run.map.file));
     }
-    checkDirections(*run.traced, par.vmqevtfile, run.map.fractions.size(), par.emapfile);
+    checkDirections(*run.traced, par.vmqevtfile, run.map.fractions.size(), run.map.file);
 }
 
 void readAreas(const Par& par, Run& run) {

@@ -11,11 +11,12 @@ double exposureOf(const std::vector<std::pair<double, double>>& goodTimes) {
 FitsTable offAxisHistogram(const ImagerMap& map) {
     FitsTable table(
         "OFFAXISHIST",
-        {{"OFFAXISLO", "1D"}, {"OFFAXISHI", "1D"}, {"TIMEINTERVAL", "1D"}, {"FRACTION", "1D"}});
+        {{"OFFAXISVAL", "1D"}, {"AZIMUTH", "1D"}, {"TIMEINTERVAL", "1D"}, {"FRACTION", "1D"}});
     double total = 0;
     for (const auto& times : map.goodTimes) total += exposureOf(times);
+    double angle = 0;
     for (const auto& times : map.goodTimes)
-        table.row({0, 1, exposureOf(times), exposureOf(times) / total});
+        table.row({++angle, 90, exposureOf(times), exposureOf(times) / total});
     table.key("INSTRUME", "JVD1").key("TSTART", 0.0);
     table.key("NUMEXMAP", map.goodTimes.size()).key("RAW_XSIZ", static_cast<double>(map.rawSize));
     for (const std::string axis : {"X", "Y"}) {
@@ -23,7 +24,7 @@ FitsTable offAxisHistogram(const ImagerMap& map) {
         table.key("FOC_" + axis + "SCL", map.pixel / 2).key("FOC_" + axis + "OFF", 0.0);
         table.key("ACT_" + axis + "SIZ", map.actSize).key("DET_" + axis + "SIZ", map.actSize);
         table.key("FOC_" + axis + "SIZ", 4 * map.actSize);
-        table.key("OPTAXIS" + axis, (map.rawSize + 1) / 2.0);
+        table.key("OPTAXIS" + axis, (map.actSize + 1) / 2.0);
         table.key("OPT" + axis + "FLIP", 1).key("DET" + axis + "FLIP", 1);
     }
     for (const char* key : {"CRPIX1", "CRVAL1", "CDELT1", "CRPIX2", "CRVAL2", "CDELT2"})

@@ -127,16 +127,18 @@ TEST_F(Jvdrspeffimg, MakesTheAreaOfTheDetectedPhotons) {
     writeMetrology({4.5, 40, 4.5, 40}, {0, 0, 0, 0});
     EXPECT_THAT(areas({"dattfile=axis.fits"}), expected(summedQe / 2));
     EXPECT_THAT(areas({"dattfile=axis.fits", "sampling=2"}), expected(summedQe));
-    EXPECT_THAT(areas({"baffle=4.5,4.5,10,0,0.1,100"}), expected(0));
+    EXPECT_THAT(areas({"baffle=4.5,4.5,10,0,0.1,100", "minphoton=0"}), expected(0));
+    expectError({"baffle=4.5,4.5,10,0,0.1,100", "minphoton=1"}, "1 must reach the detector");
 }
 
 TEST_F(Jvdrspeffimg, PutsPhotonsOnTheSideWhereDetRuns) {
-    // They arrive 0.2 pixels beside the optical axis, which is 0.1 pixels from the detector's edge.
+    // They arrive 0.2 pixels beside the optical axis, which is 0.1 pixels from the edge of RAW, the
+    // eight pixels in the middle of DET's twelve.
     for (const int flip : {1, -1}) {
         auto map = exposureMap({});
-        map[0].key("OPTAXISX", 8.4).key("DETXFLIP", flip);
+        map[0].key("OPTAXISX", 6.5 + flip * 3.9).key("DETXFLIP", flip);
         writeFits(folder / "map.fits", map);
-        EXPECT_EQ(areas()[0] > 0, flip == -1);
+        EXPECT_EQ(areas({"minphoton=0"})[0] > 0, flip == -1);
     }
 }
 
@@ -245,8 +247,8 @@ TEST_F(Jvdrspeffimg, AveragesTheFlatFieldOverTime) {
 }
 
 TEST_F(Jvdrspeffimg, CountsWhatLiesInTheRegion) {
-    writeText(folder / "hit.reg", "image;circle(4.5,4.5,1)\n");
-    writeText(folder / "miss.reg", "image;circle(6.5,6.5,1)\n");
+    writeText(folder / "hit.reg", "image;circle(6.5,6.5,1)\n");
+    writeText(folder / "miss.reg", "image;circle(8.5,8.5,1)\n");
     const double all = areas()[0];
     EXPECT_NEAR(areas({"regionfile=hit.reg"})[0], all, 1e-9);
     const ProgramResult result =
@@ -257,9 +259,9 @@ TEST_F(Jvdrspeffimg, CountsWhatLiesInTheRegion) {
 
     // Regions lie about the optical axis of the map's keywords, whichever way DET runs.
     auto map = exposureMap({});
-    map[0].key("OPTAXISX", 6.5).key("DETXFLIP", -1);
+    map[0].key("OPTAXISX", 8.5).key("DETXFLIP", -1);
     writeFits(folder / "map.fits", map);
-    writeText(folder / "right.reg", "image;circle(6.7,4.7,0.1)\n");
+    writeText(folder / "right.reg", "image;circle(8.7,6.7,0.1)\n");
     EXPECT_NEAR(areas({"regionfile=right.reg"})[0], all, 1e-9);
 }
 
@@ -299,6 +301,9 @@ TEST_F(Jvdrspeffimg, RefusesWrongInput) {
     map = exposureMap({});
     map[0].key("FOC_XSCL", 0.0);
     writeFits(folder / "point.fits", map);
+    map = exposureMap({});
+    map[0].key("OPTAXISY", 11.0);
+    writeFits(folder / "beside.fits", map);
     writeMetrology({4.5, 4.5}, {0});
     writeFits(folder / "dark.fits", {onAxisArea({{2, 50}, {4, 0}})});
     writeFits(folder / "four.rmf", layerMatrices({1.5, 2.5}, 4));
@@ -332,11 +337,14 @@ TEST_F(Jvdrspeffimg, RefusesWrongInput) {
         {{"emapfile=short.fits"}, "OFFAXISHIST should have NUMEXMAP rows, but does not"},
         {{"emapfile=oblong.fits"}, "oblong.fits: ACT must be square"},
         {{"emapfile=point.fits"}, "point.fits: FOC_XSCL must be positive"},
+        {{"emapfile=beside.fits"}, "beside the detector, at RAW pixel 4.5, 9"},
         {{"emapfile=late.fits", "dattfile=axis.fits"}, "good time interval"},
         {{"dattfile=axis.fits", "filtoffsetfile=offsets.fits"}, "different numbers of rows"},
         {{"filtoffsetfile=offsets.fits"}, "different numbers of rows"},
         {{"emapfile=two.fits"}, "Number of off-axis angles in raytracing event file does not"},
-        {{"emapfile=two.fits", "vmqevtfile=same.fits"}, "come from 1 directions"},
+        {{"emapfile=two.fits", "vmqevtfile=same.fits"},
+         "has 2 off-axis bins\nTrace the photons with "
+         "offaxis=\"1 2\" roll=\"-90 90\""},
         {{"vmqevtfile=one.fits"}, "At least 2 are required"},
         {{"vmqevtfile=other.fits"}, "traced at other energies"},
         {{"vmqevtfile=stray.fits"}, "ROWINDEX 500 is none of the 200 photons traced"},

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <cmath>
 
 using namespace jvdrspeffimg;
@@ -45,6 +46,7 @@ TEST(PhotonPairs, ArriveInTheirPixels) {
         EXPECT_TRUE(pairs.add(photon, {0, 0, 0})) << place;
         EXPECT_EQ(pairs.sums()[0].hits, hits) << place;
         EXPECT_EQ(pairs.sums()[0].fromTelescope, 1) << place;
+        EXPECT_EQ(pairs.blocks()[0], std::ranges::count(hits, 1)) << place;
     }
 }
 
@@ -57,7 +59,7 @@ TEST(PhotonPairs, TakeTheTimesOfTheirOffAxisBin) {
     EXPECT_EQ(pairs.sums()[1].fromTelescope, 3);
     EXPECT_THAT(pairs.sums()[0].hits, ElementsAre(0, 0, 0, 0));
     EXPECT_EQ(pairs.sums()[0].fromTelescope, 1);
-    EXPECT_THAT(pairs.blocks(), ElementsAre(0, 1, 1, 0));
+    EXPECT_THAT(pairs.blocks(), ElementsAre(0, 1, 0, 0));
 }
 
 TEST(Moments, TurnTheBaffleAboutTheMiddleAndShiftIt) {

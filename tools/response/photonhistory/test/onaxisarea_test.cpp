@@ -16,10 +16,20 @@ TEST(CoarseArea, IsThatOfTheTracedEnergies) {
                  {{1}, {10}}};
     for (const auto& [traced, areas] : cases)
         EXPECT_EQ(pointsAtTraced(traced, table, "coarse.fits").areas, areas);
-    for (const std::vector<double>& traced :
-         {std::vector<double>{2, 4}, {2, 3.5, 4}, {5.5, 6}, {6, 7}, {4, 3, 2}, {2, 3.1, 4}})
-        EXPECT_THAT([&] { pointsAtTraced(traced, table, "coarse.fits"); },
-                    ThrowsMessage<std::runtime_error>(HasSubstr("traced at other energies")));
+    const struct {
+        std::vector<double> traced;
+        const char* difference;
+    } refused[] = {{{2, 4}, ": 4 keV, where it has 3 keV"},
+                   {{2, 3.5, 4}, ": 3.5 keV, where it has 3 keV"},
+                   {{2, 3.00001, 4}, ": 3.00001 keV, where it has 3 keV"},
+                   {{5.5, 6}, ": 5.5 keV, where it has 6 keV"},
+                   {{6, 7}, ": 7 keV, where it has none"},
+                   {{4, 3, 2}, ": 4 keV, where it has 2 keV"}};
+    for (const auto& [traced, difference] : refused)
+        EXPECT_THAT(
+            [&] { pointsAtTraced(traced, table, "coarse.fits"); },
+            ThrowsMessage<std::runtime_error>(HasSubstr(
+                "traced at other energies than coarse.fits has" + std::string(difference))));
 }
 
 TEST(SmoothRatios, FollowAPolynomialUpToItsDegree) {

@@ -94,4 +94,14 @@ TEST(Directions, AreSharedOutByTime) {
     EXPECT_EQ(directionsFor({1}), 1);
     EXPECT_EQ(directionsFor({0.25, 0.75, 0, 0, 0, 0, 0, 0, 0, 0}), 3 + 8 + 8);
     EXPECT_THROW(directionsFor({0.5, NAN}), std::runtime_error);
+
+    const ScratchFolder folder;
+    writeFits(
+        folder / "map.fits",
+        {FitsTable("OFFAXISHIST", {{"FRACTION", "1D"}, {"OFFAXISVAL", "1D"}, {"AZIMUTH", "1D"}})
+             .row({0.75, 0.316, 88.15})
+             .row({0.25, 0.5, 0})});
+    const OpenFile map(folder / "map.fits");
+    EXPECT_THAT(whatToTrace(map), HasSubstr("offaxis=\"0.316 0.316 0.5\" "
+                                            "roll=\"-88.15 88.15 360\" resplaneonly=yes"));
 }
