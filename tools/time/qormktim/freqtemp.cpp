@@ -4,10 +4,31 @@
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
 
+namespace {
+
+/// The first table, with a warning where others follow: a new one stands behind that which it is to
+/// replace.
+bool moveToFirst(qorfits::FilePtr file, const std::string& name) {
+    int count = 0, last = 0;
+    for (bool isTable = qorfits::firstHDU(file, qorfits::binaryTable); isTable;
+         isTable = qorfits::nextHDU(file, qorfits::binaryTable)) {
+        if (!qorfits::keywordExists(file, "EXTNAME")) continue;
+        if (qorfits::getKeyValStr(file, "EXTNAME") != "FVT") continue;
+        ++count;
+        fits_get_hdu_num(qorfits::cfitsio(file), &last);
+    }
+    if (count > 1)
+        logWarning(1) << name << " has " << count << " tables FVT, of which the first counts; "
+                      << name << "[" << last - 1 << "] is the newest" << std::endl;
+    return qorfits::firstHDU(file, qorfits::binaryTable);
+}
+
+}  // namespace
+
 void freqtemp::load(const std::string& name, DataType& table) {
     table = {};
     const OpenFile file(name);
-    const bool isTable = !qorfits::isPrimary(file) || qorfits::firstHDU(file, qorfits::binaryTable);
+    const bool isTable = !qorfits::isPrimary(file) || moveToFirst(file, name);
     if (!isTable || !qorfits::readOK(file))
         fail("failed to open frequency vs. temperature FITS file: " + name);
     double temperature = 0, frequency = 0;

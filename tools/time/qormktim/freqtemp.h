@@ -10,8 +10,8 @@ struct DataType {
     std::vector<double> temp, freq;
 };
 
-/// Reads TEMP and FREQ of the table that the name selects, else of the first one. At least two
-/// points are needed.
+/// Reads TEMP and FREQ of the table that the name selects, else of the first one, with a warning if
+/// there are newer ones. At least two points are needed.
 void load(const std::string& file, DataType& table);
 
 /// The frequency at a temperature, on the line through its neighbours; beyond the table's ends on

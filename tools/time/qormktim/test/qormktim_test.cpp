@@ -12,6 +12,7 @@
 using testing::DoubleNear;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -144,6 +145,11 @@ TEST_F(QormktimTest, RebuildsAFreeRunningClock) {
         return largest / 64;
     };
     EXPECT_LT(largestError("trend.fits[2]"), 0.001);
+    const char* const warning =
+        "trend.fits has 2 tables FVT, of which the first counts; "
+        "trend.fits[2] is the newest";
+    EXPECT_THAT(run({"frqtemfile=trend.fits", "chatter=1"}).err, HasSubstr(warning));
+    EXPECT_THAT(run({"frqtemfile=trend.fits[2]"}).err, Not(HasSubstr("is the newest")));
     EXPECT_GT(largestError("flat.fits"), 0.05);
     EXPECT_EQ(countRows(folder / "tim.fits", "TIM_LOOKUP"), 3998);
     EXPECT_EQ(countRows(folder / "tim.fits", "TIME_PACKETS"), 2);
