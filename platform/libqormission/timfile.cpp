@@ -1,6 +1,7 @@
 #include "timfile.h"
 
 #include <algorithm>
+#include <limits>
 #include <stdexcept>
 
 #include "libqorfits_1.0/openfile.h"
@@ -33,10 +34,19 @@ void qormission::timfile::loadTimFile(const std::string& fileName, TimFileData& 
     row.connectScalar(qorfits::readOnly, "L32TI", l32ti, &l32tiNull);
     row.connectBit(qorfits::readOnly, "STATUS", status, statusWidth);
     data = {};
+    double previousTime = -std::numeric_limits<double>::infinity();
     data.rowCount = qorfits::numRows(file);
     for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
         qorfits::readRow(file);
         if (timeNull || l32tiNull) continue;
+        if (!isTimStatusIllegal(status)) {
+            // One wrong time would lead the search astray for many others.
+            if (time < previousTime)
+                throw std::runtime_error(qorfits::fileName(file) + ": TIME runs backwards in row " +
+                                         std::to_string(qorfits::currentRow(file)) +
+                                         " of the clock table");
+            previousTime = time;
+        }
         data.time.push_back(time);
         data.l32ti.push_back(l32ti);
         TimStatus& kept = data.status.emplace_back();

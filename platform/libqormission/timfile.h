@@ -19,7 +19,8 @@ struct TimFileData {
 };
 
 /// Reads the table that the file's name selects, else the last one with the columns TIME, L32TI and
-/// STATUS: a clock table is extended by appending a new one.
+/// STATUS: a clock table is extended by appending a new one. Throws where the times of rows that
+/// may be used run backwards.
 void loadTimFile(const std::string& file, TimFileData& data);
 
 /// True when a row must not be used.

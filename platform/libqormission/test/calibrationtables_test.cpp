@@ -132,4 +132,13 @@ TEST(TimFile, KeepsTheRowsOfItsLastClockTable) {
     EXPECT_THAT(data.time, ElementsAre(1));
     EXPECT_THAT([&] { qormission::timfile::loadTimFile(path + "[TIME_PACKETS]", data); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("TIME")));
+
+    writeFits(path, {FitsTable("TIM", columns)
+                         .row({10, 640, flags(-1)})
+                         .row({9, 650, flags(0)})
+                         .row({20, 1280, flags(-1)})
+                         .row({0, 1920, flags(-1)})});
+    EXPECT_THAT(
+        [&] { qormission::timfile::loadTimFile(path, data); },
+        ThrowsMessage<std::runtime_error>(HasSubstr("clock.fits: TIME runs backwards in row 4")));
 }

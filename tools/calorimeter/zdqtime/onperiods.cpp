@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <sstream>
 
 #include "libqorlog_1.0/report.h"
 
@@ -20,7 +21,7 @@ OnPeriod periodBetween(double on, double off, PulseSettings settings, Correction
     if (pulsesMerge(spacing, corrections.afterglow)) {
         period.pulses = singlePulse(period.start, period.stop + corrections.afterglow);
     } else {
-        const double count = std::ceil((period.stop - period.start) / spacing);
+        const double count = std::ceil((off - on) / spacing);
         period.pulses = {period.start, length + corrections.afterglow, spacing,
                          static_cast<long long>(std::max(count, 0.0))};
     }
@@ -34,7 +35,7 @@ OnPeriod periodBefore(double off, double on, PulseSettings settings, Corrections
         period.pulses = singlePulse(period.start, period.stop + corrections.afterglow);
         return period;
     }
-    const double count = std::max(std::floor((period.stop - period.start) / spacing) + 1, 1.0);
+    const double count = std::max(std::floor((off - on) / spacing) + 1, 1.0);
     const double pulseLength = length + corrections.afterglow;
     period.start = period.stop - count * spacing;
     period.pulses =
@@ -68,11 +69,13 @@ void LedHistory::switchOn(const LedRow& row, long long rowNumber) {
 void LedHistory::switchOff(const LedRow& row, long long rowNumber, bool isLast) {
     if (pending_) {
         const double off = isLast ? tableStop_ : row.off;
+        requireWithinTable(pending_->on, off, rowNumber);
         add(periodBetween(pending_->on, off, pending_->settings, corrections_), true);
         pending_.reset();
     } else if (isLast) {
         return;
     } else if (periods_.empty()) {
+        requireWithinTable(lastOn_, row.off, rowNumber);
         add(periodBefore(row.off, lastOn_, row.settings, corrections_), false);
     } else {
         ++stopDoubles_;
@@ -81,6 +84,17 @@ void LedHistory::switchOff(const LedRow& row, long long rowNumber, bool isLast) 
         return;
     }
     if (!isLast) ++stops_;
+}
+
+/// A wrong time makes a period of years, whose pulses fill the disk.
+void LedHistory::requireWithinTable(double on, double off, long long rowNumber) const {
+    constexpr double delay = 60;  // s; more than switches and reports of them lie apart
+    if (std::min(on, off) >= tableStart_ - delay && std::max(on, off) <= tableStop_ + delay) return;
+    std::ostringstream text;
+    text.precision(15);
+    text << "row " << rowNumber << ": LED " << led_ << " can't have shone from " << on << " to "
+         << off << " s; the table lasts from " << tableStart_ << " to " << tableStop_ << " s";
+    fail(text.str());
 }
 
 void LedHistory::add(const OnPeriod& period, bool startIsKnown) {

@@ -49,9 +49,14 @@ class LedHistory {
 public:
     /// led is its number, for messages.
     LedHistory(int led, double tableStart, double tableStop, Corrections corrections)
-        : led_(led), tableStop_(tableStop), lastOn_(tableStart), corrections_(corrections) {}
+        : led_(led),
+          tableStart_(tableStart),
+          tableStop_(tableStop),
+          lastOn_(tableStart),
+          corrections_(corrections) {}
 
     /// The last row ends a period that is still open. Others without both times tell nothing.
+    /// Throws where a period reaches out of the table.
     void follow(const LedRow& row, long long rowNumber, bool isLast);
     const std::vector<OnPeriod>& periods() const { return periods_; }
     void logCounts() const;
@@ -64,10 +69,11 @@ private:
 
     void switchOn(const LedRow& row, long long rowNumber);
     void switchOff(const LedRow& row, long long rowNumber, bool isLast);
+    void requireWithinTable(double on, double off, long long rowNumber) const;
     void add(const OnPeriod& period, bool startIsKnown);
 
     int led_;
-    double tableStop_, lastOn_;
+    double tableStart_, tableStop_, lastOn_;
     Corrections corrections_;
     std::optional<Pending> pending_;
     std::vector<OnPeriod> periods_;

@@ -1,6 +1,7 @@
 #include "parameters.h"
 
 #include <algorithm>
+#include <cmath>
 #include <stdexcept>
 
 #include "libqorlog_1.0/report.h"
@@ -61,6 +62,7 @@ zdqtime::Par zdqtime::getPar() {
     Par par;
     par.interp = qormath::interpolation_type(read(par));
     checkTemplates(par);
+    if (!std::isfinite(par.zdqoffset)) fail("zdqoffset must be a finite number");
     if (!par.calctime && !par.calcgti) fail("calctime and calcgti both false; nothing to do!");
     return par;
 }

@@ -58,6 +58,19 @@ TEST(LedHistory, TurnsSwitchesIntoPeriods) {
     }
 }
 
+TEST(LedHistory, RefusesTimesFarOutsideTheTable) {
+    const std::vector<Times> wrong[] = {
+        {{0, 0}, {10, 0}, {10, 1e9}, {10, 1e9}},
+        {{0, 0}, {-1e9, 0}, {-1e9, 15}, {-1e9, 15}},
+        {{0, 0}, {10, 0}, {10, INFINITY}, {10, INFINITY}},
+        {{-1e9, 0}, {-1e9, 7}, {-1e9, 7}},
+    };
+    for (const std::vector<Times>& rows : wrong)
+        EXPECT_THAT([&] { follow(rows); },
+                    testing::ThrowsMessage<std::runtime_error>(
+                        testing::HasSubstr("the table lasts from 0 to 100 s")));
+}
+
 TEST(OnPeriods, HoldTheirPulses) {
     const struct {
         const char* what;

@@ -162,6 +162,7 @@ TEST_F(ZdqtimeTest, SaysWhatIsWrong) {
         {{"tioncol=ON#"}, "input column, ON1, missing from infile"},
         {{"stimecol=NOPE"}, "missing S_TIME column in infile"},
         {{"interp=spline"}, "invalid interpolation type"},
+        {{"zdqoffset=nan"}, "zdqoffset must be a finite number"},
         {{"outfile=clock.fits"}, "clock.fits is also an input"},
         {{"outfile=zdq_cs.gti"}, "zdq_cs.gti is named for two outputs"},
     };
