@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "libqorlog_1.0/report.h"
 #include "utilities.h"
@@ -15,33 +16,30 @@ std::string nameOf(const VMQObject& foil) {
            toString(foil.m_assembly);
 }
 
-/// Whether all numbers of a foil's description are there and its top is above its bottom.
-bool isSound(const VMQObject& foil) {
-    const auto areNumbers = [](const auto& values) {
-        return std::all_of(values.begin(), values.end(),
-                           [](double value) { return std::isfinite(value); });
-    };
-    return areNumbers(foil.m_geometry) && areNumbers(foil.m_angles) &&
-           areNumbers(foil.m_misalignValues) && foil.m_geometry[0] > foil.m_geometry[1];
+/// How far the foils' numbers count from 1. One that leaves a gap would make a grid beyond all
+/// memory.
+int countNumbers(const char* column, int VMQObject::*number, const Telescope& telescope) {
+    std::set<int> numbers;
+    for (size_t i = telescope.m_firstMirrorIndex; i < telescope.m_objects.size(); ++i)
+        numbers.insert(telescope.m_objects[i].*number);
+    const int count = numbers.size();
+    if (*numbers.begin() != 1 || *numbers.rbegin() != count)
+        fail(std::string(column) + " in the TDF must count from 1 without gaps, but of its " +
+             toString(count) + " values the last is " + toString(*numbers.rbegin()));
+    return count;
 }
 
 void fillGrid(int numSegments, Telescope& telescope) {
     SectorsShells& layout = telescope.m_sectorsShells;
-    for (const VMQObject& object : telescope.m_objects) {
-        layout.m_numShells = std::max(layout.m_numShells, object.m_shell);
-        layout.m_sectorsPerSegment = std::max(layout.m_sectorsPerSegment, object.m_sectorNumber);
-    }
+    layout.m_numShells = countNumbers("NUMBER", &VMQObject::m_shell, telescope);
+    layout.m_sectorsPerSegment =
+        countNumbers("SECTORNUMBER", &VMQObject::m_sectorNumber, telescope);
     layout.m_numSegments = numSegments;
     layout.m_numApertureSectors = layout.m_sectorsPerSegment * numSegments;
     layout.m_objectGrid.assign(
         3, vector2Dint(layout.m_numApertureSectors, std::vector<int>(layout.m_numShells, -1)));
     for (size_t i = telescope.m_firstMirrorIndex; i < telescope.m_objects.size(); ++i) {
         const VMQObject& foil = telescope.m_objects[i];
-        if (foil.m_shell < 1 || foil.m_sectorNumber < 1)
-            fail("NUMBER and SECTORNUMBER in the TDF count from 1, not as in the " + nameOf(foil));
-        if (!isSound(foil))
-            fail("The TDF lacks a number for the " + nameOf(foil) +
-                 ", or its TOPD isn't above its BOTD");
         const int sector =
             (foil.m_assembly - 1) * layout.m_sectorsPerSegment + foil.m_sectorNumber - 1;
         int& cell = layout.m_objectGrid[foil.m_part][sector][foil.m_shell - 1];
@@ -147,6 +145,21 @@ void setLevels(Telescope& telescope) {
 }
 
 }  // namespace
+
+void requireSound(const VMQObject& foil) {
+    const auto areNumbers = [](const auto& values) {
+        return std::all_of(values.begin(), values.end(),
+                           [](double value) { return std::isfinite(value); });
+    };
+    const double start = std::fabs(foil.m_angles[0]), end = std::fabs(foil.m_angles[1]);
+    if (!areNumbers(foil.m_geometry) || !areNumbers(foil.m_angles) ||
+        !areNumbers(foil.m_misalignValues) || foil.m_geometry[0] <= foil.m_geometry[1])
+        fail("The TDF lacks a number for the " + nameOf(foil) +
+             ", or its TOPD isn't above its BOTD");
+    constexpr double rounding = 1e-6;
+    if (start > end || end > 2 * fullTurn + rounding)
+        fail("FSTART and FEND of the " + nameOf(foil) + " aren't radians within a turn");
+}
 
 void arrange(bool hasPrecollimator, int numSegments, Telescope& telescope) {
     fillGrid(numSegments, telescope);

@@ -119,8 +119,11 @@ void setupTDFSegment(const Param& param, TDF_Segment& tdfSegment) {
     table.requireRows();
     const auto segments = table.column<long>("SEGMENT"),
                components = table.column<long>("COMPONENT");
-    if (getMinValue(segments) < 1 || getMinValue(components) < 1)
-        fail("SEGMENT and COMPONENT must be positive in " + table.name());
+    // Each has a row for each of the others, and a damaged one would size the list beyond all
+    // memory.
+    if (getMinValue(segments) < 1 || getMinValue(components) < 1 ||
+        getMaxValue(segments) > table.rowCount() || getMaxValue(components) > table.rowCount())
+        fail("SEGMENT and COMPONENT must count from 1 in " + table.name());
     const char* const names[] = {"DELTAX", "DELTAY", "DELTAZ", "DELTATX", "DELTATY", "DELTATZ"};
     std::array<vector1Ddbl, 6> values;
     for (size_t i = 0; i < values.size(); ++i) values[i] = table.column<double>(names[i]);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "arrangement.h"
 #include "boxes.h"
@@ -91,15 +92,22 @@ void setShape(const TDF_Foil& foils, long row, VMQObject& foil) {
     foil.m_innerLimit = std::min(bottomIn, topIn);
     foil.m_outerLimit = std::max(bottomOut, topOut);
     foil.m_angles = foilAngles(foils, row);
+    requireSound(foil);
     foil.m_vertices = foilCorners(foil);
     foil.m_bbox = sectorBoundingBox(foil);
 }
 
+/// A number by which foils are counted. One that no int holds is as wrong as the nearest one.
+int toInt(long number) {
+    return std::clamp<long>(number, std::numeric_limits<int>::min(),
+                            std::numeric_limits<int>::max());
+}
+
 void setPlace(const TDF_Foil& foils, long row, const HousingGeometry& housing,
               const Misalignment& misalign, const TDF_Segment& segments, VMQObject& foil) {
-    foil.m_assembly = foils.m_assembly[row];
-    foil.m_sectorNumber = foils.m_sectorNumber[row];
-    foil.m_shell = foils.m_number[row];
+    foil.m_assembly = toInt(foils.m_assembly[row]);
+    foil.m_sectorNumber = toInt(foils.m_sectorNumber[row]);
+    foil.m_shell = toInt(foils.m_number[row]);
     if (foil.m_assembly < 1 || foil.m_assembly > segments.m_maxSegment)
         fail("A foil's ASSEMBLY is " + toString(foil.m_assembly) +
              ", but the segments in the TDF are 1 to " + toString(segments.m_maxSegment));

@@ -290,6 +290,13 @@ TEST(TelescopeSetup, RefusesWrongDescriptions) {
          [](TestTelescope& plan) { plan.mirrors[1].layer = 3; }},
         {"lacks a number for the primary foil of shell 2 in sector 1 of segment 1",
          [](TestTelescope& plan) { plan.mirrors[1].botInR = NAN; }},
+        {"lacks a number for the secondary foil of shell 2 in sector 1 of segment 4",
+         [](TestTelescope& plan) { plan.mirrors.back().fstart = NAN; }},
+        {"FSTART and FEND of the primary foil of shell 2 in sector 1 of segment 1 aren't radians",
+         [](TestTelescope& plan) { plan.mirrors[1].fend = 1e10; }},
+        {"NUMBER in the TDF must count from 1 without gaps, but of its 3 values the last is "
+         "70000000",
+         [](TestTelescope& plan) { plan.mirrors[1].number = 70000000; }},
         {"its TOPD isn't above its BOTD",
          [](TestTelescope& plan) { std::swap(plan.mirrors[1].topD, plan.mirrors[1].botD); }},
         {"two rows for the primary foil of shell 1 in sector 1 of segment 1",
@@ -323,4 +330,16 @@ TEST(TelescopeSetup, RefusesWrongDescriptions) {
     EXPECT_THAT([] { build(TestTelescope({60}), [](Param& p) { p.m_telescop = "OTHER"; }); },
                 ThrowsMessage<std::runtime_error>(
                     HasSubstr("setupTDFMirror() -> TELESCOP keyword in mirror file (QORVAN, in")));
+}
+
+TEST(SegmentTable, CountsNoFurtherThanItsRows) {
+    const ScratchFolder folder;
+    writeFits(
+        folder / "telescope.fits",
+        {FitsTable("SEGMENT", {{"SEGMENT", "1J"}, {"COMPONENT", "1J"}}).row({2000000000, 1})});
+    Param param;
+    param.m_mirrorfile = folder / "telescope.fits[MIRROR]";
+    TDF_Segment segments;
+    EXPECT_THAT([&] { setupTDFSegment(param, segments); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("must count from 1 in")));
 }
