@@ -47,10 +47,12 @@ void readImage(FilePtr handle, Img2d<T>& rows, long long& xsize, long long& ysiz
     LONGLONG sizes[2] = {0, 0};
     fits_get_img_paramll(image, 2, &type, &axes, sizes, &status);
     if (status || axes != 2) fail(file.origin() + " is not an image with two axes");
-    rows.assign(sizes[1], std::vector<T>(sizes[0]));
+    if (sizes[0] < 1 || sizes[1] < 1) fail(file.origin() + " has no pixels");
+    // Row by row, so that a header that promises too much finds the file's end before the memory's.
+    rows.clear();
     for (LONGLONG row = 0; row < sizes[1] && status == 0; ++row)
-        fits_read_img(image, memoryType<T>, row * sizes[0] + 1, sizes[0], nullptr, rows[row].data(),
-                      nullptr, &status);
+        fits_read_img(image, memoryType<T>, row * sizes[0] + 1, sizes[0], nullptr,
+                      rows.emplace_back(sizes[0]).data(), nullptr, &status);
     check(status, "reading the image in " + file.where());
     xsize = sizes[0];
     ysize = sizes[1];

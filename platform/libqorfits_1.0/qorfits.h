@@ -85,7 +85,7 @@ void addHDU(FilePtr source, const std::string& sourceExtension, FilePtr target,
 template <typename T>
 using Img2d = std::vector<std::vector<T>>;
 using Img2dLng = Img2d<long long>;
-/// Defined for short, int, long long, float and double.
+/// Throws for an image without pixels. Defined for short, int, long long, float and double.
 template <typename T>
 void readImage(FilePtr file, Img2d<T>& rows, long long& xsize, long long& ysize);
 /// Appends an image; an empty extension name makes it the data of a still empty current HDU.

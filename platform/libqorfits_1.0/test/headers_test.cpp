@@ -256,3 +256,26 @@ TEST_F(Headers, ImagesRunAlongTheInnerVectors) {
     qorfits::readImage(file, image, xsize, ysize);
     EXPECT_THAT(image, ElementsAre(ElementsAre(1, 2), ElementsAre(-1, 4)));
 }
+
+TEST_F(Headers, ImagesHaveThePixelsThatTheyPromise) {
+    const auto read = [&](const std::string& extension) {
+        qorfits::open(out, extension, &file);
+        qorfits::Img2dLng image;
+        long long xsize = 0, ysize = 0;
+        qorfits::readImage(file, image, xsize, ysize);
+    };
+    qorfits::create(out, "", &file);
+    qorfits::writeImage(file, "", qorfits::Img2d<int>{{1, 2}});
+    qorfits::writeImage(file, "EMPTY", qorfits::Img2d<int>{});
+    qorfits::close(file);
+    EXPECT_THAT([&] { read("EMPTY"); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("has no pixels")));
+    qorfits::close(file);
+
+    std::string text = readText(out);
+    const std::string one = "NAXIS2  =                    1",
+                      more = "NAXIS2  =         900000000000";
+    writeText(out, text.replace(text.find(one), one.size(), more));
+    EXPECT_THAT([&] { read(""); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("reading the image")));
+}
