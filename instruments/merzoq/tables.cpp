@@ -21,7 +21,9 @@ Curves readCurves(qorfits::FilePtr table, const std::string& gridColumn,
                   const std::string& column) {
     Curves curves;
     double x = 0;
-    std::vector<double> values(qorfits::columnLength(table, column));
+    const long long length = qorfits::columnLength(table, column);
+    if (length < 1) fail(qorfits::fileName(table) + ": the column " + column + " has no values");
+    std::vector<double> values(length);
     qorfits::Router row(table);
     row.connectScalar(qorfits::readOnly, gridColumn, x);
     row.connectFixedLengthArray(qorfits::readOnly, column, values.data(), nullptr, values.size());

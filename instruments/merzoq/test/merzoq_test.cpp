@@ -227,6 +227,9 @@ TEST(OnAxisArea, ComesFromTheFirstTableOrTheOneNamed) {
     EXPECT_THAT(areas, ElementsAre(100, 50));
     merzoq::geteadata(path + "[2]", energies, areas);
     EXPECT_THAT(areas, ElementsAre(7));
+    writeFits(path, {FitsTable("EFFAREA", {{"ENERGY", "1D"}, {"EFFAREA", "0D"}})});
+    EXPECT_THAT([&] { merzoq::geteadata(path, energies, areas); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("the column EFFAREA has no values")));
 }
 
 TEST(ResponseGrid, HasTheMatrixsBins) {

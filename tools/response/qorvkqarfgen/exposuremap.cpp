@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <limits>
 
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/calibrationparameter.h"
@@ -40,7 +41,9 @@ void readFocalPlane(ExposureMap& map) {
 PixelEdges readEdges(qorfits::FilePtr file, const std::string& axis, const std::string& sizeKey,
                      double gap) {
     const long long size = qorfits::getKeyValLLong(file, sizeKey);
-    if (size < 1) fail(qorfits::fileName(file) + ": " + sizeKey + " is " + std::to_string(size));
+    // The map counts pixels in columns of 16 bits.
+    if (size < 1 || size > std::numeric_limits<short>::max())
+        fail(qorfits::fileName(file) + ": " + sizeKey + " is " + std::to_string(size));
     return pixelEdges(size, qorfits::getKeyValDbl(file, "CRPIX" + axis),
                       qorfits::getKeyValDbl(file, "CRVAL" + axis),
                       qorfits::getKeyValDbl(file, "CDELT" + axis), gap);

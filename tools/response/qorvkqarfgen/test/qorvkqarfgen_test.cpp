@@ -166,6 +166,9 @@ TEST_F(Qorvkqarfgen, RefusesWrongInput) {
                                     .key("CDELT1", -0.001)
                                     .key("CDELT2", 0.001));
     writeFits(folder / "image.fits", image);
+    auto wide = exposureMap({});
+    wide[0].key("DET_YSIZ", 4294967296);
+    writeFits(folder / "wide.fits", wide);
     writeFits(folder / "two.fits", exposureMap({.fractions = {0.5, 0.5}}));
     writeFits(folder / "null.fits", exposureMap({.partialPixels = {{{2, 2, NAN}}}}));
     writeFits(folder / "imager.fits", exposureMap({.instrument = "JVD1"}));
@@ -188,6 +191,7 @@ TEST_F(Qorvkqarfgen, RefusesWrongInput) {
          "does not match the number of off-axis angles in the exposure map"},
         {{"instrume=JVD1", "emapfile=imager.fits"}, "for the instruments ZRP and QMV"},
         {{"emapfile=two.fits"}, "does not match the number of off-axis angles in the exposure map"},
+        {{"emapfile=wide.fits"}, "wide.fits: DET_YSIZ is 4294967296"},
         {{"emapfile=null.fits"}, "PARTIALEXP001 has no valid FRACTION for pixel (2, 2)"},
         {{"emapfile=image.fits", "skyregfile=comment.reg"}, "Failed reading region file"},
         {{"emapfile=image.fits", "skyregfile=away.reg"}, "Aborting..."},
