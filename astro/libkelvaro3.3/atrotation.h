@@ -5,16 +5,12 @@
 /// coordinates in the new frame. Outputs must be other records than the inputs.
 #pragma once
 
+#include "arithmetic/rotation.h"
 #include "atvector.h"
 
 /// Row i is the new frame's axis i in the old frame: a vector's new coordinates are the matrix
 /// times its old ones.
-struct AtRotMat {
-    double element[3][3];
-
-    double* operator[](int row) { return element[row]; }
-    const double* operator[](int row) const { return element[row]; }
-};
+using AtRotMat = rotation::Matrix;
 
 /// A turn by the angle a around the unit axis n is (n sin(a/2), cos(a/2)). The opposite quaternion
 /// is the same turn.
@@ -24,9 +20,7 @@ struct AtQuat {
 
 /// A turn around z by phi, around the new y by theta, then around the new z by psi. The last z axis
 /// points to longitude phi, latitude pi/2 - theta.
-struct AtEuler {
-    double phi, theta, psi;
-};
+using AtEuler = rotation::EulerAngles;
 
 #pragma GCC visibility push(default)
 extern "C" {

@@ -1,9 +1,9 @@
 /// Vectors and directions. The conventions of all functions are in kelvaro.h.
 #pragma once
 
-struct AtVect {
-    double x, y, z;
-};
+#include "arithmetic/vector3.h"
+
+using AtVect = vector3::Vector;
 
 /// A vector in polar form.
 struct AtPolVect {

@@ -51,21 +51,10 @@ void toAngles(const AtVect& v, double* lon, double* lat) {
     *lat = polar.lat;
 }
 
-AtVect operator*(const AtRotMat& rm, const AtVect& v) {
-    AtVect product;
-    atRotVect(&rm, &v, &product);
-    return product;
-}
-
-/// v + f w
-AtVect sum(const AtVect& v, double f, const AtVect& w) {
-    return {v.x + f * w.x, v.y + f * w.y, v.z + f * w.z};
-}
-
 AtVect eTermsAt(double epoch) {
     double terms[3];
     sla_etrms__(&epoch, terms);
-    return {terms[0], terms[1], terms[2]};
+    return vector3::fromArray(terms);
 }
 
 /// The change of a star's unit vector by its proper motion and its radial motion, both in one unit.
@@ -79,10 +68,7 @@ AtVect spaceMotion(double ra, double dec, double pmRa, double pmDec, double radi
 }  // namespace
 
 int sla_dcs2c__(const double* lon, const double* lat, double* v) {
-    const AtVect found = direction(*lon, *lat);
-    v[0] = found.x;
-    v[1] = found.y;
-    v[2] = found.z;
+    vector3::toArray(direction(*lon, *lat), v);
     return 0;
 }
 
@@ -107,7 +93,7 @@ int sla_dimxv__(const double* matrix, const double* v, double* product) {
 }
 
 double sla_dvdv__(const double* va, const double* vb) {
-    return va[0] * vb[0] + va[1] * vb[1] + va[2] * vb[2];
+    return dot(vector3::fromArray(va), vector3::fromArray(vb));
 }
 
 double sla_dranrm__(const double* angle) { return angles::wrapped(*angle); }
@@ -138,26 +124,26 @@ int sla_etrms__(const double* epoch, double* terms) {
 
 int sla_addet__(const double* ra, const double* dec, const double* epoch, double* raWith,
                 double* decWith) {
-    toAngles(sum(direction(*ra, *dec), 1, eTermsAt(*epoch)), raWith, decWith);
+    toAngles(direction(*ra, *dec) + eTermsAt(*epoch), raWith, decWith);
     return 0;
 }
 
 int sla_subet__(const double* raWith, const double* decWith, const double* epoch, double* ra,
                 double* dec) {
     const AtVect terms = eTermsAt(*epoch), v = direction(*raWith, *decWith);
-    toAngles(sum(sum(v, atScalProd(&v, &terms), v), -1, terms), ra, dec);
+    toAngles(v + dot(v, terms) * v - terms, ra, dec);
     return 0;
 }
 
 int sla_fk45z__(const double* ra1950, const double* dec1950, const double* epoch, double* ra2000,
                 double* dec2000) {
     const AtVect place = direction(*ra1950, *dec1950);
-    const AtVect terms = sum(eTerms, (*epoch - 1950) / arcsecondsPerCentury, eTermsRate);
-    const AtVect mean = sum(sum(place, -1, terms), atScalProd(&place, &terms), place);
+    const AtVect terms = eTerms + (*epoch - 1950) / arcsecondsPerCentury * eTermsRate;
+    const AtVect mean = place - terms + dot(place, terms) * place;
     // FK4 turns against FK5, which moves a star that FK5 has at rest.
     const double mjd = sla_epb2d__(epoch);
     const double years = sla_epj__(&mjd) - 2000;
-    toAngles(sum(toFk5 * mean, years / arcsecondsPerCentury, toFk5Rate * mean), ra2000, dec2000);
+    toAngles(toFk5 * mean + years / arcsecondsPerCentury * (toFk5Rate * mean), ra2000, dec2000);
     return 0;
 }
 
@@ -171,15 +157,14 @@ int sla_fk524__(const double* ra2000, const double* dec2000, const double* pmRa2
     const AtVect place = direction(*ra2000, *dec2000);
     const AtVect motion = spaceMotion(*ra2000, *dec2000, pmRa, pmDec,
                                       arcsecondsPerCenturyOfKmPerSecond * velocity * parallax);
-    const AtVect mean = sum(toFk4 * place, 1, toFk4FromRate * motion);
-    const AtVect meanRate = sum(toFk4Rate * place, 1, toFk4RateFromRate * motion);
+    const AtVect mean = toFk4 * place + toFk4FromRate * motion;
+    const AtVect meanRate = toFk4Rate * place + toFk4RateFromRate * motion;
 
     // The E-terms belong to a unit vector; the first pass finds the length that they lead to.
-    const double along = atScalProd(&mean, &eTerms), rateAlong = atScalProd(&mean, &eTermsRate);
-    const AtVect first = sum(sum(mean, atNorm(&mean), eTerms), -along, mean);
-    const double length = atNorm(&first);
-    const AtVect r = sum(sum(mean, length, eTerms), -along, mean);
-    const AtVect u = sum(sum(meanRate, length, eTermsRate), -rateAlong, r);
+    const double along = dot(mean, eTerms), rateAlong = dot(mean, eTermsRate);
+    const double size = length(mean + length(mean) * eTerms - along * mean);
+    const AtVect r = mean + size * eTerms - along * mean;
+    const AtVect u = meanRate + size * eTermsRate - rateAlong * r;
 
     toAngles(r, ra1950, dec1950);
     const double square = r.x * r.x + r.y * r.y, axisDistance = std::sqrt(square);
@@ -192,9 +177,8 @@ int sla_fk524__(const double* ra2000, const double* dec2000, const double* pmRa2
     *pmDec1950 = pmDec / arcsecondsPerCentury;
     const bool isNear = parallax > 1e-30;
     *velocity1950 =
-        isNear ? atScalProd(&r, &u) / (parallax * arcsecondsPerCenturyOfKmPerSecond * length)
-               : velocity;
-    *parallax1950 = isNear ? parallax / length : parallax;
+        isNear ? dot(r, u) / (parallax * arcsecondsPerCenturyOfKmPerSecond * size) : velocity;
+    *parallax1950 = isNear ? parallax / size : parallax;
     return 0;
 }
 
@@ -204,7 +188,7 @@ int sla_pm__(const double* ra0, const double* dec0, const double* pmRa, const do
     constexpr double radiansPerYearOfKmPerSecond = 0.21094502 * radiansPerArcsecond;
     const AtVect motion = spaceMotion(*ra0, *dec0, *pmRa, *pmDec,
                                       radiansPerYearOfKmPerSecond * *velocity * *parallax);
-    toAngles(sum(direction(*ra0, *dec0), *epoch1 - *epoch0, motion), ra1, dec1);
+    toAngles(direction(*ra0, *dec0) + (*epoch1 - *epoch0) * motion, ra1, dec1);
     return 0;
 }
 

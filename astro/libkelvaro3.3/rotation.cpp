@@ -3,12 +3,15 @@
 #include "arithmetic/angles.h"
 #include "atrotation.h"
 
+namespace {
+
+rotation::Quaternion valueOf(const AtQuat& q) { return {{q.q0, q.q1, q.q2, q.q3}}; }
+AtQuat recordOf(const rotation::Quaternion& q) { return {q.p[0], q.p[1], q.p[2], q.p[3]}; }
+
+}  // namespace
+
 int atQuatProd(const AtQuat* first, const AtQuat* second, AtQuat* both) {
-    const AtQuat &a = *first, &b = *second;
-    *both = {b.q3 * a.q0 + b.q2 * a.q1 - b.q1 * a.q2 + b.q0 * a.q3,
-             -b.q2 * a.q0 + b.q3 * a.q1 + b.q0 * a.q2 + b.q1 * a.q3,
-             b.q1 * a.q0 - b.q0 * a.q1 + b.q3 * a.q2 + b.q2 * a.q3,
-             -b.q0 * a.q0 - b.q1 * a.q1 - b.q2 * a.q2 + b.q3 * a.q3};
+    *both = recordOf(valueOf(*first).then(valueOf(*second)));
     return 0;
 }
 
@@ -21,8 +24,7 @@ int atRMProd(const AtRotMat* first, const AtRotMat* second, AtRotMat* both) {
 }
 
 int atInvRotMat(const AtRotMat* rm, AtRotMat* inverse) {
-    for (int i = 0; i < 3; ++i)
-        for (int j = 0; j < 3; ++j) (*inverse)[i][j] = (*rm)[j][i];
+    *inverse = rm->inverse();
     return 0;
 }
 
@@ -43,10 +45,7 @@ int atRMCheck(AtRotMat* rm) {
 }
 
 int atRotVect(const AtRotMat* rm, const AtVect* x, AtVect* y) {
-    const AtRotMat& r = *rm;
-    *y = {r[0][0] * x->x + r[0][1] * x->y + r[0][2] * x->z,
-          r[1][0] * x->x + r[1][1] * x->y + r[1][2] * x->z,
-          r[2][0] * x->x + r[2][1] * x->y + r[2][2] * x->z};
+    *y = *rm * *x;
     return 0;
 }
 
@@ -95,13 +94,10 @@ int atSetRotMat(const AtVect* axis, double angle, AtRotMat* rm) {
 }
 
 int atSetRotMatZX(const AtVect* zAxis, const AtVect* xAxis, AtRotMat* rm) {
-    AtVect x, y, z;
-    atVectProd(zAxis, xAxis, &y);
+    const AtVect across = cross(*zAxis, *xAxis);
     // The product of parallel vectors is rounding noise, with a direction of its own.
-    if (atNorm(&y) <= 1e-12 * atNorm(zAxis) * atNorm(xAxis)) return -1;
-    atNormVect(&y, &y);
-    atNormVect(zAxis, &z);
-    atVectProd(&y, &z, &x);
+    if (length(across) <= 1e-12 * length(*zAxis) * length(*xAxis)) return -1;
+    const AtVect y = unit(across), z = unit(*zAxis), x = cross(y, z);
     *rm = {{{x.x, x.y, x.z}, {y.x, y.y, y.z}, {z.x, z.y, z.z}}};
     return 0;
 }
@@ -110,9 +106,7 @@ int atInterpolateQuat(double t0, const AtQuat* q0, double t1, const AtQuat* q1, 
                       AtQuat* q) {
     *q = *q0;
     if (t0 == t1) return 0;
-    const AtQuat back{-q0->q0, -q0->q1, -q0->q2, q0->q3};
-    AtQuat turn;
-    atQuatProd(&back, q1, &turn);
+    const AtQuat turn = recordOf(valueOf(*q0).inverse().then(valueOf(*q1)));
     const double length = std::hypot(turn.q0, turn.q1, turn.q2);
     if (length < 1e-12) return 0;
     double halfAngle = std::atan2(length, turn.q3);

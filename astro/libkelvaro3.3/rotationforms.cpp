@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "arithmetic/angles.h"
-#include "arithmetic/rotationmatrix.h"
+#include "arithmetic/rotation.h"
 #include "atrotation.h"
 
 namespace {
@@ -18,7 +18,7 @@ bool isTiny(double a, double b) {
 }  // namespace
 
 int atEulerToRM(const AtEuler* ea, AtRotMat* rm) {
-    rotationmatrix::setEulerAngles(rm->element, ea->phi, ea->theta, ea->psi);
+    *rm = rotation::toMatrix(*ea);
     return 0;
 }
 
@@ -52,7 +52,7 @@ int atRMToEuler(const AtRotMat* rm, AtEuler* ea) {
 }
 
 int atRMToQuat(const AtRotMat* rm, AtQuat* q) {
-    const auto [x, y, z, w] = rotationmatrix::toQuaternion(rm->element);
+    const auto& [x, y, z, w] = rotation::toQuaternion(*rm).p;
     *q = {x, y, z, w};
     return 0;
 }

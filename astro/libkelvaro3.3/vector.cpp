@@ -4,28 +4,28 @@
 #include "atvector.h"
 
 int atAddVect(const AtVect* x, const AtVect* y, AtVect* z) {
-    *z = {x->x + y->x, x->y + y->y, x->z + y->z};
+    *z = *x + *y;
     return 0;
 }
 
 int atSubVect(const AtVect* x, const AtVect* y, AtVect* z) {
-    *z = {x->x - y->x, x->y - y->y, x->z - y->z};
+    *z = *x - *y;
     return 0;
 }
 
 int atMulVect(double f, const AtVect* x, AtVect* z) {
-    *z = {f * x->x, f * x->y, f * x->z};
+    *z = f * *x;
     return 0;
 }
 
 int atDivVect(double divisor, const AtVect* x, AtVect* z) {
     if (divisor == 0) return -1;
-    *z = {x->x / divisor, x->y / divisor, x->z / divisor};
+    *z = *x / divisor;
     return 0;
 }
 
 int atMulAddVect(double f, const AtVect* x, double g, const AtVect* y, AtVect* z) {
-    *z = {f * x->x + g * y->x, f * x->y + g * y->y, f * x->z + g * y->z};
+    *z = f * *x + g * *y;
     return 0;
 }
 
@@ -35,18 +35,15 @@ int atCopyVect(const AtVect* x, AtVect* z) {
 }
 
 int atInvVect(const AtVect* x, AtVect* z) {
-    *z = {-x->x, -x->y, -x->z};
+    *z = -*x;
     return 0;
 }
 
-double atNorm(const AtVect* x) { return std::sqrt(atScalProd(x, x)); }
-
-double atScalProd(const AtVect* x, const AtVect* y) {
-    return x->x * y->x + x->y * y->y + x->z * y->z;
-}
+double atNorm(const AtVect* x) { return length(*x); }
+double atScalProd(const AtVect* x, const AtVect* y) { return dot(*x, *y); }
 
 int atNormVect(const AtVect* x, AtVect* z) {
-    const double square = atScalProd(x, x);
+    const double square = dot(*x, *x);
     if (square == 0) {
         *z = {0, 0, 0};
         return -1;
@@ -55,42 +52,35 @@ int atNormVect(const AtVect* x, AtVect* z) {
 }
 
 int atVectProd(const AtVect* x, const AtVect* y, AtVect* z) {
-    *z = {x->y * y->z - x->z * y->y, x->z * y->x - x->x * y->z, x->x * y->y - x->y * y->x};
+    *z = cross(*x, *y);
     return 0;
 }
 
 int atAngDistance(const AtVect* x, const AtVect* y, double* angle) {
     *angle = 0;
-    AtVect a, b, sum, difference;
+    AtVect a, b;
     if (atNormVect(x, &a) != 0 || atNormVect(y, &b) != 0) return -1;
-    atAddVect(&a, &b, &sum);
-    atSubVect(&a, &b, &difference);
-    *angle = 2 * std::atan2(atNorm(&difference), atNorm(&sum));
+    *angle = 2 * std::atan2(length(a - b), length(a + b));
     return 0;
 }
 
 int atCrossPts(const AtVect* x, double r1, const AtVect* y, double r2, AtVect z[2]) {
-    AtVect normal;
-    atVectProd(x, y, &normal);
-    const double length = atNorm(&normal);
-    if (length < 1e-12) return -1;
+    const AtVect normal = cross(*x, *y);
+    const double sine = length(normal);
+    if (sine < 1e-12) return -1;
     // The point of the centres' plane that is above both circles' planes: its products with the
     // centres are those of all points of the circles.
-    AtVect alongFirst, alongSecond, foot;
-    atVectProd(y, &normal, &alongFirst);
-    atVectProd(&normal, x, &alongSecond);
-    atMulAddVect(atNorm(x) * std::cos(r1) / (length * length), &alongFirst,
-                 atNorm(y) * std::cos(r2) / (length * length), &alongSecond, &foot);
-    const double distance = atNorm(&foot);
+    const AtVect foot = length(*x) * std::cos(r1) / (sine * sine) * cross(*y, normal) +
+                        length(*y) * std::cos(r2) / (sine * sine) * cross(normal, *x);
+    const double distance = length(foot);
     if (distance > 1.000000000001) return 10;
     if (distance > 0.999999999999) {
-        atNormVect(&foot, &z[0]);
-        z[1] = z[0];
+        z[0] = z[1] = unit(foot);
         return 0;
     }
-    const double offset = std::sqrt(1 - distance * distance) / length;
-    atMulAddVect(1, &foot, offset, &normal, &z[0]);
-    atMulAddVect(1, &foot, -offset, &normal, &z[1]);
+    const double offset = std::sqrt(1 - distance * distance) / sine;
+    z[0] = foot + offset * normal;
+    z[1] = foot - offset * normal;
     return 0;
 }
 

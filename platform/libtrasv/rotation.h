@@ -1,26 +1,20 @@
 /// Rotations from the celestial to the satellite frame, in three forms, and the vectors they turn.
 /// A vector is three doubles. Each form gives a fixed vector's coordinates in the new frame.
+///
+/// C++ code uses what arithmetic/rotation.h offers with these types.
 #pragma once
 
 #include <cstdio>
 
+#include "arithmetic/rotation.h"
+
+/// A null quaternion, all zeros, stands for an unknown attitude.
+using QUAT = rotation::Quaternion;
+using EULER = rotation::EulerAngles;
+using ROTMATRIX = rotation::Matrix;
+
 #pragma GCC visibility push(default)
 extern "C" {
-
-/// p[3] is the scalar part. A null quaternion, all zeros, stands for an unknown attitude.
-struct QUAT {
-    double p[4];
-};
-
-/// Turns about z, the new y and the new z, in radians: phi is the right ascension of the new z axis
-/// and pi / 2 - theta its declination.
-struct EULER {
-    double phi, theta, psi;
-};
-
-struct ROTMATRIX {
-    double elem[3][3];  ///< row, column
-};
 
 QUAT* allocateQuat();  ///< a null quaternion
 void destroyQuat(QUAT* q);

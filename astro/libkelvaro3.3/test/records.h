@@ -8,9 +8,13 @@
 
 #include "kelvaro.h"
 
-inline void PrintTo(const AtVect& v, std::ostream* out) {
+namespace vector3 {
+
+inline void PrintTo(const Vector& v, std::ostream* out) {
     *out << "(" << v.x << ", " << v.y << ", " << v.z << ")";
 }
+
+}  // namespace vector3
 
 MATCHER_P2(VectorNear, expected, tolerance, "") {
     AtVect difference;

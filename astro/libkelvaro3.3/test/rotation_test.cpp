@@ -137,7 +137,7 @@ TEST(Rotation, CheckRebuildsOnlyWhatIsNoRotation) {
     AtRotMat rm = exact;
     EXPECT_EQ(atRMCheck(&rm), 0);
     EXPECT_THAT(rm, MatrixNear(exact, 0));
-    for (auto& row : rm.element)
+    for (auto& row : rm.elem)
         for (double& element : row) element *= 1.001;
     EXPECT_EQ(atRMCheck(&rm), -2);
     EXPECT_THAT(rm, MatrixNear(exact, 1e-3));
