@@ -8,6 +8,8 @@
 #include "qorgen.h"
 #include "regridding/regridding.h"
 
+using regridding::logTransform;
+
 namespace jvdrspeffimg {
 namespace {
 
@@ -55,7 +57,7 @@ XFORM2D computeXform2dActToDetFocOrSky(StopSystem system, const CRKeywords& keys
     findDetToSky(&steps, &detector, toSky ? &sky : nullptr);
     logTransform("Xform2d for DET to FOC:", steps.det_to_foc);
     if (!toSky) return then(toDet, steps.det_to_foc);
-    logWayToSky(sky, steps);
+    regridding::logWayToSky(sky, steps);
     const XFORM2D result = then(toDet, steps.det_to_sky);
     logTransform("Final Xform2d:", result);
     return result;

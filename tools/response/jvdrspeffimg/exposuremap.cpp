@@ -183,7 +183,7 @@ std::vector<TimeBin> readMetrology(const Par& par, const ExposureMap& map) {
 void readExposureMap(const Par& par, ExposureMap& map) {
     qorfits::open(par.emapfile, "OFFAXISHIST", &map.file);
     checkInstrument(par, map.file);
-    map.fractions = readFractions(map.file);
+    map.fractions = photonhistory::readFractions(map.file);
     if (static_cast<long long>(map.fractions.size()) !=
         qorfits::getKeyValLLong(map.file, "NUMEXMAP"))
         fail("OFFAXISHIST should have NUMEXMAP rows, but does not");

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+using regridding::ImagePointer, regridding::newImage;
+
 namespace jvdrspeffimg {
 namespace {
 
@@ -53,9 +55,9 @@ void FlatField::sumRawPixels(const TimeBin& bin) {
 }
 
 void FlatField::moveToAct() {
-    regridByArea(*rawImage_, *actImage_,
-                 rawToAct(*place_, centreOf(raw_.x.size), centreOf(raw_.y.size),
-                          centreOf(actImage_->width)));
+    regridding::regridByArea(*rawImage_, *actImage_,
+                             rawToAct(*place_, centreOf(raw_.x.size), centreOf(raw_.y.size),
+                                      centreOf(actImage_->width)));
     for (long y = 0; y < rawImage_->height; ++y)
         std::fill_n(rawImage_->data[y], rawImage_->width, 0);
 }
@@ -76,7 +78,7 @@ ImagePointer inSystem(StopSystem system, const CRKeywords& keys, ImagePointer ac
     const bool isDet = system == StopSystem::det;
     ImagePointer result =
         isDet ? newImage(keys.detxsiz, keys.detysiz) : newImage(keys.focxsiz, keys.focysiz);
-    regridByArea(*actImage, *result, computeXform2dActToDetFocOrSky(system, keys));
+    regridding::regridByArea(*actImage, *result, computeXform2dActToDetFocOrSky(system, keys));
     if (!isDet) multiply(*result, keys.dettofocscale() * keys.dettofocscale());
     return result;
 }

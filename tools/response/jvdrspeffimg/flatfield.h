@@ -26,7 +26,7 @@ public:
 
     void add(const TimeBin& bin);
     /// In ACT pixels; seconds times weights.
-    ImagePointer finish();
+    regridding::ImagePointer finish();
 
 private:
     void sumRawPixels(const TimeBin& bin);
@@ -36,7 +36,7 @@ private:
     merzoq::Image<double> weights_;
     std::optional<Vignetting> vignetting_;
     // Bins without motion between them are summed in RAW: to move an image takes long.
-    ImagePointer rawImage_, actImage_;
+    regridding::ImagePointer rawImage_, actImage_;
     std::optional<TimeBin> place_;
 };
 
@@ -44,6 +44,7 @@ void multiply(PixelImage& image, double factor);
 
 /// The ACT image in another system. Each pixel's value stays what it is, however large the new
 /// pixels are.
-ImagePointer inSystem(StopSystem system, const CRKeywords& keys, ImagePointer actImage);
+regridding::ImagePointer inSystem(StopSystem system, const CRKeywords& keys,
+                                  regridding::ImagePointer actImage);
 
 }  // namespace jvdrspeffimg

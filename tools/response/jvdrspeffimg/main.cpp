@@ -19,6 +19,7 @@
 #include "response.h"
 #include "toolrun/toolrun.h"
 
+using photonhistory::AreaPoints;
 using namespace jvdrspeffimg;
 
 namespace {
@@ -32,12 +33,12 @@ struct Run {
     // For the flat field:
     StopSystem system = StopSystem::sky;
     std::unique_ptr<FlatField> flatfield;
-    ImagePointer flatimage;
+    regridding::ImagePointer flatimage;
 
     // For the response:
     std::optional<LayerMatrices> matrices;
     qorfits::FilePtr photons = nullptr;
-    std::optional<TracedPhotons> traced;
+    std::optional<photonhistory::TracedPhotons> traced;
     AreaPoints coarse, fine;  ///< on the axis; the coarse one at the traced energies
     std::vector<merzoq::Region> regions;
     Matrix outrmf;
@@ -68,26 +69,29 @@ void readTimes(const Par& par, Run& run) {
 void readPhotons(const Par& par, Run& run) {
     qorfits::open(par.vmqevtfile, "", &run.photons);
     run.traced.emplace(run.photons);
-    if (run.traced->sourceCount != directionsFor(run.map.fractions))
+    if (run.traced->sourceCount != photonhistory::directionsFor(run.map.fractions))
         fail(
             "Number of off-axis angles in raytracing event file does not match\n"
             "number of off-axis angles in exposure map file; exiting" +
-            whatToTrace(run.map.file));
-    checkDirections(*run.traced, par.vmqevtfile, run.map.fractions.size(), run.map.file);
+            photonhistory::whatToTrace(run.map.file));
+    photonhistory::checkDirections(*run.traced, par.vmqevtfile, run.map.fractions.size(),
+                                   run.map.file);
 }
 
 void readAreas(const Par& par, Run& run) {
     const std::vector<double>& traced = run.traced->energies;
     logInfo(3) << "Reading coarse ARF file " << par.onaxiscfile << std::endl;
-    const AreaPoints coarse = readArea(par.onaxiscfile);
-    if (const std::size_t count = pointsWithin(traced, coarse).energies.size(); count <= 1) {
+    const AreaPoints coarse = photonhistory::readArea(par.onaxiscfile);
+    if (const std::size_t count = photonhistory::pointsWithin(traced, coarse).energies.size();
+        count <= 1) {
         logError() << "Number of coarse energy bins in raytracing file = " << count << std::endl;
         fail("At least 2 are required; a wider raytracing energy range is needed; exiting");
     }
-    run.coarse = pointsAtTraced(traced, coarse, par.onaxiscfile);
-    for (std::size_t i = 0; i < traced.size(); ++i) checkOnAxis(run.coarse.areas[i], traced[i]);
+    run.coarse = photonhistory::pointsAtTraced(traced, coarse, par.onaxiscfile);
+    for (std::size_t i = 0; i < traced.size(); ++i)
+        photonhistory::checkOnAxis(run.coarse.areas[i], traced[i]);
     logInfo(3) << "Reading fine ARF file " << par.onaxisffile << std::endl;
-    run.fine = readFineArea(par.onaxisffile, traced);
+    run.fine = photonhistory::readFineArea(par.onaxisffile, traced);
     logInfo(3) << "Read coarse and fine ARFs" << std::endl;
 }
 
@@ -118,8 +122,10 @@ void prepareFlatField(const Par& par, Run& run) {
     merzoq::Image<double> weights(raw.x.size, std::vector<double>(raw.y.size, 1));
     std::optional<Vignetting> vignetting;
     if (par.isEfficiencyMap()) {
-        weights = flatEfficiency(
-            par, raw, par.doresponse() ? run.coarse.energies : readArea(par.onaxiscfile).energies);
+        weights =
+            flatEfficiency(par, raw,
+                           par.doresponse() ? run.coarse.energies
+                                            : photonhistory::readArea(par.onaxiscfile).energies);
         if (!isNone(par.vigfile)) {
             vignetting = {merzoq::readqorvignetfile(par.vigfile, par.instrume),
                           (par.emin + par.emax) / 2, keys.arcminpermm()};
@@ -169,23 +175,23 @@ void makeFlatField(const Par& par, Run& run) {
 Imager makeImager(const Par& par, const Run& run) {
     const CRKeywords& keys = run.map.crkeys;
     return {.raw = run.map.raw,
-            .toRegion = DetTransform({.optaxisx = keys.optaxisx,
-                                      .optaxisy = keys.optaxisy,
-                                      .detxscl = keys.rawxscl,
-                                      .detyscl = keys.rawyscl,
-                                      .optxflip = keys.optxflip,
-                                      .optyflip = keys.optyflip,
-                                      .rotation = keys.optrotd}),
-            .toDetector = DetTransform({.optxflip = keys.detxflip * keys.optxflip,
-                                        .optyflip = keys.detyflip * keys.optyflip,
-                                        .rotation = keys.optrotd}),
+            .toRegion = photonhistory::DetTransform({.optaxisx = keys.optaxisx,
+                                                     .optaxisy = keys.optaxisy,
+                                                     .detxscl = keys.rawxscl,
+                                                     .detyscl = keys.rawyscl,
+                                                     .optxflip = keys.optxflip,
+                                                     .optyflip = keys.optyflip,
+                                                     .rotation = keys.optrotd}),
+            .toDetector = photonhistory::DetTransform({.optxflip = keys.detxflip * keys.optxflip,
+                                                       .optyflip = keys.detyflip * keys.optyflip,
+                                                       .rotation = keys.optrotd}),
             .apertures = par.baffle.apertures,
             .region = run.regions.empty() ? nullptr : run.regions.front().get()};
 }
 
 void selectPhotons(Run& run, PhotonPairs& pairs) {
     long long accepted = 0;
-    for (ArrivedPhotons photons(run.photons); photons.next();) {
+    for (photonhistory::ArrivedPhotons photons(run.photons); photons.next();) {
         if (!pairs.add(*photons, run.traced->originOf(photons->number))) continue;
         if (++accepted % 10000 == 1)
             logInfo(1) << "Raytracing event file rows processed = " << accepted << std::endl;
@@ -215,8 +221,8 @@ AreaPoints telescopeArea(const Run& run, const PhotonPairs& pairs, const TracedP
     logInfo(3) << "Computing ratios of weights" << std::endl;
     const std::vector<double> coarseRatios = offAxisRatios(pairs.sums(), traced, run.coarse);
     logInfo(3) << "Fitting polynomial" << std::endl;
-    const std::vector<double> ratios =
-        smoothRatios(run.coarse.energies, coarseRatios, highestDegree, telescope.energies);
+    const std::vector<double> ratios = photonhistory::smoothRatios(
+        run.coarse.energies, coarseRatios, highestDegree, telescope.energies);
     for (std::size_t i = 0; i < ratios.size(); ++i) telescope.areas[i] *= ratios[i];
     return telescope;
 }

@@ -57,22 +57,23 @@ PhotonPairs::PhotonPairs(const Imager& imager, std::vector<std::vector<Moment>> 
       sums_(energies, {.hits = std::vector<double>(imager.raw.x.size * imager.raw.y.size)}),
       blocks_(blocks) {}
 
-bool PhotonPairs::add(const ArrivedPhoton& photon, const TracedPhotons::Origin& origin) {
+bool PhotonPairs::add(const photonhistory::ArrivedPhoton& photon,
+                      const photonhistory::TracedPhotons::Origin& origin) {
     if (!merzoq::ChkDblRefl(photon.path)) return false;
     const std::vector<Moment>& moments = moments_[origin.direction];
     AtEnergy& sum = sums_[origin.energy];
     sum.fromTelescope += static_cast<double>(moments.size());
     if (imager_.region) {
-        const DetPosition place = imager_.toRegion(photon.x, photon.y);
+        const photonhistory::DetPosition place = imager_.toRegion(photon.x, photon.y);
         if (!fits_in_region(place.x, place.y, imager_.region)) return false;
     }
     if (hit(photon, moments, sum.hits) || moments.empty()) ++blocks_[origin.block];
     return true;
 }
 
-bool PhotonPairs::hit(const ArrivedPhoton& photon, const std::vector<Moment>& moments,
-                      std::vector<double>& hits) const {
-    const DetPosition fromAxis = imager_.toDetector(photon.x, photon.y);
+bool PhotonPairs::hit(const photonhistory::ArrivedPhoton& photon,
+                      const std::vector<Moment>& moments, std::vector<double>& hits) const {
+    const photonhistory::DetPosition fromAxis = imager_.toDetector(photon.x, photon.y);
     const double xslope = photon.xdir / photon.zdir, yslope = photon.ydir / photon.zdir;
     const Passage first(imager_.apertures[0], xslope, yslope);
     const Passage second(imager_.apertures[1], xslope, yslope);

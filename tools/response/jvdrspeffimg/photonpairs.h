@@ -26,8 +26,8 @@ std::vector<std::vector<Moment>> momentsOf(const std::vector<TimeBin>& bins,
 
 struct Imager {
     RawGrid raw;
-    DetTransform toRegion;    ///< to the pixels of regions
-    DetTransform toDetector;  ///< to mm from the optical axis
+    photonhistory::DetTransform toRegion;    ///< to the pixels of regions
+    photonhistory::DetTransform toDetector;  ///< to mm from the optical axis
     std::array<Aperture, 2> apertures;
     SAORegion* region = nullptr;  ///< the source's, if it has one
 };
@@ -39,7 +39,8 @@ public:
                 std::size_t energies, std::size_t blocks);
 
     /// Whether the photon took the regular way and lies in the region.
-    bool add(const ArrivedPhoton& photon, const TracedPhotons::Origin& origin);
+    bool add(const photonhistory::ArrivedPhoton& photon,
+             const photonhistory::TracedPhotons::Origin& origin);
 
     struct AtEnergy {
         double fromTelescope = 0;  ///< pairs on the regular way, whether they arrive or not
@@ -52,7 +53,7 @@ public:
 
 private:
     /// Whether it reaches the detector at any of the moments.
-    bool hit(const ArrivedPhoton& photon, const std::vector<Moment>& moments,
+    bool hit(const photonhistory::ArrivedPhoton& photon, const std::vector<Moment>& moments,
              std::vector<double>& hits) const;
 
     Imager imager_;

@@ -6,11 +6,12 @@
 
 namespace jvdrspeffimg {
 
-TracedPairs tracedPairs(const TracedPhotons& traced, const std::vector<double>& fractions,
+TracedPairs tracedPairs(const photonhistory::TracedPhotons& traced,
+                        const std::vector<double>& fractions,
                         const std::vector<std::vector<Moment>>& moments) {
     TracedPairs pairs{.atEnergy = std::vector<double>(traced.energies.size())};
     for (std::size_t bin = 0; bin < fractions.size(); ++bin) {
-        const TracedDirection& direction = traced.directions[bin];
+        const photonhistory::TracedDirection& direction = traced.directions[bin];
         pairs.projectedArea +=
             fractions[bin] * traced.geometricArea * std::cos(angles::radians(direction.theta / 60));
         for (std::size_t energy = 0; energy < pairs.atEnergy.size(); ++energy)
@@ -18,12 +19,13 @@ TracedPairs tracedPairs(const TracedPhotons& traced, const std::vector<double>& 
                 direction.photons[energy] * static_cast<double>(moments[bin].size());
     }
     for (std::size_t energy = 0; energy < pairs.atEnergy.size(); ++energy)
-        checkTraced(pairs.atEnergy[energy], traced.energies[energy]);
+        photonhistory::checkTraced(pairs.atEnergy[energy], traced.energies[energy]);
     return pairs;
 }
 
 std::vector<double> offAxisRatios(const std::vector<PhotonPairs::AtEnergy>& sums,
-                                  const TracedPairs& traced, const AreaPoints& coarse) {
+                                  const TracedPairs& traced,
+                                  const photonhistory::AreaPoints& coarse) {
     std::vector<double> ratios;
     for (std::size_t i = 0; i < sums.size(); ++i) {
         const double area = sums[i].fromTelescope * traced.projectedArea / traced.atEnergy[i];
@@ -49,7 +51,7 @@ merzoq::Curves layerShares(const std::vector<PhotonPairs::AtEnergy>& sums,
     return shares;
 }
 
-std::vector<double> layerAreas(double energy, const AreaPoints& telescope,
+std::vector<double> layerAreas(double energy, const photonhistory::AreaPoints& telescope,
                                const merzoq::Curves& shares) {
     if (energy < shares.grid.front() || energy > shares.grid.back())
         return std::vector<double>(merzoq::jvdLayers);

@@ -16,13 +16,15 @@ struct TracedPairs {
     std::vector<double> atEnergy;  ///< pairs
 };
 /// moments has those of each off-axis bin. Fails when nothing was traced at an energy.
-TracedPairs tracedPairs(const TracedPhotons& traced, const std::vector<double>& fractions,
+TracedPairs tracedPairs(const photonhistory::TracedPhotons& traced,
+                        const std::vector<double>& fractions,
                         const std::vector<std::vector<Moment>>& moments);
 
 /// At each coarse energy, what the telescope alone has for the source as a multiple of its area on
 /// the axis.
 std::vector<double> offAxisRatios(const std::vector<PhotonPairs::AtEnergy>& sums,
-                                  const TracedPairs& traced, const AreaPoints& coarse);
+                                  const TracedPairs& traced,
+                                  const photonhistory::AreaPoints& coarse);
 
 /// The share of the telescope's photons that each layer detects at a coarse energy, one function
 /// for each layer.
@@ -30,7 +32,7 @@ merzoq::Curves layerShares(const std::vector<PhotonPairs::AtEnergy>& sums,
                            const EfficiencyMap& efficiencies, const std::vector<double>& energies);
 
 /// The area of each layer at an energy; 0 outside the coarse energies.
-std::vector<double> layerAreas(double energy, const AreaPoints& telescope,
+std::vector<double> layerAreas(double energy, const photonhistory::AreaPoints& telescope,
                                const merzoq::Curves& shares);
 
 }  // namespace jvdrspeffimg

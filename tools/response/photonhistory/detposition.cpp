@@ -2,6 +2,8 @@
 
 #include "arithmetic/angles.h"
 
+namespace photonhistory {
+
 DetTransform::DetTransform(const FocalPlane& plane)
     : plane_(plane),
       sine_(std::sin(angles::radians(plane.rotation))),
@@ -12,3 +14,5 @@ DetPosition DetTransform::operator()(double x, double y) const {
     return {plane_.optaxisx + (cosine_ * flippedX - sine_ * flippedY) / plane_.detxscl,
             plane_.optaxisy + (sine_ * flippedX + cosine_ * flippedY) / plane_.detyscl};
 }
+
+}  // namespace photonhistory

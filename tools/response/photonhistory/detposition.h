@@ -1,6 +1,8 @@
 /// Where the photons of a telescope land on its detector.
 #pragma once
 
+namespace photonhistory {
+
 /// How the telescope's focal plane lies on the detector.
 struct FocalPlane {
     double optaxisx = 0, optaxisy = 0;  ///< DET pixel of the optical axis
@@ -22,3 +24,5 @@ private:
     FocalPlane plane_;
     double sine_, cosine_;
 };
+
+}  // namespace photonhistory

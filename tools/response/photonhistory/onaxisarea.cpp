@@ -11,6 +11,7 @@
 #include "qormath.h"
 #include "zwutils.h"
 
+namespace photonhistory {
 namespace {
 
 /// Energies pass through files with single precision.
@@ -136,3 +137,5 @@ std::vector<double> smoothRatios(const std::vector<double>& traced,
     for (double& ratio : result) ratio = std::max(ratio, 0.0);
     return result;
 }
+
+}  // namespace photonhistory

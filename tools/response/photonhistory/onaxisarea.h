@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+namespace photonhistory {
+
 struct AreaPoints {
     std::vector<double> energies, areas;
 };
@@ -30,3 +32,5 @@ void checkOnAxis(double area, double energy);
 std::vector<double> smoothRatios(const std::vector<double>& traced,
                                  const std::vector<double>& ratios, int highestDegree,
                                  const std::vector<double>& energies);
+
+}  // namespace photonhistory

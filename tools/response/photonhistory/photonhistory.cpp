@@ -8,6 +8,7 @@
 #include "qorgen.h"
 #include "qormission.h"
 
+namespace photonhistory {
 namespace {
 
 constexpr int photonTable = 2, inputTable = 3;  // HDUs
@@ -151,3 +152,5 @@ void checkDirections(const TracedPhotons& traced, const std::string& history, st
              qorfits::fileName(map) + " has " + std::to_string(bins) + " off-axis bins" +
              whatToTrace(map));
 }
+
+}  // namespace photonhistory

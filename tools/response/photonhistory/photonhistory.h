@@ -13,6 +13,8 @@
 
 #include "qorfits.h"
 
+namespace photonhistory {
+
 /// Neighbouring directions of a run with the same angles count as one.
 struct TracedDirection {
     double theta = 0, azimuth = 0;  ///< off the axis, arcmin; about it, degrees
@@ -92,3 +94,5 @@ std::string whatToTrace(qorfits::FilePtr map);
 /// history names the photons' file.
 void checkDirections(const TracedPhotons& traced, const std::string& history, std::size_t bins,
                      qorfits::FilePtr map);
+
+}  // namespace photonhistory

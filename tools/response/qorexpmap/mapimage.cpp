@@ -7,8 +7,11 @@
 namespace qorexpmap {
 
 MapImage::MapImage(StopSystem system, const KeywordValues& values)
-    : system_(system), values_(values), detector_(newImage(values.m_det_xsiz, values.m_det_ysiz)) {
-    if (system != StopSystem::det) output_ = newImage(values.m_foc_xsiz, values.m_foc_ysiz);
+    : system_(system),
+      values_(values),
+      detector_(regridding::newImage(values.m_det_xsiz, values.m_det_ysiz)) {
+    if (system != StopSystem::det)
+        output_ = regridding::newImage(values.m_foc_xsiz, values.m_foc_ysiz);
 }
 
 void MapImage::add(const PixelRows<double>& pixels, const Pointing& pointing) {
@@ -18,12 +21,14 @@ void MapImage::add(const PixelRows<double>& pixels, const Pointing& pointing) {
         for (size_t x = 0; x < pixels[y].size(); ++x)
             detector_->data[y][x] = (isSum ? detector_->data[y][x] : 0) + pixels[y][x];
     if (isSum) return;
-    regridByArea(*detector_, *output_, computeXform2dDetToFocOrSky(system_, values_, pointing));
+    regridding::regridByArea(*detector_, *output_,
+                             computeXform2dDetToFocOrSky(system_, values_, pointing));
 }
 
 PixelRows<float> MapImage::finish() {
     if (system_ == StopSystem::foc)
-        regridByArea(*detector_, *output_, computeXform2dDetToFocOrSky(system_, values_, {}));
+        regridding::regridByArea(*detector_, *output_,
+                                 computeXform2dDetToFocOrSky(system_, values_, {}));
     const bool isDetector = system_ == StopSystem::det;
     const PixelImage& image = isDetector ? *detector_ : *output_;
     const double ratio = values_.m_det_foc_ratio;

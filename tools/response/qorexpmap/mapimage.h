@@ -21,7 +21,7 @@ public:
 private:
     StopSystem system_;
     const KeywordValues& values_;
-    ImagePointer detector_, output_;
+    regridding::ImagePointer detector_, output_;
 };
 
 }  // namespace qorexpmap

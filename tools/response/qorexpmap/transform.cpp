@@ -4,6 +4,8 @@
 #include "qorgen.h"
 #include "regridding/regridding.h"
 
+using regridding::logTransform;
+
 namespace qorexpmap {
 
 StopSystem findStopSystem(const std::string& stopsys) {
@@ -31,7 +33,7 @@ XFORM2D computeXform2dDetToFocOrSky(StopSystem system, const KeywordValues& valu
     findDetToSky(&steps, &detector, toSky ? &sky : nullptr);
     logTransform("Xform2d for DET to FOC:", steps.det_to_foc);
     if (!toSky) return steps.det_to_foc;
-    logWayToSky(sky, steps);
+    regridding::logWayToSky(sky, steps);
     logTransform("Final Xform2d:", steps.det_to_sky);
     return steps.det_to_sky;
 }

@@ -34,7 +34,7 @@ PixelEdges pixelEdges(long count, double referencePixel, double value, double st
 PixelGrid::PixelGrid(PixelEdges x, PixelEdges y, bool hasGaps)
     : x_(std::move(x)), y_(std::move(y)), hasGaps_(hasGaps) {}
 
-std::optional<Pixel> PixelGrid::at(const DetPosition& place) const {
+std::optional<Pixel> PixelGrid::at(const photonhistory::DetPosition& place) const {
     const auto find = hasGaps_ ? betweenEdges : withoutGaps;
     const auto x = find(x_, place.x), y = find(y_, place.y);
     if (!x || !y) return std::nullopt;

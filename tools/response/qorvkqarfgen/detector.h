@@ -27,7 +27,7 @@ public:
     std::size_t columns() const { return x_.lower.size(); }
     std::size_t rows() const { return y_.lower.size(); }
     /// Nothing for a place beside the pixels.
-    std::optional<Pixel> at(const DetPosition& place) const;
+    std::optional<Pixel> at(const photonhistory::DetPosition& place) const;
 
 private:
     PixelEdges x_, y_;

@@ -13,9 +13,9 @@ constexpr double radiansPerArcmin = 0.0002908882086657216;
 double areaAt(std::size_t energy, const RayTrace& trace, const std::vector<double>& weights) {
     double area = 0;
     for (std::size_t bin = 0; bin < weights.size(); ++bin) {
-        const TracedDirection& direction = trace.directions[bin];
+        const photonhistory::TracedDirection& direction = trace.directions[bin];
         const double traced = direction.photons[energy];
-        checkTraced(traced, trace.coarse.energies[energy]);
+        photonhistory::checkTraced(traced, trace.coarse.energies[energy]);
         area += trace.geometricArea * trace.fractions[bin] * weights[bin] *
                 std::cos(direction.theta * radiansPerArcmin) / traced;
     }
@@ -35,7 +35,7 @@ std::vector<double> offAxisRatios(const RayTrace& trace, const merzoq::Image<dou
     const auto& [energies, areas] = trace.coarse;
     std::vector<double> ratios;
     for (std::size_t i = 0; i < energies.size(); ++i) {
-        checkOnAxis(areas[i], energies[i]);
+        photonhistory::checkOnAxis(areas[i], energies[i]);
         ratios.push_back(areaAt(i, trace, weights[i]) / areas[i]);
         logDebug() << "ecoarsecen[" << i << "], coarseEffareaRatio[" << i << "],  coarsearfeffarea["
                    << i << "]= " << energies[i] << ", " << ratios[i] << " " << areas[i]

@@ -13,9 +13,9 @@ namespace qorvkqarfgen {
 /// How the observation was ray-traced. Its energies are those of the coarse table.
 struct RayTrace {
     double geometricArea;  ///< cm^2
-    const std::vector<TracedDirection>& directions;
-    const std::vector<double>& fractions;  ///< of the time that each direction stands for
-    const AreaPoints& coarse;              ///< on the axis
+    const std::vector<photonhistory::TracedDirection>& directions;
+    const std::vector<double>& fractions;     ///< of the time that each direction stands for
+    const photonhistory::AreaPoints& coarse;  ///< on the axis
 };
 
 /// The effective area at each traced energy, as a multiple of that on the axis.

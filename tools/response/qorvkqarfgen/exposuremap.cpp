@@ -22,8 +22,8 @@ void readHistogram(ExposureMap& map) {
         fail("OFFAXISHIST of " + qorfits::fileName(map.file) + " has " + std::to_string(rows) +
              " rows, but NUMEXMAP is " + std::to_string(bins));
     map.tstart = qorfits::getKeyValDbl(map.file, "TSTART");
-    map.fractions = readFractions(map.file);
-    map.rayDirections = directionsFor(map.fractions);
+    map.fractions = photonhistory::readFractions(map.file);
+    map.rayDirections = photonhistory::directionsFor(map.fractions);
     map.fractions.resize(bins);
 }
 

@@ -19,7 +19,7 @@ struct ExposureMap {
         fractions;                ///< of the time, in each off-axis bin; none in an instrument map
     long long rayDirections = 0;  ///< that photons must be traced from to stand for the bins
 
-    FocalPlane focalPlane;
+    photonhistory::FocalPlane focalPlane;
     PixelGrid grid;
 
     // The calorimeter's alone:

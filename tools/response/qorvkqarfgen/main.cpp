@@ -20,11 +20,11 @@ namespace {
 struct Run {
     ExposureMap map;
     qorfits::FilePtr photons = nullptr;
-    std::optional<TracedPhotons> traced;
+    std::optional<photonhistory::TracedPhotons> traced;
 
     merzoq::s_rmfegrid bins;  ///< of the response
     bool rmfinkev = false;
-    AreaPoints coarse, fine;  ///< on the axis; the coarse one at the traced energies
+    photonhistory::AreaPoints coarse, fine;  ///< on the axis; the coarse one at the traced energies
     std::vector<merzoq::Region> regions;
     Detector detector;
 
@@ -51,15 +51,17 @@ void readPhotons(const Par& par, Run& run) {
         fail(
             "The number of off-axis angles in the VMQ event file does not match the number of "
             "off-axis angles in the exposure map file" +
-            whatToTrace(run.map.file));
+            photonhistory::whatToTrace(run.map.file));
     }
-    checkDirections(*run.traced, par.vmqevtfile, run.map.fractions.size(), run.map.file);
+    photonhistory::checkDirections(*run.traced, par.vmqevtfile, run.map.fractions.size(),
+                                   run.map.file);
 }
 
 void readAreas(const Par& par, Run& run) {
     const std::vector<double>& traced = run.traced->energies;
-    run.coarse = pointsAtTraced(traced, readArea(par.onaxiscfile), par.onaxiscfile);
-    run.fine = readFineArea(par.onaxisffile, traced);
+    run.coarse = photonhistory::pointsAtTraced(traced, photonhistory::readArea(par.onaxiscfile),
+                                               par.onaxiscfile);
+    run.fine = photonhistory::readFineArea(par.onaxisffile, traced);
 }
 
 void readRegions(const Par& par, Run& run) {
@@ -87,7 +89,7 @@ Detector makeDetector(const Par& par, const ExposureMap& map, const std::vector<
                                         .covfac = par.covfaclist};
     const bool isCalorimeter = par.instrume == "QMV";
     Detector detector{
-        .toDet = DetTransform(map.focalPlane),
+        .toDet = photonhistory::DetTransform(map.focalPlane),
         .grid = map.grid,
         .efficiencies =
             isCalorimeter ? merzoq::qmvefficiencies(query, {.obffile = par.obffile,
@@ -124,7 +126,7 @@ PhotonSums selectPhotons(Run& run) {
         run.detector, run.regions,
         [&](std::size_t bin) -> const merzoq::Image<double>& { return exposure.read(bin); },
         {run.traced->energies.size(), run.traced->directions.size(), run.traced->blockCount()});
-    for (ArrivedPhotons photons(run.photons); photons.next();)
+    for (photonhistory::ArrivedPhotons photons(run.photons); photons.next();)
         selection.add(*photons, run.traced->originOf(photons->number));
     return selection.sums();
 }
@@ -167,7 +169,7 @@ std::vector<double> fineAreas(const Run& run, const PhotonSums& sums) {
             "A wider energy range must be selected in order for the arf to be calculated "
             "correctly.");
     const std::vector<double> fineRatios =
-        smoothRatios(run.coarse.energies, ratios, highestDegree, run.fine.energies);
+        photonhistory::smoothRatios(run.coarse.energies, ratios, highestDegree, run.fine.energies);
     const std::vector<double> transmissions = meanTransmissions(run.detector.efficiencies, sums);
     std::vector<double> areas = run.fine.areas;
     for (std::size_t i = 0; i < areas.size(); ++i) areas[i] *= fineRatios[i] * transmissions[i];

@@ -24,7 +24,8 @@ PhotonSelection::PhotonSelection(const Detector& detector,
     sums_.blocks.resize(sizes.blocks);
 }
 
-void PhotonSelection::add(const ArrivedPhoton& photon, const TracedPhotons::Origin& origin) {
+void PhotonSelection::add(const photonhistory::ArrivedPhoton& photon,
+                          const photonhistory::TracedPhotons::Origin& origin) {
     PhotonSums::Counts& counts = sums_.counts;
     ++counts.rows;
     if (!merzoq::ChkDblRefl(photon.path)) {
@@ -35,7 +36,7 @@ void PhotonSelection::add(const ArrivedPhoton& photon, const TracedPhotons::Orig
         bin_ = origin.direction;
         exposure_ = &exposures_(bin_);
     }
-    const DetPosition place = detector_.toDet(photon.x, photon.y);
+    const photonhistory::DetPosition place = detector_.toDet(photon.x, photon.y);
     const auto pixel = detector_.grid.at(place);
     if (!pixel)
         ++counts.besidePixels;
@@ -49,7 +50,7 @@ void PhotonSelection::add(const ArrivedPhoton& photon, const TracedPhotons::Orig
         accept(*pixel, origin);
 }
 
-bool PhotonSelection::passesFilter(const ArrivedPhoton& photon) const {
+bool PhotonSelection::passesFilter(const photonhistory::ArrivedPhoton& photon) const {
     if (!detector_.hasFilter) return true;
     // Photons fly towards smaller z, so this goes back to where they came through the filter.
     const double height = detector_.efficiencies.filterheight;
@@ -58,12 +59,14 @@ bool PhotonSelection::passesFilter(const ArrivedPhoton& photon) const {
     return std::hypot(x, y) <= detector_.efficiencies.filterradius;
 }
 
-bool PhotonSelection::isInRegion(const Pixel& pixel, const DetPosition& place) const {
+bool PhotonSelection::isInRegion(const Pixel& pixel,
+                                 const photonhistory::DetPosition& place) const {
     return regions_.empty() || lastHit_[pixel.x][pixel.y] == bin_ ||
            fits_in_region(place.x, place.y, regions_[bin_].get());
 }
 
-void PhotonSelection::accept(const Pixel& pixel, const TracedPhotons::Origin& origin) {
+void PhotonSelection::accept(const Pixel& pixel,
+                             const photonhistory::TracedPhotons::Origin& origin) {
     const auto& [x, y] = pixel;
     lastHit_[x][y] = bin_;
     ++sums_.counts.accepted;

@@ -12,7 +12,7 @@ namespace qorvkqarfgen {
 
 /// What lies between the telescope and the pixels.
 struct Detector {
-    DetTransform toDet;
+    photonhistory::DetTransform toDet;
     PixelGrid grid;
     merzoq::Efficiencies efficiencies;
     merzoq::Image<double> pixelWeights;  ///< free share of each pixel, at any time
@@ -45,13 +45,14 @@ public:
     PhotonSelection(const Detector& detector, const std::vector<merzoq::Region>& regions,
                     Exposures exposures, const Sizes& sizes);
 
-    void add(const ArrivedPhoton& photon, const TracedPhotons::Origin& origin);
+    void add(const photonhistory::ArrivedPhoton& photon,
+             const photonhistory::TracedPhotons::Origin& origin);
     const PhotonSums& sums() const { return sums_; }
 
 private:
-    bool passesFilter(const ArrivedPhoton& photon) const;
-    bool isInRegion(const Pixel& pixel, const DetPosition& place) const;
-    void accept(const Pixel& pixel, const TracedPhotons::Origin& origin);
+    bool passesFilter(const photonhistory::ArrivedPhoton& photon) const;
+    bool isInRegion(const Pixel& pixel, const photonhistory::DetPosition& place) const;
+    void accept(const Pixel& pixel, const photonhistory::TracedPhotons::Origin& origin);
 
     const Detector& detector_;
     const std::vector<merzoq::Region>& regions_;

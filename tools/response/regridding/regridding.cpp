@@ -5,6 +5,7 @@
 
 #include "libqorlog_1.0/report.h"
 
+namespace regridding {
 namespace {
 
 /// The same transform for coordinates that count from 0.
@@ -61,3 +62,5 @@ void logWayToSky(const SKYVIEW& sky, const DETTOSKY& steps, std::source_location
                           << quat->p[3] << "]" << std::endl;
     logTransform("Xform2d for EXP to NOM:", steps.foc_to_sky, where);
 }
+
+}  // namespace regridding

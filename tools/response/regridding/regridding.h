@@ -7,6 +7,8 @@
 #include "korbimo.h"
 #include "trasv.h"
 
+namespace regridding {
+
 struct ReleaseImage {
     void operator()(PixelImage* image) const { destroyImage(image); }
 };
@@ -27,3 +29,5 @@ void logTransform(const char* title, const XFORM2D& transform,
 /// The two pointings and the way from the focal plane to the sky between them.
 void logWayToSky(const SKYVIEW& sky, const DETTOSKY& steps,
                  std::source_location where = std::source_location::current());
+
+}  // namespace regridding

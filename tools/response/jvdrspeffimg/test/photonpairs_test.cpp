@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+using photonhistory::ArrivedPhoton;
 using namespace jvdrspeffimg;
 using testing::ElementsAre;
 
@@ -14,8 +15,8 @@ namespace {
 Imager smallImager() {
     const RawAxis axis{.size = 2, .scale = 0.5};
     return {.raw = {axis, axis},
-            .toRegion = DetTransform(),
-            .toDetector = DetTransform(),
+            .toRegion = photonhistory::DetTransform(),
+            .toDetector = photonhistory::DetTransform(),
             .apertures = {{{1, 0}, {1, 100}}}};
 }
 constexpr Moment middle{0.75, 0.75, 0.75, 0.75};

@@ -2,11 +2,12 @@
 
 #include <gmock/gmock.h>
 
+using photonhistory::smoothRatios;
 using testing::AllOf, testing::Each, testing::Ge, testing::HasSubstr, testing::Le;
 using testing::ThrowsMessage;
 
 TEST(CoarseArea, IsThatOfTheTracedEnergies) {
-    const AreaPoints table{{1, 2, 3, 4, 5, 6}, {10, 20, 30, 40, 50, 60}};
+    const photonhistory::AreaPoints table{{1, 2, 3, 4, 5, 6}, {10, 20, 30, 40, 50, 60}};
     const struct {
         std::vector<double> traced, areas;
     } cases[] = {{{2, 3, 4}, {20, 30, 40}},
@@ -15,7 +16,7 @@ TEST(CoarseArea, IsThatOfTheTracedEnergies) {
                  {{2.0000001, 3, 3.9999999}, {20, 30, 40}},
                  {{1}, {10}}};
     for (const auto& [traced, areas] : cases)
-        EXPECT_EQ(pointsAtTraced(traced, table, "coarse.fits").areas, areas);
+        EXPECT_EQ(photonhistory::pointsAtTraced(traced, table, "coarse.fits").areas, areas);
     const struct {
         std::vector<double> traced;
         const char* difference;
@@ -27,7 +28,7 @@ TEST(CoarseArea, IsThatOfTheTracedEnergies) {
                    {{4, 3, 2}, ": 4 keV, where it has 2 keV"}};
     for (const auto& [traced, difference] : refused)
         EXPECT_THAT(
-            [&] { pointsAtTraced(traced, table, "coarse.fits"); },
+            [&] { photonhistory::pointsAtTraced(traced, table, "coarse.fits"); },
             ThrowsMessage<std::runtime_error>(HasSubstr(
                 "traced at other energies than coarse.fits has" + std::string(difference))));
 }

@@ -8,6 +8,7 @@
 #include "testdata/tracedphotons.h"
 #include "testing/scratchfolder.h"
 
+using photonhistory::directionsFor, photonhistory::TracedPhotons;
 using testing::ElementsAre, testing::HasSubstr, testing::ThrowsMessage;
 
 namespace {
@@ -80,7 +81,7 @@ TEST_F(History, MustBeConsistent) {
 TEST_F(History, GivesThePhotonsInOrder) {
     const OpenFile history(write(photonHistory(trace, {{7, 1, 2, 0.6}, {9, 3, 4, 0, "20621011"}})));
     const TracedPhotons traced(history);
-    ArrivedPhotons photons(history);
+    photonhistory::ArrivedPhotons photons(history);
     ASSERT_TRUE(photons.next());
     EXPECT_THAT((std::vector{photons->x, photons->y, photons->xdir, photons->ydir, photons->zdir}),
                 ElementsAre(1, 2, 0.6, 0, -0.8));
@@ -102,6 +103,7 @@ TEST(Directions, AreSharedOutByTime) {
              .row({0.75, 0.316, 88.15})
              .row({0.25, 0.5, 0})});
     const OpenFile map(folder / "map.fits");
-    EXPECT_THAT(whatToTrace(map), HasSubstr("offaxis=\"0.316 0.316 0.5\" "
-                                            "roll=\"-88.15 88.15 360\" resplaneonly=yes"));
+    EXPECT_THAT(photonhistory::whatToTrace(map),
+                HasSubstr("offaxis=\"0.316 0.316 0.5\" "
+                          "roll=\"-88.15 88.15 360\" resplaneonly=yes"));
 }

@@ -10,26 +10,26 @@ using testing::DoubleNear, testing::HasSubstr, testing::Pointwise, testing::Thro
 namespace {
 
 const std::vector<double> halves{0.5, 0.5};
-const std::vector<TracedDirection> directions{{0, 0, {10, 20}}, {60, 0, {40, 80}}};
+const std::vector<photonhistory::TracedDirection> directions{{0, 0, {10, 20}}, {60, 0, {40, 80}}};
 
 }  // namespace
 
 TEST(OffAxisRatio, SumsTheBinsByTheirTime) {
-    const AreaPoints coarse{{1, 2}, {50, 25}};
+    const photonhistory::AreaPoints coarse{{1, 2}, {50, 25}};
     const double cosine = std::cos(3.14159265358979324 / 180);  // of 60 arcmin
     EXPECT_THAT(offAxisRatios({100, directions, halves, coarse}, {{5, 10}, {20, 0}}),
                 Pointwise(DoubleNear(1e-12), {(25 + 12.5 * cosine) / 50, 2.0}));
 }
 
 TEST(OffAxisRatio, FailsWhereItHasNoValue) {
-    const AreaPoints noArea{{1, 2}, {50, 0}}, coarse{{1, 2.5}, {50, 25}};
+    const photonhistory::AreaPoints noArea{{1, 2}, {50, 0}}, coarse{{1, 2.5}, {50, 25}};
     const merzoq::Image<double> weights{{5, 10}, {20, 0}};
     EXPECT_THAT(
         [&] {
             offAxisRatios({100, directions, halves, noArea}, weights);
         },
         ThrowsMessage<std::runtime_error>(HasSubstr("no on-axis effective area at 2 keV")));
-    const std::vector<TracedDirection> untraced{{0, 0, {10, 20}}, {60, 0, {40, 0}}};
+    const std::vector<photonhistory::TracedDirection> untraced{{0, 0, {10, 20}}, {60, 0, {40, 0}}};
     EXPECT_THAT(
         [&] {
             offAxisRatios({100, untraced, halves, coarse}, weights);

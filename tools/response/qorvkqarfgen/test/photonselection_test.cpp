@@ -4,6 +4,7 @@
 
 #include "testing/scratchfolder.h"
 
+using photonhistory::ArrivedPhoton;
 using namespace qorvkqarfgen;
 using testing::ElementsAre;
 
@@ -12,7 +13,7 @@ namespace {
 /// 4 x 3 pixels of 1 mm around the optical axis; those of the first column have no efficiency.
 Detector smallDetector() {
     const merzoq::Image<int> groups{{-1, -1, -1}, {0, 0, 0}, {1, 1, 1}, {1, 1, 1}};
-    return {.toDet = DetTransform({.optaxisx = 2.5, .optaxisy = 2}),
+    return {.toDet = photonhistory::DetTransform({.optaxisx = 2.5, .optaxisy = 2}),
             .grid = PixelGrid(pixelEdges(4, 1, 1, 1, 0), pixelEdges(3, 1, 1, 1, 0), false),
             .efficiencies = {.qe = {.count = 2, .group = groups},
                              .contamination = {.count = 2, .group = groups},

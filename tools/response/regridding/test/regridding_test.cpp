@@ -4,6 +4,7 @@
 
 #include <vector>
 
+using regridding::ImagePointer;
 using testing::DoubleNear;
 using testing::Pointwise;
 
@@ -13,7 +14,7 @@ using Rows = std::vector<std::vector<double>>;
 
 ImagePointer imageOf(const Rows& rows) {
     ImagePointer image =
-        newImage(static_cast<long>(rows[0].size()), static_cast<long>(rows.size()));
+        regridding::newImage(static_cast<long>(rows[0].size()), static_cast<long>(rows.size()));
     for (size_t y = 0; y < rows.size(); ++y)
         for (size_t x = 0; x < rows[y].size(); ++x)
             setImagePixel(image.get(), static_cast<int>(x), static_cast<int>(y), rows[y][x]);
@@ -37,9 +38,9 @@ TEST(RegridByArea, KeepsEveryPixelOfGridsThatCountFromOne) {
          {{.25, .25, .5, .5}, {.25, .25, .5, .5}, {.75, .75, 1, 1}, {.75, .75, 1, 1}}},
     };
     for (const auto& [transform, linear, expected] : cases) {
-        const ImagePointer output =
-            newImage(static_cast<long>(expected[0].size()), static_cast<long>(expected.size()));
-        regridByArea(*imageOf(input), *output, linear);
+        const ImagePointer output = regridding::newImage(static_cast<long>(expected[0].size()),
+                                                         static_cast<long>(expected.size()));
+        regridding::regridByArea(*imageOf(input), *output, linear);
         for (size_t y = 0; y < expected.size(); ++y)
             EXPECT_THAT(std::vector(output->data[y], output->data[y] + expected[y].size()),
                         Pointwise(DoubleNear(1e-12), expected[y]))
