@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "libqorlog_1.0/report.h"
+#include "parametervalues/steplimit.h"
 #include "qorapp.h"
 
 namespace {
@@ -68,11 +69,15 @@ void FitParameters::readSearch(double binWidth) {
 }
 
 void FitParameters::check(const UncertaintyNames& names) const {
+    using parametervalues::requireSteps;
+    constexpr double mostSteps = 1e5;  // some seconds for each group
     requirePositive("searchstepshift", shiftStep);
     requirePositive("maxdshift", maxShift);
+    requireSteps("maxdshift with searchstepshift", maxShift, shiftStep, mostSteps);
     requirePositive("bisectolshift", shiftTolerance);
     if (fitWidth) {
         requirePositive("searchstepwidth", widthStep);
+        requireSteps("maxdwidth with searchstepwidth", maxWidthChange, widthStep, mostSteps);
         requirePositive("bisectolwidth", widthTolerance);
     }
     if (!uncertainties) return;

@@ -9,6 +9,7 @@
 #include "libqormission/vonkio.h"
 #include "libzwutils_2.7/outputs.h"
 #include "parametervalues/isnamed.h"
+#include "parametervalues/steplimit.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
@@ -134,6 +135,13 @@ void findTimes(Run& run) {
     }
 }
 
+/// Each step adds five rows to both cameras' streams.
+void checkSteps(double interval, const Run& run) {
+    constexpr double most = 1e7;  // some gigabytes
+    parametervalues::requireSteps("deltatvonk from TSTART to TSTOP", run.tstop - run.tstart,
+                                  interval, most);
+}
+
 void seedRandom(double seed, double tstop) {
     const auto whole = static_cast<long long>(seed);
     qorgen::seedRandom(whole != 0 ? whole : static_cast<long long>(tstop));
@@ -162,6 +170,7 @@ void initialize(const Params& par, Run& run) {
     for (Unit& unit : run.units)
         if (unit.isUsed()) copyEvents(unit);
     findTimes(run);
+    checkSteps(par.deltatvonk, run);
     seedRandom(par.seed, run.tstop);
     for (Camera& camera : run.cameras) createVONKFile(camera, run.firstUnit().events);
     qorapp::writeParametersToLog();

@@ -4,8 +4,27 @@
 
 #include "eventfiles.h"
 #include "eventgroups.h"
+#include "groupfitter.h"
 
 using testing::ElementsAre;
+
+TEST(FitParameters, RefusesSearchesWithoutAnEnd) {
+    const struct {
+        double maxShift, widthStep;
+        const char* steps;
+    } cases[] = {{1e9, 1, "maxdshift with searchstepshift would take 1e+09 steps"},
+                 {100, 1e-9, "maxdwidth with searchstepwidth would take 1e+10 steps"}};
+    for (const auto& [maxShift, widthStep, steps] : cases) {
+        FitParameters search;
+        search.fitWidth = true;
+        search.shiftStep = search.shiftTolerance = search.widthTolerance = 1;
+        search.maxWidthChange = 10;
+        search.maxShift = maxShift;
+        search.widthStep = widthStep;
+        EXPECT_THAT([&] { search.check({}); },
+                    testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr(steps)));
+    }
+}
 
 TEST(GroupRules, KeepsAPercentageOfAGroup) {
     const struct {

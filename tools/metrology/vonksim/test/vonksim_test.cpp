@@ -192,6 +192,7 @@ TEST_F(VonksimTest, SaysWhatIsWrong) {
         {{"infile1=noact.fits"}, "FITS file lacks ACTY column"},
         {{"jvd2teldef=none"}, "No input JVD2 TelDef file."},
         {{"deltatvonk=0"}, "deltatvonk must be positive"},
+        {{"deltatvonk=1e-9"}, "deltatvonk from TSTART to TSTOP would take"},
         {{"vonk1teldef=nopixel.teldef"}, "Invalid VONK pixel size."},
         {{"jvd1teldef=rawlast.teldef"}, "No coordinate system follows RAW in JVD TelDef file."},
         {{"jvd1teldef=noraw.teldef"}, "Cannot find RAW coordinate system in JVD TelDef file."},
