@@ -5,11 +5,20 @@
 #include <sstream>
 
 #include "libqorlog_1.0/report.h"
+#include "parametervalues/steplimit.h"
 
 namespace zdqtime {
 namespace {
 
 PulseTrain singlePulse(double start, double stop) { return {start, stop - start, 0, 1}; }
+
+/// How many pulses start between two times. A table that lasts for years, as a damaged TSTART or
+/// TSTOP says, would fill the disk with them.
+double countPulses(double on, double off, double spacing) {
+    constexpr double most = 1e8;  // some gigabytes
+    parametervalues::requireSteps("the pulses of an LED", off - on, spacing, most);
+    return (off - on) / spacing;
+}
 
 }  // namespace
 
@@ -21,7 +30,7 @@ OnPeriod periodBetween(double on, double off, PulseSettings settings, Correction
     if (pulsesMerge(spacing, corrections.afterglow)) {
         period.pulses = singlePulse(period.start, period.stop + corrections.afterglow);
     } else {
-        const double count = std::ceil((off - on) / spacing);
+        const double count = std::ceil(countPulses(on, off, spacing));
         period.pulses = {period.start, length + corrections.afterglow, spacing,
                          static_cast<long long>(std::max(count, 0.0))};
     }
@@ -35,7 +44,7 @@ OnPeriod periodBefore(double off, double on, PulseSettings settings, Corrections
         period.pulses = singlePulse(period.start, period.stop + corrections.afterglow);
         return period;
     }
-    const double count = std::max(std::floor((off - on) / spacing) + 1, 1.0);
+    const double count = std::max(std::floor(countPulses(on, off, spacing)) + 1, 1.0);
     const double pulseLength = length + corrections.afterglow;
     period.start = period.stop - count * spacing;
     period.pulses =

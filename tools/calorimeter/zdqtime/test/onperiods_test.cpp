@@ -69,6 +69,7 @@ TEST(LedHistory, RefusesTimesFarOutsideTheTable) {
         EXPECT_THAT([&] { follow(rows); },
                     testing::ThrowsMessage<std::runtime_error>(
                         testing::HasSubstr("the table lasts from 0 to 100 s")));
+    EXPECT_THROW(periodBetween(0, 1e300, {0.5, 2}, {}), std::runtime_error);
 }
 
 TEST(OnPeriods, HoldTheirPulses) {
