@@ -1,12 +1,12 @@
 #include "attitudeform.h"
 
-#include <strings.h>
-
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
 #include <limits>
 #include <numbers>
+
+#include "text/text.h"
 
 namespace attitudeform {
 namespace {
@@ -43,7 +43,7 @@ AttitudeValues fromQuat(const QUAT& q, AttitudeForm form, const ALIGN& align) {
 
 std::optional<AttitudeForm> findAttitudeForm(const std::string& name) {
     for (const AttitudeForm form : attitudeForms)
-        if (strcasecmp(name.c_str(), nameOf(form)) == 0) return form;
+        if (text::isEqualNoCase(name, nameOf(form))) return form;
     return {};
 }
 

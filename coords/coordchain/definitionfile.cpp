@@ -1,15 +1,15 @@
 #include "definitionfile.h"
 
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
 #include "parametervalues/referencefile.h"
+#include "text/text.h"
 #include "vuq.h"
 
 namespace coordchain {
 
 std::string resolveDefinition(const std::string& value, const std::string& telescope,
                               const std::string& instrument) {
-    if (!isNamed(value, "QUIRN")) return value;
+    if (!text::isEqualNoCase(value, "QUIRN")) return value;
     logInfo(2) << "Querying QUIRN for the TelDef file of " << telescope << " " << instrument
                << std::endl;
     const std::string name = queryCalibrationFile("TelDef", telescope, instrument, "TELDEF");
@@ -26,8 +26,8 @@ DefinitionPtr readDefinition(const std::string& name) {
 }
 
 int findSystem(const TELDEF2& teldef, const std::string& name) {
-    if (isNamed(name, "LOWEST")) return 0;
-    if (isNamed(name, "HIGHEST")) return static_cast<int>(teldef.systems.size()) - 1;
+    if (text::isEqualNoCase(name, "LOWEST")) return 0;
+    if (text::isEqualNoCase(name, "HIGHEST")) return static_cast<int>(teldef.systems.size()) - 1;
     return getCoordSystemNumberFromName(&teldef, name.c_str());
 }
 

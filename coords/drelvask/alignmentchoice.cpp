@@ -5,7 +5,7 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libtrasvfits/alignmentfile.h"
 #include "libtrasvfits/teldef.h"
-#include "parametervalues/isnamed.h"
+#include "text/text.h"
 #include "zwio.h"
 
 namespace drelvask {
@@ -18,8 +18,8 @@ Kind guessKind(const std::string& name) {
     qorfits::move(file, 1);
     const std::string content =
         qorfits::keywordExists(file, "CCNM0001") ? qorfits::getKeyValStr(file, "CCNM0001") : "";
-    if (isNamed(content, "ALIGNMENT")) return Kind::alignment;
-    if (isNamed(content, "TELDEF")) return Kind::definition;
+    if (text::isEqualNoCase(content, "ALIGNMENT")) return Kind::alignment;
+    if (text::isEqualNoCase(content, "TELDEF")) return Kind::definition;
     zovtaq_chat(1,
                 "drelvask warning: Cannot determine if alignfile '%s' is an alignment file or "
                 "TelDef file, so a guess will be made.  If the guess is wrong but the file can be "
@@ -41,7 +41,7 @@ AlignPtr copyFrom(const TELDEF2& teldef) {
 
 AlignPtr chooseAlignment(const std::string& name) {
     const char* const text = name.empty() ? "NONE" : name.c_str();
-    const bool isFile = !isNone(text) && !isNamed(text, "STANDARD");
+    const bool isFile = !text::isNone(text) && !text::isEqualNoCase(text, "STANDARD");
     const Kind kind = isFile ? guessKind(name) : Kind::alignment;
     if (kind != Kind::alignment) {
         TELDEF2* read = nullptr;

@@ -4,7 +4,7 @@
 #include <stdexcept>
 
 #include "libzwutils_2.7/itemlist.h"
-#include "parametervalues/isnamed.h"
+#include "text/text.h"
 
 using attitudeform::AttitudeForm;
 
@@ -27,7 +27,7 @@ std::vector<std::string> split(const char* what, const std::string& list) {
 void requireDifferent(const Items& items, const std::string& what, const std::string& parameter) {
     for (auto item = items.begin(); item != items.end(); ++item)
         if (std::any_of(items.begin(), item,
-                        [&](const auto& other) { return isNamed(*item, other.c_str()); }))
+                        [&](const auto& other) { return text::isEqualNoCase(*item, other); }))
             throw std::runtime_error("The case-insensitive output " + what + " '" + *item +
                                      "' is duplicated in the " + parameter + " parameter.");
 }
@@ -61,7 +61,7 @@ std::vector<OutputColumn> pairOutputs(const std::string& forms, const std::strin
     std::vector<OutputColumn> outputs;
     for (size_t i = 0; i < formItems.size(); ++i) {
         outputs.push_back({findOutputForm(formItems[i], inputForm), nameItems[i]});
-        if (isNamed(nameItems[i], inputColumn.c_str()))
+        if (text::isEqualNoCase(nameItems[i], inputColumn))
             throw std::runtime_error("Output column name '" + nameItems[i] +
                                      "' cannot be the same as the input column name.");
     }

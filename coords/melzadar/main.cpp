@@ -1,7 +1,5 @@
 /// Lists an attitude file: a line of text for each row, with its time and pointing.
 
-#include <strings.h>
-
 #include <cmath>
 #include <cstdio>
 #include <memory>
@@ -11,6 +9,7 @@
 #include "libtrasvfits/attitudefile.h"
 #include "libzwutils_2.7/outputs.h"
 #include "lineformat.h"
+#include "text/text.h"
 #include "zwinitrun/olderrun.h"
 
 namespace {
@@ -24,7 +23,7 @@ struct DumpParams {
     AlignPtr align{nullptr, &destroyAlign};
 
     bool writesToTerminal() const {
-        return outfile == "-" || strcasecmp(outfile.c_str(), "stdout") == 0;
+        return outfile == "-" || text::isEqualNoCase(outfile, "stdout");
     }
 };
 

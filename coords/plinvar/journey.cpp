@@ -3,9 +3,9 @@
 #include "arithmetic/angles.h"
 #include "coordchain/definitionfile.h"
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
 #include "pixels.h"
 #include "telescope.h"
+#include "text/text.h"
 
 using coordchain::Position, coordchain::Way;
 
@@ -28,7 +28,7 @@ End findEnd(const TELDEF2& teldef, const EndName& name, const char* which) {
     } else if (name.kind == EndKind::radec) {
         end.system = teldef.sky_coordsys;
     } else {
-        end.system = isNamed(name.entered, "OPTCOORD")
+        end.system = text::isEqualNoCase(name.entered, "OPTCOORD")
                          ? axisSystem
                          : coordchain::findSystem(teldef, name.entered);
     }

@@ -10,10 +10,10 @@
 #include "libzwutils_2.7/itemlist.h"
 #include "libzwutils_2.7/outputs.h"
 #include "parameters.h"
-#include "parametervalues/isnamed.h"
 #include "pixels.h"
 #include "regionreader.h"
 #include "regionwriter.h"
+#include "text/text.h"
 #include "vuq.h"
 #include "zwapprun/recordrun.h"
 #include "zwapprun/zwapprun.h"
@@ -37,13 +37,13 @@ struct Run {
 
 void openDefinition(Run& run) {
     const Params& par = run.par;
-    if (isNamed(par.teldeffile, "QUIRN") &&
-        (isNamed(par.telescop, "NULL") || isNamed(par.instrume, "NULL")))
+    if (text::isEqualNoCase(par.teldeffile, "QUIRN") &&
+        (text::isEqualNoCase(par.telescop, "NULL") || text::isEqualNoCase(par.instrume, "NULL")))
         fail("Teldef specified as QUIRN, but TELESCOPE and INSTRUMENT not found");
     run.teldef = coordchain::readDefinition(
         coordchain::resolveDefinition(par.teldeffile, par.telescop, par.instrume));
     if (!run.teldef) fail("Could not read TELDEF file");
-    if (!isNamed(run.teldef->instrument, par.instrume.c_str()))
+    if (!text::isEqualNoCase(run.teldef->instrument, par.instrume))
         fail("Instrument in TELDEF file is " + run.teldef->instrument +
              "\nInstrument parameter is " + par.instrume +
              "\nInstrument specified does not match TELDEF file.");
@@ -55,9 +55,9 @@ void checkPixelInput(const Run& run) {
     const TELDEF2& teldef = *run.teldef;
     const End& start = run.route.start;
     if (start.kind != EndKind::chain || start.system == std::ssize(teldef.steps) ||
-        !isNamed(teldef.systems[start.system].name, "RAW") ||
+        !text::isEqualNoCase(teldef.systems[start.system].name, "RAW") ||
         teldef.trtypes[start.system] != trRawToDet ||
-        !isNamed(teldef.steps[start.system].rawtodet.segment_column, "PIXEL"))
+        !text::isEqualNoCase(teldef.steps[start.system].rawtodet.segment_column, "PIXEL"))
         fail(
             "When PIXEL input specified, the starting coord sys must be RAW with segment column "
             "PIXEL");
@@ -126,8 +126,8 @@ void chooseSegment(Run& run, int system, const Properties& given) {
         fail("Neither the user-specified nor default MULTISEG coeffs were found");
     coordchain::StepConditions& conditions = run.conditions[system];
     conditions.properties = values.data();
-    if (!isNone(multiseg.x_offset_stem)) conditions.xWindowOffset = run.par.winoffsetx;
-    if (!isNone(multiseg.y_offset_stem)) conditions.yWindowOffset = run.par.winoffsety;
+    if (!text::isNone(multiseg.x_offset_stem)) conditions.xWindowOffset = run.par.winoffsetx;
+    if (!text::isNone(multiseg.y_offset_stem)) conditions.yWindowOffset = run.par.winoffsety;
 }
 
 void chooseSegments(Run& run) {

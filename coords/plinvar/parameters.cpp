@@ -5,7 +5,7 @@
 #include "coordchain/definitionfile.h"
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/itemlist.h"
-#include "parametervalues/isnamed.h"
+#include "text/text.h"
 #include "zwapprun/parameterqueries.h"
 
 namespace plinvar {
@@ -18,7 +18,7 @@ EndName parseEnd(const std::string& name) {
     } others[] = {
         {"RADEC", EndKind::radec}, {"TELPOL", EndKind::telpol}, {"TELXY", EndKind::telxy}};
     for (const auto& other : others)
-        if (isNamed(name, other.name)) return {name, other.kind};
+        if (text::isEqualNoCase(name, other.name)) return {name, other.kind};
     return {name, EndKind::chain};
 }
 
@@ -40,7 +40,7 @@ Pointing readPointing(ParameterQueries& ask, const std::string& suffix) {
 }
 
 void checkEnds(const Params& par) {
-    if (isNamed(par.start.entered, par.stop.entered.c_str()))
+    if (text::isEqualNoCase(par.start.entered, par.stop.entered))
         fail("Output coordinate system " + par.stop.entered +
              " is the same as input coordinate system " + par.start.entered + ".");
     if (isTelescope(par.start) && isTelescope(par.stop))

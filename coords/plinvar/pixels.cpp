@@ -6,7 +6,7 @@
 
 #include "coordchain/definitionfile.h"
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
+#include "text/text.h"
 
 using coordchain::Position;
 
@@ -74,9 +74,9 @@ std::optional<int> findPixel(const TELDEF2& teldef, int system, const Position& 
 }
 
 PixelTest parsePixelTest(const std::string& name) {
-    if (isNamed(name, "CENTER")) return PixelTest::center;
-    if (isNamed(name, "PARTIAL")) return PixelTest::partial;
-    if (isNamed(name, "TOTAL")) return PixelTest::total;
+    if (text::isEqualNoCase(name, "CENTER")) return PixelTest::center;
+    if (text::isEqualNoCase(name, "PARTIAL")) return PixelTest::partial;
+    if (text::isEqualNoCase(name, "TOTAL")) return PixelTest::total;
     fail("pixeltest must be CENTER, PARTIAL or TOTAL, not " + name);
 }
 

@@ -1,7 +1,5 @@
 #include "regionreader.h"
 
-#include <strings.h>
-
 #include <cmath>
 #include <fstream>
 #include <sstream>
@@ -10,7 +8,7 @@
 #include "arithmetic/sexagesimal.h"
 #include "coordchain/definitionfile.h"
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
+#include "text/text.h"
 
 using coordchain::Position;
 
@@ -20,14 +18,10 @@ namespace {
 /// The reader's caller adds the file's name.
 [[noreturn]] void refuse(const std::string& problem) { throw std::runtime_error(problem); }
 
-std::string trimmed(const std::string& text) {
-    const char* const blanks = " \t\r\n";
-    const size_t first = text.find_first_not_of(blanks);
-    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(blanks) + 1 - first);
-}
+std::string trimmed(const std::string& text) { return std::string(text::trimmed(text)); }
 
 bool startsWith(const std::string& text, const std::string& start) {
-    return strncasecmp(text.c_str(), start.c_str(), start.size()) == 0;
+    return text::findNoCase(text, start) == 0;
 }
 
 /// How many parameters a name takes; an even count where they are positions.
@@ -64,7 +58,7 @@ RgnShapeType findType(const std::string& name, size_t parameters) {
     bool isKnown = false;
     for (const auto& [names, type, fewest, most] : namedShapes())
         for (const char* known : names) {
-            if (!isNamed(name, known)) continue;
+            if (!text::isEqualNoCase(name, known)) continue;
             isKnown = true;
             if (parameters >= fewest && parameters <= most &&
                 (type != poly_rgn || parameters % 2 == 0))
@@ -145,10 +139,12 @@ std::string Reader::readFormat(const std::string& part) {
                    {"fk4", Format::degree},  {"fk5", Format::degree},     {"icrs", Format::degree}};
     const size_t end = part.find(';');
     const std::string system = part.substr(0, end);
-    if (isNamed(system, "galactic")) refuse("Galactic region coordinates not supported");
-    if (isNamed(system, "ecliptic")) refuse("ecliptic region coordinates not supported");
+    if (text::isEqualNoCase(system, "galactic"))
+        refuse("Galactic region coordinates not supported");
+    if (text::isEqualNoCase(system, "ecliptic"))
+        refuse("ecliptic region coordinates not supported");
     for (const auto& [name, format] : systems)
-        if (isNamed(system, name)) {
+        if (text::isEqualNoCase(system, name)) {
             format_ = format;
             return end == part.npos ? "" : trimmed(part.substr(end + 1));
         }

@@ -6,10 +6,10 @@
 
 #include "atmissiontime.h"
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
 #include "parametervalues/referencefile.h"
 #include "satellitevelocity/orbitchoice.h"
 #include "satellitevelocity/satellitevelocity.h"
+#include "text/text.h"
 #include "utctime.h"
 #include "vuq.h"
 #include "zwapprun/parameterqueries.h"
@@ -54,8 +54,8 @@ QuarnestParams getPar() {
 }
 
 std::string resolveLeapSecondFile(const std::string& value) {
-    const bool isQuery = isNamed(value, "QUIRN");
-    if (!isQuery && !isNamed(value, "REFDATA")) return value;
+    const bool isQuery = text::isEqualNoCase(value, "QUIRN");
+    if (!isQuery && !text::isEqualNoCase(value, "REFDATA")) return value;
     logInfo(2) << (isQuery ? "Querying QUIRN for leap second file"
                            : "Using leap second file from REFDATA area")
                << std::endl;

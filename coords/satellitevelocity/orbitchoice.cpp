@@ -2,7 +2,7 @@
 
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/itemlist.h"
-#include "parametervalues/isnamed.h"
+#include "text/text.h"
 
 namespace satellitevelocity {
 namespace {
@@ -30,7 +30,7 @@ OrbitColumns parseOrbitColumns(const std::string& form, const std::string& names
                  {"VECTOR", ORBIT_VELOCITY_VECTOR, 1},
                  {"KEPLERIAN", ORBIT_KEPLERIAN, 6}};
     for (const auto& [name, code, count] : forms)
-        if (isNamed(form, name)) return {code, parseNames(names, count)};
+        if (text::isEqualNoCase(form, name)) return {code, parseNames(names, count)};
     fail("Invalid value of orbform: " + form);
 }
 
@@ -46,7 +46,8 @@ OrbitPtr openOrbit(const std::string& name, const std::string& extension,
 
 OrbitPtr openRequiredOrbit(const std::string& name, const std::string& extension,
                            const std::string& form, const std::string& columns) {
-    if (isNone(name)) fail("Orbital aberration correction requested but no orbit file specified.");
+    if (text::isNone(name))
+        fail("Orbital aberration correction requested but no orbit file specified.");
     return openOrbit(name, extension, parseOrbitColumns(form, columns));
 }
 

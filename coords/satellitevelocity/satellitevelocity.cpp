@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "parametervalues/isnamed.h"
+#include "text/text.h"
 #include "tolvek.h"
 
 namespace satellitevelocity {
@@ -70,8 +70,8 @@ void SatelliteVelocity::count(bool isGood) {
 }
 
 Aberration findAberration(const std::string& value) {
-    const bool isInverted = isNamed(value, "INVERT");
-    return {isInverted || isNamed(value, "YES"), isInverted};
+    const bool isInverted = text::isEqualNoCase(value, "INVERT");
+    return {isInverted || text::isEqualNoCase(value, "YES"), isInverted};
 }
 
 void correctPosition(const SatelliteVelocity::Shift& shift, double& ra, double& dec) {

@@ -12,6 +12,7 @@
 #include "libzwutils_2.7/outputs.h"
 #include "offsetattitude.h"
 #include "qmb.h"
+#include "text/text.h"
 #include "zwinitrun/olderrun.h"
 #include "zwio.h"
 #include "zwutils.h"
@@ -121,7 +122,7 @@ TelDefPtr openDefinition(const SkelvonParams& par) {
 constexpr double formatWithStepTypes = 0.2;
 
 int findSystem(const SkelvonParams& par, const TELDEF2& teldef, bool hasStepTypes) {
-    const bool isSkyFrom = strcasecmp(par.startsys.c_str(), "SKY_FROM") == 0;
+    const bool isSkyFrom = text::isEqualNoCase(par.startsys, "SKY_FROM");
     if (isSkyFrom && hasStepTypes)
         throw std::runtime_error(
             "Please specify an originating coordinate system name in the startsys parameter.  "

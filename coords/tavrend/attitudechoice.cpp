@@ -4,7 +4,7 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/itemlist.h"
-#include "parametervalues/isnamed.h"
+#include "text/text.h"
 
 namespace tavrend {
 namespace {
@@ -54,7 +54,7 @@ AttitudePtr open(const Candidate& candidate, const Params& par) {
 
 void compareTelescopes(const std::string& events, const GENATTFILE& attitude,
                        const std::string& name) {
-    if (isNamed(events, attitude.file->mission)) return;
+    if (text::isEqualNoCase(events, attitude.file->mission)) return;
     logInfo(2) << "Keyword TELESCOP = " << events << " in event file" << std::endl;
     logInfo(2) << "but TELESCOP = " << attitude.file->mission << " in attitude file " << name
                << std::endl;

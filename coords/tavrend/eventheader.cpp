@@ -4,7 +4,7 @@
 
 #include "coordchain/definitionfile.h"
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
+#include "text/text.h"
 #include "zwutils.h"
 
 namespace tavrend {
@@ -20,7 +20,7 @@ long long readOffset(const EventTable& events, const std::string& key, const cha
 WindowOffsets readWindow(const EventTable& events, const std::string& stem, int property,
                          const TRMULTISEG& multiseg, const char* axis, const std::string& step) {
     WindowOffsets window;
-    if (isNone(stem)) return window;
+    if (text::isNone(stem)) return window;
     if (property < 0) {
         window.offsets = {readOffset(events, stem, axis)};
         logInfo(2) << "Using a uniform windowing " << axis << "-offset = " << window.offsets[0]

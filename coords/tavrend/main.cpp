@@ -14,9 +14,9 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
 #include "resultkeywords.h"
 #include "summary.h"
+#include "text/text.h"
 #include "zwapprun/recordrun.h"
 #include "zwapprun/zwapprun.h"
 
@@ -48,7 +48,7 @@ void openEvents(Run& run) {
 
 void compareNames(const char* key, const std::string& events, const std::string& teldef,
                   const Run& run) {
-    if (isNamed(events, teldef.c_str())) return;
+    if (text::isEqualNoCase(events, teldef)) return;
     logInfo(2) << "Keyword " << key << "=" << events << " in " << run.par.infile << " but " << key
                << "=" << teldef << " in " << run.teldef->filename << "." << std::endl;
 }

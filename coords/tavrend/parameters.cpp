@@ -2,25 +2,25 @@
 
 #include "coordchain/definitionfile.h"
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
+#include "text/text.h"
 #include "zwapprun/parameterqueries.h"
 
 namespace tavrend {
 namespace {
 
-std::string fileOrNone(const std::string& value) { return isNone(value) ? "" : value; }
+std::string fileOrNone(const std::string& value) { return text::isNone(value) ? "" : value; }
 
 satellitevelocity::Aberration parseAberration(const char* parameter, const std::string& value) {
-    if (isNamed(value, "NO")) return {};
-    if (isNamed(value, "YES")) return {true, false};
-    if (isNamed(value, "INVERT")) return {true, true};
+    if (text::isEqualNoCase(value, "NO")) return {};
+    if (text::isEqualNoCase(value, "YES")) return {true, false};
+    if (text::isEqualNoCase(value, "INVERT")) return {true, true};
     fail(std::string("Invalid input value of ") + parameter + ":  " + value);
 }
 
 AttitudeUse readAttitudeUse(ParameterQueries& ask, const std::string& interpolation,
                             const std::string& margin, const std::string& gaps) {
     AttitudeUse use;
-    use.interpolates = !isNamed(ask.text(interpolation), "CONSTANT");
+    use.interpolates = !text::isEqualNoCase(ask.text(interpolation), "CONSTANT");
     use.margin = ask.number(margin);
     use.checksGaps = ask.flag(gaps);
     return use;
@@ -58,7 +58,7 @@ void readColumnChoices(ParameterQueries& ask, Params& par) {
 
 void readRandomization(ParameterQueries& ask, Params& par) {
     par.randomize = ask.text("randomize");
-    if (isNamed(par.randomize, "NO")) return;
+    if (text::isEqualNoCase(par.randomize, "NO")) return;
     par.seed = ask.whole("seed");
     par.randsys = ask.text("randsys");
     par.randscalesys = ask.text("randscalesys");
@@ -85,8 +85,8 @@ void logIdentities(const Params& par) {
 
 }  // namespace
 
-bool Params::attitudeIsIdentity() const { return isNamed(attfile, "IDENTITY"); }
-bool Params::deltaIsIdentity() const { return isNamed(dattfile, "IDENTITY"); }
+bool Params::attitudeIsIdentity() const { return text::isEqualNoCase(attfile, "IDENTITY"); }
+bool Params::deltaIsIdentity() const { return text::isEqualNoCase(dattfile, "IDENTITY"); }
 bool Params::hasDelta() const { return !dattfile.empty(); }
 
 Params getPar() {
@@ -104,7 +104,7 @@ Params getPar() {
     par.timecol = ask.text("timecol");
     par.attext = ask.text("attext");
     par.attcol = ask.text("attcol");
-    par.attitudesAreEuler = isNamed(ask.text("attform"), "EULER");
+    par.attitudesAreEuler = text::isEqualNoCase(ask.text("attform"), "EULER");
     par.orbext = ask.text("orbext");
     const std::string orbitColumns = ask.text("orbcol"), orbitForm = ask.text("orbform");
     readColumnChoices(ask, par);

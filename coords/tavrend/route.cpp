@@ -2,7 +2,7 @@
 
 #include "coordchain/definitionfile.h"
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
+#include "text/text.h"
 
 using coordchain::findSystem;
 
@@ -27,7 +27,7 @@ int requireSystem(const TELDEF2& teldef, const char* parameter, const std::strin
 }
 
 int findRandomSystem(const TELDEF2& teldef, const std::string& randsys) {
-    if (isNamed(randsys, "TELDEF")) {
+    if (text::isEqualNoCase(randsys, "TELDEF")) {
         if (teldef.rand_coordsys < 0)
             fail("randsys = TELDEF, but " + teldef.filename + " names no system to randomize in.");
         return teldef.rand_coordsys;
@@ -40,7 +40,7 @@ int findRandomSystem(const TELDEF2& teldef, const std::string& randsys) {
 }
 
 int findScaleSystem(const TELDEF2& teldef, const std::string& randscalesys, int randomSystem) {
-    if (!isNamed(randscalesys, "TELDEF"))
+    if (!text::isEqualNoCase(randscalesys, "TELDEF"))
         return requireSystem(teldef, "randscalesys", randscalesys);
     return teldef.rand_scale_coordsys < 0 ? randomSystem : teldef.rand_scale_coordsys;
 }
@@ -65,8 +65,8 @@ std::string stepName(const TELDEF2& teldef, const Route& route, int system) {
 
 Randomization findRandomization(const TELDEF2& teldef, const std::string& randomize,
                                 const std::string& randsys, const std::string& randscalesys) {
-    if (isNamed(randomize, "NO")) return {};
-    if (isNamed(randomize, "TELDEF")) {
+    if (text::isEqualNoCase(randomize, "NO")) return {};
+    if (text::isEqualNoCase(randomize, "TELDEF")) {
         const bool isOff = teldef.rand_coordsys < 0;
         logInfo(2) << "Randomization specified as TELDEF." << std::endl;
         logInfo(2) << (isOff ? "Not randomizing." : "Randomizing.") << std::endl;

@@ -9,8 +9,8 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/outputs.h"
-#include "parametervalues/isnamed.h"
 #include "parametervalues/referencefile.h"
+#include "text/text.h"
 #include "zwapprun/parameterqueries.h"
 #include "zwapprun/recordrun.h"
 #include "zwapprun/zwapprun.h"
@@ -74,17 +74,17 @@ void initialize(Run& run) {
 }
 
 std::string correctionColumn(const std::string& method) {
-    if (isNamed(method, "FIT")) return "COR_FIT";
-    if (isNamed(method, "AVERAGE")) return "COR_AVE";
+    if (text::isEqualNoCase(method, "FIT")) return "COR_FIT";
+    if (text::isEqualNoCase(method, "AVERAGE")) return "COR_AVE";
     fail("The parameter method must be FIT or AVERAGE, not " + method);
 }
 
 std::vector<GainPoint> readGainPoints(const TrovelinParams& par, qorfits::FilePtr events) {
-    if (isNone(par.driftfile)) fail("The gain history file can't be NONE");
+    if (text::isNone(par.driftfile)) fail("The gain history file can't be NONE");
     const OpenFile file(par.driftfile);
     qorfits::move(file, tableHdu);
     if (!qorfits::keywordExists(file, "CALTYPE") ||
-        !isNamed(qorfits::getKeyValStr(file, "CALTYPE"), "CAL-PIX"))
+        !text::isEqualNoCase(qorfits::getKeyValStr(file, "CALTYPE"), "CAL-PIX"))
         fail(
             "CALTYPE keyword is not the correct value, expected CAL-PIX, make sure qmvgain was "
             "run: " +
@@ -135,9 +135,10 @@ struct Calibration {
 };
 
 Calibration readCalibration(const TrovelinParams& par, qorfits::FilePtr events) {
-    const OutsideRange outside = isNamed(par.outrange, "NULL")    ? OutsideRange::null
-                                 : isNamed(par.outrange, "CONST") ? OutsideRange::constant
-                                                                  : OutsideRange::extrapolated;
+    const OutsideRange outside = text::isEqualNoCase(par.outrange, "NULL") ? OutsideRange::null
+                                 : text::isEqualNoCase(par.outrange, "CONST")
+                                     ? OutsideRange::constant
+                                     : OutsideRange::extrapolated;
     return {Drift(readGainPoints(par, events), outside), readPixelValues(par.dgfile, "GAIN"),
             readPixelValues(par.offsetfile, "OFFSET")};
 }

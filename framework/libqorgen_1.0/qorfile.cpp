@@ -5,7 +5,7 @@
 #include <cstdlib>
 
 #include "libqorlog_1.0/report.h"
-#include "qorgen.h"
+#include "text/text.h"
 
 namespace qorgen {
 
@@ -39,7 +39,7 @@ bool filePathSymbolic(const std::string& name, bool throwOnError) {
 }
 
 std::string getRefDataPath(const std::string& value, const std::string& file) {
-    if (strtoupper(value) != "REFDATA") return value;
+    if (!text::isEqualNoCase(value, "REFDATA")) return value;
     for (const char* variable : {"ZEMP_DATA", "ZOVTAQ"}) {
         const char* folder = std::getenv(variable);
         if (!folder) continue;

@@ -1,9 +1,9 @@
 #include <fcntl.h>
-#include <strings.h>
 #include <unistd.h>
 
 #include <cerrno>
 
+#include "text/text.h"
 #include "zwio.h"
 
 std::FILE* zovout = stdout;
@@ -18,7 +18,7 @@ namespace {
 const char* const sourceName = "zovtaq_stdio";
 
 bool isKeyword(const char* value, const char* keyword) {
-    return value && strcasecmp(value, keyword) == 0;
+    return value && text::isEqualNoCase(value, keyword);
 }
 
 bool namesFile(const char* value) {

@@ -2,12 +2,12 @@
 
 #include <cstdlib>
 
-#include "isnamed.h"
 #include "libqorlog_1.0/report.h"
+#include "text/text.h"
 #include "zwutils.h"
 
 std::string findReferenceFile(const std::string& value, const std::string& name) {
-    if (!isNamed(value, "REFDATA")) return value;
+    if (!text::isEqualNoCase(value, "REFDATA")) return value;
     const char* const folder = std::getenv("ZEMP_DATA");
     if (!folder) fail("Use of REFDATA requires ZEMP_DATA environment variable");
     return std::string(folder) + "/" + name;

@@ -1,7 +1,6 @@
 #include "familytable.h"
 #include "libqorfits_1.0/selecttable.h"
-
-#include <strings.h>
+#include "text/text.h"
 
 #include <stdexcept>
 
@@ -9,7 +8,7 @@ FamilyTable::FamilyTable(const std::string& name, const std::string& family) : O
     const qorfits::FilePtr file = *this;
     selectTable(file);
     const std::string instrument = qorfits::getKeyValStr(file, "INSTRUME");
-    if (strcasecmp(instrument.c_str(), family.c_str()) != 0)
+    if (!text::isEqualNoCase(instrument, family))
         throw std::runtime_error(name + " is for INSTRUME " + instrument + ", not " + family);
     if (qorfits::numRows(file) == 0) throw std::runtime_error(name + ": the table has no rows");
 }

@@ -3,9 +3,9 @@
 
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
 #include "qorgen.h"
 #include "tables.h"
+#include "text/text.h"
 
 namespace merzoq {
 namespace {
@@ -30,7 +30,7 @@ Image<int> readGroups(const std::string& file, const EfficiencyQuery& query, lon
 }
 
 PixelGroups quantumEfficiency(const EfficiencyQuery& query) {
-    if (isNone(query.qefile)) return unhindered(query);
+    if (text::isNone(query.qefile)) return unhindered(query);
     const Curves curves = readSpectra(query.qefile, "QE");
     PixelGroups qe{.count = static_cast<long>(curves.values.front().size())};
     qe.group = readGroups(query.qefile, query, qe.count);
@@ -65,7 +65,7 @@ void addCleanGroup(PixelGroups& contamination) {
 
 PixelGroups contaminationOf(const EfficiencyQuery& query) {
     const std::string& file = query.contamifile;
-    if (isNone(file)) return unhindered(query);
+    if (text::isNone(file)) return unhindered(query);
     const Curves crossSections = readSpectra(file, "SIGMA");
     const std::vector<double> ones(crossSections.values.front().size(), 1);
     const std::vector<double> abundances = listOr(query.abund, ones, "abund", file);
@@ -114,8 +114,8 @@ Efficiencies qmvefficiencies(const EfficiencyQuery& query, const CalorimeterFilt
     Efficiencies result = zrpefficiencies(query);
     const Image<double> free(query.numdetx, std::vector<double>(query.numdety, 1));
     result.gatevalvepixeltrans = result.filterpixeltrans = free;
-    if (!isNone(filters.obffile)) putBefore(result.qe, filters.obffile, query.energies);
-    if (!qorgen::strtoupper(filters.filter).starts_with("OPEN") && !isNone(filters.fwfile)) {
+    if (!text::isNone(filters.obffile)) putBefore(result.qe, filters.obffile, query.energies);
+    if (!qorgen::strtoupper(filters.filter).starts_with("OPEN") && !text::isNone(filters.fwfile)) {
         putBefore(result.qe, filters.fwfile, query.energies);
         const OpenFile table(filters.fwfile);
         selectTable(table);
@@ -123,7 +123,7 @@ Efficiencies qmvefficiencies(const EfficiencyQuery& query, const CalorimeterFilt
         result.filterradius = qorfits::getKeyValDbl(table, "RADIUS");
         result.filterpixeltrans = readFreeShares(filters.fwfile, query);
     }
-    if (filters.gatevalveclosed && !isNone(filters.gatevalvefile)) {
+    if (filters.gatevalveclosed && !text::isNone(filters.gatevalvefile)) {
         putBefore(result.qe, filters.gatevalvefile, query.energies);
         result.gatevalvepixeltrans = readFreeShares(filters.gatevalvefile, query);
     }

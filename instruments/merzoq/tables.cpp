@@ -5,7 +5,7 @@
 
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
-#include "qorgen.h"
+#include "text/text.h"
 
 namespace merzoq {
 
@@ -42,7 +42,7 @@ Curves readSpectra(const std::string& file, const std::string& column) {
     const OpenFile table(file);
     selectTable(table);
     const std::string unit = qorfits::columnUnits(table, "ENERGY");
-    if (!unit.empty() && qorgen::strtoupper(unit) != "KEV")
+    if (!unit.empty() && !text::isEqualNoCase(unit, "KEV"))
         fail(file + ": ENERGY must be in keV, not " + unit);
     const Curves spectra = readCurves(table, "ENERGY", column);
     checkGrid(spectra.grid, file, "ENERGY");

@@ -1,7 +1,7 @@
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
-#include "qorgen.h"
 #include "tables.h"
+#include "text/text.h"
 
 namespace merzoq {
 namespace {
@@ -27,7 +27,7 @@ Curves readqorvignetfile(const std::string& file, const std::string& instrument)
     for (std::size_t i = 0; i < all.grid.size(); ++i) {
         qorfits::gotoRow(table, i + 1);
         qorfits::readRow(table);
-        if (qorgen::strtoupper(rowInstrument) != qorgen::strtoupper(instrument)) continue;
+        if (!text::isEqualNoCase(rowInstrument, instrument)) continue;
         own.grid.push_back(all.grid[i]);
         own.values.push_back(all.values[i]);
     }

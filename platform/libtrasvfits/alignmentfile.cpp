@@ -1,7 +1,5 @@
 #include "alignmentfile.h"
 
-#include <strings.h>
-
 #include <memory>
 #include <stdexcept>
 #include <string>
@@ -9,6 +7,7 @@
 #include "alignmentkeywords.h"
 #include "attempt.h"
 #include "libqorfits_1.0/openfile.h"
+#include "text/text.h"
 
 void readAlignmentKeywords(qorfits::FilePtr file, ALIGN* align) {
     ROTMATRIX matrix;
@@ -31,9 +30,9 @@ void readAlignmentKeywords(qorfits::FilePtr file, ALIGN* align) {
 
 ALIGN* readAlign(const char* name) {
     std::unique_ptr<ALIGN, decltype(&destroyAlign)> align(allocateDefaultAlign(), destroyAlign);
-    const bool isStandard = strcasecmp(name, "STANDARD") == 0;
+    const bool isStandard = text::isEqualNoCase(name, "STANDARD");
     if (isStandard) align->roll_sign = -1;
-    if (isStandard || strcasecmp(name, "NONE") == 0) return align.release();
+    if (isStandard || text::isNone(name)) return align.release();
     return attempt(nullptr, [&] {
         const OpenFile file(name);
         qorfits::move(file, 1);

@@ -1,13 +1,12 @@
 #include "stepreader.h"
 
-#include <strings.h>
-
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <numeric>
 
 #include "alignmentkeywords.h"
+#include "text/text.h"
 
 namespace {
 
@@ -40,8 +39,8 @@ XFORM2D betweenCenters(const COORDDEF& low, const COORDDEF& high, const TRSTEP& 
 void readBasic(const DefinitionKeywords& keys, const COORDDEF& low, const COORDDEF& high,
                TRSTEP& step) {
     const std::string& name = high.name;
-    const bool isAct = isNamed(name, "ACT"), isDet = isNamed(name, "DET");
-    const bool isFoc = isNamed(name, "FOC");
+    const bool isAct = text::isEqualNoCase(name, "ACT"), isDet = text::isEqualNoCase(name, "DET");
+    const bool isFoc = text::isEqualNoCase(name, "FOC");
     TRBASIC& basic = step.basic;
     if (isFoc) {
         basic.x_offset = keys.number(name + "_XOFF");
@@ -150,7 +149,7 @@ std::vector<std::string> propertyColumns(qorfits::FilePtr file, const Definition
     std::vector<std::string> columns;
     qorfits::searchColumn(file, "*", columns);
     const auto end = std::find_if(columns.begin(), columns.end(), [](const std::string& column) {
-        return isNamed(column, "COE_X");
+        return text::isEqualNoCase(column, "COE_X");
     });
     if (end == columns.end()) keys.fail("a multi-segment table has no column COE_X");
     columns.erase(end, columns.end());
@@ -160,9 +159,9 @@ std::vector<std::string> propertyColumns(qorfits::FilePtr file, const Definition
 int findWindowProperty(const DefinitionKeywords& keys, const std::string& key,
                        const TRMULTISEG& multiseg) {
     const std::string name = keys.text(key);
-    if (isNamed(name, "NONE")) return -1;
+    if (text::isNone(name)) return -1;
     for (size_t i = 0; i < multiseg.properties.size(); ++i)
-        if (isNamed(name, multiseg.properties[i].name)) return static_cast<int>(i);
+        if (text::isEqualNoCase(name, multiseg.properties[i].name)) return static_cast<int>(i);
     keys.fail(key + " names no property column: " + name);
 }
 
@@ -237,10 +236,6 @@ void readSkyAtt(qorfits::FilePtr file, const DefinitionKeywords& keys, const TEL
 
 }  // namespace
 
-bool isNamed(const std::string& system, const std::string& name) {
-    return strcasecmp(system.c_str(), name.c_str()) == 0;
-}
-
 const char* stepTypeName(int type) {
     constexpr const char* names[] = {"BASIC", "RAWTODET", "MULTISEG", "SKYATT"};
     return names[type - trBasic];
@@ -252,11 +247,11 @@ int readStepType(qorfits::FilePtr file, const TELDEF2& teldef, int system) {
     if (keys.has(key)) {
         const std::string name = keys.text(key);
         for (int type = trBasic; type <= trSkyAtt; ++type)
-            if (isNamed(name, stepTypeName(type))) return type;
+            if (text::isEqualNoCase(name, stepTypeName(type))) return type;
         keys.fail(key + " must be BASIC, RAWTODET, MULTISEG or SKYATT, not " + name);
     }
     if (system + 1 == teldef.sky_coordsys) return trSkyAtt;
-    const bool isRaw = isNamed(teldef.systems[system].name, "RAW");
+    const bool isRaw = text::isEqualNoCase(teldef.systems[system].name, "RAW");
     return isRaw && (keys.has("COE_X0_A") || qorfits::HDUExists(file, pixelMap)) ? trRawToDet
                                                                                  : trBasic;
 }

@@ -3,9 +3,6 @@
 #include "definitionkeywords.h"
 #include "teldef.h"
 
-/// Whether text names a system, in any letter case.
-bool isNamed(const std::string& system, const std::string& name);
-
 /// TRTYPE as definitions write it.
 const char* stepTypeName(int type);
 /// The type of the step from a system to the next.

@@ -8,6 +8,7 @@
 #include "attempt.h"
 #include "stepreader.h"
 #include "teldefreader.h"
+#include "text/text.h"
 
 int readTelDef2(const char* filename, TELDEF2** teldef) {
     *teldef = readTelDef(filename);
@@ -27,7 +28,7 @@ double getTelDefFormatVersion(const char* filename) {
 
 int getCoordSystemNumberFromName(const TELDEF2* teldef, const char* name) {
     for (size_t i = 0; i < teldef->systems.size(); ++i)
-        if (isNamed(teldef->systems[i].name, name)) return static_cast<int>(i);
+        if (text::isEqualNoCase(teldef->systems[i].name, name)) return static_cast<int>(i);
     return -1;
 }
 

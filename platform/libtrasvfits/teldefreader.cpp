@@ -5,6 +5,7 @@
 #include "definitionkeywords.h"
 #include "libqorfits_1.0/openfile.h"
 #include "stepreader.h"
+#include "text/text.h"
 
 namespace {
 
@@ -26,7 +27,7 @@ COORDDEF readSystem(const DefinitionKeywords& keys, int number) {
     system.y_center = keys.number(name + "_YCEN", (system.min_y + system.max_y) / 2);
     system.x_scale = keys.positive(name + "_XSCL", 1);
     system.y_scale = keys.positive(name + "_YSCL", 1);
-    const std::string stem = isNamed(name, "SKY") ? "" : name;
+    const std::string stem = text::isEqualNoCase(name, "SKY") ? "" : name;
     system.x_column = keys.text(name + "_XCOL", stem + "X");
     system.y_column = keys.text(name + "_YCOL", stem + "Y");
     system.unit = keys.text(name + "XUNIT", "");
@@ -66,7 +67,7 @@ int findSystem(const DefinitionKeywords& keys, const TELDEF2& teldef, const std:
 /// -1 where the keyword is missing or NONE.
 int findRandomSystem(const DefinitionKeywords& keys, const TELDEF2& teldef,
                      const std::string& key) {
-    return isNamed(keys.text(key, "NONE"), "NONE") ? -1 : findSystem(keys, teldef, key);
+    return text::isNone(keys.text(key, "NONE")) ? -1 : findSystem(keys, teldef, key);
 }
 
 TRTELESCOPE readTelescope(const DefinitionKeywords& keys, const TELDEF2& teldef) {

@@ -31,7 +31,7 @@ inline std::size_t findNoCase(std::string_view text, std::string_view part) {
     return found.empty() && !part.empty() ? text.npos : found.begin() - text.begin();
 }
 
-/// Whether a parameter says that there is no such file. An empty value doesn't say so.
+/// Whether a value says that there is none, such as no file. An empty one doesn't say so.
 inline bool isNone(std::string_view value) { return isEqualNoCase(value, "NONE"); }
 
 }  // namespace text

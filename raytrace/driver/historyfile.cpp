@@ -3,11 +3,12 @@
 #include <array>
 
 #include "mirrortools/fitscheck.h"
-#include "mirrortools/nametext.h"
 #include "model/geometry.h"
 #include "model/utilities.h"
 #include "pathstatistics.h"
 #include "photongrid.h"
+#include "qorlog.h"
+#include "text/text.h"
 
 namespace {
 
@@ -59,12 +60,12 @@ std::vector<HistoryColumn> mirrorColumns() {
 
 std::vector<HistoryColumn> historyColumns(const Param& param) {
     std::vector<HistoryColumn> columns = basicColumns(param.m_resplaneonly);
-    if (isEqualNoCase(param.m_phisttype, "brief")) {
+    if (text::isEqualNoCase(param.m_phisttype, "brief")) {
         std::erase_if(columns, [](const HistoryColumn& column) { return !column.isBrief; });
     } else if (param.m_fullHistory) {
         const std::vector<HistoryColumn> more = mirrorColumns();
         columns.insert(columns.end(), more.begin(), more.end());
-    } else if (!isEqualNoCase(param.m_phisttype, "basic")) {
+    } else if (!text::isEqualNoCase(param.m_phisttype, "basic")) {
         columns.clear();
     }
     return columns;
@@ -210,7 +211,7 @@ fitsfile* HistoryFile::header() {
 
 void HistoryFile::writeInputPhotons(const Param& param, const Photons& photons,
                                     const GenTelescope& telescope) {
-    const std::string name = stripDirectory(param.m_outphistfile);
+    const std::string name = qorlog::strip_path(param.m_outphistfile);
     int status = 0;
     fitsfile* const fits = qorfits::cfitsio(file_);
     createTable(fits, "INPUTPHOTONS",

@@ -1,9 +1,9 @@
 #include "historyheader.h"
 
 #include "mirrortools/fitscheck.h"
-#include "mirrortools/nametext.h"
 #include "model/utilities.h"
 #include "outputfile.h"
+#include "qorlog.h"
 
 namespace {
 
@@ -101,7 +101,7 @@ std::vector<Keyword> geometryKeywords(const Telescope& telescope, const Aperture
 /// A file's name, and what it is in a comment of its own: the name may need the whole line.
 void writeFileName(fitsfile* file, const std::string& keyword, const std::string& name,
                    const std::string& comment, int* status) {
-    writeKeywords(file, {{keyword, stripDirectory(name), ""}}, Decimals::exponential, status);
+    writeKeywords(file, {{keyword, qorlog::strip_path(name), ""}}, Decimals::exponential, status);
     fits_write_comment(file, (keyword + ": " + comment).c_str(), status);
 }
 
@@ -115,7 +115,7 @@ std::vector<Keyword> sourceKeywords(const Param& param, const Photons& photons) 
         keywords.push_back(
             {"FLATRAD", param.m_flatradius, "[arcmin] Radius of source in FLATCIRCLE model"});
     if (photons.m_photonsFromFile)
-        keywords.push_back({"SRCFILE", stripDirectory(param.m_psrcfile),
+        keywords.push_back({"SRCFILE", qorlog::strip_path(param.m_psrcfile),
                             "File containing input photon attributes"});
     if (param.m_sourceType == DIAGNOSTICMODE)
         keywords.push_back({"DIAGPARS", param.m_diagpars, "Input parameters for diagnostic mode"});

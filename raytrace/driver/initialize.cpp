@@ -5,12 +5,12 @@
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/outputs.h"
 #include "mirrortools/fitscheck.h"
-#include "mirrortools/nametext.h"
 #include "model/telescopesetup.h"
 #include "model/utilities.h"
 #include "parametervalues/numberlist.h"
 #include "photongrid.h"
 #include "run.h"
+#include "text/text.h"
 
 namespace {
 
@@ -143,7 +143,7 @@ void initialize(Run& run) {
     initializePhotons(param, run.photons);
     protectInputs(param, run.photons);
     checkPSFParameters(param, run.photons);
-    if (!isEqualNoCase(param.m_scattermode, "none")) readScatteringFile(param, run.scattering);
+    if (!text::isNone(param.m_scattermode)) readScatteringFile(param, run.scattering);
     run.telescope = vmqSetup(param, run.scattering, misalign);
     readSurfaces(run);
     run.aperture = makeAperture(param, run.telescope);

@@ -4,10 +4,10 @@
 
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/calibrationlookup.h"
-#include "mirrortools/nametext.h"
 #include "model/utilities.h"
 #include "parametervalues/numberlist.h"
 #include "qorapp.h"
+#include "text/text.h"
 #include "zwapprun/zwapprun.h"
 
 namespace {
@@ -59,7 +59,7 @@ sourceTypes_e sourceType(const std::string& name) {
     const char* const names[] = {"point",      "flatcircle",  "betamodel",
                                  "photonlist", "groundmodel", "diagnosticmode"};
     for (int type = POINT; type <= DIAGNOSTICMODE; ++type)
-        if (isEqualNoCase(name, names[type])) return static_cast<sourceTypes_e>(type);
+        if (text::isEqualNoCase(name, names[type])) return static_cast<sourceTypes_e>(type);
     fail("'" + name + "' is no source model");
 }
 
@@ -78,16 +78,16 @@ void checkSource(Param& param) {
 void setSwitches(Param& param) {
     param.m_doPcolRefl = isGiven(param.m_pcolreffile);
     param.m_writeHistory = isGiven(param.m_outphistfile);
-    param.m_fullHistory = isEqualNoCase(param.m_phisttype, "full");
+    param.m_fullHistory = text::isEqualNoCase(param.m_phisttype, "full");
 
-    const bool all = isEqualNoCase(param.m_externobjects, "all");
-    param.m_doExtObjects = !isEqualNoCase(param.m_externobjects, "none");
-    param.m_doTopExtObjects = all || isEqualNoCase(param.m_externobjects, "top");
-    param.m_doBottomExtObjects = all || isEqualNoCase(param.m_externobjects, "bottom");
+    const bool all = text::isEqualNoCase(param.m_externobjects, "all");
+    param.m_doExtObjects = !text::isNone(param.m_externobjects);
+    param.m_doTopExtObjects = all || text::isEqualNoCase(param.m_externobjects, "top");
+    param.m_doBottomExtObjects = all || text::isEqualNoCase(param.m_externobjects, "bottom");
 
-    param.m_fastMode = isEqualNoCase(param.m_fastmode, "yes");
-    param.m_superFastMode = isEqualNoCase(param.m_fastmode, "super");
-    if (!param.m_fastMode && !param.m_superFastMode && !isEqualNoCase(param.m_fastmode, "no"))
+    param.m_fastMode = text::isEqualNoCase(param.m_fastmode, "yes");
+    param.m_superFastMode = text::isEqualNoCase(param.m_fastmode, "super");
+    if (!param.m_fastMode && !param.m_superFastMode && !text::isEqualNoCase(param.m_fastmode, "no"))
         fail("A value of 'yes' or 'no' must be entered for the param fastmode");
     if (param.m_superFastMode)
         logWarning(1) << "With fastmode=super no reflected photon reaches the focal plane: all "
@@ -114,7 +114,7 @@ void findCalibrationFiles(Param& param) {
         {"frontreffile", "front reflectivity", "REFLECT-TRANS", param.m_frontreffile},
         {"backreffile", "back reflectivity", "BACKSIDE-REFLECT", param.m_backreffile},
         {"pcolreffile", "precollimator reflectivity", "COLLIMATOR-REFLECT", param.m_pcolreffile}};
-    if (!isEqualNoCase(param.m_scattermode, "none"))
+    if (!text::isNone(param.m_scattermode))
         lookups.push_back(
             {"scatterfile", "scattering", "SEGMENT1-SCATTERING", param.m_scatterfile});
     for (const auto& [parameter, fileType, codeName, file] : lookups)

@@ -4,10 +4,10 @@
 
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
-#include "mirrortools/nametext.h"
 #include "model/geometry.h"
 #include "model/utilities.h"
 #include "parametervalues/numberlist.h"
+#include "text/text.h"
 
 namespace {
 
@@ -139,7 +139,7 @@ PhotonFile::PhotonFile(const Param& param, const Aperture& aperture)
         connect("PHI", phi_);
         for (const std::string column : {"THETA", "PHI"}) {
             const std::string unit = qorfits::columnUnits(file_, column);
-            if (!unit.empty() && !isEqualNoCase(unit.substr(0, 3), "rad"))
+            if (!unit.empty() && !text::isEqualNoCase(unit.substr(0, 3), "rad"))
                 fail(column + " of " + param.m_psrcfile + " must be in rad, not " + unit);
         }
     } else {

@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "libqorlog_1.0/report.h"
-#include "nametext.h"
+#include "text/text.h"
 #include "vuq.h"
 #include "zwutils.h"
 
@@ -26,7 +26,7 @@ void checkEnvironment(const Place& caller) {
 }
 
 Start startFrom(const std::string& datetime, const Place& caller) {
-    if (isEqualNoCase(datetime, "now")) return {"now", "now"};
+    if (text::isEqualNoCase(datetime, "now")) return {"now", "now"};
     if (datetime.empty() || datetime == "-") return {"-", "-"};
     if (datetime.size() == 10) return {datetime, "-"};
     if (datetime.size() > 10 && datetime.find('T') != datetime.npos)
@@ -43,7 +43,7 @@ std::string resolve(const std::string& filename, const std::string& filetype,
                     const std::string& instrument, const std::string& detnam,
                     const std::string& codename, const std::string& datetime,
                     const std::string& expression, const std::string& telescope) {
-    if (!isEqualNoCase(filename, "QUIRN")) return filename;
+    if (!text::isEqualNoCase(filename, "QUIRN")) return filename;
     const Place here = Place::current();
     logInfo(2) << "Searching QUIRN for " << filetype << " file" << std::endl;
     checkEnvironment(here);

@@ -3,7 +3,7 @@
 #include <cctype>
 
 #include "libqorlog_1.0/report.h"
-#include "nametext.h"
+#include "text/text.h"
 
 namespace {
 std::string toolName = "mirrortools";
@@ -24,7 +24,7 @@ energyUnits_e getEnergyUnit(fitsfile* file, const std::string& fileName, int col
     checkForFITSError(status, "checking units of energy in", fileName);
     std::string unit = value;
     std::erase_if(unit, [](unsigned char c) { return std::isspace(c) || c == '\''; });
-    if (isEqualNoCase(unit, "keV")) return KEV;
-    if (isEqualNoCase(unit, "eV")) return EV;
+    if (text::isEqualNoCase(unit, "keV")) return KEV;
+    if (text::isEqualNoCase(unit, "eV")) return EV;
     fail("Energy column must have TUNIT of eV or keV, in file " + fileName);
 }

@@ -5,7 +5,7 @@
 
 #include "fitscheck.h"
 #include "libqorlog_1.0/report.h"
-#include "nametext.h"
+#include "text/text.h"
 
 namespace {
 
@@ -128,10 +128,10 @@ void InputTable::checkOrigin(const std::string& kind, const std::string& telesco
                ") and input parameter '" + parameter + "' (" + expected + ")";
     };
     const std::string telescope = textOr("", "TELESCOP");
-    if (!isEqualNoCase(telescope, telescop))
+    if (!text::isEqualNoCase(telescope, telescop))
         fail(mismatch("TELESCOP", telescope, "telescop", telescop) + " must match", where);
     const std::string instrument = textOr("", "INSTRUME");
-    if (!isEqualNoCase(instrument, instrume))
+    if (!text::isEqualNoCase(instrument, instrume))
         logInfo(2, where) << mismatch("INSTRUME", instrument, "instrume", instrume)
                           << " do not match" << std::endl;
 }
@@ -200,7 +200,7 @@ void InputTable::requireUnit(const std::string& column, const std::string& unit,
                              const std::string& subject, const std::string& verb,
                              std::source_location where) const {
     const std::string keyword = unitKey(columnNumber(column));
-    if (!isEqualNoCase(text(keyword), unit))
+    if (!text::isEqualNoCase(text(keyword), unit))
         fail(subject + ", and " + keyword + " needs to " + verb + " '" + unit + "' in " + name_,
              where);
 }

@@ -6,7 +6,6 @@
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/fitscheck.h"
 #include "mirrortools/inputtable.h"
-#include "mirrortools/nametext.h"
 #include "utilities.h"
 
 namespace {

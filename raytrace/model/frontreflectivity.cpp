@@ -5,9 +5,9 @@
 #include "massabsorption.h"
 #include "mirrortools/fitscheck.h"
 #include "mirrortools/inputtable.h"
-#include "mirrortools/nametext.h"
 #include "reflectivitytables.h"
 #include "surfacetables.h"
+#include "text/text.h"
 #include "utilities.h"
 
 namespace {
@@ -108,7 +108,7 @@ void readProbabilities(const InputTable& table, const Rows& rows,
 void readAbsorption(const InputTable& table, const Rows& rows, Param& param, Telescope& telescope,
                     ReflectTransGrids& grids, SurfaceProperties& properties) {
     bool& doTransmission = properties.m_doThickTransmission;
-    doTransmission = !isEqualNoCase(param.m_transmode, "none");
+    doTransmission = !text::isNone(param.m_transmode);
     if (!doTransmission && !param.m_doExtObjects) return;
 
     const std::optional<long> materials = integerIfSet(table, "NMATERIA");

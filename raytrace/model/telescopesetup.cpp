@@ -8,7 +8,7 @@
 #include "boxes.h"
 #include "externalobjects.h"
 #include "libqorlog_1.0/report.h"
-#include "mirrortools/nametext.h"
+#include "text/text.h"
 #include "transforms.h"
 #include "utilities.h"
 
@@ -128,21 +128,22 @@ int findColumn(const std::vector<std::string>& names, Fits fits) {
 }
 
 bool contains(const std::vector<std::string>& names, const std::string& name) {
-    return findColumn(names,
-                      [&](const std::string& known) { return isEqualNoCase(known, name); }) >= 0;
+    return findColumn(names, [&](const std::string& known) {
+               return text::isEqualNoCase(known, name);
+           }) >= 0;
 }
 
 /// Whether a treatment, such as scattering, is on for the foils of this kind.
 bool isOnFor(const std::string& mode, const std::string& kind) {
-    return isEqualNoCase(mode, "all") || isEqualNoCase(mode, kind);
+    return text::isEqualNoCase(mode, "all") || text::isEqualNoCase(mode, kind);
 }
 
 void setScattering(const Scattering& scattering, const std::string& name, VMQObject& foil) {
     if (foil.m_assembly > int(scattering.m_columnNames.size()))
         fail("The scattering file has no extension for segment " + toString(foil.m_assembly));
     const std::vector<std::string>& columns = scattering.m_columnNames[foil.m_assembly - 1];
-    foil.m_frontScatterColumn =
-        findColumn(columns, [&](const std::string& column) { return isEqualNoCase(column, name); });
+    foil.m_frontScatterColumn = findColumn(
+        columns, [&](const std::string& column) { return text::isEqualNoCase(column, name); });
     // Both faces of a blade are alike.
     foil.m_backScatterColumn = foil.m_part == PCOL
                                    ? foil.m_frontScatterColumn
@@ -189,8 +190,9 @@ void indexUniqueNames(const std::vector<std::string>& names, std::vector<std::st
                       std::vector<int>& indices) {
     indices.clear();
     for (const std::string& name : names) {
-        const int known = findColumn(
-            uniqueNames, [&](const std::string& other) { return isEqualNoCase(other, name); });
+        const int known = findColumn(uniqueNames, [&](const std::string& other) {
+            return text::isEqualNoCase(other, name);
+        });
         indices.push_back(known < 0 ? uniqueNames.size() : known);
         if (known < 0) uniqueNames.push_back(name);
     }

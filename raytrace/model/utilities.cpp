@@ -4,17 +4,17 @@
 
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/fitscheck.h"
-#include "mirrortools/nametext.h"
+#include "text/text.h"
 
 bool isNearlyEqual(double a, double b, double tolerance) {
     const double first = std::fabs(a), second = std::fabs(b);
     return std::fabs(first - second) <= tolerance * std::max(first, second);
 }
 
-bool isGiven(const std::string& value) { return !value.empty() && !isEqualNoCase(value, "none"); }
+bool isGiven(const std::string& value) { return !value.empty() && !text::isNone(value); }
 
 bool containsNoCase(const std::string& text, const std::string& part) {
-    return qorgen::strtoupper(text).find(qorgen::strtoupper(part)) != std::string::npos;
+    return text::findNoCase(text, part) != text.npos;
 }
 
 std::string otherTable(const std::string& name, const std::string& extension) {

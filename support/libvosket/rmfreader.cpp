@@ -1,6 +1,6 @@
 #include "channelgroups.h"
 #include "libqorlog_1.0/report.h"
-#include "qorgen.h"
+#include "text/text.h"
 #include "vosket.h"
 
 namespace vosket {
@@ -123,7 +123,7 @@ void readMatrixBins(RMFData& rmf, const std::string& extension) {
     rmf.firstChannelMin = rmf.firstChannelMax = 0;
     readRange(rmf.file, "F_CHAN", rmf.firstChannelMin, rmf.firstChannelMax);
     rmf.energyUnit = qorfits::columnUnits(rmf.file, "ENERG_LO");
-    rmf.energyUnitIsKeV = qorgen::strtoupper(rmf.energyUnit) == "KEV";
+    rmf.energyUnitIsKeV = text::isEqualNoCase(rmf.energyUnit, "KEV");
     EnergyGrid grid = readGrid(rmf.file, *rmf.row.router, "ENERG_LO", "ENERG_HI");
     rmf.numEnergies = static_cast<long>(grid.low.size());
     rmf.energyLow = std::move(grid.low);

@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include "nametext.h"
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 
@@ -37,12 +36,4 @@ TEST(EnergyUnit, IsReadWithoutRegardToCaseAndBlanks) {
     EXPECT_THAT([&] { getEnergyUnit(file, path, 4); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("checking units of energy in")));
     fits_close_file(file, &status);
-}
-
-TEST(Text, StripsDirectoriesOfEitherKind) {
-    EXPECT_EQ(stripDirectory("/a/b\\c.fits"), "c.fits");
-    EXPECT_EQ(stripDirectory("c.fits"), "c.fits");
-    EXPECT_EQ(stripDirectory("a/"), "");
-    EXPECT_TRUE(isEqualNoCase("Angstrom", "ANGSTROM"));
-    EXPECT_FALSE(isEqualNoCase("NC", "NCx"));
 }

@@ -10,9 +10,9 @@
 #include "libzwutils_2.7/outputs.h"
 #include "outputfile.h"
 #include "parametervalues/calibrationparameter.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "simulatedfile.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using namespace branchlib;
@@ -27,7 +27,7 @@ struct Run {
 
 void readPixelTexts(const Par& par, PixelArray& pixels) {
     pixels.mask.fill(1);
-    if (isNone(par.pixmask)) {
+    if (text::isNone(par.pixmask)) {
         logInfo(2) << "No mask - using all pixels" << std::endl;
     } else {
         logInfo(2) << "Setting up mask array." << std::endl;
@@ -37,7 +37,7 @@ void readPixelTexts(const Par& par, PixelArray& pixels) {
             logOut() << "pixmask file not found; using all pixels" << std::endl;
     }
     pixels.pixFrac = evenFractions();
-    if (isNone(par.pixfrac))
+    if (text::isNone(par.pixfrac))
         logInfo(2) << "No pixfrac file - assuming uniform array illumnation" << std::endl;
     else if (qorgen::fileExists(par.pixfrac))
         pixels.pixFrac = readFractions(par.pixfrac);

@@ -5,9 +5,9 @@
 
 #include "deltatimes/deltatimes.h"
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
+#include "text/text.h"
 
 using qorapp::getParBool;
 using qorapp::getParDouble;
@@ -86,7 +86,7 @@ void checkEventCount(const Par& par) {
 
 }  // namespace
 
-bool Par::hasInput() const { return !isNone(infile); }
+bool Par::hasInput() const { return !text::isNone(infile); }
 
 Par getPar() {
     Par par;

@@ -10,9 +10,9 @@
 #include "libzwutils_2.7/outputs.h"
 #include "outputcolumns/outputcolumns.h"
 #include "parametervalues/calibrationparameter.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "sourcecheck.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using namespace qmvflagpix;
@@ -27,7 +27,7 @@ struct Run {
     std::vector<int> leds;  ///< those with pulses
 };
 
-bool hasGoodTimes(const Par& par) { return !isNone(par.gtifile); }
+bool hasGoodTimes(const Par& par) { return !text::isNone(par.gtifile); }
 
 bool changesEvents(const Par& par) {
     return par.resetflags || hasGoodTimes(par) || par.calcant || par.calcctrec || par.calcctel ||

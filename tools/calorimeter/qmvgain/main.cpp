@@ -8,8 +8,8 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libzwutils_2.7/outputs.h"
 #include "parametervalues/calibrationparameter.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using qmvgain::Par;
@@ -79,7 +79,7 @@ void chooseTemperatureTable(Par& par) {
 
 void initialize(Par& par, Inputs& inputs) {
     if (!par.gridprofile) {
-        if (!isNone(par.gtifile))
+        if (!text::isNone(par.gtifile))
             inputs.gti = qmvgain::loadGTIFile(par.gtifile);
         else if (par.calmethod == "ZDQ")
             fail("GTI file required when calmethod=ZDQ");

@@ -12,6 +12,7 @@
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 #include "vuq.h"
 
@@ -31,9 +32,9 @@ Observation openOutput(const Par& par, qorfits::FilePtr& events) {
     qormission::checkEmptyTable(events, par.infile);
     const Observation observation{qorfits::getKeyValStr(events, "INSTRUME"),
                                   qorfits::getKeyValStr(events, "DATE-OBS")};
-    if (qorgen::strtoupper(observation.instrument) != "QMV")
+    if (!text::isEqualNoCase(observation.instrument, "QMV"))
         fail("input file is not QMV event or HK file");
-    if (qorgen::strtoupper(qorfits::getKeyValStr(events, "DETNAM")) != "PIXEL")
+    if (!text::isEqualNoCase(qorfits::getKeyValStr(events, "DETNAM"), "PIXEL"))
         fail("input file is not QMV PIXEL file");
     return observation;
 }

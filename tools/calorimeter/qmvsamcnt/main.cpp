@@ -12,10 +12,10 @@
 #include "outputcolumns/outputcolumns.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
-#include "qorgen.h"
 #include "qormission.h"
 #include "qortime.h"
 #include "samplecount.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using namespace qmvsamcnt;
@@ -53,7 +53,7 @@ Params getPar() {
 
 void chooseColumns(const FileKind& kind, Params& par) {
     const auto isOpen = [](const std::string& name) {
-        return qorgen::strtoupper(name) == "DEFAULT";
+        return text::isEqualNoCase(name, "DEFAULT");
     };
     std::string inputs;
     for (size_t i = 0; i < par.columns.size(); ++i) {

@@ -7,8 +7,8 @@
 #include "parametervalues/calibrationparameter.h"
 #include "pulsechain.h"
 #include "qorapp.h"
-#include "qorgen.h"
 #include "qormission.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using namespace qmvseccor;
@@ -25,13 +25,13 @@ Params getPar() {
     const Params par{getParString("infile"), getParString("outfile"), getParString("pulsefile"),
                      getParString("itypecol"), getParString("phaout")};
     // Names of columns don't mind the case of letters.
-    if (qorgen::strtoupper(par.phaout) == "PHA") fail("phaout parameter cannot be PHA");
+    if (text::isEqualNoCase(par.phaout, "PHA")) fail("phaout parameter cannot be PHA");
     return par;
 }
 
 void checkInput(qorfits::FilePtr events) {
     for (const auto& [key, expected] : {std::pair("INSTRUME", "QMV"), {"DETNAM", "PIXEL"}})
-        if (qorgen::strtoupper(qorfits::getKeyValStr(events, key)) != expected)
+        if (!text::isEqualNoCase(qorfits::getKeyValStr(events, key), expected))
             fail(std::string("input file must have ") + key + "=" + expected);
     if (!qorfits::haveColumn(events, "GROUPS")) fail("GROUPS column not found; run qmvsecid");
 }

@@ -8,9 +8,9 @@
 #include "libzwutils_2.7/outputs.h"
 #include "outputcolumns/outputcolumns.h"
 #include "qorapp.h"
-#include "qorgen.h"
 #include "regrader.h"
 #include "screening.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using namespace qmvsecid;
@@ -82,7 +82,7 @@ void initialize(const Par& par, qorfits::FilePtr& events, GradeIntervals& interv
 void createGradeColumn(const Par& par, qorfits::FilePtr events) {
     logInfo(2) << "Regrading events - output column: " << par.itypecol << std::endl;
     // Names of columns don't mind the case of letters.
-    if (qorgen::strtoupper(par.itypecol) == "ITYPE")
+    if (text::isEqualNoCase(par.itypecol, "ITYPE"))
         fail(
             "Not allowed to overwrite the ITYPE column when regrading, set itypecol to another "
             "value");

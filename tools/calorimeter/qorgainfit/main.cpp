@@ -7,8 +7,8 @@
 #include "libqorfits_1.0/selecttable.h"
 #include "libzwutils_2.7/outputs.h"
 #include "parametervalues/calibrationparameter.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using qorgainfit::Par;
@@ -60,7 +60,8 @@ void findEvents(const Par& par, const qorfits::ListStringType& names, Inputs& in
 }
 
 void initialize(Par& par, Inputs& inputs) {
-    if (!par.gridprofile && !isNone(par.gtifile)) inputs.gti.emplace(readGoodTimes(par.gtifile));
+    if (!par.gridprofile && !text::isNone(par.gtifile))
+        inputs.gti.emplace(readGoodTimes(par.gtifile));
     qorfits::ListStringType names;
     qorfits::expandFileList(par.infile, names);
     if (names.empty()) fail("no file list found in infile: " + par.infile);

@@ -7,7 +7,7 @@
 
 #include "eventrow.h"
 #include "libqorlog_1.0/report.h"
-#include "qorgen.h"
+#include "text/text.h"
 
 namespace vendasklib {
 namespace {
@@ -21,7 +21,7 @@ int readInt(qorfits::FilePtr events, const std::string& key) {
 }
 
 void readEventThresholds(qorfits::FilePtr events, const std::string& evtthre, int (&values)[8]) {
-    if (qorgen::strtoupper(evtthre) == "DEFAULT")
+    if (text::isEqualNoCase(evtthre, "DEFAULT"))
         readList(events, "EVENTTHR", values);
     else
         std::fill_n(values, 8, static_cast<int>(std::strtol(evtthre.c_str(), nullptr, 10)));

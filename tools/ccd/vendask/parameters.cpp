@@ -3,7 +3,7 @@
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/itemlist.h"
 #include "qorapp.h"
-#include "qorgen.h"
+#include "text/text.h"
 
 namespace vendasklib {
 namespace {
@@ -57,7 +57,7 @@ Params getPar() {
     par.seed = qorapp::getParInt("seed");
 
     par.hkvideoidlist = firstCharacters(par.hkvideoid);
-    if (qorgen::strtoupper(par.phcut) != "QUIRN")
+    if (!text::isEqualNoCase(par.phcut, "QUIRN"))
         par.phcutvalue = std::strtod(par.phcut.c_str(), nullptr);
     if (par.startcol != "PHAS" && !par.debugcol)
         fail("Debug columns are turned off and starting column is not PHAS");

@@ -11,10 +11,10 @@
 #include "libqorfits_1.0/selecttable.h"
 #include "libzwutils_2.7/outputs.h"
 #include "parameters.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "statusdefinition.h"
 #include "statusmapbuilder.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using namespace zrpflagpixlib;
@@ -35,11 +35,11 @@ void openEvents(const Params& par, qorfits::FilePtr& events) {
 }
 
 void createBadPixelOutputs(const Params& par, Outputs& files) {
-    if (!isNone(par.outbadpix)) {
+    if (!text::isNone(par.outbadpix)) {
         qorfits::create(par.outbadpix, "", &files.badPixels);
         qorfits::addHDU(files.events, "EVENTS", files.badPixels, "PIXELS");
     }
-    if (!isNone(par.outbadimg)) qorfits::create(par.outbadimg, "", &files.badImage);
+    if (!text::isNone(par.outbadimg)) qorfits::create(par.outbadimg, "", &files.badImage);
 }
 
 void initialize(Params& par, Outputs& files, PixelStatusMap& map) {
@@ -49,7 +49,7 @@ void initialize(Params& par, Outputs& files, PixelStatusMap& map) {
     qorfits::writeKeyComment(files.events, statusDefinition());
     if (!qorfits::keywordExists(files.events, "EVENTTHR"))
         logInfo(2) << "Event threshold flagging will not be performed." << std::endl;
-    if (isNone(par.maskfile) && !isNone(par.outbadimg)) {
+    if (text::isNone(par.maskfile) && !text::isNone(par.outbadimg)) {
         logInfo(2) << " *** outbadimg parameter not set to NONE but no input maskfile. Skipping "
                       "image creation."
                    << std::endl;

@@ -6,8 +6,8 @@
 #include "calibrationfiles.h"
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/calibrationparameter.h"
-#include "parametervalues/isnamed.h"
 #include "regionrules.h"
+#include "text/text.h"
 
 namespace zrpflagpixlib {
 namespace {
@@ -36,7 +36,7 @@ int rowKeyword(qorfits::FilePtr events, const std::string& key) {
 }
 
 void applyMask(qorfits::FilePtr events, Params& par, PixelStatusMap& map) {
-    if (isNone(par.maskfile)) return;
+    if (text::isNone(par.maskfile)) return;
     par.maskfile = resolve(events, "maskfile", par.maskfile, "mask", "MASK");
     copyMaskArray(par.maskfile, par.nboundnbr, map);
 }
@@ -85,7 +85,7 @@ void applyChargeInjection(qorfits::FilePtr events, const Params& par, PixelStatu
 void applyPixelLists(qorfits::FilePtr events, Params& par, PixelStatusMap& map) {
     const double tstart = qorfits::getKeyValDbl(events, "TSTART");
     const double tstop = qorfits::getKeyValDbl(events, "TSTOP");
-    if (isNone(par.badpixfile)) {
+    if (text::isNone(par.badpixfile)) {
         logInfo(2) << "No badpixel status set" << std::endl;
     } else {
         par.badpixfile = resolve(events, "badpixfile", par.badpixfile, "bad pixel", "BADPIX");
@@ -94,14 +94,14 @@ void applyPixelLists(qorfits::FilePtr events, Params& par, PixelStatusMap& map) 
         flagPixelList(map, pixels, ccdstatus::badPixel, ccdstatus::nearBadPixel, par.npixnbr);
         maskColumns(map, pixels, par.npixnbr);
     }
-    if (isNone(par.hotpixfile)) {
+    if (text::isNone(par.hotpixfile)) {
         logInfo(2) << "No hotpixel status set." << std::endl;
     } else {
         const PixArray pixels = loadHotPix(par.hotpixfile, tstart, tstop);
         logDebug() << "Number of hot pixels: " << pixels.npixel << std::endl;
         flagPixelList(map, pixels, ccdstatus::hotPixel, ccdstatus::nearBadPixel, par.npixnbr);
     }
-    if (isNone(par.flickpixfile)) {
+    if (text::isNone(par.flickpixfile)) {
         logInfo(2) << "No flickpixel status set." << std::endl;
     } else {
         const PixArray pixels = loadPix(par.flickpixfile, tstart, tstop);

@@ -8,9 +8,9 @@
 #include "occurrencefiles/inputcheck.h"
 #include "occurrenceloop.h"
 #include "parametervalues/calibrationparameter.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using namespace wkzevtidlib;
@@ -23,7 +23,7 @@ struct Observation {
 };
 
 std::string effectiveDataMode(const Par& par, const std::string& keyword) {
-    if (par.datamode.empty() || isNone(par.datamode)) {
+    if (par.datamode.empty() || text::isNone(par.datamode)) {
         logInfo(2) << "DATAMODE taken from event file:  " << keyword << std::endl;
         return keyword;
     }

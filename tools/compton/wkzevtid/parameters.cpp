@@ -3,10 +3,10 @@
 #include <cmath>
 
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "signals.h"
+#include "text/text.h"
 
 namespace wkzevtidlib {
 namespace {
@@ -61,7 +61,7 @@ Par getPar() {
             "or 1 (good)");
     if (par.outtracefile.find_first_not_of(' ') == std::string::npos)
         fail("outtracefile cannot be blank or null: use NONE or give filename");
-    par.writetrace = !isNone(par.outtracefile);
+    par.writetrace = !text::isNone(par.outtracefile);
 
     const std::string method = qorgen::strtoupper(qorapp::getParString("delgmethod"));
     if (method != "ANALYTIC" && method != "CORNER")

@@ -4,8 +4,8 @@
 #include <cstdlib>
 
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
+#include "text/text.h"
 #include "zwutils.h"
 
 Param getPar() {
@@ -36,7 +36,9 @@ Param getPar() {
     return par;
 }
 
-bool usesReference(const Param& par) { return !par.reference.empty() && !isNone(par.reference); }
+bool usesReference(const Param& par) {
+    return !par.reference.empty() && !text::isNone(par.reference);
+}
 
 namespace {
 /// The items between commas, but for empty ones.

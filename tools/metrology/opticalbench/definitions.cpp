@@ -1,9 +1,8 @@
 #include "definitions.h"
 
-#include <strings.h>
-
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/calibrationparameter.h"
+#include "text/text.h"
 
 namespace opticalbench {
 
@@ -25,7 +24,7 @@ CoordinateDefinition readCoordinateDefinition(const std::string& file,
 
 void noteOtherInstrument(const std::string& instrument, const std::string& expected,
                          const std::string& place) {
-    if (strcasecmp(instrument.c_str(), expected.c_str()) == 0) return;
+    if (text::isEqualNoCase(instrument, expected)) return;
     logInfo(2) << "INSTRUME = '" << instrument << "' in " << place
                << ", but this file was expected to have data from " << expected << "." << std::endl;
 }

@@ -1,9 +1,9 @@
 #include "parameters.h"
 
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
+#include "text/text.h"
 
 namespace vonk2det {
 
@@ -28,8 +28,8 @@ std::string fileName(const std::string& parameter) {
 
 }  // namespace
 
-bool Params::usevonk1() const { return !isNone(infile1name); }
-bool Params::usevonk2() const { return !isNone(infile2name); }
+bool Params::usevonk1() const { return !text::isNone(infile1name); }
+bool Params::usevonk2() const { return !text::isNone(infile2name); }
 
 Params getPar() {
     logOut() << "Started vonk2det." << std::endl;

@@ -13,6 +13,7 @@
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
+#include "text/text.h"
 
 using opticalbench::resolveDefinition;
 
@@ -40,12 +41,12 @@ std::string readInstrument(const std::string& infile) {
 
 /// Decides which units take part. Of two files of the same unit, the one in its own place does.
 void chooseInputs(const Params& par, std::array<Unit, 2>& units) {
-    if (isNone(par.infile1) && isNone(par.infile2)) fail("No input JVD files.");
+    if (text::isNone(par.infile1) && text::isNone(par.infile2)) fail("No input JVD files.");
     if (par.infile1 == par.infile2) fail("JVD FITS input files are the same.");
     std::array<std::string, 2> instruments;
     for (int i = 0; i < 2; ++i) {
         const std::string& infile = i == 0 ? par.infile1 : par.infile2;
-        if (isNone(infile)) continue;
+        if (text::isNone(infile)) continue;
         units[i].infile = infile;
         instruments[i] = readInstrument(infile);
         opticalbench::noteOtherInstrument(instruments[i], units[i].name, "file " + infile);
@@ -71,7 +72,7 @@ void readDefinitions(const Params& par, Run& run) {
         Unit& unit = run.units[i];
         if (!unit.isUsed()) continue;
         const std::string& value = i == 0 ? par.jvd1teldef : par.jvd2teldef;
-        if (isNone(value)) fail("No input " + unit.name + " TelDef file.");
+        if (text::isNone(value)) fail("No input " + unit.name + " TelDef file.");
         readDefinition(i == 0 ? "jvd1teldef" : "jvd2teldef", value, unit.name, i + 1, unit.teldef,
                        unit.definition);
     }

@@ -6,8 +6,7 @@
 
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
-#include "qorgen.h"
+#include "text/text.h"
 
 namespace jvdrspeffimg {
 namespace {
@@ -43,16 +42,15 @@ qorfits::Img2d<double> readBaffle(const Par& par, const RawGrid& raw) {
 }  // namespace
 
 void checkQeInstrument(const Par& par) {
-    if (isNone(par.qefile)) return;
+    if (text::isNone(par.qefile)) return;
     const OpenFile map(par.qefile, "QE");
-    if (qorgen::strtoupper(qorfits::getKeyValStr(map, "INSTRUME")) !=
-        qorgen::strtoupper(par.instrume))
+    if (!text::isEqualNoCase(qorfits::getKeyValStr(map, "INSTRUME"), par.instrume))
         fail("MISMATCH between QE map INSTRUME keyword and INSTRUME parameter; exiting");
 }
 
 EfficiencyMap readEfficiencies(const Par& par, const RawGrid& raw,
                                const std::vector<double>& energies) {
-    if (isNone(par.qefile))
+    if (text::isNone(par.qefile))
         return {energies.size(), merzoq::Image<merzoq::LayerEfficiency>(
                                      raw.x.size, std::vector<merzoq::LayerEfficiency>(
                                                      raw.y.size, merzoq::LayerEfficiency{1}))};

@@ -9,10 +9,10 @@
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 #include "merzoq.h"
-#include "parametervalues/isnamed.h"
 #include "photonhistory/photonhistory.h"
 #include "qorgen.h"
 #include "qormission.h"
+#include "text/text.h"
 
 namespace jvdrspeffimg {
 namespace {
@@ -65,7 +65,7 @@ RawAxis readAxis(qorfits::FilePtr file, const std::string& axis, double scale) {
 void checkInstrument(const Par& par, qorfits::FilePtr file) {
     if (!qorfits::keywordExists(file, "INSTRUME")) return;
     const std::string instrument = qorfits::getKeyValStr(file, "INSTRUME");
-    if (qorgen::strtoupper(instrument) != qorgen::strtoupper(par.instrume))
+    if (!text::isEqualNoCase(instrument, par.instrume))
         fail(par.emapfile + " is the exposure map of " + instrument + ", not of " + par.instrume);
 }
 
@@ -132,7 +132,7 @@ void checkAxis(const Par& par, const RawGrid& raw, const std::vector<TimeBin>& b
     };
     if (bins.empty() || std::ranges::any_of(bins, isOnDetector)) return;
     std::ostringstream text;
-    text << (isNone(par.dattfile) ? "OPTAXISX and OPTAXISY of " + par.emapfile : par.dattfile)
+    text << (text::isNone(par.dattfile) ? "OPTAXISX and OPTAXISY of " + par.emapfile : par.dattfile)
          << " put the optical axis beside the detector, at RAW pixel " << bins.front().axisx << ", "
          << bins.front().axisy;
     fail(text.str());
@@ -157,7 +157,7 @@ std::pair<double, double> nominalAxis(const ExposureMap& map) {
 std::vector<TimeBin> readMetrology(const Par& par, const ExposureMap& map) {
     std::vector<TimeBin> bins;
     long long rows = 0;
-    if (isNone(par.dattfile)) {
+    if (text::isNone(par.dattfile)) {
         const auto [x, y] = nominalAxis(map);
         bins = binsOfGoodTimes(map.goodTimes, x, y);
     } else {
@@ -172,7 +172,7 @@ std::vector<TimeBin> readMetrology(const Par& par, const ExposureMap& map) {
                                             {"DELTARAWY", &TimeBin::deltarawy},
                                             {"SINANGLE", &TimeBin::sinangle},
                                             {"COSANGLE", &TimeBin::cosangle}};
-    if (!isNone(par.filtoffsetfile) &&
+    if (!text::isNone(par.filtoffsetfile) &&
         readMotion(par.filtoffsetfile, offsets, par.sampling, bins) != rows)
         fail("VONK delta attitude file and offset file have different numbers of rows");
     return bins;

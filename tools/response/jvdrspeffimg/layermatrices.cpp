@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "libqorlog_1.0/report.h"
-#include "qorgen.h"
+#include "text/text.h"
 
 namespace jvdrspeffimg {
 namespace {
@@ -36,7 +36,7 @@ void LayerMatrices::readLayout(vosket::RMFData& matrix) {
     layout_.file = nullptr;
     bins_ = {matrix.energyLow, matrix.energyHigh, matrix.energyMid};
     if (!matrix.energyUnitIsKeV) divideBy1000({&bins_.low, &bins_.high, &bins_.centre});
-    if (qorgen::strtoupper(layout_.channelEnergyUnit) != "KEV")
+    if (!text::isEqualNoCase(layout_.channelEnergyUnit, "KEV"))
         divideBy1000({&layout_.channelLow, &layout_.channelHigh, &layout_.channelMid});
     // The output's channels count from 0, whatever those of the matrices do.
     layout_.channelMin = layout_.firstChannelMin = 0;

@@ -13,10 +13,10 @@
 #include "layermatrices.h"
 #include "libzwutils_2.7/itemlist.h"
 #include "libzwutils_2.7/outputs.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "response.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using photonhistory::AreaPoints;
@@ -54,7 +54,7 @@ void protectInputs(const Par& par) {
                   par.onaxisffile, par.onaxiscfile, par.vigfile, par.regionfile, par.vmqevtfile},
                  outputs);
     for (const std::string& output : outputs)
-        if (!isNone(output)) checkOutput(output);
+        if (!text::isNone(output)) checkOutput(output);
 }
 
 void readTimes(const Par& par, Run& run) {
@@ -62,7 +62,7 @@ void readTimes(const Par& par, Run& run) {
     run.bins = readTimeBins(par, run.map);
     run.binsOfOffAxisBin = shareGoodTimes(run.map.goodTimes, run.map.fractions.size(), run.bins);
     if (std::ranges::none_of(run.bins, [](const TimeBin& bin) { return bin.exposure > 0; }))
-        fail("no time of " + (isNone(par.dattfile) ? par.emapfile : par.dattfile) +
+        fail("no time of " + (text::isNone(par.dattfile) ? par.emapfile : par.dattfile) +
              " lies in a good time interval of the exposure map");
 }
 
@@ -126,7 +126,7 @@ void prepareFlatField(const Par& par, Run& run) {
             flatEfficiency(par, raw,
                            par.doresponse() ? run.coarse.energies
                                             : photonhistory::readArea(par.onaxiscfile).energies);
-        if (!isNone(par.vigfile)) {
+        if (!text::isNone(par.vigfile)) {
             vignetting = {merzoq::readqorvignetfile(par.vigfile, par.instrume),
                           (par.emin + par.emax) / 2, keys.arcminpermm()};
             logInfo(3) << "Read vignetting file" << std::endl;

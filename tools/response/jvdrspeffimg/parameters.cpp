@@ -3,9 +3,8 @@
 #include "libqorlog_1.0/report.h"
 #include "merzoq.h"
 #include "parametervalues/calibrationparameter.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
-#include "qorgen.h"
+#include "text/text.h"
 #include "vuq.h"
 
 namespace jvdrspeffimg {
@@ -39,8 +38,8 @@ Baffle getBaffle() {
 
 void getOutputs(Par& par) {
     const std::string root = qorapp::getParString("outfile");
-    par.arffile = isNone(root) ? "NONE" : root + ".arf";
-    par.rspfile = isNone(root) ? "NONE" : root + ".rsp";
+    par.arffile = text::isNone(root) ? "NONE" : root + ".arf";
+    par.rspfile = text::isNone(root) ? "NONE" : root + ".rsp";
 }
 
 void findCalibrationFiles(Par& par) {
@@ -54,7 +53,7 @@ void findCalibrationFiles(Par& par) {
     };
     find("qefile", par.qefile, "quantum efficiency", par.instrume, "QE");
     find("vigfile", par.vigfile, "vignetting coefficients", "GEN", "VIGNCOEF");
-    if (isNone(par.qefile))
+    if (text::isNone(par.qefile))
         logInfo(2) << "QEFILE=NONE is a diagnostic mode because the QE map and LSF file are a "
                       "matched set"
                    << std::endl;
@@ -68,11 +67,11 @@ void findCalibrationFiles(Par& par) {
 
 }  // namespace
 
-bool Par::doflatfield() const { return !isNone(outflatfile); }
-bool Par::doresponse() const { return !isNone(arffile); }
-bool Par::doregions() const { return doresponse() && !isNone(regionfile); }
-bool Par::isEfficiencyMap() const { return qorgen::strtoupper(outmaptype) == "EFFICIENCY"; }
-int Par::numlayers() const { return isNone(qefile) ? 1 : merzoq::jvdLayers; }
+bool Par::doflatfield() const { return !text::isNone(outflatfile); }
+bool Par::doresponse() const { return !text::isNone(arffile); }
+bool Par::doregions() const { return doresponse() && !text::isNone(regionfile); }
+bool Par::isEfficiencyMap() const { return text::isEqualNoCase(outmaptype, "EFFICIENCY"); }
+int Par::numlayers() const { return text::isNone(qefile) ? 1 : merzoq::jvdLayers; }
 
 Par getPar() {
     Par par;

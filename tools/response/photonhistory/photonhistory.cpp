@@ -5,8 +5,8 @@
 #include <sstream>
 
 #include "libqorlog_1.0/report.h"
-#include "qorgen.h"
 #include "qormission.h"
+#include "text/text.h"
 
 namespace photonhistory {
 namespace {
@@ -41,7 +41,7 @@ void TracedPhotons::readBlocks(qorfits::FilePtr history) {
     sourceCount = qorfits::getKeyValLLong(history, "NOFFAXIS");
     if (energyCount < 1 || sourceCount < 1 || sourceCount > qorfits::numRows(history) / energyCount)
         fail("Attempt to read past end of raytracing event file; exiting");
-    const bool isInEV = qorgen::strtoupper(qorfits::columnUnits(history, "ENERGY")) == "EV";
+    const bool isInEV = text::isEqualNoCase(qorfits::columnUnits(history, "ENERGY"), "EV");
 
     double energy = 0, theta = 0, azimuth = 0;
     long long photons = 0, number = 0;

@@ -9,10 +9,10 @@
 #include "merzoq.h"
 #include "parameters.h"
 #include "parametervalues/calibrationparameter.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qormission.h"
 #include "responsematrix/matrixfile.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using namespace qmvrmf;
@@ -49,7 +49,7 @@ void loadModel(Params& par, ResponseModel& model) {
     model.size = par.whichrmf;
     model.emincont = par.emincont;
     par.rmfsigma = resolve("rmfsigma", par.rmfsigma, par.time);
-    if (isNone(par.infile))
+    if (text::isNone(par.infile))
         model.weightings.add(par.pixel, par.resolIndex, 1);
     else
         model.weightings = readWeightings(par.infile);
@@ -61,7 +61,7 @@ void loadModel(Params& par, ResponseModel& model) {
 }
 
 std::vector<double> readAreas(const std::string& arffile, const responsematrix::EnergyBins& input) {
-    if (isNone(arffile)) return std::vector<double>(input.size(), 1);
+    if (text::isNone(arffile)) return std::vector<double>(input.size(), 1);
     merzoq::s_rmfegrid grid;
     std::vector<double> areas;
     merzoq::getarfdata(arffile, grid, areas);
@@ -87,7 +87,7 @@ void protectInputs(const Params& par) {
 
 void createOutput(const Params& par, const std::string& file, const std::string& text,
                   const ResponseModel& model, vosket::RMFData& output) {
-    if (isNone(file)) return;
+    if (text::isNone(file)) return;
     responsematrix::createMatrixFile(output, file,
                                      {.telescope = qormission::getTELESCOPString(),
                                       .instrument = "QMV",

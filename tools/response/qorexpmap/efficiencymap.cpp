@@ -7,9 +7,9 @@
 
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/calibrationparameter.h"
-#include "parametervalues/isnamed.h"
 #include "qorgen.h"
 #include "spectrum.h"
+#include "text/text.h"
 #include "vuq.h"
 
 namespace qorexpmap {
@@ -55,7 +55,7 @@ void findCalorimeterFiles(Params& par, const KeywordValues& values, const Instru
     resolve(par, instrument,
             {"obffile", &Params::m_obffile, "optical blocking filter", "TRANSBLOCKING"});
     const Filter& filter = findFilter(par);
-    if (filter.codeName && !isNone(par.m_fwfile))
+    if (filter.codeName && !text::isNone(par.m_fwfile))
         resolve(par, instrument, {"fwfile", &Params::m_fwfile, "filter wheel", filter.codeName});
     else
         unset("fwfile", par.m_fwfile);
@@ -100,11 +100,12 @@ Efficiencies readEfficiencies(const Params& par, const KeywordValues& values,
                                         .cols = numbersIn(par.m_cols),
                                         .covfac = numbersIn(par.m_covfac)};
     // Without a quantum efficiency the filters, which are part of it, don't count either.
-    if (!instrument.isCalorimeter() || isNone(par.m_qefile)) return merzoq::zrpefficiencies(query);
+    if (!instrument.isCalorimeter() || text::isNone(par.m_qefile))
+        return merzoq::zrpefficiencies(query);
     return merzoq::qmvefficiencies(query, {.obffile = par.m_obffile,
                                            .filter = par.m_fwtype_used,
                                            .fwfile = par.m_fwfile,
-                                           .gatevalveclosed = !isNone(par.m_gvfile),
+                                           .gatevalveclosed = !text::isNone(par.m_gvfile),
                                            .gatevalvefile = par.m_gvfile});
 }
 
@@ -165,7 +166,7 @@ merzoq::Image<double> calcEfficiencyMap(Params& par, const KeywordValues& values
     findFiles(par, values, instrument);
     const Efficiencies efficiencies = readEfficiencies(par, values, instrument, spectrum);
     std::optional<Curves> vignetting;
-    if (!isNone(par.m_vigfile))
+    if (!text::isNone(par.m_vigfile))
         vignetting = merzoq::readqorvignetfile(par.m_vigfile, instrument.name);
 
     const double scale = vignetting ? plateScale(values) : 0;

@@ -8,15 +8,14 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
-#include "qorgen.h"
 #include "qormission.h"
+#include "text/text.h"
 
 namespace qorexpmap {
 namespace {
 
 bool usesBadPixels(const Params& par, const Instrument& instrument) {
-    return instrument.hasImage() && !isNone(par.m_badimgfile);
+    return instrument.hasImage() && !text::isNone(par.m_badimgfile);
 }
 
 /// Where the file's name selects no table, the one of that name.
@@ -27,7 +26,7 @@ void readFilter(qorfits::FilePtr file, Params& par, KeywordValues& values) {
     logInfo(2) << "GATEVALV = " << values.m_gatevalv << std::endl;
     logInfo(2) << "FILTER   = " << values.m_filter << std::endl;
     par.m_fwtype_used =
-        qorgen::strtoupper(par.m_fwtype) == "DEFAULT" ? values.m_filter : par.m_fwtype;
+        text::isEqualNoCase(par.m_fwtype, "DEFAULT") ? values.m_filter : par.m_fwtype;
 }
 
 }  // namespace

@@ -11,10 +11,9 @@
 #include "mapheader.h"
 #include "mapimage.h"
 #include "parametervalues/calibrationparameter.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
-#include "qorgen.h"
 #include "qormission.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using namespace qorexpmap;
@@ -96,12 +95,12 @@ void initialize(Params& par, Run& run) {
     run.goodTimes = readGoodTimes(par, instrument, run.values);
     run.attitudes.open(par, instrument, run.values);
     previewAttitudes(par, run);
-    if (instrument.hasImage() && !isNone(par.m_pixgtifile))
+    if (instrument.hasImage() && !text::isNone(par.m_pixgtifile))
         run.pixelTimes = readPixelTimes(par.m_pixgtifile, instrument);
     else
         logInfo(2) << "No pixel GTI data; npix = 0" << std::endl;
 
-    run.efficiency_flag = qorgen::strtoupper(par.m_outmaptype) == "EFFICIENCY";
+    run.efficiency_flag = text::isEqualNoCase(par.m_outmaptype, "EFFICIENCY");
     if (run.efficiency_flag && instrument.hasImage())
         run.effmap = calcEfficiencyMap(par, run.values, instrument);
     protectFiles({par.m_ehkfile, par.m_gtifile, par.m_badimgfile, par.m_pixgtifile,

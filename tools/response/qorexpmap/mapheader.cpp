@@ -3,7 +3,7 @@
 #include "arithmetic/angles.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
-#include "qorgen.h"
+#include "text/text.h"
 
 namespace qorexpmap {
 namespace {
@@ -11,7 +11,7 @@ namespace {
 void checkInstrument(qorfits::FilePtr map, const std::string& file, const Instrument& instrument) {
     if (!qorfits::keywordExists(map, "INSTRUME")) return;
     const std::string found = qorfits::getKeyValStr(map, "INSTRUME");
-    if (qorgen::strtoupper(found) != instrument.name)
+    if (!text::isEqualNoCase(found, instrument.name))
         fail("the instrument map " + file + " is for " + found + ", not for " + instrument.name);
 }
 

@@ -6,6 +6,7 @@
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/numberlist.h"
 #include "qorgen.h"
+#include "text/text.h"
 
 namespace qorexpmap {
 namespace {
@@ -45,7 +46,7 @@ long long channelOf(double energy, double width) {
 
 Spectrum readChannels(const Params& par, const Band& band) {
     const OpenFile file(par.m_specfile);
-    const bool isDefault = qorgen::strtoupper(par.m_evperchan) == "DEFAULT";
+    const bool isDefault = text::isEqualNoCase(par.m_evperchan, "DEFAULT");
     // Spectra have INSTRUME beside their channels, and perhaps in front of them.
     std::string instrume;
     if (isDefault && qorfits::keywordExists(file, "INSTRUME"))

@@ -6,10 +6,10 @@
 
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/calibrationparameter.h"
-#include "parametervalues/isnamed.h"
 #include "photonhistory/photonhistory.h"
 #include "qorgen.h"
 #include "skyregion.h"
+#include "text/text.h"
 
 namespace qorvkqarfgen {
 namespace {
@@ -82,7 +82,7 @@ void readFilter(Par& par, ExposureMap& map) {
         if (name != "OPEN") map.filter = "OPEN1";
         return;
     }
-    map.hasFilter = !isNone(par.fwfile);
+    map.hasFilter = !text::isNone(par.fwfile);
     par.fwfile = resolveParameter("fwfile", par.fwfile,
                                   {.fileType = "filter wheel",
                                    .instrument = par.instrume,
@@ -94,7 +94,7 @@ void readGateValve(const Par& par, ExposureMap& map) {
     const bool isKnown = qorfits::keywordExists(map.file, "GATEVALV");
     const std::string state = isKnown ? qorfits::getKeyValStr(map.file, "GATEVALV") : "OPEN";
     map.gateValveClosed =
-        !isNone(par.gatevalvefile) && qorgen::strtoupper(state).starts_with("CLOSE");
+        !text::isNone(par.gatevalvefile) && qorgen::strtoupper(state).starts_with("CLOSE");
 }
 
 std::string exposureTable(std::size_t bin) {

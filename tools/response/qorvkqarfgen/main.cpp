@@ -10,7 +10,7 @@
 #include "parameters.h"
 #include "parametervalues/filelist.h"
 #include "qorapp.h"
-#include "qorgen.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using namespace qorvkqarfgen;
@@ -139,7 +139,7 @@ void checkPhotons(const Par& par, const PhotonSums& sums, Run& run) {
                     "large to make a viable ARF- aborting"
                  << std::endl;
     // The other sources may miss their regions.
-    const bool mayMiss = par.hasRegions() && qorgen::strtoupper(run.traced->sourceModel) != "POINT";
+    const bool mayMiss = par.hasRegions() && !text::isEqualNoCase(run.traced->sourceModel, "POINT");
     if (mayMiss && sums.counts.accepted == 0)
         logInfo(2) << "WARINNG: No raytracing phtons passed through region, calculating effective "
                       "area for no regions"

@@ -2,9 +2,9 @@
 
 #include "merzoq.h"
 #include "parametervalues/calibrationparameter.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
+#include "text/text.h"
 
 namespace qorvkqarfgen {
 namespace {
@@ -49,7 +49,7 @@ std::vector<double> getParList(const std::string& parameter) {
 
 }  // namespace
 
-bool Par::hasRegions() const { return !isNone(regionfile); }
+bool Par::hasRegions() const { return !text::isNone(regionfile); }
 
 Par getPar() {
     Par par;

@@ -2,7 +2,7 @@
 
 #include "libqorlog_1.0/report.h"
 #include "merzoq.h"
-#include "parametervalues/isnamed.h"
+#include "text/text.h"
 
 namespace qorvkqarfgen {
 namespace {
@@ -35,7 +35,7 @@ bool touches(SAORegion* region, long long xsize, long long ysize) {
 
 void checkSkyRegion(qorfits::FilePtr map, const std::string& regionFile) {
     const long long xsize = sizeOf(map, "NAXIS1"), ysize = sizeOf(map, "NAXIS2");
-    if (xsize <= 0 || ysize <= 0 || isNone(regionFile)) return;
+    if (xsize <= 0 || ysize <= 0 || text::isNone(regionFile)) return;
     WCSdata coordinates = readCoordinates(map);
     int status = 0;
     const merzoq::Region region = merzoq::readRegion(regionFile, &coordinates, status);

@@ -4,7 +4,7 @@
 #include <complex>
 
 #include "libqorlog_1.0/report.h"
-#include "mirrortools/nametext.h"
+#include "text/text.h"
 
 namespace vmqreftable {
 namespace {
@@ -99,9 +99,9 @@ Probability traverse(const std::vector<Medium>& media, double angle, RoughnessMo
 }  // namespace
 
 RoughnessModel findRoughnessModel(const std::string& name) {
-    if (isEqualNoCase(name, "NC")) return RoughnessModel::nc;
-    if (isEqualNoCase(name, "DW")) return RoughnessModel::dw;
-    if (!isEqualNoCase(name, "NONE"))
+    if (text::isEqualNoCase(name, "NC")) return RoughnessModel::nc;
+    if (text::isEqualNoCase(name, "DW")) return RoughnessModel::dw;
+    if (!text::isNone(name))
         logInfo(2) << "Requested roughness model is not supported – assuming NONE" << std::endl;
     return RoughnessModel::none;
 }

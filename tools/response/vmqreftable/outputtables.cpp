@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "libqorlog_1.0/report.h"
-#include "mirrortools/nametext.h"
 #include "numbertext.h"
+#include "qorlog.h"
 #include "zwutils.h"
 
 namespace vmqreftable {
@@ -24,15 +24,16 @@ void writeFileKeywords(const Param& param, OutputFile& file) {
         std::string value;
         const char* comment;
     } files[] = {
-        {"FILENAME", stripDirectory(file.name()), "Filename"},
-        {"ATOMFILE", stripDirectory(param.m_atomicfile), "ATOMFILE = Input atomic data file used"},
+        {"FILENAME", qorlog::strip_path(file.name()), "Filename"},
+        {"ATOMFILE", qorlog::strip_path(param.m_atomicfile),
+         "ATOMFILE = Input atomic data file used"},
         {"EDGEFILE", "NONE", "EDGEFILE = Input atomic edge data file used"},
-        {"ENRGFILE", stripDirectory(param.m_energyfile), "ENRGFILE = Input energy file used"},
-        {"ANGLFILE", stripDirectory(param.m_anglefile), "ANGLFILE = Input angle file used"},
-        {"SCATFILE", stripDirectory(param.m_atmscafile),
+        {"ENRGFILE", qorlog::strip_path(param.m_energyfile), "ENRGFILE = Input energy file used"},
+        {"ANGLFILE", qorlog::strip_path(param.m_anglefile), "ANGLFILE = Input angle file used"},
+        {"SCATFILE", qorlog::strip_path(param.m_atmscafile),
          "SCATFILE = Input atomic scattering data file used"},
         {"ATMSCTNG", param.m_atmsctng, "ATMSCTNG = Extension used in atomic scattering data file"},
-        {"MIRRFILE", stripDirectory(param.m_mirrorfile),
+        {"MIRRFILE", qorlog::strip_path(param.m_mirrorfile),
          "MIRRFILE = Input telescope definition file used"},
     };
     for (const auto& [key, value, comment] : files) {

@@ -2,8 +2,8 @@
 
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/calibrationlookup.h"
-#include "mirrortools/nametext.h"
 #include "qorapp.h"
+#include "text/text.h"
 #include "zwapprun/zwapprun.h"
 
 namespace vmqreftable {
@@ -38,7 +38,7 @@ void addExtension(std::string& file, const std::string& extension, const std::st
 void checkExtensionName(const std::string& name) {
     if (name.find_first_not_of(' ') == name.npos)
         fail("The outext parameter must name the reflectivity extension");
-    if (isEqualNoCase(name, "MASS_ABSORPTION"))
+    if (text::isEqualNoCase(name, "MASS_ABSORPTION"))
         fail("The outext parameter can't be " + name +
              ", the name of the extension with the mass absorption coefficients");
 }

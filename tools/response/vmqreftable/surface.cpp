@@ -6,7 +6,6 @@
 
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/inputtable.h"
-#include "mirrortools/nametext.h"
 
 namespace vmqreftable {
 namespace {

@@ -6,12 +6,12 @@
 #include "libzwutils_2.7/outputs.h"
 #include "lineprofile.h"
 #include "parameters.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "responsematrix/energytable.h"
 #include "responsematrix/matrixfile.h"
 #include "subregions.h"
 #include "subregionweights.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using namespace zrprmf;
@@ -43,7 +43,7 @@ std::vector<double> findShares(const ResponseData& subregions, const WeightMap& 
 }
 
 void createOutput(const Params& par, Run& run) {
-    if (isNone(par.outfile)) return;
+    if (text::isNone(par.outfile)) return;
     const ccdcalibration::Observation& observation = run.map.observation;
     responsematrix::createMatrixFile(run.matrix, par.outfile,
                                      {.telescope = observation.telescope,

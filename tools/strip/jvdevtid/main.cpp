@@ -8,10 +8,10 @@
 #include "occurrencefiles/inputcheck.h"
 #include "outputtables.h"
 #include "parametervalues/calibrationparameter.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qormission.h"
 #include "screening.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using namespace jvdevtidlib;
@@ -62,7 +62,7 @@ void openInput(const Par& par, qorfits::FilePtr& input) {
 
 std::string chooseDataMode(const Par& par, qorfits::FilePtr input) {
     const std::string ofInput = qorfits::getKeyValStr(input, "DATAMODE");
-    if (par.datamode.empty() || isNone(par.datamode)) {
+    if (par.datamode.empty() || text::isNone(par.datamode)) {
         logInfo(2) << "DATAMODE taken from event file: " << ofInput << std::endl;
         return ofInput;
     }
@@ -105,7 +105,7 @@ void initialize(Par& par, Files& files, Calibration& calibration) {
     protectFiles({par.infile, par.remapfile, par.fluorefile, par.badpixfile, par.enecutfile},
                  {par.outfile, par.outcalfile});
     createOutputFile(files.input, par.outfile, files.events);
-    if (!isNone(par.outcalfile))
+    if (!text::isNone(par.outcalfile))
         createCalibrationFile(files.input, par.outcalfile, files.calibration);
     qorapp::writeParametersToLog();
 }

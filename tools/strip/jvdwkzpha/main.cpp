@@ -5,10 +5,10 @@
 #include "libzwutils_2.7/outputs.h"
 #include "occurrencefiles/occurrencecopy.h"
 #include "parametervalues/calibrationparameter.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using namespace jvdwkzphalib;
@@ -47,7 +47,7 @@ void addHeightColumn(qorfits::FilePtr events, const std::string& family) {
 }
 
 std::string chooseDataMode(const Params& par, qorfits::FilePtr events) {
-    const bool isGiven = !par.datamode.empty() && !isNone(par.datamode);
+    const bool isGiven = !par.datamode.empty() && !text::isNone(par.datamode);
     return jvdwkzevtid::dataModeSuffix(isGiven ? par.datamode
                                                : qorfits::getKeyValStr(events, "DATAMODE"));
 }

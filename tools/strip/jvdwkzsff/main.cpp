@@ -10,8 +10,8 @@
 #include "occurrencefiles/occurrencecopy.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
-#include "qorgen.h"
 #include "qormission.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using namespace jvdwkzsfflib;
@@ -72,7 +72,7 @@ void loadRemapFile(const std::string& name, const std::string& family, RemapTabl
     if (qorfits::numRows(file) == 0)
         fail("QUIRN table with ASIC and readout remapping is empty: " + name);
     const std::string instrument = qorfits::getKeyValStr(file, "INSTRUME");
-    if (qorgen::strtoupper(instrument) != family)
+    if (!text::isEqualNoCase(instrument, family))
         fail("QUIRN INSTRUME (" + instrument + ") does not match FFF INSTRUME");
     loadRemapTable(file, table);
 }

@@ -7,9 +7,9 @@
 #include "libzwutils_2.7/outputs.h"
 #include "missiontimes/utcepoch.h"
 #include "parametervalues/calibrationparameter.h"
-#include "parametervalues/isnamed.h"
 #include "qorapp.h"
 #include "qormission.h"
+#include "text/text.h"
 #include "timbuilder.h"
 #include "toolrun/toolrun.h"
 
@@ -108,7 +108,7 @@ void readAnchors(qorfits::FilePtr tim, AnchorData& packets) {
 void createOutputs(const Par& par, Run& run) {
     createGTIFile(par.outgtifile, run.gti);
     qormission::keyword::copyAllKeywords(run.gps, run.gti, qormission::keyword::gti);
-    if (par.timfile.empty() || isNone(par.timfile)) {
+    if (par.timfile.empty() || text::isNone(par.timfile)) {
         qorfits::create(par.outtimfile, "", &run.tim);
         logInfo(2) << "No input TIM file; Creating new file: " << par.outtimfile << std::endl;
     } else {
@@ -126,7 +126,7 @@ void initialize(const Par& par, Run& run) {
     std::vector<std::string> inputs = loadCalibration(par, run);
     logInfo(2) << "All input files opened." << std::endl;
     inputs.push_back(par.infile);
-    if (!isNone(par.timfile)) inputs.push_back(par.timfile);
+    if (!text::isNone(par.timfile)) inputs.push_back(par.timfile);
     protectFiles(inputs, {par.outtimfile, par.outgtifile});
     createOutputs(par, run);
     qorapp::writeParametersToLog();

@@ -5,8 +5,8 @@
 #include "clockfiles/precise.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/isnamed.h"
 #include "qormission.h"
+#include "text/text.h"
 
 using timecoldef::ColumnNames;
 
@@ -33,7 +33,7 @@ void logSource(const std::string& lookupfile, const ColumnNames& names) {
 template <typename LocalTime, typename Take>
 long long readPairs(const std::string& lookupfile, const ColumnNames& names,
                     const std::string& boardColumn, Take take) {
-    if (isNone(lookupfile))
+    if (text::isNone(lookupfile))
         fail("lookupfile must name the housekeeping file with the extension " + names.HKEXTNAME +
              ", not " + lookupfile);
     const OpenFile file(lookupfile, names.HKEXTNAME);

@@ -10,9 +10,9 @@
 #include "outputcolumns/outputcolumns.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
-#include "qorgen.h"
 #include "qormission.h"
 #include "quartzfile.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 #include "trendoutputs.h"
 
@@ -140,7 +140,7 @@ double missionTime(const std::string& parameter, const std::string& value, const
 
 TimeRange selectedRange(const Par& par, const std::string& file, Run& run) {
     const auto isLimited = [](const std::string& value) {
-        return qorgen::strtoupper(value) != "ALL";
+        return !text::isEqualNoCase(value, "ALL");
     };
     TimeRange range;
     if (isLimited(par.starttime)) range.start = missionTime("starttime", par.starttime, file, run);
