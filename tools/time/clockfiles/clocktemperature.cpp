@@ -1,5 +1,7 @@
 #include "clocktemperature.h"
 
+namespace clockfiles {
+
 ClockTemperature::ClockTemperature(qorfits::FilePtr table, const std::string& timeColumn,
                                    const std::string& temperatureColumn)
     : table_(table), row_(table) {
@@ -26,3 +28,5 @@ bool ClockTemperature::next() {
 void ClockTemperature::advanceTo(double time) {
     while (time > current_.time && next()) continue;
 }
+
+}  // namespace clockfiles

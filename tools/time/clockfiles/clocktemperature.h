@@ -2,6 +2,8 @@
 
 #include "qorfits.h"
 
+namespace clockfiles {
+
 /// The clock's temperature in the housekeeping, followed forwards in time. Rows in which the time
 /// or the temperature is null are passed over.
 class ClockTemperature {
@@ -30,3 +32,5 @@ private:
     char timeNull_ = 0, temperatureNull_ = 0;
     int samplesAtStart_ = 0;
 };
+
+}  // namespace clockfiles

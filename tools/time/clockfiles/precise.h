@@ -2,6 +2,8 @@
 
 #include <ostream>
 
+namespace clockfiles {
+
 /// A number written with all digits that mean something in a mission time.
 struct Precise {
     double value;
@@ -13,3 +15,5 @@ inline std::ostream& operator<<(std::ostream& out, Precise number) {
     out.precision(digits);
     return out;
 }
+
+}  // namespace clockfiles

@@ -1,5 +1,7 @@
 #include "roughtime.h"
 
+namespace clockfiles {
+
 std::optional<double> firstRoughTime(qorfits::FilePtr table) {
     double time = 0;
     char null = 0;
@@ -11,3 +13,5 @@ std::optional<double> firstRoughTime(qorfits::FilePtr table) {
     }
     return std::nullopt;
 }
+
+}  // namespace clockfiles

@@ -1,5 +1,7 @@
 #include "timepackets.h"
 
+namespace clockfiles {
+
 TimePackets readTimePackets(qorfits::FilePtr table) {
     double time = 0, counter = 0;
     char timeNull = 0, counterNull = 0;
@@ -15,3 +17,5 @@ TimePackets readTimePackets(qorfits::FilePtr table) {
     }
     return packets;
 }
+
+}  // namespace clockfiles

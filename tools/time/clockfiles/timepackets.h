@@ -4,6 +4,8 @@
 
 #include "qorfits.h"
 
+namespace clockfiles {
+
 /// What a TIM file's TIME_PACKETS extension says: the counter at a few times.
 struct TimePackets {
     std::vector<double> sTimes;  ///< s
@@ -12,3 +14,5 @@ struct TimePackets {
 
 /// Reads S_TIME and L32TI of the current table, but for rows in which one is null.
 TimePackets readTimePackets(qorfits::FilePtr table);
+
+}  // namespace clockfiles

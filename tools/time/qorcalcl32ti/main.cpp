@@ -9,6 +9,8 @@
 #include "qormath.h"
 #include "toolrun/toolrun.h"
 
+using clockfiles::TimePackets;
+
 namespace {
 
 struct Par {
@@ -36,7 +38,7 @@ void addColumn(const Par& par, qorfits::FilePtr output) {
 TimePackets loadTimePackets(const std::string& timfile) {
     const OpenFile file(timfile);
     selectTable(file, "TIME_PACKETS");
-    TimePackets packets = readTimePackets(file);
+    TimePackets packets = clockfiles::readTimePackets(file);
     if (packets.sTimes.size() < 2) fail("fewer than two time packets in " + timfile);
     return packets;
 }

@@ -6,6 +6,8 @@
 #include "debugmessage.h"
 #include "missiontimes/clocktable.h"
 
+using clockfiles::Precise;
+
 namespace qormktim {
 namespace {
 

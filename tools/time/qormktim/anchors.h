@@ -10,7 +10,7 @@ namespace qormktim {
 
 /// What an older TIM file's TIME_PACKETS extension knows: its rows, and those that its keywords
 /// name as first and last.
-struct AnchorData : TimePackets {
+struct AnchorData : clockfiles::TimePackets {
     double tstart = 0, ltistart = 0, tstop = 0, ltistop = 0;
 };
 

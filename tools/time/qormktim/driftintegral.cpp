@@ -2,6 +2,8 @@
 
 #include "debugmessage.h"
 
+using clockfiles::Precise;
+
 namespace qormktim {
 namespace {
 

@@ -11,7 +11,7 @@ namespace hce {
 /// The housekeeping table with the clock's temperature.
 struct HCE {
     std::unique_ptr<OpenFile> fitsFile;
-    std::unique_ptr<ClockTemperature> samples;
+    std::unique_ptr<clockfiles::ClockTemperature> samples;
 };
 
 /// Throws when the table has no sample. A single one serves for all times.

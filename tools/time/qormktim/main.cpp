@@ -13,6 +13,7 @@
 #include "timbuilder.h"
 #include "toolrun/toolrun.h"
 
+using clockfiles::Precise;
 using namespace qormktim;
 
 namespace {
@@ -79,7 +80,7 @@ std::vector<std::string> loadCalibration(const Par& par, Run& run) {
     logInfo(3) << "Using leapsecond file: " << leapSecondFile << std::endl;
     qortime::leapsec::load(leapSecondFile, run.leapSeconds);
 
-    const std::optional<double> start = firstRoughTime(run.gps);
+    const std::optional<double> start = clockfiles::firstRoughTime(run.gps);
     if (!start) fail("S_TIME is null in all rows of " + par.infile);
     logInfo(2) << "S_TIME from first row of GPS HDU: " << Precise{*start} << std::endl;
     const std::string date =
@@ -98,7 +99,7 @@ std::vector<std::string> loadCalibration(const Par& par, Run& run) {
 void readAnchors(qorfits::FilePtr tim, AnchorData& packets) {
     if (!qorfits::HDUExists(tim, "TIME_PACKETS")) return;
     qorfits::move(tim, "TIME_PACKETS");
-    static_cast<TimePackets&>(packets) = readTimePackets(tim);
+    static_cast<clockfiles::TimePackets&>(packets) = clockfiles::readTimePackets(tim);
     packets.tstart = qorfits::getKeyValDbl(tim, "TSTART");
     packets.ltistart = qorfits::getKeyValDbl(tim, "LTISTART");
     packets.tstop = qorfits::getKeyValDbl(tim, "TSTOP");

@@ -11,7 +11,7 @@ namespace {
 
 void loadDelays(qorfits::FilePtr table, const std::string& system, const std::string& queryDate,
                 Par& par, Calibration& calibration) {
-    const std::optional<double> time = firstRoughTime(table);
+    const std::optional<double> time = clockfiles::firstRoughTime(table);
     if (!time) return;
     par.delayfile = resolveParameter("delayfile", par.delayfile,
                                      {.fileType = "Time delays",

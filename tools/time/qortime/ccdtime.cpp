@@ -8,6 +8,8 @@
 #include "libqorlog_1.0/report.h"
 #include "missiontimes/clocktable.h"
 
+using clockfiles::Precise;
+
 namespace qortimelib {
 namespace {
 

@@ -8,6 +8,7 @@
 #include "qormission.h"
 #include "text/text.h"
 
+using clockfiles::Precise;
 using timecoldef::ColumnNames;
 
 namespace qortimelib {

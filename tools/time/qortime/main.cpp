@@ -17,7 +17,7 @@ namespace {
 std::string findQueryDate(const Par& par, qorfits::FilePtr file) {
     std::optional<double> time;
     do {
-        if (qorfits::haveColumn(file, "S_TIME")) time = firstRoughTime(file);
+        if (qorfits::haveColumn(file, "S_TIME")) time = clockfiles::firstRoughTime(file);
     } while (!time && qorfits::nextHDU(file, qorfits::anyHDU));
     if (!time) fail("No S_TIME column found in " + par.infile + " can not perform QUIRN query");
     qortime::QorDateTime epoch, date;

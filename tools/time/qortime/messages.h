@@ -17,7 +17,7 @@ struct logDetail {
     }
 
 private:
-    static Precise asText(double value) { return {value}; }
+    static clockfiles::Precise asText(double value) { return {value}; }
     template <typename T>
     static const T& asText(const T& value) {
         return value;

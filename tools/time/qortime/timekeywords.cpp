@@ -29,7 +29,7 @@ void write(qorfits::FilePtr file, Header header, const KeywordPair& keys,
     qorfits::writeKeyValDbl(file, keys.time, *time, keys.timeComment);
     qorfits::writeKeyValStr(file, keys.date, date, keys.dateComment);
     logInfo(2) << (isPrimary ? "Primary " : "") << keys.time << ", " << keys.date << keys.separator
-               << Precise{*time} << ", " << date << std::endl;
+               << clockfiles::Precise{*time} << ", " << date << std::endl;
 }
 
 }  // namespace

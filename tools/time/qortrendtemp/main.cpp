@@ -155,7 +155,7 @@ void measure(const Par& par, const std::string& name, Run& run) {
     if (!hasRows(quartz, par.quartzext, "quartz clock", name)) return;
     const OpenFile housekeeping(name);
     if (!hasRows(housekeeping, par.tempext, "temperature", name)) return;
-    ClockTemperature temperature(housekeeping, par.stimecol, par.tempcol);
+    clockfiles::ClockTemperature temperature(housekeeping, par.stimecol, par.tempcol);
     if (temperature.samplesAtStart() < 2) {
         logInfo(2) << "  Skipping file because there are fewer than two temperatures in it: "
                    << name << std::endl;

@@ -7,6 +7,8 @@
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
 
+using clockfiles::ClockTemperature;
+
 namespace qortrendtemp {
 
 QuartzFile::QuartzFile(std::string name, qorfits::FilePtr table, const std::string& valueColumn,
@@ -94,8 +96,8 @@ void QuartzFile::addPoint(double time, const ClockTemperature& temperature,
                           std::vector<Point>& points) const {
     const ClockTemperature::Sample previous = temperature.previous(),
                                    current = temperature.current();
-    logRow() << "  Row " << row_ << ": time(quartz), time(temp) = " << Precise{time} << ", "
-             << Precise{current.time} << '\n';
+    logRow() << "  Row " << row_ << ": time(quartz), time(temp) = " << clockfiles::Precise{time}
+             << ", " << clockfiles::Precise{current.time} << '\n';
     points.push_back({qormath::interpolate_point_twopoint(time, previous.time, previous.temperature,
                                                           current.time, current.temperature),
                       value_ / period_});

@@ -31,13 +31,14 @@ public:
 
     /// Adds a point for each reading in the range that has temperatures around it, at least one of
     /// them within largestGap seconds.
-    void measure(ClockTemperature& temperature, const TimeRange& range, double largestGap,
-                 Measurement& measurement);
+    void measure(clockfiles::ClockTemperature& temperature, const TimeRange& range,
+                 double largestGap, Measurement& measurement);
 
 private:
     bool isMissing() const;
-    bool isBetweenTemperatures(double time, ClockTemperature& temperature, double largestGap) const;
-    void addPoint(double time, const ClockTemperature& temperature,
+    bool isBetweenTemperatures(double time, clockfiles::ClockTemperature& temperature,
+                               double largestGap) const;
+    void addPoint(double time, const clockfiles::ClockTemperature& temperature,
                   std::vector<Point>& points) const;
 
     const std::string name_;
