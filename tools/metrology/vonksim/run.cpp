@@ -8,7 +8,6 @@
 #include "libqorlog_1.0/report.h"
 #include "libqormission/vonkio.h"
 #include "libzwutils_2.7/outputs.h"
-#include "parametervalues/isnamed.h"
 #include "parametervalues/steplimit.h"
 #include "qorapp.h"
 #include "qorgen.h"
