@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "qorfits.h"
+#include "readtable.h"
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 
@@ -51,12 +52,11 @@ TEST_F(Rows, LoopChangesACopyInPlace) {
     input.connectScalar(qorfits::readOnly, "time", time);
     input.connectScalar(qorfits::readOnly, "PHA", pha, &nullPha);
     output.connectScalar(qorfits::writeOnly, "PI", pi, &nullPi);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
+    qorfits::forEachRow(file, [&] {
         pi = 2 * pha + static_cast<int>(time);
         nullPi = nullPha;
         qorfits::writeRow(file);
-    }
+    });
     EXPECT_EQ(pha, 14);
     qorfits::readRow(file);  // past the end nothing changes
     EXPECT_EQ(pha, 14);
@@ -65,6 +65,31 @@ TEST_F(Rows, LoopChangesACopyInPlace) {
     EXPECT_THAT(readColumn(out, "EVENTS", "PI"), ElementsAre(124, -1, 130));
     EXPECT_THAT(readColumn(out, "EVENTS", "PHA"), ElementsAre(12, -999, 14));
     EXPECT_EQ(readKey(out, "EVENTS", "TNULL2"), "-1");
+}
+
+TEST_F(Rows, ColumnsAreReadAsAWhole) {
+    writeFits(in, {FitsTable("EVENTS", {{"NUMBER", "1I", "", -9},
+                                        {"REAL", "1E"},
+                                        {"TEXT", "4A"},
+                                        {"FLAG", "1L"},
+                                        {"LIST", "2J"}})
+                       .row({5, 0.5, "one", 1, std::vector<double>{1, 2}})
+                       .row({null, null, "", 0, std::vector<double>{3, 4}})});
+    qorfits::open(in, "EVENTS", &file);
+    const double missing = std::nan("");
+    EXPECT_THAT(qorfits::readColumn<double>(file, "NUMBER"),
+                ElementsAre(5, testing::NanSensitiveDoubleEq(missing)));
+    EXPECT_THAT(qorfits::readColumn<int>(file, "NUMBER"), ElementsAre(5, -9));
+    EXPECT_THAT(qorfits::readColumn<float>(file, "REAL"),
+                ElementsAre(0.5, testing::NanSensitiveFloatEq(NAN)));
+    EXPECT_THAT(qorfits::readColumn<std::string>(file, "TEXT"), ElementsAre("one", ""));
+    EXPECT_THAT(qorfits::readColumn<bool>(file, "FLAG"), ElementsAre(true, false));
+    EXPECT_EQ(qorfits::currentRow(file), 1);
+    // A whole number has no value for a missing one.
+    EXPECT_THAT([&] { qorfits::readColumn<int>(file, "REAL"); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("column REAL in row 2")));
+    EXPECT_THAT([&] { qorfits::readColumn<int>(file, "LIST"); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("LIST")));
 }
 
 TEST_F(Rows, NullsGoBothWaysInEveryKindOfColumn) {
