@@ -185,9 +185,7 @@ GENATTFILE* openGenAttFile(const char* name, const char* extension, const char* 
     return attempt(nullptr, [&] {
         std::unique_ptr<ATTFILE, decltype(&closeAttFile)> file(
             openTable(name, {extension, column, isEuler != 0}), closeAttFile);
-        if (!file->table->rows.hasRows())
-            throw std::runtime_error(std::string(name) + ": no row of " + extension +
-                                     " has an attitude in " + column);
+        file->table->rows.requireRows(extension, std::string("an attitude in ") + column);
         file->table->rows.requireOrder();
         file->extrapolated_start = file->start - marginBefore;
         file->extrapolated_stop = file->stop + marginAfter;

@@ -104,10 +104,8 @@ GENORBFILE* openGenOrbFile(const char* name, const char* extension, const char* 
                            int form, int) {
     return attempt(nullptr, [&] {
         auto table = std::make_unique<OrbitTable>(name, extension, columns, form);
-        const TimedTable& rows = table->rows;
-        if (!rows.hasRows())
-            throw std::runtime_error(std::string(name) + ": no row of " + extension +
-                                     " has orbit data");
+        TimedTable& rows = table->rows;
+        rows.requireRows(extension, "orbit data");
         rows.requireOrder();
         const double mjdref = readMjdref(rows.file());
         return new GENORBFILE{mjdref, rows.start(), rows.stop(), table.release()};

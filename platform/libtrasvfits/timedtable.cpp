@@ -29,6 +29,15 @@ TimedTable::TimedTable(const std::string& name, const std::string& extension,
     last_ = findPresent(rowCount_, -1);
 }
 
+void TimedTable::requireRows(const std::string& extension, const std::string& data) {
+    if (hasRows()) return;
+    bool hasTime = rowCount_ == 0;
+    for (long number = 1; number <= rowCount_ && !hasTime; ++number)
+        hasTime = std::isfinite(read(number).time);
+    throw std::runtime_error(qorfits::fileName(file_) + ": no row of " + extension + " has " +
+                             (hasTime ? data : "a TIME"));
+}
+
 void TimedTable::requireOrder() const {
     if (first_.time > last_.time)
         throw std::runtime_error(qorfits::fileName(file_) +

@@ -31,6 +31,8 @@ public:
     double start() const { return first_.time; }
     double stop() const { return last_.time; }
 
+    /// Throws when all rows are missing, and says whether it is their times or the data.
+    void requireRows(const std::string& extension, const std::string& data);
     /// Throws when the table ends before it starts, as parts joined in the wrong order do: most
     /// times would seem to lie outside.
     void requireOrder() const;

@@ -200,6 +200,10 @@ TEST_F(AttitudeFile, TellsWhyItCantBeRead) {
     writeFits(path, {attitudeTable(slewAt({200, 210, 100, 110}))});
     EXPECT_THAT(errorsOf([&] { EXPECT_EQ(open("QPARAM", 0, 1), nullptr); }),
                 HasSubstr("attitude.fits: the rows aren't in the order of TIME"));
+    writeFits(path, {FitsTable("ATTITUDE", {{"TIME", "1D"}, {"QPARAM", "4D"}})
+                         .row({NAN, std::vector<double>{0, 0, 0, 1}})});
+    EXPECT_THAT(errorsOf([&] { EXPECT_EQ(open("QPARAM", 0, 1), nullptr); }),
+                HasSubstr("attitude.fits: no row of ATTITUDE has a TIME"));
     writeFits(path, {FitsTable("ATTITUDE", {{"TIME", "1D"}})});
     EXPECT_THAT(errorsOf([&] { EXPECT_EQ(openAttFile(path.c_str()), nullptr); }),
                 HasSubstr("attitude.fits has no table ATTITUDE with a column QPARAM or EULER"));
