@@ -25,12 +25,11 @@ bool rangesOverlap(double a, double b, double c, double d) {
     return std::min(a, b) <= std::max(c, d) && std::min(c, d) <= std::max(a, b);
 }
 
-/// Whether an edge from the new point to the vertex meets the outline between the second vertex and
-/// the last but one.
-bool crossesOutline(double px, double py, int vertex, const Polygon& polygon) {
+/// Whether the edge from the last vertex to a new one meets those before it.
+bool crossesOutline(double px, double py, const Polygon& polygon) {
     const auto& [npts, x, y, xmin, xmax, ymin, ymax] = polygon;
-    for (int i = 1; i + 2 < npts; ++i)
-        if (segmentsIntersect(px, py, x[vertex], y[vertex], x[i], y[i], x[i + 1], y[i + 1]))
+    for (int i = 0; i + 2 < npts; ++i)
+        if (segmentsIntersect(px, py, x.back(), y.back(), x[i], y[i], x[i + 1], y[i + 1]))
             return true;
     return false;
 }
@@ -49,8 +48,7 @@ void addPointToPolygon(double px, double py, Polygon& polygon) {
     auto& [npts, x, y, xmin, xmax, ymin, ymax] = polygon;
     for (int i = 0; i < npts; ++i)
         if (x[i] == px && y[i] == py) return;
-    if (npts > 2 &&
-        (crossesOutline(px, py, 0, polygon) || crossesOutline(px, py, npts - 1, polygon)))
+    if (crossesOutline(px, py, polygon))
         fail("Ill-formed polygon. Points added may have invalid insertion order.");
     x.push_back(px);
     y.push_back(py);

@@ -127,8 +127,9 @@ struct Polygon {
     double xmin = 0, xmax = 0, ymin = 0, ymax = 0;
 };
 
-/// Appends a vertex, unless the polygon has it already. Fails, and changes nothing, when its edge
-/// to the first or the last vertex would cross the outline.
+/// Appends a vertex, unless the polygon has it already. Fails, and changes nothing, when the edge
+/// that leads to it would cross the outline. Whether the edge back to the first vertex does is
+/// known only of a complete one, and isn't tested.
 void addPointToPolygon(double px, double py, Polygon& polygon);
 /// Vertices are inside. Of the edges of a convex outline, those to the left and above are inside.
 bool isPointInsidePolygon(double px, double py, Polygon polygon);

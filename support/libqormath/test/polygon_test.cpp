@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 #include "qormath.h"
 
 using namespace qormath;
@@ -43,6 +45,11 @@ TEST(SegmentsIntersect, OnlyWhereBothReach) {
 
 TEST(Polygon, TakesNonConvexOutlines) {
     const Points letterU{{0, 0}, {3, 0}, {3, 3}, {2, 3}, {2, 1}, {1, 1}, {1, 3}, {0, 3}};
+    Points points = letterU;
+    for (size_t first = 0; first < points.size(); ++first) {
+        EXPECT_NO_THROW(outline(points)) << "from vertex " << first;
+        std::ranges::rotate(points, points.begin() + 1);
+    }
     const Polygon polygon = outline(letterU);
     EXPECT_EQ(polygon.npts, 8);
     EXPECT_TRUE(isPointInsidePolygon(0.5, 2, polygon));

@@ -50,6 +50,16 @@ void addVertex(const Outline& outline, const Vertex& cell, const std::string& fi
     }
 }
 
+/// The edge from the last vertex back to the first, which is tested once all others are known.
+void checkLastEdge(const SAAData& region, const std::string& fileName) {
+    const auto& [npts, x, y, xmin, xmax, ymin, ymax] = region.polygon;
+    for (int i = 1; i + 2 < npts; ++i)
+        if (qormath::segmentsIntersect(x.back(), y.back(), x[0], y[0], x[i], y[i], x[i + 1],
+                                       y[i + 1]))
+            fail(region.name + " SAA outline: the edge from its last vertex to the first crosses " +
+                 "another (" + fileName + ")");
+}
+
 void checkVertexCount(const SAAData& region, qorfits::FilePtr table) {
     if (qorfits::getKeyValLLong(table, region.name + "NVERT") != region.polygon.npts)
         fail("Invalid number of points for instrument for instrument " + region.name);
@@ -85,5 +95,6 @@ void load_saa_data(const std::string& fileName, SAADataVec& regions) {
         SAAData& region = regions[builtinCount + i];
         region.name = outlines[i].region;
         checkVertexCount(region, table);
+        checkLastEdge(region, fileName);
     }
 }

@@ -60,6 +60,7 @@ TEST(SaaFile, IsRefusedWithItsFault) {
         {{{1, 2}, {3, 4}}, 3, "Invalid number of points for instrument for instrument ZRP"},
         {{{0, 0}, {20, 0}, {20, 20}, {0, 20}, {30, 10}}, 5, "ZRP SAA outline: "},
         {{{0, 0}, {20, 0}, {20, 20}, {0, 20}, {30, 10}}, 5, "saa.fits: row 5)"},
+        {{{0, 0}, {20, 0}, {20, 20}, {30, 10}}, 4, "from its last vertex to the first crosses"},
     };
     for (const auto& [vertices, count, message] : cases) {
         writeOutline(path, vertices, count);
