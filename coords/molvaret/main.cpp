@@ -7,6 +7,7 @@
 
 #include "attitudeform/attitudeform.h"
 #include "editedcopy/editedcopy.h"
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 #include "libtrasvfits/alignmentfile.h"
@@ -119,6 +120,7 @@ void initialize(Run& run) {
     const ReferenceDate date = readReferenceDate(file);
     run.mjdref = date.days + date.fraction;
     run.form = checkAttitudeColumn(file, par);
+    requireTimes(file, par.infile);
     run.oldColumn = prepareOldColumn(file, par.attcol, run.form);
     if (par.orbital.isWanted) openOrbitOfRun(run);
     run.align.reset(readAlign(par.alignfile.c_str()));

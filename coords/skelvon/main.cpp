@@ -6,6 +6,7 @@
 #include <memory>
 #include <stdexcept>
 
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libtrasvfits/attitudeoutput.h"
 #include "libtrasvfits/teldef.h"
@@ -56,6 +57,7 @@ public:
         if (!has(par.deltaxcol) || !has(par.deltaycol) || !has("TIME"))
             throw std::runtime_error("Could not find columns " + par.deltaxcol + ", " +
                                      par.deltaycol + ", or TIME in " + par.infile);
+        requireTimes(file_, par.infile);
         connect("TIME", offset_.time, timeIsNull_);
         connect(par.deltaxcol, offset_.x, xIsNull_);
         connect(par.deltaycol, offset_.y, yIsNull_);

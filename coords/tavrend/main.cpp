@@ -208,6 +208,7 @@ void doWork(Run& run) {
     const std::vector<PlannedColumn> plan =
         planColumns(par, teldef, run.route, sources.properties, run.attitudes.isNeeded, event);
     prepareColumns(run.events, plan, par.nulls);
+    if (run.attitudes.isNeeded) requireTimes(run.events, par.infile, par.timecol);
 
     Conversion conversion(teldef, run.route,
                           {par.startwithfloat, run.randomization, qorgen::getRandom},

@@ -70,6 +70,7 @@ void initialize(Run& run) {
     protectFiles({par.infile, par.driftfile, par.dgfile, par.offsetfile}, {par.outfile});
     qorfits::clone(par.infile, par.outfile, &run.output, true);
     qorfits::move(run.output, eventsHdu);
+    requireTimes(run.output, par.infile);
     writeParametersToLog();
 }
 

@@ -39,6 +39,24 @@ void requireSameEpoch(qorfits::FilePtr table, qorfits::FilePtr joined, std::sour
              where);
 }
 
+void requireTimes(qorfits::FilePtr table, const std::string& name, const std::string& column,
+                  std::source_location where) {
+    if (qorfits::numRows(table) == 0) return;
+    double time = 0;
+    char isNull = 0;
+    qorfits::Router row(table);
+    row.connectScalar(qorfits::readOnly, column, time, &isNull);
+    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
+        qorfits::readRow(table);
+        if (!isNull) return;
+    }
+    fail("no row of " + name + " has a " + column + "; qortime gives them", where);
+}
+
+void TimeOrder::refuse(const std::source_location& where) const {
+    fail(file_ + " is not sorted by TIME", where);
+}
+
 std::string alternatives(const std::vector<std::string>& names) {
     std::string text = names.front();
     for (std::size_t i = 1; i < names.size(); ++i) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <limits>
 #include <source_location>
 #include <string>
 #include <vector>
@@ -17,6 +18,31 @@ std::string requireKeyword(qorfits::FilePtr file, const std::string& keyword,
 /// names the file of the second one: the first may be the output, a copy of an input.
 void requireSameEpoch(qorfits::FilePtr table, qorfits::FilePtr joined,
                       std::source_location where = std::source_location::current());
+
+/// Throws in the caller's name when the rows of a table have no time at all, as before qortime has
+/// run. name is what the user calls the file.
+void requireTimes(qorfits::FilePtr table, const std::string& name,
+                  const std::string& column = "TIME",
+                  std::source_location where = std::source_location::current());
+
+/// The times of a table whose rows must come in their order.
+class TimeOrder {
+public:
+    /// file begins the message, as in "Event file".
+    explicit TimeOrder(std::string file) : file_(std::move(file)) {}
+    /// Throws when a time is earlier than the one before.
+    void check(double time, const std::source_location& where = std::source_location::current()) {
+        if (time < latest_) refuse(where);
+        latest_ = time;
+    }
+    double latest() const { return latest_; }
+
+private:
+    [[noreturn]] void refuse(const std::source_location& where) const;
+
+    std::string file_;
+    double latest_ = std::numeric_limits<double>::lowest();
+};
 
 /// As messages name them: "A", "A or B", "A, B, or C".
 std::string alternatives(const std::vector<std::string>& names);

@@ -333,6 +333,7 @@ TEST_F(Tavrend, GivesColumnsTheirNullValues) {
 
 TEST_F(Tavrend, SaysWhatIsWrong) {
     writeFits(folder / "orbit.fits", {orbitTable({}, 0, 6000, 60)});
+    writeFits(folder / "untimed.fits", {eventTable({{NAN, 0, 0, 17, 520}})});
     const struct {
         std::vector<std::string> changes;
         const char* message;
@@ -357,6 +358,7 @@ TEST_F(Tavrend, SaysWhatIsWrong) {
          "Orbit file orbit.fits could not be opened."},
         {{"inclfloatcol=yes", "floatcolsuffix="}, "floatcolsuffix cannot be blank"},
         {{"startsys=det"}, "Input column DETX not found in the event extension."},
+        {{"infile=untimed.fits"}, "no row of untimed.fits has a TIME"},
         {{"timecol=CLOCK"}, "Input column CLOCK not found in the event extension."},
     };
     Definition plain = ccdDefinition();

@@ -57,3 +57,14 @@ TEST(RequireSameEpoch, ComparesTheDatesFromWhichTimesCount) {
                             testing::HasSubstr("joined.fits and the other input count from")));
     }
 }
+
+TEST(RequireTimes, WantsOneRowWithATime) {
+    const ScratchFolder folder;
+    writeFits(folder / "events.fits",
+              {FitsTable("SOME", {{"TIME", "1D"}}).row({null}).row({5}),
+               FitsTable("NONE", {{"TIME", "1D"}}).row({null}).row({null})});
+    EXPECT_NO_THROW(requireTimes(OpenFile(folder / "events.fits", "SOME"), "raw.fits"));
+    EXPECT_THAT([&] { requireTimes(OpenFile(folder / "events.fits", "NONE"), "raw.fits"); },
+                testing::ThrowsMessage<std::runtime_error>(
+                    testing::HasSubstr("no row of raw.fits has a TIME; qortime gives them")));
+}

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
@@ -50,6 +51,7 @@ std::vector<EventFile> examineEventFiles(const qorfits::ListStringType& names,
         if (found != instrument)
             fail("Mismatch of TELESCOP, INSTRUME, & DETNAM between input files");
         requireColumns(events, name, columns);
+        requireTimes(events, name);
         files.push_back({name, qorfits::getKeyValDbl(events, "TSTART"),
                          qorfits::getKeyValDbl(events, "TSTOP")});
     }

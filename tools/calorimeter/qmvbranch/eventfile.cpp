@@ -1,5 +1,6 @@
 #include "eventfile.h"
 
+#include "keywordcheck/keywordcheck.h"
 #include "libqorlog_1.0/report.h"
 #include "qormission.h"
 
@@ -68,6 +69,7 @@ void checkInstrument(qorfits::FilePtr table) {
 void open_evtfile(const Par& par, qorfits::FilePtr& events, infileData& input) {
     qorfits::open(par.infile, "EVENTS", &events);
     qormission::checkEmptyTable(events, par.infile);
+    requireTimes(events, par.infile);
     checkInstrument(events);
     if (!par.isReal() && !par.isSimulated()) fail("The filetype specified is not recognized");
     input.m_router.emplace(events);

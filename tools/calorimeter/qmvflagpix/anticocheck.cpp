@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "keywordcheck/keywordcheck.h"
 #include "libqorlog_1.0/report.h"
 
 namespace qmvflagpix {
@@ -57,8 +58,7 @@ private:
                                                   : processor_ == 0 || processor_ == 1;
         if (!isOnBoard || !procstatus::processRow(procStatus_) || timeNull_) return false;
         ++checked_;
-        if (time_ < previousTime_) fail("Antico file is not sorted by TIME");
-        previousTime_ = time_;
+        order_.check(time_);
         return true;
     }
 
@@ -77,7 +77,8 @@ private:
     long long pha_ = 0;
     int processor_ = 0;
     char timeNull_ = 0, baseline_ = 0, lost_ = 0, procStatus_[procstatus::bitCount] = {};
-    double previousTime_ = beforeAll, start_ = beforeAll, end_ = beforeAll;
+    TimeOrder order_{"Antico file"};
+    double start_ = beforeAll, end_ = beforeAll;
     long long checked_ = 0, rejected_ = 0, low_ = 0, short_ = 0, used_ = 0;
 };
 
@@ -108,8 +109,7 @@ public:
         event.markMissingPixel();
         if (!event.isGraded()) return;
         ++checked_;
-        if (event.time < previousTime_) fail("Event file is not sorted by TIME");
-        previousTime_ = event.time;
+        order_.check(event.time);
         delay_ = pulses_.timeSincePulse(event.time);
         const bool coincident = !std::isnan(delay_);
         qorqmv::set_status_antico(coincident, event.status);
@@ -129,7 +129,8 @@ public:
 private:
     AnticoPulses pulses_;
     bool writeDelay_;
-    double delay_ = NAN, previousTime_ = beforeAll;
+    TimeOrder order_{"Event file"};
+    double delay_ = NAN;
     long long checked_ = 0, flagged_ = 0;
 };
 

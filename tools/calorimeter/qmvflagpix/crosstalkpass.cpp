@@ -1,9 +1,9 @@
 #include "crosstalkpass.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "eventrow.h"
+#include "keywordcheck/keywordcheck.h"
 #include "libqorlog_1.0/report.h"
 
 namespace qmvflagpix {
@@ -34,7 +34,7 @@ public:
 
     void run() {
         const double window = rules_.groupWindow();
-        double previousTime = std::numeric_limits<double>::lowest();
+        TimeOrder order("Event file");
         for (qorfits::firstRow(events_); qorfits::readOK(events_); qorfits::nextRow(events_)) {
             qorfits::readRow(events_);
             if (!event_.isGraded()) {
@@ -43,9 +43,8 @@ public:
                 qorfits::writeRow(events_);
                 continue;
             }
-            if (event_.time < previousTime) fail("Event file is not sorted by TIME");
-            if (!(event_.time - previousTime < window)) finishGroup();
-            previousTime = event_.time;
+            if (!(event_.time - order.latest() < window)) finishGroup();
+            order.check(event_.time);
             addToGroup();
         }
         finishGroup();

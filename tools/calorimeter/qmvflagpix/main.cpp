@@ -69,6 +69,7 @@ void examineInputs(Par& par, Run& run) {
     const OpenFile events(par.infile);
     selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
+    requireTimes(events, par.infile);
     logInfo(2) << "Input file, extension: " << par.infile << ", "
                << qorfits::getKeyValStr(events, "EXTNAME") << std::endl;
     checkInstrument(events);

@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libzwutils_2.7/outputs.h"
@@ -30,6 +31,7 @@ Observation openOutput(const Par& par, qorfits::FilePtr& events) {
     qorfits::clone(par.infile, par.outfile, &events, true);
     selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
+    requireTimes(events, par.infile);
     const Observation observation{qorfits::getKeyValStr(events, "INSTRUME"),
                                   qorfits::getKeyValStr(events, "DATE-OBS")};
     if (!text::isEqualNoCase(observation.instrument, "QMV"))

@@ -1,6 +1,7 @@
 /// Corrects the pulse heights of the calorimeter's secondary events for the tails of the pulses
 /// that came shortly before them.
 
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libzwutils_2.7/outputs.h"
 #include "outputcolumns/outputcolumns.h"
@@ -62,6 +63,7 @@ void initialize(Params& par, qorfits::FilePtr& events, AllPulseInfo& pulses) {
     const std::string expression =
         par.pulsefile == "QUIRN" ? "DEVPTHRE.EQ." + qorfits::getKeyValStr(events, "DEVPTHRE") : "";
     createOutputColumn(par.phaout, events);
+    requireTimes(events, par.infile);
     par.pulsefile = resolveParameter("pulsefile", par.pulsefile,
                                      {.fileType = "QMV Secondary Pulse Amplitudes",
                                       .instrument = qorfits::getKeyValStr(events, "INSTRUME"),
@@ -194,6 +196,7 @@ void doWork(const Params& par, qorfits::FilePtr events, const AllPulseInfo& puls
     for (int pixel = 0; pixel < qorqmv::pixelCount; ++pixel)
         chains.emplace_back(pixel, pulses[pixel]);
     Counts counts{};
+    TimeOrder order("Event file");
     for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
         qorfits::readRow(events);
         const long long row = ++counts[read];
@@ -202,6 +205,7 @@ void doWork(const Params& par, qorfits::FilePtr events, const AllPulseInfo& puls
         if (const char* objection = findObjection(event, counts)) {
             debugLine("Row ", row, objection);
         } else {
+            order.check(event.time);
             correctEvent(row, event, chains[event.pixel], counts);
         }
         qorfits::writeRow(events);

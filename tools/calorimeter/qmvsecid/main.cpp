@@ -73,6 +73,7 @@ void initialize(const Par& par, qorfits::FilePtr& events, GradeIntervals& interv
     qormission::checkEmptyTable(events, par.infile);
     checkDetector(events);
     createColumns(events);
+    requireTimes(events, par.infile);
     settleIntervals(par, events, intervals);
     logIntervals(par, intervals);
     if (!(intervals.lowMid < intervals.midHigh)) fail("dtlowmid must be smaller than dtmidhigh");

@@ -32,7 +32,10 @@ bool qmvsecid::Screening::accepts(long long row, const Event& event) {
     ++read_;
     const Reason reason = findReason(event);
     ++counts_[reason];
-    if (reason != none) report(row, reason);
+    if (reason == none)
+        order_.check(event.time);
+    else
+        report(row, reason);
     return reason == none;
 }
 

@@ -3,6 +3,7 @@
 #include <array>
 #include <string>
 
+#include "keywordcheck/keywordcheck.h"
 #include "parameters.h"
 #include "qormission.h"
 #include "qorqmv.h"
@@ -26,7 +27,7 @@ public:
 
     Screening(const Par& par, Pass pass) : par_(par), pass_(pass) {}
 
-    /// Whether an event is good. Says why one isn't.
+    /// Whether an event is good. Says why one isn't. Throws when good ones aren't in time order.
     bool accepts(long long row, const Event& event);
     void logCounts() const;
 
@@ -50,6 +51,7 @@ private:
     Pass pass_;
     long long read_ = 0;
     std::array<long long, reasons + 1> counts_{};
+    TimeOrder order_{"Event file"};
 };
 
 }  // namespace qmvsecid

@@ -2,6 +2,7 @@
 
 #include "eventcolumns.h"
 #include "eventheader.h"
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libzwutils_2.7/outputs.h"
@@ -60,6 +61,7 @@ void initialize(Params& par, Run& run) {
     qorfits::clone(par.infile, par.outfile, &run.events, true);
     selectTable(run.events, "EVENTS");
     if (qorfits::numRows(run.events) == 0) fail("No rows in input event file");
+    requireTimes(run.events, par.infile);
     const Observation observation = ccdcalibration::readObservation(run.events);
     run.keywords = readKeywords(run.events, par);
     run.debugColumns = prepareColumns(run.events, par);

@@ -79,6 +79,7 @@ void openVONKDataExtension(qorfits::FilePtr file, const std::string& name,
                  " extension of file " + name + ".");
     if (qorfits::numRows(file) < 1)
         fail("No rows found in " + extension + " extension of file " + name + ".");
+    requireTimes(file, name);
     logInfo(3) << "Opened " << extension << " extension of VONK data file " << name << "."
                << std::endl;
     logInfo(3) << "All required input columns have been located in that extension." << std::endl;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
@@ -117,6 +118,7 @@ void copyEvents(Unit& unit) {
     for (const char* column : {"ACTX", "ACTY", "TIME"})
         if (!qorfits::haveColumn(unit.events, column))
             fail("FITS file lacks " + std::string(column) + " column");
+    requireTimes(unit.events, unit.infile);
     if (!announceColumn(unit, "RAWX")) qorfits::insertColBefore(unit.events, "RAWX", "1I", "ACTX");
     if (!announceColumn(unit, "RAWY")) qorfits::insertColAfter(unit.events, "RAWY", "1I", "RAWX");
     for (const char* column : {"RAWX", "RAWY"}) qorfits::setTNull(unit.events, column, -1000);

@@ -157,6 +157,8 @@ TEST_F(QmvgainTest, WritesOnlyTheProfilesWithoutLookingAtEvents) {
 
 TEST_F(QmvgainTest, SaysWhatIsWrong) {
     writeFits(folder / "events.fits", {eventTable(0, 1000)});
+    writeFits(folder / "untimed.fits",
+              {eventTable(0, 1000).row({null, 6000, 50, 0, 0, Values(16), Values(32)})});
     const struct {
         std::vector<std::string> changes;
         const char* message;
@@ -166,6 +168,7 @@ TEST_F(QmvgainTest, SaysWhatIsWrong) {
         {{"gaincoeff=X"}, "invalid value of gaincoeff parameter (X); must be H, M, or L"},
         {{"outfile=!gain.fits", "gridprofile=yes"}, "gain.fits is also an input"},
         {{"avgwinrad=0"}, "avgwinrad should be greater than 0."},
+        {{"infile=untimed.fits"}, "no row of untimed.fits has a TIME"},
         {{}, "all input FITS tables contain no rows; tool cannot continue"},
         {{"tempidx=4", "gridprofile=yes"}, "exceeds number of temperatures in gain file (3)"},
         {{"ntemp=-1", "gridprofile=yes"}, "must have a value of at least 2"},

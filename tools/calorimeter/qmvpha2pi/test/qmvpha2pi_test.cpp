@@ -195,6 +195,7 @@ TEST_F(Qmvpha2piTest, RepeatsARunWithItsSeed) {
 TEST_F(Qmvpha2piTest, SaysWhatIsWrong) {
     writeFits(folder / "antico.fits", {anticoEvents({{}})});
     writeFits(folder / "empty.fits", {calorimeterEvents({})});
+    writeFits(folder / "untimed.fits", {calorimeterEvents({{{"TIME", null}}, {{"TIME", null}}})});
     writeFits(folder / "two.fits", {calorimeterGain()[0], calorimeterGain()[1]});
     writeFits(folder / "index.fits",
               {driftTable("FE55", {{1000, 0, 0.05, 0.05}}).key("TEMPIDX", 4)});
@@ -211,6 +212,7 @@ TEST_F(Qmvpha2piTest, SaysWhatIsWrong) {
         {{"method=OTHER"}, "must be FIT or AVERAGE"},
         {{"infile=antico.fits"}, "input file is not QMV PIXEL file"},
         {{"infile=empty.fits"}, "empty.fits"},
+        {{"infile=untimed.fits"}, "no row of untimed.fits has a TIME"},
         {{"outfile=!gain.fits"}, "gain.fits is also an input"},
         {{"outfile=!drift.fits"}, "drift.fits is also an input"},
         {{"secphacol=PHA2"}, "missing column given by secphacol parameter: PHA2"},

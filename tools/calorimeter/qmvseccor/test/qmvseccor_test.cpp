@@ -93,6 +93,16 @@ TEST_F(QmvseccorTest, SaysWhatIsWrong) {
     };
     writeFits(folder / "nonull.fits", {withPha({})});
     writeFits(folder / "norange.fits", {withPha(-1)});
+    const std::vector<double> good(32);
+    FitsTable unsorted("EVENTS", {{"TIME", "1D"},
+                                  {"PIXEL", "1I"},
+                                  {"PHA", "1J", "", -1},
+                                  {"ITYPE", "1I"},
+                                  {"GROUPS", "1J"},
+                                  {"PROC_STATUS", "32X"}});
+    unsorted.row({1500.1, 0, 9000, 1, 1, good}).row({1500, 0, 9000, 2, 1, good});
+    unsorted.key("INSTRUME", "QMV").key("DETNAM", "PIXEL").key("DATE-OBS", "2016-03-01");
+    writeFits(folder / "unsorted.fits", {withRange(unsorted)});
     const struct {
         std::vector<std::string> changes;
         const char* message;
@@ -103,6 +113,7 @@ TEST_F(QmvseccorTest, SaysWhatIsWrong) {
         {{"infile=antico.fits"}, "input file must have DETNAM=PIXEL"},
         {{"infile=raw.fits"}, "GROUPS column not found; run qmvsecid"},
         {{"infile=nonull.fits"}, "PHA column needs to have TNULL defined"},
+        {{"infile=unsorted.fits"}, "Event file is not sorted by TIME"},
         {{"infile=norange.fits"}, "PHA column needs to have TLMIN/TLMAX defined"},
         {{"pulsefile=short.fits"}, "column PULSE has 1000 time bins, not 1024"},
         {{"pulsefile=pixel.fits"}, "pixel.fits, row 3: invalid pixel number: 36"},

@@ -138,6 +138,8 @@ TEST_F(QmvsecidTest, SaysWhatIsWrong) {
     writeEvents({{}});
     writeFits(folder / "antico.fits", {anticoEvents({{}})});
     writeFits(folder / "empty.fits", {calorimeterEvents({})});
+    writeFits(folder / "unsorted.fits",
+              {calorimeterEvents({{{"TIME", 1500.02}, {"ITYPE", 1}}, {{"TIME", 1500.01}}})});
     writeFits(folder / "ccd.fits", {calorimeterEvents({{}}).key("INSTRUME", "ZRP")});
     writeFits(folder / "groups.fits", {FitsTable("EVENTS", {{"GROUPS", "1J"}})
                                            .key("INSTRUME", "QMV")
@@ -150,6 +152,10 @@ TEST_F(QmvsecidTest, SaysWhatIsWrong) {
         {{"infile=ccd.fits"}, "INSTRUME keyword in input file should be QMV, not ZRP"},
         {{"infile=antico.fits"}, "DETNAM keyword in input file should be PIXEL, not ANTICO"},
         {{"infile=empty.fits"}, "empty.fits"},
+        {{"infile=unsorted.fits"}, "Event file is not sorted by TIME"},
+        {{"infile=unsorted.fits", "regrade=yes", "dtprimary=70", "dtlowmid=17.5",
+          "itypecol=NEWTYPE"},
+         "Event file is not sorted by TIME"},
         {{"infile=groups.fits"}, "column GROUPS is already there, but without TNULL"},
         {{"dtmidhigh=0"}, "dtmidhigh parameter must be greater than zero"},
         {{"dtmidhigh="}, "dtlowmid must be smaller than dtmidhigh"},

@@ -105,7 +105,7 @@ TEST_F(Vonk2detTest, TakesOneCameraAndTheDatabasesDefinitions) {
 }
 
 TEST_F(Vonk2detTest, HasNoTimesWithoutRows) {
-    writeStream(1, {{{"TIME", null}}});
+    writeStream(1, {{{"PROC_STATUS", bitCell(32, {1})}}});
     ASSERT_EQ(run({"infile2=NONE"}).status, 0);
     EXPECT_EQ(countRows(folder / "out.fits", "VONK_OFFSETS"), 0);
     EXPECT_EQ(outputKey("TSTART"), "NULL");
@@ -126,6 +126,7 @@ TEST_F(Vonk2detTest, NotesFilesOfOtherInstruments) {
 
 TEST_F(Vonk2detTest, SaysWhatIsWrong) {
     writeFits(folder / "empty.fits", {cameraStream(1, {})});
+    writeFits(folder / "untimed.fits", {cameraStream(1, {{{"TIME", null}}})});
     writeFits(folder / "short.fits", {FitsTable("VONK_DATA", {{"TIME", "1D"}, {"X_RAW", "1I"}})
                                           .key("TELESCOP", "QORVAN")
                                           .key("INSTRUME", "VONK1")
@@ -142,6 +143,7 @@ TEST_F(Vonk2detTest, SaysWhatIsWrong) {
         {{"infile2=NONE", "outfile=NONE"}, "Output filename same as one of the input filenames."},
         {{"outfile=!jvd1.teldef"}, "jvd1.teldef is also an input"},
         {{"infile1=empty.fits"}, "No rows found in VONK_DATA extension of file empty.fits."},
+        {{"infile1=untimed.fits"}, "no row of untimed.fits has a TIME"},
         {{"infile1=short.fits"}, "Cannot find column 'Y_RAW' in VONK_DATA extension of file short"},
         {{"inext=OTHER"}, "OTHER"},
         {{"startsys=DET"}, "Starting coordinate system DET is not supported."},
