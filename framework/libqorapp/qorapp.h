@@ -12,8 +12,8 @@ namespace qorapp {
 /// tag, "$Name: tool_1_0 $", holds the tool's version. Returns 0 or the status of what
 /// failed.
 int startUp(int argc, char** argv, const std::string& tag);
-/// Saves the parameter file and ends the log. Returns 0, or the parameter library's status when the
-/// file could not be saved.
+/// Ends the run as outputs.h tells, saves the parameter file and ends the log. Returns 0, or the
+/// parameter library's status when the file could not be saved.
 int shutDown();
 
 // A status word for the tool's own use: the first value other than 0 stays until the reset.

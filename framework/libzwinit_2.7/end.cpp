@@ -1,4 +1,5 @@
 #include <cstring>
+#include <exception>
 #include <string>
 
 #include "initstate.h"
@@ -12,6 +13,16 @@ namespace {
 
 /// After an error of the parameter interface itself its file is left as it was.
 bool isParameterStatus(int status) { return status >= -3042 && status <= -3000; }
+
+int endOutputs(int status) {
+    if (status != 0) setRunFailed();
+    try {
+        endRun();
+        return status;
+    } catch (const std::exception& error) {
+        return ZWerror_throw(error.what(), "zovtaq_close", __LINE__, FILE_NOT_CREATED);
+    }
+}
 
 int saveParameters() {
     parameterFileIsOpen = false;
@@ -53,6 +64,7 @@ void sayGoodbye(int status) {
 }  // namespace
 
 int zovtaq_close(int status) {
+    status = endOutputs(status);
     if (parameterFileIsOpen && !isParameterStatus(status)) {
         const int closed = saveParameters();
         if (status == 0) status = closed;

@@ -54,7 +54,6 @@ int readStandardParameters() {
 }  // namespace
 
 int zovtaq_init(int argc, char** argv) {
-    setRunFailed(false);
     zovtaq_chatpar = -1;
     zovtaq_clobpar = 0;
     set_toolname(zwbasename(argv[0]));
@@ -62,5 +61,6 @@ int zovtaq_init(int argc, char** argv) {
     const int streams = startStreams();
     int parameters = openParameters(argc, argv);
     if (parameters == 0) parameters = readStandardParameters();
+    startRun();
     return streams ? streams : parameters;
 }

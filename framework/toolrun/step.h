@@ -2,8 +2,8 @@
 
 #include <functional>
 
-/// Runs a step of a tool and logs what it throws, behind the label. Outputs that are closed after
-/// that don't take their place. beforeReport is called before the error is logged.
+/// Runs a step of a tool and logs what it throws, behind the label. After that no output takes its
+/// place. beforeReport is called before the error is logged.
 bool succeeds(
     const std::function<void()>& step, const char* label,
     const std::function<void()>& beforeReport = [] {});

@@ -2,6 +2,7 @@
 
 #include <iostream>
 
+#include "libzwutils_2.7/outputs.h"
 #include "qorapp.h"
 #include "step.h"
 
@@ -38,6 +39,7 @@ int runTool(int argc, char** argv, const std::string& tag, const Step& getPar,
         initialize();
         doWork();
         finalize();
+        endRun();
         return shutDown() ? 0 : 1;
     }
     bool good = succeeds(
@@ -51,6 +53,7 @@ int runTool(int argc, char** argv, const std::string& tag, const Step& getPar,
             if (list != never) qorapp::writeParametersToLog();
         });
     good &= succeeds(finalize, "During finalize: ");
+    good &= succeeds(endRun, "During finalize: ");
     bool saved = false;
     good &= succeeds([&] { saved = shutDown(); }, differences.shutDownError);
     return good && saved ? 0 : 1;

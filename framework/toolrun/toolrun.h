@@ -17,9 +17,9 @@ struct RunDifferences {
 };
 
 /// Starts up, runs the tool's steps, and always finalize and the shut-down. What a step throws is
-/// logged, after the parameter list, and gives exit status 1; outputs that are closed after it
-/// don't take their place. In debug mode nothing is caught. tag is the release tag, "$Name:
-/// tool_1_0 $". Returns the exit status.
+/// logged, after the parameter list, and gives exit status 1; then no output takes its place. In
+/// debug mode nothing is caught. tag is the release tag, "$Name: tool_1_0 $". Returns the exit
+/// status.
 int runTool(int argc, char** argv, const std::string& tag, const std::function<void()>& getPar,
             const std::function<void()>& initialize, const std::function<void()>& doWork,
             const std::function<void()>& finalize, const RunDifferences& differences = {});

@@ -1,14 +1,20 @@
 // Tells the utility library the tool's name and its clobber and history settings.
 
+#include <exception>
+#include <utility>
+
+#include "connectors.h"
 #include "libzwutils_2.7/outputs.h"
 #include "zwapprun.h"
 #include "zwutils.h"
 
 namespace {
 
+int endStatus = 0;
+
 int setUpUtilities(AppData* record) {
     if (!record || record->argc == 0 || !record->argv || !record->argv[0]) return 1;
-    setRunFailed(false);
+    startRun();
     set_toolname(zwbasename(record->argv[0]));
     set_toolversion("0.0");
     if (const int status = ZWerror_init(0)) {
@@ -20,9 +26,18 @@ int setUpUtilities(AppData* record) {
     return 0;
 }
 
-void leaveUtilities(AppData*) {}
+void leaveUtilities(AppData* record) {
+    try {
+        endRun();
+    } catch (const std::exception& error) {
+        endStatus = 1;
+        record->printerr("shutDown", "%s\n", error.what());
+    }
+}
 
 }  // namespace
+
+int outputStatus() { return std::exchange(endStatus, 0); }
 
 int zovapp_zovutils_connect(AppData* record) {
     if (!record) return 1;

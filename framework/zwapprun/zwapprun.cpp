@@ -47,7 +47,8 @@ int shutDown(AppData* record) {
         record->printerr("shutDown", "zovapp_finalize returned an error.\n");
         return status;
     }
-    return parameterFileStatus();
+    const int outputs = outputStatus();
+    return outputs ? outputs : parameterFileStatus();
 }
 
 void writeParametersToLog() { logParameterList(); }

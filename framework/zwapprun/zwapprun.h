@@ -3,7 +3,7 @@
 ///     AppData record{};
 ///     int status = startUp(argc, argv, "$Name: tool_1_0 $", &record);
 ///     if (status == 0) ...                   // the tool's steps
-///     if (status != 0) setRunFailed();       // before outputs are closed: see outputs.h
+///     if (status != 0) setRunFailed();       // so that no output takes its place: see outputs.h
 ///     if (shutDown(&record) != 0) ...        // always, also after a failed start-up
 #pragma once
 
@@ -12,7 +12,7 @@
 /// Opens the parameter file and starts the log. Returns 0, or the status of what failed, which has
 /// been reported. The release tag is not used.
 int startUp(int argc, char** argv, const char* tag, AppData* record);
-/// Ends the log and saves the parameter file. Returns 0, or the status of what failed.
+/// Ends the run, see outputs.h, and the log, and saves the parameter file. Returns a status, too.
 int shutDown(AppData* record);
 /// Logs all parameters with their current values.
 void writeParametersToLog();

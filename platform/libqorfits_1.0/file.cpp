@@ -9,17 +9,6 @@
 #include "errors.h"
 
 namespace qorfits {
-namespace {
-
-std::vector<QorFitsFile*>& registry() {
-    static std::vector<QorFitsFile*> files;
-    return files;
-}
-
-}  // namespace
-
-const std::vector<QorFitsFile*>& openFiles() { return registry(); }
-
 QorFitsFile& opened(FilePtr file) {
     if (!file) fail("a file is used that isn't open");
     if (!file->isUsable()) fail(file->path() + " can't be used after the failure before");
@@ -43,15 +32,12 @@ QorFitsFile::QorFitsFile(fitsfile* fits, std::string path, std::unique_ptr<Outpu
       original_(original.empty() ? path_ : std::move(original)),
       output_(std::move(output)),
       windowRows_(getBuffer()),
-      selectedHdu_(hdu()) {
-    registry().push_back(this);
-}
+      selectedHdu_(hdu()) {}
 
 QorFitsFile::~QorFitsFile() {
     int ignored = 0;
     if (fits_) fits_close_file(fits_, &ignored);
     for (BindingList* list : bindings_) list->file = nullptr;
-    std::erase(registry(), this);
 }
 
 std::string QorFitsFile::placeIn(const std::string& path) {
@@ -148,11 +134,7 @@ void QorFitsFile::freeHeap(bool forRows) {
     const FITSfile& state = *fits_->Fptr;
     if (state.lasthdu && (!forRows || heap_.isAside())) return;
     // CFITSIO doesn't close and open a file that another handle is on.
-    const bool shared = std::any_of(registry().begin(), registry().end(), [&](const auto* other) {
-        return other != this && other->fits_ &&
-               std::strcmp(other->fits_->Fptr->filename, state.filename) == 0;
-    });
-    if (shared || state.open_count > 1) return;
+    if (state.open_count > 1) return;
     if (!state.lasthdu) putBehindAside();
     load();
     if (forRows) {

@@ -140,6 +140,5 @@ private:
 fitsfile* openForUpdate(const std::string& path, int hdu);
 /// The object behind a handle; throws for a null one.
 QorFitsFile& opened(FilePtr file);
-const std::vector<QorFitsFile*>& openFiles();
 
 }  // namespace qorfits

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "clonefile.h"
+#include "cloneinplace.h"
 #include "errors.h"
 #include "file.h"
 #include "headercopy.h"
@@ -17,22 +18,11 @@ namespace {
 
 int windowRows = -1;
 
-/// An output that is read again before it is closed shows all that was written.
-void writeOutIfOpen(const std::string& path) {
-    for (QorFitsFile* file : openFiles()) {
-        if (!file->isWritable() || !file->isUsable() || currentPath(file->path()) != path) continue;
-        int status = 0;
-        fits_flush_file(file->settled(), &status);
-        check(status, "writing " + file->path());
-    }
-}
-
 /// Opens a file that lies at the location for reading at the HDU that its name selects.
 std::unique_ptr<QorFitsFile> openInput(const std::string& name, const std::string& location) {
     const std::string path = inputPath(name);
     std::string source = name;
     source.replace(name.find(path), path.size(), location);
-    writeOutIfOpen(location);
     fitsfile* fits = nullptr;
     int status = 0;
     if (std::filesystem::is_regular_file(source))  // brackets and all
@@ -44,6 +34,31 @@ std::unique_ptr<QorFitsFile> openInput(const std::string& name, const std::strin
     if (status == BAD_HDU_NUM) fail("there is no such extension: " + name);
     check(status, "opening " + name);
     return std::make_unique<QorFitsFile>(fits, path);
+}
+
+QorFitsFile* copyFile(const std::string& input, std::unique_ptr<OutputDraft> draft, bool room) {
+    noteInput(input);
+    const std::string path = draft->name(), copy = draft->path(), original = inputPath(input);
+    std::string location = storedPath(original);
+    std::optional<OutputDraft> unpacked;
+    if (gzip::isPacked(location)) {
+        unpacked.emplace("!" + path + "-unpacked");
+        gzip::unpack(location, unpacked->path());
+        location = unpacked->path();
+    }
+    const std::unique_ptr<QorFitsFile> source = openInput(input, location);
+    const int hdu = source->hdu(), cards = room ? spareCards : 0;
+    const std::vector<HduPlace> places = findHdus(source->toReadKeywords(), original);
+    if (isFiltered(input) || !isPlain(location)) {
+        copyHdus(source->toReadKeywords(), copy, cards);
+    } else {
+        checkNothingFollows(location, original, places);
+        copyHdus(location, places, copy, cards);
+    }
+    auto file =
+        std::make_unique<QorFitsFile>(openForUpdate(copy, hdu), path, std::move(draft), original);
+    if (room) file->noteCopy(static_cast<int>(places.size()));
+    return file.release();
 }
 
 }  // namespace
@@ -66,6 +81,7 @@ void setParameterStamping(FilePtr file, bool on) { opened(file).setStamping(on);
 void disableParameterStamping(FilePtr file) { opened(file).setStamping(false); }
 
 void open(const std::string& name, const std::string& extension, FilePtr* file) {
+    noteInput(name);
     std::unique_ptr<QorFitsFile> opened = openInput(name, currentPath(inputPath(name)));
     if (!extension.empty()) move(opened.get(), extension);
     *file = opened.release();
@@ -88,27 +104,14 @@ void create(const std::string& name, const std::string& templateName, FilePtr* f
 }
 
 void clone(const std::string& input, const std::string& output, FilePtr* file, bool room) {
-    protectFiles({input}, {output});
-    auto draft = std::make_unique<OutputDraft>(output);
-    const std::string path = draft->name(), copy = draft->path(), original = inputPath(input);
-    std::string location = storedPath(original);
-    std::optional<OutputDraft> unpacked;
-    if (gzip::isPacked(location)) {
-        unpacked.emplace("!" + path + "-unpacked");
-        gzip::unpack(location, unpacked->path());
-        location = unpacked->path();
-    }
-    const std::unique_ptr<QorFitsFile> source = openInput(input, location);
-    const int hdu = source->hdu(), cards = room ? spareCards : 0;
-    const std::vector<HduPlace> places = findHdus(source->toReadKeywords(), original);
-    if (isFiltered(input) || !isPlain(location)) {
-        copyHdus(source->toReadKeywords(), copy, cards);
-    } else {
-        checkNothingFollows(location, original, places);
-        copyHdus(location, places, copy, cards);
-    }
-    *file = new QorFitsFile(openForUpdate(copy, hdu), path, std::move(draft), original);
-    if (room) (*file)->noteCopy(static_cast<int>(places.size()));
+    *file = copyFile(input, std::make_unique<OutputDraft>(output), room);
+}
+
+void cloneInPlace(const std::string& input, const std::string& output, FilePtr* file) {
+    using enum OutputDraft::Inputs;
+    const OutputDraft::Inputs inputs =
+        namesFile(input, output.substr(output.starts_with('!'))) ? mayBeReplaced : areProtected;
+    *file = copyFile(input, std::make_unique<OutputDraft>(output, inputs), true);
 }
 
 void expandFileList(const std::string& value, ListStringType& names) {

@@ -36,8 +36,8 @@ int getBuffer();
 void setHistory(bool on);  ///< closing a changed file adds the tool's parameters as history
 bool getHistory();
 
-// Files. An output takes its place when it is closed, if the run hasn't failed; outputs.h in the
-// general utility library tells more.
+// Files. Outputs take their names when the run has succeeded, and never an input's; outputs.h in
+// the general utility library tells more.
 
 /// Opens an existing file for reading at the named extension; where that is empty, at the HDU that
 /// the name selects, else at the primary HDU. Filters in the name count in both cases.
@@ -48,8 +48,8 @@ void create(const std::string& name, const std::string& templateName, FilePtr* f
 /// A complete copy of input, open for update at the HDU that the input's name selects. room leaves
 /// space in each header, so that added keywords don't move the data.
 void clone(const std::string& input, const std::string& output, FilePtr* file, bool room);
-/// Writes what is pending, closes the file and sets the handle to null; accepts a null handle. A
-/// new file takes its name now.
+/// Writes what is pending, closes the file and sets the handle to null; accepts a null handle. Only
+/// then can an output be read again.
 void close(FilePtr& file);
 /// Whether the changes that follow put the tool's parameters into their HDU's history at closing.
 bool isParameterStamping(FilePtr file);

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "outputs.h"
 #include "text/text.h"
 
 namespace {
@@ -31,7 +32,7 @@ NameParts split(const std::string& name) {
 
 bool isFile(const std::string& path) {
     std::error_code ignored;
-    return std::filesystem::is_regular_file(path, ignored);
+    return std::filesystem::is_regular_file(currentPath(path), ignored);
 }
 
 /// Splits at commas and blanks outside brackets, which hold filters.

@@ -1,19 +1,26 @@
-/// How a run's outputs take their place, whatever writes them.
+/// How a run's outputs take their place, whatever writes them, and spare its inputs.
 ///
-///     protectFiles({par.infile, par.gainfile}, {par.outfile});
 ///     OutputDraft output(par.outfile);
 ///     fits_create_diskfile(&file, output.path().c_str(), &status);  // or std::ofstream
 ///     ...
 ///     closeWritten(file, &status);
 ///     if (status == 0) output.finish();
 ///
-/// Until finish the data are in a draft beside the output, whose old file stays as it is. finish
-/// gives the draft the output's name at once, so that the same run can read the output or open it
-/// again. A draft that isn't finished is deleted with its object, and at the latest when the
-/// program ends by itself or is asked to end; a killed program leaves it under the draft's name. An
-/// output whose name ends in ".gz" is packed at the end.
+/// qorfits::create, clone and close do all this themselves.
 ///
-/// qorfits::create, clone and close do all this themselves, but for protectFiles.
+/// Until the run has succeeded the data are in drafts beside the outputs, whose old files stay as
+/// they are. Then all finished drafts take their names together; after a failure none does. The
+/// same run finds a finished output under its name through qorfits, and through currentPath. Drafts
+/// that aren't used are deleted, at the latest when the program ends by itself or is asked to end;
+/// a killed program leaves them. An output whose name ends in ".gz" is packed.
+///
+/// An output can't replace a file that another parameter names or that the run has read; it is
+/// refused before anything is written. So a tool needs no list of its inputs. It calls
+/// - noteInput for a file that it reads by other means than qorfits and finds without a parameter,
+///   as it does calibration files;
+/// - the same for all its inputs before the first output, if it makes up its outputs' names;
+/// - checkOutput at its start for an output that is only written after long work;
+/// - none of these for "NONE" and the like, which are no outputs.
 #pragma once
 
 #include <fitsio.h>
@@ -22,6 +29,16 @@
 #include <vector>
 
 #pragma GCC visibility push(default)
+
+/// What frames do for their tools. Outside a run, as in a test of a library, no input is known, and
+/// each output takes its name as soon as it is finished.
+void startRun();  ///< when the parameter file is open
+/// Gives all finished outputs their names, unless the run has failed. Throws std::runtime_error
+/// when one can't have it; then none has.
+void endRun();
+/// From now on no output takes its place any more. A frame says so for each error that it catches;
+/// a tool that catches its own, and then goes on to close its outputs, says so itself.
+void setRunFailed(bool failed = true);
 
 /// Refuses outputs that would take the place of an input, of each other, or of a file that the
 /// program has open, such as its log. One call names all outputs. Inputs are parameter values: a
@@ -32,17 +49,20 @@ void protectFiles(const std::vector<std::string>& inputs, const std::vector<std:
 /// True when the value of an input parameter stands for that file, alone or among others.
 bool namesFile(const std::string& value, const std::string& path);
 
-/// After a failure no output takes its place any more: finish deletes the draft. runTool says so
-/// for its tools before it runs their last step; a tool in another frame that closes its outputs
-/// also after an error says so itself, or doesn't call finish. Each start of a frame is a new run.
-void setRunFailed(bool failed = true);
+/// Keeps a file from being replaced in this run. The name is an input parameter's value: it may
+/// select an extension, or name a list of files. Throws std::runtime_error for an output that isn't
+/// finished.
+void noteInput(const std::string& name);
 
 /// An output while it is written.
 class OutputDraft {
 public:
+    /// The second is for tools that edit in place: their output may be their input.
+    enum class Inputs { areProtected, mayBeReplaced };
+
     /// A leading "!" or the clobber setting (zovtaq_clobpar) allows to replace an old file. Links
     /// are followed. Throws std::runtime_error when the output may not be written.
-    explicit OutputDraft(const std::string& name);
+    explicit OutputDraft(const std::string& name, Inputs inputs = Inputs::areProtected);
     ~OutputDraft();
     OutputDraft(const OutputDraft&) = delete;
     OutputDraft& operator=(const OutputDraft&) = delete;
@@ -56,10 +76,8 @@ public:
     void finish();
 
 private:
-    void pack();
-
-    std::string name_, target_, path_;
-    bool mayReplace_;
+    std::string name_, path_;
+    bool isFinished_ = false;
 };
 
 /// For an output that is only written after long work: throws at once when it may not or can't be
@@ -70,8 +88,8 @@ void checkOutput(const std::string& name);
 /// the file's end on a full disk without a word. Here it is a WRITE_ERROR. Returns the status.
 int closeWritten(fitsfile* file, int* status);
 
-/// Where a file lies now: the draft's path if it is an output that this program still writes,
-/// otherwise the name itself.
+/// Where a file lies now: the draft's path if it is a finished output of this run, otherwise the
+/// name itself.
 std::string currentPath(const std::string& name);
 /// The text with the final names of outputs in place of their drafts', for messages of libraries
 /// that were given a draft's path.

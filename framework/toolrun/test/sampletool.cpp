@@ -2,7 +2,6 @@
 
 #include <filesystem>
 #include <fstream>
-#include <optional>
 
 #include "libvuq_2.9/parameters.h"
 #include "libzwutils_2.7/outputs.h"
@@ -30,9 +29,10 @@ Params getPar() {
     return par;
 }
 
-void initialize(const Params& par, std::optional<OutputDraft>& output) {
-    output.emplace("!sample.txt");
-    std::ofstream(output->path()) << par.count;
+void initialize(const Params& par) {
+    OutputDraft output("!sample.txt");
+    std::ofstream(output.path()) << par.count;
+    output.finish();
     failIf(par, "initialize");
     vuq::set("result", par.infile + "[EVENTS]");
     bool found = true;
@@ -45,20 +45,19 @@ void doWork(const Params& par) {
     logInfo(2) << par.infile << " " << par.count * par.scale * (par.mirror ? -1 : 1) << std::endl;
     logInfo(3) << "detail" << std::endl;
     if (par.fault == "saving") std::filesystem::remove("sampletool.par");
+    if (par.fault == "placing") std::filesystem::create_directory("sample.txt");
 }
 
-void finalize(const Params& par, std::optional<OutputDraft>& output) {
+void finalize(const Params& par) {
     logInfo(2) << "Finished." << std::endl;
     failIf(par, "finalize");
-    if (output) output->finish();
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
     Params par;
-    std::optional<OutputDraft> output;
     return runTool(
-        argc, argv, "$Name: sampletool_1_0 $", [&] { par = getPar(); },
-        [&] { initialize(par, output); }, [&] { doWork(par); }, [&] { finalize(par, output); });
+        argc, argv, "$Name: sampletool_1_0 $", [&] { par = getPar(); }, [&] { initialize(par); },
+        [&] { doWork(par); }, [&] { finalize(par); });
 }

@@ -90,6 +90,12 @@ TEST_F(StandardFrame, FailsWhenItsParametersAreNotSaved) {
     EXPECT_THAT(result.err, HasSubstr("sampletool: ERROR: the parameter file was not saved"));
 }
 
+TEST_F(StandardFrame, FailsWhenItsOutputsCantTakeTheirPlace) {
+    const ProgramResult result = run({"fault=placing"});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_THAT(result.err, HasSubstr("ERROR: During finalize: output sample.txt can't be"));
+}
+
 TEST_F(StandardFrame, DoesNotStartWithoutItsParameters) {
     const ProgramResult result = run({"cuont=4"});
     EXPECT_NE(result.status, 0);

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "libzwutils_2.7/outputs.h"
 #include "testing/program.h"
 #include "testing/scratchfolder.h"
@@ -110,6 +112,20 @@ TEST_F(RecordFrame, ForgetsTheFailureOfAnEarlierRun) {
     output.finish();
     EXPECT_EQ(shutDown(&record), 0);
     EXPECT_EQ(readText(folder / "out.txt"), "new");
+}
+
+TEST_F(RecordFrame, FailsWhenItsOutputsCantTakeTheirPlace) {
+    writeParameters(standard);
+    setenv("PFILES", folder.path().c_str(), 1);
+    std::string program = "recordtool", logFile = "logfile=NONE";
+    char* arguments[] = {program.data(), logFile.data(), nullptr};
+    AppData record{};
+    ASSERT_EQ(startUp(2, arguments, "", &record), 0);
+    OutputDraft output(folder / "out.txt");
+    writeText(output.path(), "new");
+    output.finish();
+    std::filesystem::create_directory(folder / "out.txt");
+    EXPECT_EQ(shutDown(&record), 1);
 }
 
 TEST_F(RecordFrame, CutsALogFileNameToItsRoom) {

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "testing/program.h"
 #include "testing/scratchfolder.h"
 
@@ -25,5 +27,6 @@ TEST(OlderRun, EndsAsTheWorkDoes) {
         EXPECT_EQ(result.status, status) << number;
         EXPECT_THAT(result.out, HasSubstr(out));
         EXPECT_THAT(result.err, HasSubstr(err));
+        EXPECT_EQ(std::filesystem::remove(folder / "sample.txt"), status == 0) << number;
     }
 }

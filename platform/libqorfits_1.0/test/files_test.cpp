@@ -204,10 +204,11 @@ TEST_F(Files, AnOutputTakesItsPlaceWhenClosedAfterAGoodRun) {
     EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), 2);
 }
 
-TEST_F(Files, AnOutputMustBeClosedBeforeItIsMadeAgain) {
+TEST_F(Files, AnOutputMustBeClosedBeforeItIsReadOrMadeAgain) {
     qorfits::clone(in, out, &file, true);
     qorfits::FilePtr again = nullptr;
-    expectError([&] { qorfits::clone(in, out, &again, false); }, "out.fits", "still open");
+    expectError([&] { qorfits::clone(in, out, &again, false); }, "out.fits", "two outputs");
+    expectError([&] { qorfits::open(out, "", &again); }, "out.fits", "before it is complete");
     qorfits::close(file);
     qorfits::clone(in, "!" + out, &file, false);
     qorfits::close(file);
@@ -340,19 +341,22 @@ TEST_F(Files, AFullDiskIsReported) {
     EXPECT_EQ(fs::file_size(out), size) << "the old output";
 }
 
-TEST_F(Files, AnOutputCanBeReadBeforeItIsClosed) {
-    qorfits::clone(in + "[TWO]", out, &file, true);
-    int row = 5, seen = 0;
-    qorfits::Router router(file);
-    router.connectScalar(qorfits::writeOnly, "ROW", row);
-    qorfits::writeRow(file);
-    qorfits::FilePtr reader = nullptr;
-    qorfits::open(out, "TWO", &reader);
-    qorfits::Router second(reader);
-    second.connectScalar(qorfits::readOnly, "ROW", seen);
-    qorfits::readRow(reader);
-    qorfits::close(reader);
-    EXPECT_EQ(seen, 5);
+TEST_F(Files, TheSameRunReadsAnOutputThatWaits) {
+    startRun();
+    for (const std::string& name : {out, out + ".gz", folder / "map[1].fits"}) {
+        qorfits::clone(in, name, &file, true);
+        qorfits::close(file);
+        EXPECT_FALSE(fs::exists(name));
+        qorfits::open(name, "TWO", &file);
+        EXPECT_EQ(qorfits::numRows(file), 2) << name;
+        qorfits::close(file);
+    }
+    qorfits::clone(out + "[TWO]", folder / "copy.fits", &file, true);
+    EXPECT_EQ(qorfits::numRows(file), 2);
+    qorfits::close(file);
+    endRun();
+    EXPECT_EQ(countRows(folder / "copy.fits", "TWO"), 2);
+    EXPECT_TRUE(fs::exists(folder / "map[1].fits"));
 }
 
 TEST_F(Files, TemplatesDescribeNewFiles) {

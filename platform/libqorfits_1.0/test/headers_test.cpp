@@ -177,7 +177,8 @@ TEST_F(Headers, CfitsioMayDeleteColumnsThroughAHandleOfItsOwn) {
         const int number = qorfits::name2Num(file, column);
         int status = 0;
         fitsfile* other = nullptr;
-        fits_open_file(&other, (currentPath(out) + "[EVENTS]").c_str(), READWRITE, &status);
+        fits_reopen_file(qorfits::cfitsio(file), &other, &status);
+        fits_movabs_hdu(other, 2, nullptr, &status);
         fits_delete_col(other, number, &status);
         fits_close_file(other, &status);
         EXPECT_EQ(status, 0);

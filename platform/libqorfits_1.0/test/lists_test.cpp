@@ -162,7 +162,7 @@ TEST_F(Lists, TheHeaderTellsTheirLengthsAndChecksums) {
     EXPECT_EQ(all, 1);
 }
 
-TEST_F(Lists, TheFileMayBeReadWhileTheyAreWritten) {
+TEST_F(Lists, CfitsioMayHoldTheFileWhileTheyAreWritten) {
     writeFits(in, {FitsTable("EVENTS", {{"ROW", "1J"}, {"LIST", "1PJ"}}).row({1, Values{1, 1}}),
                    FitsTable("BEHIND", {{"ROW", "1J"}}).row({42})});
     qorfits::clone(in + "[EVENTS]", out, &file, true);
@@ -170,19 +170,18 @@ TEST_F(Lists, TheFileMayBeReadWhileTheyAreWritten) {
     qorfits::Router router(file);
     list.connect(router, qorfits::writeOnly, "LIST");
     Values expected{1, 1};
-    qorfits::FilePtr reader = nullptr;
+    fitsfile* reader = nullptr;
+    int status = 0;
     for (int row = 2; row <= 3000; ++row) {
         qorfits::nextRow(file);
         list.set(Values(row % 7, row));
         expected.insert(expected.end(), row % 7, row);
         qorfits::writeRow(file);
-        if (row == 1000) {
-            qorfits::open(out, "EVENTS", &reader);
-            EXPECT_EQ(qorfits::numRows(reader), 1000);
-        }
-        if (row == 2000) qorfits::close(reader);
+        if (row == 1000) fits_reopen_file(qorfits::cfitsio(file), &reader, &status);
+        if (row == 2000) fits_close_file(reader, &status);
     }
     qorfits::close(file);
+    EXPECT_EQ(status, 0);
     EXPECT_EQ(readColumn(out, "EVENTS", "LIST"), expected);
     EXPECT_THAT(readColumn(out, "BEHIND", "ROW"), ElementsAre(42));
 }

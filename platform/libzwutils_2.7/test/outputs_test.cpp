@@ -9,6 +9,7 @@
 #include <optional>
 
 #include "testing/scratchfolder.h"
+#include "vuq.h"
 #include "zwutils.h"
 
 namespace fs = std::filesystem;
@@ -16,6 +17,7 @@ using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::ThrowsMessage;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -46,10 +48,9 @@ TEST_F(Outputs, TakeTheirPlaceWhenFinished) {
     EXPECT_EQ(output.name(), out);
     write(output, "new");
     EXPECT_EQ(readText(out), "old");
-    EXPECT_EQ(readText(currentPath(out)), "new");
     EXPECT_EQ(withFinalNames("can't read " + output.path() + "[1]"), "can't read " + out + "[1]");
     output.finish();
-    EXPECT_EQ(readText(currentPath(out)), "new");
+    EXPECT_EQ(readText(out), "new");
     EXPECT_THAT(files(), ElementsAre("out.txt"));
 }
 
@@ -91,7 +92,8 @@ TEST_F(Outputs, LeaveTheOldFileAfterAFailure) {
 TEST_F(Outputs, AreDeletedWhenTheProgramEndsEarly) {
     const std::pair<const char*, void (*)()> ends[] = {{"exit", [] { std::exit(3); }},
                                                        {"uncaught exception", std::terminate},
-                                                       {"Ctrl-C", [] { std::raise(SIGINT); }}};
+                                                       {"Ctrl-C", [] { std::raise(SIGINT); }},
+                                                       {"a library's abort", std::abort}};
     for (const auto& [name, end] : ends) {
         EXPECT_DEATH(
             {
@@ -124,7 +126,7 @@ TEST_F(Outputs, ReplaceOnlyWhatTheyMay) {
     expectError([&] { OutputDraft("!" + folder.path()); }, folder.path(), "not a file");
     expectError([&] { OutputDraft(""); }, "output", "no name");
     std::optional<OutputDraft> output(out);
-    expectError([&] { OutputDraft("!" + out); }, "out.txt", "still open");
+    expectError([&] { OutputDraft("!" + out); }, "out.txt", "two outputs");
     write(*output, "mine");
     writeText(out, "another's");
     expectError([&] { output->finish(); }, "out.txt", "another run");
@@ -167,6 +169,110 @@ TEST_F(Outputs, SpareTheFilesOfTheRun) {
     protectFiles({events, "NONE", "", "QUIRN"}, {out, "NONE", "none", ""});
     const std::ofstream log(out);
     expectError([&] { protectFiles({}, {out}); }, "out.txt", "still open");
+}
+
+/// Outputs of a program that has a run.
+struct OutputsOfARun : Outputs {
+    const std::string second = folder / "second.txt";
+
+    void SetUp() override {
+        zovtaq_clobpar = 1;
+        writeText(out, "old");
+        startRun();
+    }
+    void TearDown() override {
+        setRunFailed();
+        endRun();
+        setRunFailed(false);
+    }
+    void writeBoth() const {
+        for (const std::string& name : {out, second}) {
+            OutputDraft output(name);
+            write(output, "new");
+            output.finish();
+        }
+    }
+};
+
+TEST_F(OutputsOfARun, TakeTheirNamesTogether) {
+    writeBoth();
+    EXPECT_EQ(readText(out), "old");
+    EXPECT_FALSE(fs::exists(second));
+    EXPECT_EQ(readText(currentPath(second)), "new");
+    expectError([&] { OutputDraft{second}; }, "second.txt", "two outputs");
+    endRun();
+    for (const std::string& name : {out, second}) {
+        EXPECT_EQ(currentPath(name), name);
+        EXPECT_EQ(readText(name), "new");
+    }
+    EXPECT_THAT(files(), UnorderedElementsAre("out.txt", "second.txt"));
+}
+
+TEST_F(OutputsOfARun, LeaveAllAsItWasWhenOneFails) {
+    writeBoth();
+    setRunFailed();
+    endRun();
+    EXPECT_EQ(readText(out), "old");
+    EXPECT_THAT(files(), ElementsAre("out.txt"));
+
+    startRun();
+    writeBoth();
+    fs::create_directory(second);
+    expectError(endRun, "second.txt", "can't be written");
+    EXPECT_EQ(readText(out), "old");
+    EXPECT_THAT(files(), UnorderedElementsAre("out.txt", "second.txt"));
+    fs::remove(second);
+
+    zovtaq_clobpar = 0;
+    fs::remove(out);
+    startRun();
+    writeBoth();
+    writeText(second, "another's");
+    expectError(endRun, "second.txt", "another run");
+    EXPECT_THAT(files(), ElementsAre("second.txt"));
+}
+
+TEST_F(OutputsOfARun, SpareWhatItHasRead) {
+    const std::string events = folder / "events.fits", twin = folder / "twin.fits",
+                      blanks = folder / "a b.fits", list = folder / "list",
+                      packed = folder / "packed.fits";
+    for (const std::string& name : {events, blanks, packed + ".gz"}) writeText(name, "");
+    writeText(list, events + "[EVENTS]\n");
+    fs::create_symlink("events.fits", twin);
+    const std::pair<std::string, std::string> refused[] = {
+        {events + "+1", events},
+        {events, folder.path() + "/./twin.fits"},
+        {blanks + "[EVENTS]", blanks},
+        {out + "," + events, events},
+        {"@" + list, list},
+        {"@" + list, events},
+        {packed, packed + ".gz"},
+    };
+    for (const auto& [input, output] : refused) {
+        startRun();
+        noteInput(input);
+        expectError([&] { OutputDraft{output}; }, output, "is also an input");
+        const OutputDraft edited(output, OutputDraft::Inputs::mayBeReplaced);
+        noteInput(input);
+    }
+    startRun();
+    const OutputDraft output(out);
+    expectError([&] { noteInput(out); }, out, "before it is complete");
+}
+
+TEST_F(OutputsOfARun, SpareWhatParametersName) {
+    const std::string events = folder / "events.fits";
+    writeText(folder / "tool.par", "infile,s,a,\"" + events + "[EVENTS]\",,,\"\"\noutfile,s,a,\"!" +
+                                       out + "\",,,\"\"\nouttemp,s,a,\"" + out + "\",,,\"\"\n");
+    setenv("PFILES", folder.path().c_str(), 1);
+    char program[] = "tool";
+    char* arguments[] = {program};
+    ASSERT_EQ(vuq_trad_init(1, arguments), 0);
+    expectError([&] { OutputDraft{out}; }, out, "the parameters outfile and outtemp");
+    vuq_trad_set_string("outtemp", events.c_str());
+    OutputDraft{out};
+    expectError([&] { checkOutput(events); }, events, "the parameters infile and outtemp");
+    vuq_trad_close(0);
 }
 
 }  // namespace

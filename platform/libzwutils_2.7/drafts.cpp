@@ -1,0 +1,175 @@
+#include "drafts.h"
+
+#include <unistd.h>
+
+#include <cerrno>
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <exception>
+#include <filesystem>
+#include <functional>
+#include <random>
+#include <stdexcept>
+#include <utility>
+#include <vector>
+
+namespace fs = std::filesystem;
+
+namespace drafts {
+namespace {
+
+/// Never destroyed: outputs may be objects that end with the program.
+std::map<std::string, Draft>& registry = *new std::map<std::string, Draft>;
+
+void deleteAll() {
+    for (const auto& [path, draft] : registry) ::unlink(path.c_str());
+}
+
+void deleteAllAndEnd(int signal) {
+    deleteAll();
+    std::raise(signal);  // which has its usual effect again
+}
+
+/// Exceptions that nobody catches end a program without its exit functions, and so do a library's
+/// abort, a user's Ctrl-C, the end of a pipe, and a batch system.
+void deleteAllAtTheEnd() {
+    static std::terminate_handler earlier = nullptr;
+    std::atexit(deleteAll);
+    earlier = std::set_terminate([] {
+        deleteAll();
+        earlier();
+    });
+    for (const int signal : {SIGABRT, SIGHUP, SIGINT, SIGPIPE, SIGTERM, SIGXCPU}) {
+        struct sigaction action {
+        }, old{};
+        action.sa_handler = deleteAllAndEnd;
+        action.sa_flags = SA_RESETHAND;
+        sigaction(signal, &action, &old);
+        if (old.sa_handler != SIG_DFL) sigaction(signal, &old, nullptr);
+    }
+}
+
+/// While it exists no signal can end the program between two steps that belong together.
+class Undisturbed {
+public:
+    Undisturbed() {
+        sigset_t all;
+        sigfillset(&all);
+        sigprocmask(SIG_BLOCK, &all, &earlier_);
+    }
+    ~Undisturbed() { sigprocmask(SIG_SETMASK, &earlier_, nullptr); }
+    Undisturbed(const Undisturbed&) = delete;
+    Undisturbed& operator=(const Undisturbed&) = delete;
+
+private:
+    sigset_t earlier_;
+};
+
+std::string oldFileBeside(const std::string& path) { return path + "-old"; }
+
+/// Returns what gives the name back, to the old file where the file system could keep it.
+std::function<void()> takeName(const std::string& path, const Draft& draft) {
+    const std::string target = draft.target, old = oldFileBeside(path);
+    const bool isNew = !isThere(target), isKept = ::link(target.c_str(), old.c_str()) == 0;
+    renameFile(path, target, draft.name);
+    return [=] {
+        if (isKept) std::rename(old.c_str(), target.c_str());
+        if (isNew) ::unlink(target.c_str());
+    };
+}
+
+void takeAllNames() {
+    std::vector<std::function<void()>> undo;
+    try {
+        for (const auto& [path, draft] : registry)
+            if (draft.isFinished) undo.push_back(takeName(path, draft));
+    } catch (const std::runtime_error&) {
+        for (const auto& giveBack : undo) giveBack();
+        throw;
+    }
+}
+
+}  // namespace
+
+const std::map<std::string, Draft>& all() { return registry; }
+
+const std::string& mark() {
+    static const std::string mark =
+        ".draft-" + std::to_string(getpid()) + "-" + std::to_string(std::random_device{}());
+    return mark;
+}
+
+std::string pathFor(const std::string& target) { return target + mark(); }
+
+void add(const std::string& path, Draft draft) {
+    [[maybe_unused]] static const bool prepared = (deleteAllAtTheEnd(), true);
+    const Undisturbed undisturbed;
+    registry.emplace(path, std::move(draft));
+}
+
+void finish(const std::string& path) { registry.at(path).isFinished = true; }
+
+void remove(const std::string& path) {
+    const Undisturbed undisturbed;
+    ::unlink(path.c_str());
+    registry.erase(path);
+}
+
+void removeFinished() {
+    const Undisturbed undisturbed;
+    std::erase_if(registry, [](const auto& entry) {
+        const auto& [path, draft] = entry;
+        if (!draft.isFinished) return false;
+        ::unlink(path.c_str());
+        ::unlink(oldFileBeside(path).c_str());
+        return true;
+    });
+}
+
+void takeNames() {
+    const Undisturbed undisturbed;
+    try {
+        // Another run may have been faster.
+        for (const auto& [path, draft] : registry)
+            if (draft.isFinished && !draft.mayReplace && isThere(draft.target))
+                refuseOutput(draft.name, "was made by another run meanwhile");
+        takeAllNames();
+    } catch (const std::runtime_error&) {
+        removeFinished();
+        throw;
+    }
+    removeFinished();
+}
+
+}  // namespace drafts
+
+std::string targetOf(const std::string& name) {
+    fs::path path = name;
+    std::error_code error;
+    for (int links = 0; fs::is_symlink(path, error); ++links) {
+        if (links == 40) refuseOutput(name, "is a link that leads nowhere");
+        path = path.parent_path() / fs::read_symlink(path, error);
+    }
+    return fs::weakly_canonical(fs::absolute(path, error).parent_path(), error) / path.filename();
+}
+
+bool isSameFile(const std::string& one, const std::string& other) {
+    std::error_code ignored;
+    return targetOf(one) == targetOf(other) || fs::equivalent(one, other, ignored);
+}
+
+bool isThere(const std::string& path) {
+    std::error_code ignored;
+    return fs::exists(path, ignored);
+}
+
+void refuseOutput(const std::string& output, const std::string& reason) {
+    throw std::runtime_error("output " + output + " " + reason);
+}
+
+void renameFile(const std::string& from, const std::string& to, const std::string& output) {
+    if (std::rename(from.c_str(), to.c_str()) != 0)
+        refuseOutput(output, std::string("can't be written: ") + std::strerror(errno));
+}

@@ -1,0 +1,81 @@
+#include "runinputs.h"
+
+#include <algorithm>
+#include <set>
+#include <stdexcept>
+#include <vector>
+
+#include "drafts.h"
+#include "inputnames.h"
+#include "libvuq_2.9/parameters.h"
+#include "outputs.h"
+
+namespace {
+
+std::set<std::string> filesRead;
+
+std::vector<std::string> filesOf(const std::string& input) {
+    // The list itself, or a single name with blanks in it.
+    std::vector<std::string> files{input.substr(input.starts_with('@'))};
+    files[0].resize(std::min(files[0].find('['), files[0].size()));
+    try {
+        for (const std::string& name : expandFileList(input)) {
+            files.push_back(inputPath(name));
+            // CFITSIO finds a packed file without its suffix, too.
+            if (!isThere(files.back())) files.push_back(files.back() + ".gz");
+        }
+    } catch (const std::runtime_error&) {
+        // Whoever reads the value will say what is wrong with it.
+    }
+    return files;
+}
+
+std::vector<std::string> parameterNames() {
+    try {
+        return vuq::names();
+    } catch (const vuq::Error&) {
+        return {};  // a program without a parameter file
+    }
+}
+
+/// An output's own parameter may name it.
+void requireOneParameter(const std::string& output) {
+    std::string naming;
+    for (const std::string& name : parameterNames()) {
+        const std::string value = vuq::text(name);
+        if (!namesFile(value.substr(value.starts_with('!')), output)) continue;
+        if (!naming.empty())
+            refuseOutput(output, "is named by the parameters " + naming + " and " + name);
+        naming = name;
+    }
+}
+
+void requireComplete(const std::string& input) {
+    for (const auto& [path, draft] : drafts::all())
+        if (!draft.isFinished && draft.inputs == OutputDraft::Inputs::areProtected &&
+            isSameFile(input, draft.target))
+            throw std::runtime_error("the output " + draft.name +
+                                     " can't be read before it is complete");
+}
+
+}  // namespace
+
+bool namesFile(const std::string& value, const std::string& path) {
+    return std::ranges::any_of(filesOf(value),
+                               [&](const std::string& file) { return isSameFile(file, path); });
+}
+
+void noteInput(const std::string& name) {
+    for (const std::string& file : filesOf(name)) {
+        requireComplete(file);
+        if (isThere(file) && currentPath(file) == file) filesRead.insert(file);
+    }
+}
+
+void requireNoInput(const std::string& output) {
+    requireOneParameter(output);
+    for (const std::string& file : filesRead)
+        if (isSameFile(file, output)) refuseOutput(output, "is also an input");
+}
+
+void forgetInputs() { filesRead.clear(); }

@@ -1,0 +1,9 @@
+/// What the outputs of a run must spare.
+#pragma once
+
+#include <string>
+
+/// Throws std::runtime_error when the output would replace a file that the run has read, or that
+/// more than its own parameter names.
+void requireNoInput(const std::string& output);
+void forgetInputs();
