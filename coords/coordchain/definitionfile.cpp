@@ -5,6 +5,9 @@
 #include "parametervalues/calibrationparameter.h"
 #include "text/text.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace coordchain {
 
 std::string resolveDefinition(const std::string& value, const std::string& telescope,

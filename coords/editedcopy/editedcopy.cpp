@@ -6,6 +6,10 @@
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/outputs.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logOut;
+
 namespace editedcopy {
 
 namespace fs = std::filesystem;

@@ -19,6 +19,8 @@
 #include "zwapprun/zwapprun.h"
 
 using attitudeform::AttitudeForm, attitudeform::AttitudeValues, attitudeform::elementCount;
+using qorlog::fail;
+using qorlog::logInfo;
 using satellitevelocity::Aberration, satellitevelocity::SatelliteVelocity;
 using namespace molvaret;
 
@@ -120,7 +122,7 @@ void initialize(Run& run) {
     const ReferenceDate date = readReferenceDate(file);
     run.mjdref = date.days + date.fraction;
     run.form = checkAttitudeColumn(file, par);
-    requireTimes(file, par.infile);
+    keywordcheck::requireTimes(file, par.infile);
     run.oldColumn = prepareOldColumn(file, par.attcol, run.form);
     if (par.orbital.isWanted) openOrbitOfRun(run);
     run.align.reset(readAlign(par.alignfile.c_str()));

@@ -8,6 +8,8 @@
 #include "text/text.h"
 
 using coordchain::Position, coordchain::Way;
+using qorlog::fail;
+using qorlog::logInfo;
 
 namespace plinvar {
 namespace {

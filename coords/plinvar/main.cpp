@@ -20,6 +20,10 @@
 #include "zwutils.h"
 
 using coordchain::Properties;
+using qorlog::fail;
+using qorlog::logError;
+using qorlog::logInfo;
+using qorlog::logWarning;
 using namespace plinvar;
 
 namespace {

@@ -8,6 +8,9 @@
 #include "text/text.h"
 #include "zwapprun/parameterqueries.h"
 
+using qorlog::fail;
+using qorlog::logError;
+
 namespace plinvar {
 namespace {
 

@@ -11,6 +11,7 @@
 #include "text/text.h"
 
 using coordchain::Position;
+using qorlog::fail;
 
 namespace plinvar {
 namespace {

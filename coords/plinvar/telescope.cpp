@@ -6,6 +6,7 @@
 #include "libqorlog_1.0/report.h"
 
 using coordchain::Position;
+using qorlog::fail;
 
 namespace plinvar {
 namespace {

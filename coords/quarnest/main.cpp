@@ -17,6 +17,9 @@
 #include "zwapprun/recordrun.h"
 #include "zwapprun/zwapprun.h"
 
+using qorlog::fail;
+using qorlog::logError;
+using qorlog::logInfo;
 using namespace quarnest;
 
 namespace {

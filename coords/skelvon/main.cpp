@@ -58,7 +58,7 @@ public:
         if (!has(par.deltaxcol) || !has(par.deltaycol) || !has("TIME"))
             throw std::runtime_error("Could not find columns " + par.deltaxcol + ", " +
                                      par.deltaycol + ", or TIME in " + par.infile);
-        requireTimes(file_, par.infile);
+        keywordcheck::requireTimes(file_, par.infile);
         connect("TIME", offset_.time, timeIsNull_);
         connect(par.deltaxcol, offset_.x, xIsNull_);
         connect(par.deltaycol, offset_.y, yIsNull_);

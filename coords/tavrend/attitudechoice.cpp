@@ -6,6 +6,9 @@
 #include "libzwutils_2.7/itemlist.h"
 #include "text/text.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace tavrend {
 namespace {
 

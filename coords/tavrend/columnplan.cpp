@@ -5,6 +5,10 @@
 #include "eventconversion.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+using qorlog::logError;
+using qorlog::logInfo;
+
 namespace tavrend {
 namespace {
 

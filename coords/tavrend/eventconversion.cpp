@@ -5,6 +5,7 @@
 #include "libqorlog_1.0/report.h"
 
 using coordchain::Position, coordchain::Way;
+using qorlog::logDebug;
 
 namespace tavrend {
 namespace {

@@ -7,6 +7,9 @@
 #include "text/text.h"
 #include "zwutils.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace tavrend {
 namespace {
 

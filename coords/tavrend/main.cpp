@@ -20,6 +20,9 @@
 #include "zwapprun/recordrun.h"
 #include "zwapprun/zwapprun.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logOut;
 using satellitevelocity::Aberration;
 using namespace tavrend;
 
@@ -103,7 +106,7 @@ void findVelocity(Run& run) {
         run.velocity.setAnnual(annual, readObservationDate(run.events));
     if (!orbital.isWanted) return;
     run.orbit = satellitevelocity::openOrbit(run.par.orbfile, run.par.orbext, run.par.orbitColumns);
-    requireSameEpoch(run.events, OpenFile(run.par.orbfile, run.par.orbext));
+    keywordcheck::requireSameEpoch(run.events, OpenFile(run.par.orbfile, run.par.orbext));
     run.velocity.setOrbital(orbital, run.orbit.get());
 }
 
@@ -117,7 +120,8 @@ void initialize(Run& run) {
     run.randomization = findRandomization(teldef, par.randomize, par.randsys, par.randscalesys);
     run.attitudes = chooseAttitudes(par, teldef, run.route, readName(run.events, "TELESCOP"));
     for (const AttitudeSource& source : run.attitudes.sources)
-        if (source.file) requireSameEpoch(run.events, OpenFile(source.name, par.attext));
+        if (source.file)
+            keywordcheck::requireSameEpoch(run.events, OpenFile(source.name, par.attext));
     const bool usesFile =
         run.attitudes.isNeeded && !(par.attitudeIsIdentity() && par.deltaIsIdentity());
     logInfo(2) << (usesFile ? "Using attitude file." : "Not using attitude file.") << std::endl;
@@ -208,7 +212,7 @@ void doWork(Run& run) {
     const std::vector<PlannedColumn> plan =
         planColumns(par, teldef, run.route, sources.properties, run.attitudes.isNeeded, event);
     prepareColumns(run.events, plan, par.nulls);
-    if (run.attitudes.isNeeded) requireTimes(run.events, par.infile, par.timecol);
+    if (run.attitudes.isNeeded) keywordcheck::requireTimes(run.events, par.infile, par.timecol);
 
     Conversion conversion(teldef, run.route,
                           {par.startwithfloat, run.randomization, qorgen::getRandom},

@@ -5,6 +5,10 @@
 #include "text/text.h"
 #include "zwapprun/parameterqueries.h"
 
+using qorlog::fail;
+using qorlog::logError;
+using qorlog::logInfo;
+
 namespace tavrend {
 namespace {
 

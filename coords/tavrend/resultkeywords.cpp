@@ -4,6 +4,9 @@
 #include "eventconversion.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace tavrend {
 namespace {
 

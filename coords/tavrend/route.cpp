@@ -5,6 +5,8 @@
 #include "text/text.h"
 
 using coordchain::findSystem;
+using qorlog::fail;
+using qorlog::logInfo;
 
 namespace tavrend {
 namespace {

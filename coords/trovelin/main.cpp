@@ -15,6 +15,8 @@
 #include "zwapprun/recordrun.h"
 #include "zwapprun/zwapprun.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
 using namespace trovelin;
 
 namespace {
@@ -70,7 +72,7 @@ void initialize(Run& run) {
     protectFiles({par.infile, par.driftfile, par.dgfile, par.offsetfile}, {par.outfile});
     qorfits::clone(par.infile, par.outfile, &run.output, true);
     qorfits::move(run.output, eventsHdu);
-    requireTimes(run.output, par.infile);
+    keywordcheck::requireTimes(run.output, par.infile);
     writeParametersToLog();
 }
 
@@ -90,7 +92,7 @@ std::vector<GainPoint> readGainPoints(const TrovelinParams& par, qorfits::FilePt
             "CALTYPE keyword is not the correct value, expected CAL-PIX, make sure qmvgain was "
             "run: " +
             par.driftfile);
-    requireSameEpoch(events, file);
+    keywordcheck::requireSameEpoch(events, file);
     constexpr double missing = -999;
     double time = 0, correction = 0;
     char timeIsNull = 0, correctionIsNull = 0;

@@ -6,6 +6,8 @@
 #include "libqorlog_1.0/report.h"
 #include "zwutils.h"
 
+using qorlog::fail;
+
 namespace {
 
 constexpr double secondsPerDay = 86400;
@@ -20,9 +22,9 @@ double readEpoch(qorfits::FilePtr table) {
 
 }  // namespace
 
-std::string requireKeyword(qorfits::FilePtr file, const std::string& keyword,
-                           const std::vector<std::string>& legal, const std::string& place,
-                           std::source_location where) {
+std::string keywordcheck::requireKeyword(qorfits::FilePtr file, const std::string& keyword,
+                                         const std::vector<std::string>& legal,
+                                         const std::string& place, std::source_location where) {
     const std::string value = qorfits::getKeyValStr(file, keyword);
     if (std::ranges::find(legal, value) == legal.end())
         fail(keyword + " keyword in " + place + " should be " + alternatives(legal) + ", not " +
@@ -31,7 +33,8 @@ std::string requireKeyword(qorfits::FilePtr file, const std::string& keyword,
     return value;
 }
 
-void requireSameEpoch(qorfits::FilePtr table, qorfits::FilePtr joined, std::source_location where) {
+void keywordcheck::requireSameEpoch(qorfits::FilePtr table, qorfits::FilePtr joined,
+                                    std::source_location where) {
     // Dates may be rounded, by less than a second.
     if (std::abs(readEpoch(table) - readEpoch(joined)) * secondsPerDay > 1)
         fail("the times in " + qorfits::fileName(joined) +
@@ -39,8 +42,8 @@ void requireSameEpoch(qorfits::FilePtr table, qorfits::FilePtr joined, std::sour
              where);
 }
 
-void requireTimes(qorfits::FilePtr table, const std::string& name, const std::string& column,
-                  std::source_location where) {
+void keywordcheck::requireTimes(qorfits::FilePtr table, const std::string& name,
+                                const std::string& column, std::source_location where) {
     if (qorfits::numRows(table) == 0) return;
     double time = 0;
     char isNull = 0;
@@ -53,11 +56,11 @@ void requireTimes(qorfits::FilePtr table, const std::string& name, const std::st
     fail("no row of " + name + " has a " + column + "; qortime gives them", where);
 }
 
-void TimeOrder::refuse(const std::source_location& where) const {
+void keywordcheck::TimeOrder::refuse(const std::source_location& where) const {
     fail(file_ + " is not sorted by TIME", where);
 }
 
-std::string alternatives(const std::vector<std::string>& names) {
+std::string keywordcheck::alternatives(const std::vector<std::string>& names) {
     std::string text = names.front();
     for (std::size_t i = 1; i < names.size(); ++i) {
         text += names.size() > 2 ? ", " : " ";

@@ -7,6 +7,8 @@
 
 #include "qorfits.h"
 
+namespace keywordcheck {
+
 /// Returns the keyword's value. Throws in the caller's name unless it is one of the legal ones;
 /// place is what the message calls the file.
 std::string requireKeyword(qorfits::FilePtr file, const std::string& keyword,
@@ -46,3 +48,5 @@ private:
 
 /// As messages name them: "A", "A or B", "A, B, or C".
 std::string alternatives(const std::vector<std::string>& names);
+
+}  // namespace keywordcheck

@@ -3,6 +3,8 @@
 #include "parameterlist/parameterlist.h"
 #include "qorapp.h"
 
+using qorlog::fail;
+
 namespace qorapp {
 namespace {
 
@@ -53,6 +55,6 @@ double getParDouble_warn(const std::string& name, bool& ok) {
     return valueOrWarning(getParDouble, name, ok, "getParDouble_warn");
 }
 
-void writeParametersToLog() { logParameterList(); }
+void writeParametersToLog() { parameterlist::logParameterList(); }
 
 }  // namespace qorapp

@@ -127,7 +127,7 @@ int startUp(int argc, char** argv, const std::string& tag) {
     const std::string logFile = readLogFile(holdBack);
     const bool debug = readSwitch("debug", false, holdBack);
     try {
-        checkLogFile(logFile);
+        parameterlist::checkLogFile(logFile);
         qorlog::setup(argv[0], logFile, chatter, debug);
     } catch (const std::exception& error) {
         std::cerr << "startUp: " << error.what() << std::endl;

@@ -7,6 +7,8 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+
 namespace qorgen {
 namespace {
 

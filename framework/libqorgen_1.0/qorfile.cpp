@@ -7,6 +7,8 @@
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
 
+using qorlog::fail;
+
 namespace qorgen {
 
 bool isFileClobbered(const std::string& name, bool clobber) {

@@ -4,6 +4,10 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logError;
+using qorlog::logInfo;
+using qorlog::logOut;
+
 namespace qorgen {
 namespace {
 

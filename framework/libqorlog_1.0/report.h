@@ -9,6 +9,8 @@
 
 #include "qorlog.h"
 
+namespace qorlog {
+
 /// A function's name with its classes and namespaces, ended by "()".
 inline std::string qualifiedName(const std::source_location& where) {
     const std::string name = qorlog::strip_function(where.function_name());
@@ -87,3 +89,5 @@ void debugLine(const MessageStart& start, const Parts&... parts) {
     ((line << parts), ...);
     line << std::endl;
 }
+
+}  // namespace qorlog

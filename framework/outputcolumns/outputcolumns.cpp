@@ -4,6 +4,9 @@
 
 #include "libqorlog_1.0/report.h"
 
+using outputcolumns::OutputColumn;
+using qorlog::fail;
+
 namespace {
 
 void insert(qorfits::FilePtr table, const OutputColumn& column, const std::string& neighbour) {
@@ -30,14 +33,16 @@ bool isOwn(qorfits::FilePtr table, const OutputColumn& column) {
 
 }  // namespace
 
-bool addColumn(qorfits::FilePtr table, const OutputColumn& column, const std::string& neighbour) {
+bool outputcolumns::addColumn(qorfits::FilePtr table, const OutputColumn& column,
+                              const std::string& neighbour) {
     if (column.name.empty()) fail("the output column has no name");
     if (qorfits::haveColumn(table, column.name)) return false;
     insert(table, column, neighbour);
     return true;
 }
 
-bool addChosenColumn(qorfits::FilePtr table, const OutputColumn& column, const std::string& usual) {
+bool outputcolumns::addChosenColumn(qorfits::FilePtr table, const OutputColumn& column,
+                                    const std::string& usual) {
     if (addColumn(table, column)) return true;
     // Names of columns don't mind the case of letters.
     if (strcasecmp(column.name.c_str(), usual.c_str()) != 0 && !isOwn(table, column))
@@ -46,11 +51,11 @@ bool addChosenColumn(qorfits::FilePtr table, const OutputColumn& column, const s
     return false;
 }
 
-void addColumns(qorfits::FilePtr table, const std::vector<OutputColumn>& columns) {
+void outputcolumns::addColumns(qorfits::FilePtr table, const std::vector<OutputColumn>& columns) {
     for (const OutputColumn& column : columns) insert(table, column, "");
 }
 
-void requireNullValue(qorfits::FilePtr table, const std::string& column) {
+void outputcolumns::requireNullValue(qorfits::FilePtr table, const std::string& column) {
     const bool isReal =
         std::string("ED").find(static_cast<char>(qorfits::columnType(table, column))) !=
         std::string::npos;

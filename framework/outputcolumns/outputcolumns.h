@@ -7,6 +7,8 @@
 
 #include "qorfits.h"
 
+namespace outputcolumns {
+
 struct OutputColumn {
     std::string name, format, description;
     std::string unit = "";
@@ -28,3 +30,5 @@ void addColumns(qorfits::FilePtr table, const std::vector<OutputColumn>& columns
 /// Throws when a column has no null value. One that was there before the program may lack it, and
 /// the first null would end the run half-way.
 void requireNullValue(qorfits::FilePtr table, const std::string& column);
+
+}  // namespace outputcolumns

@@ -26,14 +26,14 @@ std::string parameterList() {
 
 }  // namespace
 
-void logParameterList() {
+void parameterlist::logParameterList() {
     // The printf forms of the log would cut a long list.
     for (const std::string& line :
          {std::string("START PARAMETER LIST:"), parameterList(), std::string("END PARAMETER LIST")})
         qorlog::macro_info(2, "writeParametersToLog").prefix() << line << std::endl;
 }
 
-void checkLogFile(const std::string& logFile) {
+void parameterlist::checkLogFile(const std::string& logFile) {
     const std::string path = logFile.substr(logFile.starts_with('!'));
     std::error_code ignored;
     if (!std::filesystem::is_regular_file(path, ignored)) return;

@@ -3,6 +3,8 @@
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/parameters.h"
 
+using qorlog::fail;
+
 std::string resolveParameter(const std::string& parameter, const std::string& value,
                              const calibration::Query& query) {
     const std::string file = calibration::resolve(value, query);

@@ -4,7 +4,10 @@
 #include "libzwutils_2.7/itemlist.h"
 #include "qorfits.h"
 
-std::vector<std::string> filesOf(const std::string& parameter, const std::string& value) {
+using qorlog::fail;
+
+std::vector<std::string> parametervalues::filesOf(const std::string& parameter,
+                                                  const std::string& value) {
     std::vector<std::string> files;
     if (value.starts_with("@")) {
         qorfits::expandFileList(value, files);

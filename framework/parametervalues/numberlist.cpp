@@ -6,6 +6,8 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+
 namespace {
 
 std::optional<double> numberIn(const std::string& token) {
@@ -18,7 +20,7 @@ std::optional<double> numberIn(const std::string& token) {
 
 }  // namespace
 
-void listStringsToDoubles(const std::string& text, std::vector<double>& values) {
+void parametervalues::listStringsToDoubles(const std::string& text, std::vector<double>& values) {
     const char* const separators = " ,\t\n";
     values.clear();
     // Nothing may stand in front of the first number but blanks: a comma there means a lost value.

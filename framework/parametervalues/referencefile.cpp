@@ -5,6 +5,8 @@
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
 
+using qorlog::fail;
+
 std::string findReferenceFile(const std::string& value, const std::string& name) {
     if (!text::isEqualNoCase(value, "REFDATA")) return value;
     const char* const folder = std::getenv("ZEMP_DATA");

@@ -15,7 +15,7 @@ inline void requireSteps(const std::string& wanted, double range, double step, d
     if (range / step <= most) return;
     std::ostringstream text;
     text << wanted << " would take " << range / step << " steps; the most are " << most;
-    fail(text.str(), where);
+    qorlog::fail(text.str(), where);
 }
 
 }  // namespace parametervalues

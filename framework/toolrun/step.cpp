@@ -5,8 +5,8 @@
 #include "libzwutils_2.7/outputs.h"
 #include "qorlog.h"
 
-bool succeeds(const std::function<void()>& step, const char* label,
-              const std::function<void()>& beforeReport) {
+bool toolrun::succeeds(const std::function<void()>& step, const char* label,
+                       const std::function<void()>& beforeReport) {
     try {
         step();
         return true;

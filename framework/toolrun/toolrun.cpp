@@ -9,7 +9,7 @@
 namespace {
 
 using Step = std::function<void()>;
-using enum RunDifferences::ParameterList;
+using enum toolrun::RunDifferences::ParameterList;
 
 /// The parameter file may hold a tool's results, so a run that can't save it has failed.
 bool shutDown() {
@@ -24,9 +24,9 @@ bool shutDown() {
 
 }  // namespace
 
-int runTool(int argc, char** argv, const std::string& tag, const Step& getPar,
-            const Step& initialize, const Step& doWork, const Step& finalize,
-            const RunDifferences& differences) {
+int toolrun::runTool(int argc, char** argv, const std::string& tag, const Step& getPar,
+                     const Step& initialize, const Step& doWork, const Step& finalize,
+                     const RunDifferences& differences) {
     if (const int status = qorapp::startUp(argc, argv, tag)) {
         std::cerr << differences.startUpError << std::endl;
         return status;

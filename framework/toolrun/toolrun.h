@@ -6,6 +6,8 @@
 
 #include "libqorlog_1.0/report.h"
 
+namespace toolrun {
+
 /// Where a tool's run differs from the others'.
 struct RunDifferences {
     /// When the run itself logs the parameters in debug mode. With never it doesn't log them after
@@ -23,3 +25,5 @@ struct RunDifferences {
 int runTool(int argc, char** argv, const std::string& tag, const std::function<void()>& getPar,
             const std::function<void()>& initialize, const std::function<void()>& doWork,
             const std::function<void()>& finalize, const RunDifferences& differences = {});
+
+}  // namespace toolrun

@@ -13,7 +13,7 @@ int startLog(AppData* record) {
     const bool named = record->argc > 0 && record->argv && record->argv[0];
     const char* logFile = record->logfileset ? record->logfile : "NONE";
     try {
-        checkLogFile(logFile);
+        parameterlist::checkLogFile(logFile);
         qorlog::setup(named ? record->argv[0] : "", logFile,
                       record->chatterset ? record->chatter : 3,
                       record->debugset ? record->debug != 0 : true);

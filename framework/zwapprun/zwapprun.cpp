@@ -51,4 +51,4 @@ int shutDown(AppData* record) {
     return outputs ? outputs : parameterFileStatus();
 }
 
-void writeParametersToLog() { logParameterList(); }
+void writeParametersToLog() { parameterlist::logParameterList(); }

@@ -2,6 +2,9 @@
 
 #include "qormission.h"
 
+using outputcolumns::addColumns;
+using outputcolumns::OutputColumn;
+
 void jvdwkzevtid::createEventTable(qorfits::FilePtr input, const std::string& name,
                                    const std::vector<OutputColumn>& columns,
                                    qorfits::FilePtr& output) {

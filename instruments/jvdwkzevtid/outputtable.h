@@ -11,7 +11,8 @@ namespace jvdwkzevtid {
 
 /// Creates the file, with the keywords of input's current table and these columns in their order.
 void createEventTable(qorfits::FilePtr input, const std::string& name,
-                      const std::vector<OutputColumn>& columns, qorfits::FilePtr& output);
+                      const std::vector<outputcolumns::OutputColumn>& columns,
+                      qorfits::FilePtr& output);
 
 }  // namespace jvdwkzevtid
 #pragma GCC visibility pop

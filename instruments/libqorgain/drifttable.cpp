@@ -1,5 +1,8 @@
 #include "qorgain.h"
 
+using outputcolumns::addColumns;
+using outputcolumns::OutputColumn;
+
 namespace {
 
 void describeRun(qorfits::FilePtr file, const std::string& telescope, const std::string& instrument,

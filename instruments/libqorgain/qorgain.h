@@ -126,13 +126,14 @@ void computeChi2WidthUncertainty(FitResults& results);
 
 /// TIME to EXPOSURE; an empty splitColumn leaves that one out. NEVENT follows, as wide as the
 /// tool's groups need.
-std::vector<OutputColumn> groupColumns(const std::string& splitColumn,
-                                       const std::string& splitFormat,
-                                       const std::string& splitDescription);
+std::vector<outputcolumns::OutputColumn> groupColumns(const std::string& splitColumn,
+                                                      const std::string& splitFormat,
+                                                      const std::string& splitDescription);
 /// SPECTRUM and FITPROF.
-std::vector<OutputColumn> spectrumColumns(int pointCount);
+std::vector<outputcolumns::OutputColumn> spectrumColumns(int pointCount);
 /// The four sigmas and, with functions, the trial values behind them.
-std::vector<OutputColumn> uncertaintyColumns(bool functions, int shiftTrials, int widthTrials);
+std::vector<outputcolumns::OutputColumn> uncertaintyColumns(bool functions, int shiftTrials,
+                                                            int widthTrials);
 
 /// Binds all these columns for writing. A NaN is a null there.
 void connectResults(qorfits::Router& row, const std::string& splitColumn, bool uncertainties,

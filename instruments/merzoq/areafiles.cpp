@@ -4,6 +4,9 @@
 #include "tables.h"
 #include "vosket.h"
 
+using outputcolumns::addColumns;
+using qorlog::fail;
+
 namespace merzoq {
 namespace {
 

@@ -7,6 +7,8 @@
 #include "tables.h"
 #include "text/text.h"
 
+using qorlog::fail;
+
 namespace merzoq {
 namespace {
 

@@ -1,6 +1,8 @@
 #include "libqorlog_1.0/report.h"
 #include "tables.h"
 
+using qorlog::fail;
+
 namespace merzoq {
 namespace {
 

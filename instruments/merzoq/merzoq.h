@@ -34,7 +34,7 @@
 #pragma GCC visibility push(default)
 namespace merzoq {
 
-using ::listStringsToDoubles;
+using parametervalues::listStringsToDoubles;
 
 /// Element [x][y] belongs to pixel (x + 1, y + 1).
 template <typename T>

@@ -1,6 +1,8 @@
 #include "libqorlog_1.0/report.h"
 #include "merzoq.h"
 
+using qorlog::fail;
+
 namespace merzoq {
 
 Region readRegion(const std::string& file, WCSdata* image, int& status) {

@@ -7,6 +7,8 @@
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
 
+using qorlog::fail;
+
 namespace merzoq {
 
 void checkGrid(const std::vector<double>& grid, const std::string& where,

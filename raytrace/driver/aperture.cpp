@@ -8,11 +8,13 @@
 #include "model/geometry.h"
 #include "parametervalues/numberlist.h"
 
+using qorlog::fail;
+
 namespace {
 
 vector1Ddbl fourNumbers(const std::string& parameter, const std::string& text) {
     vector1Ddbl numbers;
-    listStringsToDoubles(text, numbers);
+    parametervalues::listStringsToDoubles(text, numbers);
     if (numbers.size() != 4) fail("The '" + parameter + "' parameter needs four numbers");
     return numbers;
 }

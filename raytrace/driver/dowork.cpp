@@ -11,6 +11,9 @@
 #include "resultfiles.h"
 #include "run.h"
 
+using qorlog::fail;
+using qorlog::logOut;
+
 namespace {
 
 /// Says how far the run is.

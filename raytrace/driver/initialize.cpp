@@ -12,6 +12,8 @@
 #include "run.h"
 #include "text/text.h"
 
+using qorlog::fail;
+
 namespace {
 
 void protectInputs(const Param& param, const Photons& photons) {
@@ -30,7 +32,7 @@ void protectInputs(const Param& param, const Photons& photons) {
 
 Misalignment parseMisalignment(const std::string& text) {
     vector1Ddbl flags;
-    listStringsToDoubles(text, flags);
+    parametervalues::listStringsToDoubles(text, flags);
     if (flags.size() != 6)
         fail(
             "A flag is needed for each of the misalignments in the 'misalign' paramter: (pcol "

@@ -4,6 +4,9 @@
 #include "mirrortools/fitscheck.h"
 #include "zwutils.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 void createOutput(const std::string& name, qorfits::FilePtr* file) {
     const bool mayReplace = qorfits::getClobber() || name.starts_with("!");
     int exists = 0, status = 0;

@@ -10,6 +10,11 @@
 #include "text/text.h"
 #include "zwapprun/zwapprun.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logOut;
+using qorlog::logWarning;
+
 namespace {
 
 using qorapp::getParBool;
@@ -96,9 +101,9 @@ void setSwitches(Param& param) {
 }
 
 void readLists(Param& param) {
-    listStringsToDoubles(param.m_offaxis, param.m_offaxisVec);
-    listStringsToDoubles(param.m_roll, param.m_rollVec);
-    listStringsToDoubles(param.m_psfpars, param.m_psfparsVec);
+    parametervalues::listStringsToDoubles(param.m_offaxis, param.m_offaxisVec);
+    parametervalues::listStringsToDoubles(param.m_roll, param.m_rollVec);
+    parametervalues::listStringsToDoubles(param.m_psfpars, param.m_psfparsVec);
     for (const double angle : param.m_offaxisVec)
         if (!(angle < 5400)) fail("Offaxis angles must be less than 90 degrees (5400 arcmin).");
 }

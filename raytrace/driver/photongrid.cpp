@@ -9,6 +9,8 @@
 #include "model/utilities.h"
 #include "parametervalues/numberlist.h"
 
+using qorlog::fail;
+
 namespace {
 
 void requireExtension(const std::string& name) {
@@ -37,7 +39,7 @@ void setRange(double lowest, double highest, Photons& photons) {
 void getInputEnergies(Param& param, Photons& photons) {
     photons.m_energiesFromList = !isDiskFile(param.m_energy);
     if (photons.m_energiesFromList) {
-        listStringsToDoubles(param.m_energy, param.m_energyVec);
+        parametervalues::listStringsToDoubles(param.m_energy, param.m_energyVec);
         const vector1Ddbl& numbers = param.m_energyVec;
         param.m_useRefEnergyRange = !numbers.empty() && numbers[0] < 0;
         if (param.m_useRefEnergyRange) {

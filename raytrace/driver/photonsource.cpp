@@ -9,6 +9,9 @@
 #include "parametervalues/numberlist.h"
 #include "text/text.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace {
 
 DirectionVector opposite(const DirectionVector& direction) {
@@ -29,7 +32,7 @@ void setPosition(const CartesianCoord& position, SourcePhoton& source) {
 
 vector1Ddbl numbersIn(const std::string& parameter, const std::string& text, size_t count) {
     vector1Ddbl numbers;
-    listStringsToDoubles(text, numbers);
+    parametervalues::listStringsToDoubles(text, numbers);
     if (numbers.size() != count)
         fail("The '" + parameter + "' parameter needs " + toString(count) + " numbers");
     return numbers;

@@ -7,6 +7,8 @@
 #include "model/geometry.h"
 #include "qormath.h"
 
+using qorlog::logOut;
+
 namespace {
 
 /// A foil's side, as far as it reaches: the points with steepness (x^2 + y^2) = (z - apex)^2 or,

@@ -6,6 +6,8 @@
 #include "libqorgen_1.0/qorrandom.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logDebug;
+
 PhotonTrace::PhotonTrace(const TraceSetup& setup, const Photon& photon,
                          const SurfacesAtEnergy& surfaces, PhotonPath& path)
     : setup_(setup),

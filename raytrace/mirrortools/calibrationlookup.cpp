@@ -6,6 +6,9 @@
 #include "libvuq_2.9/parameters.h"
 #include "text/text.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace {
 
 using calibration::Query;

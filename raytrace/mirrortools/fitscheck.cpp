@@ -5,6 +5,8 @@
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
 
+using qorlog::fail;
+
 namespace {
 std::string toolName = "mirrortools";
 }

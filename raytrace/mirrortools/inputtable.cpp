@@ -7,6 +7,9 @@
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace {
 
 std::string unitKey(int column) { return "TUNIT" + std::to_string(column); }

@@ -5,6 +5,8 @@
 #include "toolrun/step.h"
 #include "zwapprun/zwapprun.h"
 
+using qorlog::logDebug;
+
 namespace {
 
 using Step = std::function<void()>;
@@ -18,8 +20,8 @@ bool runSteps(const Step& getPar, const Step& initialize, const Step& doWork,
         initialize();
         doWork();
     };
-    const bool calculated = succeeds(calculate, "During main: ", writeParametersToLog);
-    return succeeds(finalize, "During finalize: ") && calculated;
+    const bool calculated = toolrun::succeeds(calculate, "During main: ", writeParametersToLog);
+    return toolrun::succeeds(finalize, "During finalize: ") && calculated;
 }
 
 }  // namespace

@@ -7,6 +7,8 @@
 #include "libqorlog_1.0/report.h"
 #include "utilities.h"
 
+using qorlog::fail;
+
 namespace {
 
 std::string nameOf(const VMQObject& foil) {

@@ -8,6 +8,8 @@
 #include "mirrortools/inputtable.h"
 #include "utilities.h"
 
+using qorlog::fail;
+
 namespace {
 
 void readFoils(const InputTable& table, TDF_Foil& foils) {

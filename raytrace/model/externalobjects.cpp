@@ -5,6 +5,8 @@
 #include "description.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logWarning;
+
 namespace {
 
 void addPart(const TDF_External& pieces, long row, ExternalObjectsStructure& structure) {

@@ -10,6 +10,8 @@
 #include "text/text.h"
 #include "utilities.h"
 
+using qorlog::fail;
+
 namespace {
 
 /// Nothing when the keyword has no value, as where the file's maker had no such data.

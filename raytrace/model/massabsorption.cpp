@@ -8,6 +8,8 @@
 #include "mirrortools/inputtable.h"
 #include "utilities.h"
 
+using qorlog::fail;
+
 namespace {
 
 /// The layers of all surface groups, by row; thicknesses in Angstrom, densities in g/cm^3. Negative

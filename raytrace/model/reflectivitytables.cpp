@@ -6,6 +6,8 @@
 #include "mirrortools/inputtable.h"
 #include "utilities.h"
 
+using qorlog::fail;
+
 namespace {
 
 /// One reflectivity for each energy and angle.

@@ -5,6 +5,8 @@
 #include "surfacetables.h"
 #include "utilities.h"
 
+using qorlog::fail;
+
 namespace {
 
 /// Where an energy lies between two rows of a table.

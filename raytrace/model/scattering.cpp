@@ -7,6 +7,8 @@
 #include "mirrortools/inputtable.h"
 #include "utilities.h"
 
+using qorlog::fail;
+
 namespace {
 
 const std::string energyColumnAction = "getting energy column number in";

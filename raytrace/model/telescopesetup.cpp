@@ -12,6 +12,10 @@
 #include "transforms.h"
 #include "utilities.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logOut;
+
 namespace {
 
 VMQObject obstructionObject(const Obstruction& obstruction,

@@ -6,6 +6,8 @@
 #include "mirrortools/fitscheck.h"
 #include "text/text.h"
 
+using qorlog::fail;
+
 bool isNearlyEqual(double a, double b, double tolerance) {
     const double first = std::fabs(a), second = std::fabs(b);
     return std::fabs(first - second) <= tolerance * std::max(first, second);

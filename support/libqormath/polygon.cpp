@@ -3,6 +3,8 @@
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
 
+using qorlog::fail;
+
 namespace qormath {
 namespace {
 

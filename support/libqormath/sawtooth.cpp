@@ -5,6 +5,9 @@
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+
 namespace qormath {
 namespace {
 

@@ -7,6 +7,8 @@
 #include "libqorlog_1.0/report.h"
 #include "qortime.h"
 
+using qorlog::fail;
+
 namespace qortime {
 namespace {
 

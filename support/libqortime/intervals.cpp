@@ -4,6 +4,8 @@
 #include "libqorlog_1.0/report.h"
 #include "qortime.h"
 
+using qorlog::fail;
+
 namespace qortime {
 namespace {
 
@@ -81,7 +83,7 @@ void getDeltaCalPieces(const QorDateTime& start, const QorDateTime& stop, int& y
         qorlog::macro_trace();
         throw std::logic_error(
             qorlog::prepend("cannot decompose difference between calendar times; start <= stop",
-                            qualifiedName(std::source_location::current())));
+                            qorlog::qualifiedName(std::source_location::current())));
     }
     const auto borrow = [](long& part, long size, long& larger) {
         if (part >= 0) return;

@@ -3,6 +3,8 @@
 #include "text/text.h"
 #include "vosket.h"
 
+using qorlog::fail;
+
 namespace vosket {
 namespace {
 

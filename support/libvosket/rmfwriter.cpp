@@ -5,6 +5,9 @@
 #include "outputcolumns/outputcolumns.h"
 #include "vosket.h"
 
+using outputcolumns::addColumns;
+using qorlog::fail;
+
 namespace vosket {
 namespace {
 

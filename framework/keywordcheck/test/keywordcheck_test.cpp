@@ -12,7 +12,7 @@ TEST(RequireKeyword, NamesTheCallerThePlaceAndTheLegalValues) {
     const ScratchFolder folder;
     writeFits(folder / "events.fits", {FitsTable("EVENTS", {{"TIME", "1D"}}).key("DETNAM", "B")});
     const OpenFile events(folder / "events.fits", "EVENTS");
-    EXPECT_EQ(requireKeyword(events, "DETNAM", {"A", "B"}, "input file"), "B");
+    EXPECT_EQ(keywordcheck::requireKeyword(events, "DETNAM", {"A", "B"}, "input file"), "B");
     const struct {
         std::vector<std::string> legal;
         const char* message;
@@ -22,7 +22,7 @@ TEST(RequireKeyword, NamesTheCallerThePlaceAndTheLegalValues) {
         {{"A", "C", "D"}, "DETNAM keyword in input file should be A, C, or D, not B"},
     };
     for (const auto& [legal, message] : cases)
-        EXPECT_THAT([&] { requireKeyword(events, "DETNAM", legal, "input file"); },
+        EXPECT_THAT([&] { keywordcheck::requireKeyword(events, "DETNAM", legal, "input file"); },
                     testing::ThrowsMessage<std::runtime_error>(testing::AllOf(
                         testing::HasSubstr("TestBody"), testing::EndsWith(message))));
 }
@@ -50,9 +50,10 @@ TEST(RequireSameEpoch, ComparesTheDatesFromWhichTimesCount) {
         write("joined.fits", keys);
         const OpenFile joined(folder / "joined.fits", "TIMES");
         if (isSame)
-            EXPECT_NO_THROW(requireSameEpoch(events, joined)) << testing::PrintToString(keys);
+            EXPECT_NO_THROW(keywordcheck::requireSameEpoch(events, joined))
+                << testing::PrintToString(keys);
         else
-            EXPECT_THAT([&] { requireSameEpoch(events, joined); },
+            EXPECT_THAT([&] { keywordcheck::requireSameEpoch(events, joined); },
                         testing::ThrowsMessage<std::runtime_error>(
                             testing::HasSubstr("joined.fits and the other input count from")));
     }
@@ -63,8 +64,10 @@ TEST(RequireTimes, WantsOneRowWithATime) {
     writeFits(folder / "events.fits",
               {FitsTable("SOME", {{"TIME", "1D"}}).row({null}).row({5}),
                FitsTable("NONE", {{"TIME", "1D"}}).row({null}).row({null})});
-    EXPECT_NO_THROW(requireTimes(OpenFile(folder / "events.fits", "SOME"), "raw.fits"));
-    EXPECT_THAT([&] { requireTimes(OpenFile(folder / "events.fits", "NONE"), "raw.fits"); },
-                testing::ThrowsMessage<std::runtime_error>(
-                    testing::HasSubstr("no row of raw.fits has a TIME; qortime gives them")));
+    EXPECT_NO_THROW(
+        keywordcheck::requireTimes(OpenFile(folder / "events.fits", "SOME"), "raw.fits"));
+    EXPECT_THAT(
+        [&] { keywordcheck::requireTimes(OpenFile(folder / "events.fits", "NONE"), "raw.fits"); },
+        testing::ThrowsMessage<std::runtime_error>(
+            testing::HasSubstr("no row of raw.fits has a TIME; qortime gives them")));
 }

@@ -8,6 +8,13 @@
 #include "report.h"
 #include "testing/scratchfolder.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logError;
+using qorlog::logInfo;
+using qorlog::logOut;
+using qorlog::logRow;
+using qorlog::logWarning;
 using testing::HasSubstr;
 using testing::MatchesRegex;
 using testing::Not;

@@ -5,6 +5,8 @@
 #include "qorlog.h"
 #include "report.h"
 
+using qorlog::fail;
+
 namespace {
 
 TEST(StripFunction, LeavesTheQualifiedName) {

@@ -14,7 +14,7 @@ TEST(AddChosenColumn, ReplacesOnlyWhatTheProgramMakes) {
     const OpenFile file(table);
     qorfits::move(table, "EVENTS");
     const auto add = [&](const char* name, const char* format = "J") {
-        return addChosenColumn(table, {name, format, "by this program"}, "PHA2");
+        return outputcolumns::addChosenColumn(table, {name, format, "by this program"}, "PHA2");
     };
     const std::string longName(40, 'N');
     EXPECT_TRUE(add("OURS"));

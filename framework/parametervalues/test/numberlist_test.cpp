@@ -21,7 +21,7 @@ TEST(NumberList, TakesBlanksAndCommasAsSeparators) {
     };
     for (const auto& [text, expected] : cases) {
         std::vector<double> values{99};
-        listStringsToDoubles(text, values);
+        parametervalues::listStringsToDoubles(text, values);
         EXPECT_THAT(values, ElementsAreArray(expected)) << "'" << text << "'";
     }
 }
@@ -29,7 +29,7 @@ TEST(NumberList, TakesBlanksAndCommasAsSeparators) {
 TEST(NumberList, RefusesWhatIsNoNumber) {
     std::vector<double> values;
     for (const std::string text : {"1x", "1 grid.fits", ",1", "0x10", "1;2", "nan", "1e999"})
-        EXPECT_THAT([&] { listStringsToDoubles(text, values); },
+        EXPECT_THAT([&] { parametervalues::listStringsToDoubles(text, values); },
                     ThrowsMessage<std::runtime_error>(
                         HasSubstr("listStringsToDoubles() -> There was an error converting input "
                                   "parameter '" +

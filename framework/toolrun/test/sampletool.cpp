@@ -8,6 +8,10 @@
 #include "qorapp.h"
 #include "toolrun.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logWarning;
+
 namespace {
 
 struct Params {
@@ -57,7 +61,7 @@ void finalize(const Params& par) {
 
 int main(int argc, char** argv) {
     Params par;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: sampletool_1_0 $", [&] { par = getPar(); }, [&] { initialize(par); },
         [&] { doWork(par); }, [&] { finalize(par); });
 }

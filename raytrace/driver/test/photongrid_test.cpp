@@ -13,8 +13,8 @@ using testing::ThrowsMessage;
 namespace {
 
 Photons photonsFor(Param& param) {
-    listStringsToDoubles(param.m_offaxis, param.m_offaxisVec);
-    listStringsToDoubles(param.m_roll, param.m_rollVec);
+    parametervalues::listStringsToDoubles(param.m_offaxis, param.m_offaxisVec);
+    parametervalues::listStringsToDoubles(param.m_roll, param.m_rollVec);
     param.m_numphoton = 7;
     Photons photons;
     initializePhotons(param, photons);

@@ -9,6 +9,9 @@
 #include <fstream>
 #include <optional>
 
+using qorlog::fail;
+using qorlog::logOut;
+
 int main(int argc, char** argv) {
     std::string failing;
     std::optional<OutputDraft> output;

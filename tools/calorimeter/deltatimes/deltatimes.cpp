@@ -8,6 +8,8 @@
 
 namespace deltatimes {
 
+using qorlog::fail;
+
 std::optional<double> DeltaTimeFile::numberIn(const std::string& text) {
     if (qorgen::isNumber(text)) return std::strtod(text.c_str(), nullptr);
     if (!name_.empty() && name_ != text) fail(conflict_);

@@ -9,6 +9,9 @@
 #include "qorgen.h"
 #include "qormission.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace gaingroups {
 namespace {
 
@@ -51,7 +54,7 @@ std::vector<EventFile> examineEventFiles(const qorfits::ListStringType& names,
         if (found != instrument)
             fail("Mismatch of TELESCOP, INSTRUME, & DETNAM between input files");
         requireColumns(events, name, columns);
-        requireTimes(events, name);
+        keywordcheck::requireTimes(events, name);
         files.push_back({name, qorfits::getKeyValDbl(events, "TSTART"),
                          qorfits::getKeyValDbl(events, "TSTOP")});
     }

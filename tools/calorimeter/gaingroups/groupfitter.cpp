@@ -7,6 +7,9 @@
 #include "parametervalues/steplimit.h"
 #include "qorapp.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace gaingroups {
 namespace {
 

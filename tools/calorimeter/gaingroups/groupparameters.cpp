@@ -5,6 +5,9 @@
 #include "libqorlog_1.0/report.h"
 #include "qorapp.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace gaingroups {
 
 double SearchRange::low(const callines::CalLines& lines) const {

@@ -6,6 +6,8 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+
 namespace {
 
 constexpr long long mostColumns = 999;  // of a FITS table

@@ -13,6 +13,9 @@
 #include "toolrun/toolrun.h"
 
 using qmvanticopi::AnticoGain;
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logRow;
 
 namespace {
 
@@ -174,7 +177,7 @@ void doWork(const Params& par, const Run& run) {
 int main(int argc, char** argv) {
     Params par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(par, run); },
         [&] { qorfits::close(run.events); });

@@ -4,6 +4,7 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logOut;
 using qorqmv::pixelCount;
 
 namespace branchlib {

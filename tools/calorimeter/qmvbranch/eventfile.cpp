@@ -4,6 +4,9 @@
 #include "libqorlog_1.0/report.h"
 #include "qormission.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace branchlib {
 namespace {
 
@@ -69,7 +72,7 @@ void checkInstrument(qorfits::FilePtr table) {
 void open_evtfile(const Par& par, qorfits::FilePtr& events, infileData& input) {
     qorfits::open(par.infile, "EVENTS", &events);
     qormission::checkEmptyTable(events, par.infile);
-    requireTimes(events, par.infile);
+    keywordcheck::requireTimes(events, par.infile);
     checkInstrument(events);
     if (!par.isReal() && !par.isSimulated()) fail("The filetype specified is not recognized");
     input.m_router.emplace(events);

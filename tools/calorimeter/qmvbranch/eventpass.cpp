@@ -6,6 +6,9 @@
 #include "libqorgen_1.0/qorrandom.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logInfo;
+using qorlog::logOut;
+using qorlog::logRow;
 using qorqmv::pixelCount;
 
 namespace branchlib {

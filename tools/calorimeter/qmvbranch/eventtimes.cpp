@@ -8,6 +8,9 @@
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
 
+using qorlog::logInfo;
+using qorlog::logOut;
+
 namespace {
 
 constexpr int evenSteps = 1000;

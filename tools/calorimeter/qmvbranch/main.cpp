@@ -15,6 +15,10 @@
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::debugLine;
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logOut;
 using namespace branchlib;
 
 namespace {
@@ -156,7 +160,7 @@ void finalize(Run& run) {
 int main(int argc, char** argv) {
     Par par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(run); });
 }

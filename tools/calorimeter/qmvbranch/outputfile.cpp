@@ -8,6 +8,9 @@
 #include "libqorlog_1.0/report.h"
 #include "outputcolumns/outputcolumns.h"
 
+using outputcolumns::addColumn;
+using qorlog::fail;
+using qorlog::logOut;
 using qorqmv::pixelCount;
 
 namespace branchlib {

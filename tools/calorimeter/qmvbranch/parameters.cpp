@@ -12,6 +12,9 @@
 using qorapp::getParBool;
 using qorapp::getParDouble;
 using qorapp::getParString;
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logOut;
 
 namespace branchlib {
 namespace {

@@ -3,6 +3,7 @@
 #include "libqorlog_1.0/report.h"
 #include "pixelarray.h"
 
+using qorlog::fail;
 using qorqmv::pixelCount;
 
 namespace branchlib {

@@ -11,6 +11,7 @@
 #include "pixelarray.h"
 #include "qorgen.h"
 
+using qorlog::fail;
 using qorqmv::pixelCount;
 
 namespace branchlib {

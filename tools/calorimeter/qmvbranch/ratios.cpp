@@ -4,6 +4,9 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logOut;
 using qorqmv::pixelCount;
 
 namespace branchlib {

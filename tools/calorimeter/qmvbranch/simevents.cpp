@@ -7,6 +7,10 @@
 #include "libqorlog_1.0/report.h"
 #include "qorqmv.h"
 
+using qorlog::logDebug;
+using qorlog::logInfo;
+using qorlog::logOut;
+using qorlog::logRow;
 using qorqmv::pixelCount;
 
 namespace branchlib {

@@ -4,6 +4,11 @@
 #include "outputcolumns/outputcolumns.h"
 #include "skypixel.h"
 
+using outputcolumns::addColumn;
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logOut;
+
 namespace branchlib {
 
 simevents readSimulated(qorfits::FilePtr file, infileData& input) {

@@ -7,6 +7,8 @@
 #include "libqorgen_1.0/qorrandom.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+
 namespace {
 
 constexpr int gridSize = 6;

@@ -6,6 +6,9 @@
 #include "keywordcheck/keywordcheck.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace qmvflagpix {
 namespace {
 
@@ -77,7 +80,7 @@ private:
     long long pha_ = 0;
     int processor_ = 0;
     char timeNull_ = 0, baseline_ = 0, lost_ = 0, procStatus_[procstatus::bitCount] = {};
-    TimeOrder order_{"Antico file"};
+    keywordcheck::TimeOrder order_{"Antico file"};
     double start_ = beforeAll, end_ = beforeAll;
     long long checked_ = 0, rejected_ = 0, low_ = 0, short_ = 0, used_ = 0;
 };
@@ -129,7 +132,7 @@ public:
 private:
     AnticoPulses pulses_;
     bool writeDelay_;
-    TimeOrder order_{"Event file"};
+    keywordcheck::TimeOrder order_{"Event file"};
     double delay_ = NAN;
     long long checked_ = 0, flagged_ = 0;
 };

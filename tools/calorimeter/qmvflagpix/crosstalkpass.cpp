@@ -6,6 +6,9 @@
 #include "keywordcheck/keywordcheck.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace qmvflagpix {
 namespace {
 
@@ -34,7 +37,7 @@ public:
 
     void run() {
         const double window = rules_.groupWindow();
-        TimeOrder order("Event file");
+        keywordcheck::TimeOrder order("Event file");
         for (qorfits::firstRow(events_); qorfits::readOK(events_); qorfits::nextRow(events_)) {
             qorfits::readRow(events_);
             if (!event_.isGraded()) {

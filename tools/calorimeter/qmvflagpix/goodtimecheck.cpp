@@ -10,6 +10,9 @@
 #include "missiontimes/goodtimes.h"
 #include "qorgen.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace qmvflagpix {
 namespace {
 

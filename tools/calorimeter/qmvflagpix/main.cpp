@@ -15,6 +15,9 @@
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
+using outputcolumns::addColumn;
+using qorlog::fail;
+using qorlog::logInfo;
 using namespace qmvflagpix;
 
 namespace {
@@ -35,8 +38,8 @@ bool changesEvents(const Par& par) {
 }
 
 void checkInstrument(qorfits::FilePtr events) {
-    requireKeyword(events, "INSTRUME", {"QMV"}, "input file");
-    requireKeyword(events, "DETNAM", {"PIXEL", "BASELINE"}, "input file");
+    keywordcheck::requireKeyword(events, "INSTRUME", {"QMV"}, "input file");
+    keywordcheck::requireKeyword(events, "DETNAM", {"PIXEL", "BASELINE"}, "input file");
 }
 
 void openAntico(const Par& par, qorfits::FilePtr& antico) {
@@ -69,7 +72,7 @@ void examineInputs(Par& par, Run& run) {
     const OpenFile events(par.infile);
     selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
-    requireTimes(events, par.infile);
+    keywordcheck::requireTimes(events, par.infile);
     logInfo(2) << "Input file, extension: " << par.infile << ", "
                << qorfits::getKeyValStr(events, "EXTNAME") << std::endl;
     checkInstrument(events);
@@ -170,7 +173,7 @@ void finalize(Run& run) {
 int main(int argc, char** argv) {
     Par par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(run); });
 }

@@ -9,6 +9,8 @@ using qorapp::getParDouble;
 using qorapp::getParInt_warn;
 using qorapp::getParString;
 using qorapp::getParString_warn;
+using qorlog::fail;
+using qorlog::logInfo;
 
 namespace qmvflagpix {
 namespace {

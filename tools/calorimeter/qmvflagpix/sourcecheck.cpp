@@ -6,6 +6,9 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace qmvflagpix {
 namespace {
 

@@ -6,6 +6,9 @@
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/parameters.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace qmvflagpix {
 namespace {
 

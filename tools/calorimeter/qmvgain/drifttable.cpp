@@ -4,6 +4,9 @@
 
 #include "qormission.h"
 
+using outputcolumns::addColumns;
+using outputcolumns::OutputColumn;
+
 namespace {
 
 std::string amplitudeColumn(int pixel) {

@@ -9,6 +9,9 @@
 #include "temperature.h"
 
 using gaingroups::EventGroups;
+using qorlog::logDebug;
+using qorlog::logInfo;
+using qorlog::logRow;
 using qorqmv::pixelCount;
 
 namespace {

@@ -6,6 +6,9 @@
 #include "libqorlog_1.0/report.h"
 #include "qorgen.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace {
 
 constexpr int everyPixel = -1, noPixel = -2;

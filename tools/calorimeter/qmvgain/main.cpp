@@ -14,6 +14,8 @@
 
 using gaingroups::EventFile;
 using qmvgain::Par;
+using qorlog::fail;
+using qorlog::logInfo;
 
 namespace {
 
@@ -115,7 +117,7 @@ int main(int argc, char** argv) {
     Par par;
     Inputs inputs;
     qorfits::FilePtr output = nullptr;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = qmvgain::getPar(); },
         [&] { initialize(par, inputs); }, [&] { doWork(par, inputs, output); },
         [&] { qorfits::close(output); });

@@ -8,6 +8,7 @@ using qorapp::getParBool;
 using qorapp::getParDouble;
 using qorapp::getParInt;
 using qorapp::getParString;
+using qorlog::fail;
 
 namespace {
 

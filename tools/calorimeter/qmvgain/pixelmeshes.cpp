@@ -7,6 +7,9 @@
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace engain = qorqmv::engain;
 
 namespace {

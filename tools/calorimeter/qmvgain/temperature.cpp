@@ -7,6 +7,10 @@
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logInfo;
+
 namespace engain = qorqmv::engain;
 
 double qmvgain::computeTemperature(double pha, int pixel, int grade, bool fromEnergy,

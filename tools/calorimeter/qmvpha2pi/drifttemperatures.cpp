@@ -9,6 +9,8 @@
 #include "qormath.h"
 #include "qormission.h"
 
+using qorlog::fail;
+
 namespace qorqmv {
 
 TempDataAllPixels loadTempData(const std::string& file, const std::string& method) {

@@ -6,6 +6,8 @@
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
 
+using qorlog::fail;
+
 namespace {
 
 using Triple = std::array<double, 3>;

@@ -17,6 +17,10 @@
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
+using outputcolumns::addColumn;
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logInfo;
 using namespace qorqmv;
 
 namespace {
@@ -31,7 +35,7 @@ Observation openOutput(const Par& par, qorfits::FilePtr& events) {
     qorfits::clone(par.infile, par.outfile, &events, true);
     selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
-    requireTimes(events, par.infile);
+    keywordcheck::requireTimes(events, par.infile);
     const Observation observation{qorfits::getKeyValStr(events, "INSTRUME"),
                                   qorfits::getKeyValStr(events, "DATE-OBS")};
     if (!text::isEqualNoCase(observation.instrument, "QMV"))
@@ -92,8 +96,8 @@ void prepareColumns(const Par& par, qorfits::FilePtr events, Calibration& calibr
         fail("input file missing column given by secphacol parameter: " + par.secphacol);
     if (par.extended) addExtendedColumns(par, nullChannel, events);
     if (!par.calcpi) return;
-    addChosenColumn(events, {par.addepicol, "D", "As EPI but Ms/Ls with secondary correction"},
-                    "EPI2");
+    outputcolumns::addChosenColumn(
+        events, {par.addepicol, "D", "As EPI but Ms/Ls with secondary correction"}, "EPI2");
     if (par.writetemp && addColumn(events, {"TEMP", "D", "gain temperature (K)", "K"}))
         logInfo(2) << "Inserting TEMP column" << std::endl;
 }
@@ -275,7 +279,7 @@ int main(int argc, char** argv) {
     Par par;
     Calibration calibration;
     qorfits::FilePtr events = nullptr;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { par = getPar(); },
         [&] { initialize(par, events, calibration); }, [&] { doWork(par, events, calibration); },
         [&] { qorfits::close(events); });

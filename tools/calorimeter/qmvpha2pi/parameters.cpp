@@ -11,6 +11,8 @@ using qorapp::getParBool;
 using qorapp::getParDouble;
 using qorapp::getParInt;
 using qorapp::getParString;
+using qorlog::fail;
+using qorlog::logDebug;
 
 namespace {
 

@@ -4,6 +4,8 @@
 #include "libqorlog_1.0/report.h"
 #include "qormission.h"
 
+using qorlog::fail;
+
 namespace qorqmv {
 
 double EPIScaleFactors::factorOf(int pixel, int grade, const Par& par) const {

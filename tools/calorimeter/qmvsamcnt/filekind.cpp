@@ -2,6 +2,8 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+
 const qmvsamcnt::FileKind& qmvsamcnt::recognize(qorfits::FilePtr table) {
     const auto keyword = [&](const char* key) { return qorfits::getKeyValStr(table, key); };
     if (keyword("INSTRUME") != "QMV") fail("input file is not QMV event or HK file");

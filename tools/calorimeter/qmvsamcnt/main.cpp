@@ -18,6 +18,10 @@
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
+using outputcolumns::addColumn;
+using outputcolumns::requireNullValue;
+using qorlog::fail;
+using qorlog::logInfo;
 using namespace qmvsamcnt;
 using qorqmv::samcntcoeff::Coefficients;
 
@@ -284,7 +288,7 @@ void doWork(const Params& par, const Run& run) {
 int main(int argc, char** argv) {
     Params par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(par, run); },
         [&] { qorfits::close(run.table); });

@@ -12,6 +12,11 @@
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
+using outputcolumns::addColumn;
+using outputcolumns::requireNullValue;
+using qorlog::debugLine;
+using qorlog::fail;
+using qorlog::logInfo;
 using namespace qmvseccor;
 
 namespace {
@@ -42,14 +47,14 @@ void createOutputColumn(const std::string& column, qorfits::FilePtr events) {
     if (!qorfits::columnNull(events, "PHA", null)) fail("PHA column needs to have TNULL defined");
     if (!qorfits::columnRange(events, "PHA", lowest, highest))
         fail("PHA column needs to have TLMIN/TLMAX defined");
-    addChosenColumn(events,
-                    {.name = column,
-                     .format = "J",
-                     .description = "qmvseccor",
-                     .null = null,
-                     .lowest = lowest,
-                     .highest = highest},
-                    "PHA2");
+    outputcolumns::addChosenColumn(events,
+                                   {.name = column,
+                                    .format = "J",
+                                    .description = "qmvseccor",
+                                    .null = null,
+                                    .lowest = lowest,
+                                    .highest = highest},
+                                   "PHA2");
     requireNullValue(events, column);
 }
 
@@ -63,7 +68,7 @@ void initialize(Params& par, qorfits::FilePtr& events, AllPulseInfo& pulses) {
     const std::string expression =
         par.pulsefile == "QUIRN" ? "DEVPTHRE.EQ." + qorfits::getKeyValStr(events, "DEVPTHRE") : "";
     createOutputColumn(par.phaout, events);
-    requireTimes(events, par.infile);
+    keywordcheck::requireTimes(events, par.infile);
     par.pulsefile = resolveParameter("pulsefile", par.pulsefile,
                                      {.fileType = "QMV Secondary Pulse Amplitudes",
                                       .instrument = qorfits::getKeyValStr(events, "INSTRUME"),
@@ -196,7 +201,7 @@ void doWork(const Params& par, qorfits::FilePtr events, const AllPulseInfo& puls
     for (int pixel = 0; pixel < qorqmv::pixelCount; ++pixel)
         chains.emplace_back(pixel, pulses[pixel]);
     Counts counts{};
-    TimeOrder order("Event file");
+    keywordcheck::TimeOrder order("Event file");
     for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
         qorfits::readRow(events);
         const long long row = ++counts[read];
@@ -219,8 +224,9 @@ int main(int argc, char** argv) {
     Params par;
     qorfits::FilePtr events = nullptr;
     AllPulseInfo pulses;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { par = getPar(); },
         [&] { initialize(par, events, pulses); }, [&] { doWork(par, events, pulses); },
-        [&] { qorfits::close(events); }, {.parameterList = RunDifferences::ParameterList::never});
+        [&] { qorfits::close(events); },
+        {.parameterList = toolrun::RunDifferences::ParameterList::never});
 }

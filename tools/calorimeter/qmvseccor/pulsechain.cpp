@@ -4,6 +4,10 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::debugLine;
+using qorlog::logInfo;
+using qorlog::logRow;
+
 namespace {
 
 constexpr double binWidth = 8e-5;  // s

@@ -4,6 +4,8 @@
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+
 void qmvseccor::loadPulseFile(const std::string& name, AllPulseInfo& pulses) {
     const OpenFile table(name);
     selectTable(table, "SECPULSE");

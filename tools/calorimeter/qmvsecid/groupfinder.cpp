@@ -2,6 +2,8 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logInfo;
+
 namespace {
 
 constexpr size_t mostDigits = 9;

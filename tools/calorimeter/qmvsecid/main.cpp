@@ -13,13 +13,18 @@
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
+using outputcolumns::addColumn;
+using outputcolumns::requireNullValue;
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logRow;
 using namespace qmvsecid;
 
 namespace {
 
 void checkDetector(qorfits::FilePtr events) {
-    requireKeyword(events, "INSTRUME", {"QMV"}, "input file");
-    requireKeyword(events, "DETNAM", {"PIXEL"}, "input file");
+    keywordcheck::requireKeyword(events, "INSTRUME", {"QMV"}, "input file");
+    keywordcheck::requireKeyword(events, "DETNAM", {"PIXEL"}, "input file");
 }
 
 void createColumns(qorfits::FilePtr events) {
@@ -73,7 +78,7 @@ void initialize(const Par& par, qorfits::FilePtr& events, GradeIntervals& interv
     qormission::checkEmptyTable(events, par.infile);
     checkDetector(events);
     createColumns(events);
-    requireTimes(events, par.infile);
+    keywordcheck::requireTimes(events, par.infile);
     settleIntervals(par, events, intervals);
     logIntervals(par, intervals);
     if (!(intervals.lowMid < intervals.midHigh)) fail("dtlowmid must be smaller than dtmidhigh");
@@ -87,7 +92,7 @@ void createGradeColumn(const Par& par, qorfits::FilePtr events) {
         fail(
             "Not allowed to overwrite the ITYPE column when regrading, set itypecol to another "
             "value");
-    if (addChosenColumn(events, {par.itypecol, "B", "qmvsecid"}))
+    if (outputcolumns::addChosenColumn(events, {par.itypecol, "B", "qmvsecid"}))
         logInfo(2) << "Adding column, " << par.itypecol << ", for storing new grades" << std::endl;
 }
 
@@ -198,8 +203,9 @@ int main(int argc, char** argv) {
     Par par;
     qorfits::FilePtr events = nullptr;
     GradeIntervals intervals;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, events, intervals); }, [&] { doWork(par, events, intervals); },
-        [&] { qorfits::close(events); }, {.parameterList = RunDifferences::ParameterList::never});
+        [&] { qorfits::close(events); },
+        {.parameterList = toolrun::RunDifferences::ParameterList::never});
 }

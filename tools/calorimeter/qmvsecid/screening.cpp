@@ -2,6 +2,10 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::debugLine;
+using qorlog::logInfo;
+using qorlog::logRow;
+
 void qmvsecid::Event::connect(const Par& par, const std::string& gradeColumn,
                               qorfits::Router& row) {
     using qorfits::readOnly;

@@ -51,7 +51,7 @@ private:
     Pass pass_;
     long long read_ = 0;
     std::array<long long, reasons + 1> counts_{};
-    TimeOrder order_{"Event file"};
+    keywordcheck::TimeOrder order_{"Event file"};
 };
 
 }  // namespace qmvsecid

@@ -8,6 +8,9 @@
 #include "qormission.h"
 
 using gaingroups::EventGroups;
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logInfo;
 
 namespace {
 

@@ -12,6 +12,8 @@
 #include "toolrun/toolrun.h"
 
 using qorgainfit::Par;
+using qorlog::fail;
+using qorlog::logInfo;
 
 namespace {
 
@@ -96,7 +98,7 @@ int main(int argc, char** argv) {
     Par par;
     Inputs inputs;
     qorfits::FilePtr output = nullptr;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = qorgainfit::getPar(); },
         [&] { initialize(par, inputs); }, [&] { doWork(par, inputs, output); },
         [&] { qorfits::close(output); });

@@ -6,6 +6,7 @@
 using qorapp::getParBool;
 using qorapp::getParDouble;
 using qorapp::getParString;
+using qorlog::fail;
 
 namespace {
 

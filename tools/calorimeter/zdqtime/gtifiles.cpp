@@ -6,6 +6,9 @@
 #include "outputcolumns/outputcolumns.h"
 #include "qormission.h"
 
+using outputcolumns::addColumns;
+using qorlog::logInfo;
+
 namespace zdqtime {
 namespace {
 

@@ -10,6 +10,9 @@
 #include "missiontimes/clocktable.h"
 #include "qormission.h"
 
+using qorlog::logInfo;
+using qorlog::logRow;
+
 namespace zdqtime {
 namespace {
 

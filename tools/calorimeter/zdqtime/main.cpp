@@ -18,6 +18,9 @@
 #include "qormission.h"
 #include "toolrun/toolrun.h"
 
+using outputcolumns::addColumn;
+using qorlog::fail;
+using qorlog::logInfo;
 using namespace zdqtime;
 
 namespace {
@@ -153,7 +156,7 @@ void finalize(Run& run) {
 int main(int argc, char** argv) {
     Par par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(run); });
 }

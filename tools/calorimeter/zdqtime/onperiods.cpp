@@ -6,6 +6,8 @@
 
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/steplimit.h"
+using qorlog::fail;
+using qorlog::logInfo;
 
 namespace zdqtime {
 namespace {

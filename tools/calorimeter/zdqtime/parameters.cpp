@@ -11,6 +11,7 @@
 using qorapp::getParBool;
 using qorapp::getParDouble;
 using qorapp::getParString;
+using qorlog::fail;
 
 namespace {
 

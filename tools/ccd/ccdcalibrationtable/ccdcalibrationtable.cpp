@@ -8,6 +8,10 @@
 #include "parametervalues/calibrationparameter.h"
 #include "qorgen.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logInfo;
+
 namespace ccdcalibration {
 namespace {
 
@@ -72,8 +76,8 @@ void CalibrationTable::selectTable() const {
         logInfo(2) << "Using first binary table extension of " << kind_.title << "." << std::endl;
         if (!qorfits::firstHDU(file_, qorfits::binaryTable)) fail(fileName_ + " holds no table");
     }
-    requireKeyword(file_, "INSTRUME", {"ZRP"},
-                   kind_.nameInErrors ? kind_.nameInErrors : kind_.title);
+    keywordcheck::requireKeyword(file_, "INSTRUME", {"ZRP"},
+                                 kind_.nameInErrors ? kind_.nameInErrors : kind_.title);
 }
 
 bool CalibrationTable::hasBegun(double epoch) const {

@@ -3,6 +3,8 @@
 #include "keywordcheck/keywordcheck.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+
 namespace ccdcalibration {
 
 std::string Observation::selectionExpression() const {
@@ -11,7 +13,7 @@ std::string Observation::selectionExpression() const {
 
 Observation readObservation(qorfits::FilePtr file) {
     Observation observation;
-    observation.instrument = requireKeyword(file, "INSTRUME", {"ZRP"}, "inputfile");
+    observation.instrument = keywordcheck::requireKeyword(file, "INSTRUME", {"ZRP"}, "inputfile");
     observation.start = qorfits::getKeyValDbl(file, "TSTART");
     observation.stop = qorfits::getKeyValDbl(file, "TSTOP");
     observation.telescope = qorfits::getKeyValStr(file, "TELESCOP");

@@ -10,7 +10,8 @@ namespace ccdstatus {
 inline void connectStatus(qorfits::Router& row, int mode, CcdStatusFlags& flags) {
     long long width = flagCount;
     row.connectBit(mode, "STATUS", flags.bits, width);
-    if (width != flagCount) fail("STATUS column should have 48 bits, not " + std::to_string(width));
+    if (width != flagCount)
+        qorlog::fail("STATUS column should have 48 bits, not " + std::to_string(width));
 }
 
 }  // namespace ccdstatus

@@ -2,6 +2,8 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logInfo;
+
 void vendasklib::Counts::log() const {
     static constexpr const char* labels[counters] = {
         "  Number of events read:                   ",

@@ -7,6 +7,10 @@
 #include "libqorlog_1.0/report.h"
 #include "losses.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logError;
+
 namespace vendasklib {
 namespace {
 

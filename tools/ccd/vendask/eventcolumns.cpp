@@ -7,6 +7,10 @@
 #include "qormission.h"
 #include "statuscolumn.h"
 
+using outputcolumns::addColumn;
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace vendasklib {
 namespace {
 

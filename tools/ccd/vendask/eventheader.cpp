@@ -9,6 +9,9 @@
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+
 namespace vendasklib {
 namespace {
 

@@ -4,6 +4,8 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+
 namespace vendasklib {
 
 Stage stageOf(const std::string& column) {

@@ -2,6 +2,9 @@
 #include "libqorlog_1.0/report.h"
 #include "loaders.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace vendasklib {
 namespace {
 

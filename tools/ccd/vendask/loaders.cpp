@@ -8,6 +8,9 @@
 #include "libqorfits_1.0/columnlength.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+
 namespace vendasklib {
 namespace {
 

@@ -14,6 +14,8 @@
 #include "toolrun/toolrun.h"
 #include "zwio.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
 using namespace vendasklib;
 
 namespace {
@@ -61,7 +63,7 @@ void initialize(Params& par, Run& run) {
     qorfits::clone(par.infile, par.outfile, &run.events, true);
     selectTable(run.events, "EVENTS");
     if (qorfits::numRows(run.events) == 0) fail("No rows in input event file");
-    requireTimes(run.events, par.infile);
+    keywordcheck::requireTimes(run.events, par.infile);
     const Observation observation = ccdcalibration::readObservation(run.events);
     run.keywords = readKeywords(run.events, par);
     run.debugColumns = prepareColumns(run.events, par);
@@ -132,7 +134,7 @@ void finalize(Run& run) {
 int main(int argc, char** argv) {
     Params par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $",
         [&] {
             ZWIO_init();

@@ -5,6 +5,8 @@
 #include "qorapp.h"
 #include "text/text.h"
 
+using qorlog::fail;
+
 namespace vendasklib {
 namespace {
 

@@ -9,6 +9,10 @@
 #include "libqorlog_1.0/report.h"
 #include "rejection.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logRow;
+
 namespace vendasklib {
 namespace {
 

@@ -6,6 +6,8 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logRow;
+
 namespace vendasklib {
 namespace {
 

@@ -3,6 +3,9 @@
 #include "event.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+
 namespace vendasklib {
 namespace {
 

@@ -6,6 +6,8 @@
 #include "debugvalues.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logDebug;
+
 namespace vendasklib {
 namespace {
 

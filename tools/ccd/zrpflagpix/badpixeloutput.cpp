@@ -4,6 +4,10 @@
 #include "libqorlog_1.0/report.h"
 #include "qorgen.h"
 
+using qorlog::fail;
+using qorlog::logError;
+using qorlog::logInfo;
+
 namespace zrpflagpixlib {
 namespace {
 

@@ -5,6 +5,9 @@
 #include "libqorlog_1.0/report.h"
 #include "regionrules.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+
 namespace zrpflagpixlib {
 namespace {
 
@@ -14,7 +17,7 @@ constexpr double day = 86400;  // seconds
 std::vector<PixelRow> readPixelRows(const std::string& fileName, const std::string& extension,
                                     const char* timeColumn, const char* extentColumn) {
     const OpenFile file(fileName, extension);
-    requireKeyword(file, "INSTRUME", {"ZRP"}, fileName);
+    keywordcheck::requireKeyword(file, "INSTRUME", {"ZRP"}, fileName);
     PixelRow pixel;
     qorfits::Router row(file);
     row.connectScalar(qorfits::readOnly, timeColumn, pixel.time);
@@ -69,7 +72,7 @@ PixArray loadPix(const std::string& fileName, double tstart, double tstop) {
 void copyMaskArray(const std::string& fileName, int distance, PixelStatusMap& map) {
     const OpenFile file(fileName, "MASK");
     if (!qorfits::readOK(file)) fail("failed to open MASK QUIRN file");
-    requireKeyword(file, "INSTRUME", {"ZRP"}, "MASK file");
+    keywordcheck::requireKeyword(file, "INSTRUME", {"ZRP"}, "MASK file");
     int ccd = 0, x = 0, y = 0, value = 0;
     qorfits::Router row(file);
     row.connectScalar(qorfits::readOnly, "CCD_ID", ccd);

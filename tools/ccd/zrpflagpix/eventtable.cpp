@@ -5,6 +5,9 @@
 #include "libqorlog_1.0/report.h"
 #include "statuscolumn.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+
 namespace zrpflagpixlib {
 namespace {
 

@@ -6,6 +6,8 @@
 #include "libzwutils_2.7/itemlist.h"
 #include "qorgen.h"
 
+using qorlog::fail;
+
 namespace zrpflagpixlib {
 namespace {
 

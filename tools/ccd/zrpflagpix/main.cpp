@@ -17,6 +17,7 @@
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::logInfo;
 using namespace zrpflagpixlib;
 
 namespace {
@@ -29,7 +30,7 @@ void openEvents(const Params& par, qorfits::FilePtr& events) {
     qorfits::clone(par.infile, par.outfile, &events, true);
     selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
-    requireKeyword(events, "INSTRUME", {"ZRP"}, "input file");
+    keywordcheck::requireKeyword(events, "INSTRUME", {"ZRP"}, "input file");
     // Asked for now, so that a run without them fails before its work.
     for (const char* key : {"DETNAM", "TELESCOP"}) qorfits::getKeyValStr(events, key);
 }
@@ -155,7 +156,7 @@ int main(int argc, char** argv) {
     Params par;
     Outputs files;
     PixelStatusMap map;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, files, map); }, [&] { doWork(par, files, map); },
         [&] { finalize(files); });

@@ -6,6 +6,9 @@
 #include "libqorlog_1.0/report.h"
 #include "pixelstatusmap.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+
 namespace zrpflagpixlib {
 namespace {
 

@@ -2,6 +2,9 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+using qorlog::logError;
+
 namespace zrpflagpixlib {
 namespace {
 

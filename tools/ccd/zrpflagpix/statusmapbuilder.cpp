@@ -9,6 +9,10 @@
 #include "regionrules.h"
 #include "text/text.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logInfo;
+
 namespace zrpflagpixlib {
 namespace {
 

@@ -11,6 +11,9 @@
 #include "statuscolumn.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logInfo;
 using namespace zrpphaslib;
 
 namespace {
@@ -127,7 +130,7 @@ int main(int argc, char** argv) {
     Params par;
     ColumnBounds bounds;
     qorfits::FilePtr events = nullptr;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, bounds, events); }, [&] { doWork(bounds, events); },
         [&] { qorfits::close(events); }, {.shutDownError = "During shutDown: "});

@@ -9,6 +9,9 @@
 #include "libqorlog_1.0/report.h"
 #include "qorgen.h"
 
+using qorlog::debugLine;
+using qorlog::fail;
+
 namespace wkzevtidlib {
 namespace {
 

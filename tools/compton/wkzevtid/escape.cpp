@@ -6,6 +6,8 @@
 #include "scattering.h"
 #include "sequencetests.h"
 
+using qorlog::debugLine;
+
 bool wkzevtidlib::computeEscapeEnergy(std::span<Trial> trials, int m,
                                       const jvdwkzevtid::fluor::DataType& lines) {
     debugLine(

@@ -6,6 +6,8 @@
 #include "field.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::debugLine;
+
 void wkzevtidlib::getProbFOV(wkzprobfov::DataType& table, Occurrence& occurrence) {
     OutputRowData& row = occurrence.output;
     if (row.pi.null) return;

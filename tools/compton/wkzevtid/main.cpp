@@ -13,6 +13,7 @@
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::logInfo;
 using namespace wkzevtidlib;
 
 namespace {
@@ -136,7 +137,7 @@ int main(int argc, char** argv) {
     Par par;
     Calibration calibration;
     Files files;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, calibration, files); },
         [&] { reconstructOccurrences(par, calibration, files); }, [&] { finalize(files); });

@@ -6,6 +6,8 @@
 #include "libqorgen_1.0/qorrandom.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::debugLine;
+
 namespace wkzevtidlib {
 namespace {
 

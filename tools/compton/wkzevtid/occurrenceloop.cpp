@@ -12,6 +12,12 @@
 #include "sequencetests.h"
 #include "tiebreaking.h"
 
+using qorlog::debugLine;
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logOut;
+using qorlog::logRow;
+
 namespace wkzevtidlib {
 namespace {
 

@@ -5,6 +5,8 @@
 #include "jvdwkzevtid.h"
 #include "jvdwkzevtid/outputtable.h"
 
+using outputcolumns::OutputColumn;
+
 namespace wkzevtidlib {
 namespace {
 

@@ -8,6 +8,8 @@
 #include "signals.h"
 #include "text/text.h"
 
+using qorlog::fail;
+
 namespace wkzevtidlib {
 namespace {
 

@@ -3,6 +3,9 @@
 #include "jvdwkzevtid.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::debugLine;
+using qorlog::fail;
+
 namespace wkzevtidlib {
 
 void Occurrence::reset(bool withTrace) {

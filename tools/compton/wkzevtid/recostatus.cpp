@@ -5,6 +5,8 @@
 #include "field.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logInfo;
+
 namespace wkzevtidlib {
 namespace {
 

@@ -2,6 +2,8 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::debugLine;
+
 void wkzevtidlib::ExtraOutputRowData::reset() {
     ExtraOutputRowData fresh;
     for (const auto list : {&ExtraOutputRowData::sigarray0, &ExtraOutputRowData::sigarray1_0,

@@ -6,6 +6,8 @@
 #include "jvdwkzevtid.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+
 namespace wkzevtidlib {
 namespace {
 

@@ -7,6 +7,10 @@
 #include "libqorlog_1.0/report.h"
 #include "qormission.h"
 
+using qorlog::debugLine;
+using qorlog::logDebug;
+using qorlog::logRow;
+
 namespace wkzevtidlib {
 namespace {
 

@@ -5,6 +5,9 @@
 #include "field.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace wkzevtidlib {
 namespace {
 

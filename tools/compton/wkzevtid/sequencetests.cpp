@@ -7,6 +7,8 @@
 #include "libqorlog_1.0/report.h"
 #include "scattering.h"
 
+using qorlog::debugLine;
+
 namespace wkzevtidlib {
 namespace {
 

@@ -8,6 +8,9 @@
 #include "libqorlog_1.0/report.h"
 #include "scattering.h"
 
+using qorlog::debugLine;
+using qorlog::fail;
+
 namespace wkzevtidlib {
 namespace {
 

@@ -5,6 +5,8 @@
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
 
+using qorlog::fail;
+
 namespace wkzprobfov {
 namespace {
 

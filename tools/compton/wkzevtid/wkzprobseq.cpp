@@ -5,6 +5,8 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+
 namespace wkzprobseq {
 namespace {
 

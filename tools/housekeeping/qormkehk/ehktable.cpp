@@ -6,6 +6,8 @@
 #include "outputcolumns/outputcolumns.h"
 #include "qormission.h"
 
+using outputcolumns::addColumn;
+
 namespace {
 
 struct Column {

@@ -5,6 +5,8 @@
 #include "libqorlog_1.0/report.h"
 #include "parameters.h"
 
+using qorlog::fail;
+
 Flight::Flight(GENORBFILE* orbit, std::string orbitName,
                qortime::leapsec::LeapSecTable& leapSeconds, long mjdrefi)
     : orbit_(orbit), orbitName_(std::move(orbitName)), leapSeconds_(leapSeconds) {

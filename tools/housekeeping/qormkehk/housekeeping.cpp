@@ -6,6 +6,9 @@
 #include "libqorlog_1.0/report.h"
 #include "toruvin.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+
 namespace {
 
 constexpr double degree = angles::degreesPerRadian;

@@ -11,6 +11,10 @@
 #include "qorgen.h"
 #include "qormission.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logInfo;
+
 namespace {
 
 std::string readObservationDate(const Param& par) {
@@ -133,8 +137,8 @@ void openReference(Param& par, qorfits::FilePtr& reference) {
 /// The rows' times are looked up in all of these.
 void compareEpochs(const Param& par, qorfits::FilePtr reference) {
     const OpenFile attitude(par.attfile, par.attext);
-    requireSameEpoch(attitude, OpenFile(par.orbfile, par.orbext));
-    if (reference) requireSameEpoch(attitude, reference);
+    keywordcheck::requireSameEpoch(attitude, OpenFile(par.orbfile, par.orbext));
+    if (reference) keywordcheck::requireSameEpoch(attitude, reference);
 }
 
 /// Whether the attitude table's header tells the nominal pointing.

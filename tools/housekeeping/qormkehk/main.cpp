@@ -8,6 +8,8 @@
 #include "rowloop.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::logInfo;
+
 namespace {
 
 /// Readers of the table need both parts of the epoch, which come from the attitude table.
@@ -46,7 +48,7 @@ int main(int argc, char** argv) {
     Param par;
     Inputs inputs;
     qorfits::FilePtr output = nullptr;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { par = getPar(); },
         [&] { initialize(par, inputs, output); }, [&] { doWork(par, inputs, output); },
         [&] { finalize(inputs, output); }, {.shutDownError = "During shutDown: "});

@@ -8,6 +8,9 @@
 #include "text/text.h"
 #include "zwutils.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 Param getPar() {
     Param par;
     for (const auto& [name, value] :

@@ -6,6 +6,12 @@
 #include "housekeeping.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logError;
+using qorlog::logInfo;
+using qorlog::logOut;
+
 namespace {
 
 /// The times of the rows: those of the reference file or, without one, evenly spaced.

@@ -5,6 +5,10 @@
 #include "libqorlog_1.0/report.h"
 #include "saa.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logInfo;
+
 namespace {
 
 /// A region with an outline in the file. Its name also begins the keyword that counts the vertices.

@@ -4,6 +4,9 @@
 #include "parametervalues/calibrationparameter.h"
 #include "text/text.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace opticalbench {
 
 std::string resolveDefinition(const std::string& parameter, const std::string& value,

@@ -4,6 +4,9 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logDebug;
+using qorlog::logInfo;
+
 namespace vonk2det {
 
 CameraStream::CameraStream(std::string name, qorfits::FilePtr file)

@@ -4,6 +4,8 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logDebug;
+using qorlog::logRow;
 using qormission::teldef::VONKTelDef;
 using namespace opticalbench;
 

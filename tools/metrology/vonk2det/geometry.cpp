@@ -4,6 +4,8 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
 using namespace opticalbench;
 
 namespace vonk2det {

@@ -13,6 +13,10 @@
 #include "qormission.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logInfo;
+using qorlog::logOut;
 using namespace vonk2det;
 using opticalbench::CoordinateDefinition;
 using qormission::teldef::JVDTelDef;
@@ -79,7 +83,7 @@ void openVONKDataExtension(qorfits::FilePtr file, const std::string& name,
                  " extension of file " + name + ".");
     if (qorfits::numRows(file) < 1)
         fail("No rows found in " + extension + " extension of file " + name + ".");
-    requireTimes(file, name);
+    keywordcheck::requireTimes(file, name);
     logInfo(3) << "Opened " << extension << " extension of VONK data file " << name << "."
                << std::endl;
     logInfo(3) << "All required input columns have been located in that extension." << std::endl;
@@ -128,7 +132,7 @@ void initialize(const Params& par, Run& run) {
 
     openStream(par, par.usevonk1(), par.infile1name, "VONK1", run.vonk1fp);
     openStream(par, par.usevonk2(), par.infile2name, "VONK2", run.vonk2fp);
-    if (par.usevonk1() && par.usevonk2()) requireSameEpoch(run.vonk1fp, run.vonk2fp);
+    if (par.usevonk1() && par.usevonk2()) keywordcheck::requireSameEpoch(run.vonk1fp, run.vonk2fp);
     qorfits::addEmptyTbl(run.outfp, par.outext);
     defineOutputColumns(run.outfp);
     copyKeywords(run, "extension", qormission::keyword::extension);
@@ -194,7 +198,7 @@ void finalize(Run& run) {
 int main(int argc, char** argv) {
     Params par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(run); });
 }

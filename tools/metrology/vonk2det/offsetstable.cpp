@@ -4,6 +4,9 @@
 
 #include "outputcolumns/outputcolumns.h"
 
+using outputcolumns::addColumn;
+using outputcolumns::OutputColumn;
+
 namespace vonk2det {
 
 namespace {

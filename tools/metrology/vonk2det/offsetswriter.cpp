@@ -2,6 +2,9 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logDebug;
+using qorlog::logInfo;
+
 namespace vonk2det {
 
 OffsetsWriter::OffsetsWriter(const Bench& bench, int flipfactor, qorfits::FilePtr output)

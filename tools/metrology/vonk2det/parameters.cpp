@@ -5,6 +5,10 @@
 #include "qorgen.h"
 #include "text/text.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logOut;
+
 namespace vonk2det {
 
 namespace {

@@ -6,6 +6,8 @@
 #include "rows.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
 using namespace vonksim;
 using qormission::teldef::JVDTelDef;
 using qormission::teldef::VONKTelDef;
@@ -112,7 +114,7 @@ void finalize(Run& run) {
 int main(int argc, char** argv) {
     Params par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(run); });
 }

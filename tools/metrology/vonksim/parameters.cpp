@@ -3,6 +3,8 @@
 #include "libqorlog_1.0/report.h"
 #include "qorapp.h"
 
+using qorlog::fail;
+
 vonksim::Params vonksim::getPar() {
     using namespace qorapp;
     // The braces make the parameters be asked for in this order.

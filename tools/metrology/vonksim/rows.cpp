@@ -6,6 +6,8 @@
 #include "libqorlog_1.0/report.h"
 #include "libqormission/vonkio.h"
 
+using qorlog::logRow;
+
 namespace vonksim {
 
 namespace {

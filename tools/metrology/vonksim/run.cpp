@@ -16,6 +16,8 @@
 #include "text/text.h"
 
 using opticalbench::resolveDefinition;
+using qorlog::fail;
+using qorlog::logInfo;
 
 namespace vonksim {
 
@@ -118,7 +120,7 @@ void copyEvents(Unit& unit) {
     for (const char* column : {"ACTX", "ACTY", "TIME"})
         if (!qorfits::haveColumn(unit.events, column))
             fail("FITS file lacks " + std::string(column) + " column");
-    requireTimes(unit.events, unit.infile);
+    keywordcheck::requireTimes(unit.events, unit.infile);
     if (!announceColumn(unit, "RAWX")) qorfits::insertColBefore(unit.events, "RAWX", "1I", "ACTX");
     if (!announceColumn(unit, "RAWY")) qorfits::insertColAfter(unit.events, "RAWY", "1I", "RAWX");
     for (const char* column : {"RAWX", "RAWY"}) qorfits::setTNull(unit.events, column, -1000);

@@ -8,6 +8,8 @@
 #include "qorgen.h"
 #include "regridding/regridding.h"
 
+using qorlog::fail;
+using qorlog::logError;
 using regridding::logTransform;
 
 namespace jvdrspeffimg {

@@ -14,6 +14,9 @@
 #include "qormission.h"
 #include "text/text.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace jvdrspeffimg {
 namespace {
 

@@ -6,6 +6,8 @@
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
 
+using qorlog::fail;
+
 namespace jvdrspeffimg {
 namespace {
 

@@ -20,6 +20,10 @@
 #include "toolrun/toolrun.h"
 
 using photonhistory::AreaPoints;
+using qorlog::fail;
+using qorlog::logError;
+using qorlog::logInfo;
+using qorlog::logWarning;
 using namespace jvdrspeffimg;
 
 namespace {
@@ -302,7 +306,7 @@ void finalize(const Par& par, Run& run) {
 int main(int argc, char** argv) {
     Par par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(par, run); });
 }

@@ -7,6 +7,9 @@
 #include "qorapp.h"
 #include "text/text.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace jvdrspeffimg {
 namespace {
 

@@ -10,6 +10,9 @@
 #include "merzoq.h"
 #include "qormath.h"
 #include "zwutils.h"
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logInfo;
 
 namespace photonhistory {
 namespace {

@@ -8,6 +8,8 @@
 #include "qormission.h"
 #include "text/text.h"
 
+using qorlog::fail;
+
 namespace photonhistory {
 namespace {
 

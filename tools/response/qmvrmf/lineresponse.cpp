@@ -7,6 +7,11 @@
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
 
+using qorlog::debugLine;
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logOut;
+
 namespace qmvrmf {
 namespace {
 

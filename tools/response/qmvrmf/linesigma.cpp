@@ -5,6 +5,9 @@
 #include "libqorlog_1.0/report.h"
 #include "responsematrix/energytable.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace qmvrmf_sigma {
 namespace {
 

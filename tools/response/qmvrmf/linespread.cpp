@@ -3,6 +3,8 @@
 #include "libqorlog_1.0/report.h"
 #include "responsematrix/energytable.h"
 
+using qorlog::debugLine;
+
 namespace qmvrmf {
 namespace {
 

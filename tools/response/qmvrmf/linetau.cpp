@@ -4,6 +4,9 @@
 #include "libqorlog_1.0/report.h"
 #include "responsematrix/energytable.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace qmvrmf_tau {
 namespace {
 

@@ -15,6 +15,8 @@
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
 using namespace qmvrmf;
 
 namespace {
@@ -147,7 +149,7 @@ void finalize(Run& run) {
 int main(int argc, char** argv) {
     Params par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(run); }, [&] { finalize(run); });
 }

@@ -4,6 +4,8 @@
 #include "qorapp.h"
 #include "qorgen.h"
 
+using qorlog::fail;
+
 namespace qmvrmf {
 namespace {
 

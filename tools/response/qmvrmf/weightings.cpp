@@ -7,6 +7,8 @@
 #include "libqorlog_1.0/report.h"
 #include "qormission.h"
 
+using qorlog::fail;
+
 namespace qmvrmf {
 namespace {
 

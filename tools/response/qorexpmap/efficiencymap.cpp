@@ -12,6 +12,9 @@
 #include "spectrum.h"
 #include "text/text.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace qorexpmap {
 namespace {
 

@@ -7,6 +7,11 @@
 #include "outputcolumns/outputcolumns.h"
 #include "qormission.h"
 
+using outputcolumns::addColumn;
+using outputcolumns::addColumns;
+using qorlog::logInfo;
+using qorlog::logRow;
+
 namespace qorexpmap {
 namespace {
 

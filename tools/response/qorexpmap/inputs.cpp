@@ -11,6 +11,10 @@
 #include "qormission.h"
 #include "text/text.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logWarning;
+
 namespace qorexpmap {
 namespace {
 
@@ -74,7 +78,7 @@ void AttitudeTable::open(const Params& par, const Instrument& instrument, Keywor
     qormission::checkEmptyTable(file_, file);
     const OpenFile goodTimes(par.m_gtifile);
     selectTable(goodTimes, "GTI");
-    requireSameEpoch(goodTimes, file_);
+    keywordcheck::requireSameEpoch(goodTimes, file_);
     logInfo(2) << "Keywords obtained from EHK file:" << std::endl;
     for (const auto& [key, value] : {std::pair{"RA_OBJ", &values.m_ra_obj},
                                      {"DEC_OBJ", &values.m_dec_obj},

@@ -3,6 +3,8 @@
 #include "libqorlog_1.0/report.h"
 #include "qorgen.h"
 
+using qorlog::fail;
+
 namespace qorexpmap {
 namespace {
 

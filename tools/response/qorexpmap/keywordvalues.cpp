@@ -4,6 +4,8 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logInfo;
+
 namespace qorexpmap {
 
 using Values = KeywordValues;

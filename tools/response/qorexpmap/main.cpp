@@ -16,6 +16,9 @@
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logRow;
 using namespace qorexpmap;
 
 namespace {
@@ -209,7 +212,7 @@ void finalize(Run& run) {
 int main(int argc, char** argv) {
     Params par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(run); });
 }

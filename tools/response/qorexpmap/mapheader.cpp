@@ -5,6 +5,9 @@
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace qorexpmap {
 namespace {
 

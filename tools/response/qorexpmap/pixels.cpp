@@ -4,6 +4,12 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+using qorlog::logError;
+using qorlog::logInfo;
+using qorlog::logRow;
+using qorlog::logWarning;
+
 namespace qorexpmap {
 namespace {
 

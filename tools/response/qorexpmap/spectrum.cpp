@@ -8,6 +8,10 @@
 #include "qorgen.h"
 #include "text/text.h"
 
+using qorlog::fail;
+using qorlog::logError;
+using qorlog::logInfo;
+
 namespace qorexpmap {
 namespace {
 
@@ -17,7 +21,7 @@ struct Band {
 
 std::vector<double> readEnergies(const std::string& parameter) {
     std::vector<double> energies;
-    listStringsToDoubles(parameter, energies);
+    parametervalues::listStringsToDoubles(parameter, energies);
     if (energies.size() == 1 || energies.size() == 2) return energies;
     logError() << "ENERGY parameter = " << parameter << std::endl;
     fail("Bad ENERGY parameter; has " + std::to_string(energies.size()) +
@@ -32,7 +36,7 @@ double defaultChannelWidth(const std::string& instrume) {
 
 double channelWidth(const std::string& evperchan) {
     std::vector<double> numbers;
-    listStringsToDoubles(evperchan, numbers);
+    parametervalues::listStringsToDoubles(evperchan, numbers);
     if (numbers.size() != 1 || !(numbers[0] > 0))
         fail("evperchan must be a positive number or DEFAULT, not " + evperchan);
     return numbers[0] * 0.001;

@@ -4,6 +4,8 @@
 #include "qorgen.h"
 #include "regridding/regridding.h"
 
+using qorlog::fail;
+using qorlog::logError;
 using regridding::logTransform;
 
 namespace qorexpmap {

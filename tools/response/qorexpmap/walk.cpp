@@ -7,6 +7,11 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::debugLine;
+using qorlog::logDebug;
+using qorlog::logInfo;
+using qorlog::logOut;
+
 namespace qorexpmap {
 namespace {
 

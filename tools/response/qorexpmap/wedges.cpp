@@ -6,6 +6,8 @@
 #include "arithmetic/angles.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::debugLine;
+
 namespace qorexpmap {
 namespace {
 

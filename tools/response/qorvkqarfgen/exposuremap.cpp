@@ -11,6 +11,8 @@
 #include "skyregion.h"
 #include "text/text.h"
 
+using qorlog::fail;
+
 namespace qorvkqarfgen {
 namespace {
 

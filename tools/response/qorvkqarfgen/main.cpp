@@ -13,6 +13,10 @@
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logInfo;
+using qorlog::logOut;
 using namespace qorvkqarfgen;
 
 namespace {
@@ -66,7 +70,7 @@ void readAreas(const Par& par, Run& run) {
 
 void readRegions(const Par& par, Run& run) {
     if (!par.hasRegions()) return;
-    const std::vector<std::string> files = filesOf("regionfile", par.regionfile);
+    const std::vector<std::string> files = parametervalues::filesOf("regionfile", par.regionfile);
     if (files.size() != run.map.fractions.size()) {
         logOut() << "emap.m_rtnumoffaxis = " << run.map.fractions.size() << std::endl;
         logOut() << "numregions = " << files.size() << std::endl;
@@ -219,7 +223,7 @@ void finalize(const Par& par, Run& run) {
 int main(int argc, char** argv) {
     Par par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(par, run); });
 }

@@ -4,6 +4,10 @@
 #include "merzoq.h"
 #include "text/text.h"
 
+using qorlog::fail;
+using qorlog::logError;
+using qorlog::logInfo;
+
 namespace qorvkqarfgen {
 namespace {
 

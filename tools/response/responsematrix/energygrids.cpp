@@ -7,6 +7,10 @@
 #include "libzwutils_2.7/itemlist.h"
 #include "vosket.h"
 
+using qorlog::debugLine;
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace responsematrix {
 namespace {
 

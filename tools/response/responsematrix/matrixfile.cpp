@@ -2,6 +2,9 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::debugLine;
+using qorlog::logOut;
+
 namespace responsematrix {
 
 void createMatrixFile(vosket::RMFData& matrix, const std::string& file,

@@ -6,6 +6,8 @@
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/inputtable.h"
 
+using qorlog::fail;
+
 namespace vmqreftable {
 namespace {
 

@@ -7,6 +7,8 @@
 #include "mirrortools/inputtable.h"
 #include "parametervalues/numberlist.h"
 
+using qorlog::fail;
+
 namespace vmqreftable {
 namespace {
 
@@ -20,7 +22,7 @@ std::vector<double> readEnergies(const std::string& file) {
 
 std::vector<double> energiesInList(const std::string& text) {
     std::vector<double> energies;
-    listStringsToDoubles(text, energies);
+    parametervalues::listStringsToDoubles(text, energies);
     for (double& energy : energies) energy *= 1000;  // keV
     return energies;
 }

@@ -15,6 +15,7 @@
 #include "scattering.h"
 #include "surface.h"
 
+using qorlog::logOut;
 using namespace vmqreftable;
 
 namespace {

@@ -7,6 +7,9 @@
 #include "mirrortools/fitscheck.h"
 #include "zwutils.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace vmqreftable {
 namespace {
 

@@ -7,6 +7,8 @@
 #include "qorlog.h"
 #include "zwutils.h"
 
+using qorlog::fail;
+
 namespace vmqreftable {
 namespace {
 

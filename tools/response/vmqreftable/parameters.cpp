@@ -6,6 +6,10 @@
 #include "text/text.h"
 #include "zwapprun/zwapprun.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logInfo;
+
 namespace vmqreftable {
 namespace {
 

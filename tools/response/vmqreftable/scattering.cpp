@@ -4,6 +4,8 @@
 #include "mirrortools/inputtable.h"
 #include "numbertext.h"
 
+using qorlog::fail;
+
 namespace vmqreftable {
 namespace {
 

@@ -7,6 +7,9 @@
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/inputtable.h"
 
+using qorlog::fail;
+using qorlog::logWarning;
+
 namespace vmqreftable {
 namespace {
 

@@ -6,6 +6,9 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace wkzarfgen {
 
 FocalPosition focalPosition(const SkyPosition& source, const SkyPosition& nominal, double roll) {

@@ -14,6 +14,9 @@
 #include "responsefiles.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logInfo;
 using namespace wkzarfgen;
 
 namespace {
@@ -113,7 +116,7 @@ std::vector<EnergyBin> readEnergies(qorfits::FilePtr table) {
 }
 
 void initialize(Par& par, Run& run) {
-    run.responses = findResponseFiles(filesOf("rspfile", par.rspfile), par.ccid);
+    run.responses = findResponseFiles(parametervalues::filesOf("rspfile", par.rspfile), par.ccid);
     const auto [instrument, date] = readPointing(par, run);
     par.tranratfile = resolveParameter("tranratfile", par.tranratfile,
                                        {.fileType = "transmission ratio",
@@ -238,7 +241,7 @@ void finalize(Run& run) {
 int main(int argc, char** argv) {
     Par par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(run); },
         {.shutDownError = "During shutDown: "});

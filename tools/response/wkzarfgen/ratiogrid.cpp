@@ -4,6 +4,10 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logInfo;
+
 namespace wkzarfgen {
 namespace {
 

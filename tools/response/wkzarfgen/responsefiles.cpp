@@ -6,6 +6,8 @@
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+
 namespace wkzarfgen {
 namespace {
 

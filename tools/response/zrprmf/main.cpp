@@ -14,6 +14,9 @@
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::debugLine;
+using qorlog::fail;
+using qorlog::logInfo;
 using namespace zrprmf;
 
 namespace {
@@ -112,7 +115,7 @@ void doWork(Run& run) {
 int main(int argc, char** argv) {
     Params par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(run); },
         [&] { vosket::closeRMFFile(&run.matrix); });

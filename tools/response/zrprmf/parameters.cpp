@@ -3,6 +3,8 @@
 #include "libqorlog_1.0/report.h"
 #include "qorapp.h"
 
+using qorlog::logInfo;
+
 namespace zrprmf {
 namespace {
 

@@ -9,6 +9,11 @@
 #include "qorgen.h"
 #include "responsematrix/energytable.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logInfo;
+using qorlog::logWarning;
+
 namespace zrprmf {
 namespace {
 

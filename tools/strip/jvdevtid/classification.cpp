@@ -6,6 +6,8 @@
 #include "libqorlog_1.0/report.h"
 #include "occurrencefiles/recoflags.h"
 
+using qorlog::debugLine;
+
 namespace jvdevtidlib {
 namespace {
 

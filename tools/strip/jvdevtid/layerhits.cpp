@@ -5,6 +5,8 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::debugLine;
+
 namespace jvdevtidlib {
 
 void SideSignals::clear() {

@@ -14,6 +14,10 @@
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::debugLine;
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logOut;
 using namespace jvdevtidlib;
 using occurrencefiles::checkKeyword;
 
@@ -172,7 +176,7 @@ int main(int argc, char** argv) {
     Par par;
     Files files;
     Calibration calibration;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, files, calibration); }, [&] { doWork(par, files, calibration); },
         [&] { finalize(files); });

@@ -3,6 +3,9 @@
 #include "libqorlog_1.0/report.h"
 #include "occurrencefiles/eventcolumns.h"
 
+using outputcolumns::OutputColumn;
+using qorlog::logInfo;
+
 namespace jvdevtidlib {
 namespace {
 

@@ -4,6 +4,8 @@
 #include "occurrencefiles/recoflags.h"
 #include "qormission.h"
 
+using qorlog::debugLine;
+
 namespace jvdevtidlib {
 
 bool hasHitpatFlag(const jvdwkzevtid::SFFRowData& row) {

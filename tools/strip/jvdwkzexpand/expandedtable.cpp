@@ -4,6 +4,8 @@
 
 #include "occurrencefiles/eventcolumns.h"
 
+using outputcolumns::OutputColumn;
+
 namespace jvdwkzexpandlib {
 namespace {
 

@@ -12,6 +12,9 @@
 #include "qormission.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::debugLine;
+using qorlog::logInfo;
+using qorlog::logOut;
 using namespace jvdwkzexpandlib;
 
 namespace {
@@ -187,7 +190,7 @@ void finalize(Run& run) {
 int main(int argc, char** argv) {
     Par par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(run); });
 }

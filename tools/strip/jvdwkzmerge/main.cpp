@@ -9,6 +9,9 @@
 #include "qorgen.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace {
 
 struct Par {
@@ -87,7 +90,7 @@ int main(int argc, char** argv) {
     Par par;
     Files files;
     std::string family;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, files, family); }, [&] { doWork(files, family); },
         [&] { finalize(files); }, {.shutDownError = "During shutDown: "});

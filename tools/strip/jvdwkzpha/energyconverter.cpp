@@ -8,6 +8,8 @@
 #include "qormission.h"
 
 using jvdwkzphalib::EnergyConverter;
+using qorlog::debugLine;
+using qorlog::logError;
 
 namespace {
 

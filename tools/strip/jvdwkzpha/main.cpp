@@ -11,6 +11,8 @@
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::debugLine;
+using qorlog::logInfo;
 using namespace jvdwkzphalib;
 
 namespace {
@@ -155,10 +157,10 @@ void doWork(const Params& par, const Run& run) {
 int main(int argc, char** argv) {
     Params par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(par, run); },
         [&] { qorfits::close(run.events); },
-        {.parameterList = RunDifferences::ParameterList::beforeGetPar,
+        {.parameterList = toolrun::RunDifferences::ParameterList::beforeGetPar,
          .shutDownError = "During shutDown: "});
 }

@@ -8,6 +8,9 @@
 
 using jvdwkzevtid::Bits, jvdwkzevtid::SFFRowData;
 using jvdwkzsfflib::BlockDecoder;
+using qorlog::fail;
+using qorlog::logError;
+using qorlog::logInfo;
 
 namespace {
 

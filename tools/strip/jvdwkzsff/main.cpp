@@ -14,6 +14,9 @@
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::debugLine;
+using qorlog::fail;
+using qorlog::logInfo;
 using namespace jvdwkzsfflib;
 
 namespace {
@@ -184,7 +187,7 @@ void doWork(const Run& run) {
 int main(int argc, char** argv) {
     Params par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(run); }, [&] { qorfits::close(run.events); },
         {.shutDownError = "During shutDown: "});

@@ -1,5 +1,7 @@
 #include "eventcolumns.h"
 
+using outputcolumns::OutputColumn;
+
 namespace occurrencefiles {
 namespace {
 

@@ -5,6 +5,9 @@
 #include "qorgen.h"
 #include "qormission.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 void copyOccurrences(const std::string& infile, const std::string& outfile, qorfits::FilePtr& file,
                      const std::string& lastKeyword) {
     logInfo(2) << "Input file:   " << infile << std::endl;

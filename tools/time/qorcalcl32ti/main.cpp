@@ -10,6 +10,7 @@
 #include "toolrun/toolrun.h"
 
 using clockfiles::TimePackets;
+using qorlog::fail;
 
 namespace {
 
@@ -101,7 +102,7 @@ int main(int argc, char** argv) {
     Par par;
     TimePackets packets;
     qorfits::FilePtr output = nullptr;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, output, packets); }, [&] { doWork(par, output, packets); },
         [&] { qorfits::close(output); }, {.startUpError = "Unanble to start up tool."});

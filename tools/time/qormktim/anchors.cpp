@@ -7,6 +7,7 @@
 #include "missiontimes/clocktable.h"
 
 using clockfiles::Precise;
+using qorlog::fail;
 
 namespace qormktim {
 namespace {

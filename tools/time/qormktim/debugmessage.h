@@ -12,7 +12,7 @@ struct debugMessage {
     explicit debugMessage(const Parts&... parts,
                           std::source_location where = std::source_location::current()) {
         if (!qorlog::get_debug()) return;
-        qorlog::OStream& message = qorlog::macro_debug(qualifiedName(where)).prefix();
+        qorlog::OStream& message = qorlog::macro_debug(qorlog::qualifiedName(where)).prefix();
         message << "[qormktim:" << where.line() << "] ";
         (message << ... << parts) << std::endl;
     }

@@ -3,6 +3,10 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logRow;
+using qorlog::logWarning;
 
 namespace {
 

@@ -4,6 +4,8 @@
 
 #include "debugmessage.h"
 
+using qorlog::fail;
+
 namespace qormktim {
 
 GpsRows::GpsRows(qorfits::FilePtr table, const GpsColumns& columns) : table_(table), row_(table) {

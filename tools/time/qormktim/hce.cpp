@@ -5,6 +5,7 @@
 
 #include "debugmessage.h"
 
+using qorlog::fail;
 using qormktim::debugMessage;
 
 void hce::openHCE(const std::string& file, const std::string& extension,

@@ -14,6 +14,8 @@
 #include "toolrun/toolrun.h"
 
 using clockfiles::Precise;
+using qorlog::fail;
+using qorlog::logInfo;
 using namespace qormktim;
 
 namespace {
@@ -177,7 +179,7 @@ void finalize(Run& run) {
 int main(int argc, char** argv) {
     Par par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(run); },
         {.startUpError = "Unanble to start up tool."});

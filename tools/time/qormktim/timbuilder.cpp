@@ -3,6 +3,7 @@
 #include "debugmessage.h"
 
 using clockfiles::Precise;
+using qorlog::logInfo;
 
 namespace qormktim {
 

@@ -4,6 +4,8 @@
 #include "outputcolumns/outputcolumns.h"
 #include "qormission.h"
 
+using outputcolumns::addColumns;
+
 namespace qormktim {
 
 void createTIMTable(qorfits::FilePtr file, const std::string& extension,

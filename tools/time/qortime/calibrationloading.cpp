@@ -6,6 +6,8 @@
 #include "lookuploading.h"
 #include "parametervalues/calibrationparameter.h"
 
+using qorlog::logInfo;
+
 namespace qortimelib {
 namespace {
 

@@ -9,6 +9,8 @@
 #include "missiontimes/clocktable.h"
 
 using clockfiles::Precise;
+using qorlog::fail;
+using qorlog::logInfo;
 
 namespace qortimelib {
 namespace {

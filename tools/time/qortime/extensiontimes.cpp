@@ -9,6 +9,10 @@
 #include "qorgen.h"
 #include "timecolumns.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logRow;
+
 namespace qortimelib {
 namespace {
 

@@ -9,6 +9,8 @@
 #include "text/text.h"
 
 using clockfiles::Precise;
+using qorlog::fail;
+using qorlog::logInfo;
 using timecoldef::ColumnNames;
 
 namespace qortimelib {

@@ -5,6 +5,10 @@
 #include "libqorlog_1.0/report.h"
 #include "missiontimes/clocktable.h"
 
+using qorlog::fail;
+using qorlog::logDebug;
+using qorlog::logInfo;
+
 namespace qortimelib {
 
 void LookupTable::append(double counter, double local) {

@@ -9,6 +9,8 @@
 #include "qorapp.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
 using namespace qortimelib;
 
 namespace {
@@ -88,7 +90,7 @@ int main(int argc, char** argv) {
     Par par;
     qorfits::FilePtr file = nullptr;
     TimeTables tables;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, file, tables); }, [&] { doWork(par, file, tables); },
         [&] { qorfits::close(file); }, {.startUpError = "Unanble to start up tool."});

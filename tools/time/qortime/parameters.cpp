@@ -6,6 +6,8 @@
 #include "qorgen.h"
 #include "qormath.h"
 
+using qorlog::fail;
+
 namespace qortimelib {
 namespace {
 

@@ -5,6 +5,8 @@
 
 #include "messages.h"
 
+using qorlog::logRow;
+
 namespace qortimelib {
 namespace {
 

@@ -3,6 +3,8 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::fail;
+
 namespace timecoldef {
 
 void load(const std::string& filename, ColDefInfo& info) {

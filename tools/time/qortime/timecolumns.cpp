@@ -3,6 +3,9 @@
 #include "libqorlog_1.0/report.h"
 #include "outputcolumns/outputcolumns.h"
 
+using outputcolumns::addColumn;
+using qorlog::fail;
+using qorlog::logInfo;
 using timecoldef::ColumnNames;
 using timecoldef::isAbsent;
 

@@ -5,6 +5,8 @@
 #include "clockfiles/precise.h"
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logInfo;
+
 namespace qortimelib {
 namespace {
 

@@ -2,6 +2,8 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logInfo;
+
 namespace qortimelib {
 
 Counters& Counters::operator+=(const Counters& other) {

@@ -4,6 +4,9 @@
 
 #include "libqorlog_1.0/report.h"
 
+using qorlog::logDebug;
+using qorlog::logInfo;
+
 namespace qortimelib {
 
 void setTimeFailedFlag(char* procStatus) { procStatus[timeFailed] = 1; }

@@ -8,6 +8,9 @@
 #include "timetexts.h"
 #include "toolrun/toolrun.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logOut;
 using namespace qortimeconv;
 using qortime::QorDateTime;
 
@@ -144,8 +147,8 @@ void doWork(Par& par, qortime::leapsec::LeapSecTable& leapSeconds) {
 int main(int argc, char** argv) {
     Par par;
     qortime::leapsec::LeapSecTable leapSeconds;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, leapSeconds); }, [&] { doWork(par, leapSeconds); }, [] {},
-        {.parameterList = RunDifferences::ParameterList::never});
+        {.parameterList = toolrun::RunDifferences::ParameterList::never});
 }

@@ -5,6 +5,7 @@
 #include "libqorlog_1.0/report.h"
 #include "qorgen.h"
 
+using qorlog::fail;
 using qortime::QorDateTime;
 
 namespace qortimeconv {

@@ -16,6 +16,9 @@
 #include "toolrun/toolrun.h"
 #include "trendoutputs.h"
 
+using outputcolumns::addColumn;
+using qorlog::fail;
+using qorlog::logInfo;
 using namespace qortrendtemp;
 using qortime::QorDateTime;
 
@@ -216,9 +219,9 @@ void doWork(const Par& par, Run& run) {
 int main(int argc, char** argv) {
     Par par;
     Run run;
-    return runTool(
+    return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(par, run); },
         [&] { qorfits::close(run.output); },
-        {.parameterList = RunDifferences::ParameterList::never});
+        {.parameterList = toolrun::RunDifferences::ParameterList::never});
 }

@@ -8,6 +8,9 @@
 #include "qormath.h"
 
 using clockfiles::ClockTemperature;
+using qorlog::fail;
+using qorlog::logInfo;
+using qorlog::logRow;
 
 namespace qortrendtemp {
 

@@ -7,6 +7,9 @@
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/outputs.h"
 
+using qorlog::fail;
+using qorlog::logInfo;
+
 namespace qortrendtemp {
 namespace {
 
