@@ -1,5 +1,7 @@
 #include "outputcolumns.h"
 
+#include <strings.h>
+
 #include "libqorlog_1.0/report.h"
 
 namespace {
@@ -14,6 +16,18 @@ void insert(qorfits::FilePtr table, const OutputColumn& column, const std::strin
     qorfits::setColumnDescription(table, name, description);
 }
 
+/// Whether a program that adds this column could have made the one of its name.
+bool isOwn(qorfits::FilePtr table, const OutputColumn& column) {
+    std::string key;
+    qorfits::formColumnAttribute(table, "TTYPE", column.name, key);
+    char value[FLEN_VALUE] = "", description[FLEN_COMMENT] = "";
+    int status = 0;
+    fits_read_keyword(qorfits::cfitsio(table), key.c_str(), value, description, &status);
+    // Behind a long name there is only room for its beginning.
+    return status == 0 && *description && column.description.starts_with(description) &&
+           column.format.ends_with(static_cast<char>(qorfits::columnType(table, column.name)));
+}
+
 }  // namespace
 
 bool addColumn(qorfits::FilePtr table, const OutputColumn& column, const std::string& neighbour) {
@@ -21,6 +35,15 @@ bool addColumn(qorfits::FilePtr table, const OutputColumn& column, const std::st
     if (qorfits::haveColumn(table, column.name)) return false;
     insert(table, column, neighbour);
     return true;
+}
+
+bool addChosenColumn(qorfits::FilePtr table, const OutputColumn& column, const std::string& usual) {
+    if (addColumn(table, column)) return true;
+    // Names of columns don't mind the case of letters.
+    if (strcasecmp(column.name.c_str(), usual.c_str()) != 0 && !isOwn(table, column))
+        fail("the column " + column.name +
+             " is already there, but isn't one that this program makes; choose another name");
+    return false;
 }
 
 void addColumns(qorfits::FilePtr table, const std::vector<OutputColumn>& columns) {

@@ -17,6 +17,11 @@ struct OutputColumn {
 /// is already there, which stays as it is.
 bool addColumn(qorfits::FilePtr table, const OutputColumn& column,
                const std::string& neighbour = "");
+/// The same behind all others, for a name that the user chose. Throws for a column that is already
+/// there, unless it is the usual one or has the description and the type that an earlier run gave
+/// it: what the program doesn't make, such as the times, it must not replace.
+bool addChosenColumn(qorfits::FilePtr table, const OutputColumn& column,
+                     const std::string& usual = "");
 /// Adds columns behind all others, in their order. One that is already there is an error.
 void addColumns(qorfits::FilePtr table, const std::vector<OutputColumn>& columns);
 

@@ -90,7 +90,8 @@ void prepareColumns(const Par& par, qorfits::FilePtr events, Calibration& calibr
         fail("input file missing column given by secphacol parameter: " + par.secphacol);
     if (par.extended) addExtendedColumns(par, nullChannel, events);
     if (!par.calcpi) return;
-    addColumn(events, {par.addepicol, "D", "As EPI but Ms/Ls with secondary correction"});
+    addChosenColumn(events, {par.addepicol, "D", "As EPI but Ms/Ls with secondary correction"},
+                    "EPI2");
     if (par.writetemp && addColumn(events, {"TEMP", "D", "gain temperature (K)", "K"}))
         logInfo(2) << "Inserting TEMP column" << std::endl;
 }

@@ -41,12 +41,14 @@ void createOutputColumn(const std::string& column, qorfits::FilePtr events) {
     if (!qorfits::columnNull(events, "PHA", null)) fail("PHA column needs to have TNULL defined");
     if (!qorfits::columnRange(events, "PHA", lowest, highest))
         fail("PHA column needs to have TLMIN/TLMAX defined");
-    addColumn(events, {.name = column,
-                       .format = "J",
-                       .description = "qmvseccor",
-                       .null = null,
-                       .lowest = lowest,
-                       .highest = highest});
+    addChosenColumn(events,
+                    {.name = column,
+                     .format = "J",
+                     .description = "qmvseccor",
+                     .null = null,
+                     .lowest = lowest,
+                     .highest = highest},
+                    "PHA2");
     requireNullValue(events, column);
 }
 

@@ -86,7 +86,7 @@ void createGradeColumn(const Par& par, qorfits::FilePtr events) {
         fail(
             "Not allowed to overwrite the ITYPE column when regrading, set itypecol to another "
             "value");
-    if (addColumn(events, {par.itypecol, "B", "qmvsecid"}))
+    if (addChosenColumn(events, {par.itypecol, "B", "qmvsecid"}))
         logInfo(2) << "Adding column, " << par.itypecol << ", for storing new grades" << std::endl;
 }
 

@@ -98,7 +98,8 @@ TEST_F(QmvseccorTest, SaysWhatIsWrong) {
         const char* message;
     } cases[] = {
         {{"phaout=pha"}, "phaout parameter cannot be PHA"},
-        {{"phaout=RISE_TIME"}, "column RISE_TIME is already there, but without TNULL"},
+        {{"phaout=TIME"},
+         "the column TIME is already there, but isn't one that this program makes"},
         {{"infile=antico.fits"}, "input file must have DETNAM=PIXEL"},
         {{"infile=raw.fits"}, "GROUPS column not found; run qmvsecid"},
         {{"infile=nonull.fits"}, "PHA column needs to have TNULL defined"},
