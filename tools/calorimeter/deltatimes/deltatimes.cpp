@@ -6,6 +6,8 @@
 #include "qorgen.h"
 #include "qormission.h"
 
+namespace deltatimes {
+
 std::optional<double> DeltaTimeFile::numberIn(const std::string& text) {
     if (qorgen::isNumber(text)) return std::strtod(text.c_str(), nullptr);
     if (!name_.empty() && name_ != text) fail(conflict_);
@@ -20,3 +22,5 @@ qorqmv::qmvdt::QMVTimeIntervals DeltaTimeFile::load(const std::string& date, dou
     qorqmv::qmvdt::loadQMVTimeIntervals(name_, time, intervals);
     return intervals;
 }
+
+}  // namespace deltatimes

@@ -5,6 +5,8 @@
 
 #include "qorqmv.h"
 
+namespace deltatimes {
+
 /// The delta-time file of a run. Each time parameter holds a number or names the file; those that
 /// name it must name the same.
 class DeltaTimeFile {
@@ -24,3 +26,5 @@ public:
 private:
     std::string conflict_, name_;
 };
+
+}  // namespace deltatimes

@@ -8,6 +8,7 @@
 #include "qorgen.h"
 #include "qormission.h"
 
+namespace gaingroups {
 namespace {
 
 Instrument readInstrument(qorfits::FilePtr events) {
@@ -85,3 +86,5 @@ void copyObservation(const std::string& name, const std::vector<std::string>& ta
         qormission::keyword::copyAllKeywords(events, output, qormission::keyword::events);
     }
 }
+
+}  // namespace gaingroups

@@ -5,6 +5,8 @@
 
 #include "qorfits.h"
 
+namespace gaingroups {
+
 /// Where the events come from; all input files must agree.
 struct Instrument {
     std::string telescope = "N/A", instrument = "N/A", detector = "N/A";
@@ -42,3 +44,5 @@ void sortByTime(std::vector<EventFile>& files);
 /// one.
 void copyObservation(const std::string& name, const std::vector<std::string>& tables,
                      qorfits::FilePtr output);
+
+}  // namespace gaingroups

@@ -5,6 +5,8 @@
 
 #include "libqorlog_1.0/report.h"
 
+namespace gaingroups {
+
 int GroupRules::eventsLeaving() const {
     if (overlap < 0) return eventCount;
     const long long percentage = static_cast<long long>(std::max(100 - overlap, 0.0));
@@ -68,3 +70,5 @@ void EventGroups::endData() {
         queue.clear();
     }
 }
+
+}  // namespace gaingroups

@@ -7,6 +7,8 @@
 
 #include "qorgain.h"
 
+namespace gaingroups {
+
 struct GroupRules {
     int eventCount = 1;  ///< events of a regular group
     int fewest = 0;      ///< events worth fitting at the end of an interval or of the data
@@ -48,3 +50,5 @@ private:
     Fit fit_;
     std::map<int, std::vector<qorgain::EventData>> queues_;
 };
+
+}  // namespace gaingroups

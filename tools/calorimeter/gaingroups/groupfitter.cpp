@@ -7,6 +7,7 @@
 #include "parametervalues/steplimit.h"
 #include "qorapp.h"
 
+namespace gaingroups {
 namespace {
 
 /// The background by its first letter: NONE, CONST or SLOPE, in any case.
@@ -111,3 +112,5 @@ bool fitGroup(const FitParameters& p, const std::vector<qorgain::EventData>& eve
     }
     return true;
 }
+
+}  // namespace gaingroups

@@ -5,6 +5,8 @@
 
 #include "qorgain.h"
 
+namespace gaingroups {
+
 /// What messages call the parameters of the uncertainties.
 struct UncertaintyNames {
     const char *shiftTrials, *widthTrials, *shiftReach, *widthReach;
@@ -36,3 +38,5 @@ struct FitParameters {
 /// profile as it was before the fit then stands for the fitted one.
 bool fitGroup(const FitParameters& parameters, const std::vector<qorgain::EventData>& events,
               int count, qorgain::CalProfile& profile, double sigma, qorgain::FitResults& results);
+
+}  // namespace gaingroups

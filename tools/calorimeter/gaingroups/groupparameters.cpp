@@ -5,6 +5,8 @@
 #include "libqorlog_1.0/report.h"
 #include "qorapp.h"
 
+namespace gaingroups {
+
 double SearchRange::low(const callines::CalLines& lines) const {
     return start < 0 ? callines::getMinEnergy(lines) - extra : start;
 }
@@ -33,3 +35,5 @@ void GroupParameters::checkGroups(const std::string& mark) {
                << std::endl;
     groups.fewest = groups.eventCount;
 }
+
+}  // namespace gaingroups

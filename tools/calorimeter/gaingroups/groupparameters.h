@@ -5,6 +5,8 @@
 #include "callines.h"
 #include "eventgroups.h"
 
+namespace gaingroups {
+
 /// Where the feature is looked for, in eV. A negative end follows from the line's components, the
 /// extra energy farther out.
 struct SearchRange {
@@ -26,3 +28,5 @@ struct GroupParameters {
     /// Throws when no groups can be made with these values. The mark stands before a warning.
     void checkGroups(const std::string& mark);
 };
+
+}  // namespace gaingroups

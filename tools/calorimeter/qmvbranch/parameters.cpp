@@ -120,7 +120,7 @@ std::string getdt(Par& par, double time, const std::string& date) {
     } values[] = {{"dtmidhigh", par.dtmidhigh, par.dtmidhighSec, &Intervals::midHigh},
                   {"dtprimary", par.dtprimary, par.dtprimarySec, &Intervals::primary},
                   {"dtlowmid", par.dtlowmid, par.dtlowmidSec, &Intervals::lowMid}};
-    DeltaTimeFile file("time interval QUIRN file names must be consistent");
+    deltatimes::DeltaTimeFile file("time interval QUIRN file names must be consistent");
     for (const auto& value : values) {
         value.seconds = -1;
         const auto number = file.numberIn(value.text);

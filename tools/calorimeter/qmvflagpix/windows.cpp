@@ -19,7 +19,7 @@ struct Source {
     double QMVTimeIntervals::*inFile;  ///< null when the file hasn't it
 };
 
-void getdtpar(const Source& source, DeltaTimeFile& file) {
+void getdtpar(const Source& source, deltatimes::DeltaTimeFile& file) {
     const auto number = file.numberIn(source.text);
     if (!number) return;
     if (!(*number >= 0)) fail("Parameter value cannot be negative");
@@ -66,7 +66,7 @@ Windows settleWindows(const Par& par, const std::string& date, double time, std:
         {"antshift", par.calcant, par.antshift, windows.antshift,
          par.antzjp == 'A' ? &Intervals::anticoShiftA : &Intervals::anticoShiftB},
     };
-    DeltaTimeFile file("Parameter filenames must be the same");
+    deltatimes::DeltaTimeFile file("Parameter filenames must be the same");
     for (const Source& source : sources)
         if (source.needed) getdtpar(source, file);
     if (file.isNamed()) {

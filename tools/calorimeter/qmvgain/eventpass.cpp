@@ -8,6 +8,7 @@
 #include "qormission.h"
 #include "temperature.h"
 
+using gaingroups::EventGroups;
 using qorqmv::pixelCount;
 
 namespace {
@@ -137,8 +138,8 @@ public:
         PixelCounts& counts = counts_.pixels[pixel];
         counts.fitted += count;
         ++counts.groups;
-        if (fitGroup(par_.fit, events, count, meshes_.profiles[pixel], meshes_.sigmas[pixel],
-                     results_))
+        if (gaingroups::fitGroup(par_.fit, events, count, meshes_.profiles[pixel],
+                                 meshes_.sigmas[pixel], results_))
             ++counts.successes;
         else
             logInfo(2) << "Failure fitting group with splitval = " << pixel << std::endl;
@@ -185,7 +186,7 @@ public:
 
     void readFile(const std::string& name) {
         logInfo(2) << "Processing file: " << name << std::endl;
-        const OpenFile table(openEvents(name));
+        const OpenFile table(gaingroups::openEvents(name));
         Event event;
         qorfits::Router row(table);
         event.connect(par_, row);
@@ -203,7 +204,7 @@ public:
         }
     }
 
-    TimeSpan span;
+    gaingroups::TimeSpan span;
 
 private:
     bool isOnMesh(const qorgain::EventData& event) const {
@@ -238,20 +239,20 @@ private:
 
 }  // namespace
 
-void qmvgain::fitDrift(const Par& par, const std::vector<EventFile>& files, GTIFile* gti,
-                       const callines::CalLines& lines,
+void qmvgain::fitDrift(const Par& par, const std::vector<gaingroups::EventFile>& files,
+                       GTIFile* gti, const callines::CalLines& lines,
                        const qorqmv::engain::AllEnergyGainData& gain, PixelMeshes& meshes,
                        qorfits::FilePtr output) {
     logInfo(3) << "Removing " << par.groups.eventsLeaving()
                << " points, based on the input parameter grpoverlap=" << par.groups.overlap
                << std::endl;
-    copyObservation(files[0].name, {"Grid_profile", "Drift_energy"}, output);
+    gaingroups::copyObservation(files[0].name, {"Grid_profile", "Drift_energy"}, output);
     Counts counts;
     DriftRows rows(par, gti, lines, gain, meshes, counts, output);
     EventGroups groups(par.groups, {"pixel", "npoints", "pixel groups"},
                        [&](const auto& events, int count) { rows.add(events, count); });
     EventPass pass(par, gti, meshes, counts, groups);
-    for (const EventFile& file : files) pass.readFile(file.name);
+    for (const gaingroups::EventFile& file : files) pass.readFile(file.name);
     groups.endData();
     qorfits::writeKeyValDbl(output, "TSTART", pass.span.first, "Start time");
     qorfits::writeKeyValDbl(output, "TSTOP", pass.span.last, "Stop time");

@@ -12,6 +12,7 @@
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
+using gaingroups::EventFile;
 using qmvgain::Par;
 
 namespace {
@@ -32,11 +33,11 @@ std::vector<EventFile> findEvents(const Par& par) {
     protectFiles({par.infile}, {par.outfile});
     if (par.gridprofile) return {};
 
-    Instrument instrument;
+    gaingroups::Instrument instrument;
     std::vector<std::string> columns = {"TIME", "PROC_STATUS", "PIXEL",
                                         "PHA",  "STATUS",      par.itypecol};
     if (par.ckrisetime) columns.push_back("RISE_TIME");
-    std::vector<EventFile> files = examineEventFiles(names, columns, instrument);
+    std::vector<EventFile> files = gaingroups::examineEventFiles(names, columns, instrument);
     logInfo(2) << "TELESCOP = " << instrument.telescope << std::endl;
     logInfo(2) << "INSTRUME = " << instrument.instrument << std::endl;
     logInfo(2) << "DETNAM = " << instrument.detector << std::endl;
@@ -87,11 +88,11 @@ void initialize(Par& par, Inputs& inputs) {
     inputs.files = findEvents(par);
     std::string date = "-";
     if (!inputs.files.empty()) {
-        const OpenFile events(openEvents(inputs.files[0].name));
+        const OpenFile events(gaingroups::openEvents(inputs.files[0].name));
         if (qorfits::keywordExists(events, "DATE-OBS"))
             date = qorfits::getKeyValStr(events, "DATE-OBS");
     }
-    sortByTime(inputs.files);
+    gaingroups::sortByTime(inputs.files);
     loadCalibration(par, date, inputs);
     protectFiles({par.gtifile, par.gainfile, par.linefitfile}, {par.outfile});
     chooseTemperatureTable(par);

@@ -8,7 +8,7 @@
 namespace qmvgain {
 
 /// Energies in eV, pulse heights in channels, times in seconds.
-struct Par : GroupParameters {
+struct Par : gaingroups::GroupParameters {
     std::string infile, outfile, gainfile, linefitfile;
     int tempidx = 1;       ///< gain temperature of the mesh, from 1
     int gaincoeffidx = 0;  ///< grade whose gain is used: 0 for H, 1 for M, 3 for L
@@ -18,7 +18,7 @@ struct Par : GroupParameters {
     double pxphaoffset = 0, broadening = 0;
     bool gridprofile = false, spangti = false, usemp = false, ckrisetime = false;
     bool ckant = false, ckctrec = false, ckctel = false, extrap = false;
-    FitParameters fit;
+    gaingroups::FitParameters fit;
 };
 
 Par getPar();

@@ -33,7 +33,7 @@ void createColumns(qorfits::FilePtr events) {
 
 void settleIntervals(const Par& par, qorfits::FilePtr events, GradeIntervals& intervals) {
     constexpr double millisecond = 0.001;
-    DeltaTimeFile file("time interval QUIRN file names must be consistent");
+    deltatimes::DeltaTimeFile file("time interval QUIRN file names must be consistent");
     const auto read = [&](const std::string& text, const char* parameter, double& interval) {
         const std::optional<double> number = file.numberIn(text);
         if (!number) return;

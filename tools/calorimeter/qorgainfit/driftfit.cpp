@@ -7,6 +7,8 @@
 #include "qormath.h"
 #include "qormission.h"
 
+using gaingroups::EventGroups;
+
 namespace {
 
 struct Event {
@@ -77,8 +79,8 @@ public:
     }
 
     void add(const std::vector<qorgain::EventData>& events, int count) {
-        if (!fitGroup(par_.fit, events, count, calibration_.profile, calibration_.sigma,
-                      results_)) {
+        if (!gaingroups::fitGroup(par_.fit, events, count, calibration_.profile, calibration_.sigma,
+                                  results_)) {
             reportFailure(results_, calibration_.profile.count);
             results_.averageRatio = results_.averageUnbinned = results_.averageBinned = NAN;
         }
@@ -106,7 +108,7 @@ public:
         : par_(par), gti_(gti), calibration_(calibration), groups_(groups) {}
 
     void readFile(const std::string& name) {
-        const OpenFile table(openEvents(name));
+        const OpenFile table(gaingroups::openEvents(name));
         logInfo(2) << "Processing file: " << name << " with " << qorfits::numRows(table) << " rows"
                    << std::endl;
         Event event;
@@ -124,7 +126,7 @@ public:
     }
 
     Counts counts;
-    TimeSpan span;
+    gaingroups::TimeSpan span;
 
 private:
     void sort(const qorgain::EventData& event) {
@@ -196,17 +198,17 @@ void qorgainfit::writeGridProfile(const qorgain::CalProfile& profile, qorfits::F
     }
 }
 
-void qorgainfit::fitDrift(const Par& par, const std::vector<EventFile>& files,
+void qorgainfit::fitDrift(const Par& par, const std::vector<gaingroups::EventFile>& files,
                           std::optional<GoodTimes>& gti, Calibration& calibration,
                           qorfits::FilePtr output) {
     logInfo(2) << "Number of points to retain in group after fitting: "
                << par.groups.eventCount - par.groups.eventsLeaving() << std::endl;
-    copyObservation(files[0].name, {"Grid_profile", "Drift_energy"}, output);
+    gaingroups::copyObservation(files[0].name, {"Grid_profile", "Drift_energy"}, output);
     DriftRows rows(par, gti, calibration, output);
     EventGroups groups(par.groups, {"splitval", "points", "queues"},
                        [&](const auto& events, int count) { rows.add(events, count); });
     EventPass pass(par, gti, calibration, groups);
-    for (const EventFile& file : files) pass.readFile(file.name);
+    for (const gaingroups::EventFile& file : files) pass.readFile(file.name);
     groups.endData();
     qorfits::writeKeyValDbl(output, "TSTART", pass.span.first, "");
     qorfits::writeKeyValDbl(output, "TSTOP", pass.span.last, "");

@@ -23,7 +23,7 @@ Calibration buildCalibration(const Par& par, const callines::CalLines& lines);
 void writeGridProfile(const qorgain::CalProfile& profile, qorfits::FilePtr output);
 
 /// Reads all events in time order, fits them in groups, and writes a row of Drift_energy for each.
-void fitDrift(const Par& par, const std::vector<EventFile>& files, std::optional<GoodTimes>& gti,
-              Calibration& calibration, qorfits::FilePtr output);
+void fitDrift(const Par& par, const std::vector<gaingroups::EventFile>& files,
+              std::optional<GoodTimes>& gti, Calibration& calibration, qorfits::FilePtr output);
 
 }  // namespace qorgainfit

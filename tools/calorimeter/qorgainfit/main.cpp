@@ -17,9 +17,9 @@ namespace {
 
 /// What initialize finds and doWork needs.
 struct Inputs {
-    std::vector<EventFile> files;
+    std::vector<gaingroups::EventFile> files;
     std::optional<GoodTimes> gti;
-    Instrument instrument;
+    gaingroups::Instrument instrument;
     callines::CalLines lines;
 };
 
@@ -33,7 +33,7 @@ std::vector<Interval> readGoodTimes(const std::string& name) {
 }
 
 std::string observationDate(const std::string& name) {
-    const OpenFile events(openEvents(name));
+    const OpenFile events(gaingroups::openEvents(name));
     if (!qorfits::readOK(events)) fail("failed to open input file: " + name + "at HDU: EVENTS");
     return qorfits::getKeyValStr(events, "DATE-OBS");
 }
@@ -52,11 +52,11 @@ void loadLines(Par& par, const std::string& date, callines::CalLines& lines) {
 void findEvents(const Par& par, const qorfits::ListStringType& names, Inputs& inputs) {
     std::vector<std::string> columns = {"TIME", "PROC_STATUS", par.energycol};
     if (!par.splitcol.empty()) columns.push_back(par.splitcol);
-    inputs.files = examineEventFiles(names, columns, inputs.instrument);
+    inputs.files = gaingroups::examineEventFiles(names, columns, inputs.instrument);
     const auto& [telescope, instrument, detector] = inputs.instrument;
     logInfo(2) << "Input TELESCOP, INSTRUME, DETNAME = " << telescope << ", " << instrument << ", "
                << detector << std::endl;
-    sortByTime(inputs.files);
+    gaingroups::sortByTime(inputs.files);
 }
 
 void initialize(Par& par, Inputs& inputs) {

@@ -8,7 +8,7 @@
 namespace qorgainfit {
 
 /// Energies in eV, times in seconds.
-struct Par : GroupParameters {
+struct Par : gaingroups::GroupParameters {
     std::string infile, outfile, linefitfile, linetocorrect;
     std::string energycol;  ///< holds the energy in channels
     std::string splitcol;   ///< whose values separate the groups; empty: none does
@@ -16,7 +16,7 @@ struct Par : GroupParameters {
     double evchannel = 1;  ///< eV a channel
     double binwidth = 1;   ///< channels
     bool gridprofile = false, spangti = false;
-    FitParameters fit;
+    gaingroups::FitParameters fit;
 };
 
 Par getPar();

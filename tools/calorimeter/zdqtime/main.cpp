@@ -59,7 +59,7 @@ void loadClock(Par& par, qorfits::FilePtr table, Clock& clock) {
 }
 
 void settleAfterglow(Par& par, qorfits::FilePtr table) {
-    DeltaTimeFile file("");
+    deltatimes::DeltaTimeFile file("");
     if (const auto number = file.numberIn(par.dtdecay)) {
         par.afterglowTime = *number;
         return;

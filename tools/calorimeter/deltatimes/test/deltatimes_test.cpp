@@ -6,7 +6,7 @@ using testing::HasSubstr;
 using testing::ThrowsMessage;
 
 TEST(DeltaTimeFile, IsOneForAllParametersThatNameIt) {
-    DeltaTimeFile file("one file only");
+    deltatimes::DeltaTimeFile file("one file only");
     EXPECT_EQ(file.numberIn("0.07"), 0.07);
     EXPECT_FALSE(file.isNamed());
     EXPECT_EQ(file.numberIn("QUIRN"), std::nullopt);

@@ -15,7 +15,7 @@ TEST(FitParameters, RefusesSearchesWithoutAnEnd) {
     } cases[] = {{1e9, 1, "maxdshift with searchstepshift would take 1e+09 steps"},
                  {100, 1e-9, "maxdwidth with searchstepwidth would take 1e+10 steps"}};
     for (const auto& [maxShift, widthStep, steps] : cases) {
-        FitParameters search;
+        gaingroups::FitParameters search;
         search.fitWidth = true;
         search.shiftStep = search.shiftTolerance = search.widthTolerance = 1;
         search.maxWidthChange = 10;
@@ -32,7 +32,8 @@ TEST(GroupRules, KeepsAPercentageOfAGroup) {
         int leaving;
     } cases[] = {{0, 250}, {20, 200}, {99.5, 1}, {100, 1}, {1e300, 1}, {-1, 250}};
     for (const auto& [overlap, leaving] : cases)
-        EXPECT_EQ((GroupRules{250, 10, 0, overlap}.eventsLeaving()), leaving) << overlap;
+        EXPECT_EQ((gaingroups::GroupRules{250, 10, 0, overlap}.eventsLeaving()), leaving)
+            << overlap;
 }
 
 namespace {
@@ -40,7 +41,7 @@ namespace {
 /// Groups events and notes, for each fit, the times of its first and last event.
 class Groups {
 public:
-    explicit Groups(GroupRules rules)
+    explicit Groups(gaingroups::GroupRules rules)
         : groups(rules, {"pixel", "npoints", "queues"}, [this](const auto& events, int count) {
               fits.emplace_back(events[0].time, events[count - 1].time);
           }) {}
@@ -52,7 +53,7 @@ public:
     }
 
     std::vector<std::pair<double, double>> fits;
-    EventGroups groups;
+    gaingroups::EventGroups groups;
 };
 
 using Span = std::pair<double, double>;
@@ -111,9 +112,10 @@ TEST(EventGroups, NeverFitsAnEmptyQueue) {
 }
 
 TEST(EventFiles, AreSortedByTimeAndMayNotTouch) {
-    std::vector<EventFile> files = {{"late", 30, 40}, {"early", 1, 9}, {"middle", 10, 29}};
-    sortByTime(files);
+    std::vector<gaingroups::EventFile> files = {
+        {"late", 30, 40}, {"early", 1, 9}, {"middle", 10, 29}};
+    gaingroups::sortByTime(files);
     EXPECT_EQ(files[0].name + files[1].name + files[2].name, "earlymiddlelate");
     files.push_back({"touching", 40, 50});
-    EXPECT_THROW(sortByTime(files), std::runtime_error);
+    EXPECT_THROW(gaingroups::sortByTime(files), std::runtime_error);
 }
