@@ -8,7 +8,7 @@
 #include "parametervalues/calibrationparameter.h"
 #include "qorgen.h"
 
-namespace ccdcalibration {
+namespace ccdcalibrationtable {
 namespace {
 
 /// Whether the calibration database was asked for the file's name.
@@ -136,4 +136,4 @@ void CalibrationTable::readEpoch(const std::vector<ColumnValues>& columns) const
     if (rows > kind_.mostRows) fail(std::string("Invalid number of ") + kind_.fileType + " data.");
 }
 
-}  // namespace ccdcalibration
+}  // namespace ccdcalibrationtable

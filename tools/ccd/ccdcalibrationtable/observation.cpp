@@ -3,7 +3,7 @@
 #include "keywordcheck/keywordcheck.h"
 #include "libqorlog_1.0/report.h"
 
-namespace ccdcalibration {
+namespace ccdcalibrationtable {
 
 std::string Observation::selectionExpression() const {
     return "DATAMODE.eq." + dataMode + ".and.CISTATUS.eq." + std::to_string(ciStatus);
@@ -23,4 +23,4 @@ Observation readObservation(qorfits::FilePtr file) {
     return observation;
 }
 
-}  // namespace ccdcalibration
+}  // namespace ccdcalibrationtable

@@ -11,7 +11,7 @@
 namespace vendasklib {
 namespace {
 
-using ccdcalibration::CalibrationTable, ccdcalibration::TableKind;
+using ccdcalibrationtable::CalibrationTable, ccdcalibrationtable::TableKind;
 
 constexpr TableKind evenOddTable{.parameter = "vtevnoddfile",
                                  .title = "even/odd param file",

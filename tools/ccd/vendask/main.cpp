@@ -60,7 +60,7 @@ void initialize(Params& par, Run& run) {
     qorfits::clone(par.infile, par.outfile, &run.events, true);
     selectTable(run.events, "EVENTS");
     if (qorfits::numRows(run.events) == 0) fail("No rows in input event file");
-    const Observation observation = ccdcalibration::readObservation(run.events);
+    const Observation observation = ccdcalibrationtable::readObservation(run.events);
     run.keywords = readKeywords(run.events, par);
     run.debugColumns = prepareColumns(run.events, par);
     checkCalibrationFiles(par);

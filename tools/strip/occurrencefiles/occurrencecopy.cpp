@@ -5,6 +5,8 @@
 #include "qorgen.h"
 #include "qormission.h"
 
+namespace occurrencefiles {
+
 void copyOccurrences(const std::string& infile, const std::string& outfile, qorfits::FilePtr& file,
                      const std::string& lastKeyword) {
     logInfo(2) << "Input file:   " << infile << std::endl;
@@ -36,3 +38,5 @@ std::string familyOf(const std::string& instrument, const std::string& detector)
         fail("DETNAM must be QK1, QK2, or QK3 for WKZ");
     return "WKZ";
 }
+
+}  // namespace occurrencefiles
