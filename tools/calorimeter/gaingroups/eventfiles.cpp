@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
@@ -76,6 +77,12 @@ void sortByTime(std::vector<EventFile>& files) {
     logInfo(3) << "After sorting, following files will be processed in order: " << std::endl;
     for (const EventFile& file : files) logInfo(3) << "  " << file.name << std::endl;
     logInfo(3) << std::endl;
+}
+
+void compareEpochs(const std::string& events, const std::string& gtifile) {
+    const OpenFile intervals(gtifile);
+    selectTable(intervals);
+    requireSameEpoch(OpenFile(openEvents(events)), intervals);
 }
 
 void copyObservation(const std::string& name, const std::vector<std::string>& tables,

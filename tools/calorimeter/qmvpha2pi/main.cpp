@@ -3,6 +3,8 @@
 
 #include <array>
 
+#include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libzwutils_2.7/outputs.h"
@@ -158,7 +160,10 @@ void initialize(Par& par, qorfits::FilePtr& events, Calibration& calibration) {
         calibration.gain);
     logInfo(2) << "Number of temperatures loaded from gain file: " << calibration.gain.count
                << std::endl;
-    if (par.calcpi) loadDrift(par, calibration);
+    if (par.calcpi) {
+        loadDrift(par, calibration);
+        requireSameEpoch(events, OpenFile(par.driftfile, "Drift_energy"));
+    }
     chooseUpiTemperature(par, calibration);
     if (par.scaleepi) loadScales(par, observation, calibration);
     if (par.randomize) qorgen::seedRandom(par.seed);

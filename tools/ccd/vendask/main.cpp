@@ -2,6 +2,8 @@
 
 #include "eventcolumns.h"
 #include "eventheader.h"
+#include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libzwutils_2.7/outputs.h"
@@ -65,6 +67,8 @@ void initialize(Params& par, Run& run) {
     run.debugColumns = prepareColumns(run.events, par);
     checkCalibrationFiles(par);
     loadCalibration(par, observation, run.calibration);
+    if (par.evnoddcor && par.hkfile != "NONE")
+        requireSameEpoch(run.events, OpenFile(par.hkfile, par.hkext));
     qorapp::writeParametersToLog();
 }
 
