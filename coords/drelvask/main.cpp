@@ -156,9 +156,9 @@ void initialize(Run& run) {
     if (par.debug) printAlign(run.align.get(), stdout);
     if (!par.isFile) return;
     checkFiles(par);
-    run.output.emplace(par.input, par.outfile, std::vector{par.alignfile});
-    zovtaq_chat(3, "drelvask info: Input file %s copied as temporary output file %s.tmp.\n",
-                par.input.c_str(), run.output->outputName().c_str());
+    run.output.emplace(par.input, par.outfile);
+    zovtaq_chat(3, "drelvask info: Input file %s copied as output file %s.\n", par.input.c_str(),
+                run.output->outputName().c_str());
     const qorfits::FilePtr file = run.output->file();
     qorfits::move(file, par.attext);
     checkInputColumn(file, par);

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <system_error>
 
+#include "libqorfits_1.0/cloneinplace.h"
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/outputs.h"
 
@@ -34,26 +35,27 @@ void requirePermission(const std::string& input, const std::string& output, bool
     } else if (fs::exists(output, ignored) && !mayReplace) {
         fail("Output file " + output + " already exists, and clobber is disabled.");
     }
-    const OutputDraft probe("!" + output);  // refuses a folder, for one
+}
+
+/// Saves what has been written of an open file under another name.
+void saveAs(qorfits::FilePtr file, const std::string& name) {
+    fitsfile* const fits = qorfits::cfitsio(file);
+    char path[FLEN_FILENAME];
+    int status = 0;
+    fits_flush_file(fits, &status);
+    fits_file_name(fits, path, &status);
+    fs::copy_file(path, name, fs::copy_options::overwrite_existing);
 }
 
 }  // namespace
 
-EditedCopy::EditedCopy(const std::string& input, const std::string& output,
-                       const std::vector<std::string>& otherInputs)
-    : output_(output.substr(output.starts_with('!'))),
-      copy_(output_ + ".tmp"),
-      mayReplace_(output.starts_with('!') || qorfits::getClobber()) {
+EditedCopy::EditedCopy(const std::string& input, const std::string& output)
+    : output_(output.substr(output.starts_with('!'))) {
     requireInput(input);
-    requirePermission(input, output_, mayReplace_);
-    protect(otherInputs);
-    qorfits::clone(input, "!" + copy_, &file_, true);
-    logInfo(3) << "Copied input file " << input << " to " << copy_
-               << " to be edited as the output file." << std::endl;
-}
-
-void EditedCopy::protect(const std::vector<std::string>& inputs) const {
-    protectFiles(inputs, {output_, copy_});
+    requirePermission(input, output_, output.starts_with('!') || qorfits::getClobber());
+    qorfits::cloneInPlace(input, output, &file_);
+    logInfo(3) << "Copied input file " << input << " to be edited as the output file " << output_
+               << "." << std::endl;
 }
 
 EditedCopy::~EditedCopy() {
@@ -66,32 +68,20 @@ EditedCopy::~EditedCopy() {
 
 void EditedCopy::finish(bool isComplete) {
     if (!file_) return;
-    const bool staysIncomplete = !isComplete && qorlog::get_debug();
-    setRunFailed(!isComplete && !staysIncomplete);
-    qorfits::close(file_);
     if (isComplete) {
-        replaceOutput();
+        qorfits::close(file_);
         logInfo(2) << "Output file " << output_ << " is complete." << std::endl;
         return;
     }
     setRunFailed();
-    if (staysIncomplete)
-        logOut() << "Incomplete temporary output file " << copy_ << " was written." << std::endl;
-    else
+    if (qorlog::get_debug()) {
+        const std::string copy = output_ + ".tmp";
+        saveAs(file_, copy);
+        logOut() << "Incomplete temporary output file " << copy << " was written." << std::endl;
+    } else {
         logInfo(2) << "Output file " << output_ << " was not created." << std::endl;
-}
-
-void EditedCopy::replaceOutput() {
-    std::error_code error;
-    try {
-        // Without permission it throws when another run has made the output meanwhile.
-        OutputDraft output((mayReplace_ ? "!" : "") + output_);
-        fs::rename(copy_, output.path());
-        output.finish();
-    } catch (const std::exception&) {
-        fs::remove(copy_, error);
-        throw;
     }
+    qorfits::close(file_);
 }
 
 }  // namespace editedcopy

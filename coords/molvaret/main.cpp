@@ -113,7 +113,7 @@ void openOrbitOfRun(Run& run) {
 
 void initialize(Run& run) {
     const MolvaretParams& par = run.par;
-    run.output.emplace(par.infile, par.outfile, std::vector{par.orbfile, par.alignfile});
+    run.output.emplace(par.infile, par.outfile);
     const qorfits::FilePtr file = run.output->file();
     qorfits::move(file, par.attext);
     logInfo(2) << "Input attitude file:      " << par.infile << std::endl;

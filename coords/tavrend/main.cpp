@@ -43,8 +43,7 @@ struct Run {
 
 void openEvents(Run& run) {
     const Params& par = run.par;
-    run.output.emplace(par.infile, par.outfile,
-                       std::vector{par.teldeffile, par.attfile, par.dattfile, par.orbfile});
+    run.output.emplace(par.infile, par.outfile);
     run.events = {run.output->file(), par.infile};
     qorfits::move(run.events, par.infileext);
 }
@@ -64,7 +63,6 @@ void openDefinition(Run& run) {
                    << std::endl;
     const std::string name =
         coordchain::resolveDefinition(run.par.teldeffile, telescope, instrument);
-    run.output->protect({name});
     run.teldef = coordchain::readDefinition(name);
     if (!run.teldef) fail("An error was encountered while reading the TelDef file " + name + ".");
     compareNames("TELESCOP", telescope, run.teldef->mission, run);

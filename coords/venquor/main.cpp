@@ -137,18 +137,17 @@ void writeSkyQuat(fitsfile* file, double time, const QUAT& attitude, int* status
 
 void writeOutput(const XformParams& par, const COMBOXFORM& combo,
                  const std::optional<QUAT>& attitude) {
-    OutputDraft draft(par.outfile);
-    if (writeComboXform(&combo, ("!" + draft.path()).c_str()) != 0)
-        throw std::runtime_error("Could not write " + draft.name());
+    const std::string name = par.outfile.substr(par.outfile.starts_with('!'));
+    if (writeComboXform(&combo, par.outfile.c_str()) != 0)
+        throw std::runtime_error("Could not write " + name);
     fitsfile* file = nullptr;
     int status = 0, closing = 0;
-    fits_open_diskfile(&file, draft.path().c_str(), READWRITE, &status);
+    fits_open_diskfile(&file, currentPath(name).c_str(), READWRITE, &status);
     if (attitude) writeSkyQuat(file, par.sky->time, *attitude, &status);
     ZWpar_stamp(file, 0, &status);
     fits_write_chksum(file, &status);
     if (file) closeWritten(file, &closing);
-    if (status || closing) throw std::runtime_error("Could not write " + draft.name());
-    draft.finish();
+    if (status || closing) throw std::runtime_error("Could not write " + name);
 }
 
 void extract() {

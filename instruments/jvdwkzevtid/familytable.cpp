@@ -4,6 +4,8 @@
 
 #include <stdexcept>
 
+namespace jvdwkzevtid {
+
 FamilyTable::FamilyTable(const std::string& name, const std::string& family) : OpenFile(name) {
     const qorfits::FilePtr file = *this;
     selectTable(file);
@@ -16,3 +18,5 @@ FamilyTable::FamilyTable(const std::string& name, const std::string& family) : O
 std::string keywordName(const std::string& stem, int number) {
     return stem + "0" + std::to_string(number);
 }
+
+}  // namespace jvdwkzevtid

@@ -4,6 +4,8 @@
 
 #include "libqorfits_1.0/openfile.h"
 
+namespace jvdwkzevtid {
+
 /// A calibration file open at the table that its name selects, or at the first one, which must be
 /// for the family and have rows.
 class FamilyTable : public OpenFile {
@@ -13,3 +15,5 @@ public:
 
 /// The number behind keywords such as LAYER01.
 std::string keywordName(const std::string& stem, int number);
+
+}  // namespace jvdwkzevtid

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "libzwutils_2.7/outputs.h"
 #include "qorlog.h"
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
@@ -16,14 +17,15 @@ namespace {
 
 struct EditedCopies : testing::Test {
     EditedCopies() {
-        for (const char* name : {"in.fits", "old.fits", "old.fits.tmp"})
+        for (const char* name : {"in.fits", "old.fits"})
             writeFits(folder / name, {FitsTable("ROWS", {{"A", "1J"}}).row({1})});
         qorfits::setClobber(true);
         qorfits::setHistory(false);
     }
 
     void edit(const std::string& output, bool isComplete) const {
-        EditedCopy copy(folder / "in.fits", folder / output, {});
+        setRunFailed(false);
+        EditedCopy copy(folder / "in.fits", folder / output);
         qorfits::move(copy.file(), "ROWS");
         qorfits::writeKeyValLLong(copy.file(), "EDITED", 1, "");
         copy.finish(isComplete);
@@ -56,7 +58,7 @@ TEST_F(EditedCopies, AnIncompleteOneStaysInDebugMode) {
 
 TEST_F(EditedCopies, LeavesWhatAnotherRunHasMadeMeanwhile) {
     qorfits::setClobber(false);
-    EditedCopy copy(folder / "in.fits", folder / "new.fits", {});
+    EditedCopy copy(folder / "in.fits", folder / "new.fits");
     writeText(folder / "new.fits", "another run's");
     EXPECT_THROW(copy.finish(true), std::runtime_error);
     EXPECT_EQ(readText(folder / "new.fits"), "another run's");
@@ -69,27 +71,23 @@ TEST_F(EditedCopies, NeverTakesThePlaceOfAnotherFile) {
         const char* what;
         bool clobber;
         std::string input, output;
-        std::vector<std::string> others;
         const char* message;
     } cases[] = {
-        {"another input", true, in, old, {old + "[ROWS]"}, "is also an input"},
-        {"an input that has the copy's name", true, in, old, {old + ".tmp"}, "is also an input"},
-        {"an old output", false, in, old, {}, "already exists, and clobber is disabled"},
-        {"the input", false, in, "!" + in, {}, "they refer to the same file"},
-        {"a folder", true, in, folder.path(), {}, "exists and is not a file"},
-        {"nothing", true, folder / "none.fits", old, {}, "none.fits cannot be found"},
+        {"an old output", false, in, old, "already exists, and clobber is disabled"},
+        {"the input", false, in, "!" + in, "they refer to the same file"},
+        {"a folder", true, in, folder.path(), "exists and is not a file"},
+        {"nothing", true, folder / "none.fits", old, "none.fits cannot be found"},
     };
-    for (const auto& [what, clobber, input, output, others, message] : cases) {
+    for (const auto& [what, clobber, input, output, message] : cases) {
         qorfits::setClobber(clobber);
         try {
-            EditedCopy copy(input, output, others);
+            EditedCopy copy(input, output);
             ADD_FAILURE() << what;
         } catch (const std::runtime_error& error) {
             EXPECT_THAT(error.what(), HasSubstr(message)) << what;
         }
     }
     EXPECT_THAT(readColumn(old, "ROWS", "A"), ElementsAre(1));
-    EXPECT_TRUE(exists("old.fits.tmp"));
 }
 
 }  // namespace

@@ -118,7 +118,7 @@ TEST_F(Molvaret, SaysWhatIsWrong) {
     } cases[] = {
         {{"infile=none.fits"}, "Infile none.fits cannot be found."},
         {{"outfile=out.fits"}, "Output file out.fits already exists, and clobber is disabled."},
-        {{"outfile=!orbit.fits"}, "orbit.fits is also an input"},
+        {{"outfile=!orbit.fits"}, "orbit.fits is named by the parameters outfile and orbfile"},
         {{"outfile=!att.fits"}, "they refer to the same file and clobber is disabled."},
         {{"attext=POINTINGS"}, "POINTINGS"},
         {{"attcol=Q"}, "Could not find attitude column name Q."},

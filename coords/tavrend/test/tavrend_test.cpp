@@ -339,7 +339,7 @@ TEST_F(Tavrend, SaysWhatIsWrong) {
         const char* message;
     } cases[] = {
         {{"infile=none.fits"}, "Infile none.fits cannot be found."},
-        {{"outfile=!att.fits"}, "att.fits is also an input"},
+        {{"outfile=!att.fits"}, "att.fits is named by the parameters outfile and attfile"},
         {{"infileext=HITS"}, "HITS"},
         {{"teldeffile=none.teldef"}, "reading the TelDef file none.teldef"},
         {{"startsys=DOT"},

@@ -321,6 +321,7 @@ TEST_F(RayTrace, WrongInputEndsTheRunClearly) {
         {{"offaxis=5400"}, "Offaxis angles must be less than 90 degrees (5400 arcmin)."},
         {{"misalign=0 0 0 0 0"}, "A flag is needed for each of the misalignments"},
         {{"numphoton=0"}, "'numphoton' is 0"},
+        {{"numphoton=-2147483648"}, "numphoton"},
         {{"psfpars=1 20 0"}, "a positive step"},
         {{"psfpars=1 -20 1"}, "a number of radii that isn't negative"},
         {{"psfpars=3 20 1"}, "Only values of 1 (for PSf image file) and 2"},

@@ -6,9 +6,9 @@
 #include "libzwutils_2.7/calibrationsearch.h"
 #include "qorgen.h"
 
-namespace deltatimes {
-
 using qorlog::fail;
+
+namespace deltatimes {
 
 std::optional<double> DeltaTimeFile::numberIn(const std::string& text) {
     if (qorgen::isNumber(text)) return std::strtod(text.c_str(), nullptr);

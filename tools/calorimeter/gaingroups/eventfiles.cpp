@@ -83,6 +83,12 @@ void sortByTime(std::vector<EventFile>& files) {
     logInfo(3) << std::endl;
 }
 
+void compareEpochs(const std::string& events, const std::string& gtifile) {
+    const OpenFile intervals(gtifile);
+    selectTable(intervals);
+    keywordcheck::requireSameEpoch(OpenFile(openEvents(events)), intervals);
+}
+
 void copyObservation(const std::string& name, const std::vector<std::string>& tables,
                      qorfits::FilePtr output) {
     const OpenFile events(openEvents(name));

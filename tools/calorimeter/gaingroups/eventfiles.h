@@ -40,6 +40,9 @@ std::vector<EventFile> examineEventFiles(const qorfits::ListStringType& names,
 /// Puts the files in the order of their start; throws when two overlap, also by a single moment.
 void sortByTime(std::vector<EventFile>& files);
 
+/// Throws when the times of a GTI file can't be compared with those of an event file.
+void compareEpochs(const std::string& events, const std::string& gtifile);
+
 /// Copies what a file says of its observation into tables of the output, which ends on the last
 /// one.
 void copyObservation(const std::string& name, const std::vector<std::string>& tables,

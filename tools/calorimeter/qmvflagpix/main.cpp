@@ -80,7 +80,15 @@ void examineInputs(Par& par, Run& run) {
     const double stop = qorfits::getKeyValDbl(events, "TSTOP");
     run.windows =
         settleWindows(par, qorfits::getKeyValStr(events, "DATE-OBS"), start, run.deltaTimeFile);
-    if (par.calcant) openAntico(par, run.antico);
+    if (par.calcant) {
+        openAntico(par, run.antico);
+        keywordcheck::requireSameEpoch(events, run.antico);
+    }
+    if (hasGoodTimes(par)) {
+        const OpenFile intervals(par.gtifile);
+        selectTable(intervals);
+        keywordcheck::requireSameEpoch(events, intervals);
+    }
     if (par.calcctel || par.calcctel2) loadPixelMap(par, run.pixelMap);
     if (par.calczdq) examineSource(par, start, stop, run.leds);
 }

@@ -93,6 +93,7 @@ void initialize(Par& par, Inputs& inputs) {
         const OpenFile events(gaingroups::openEvents(inputs.files[0].name));
         if (qorfits::keywordExists(events, "DATE-OBS"))
             date = qorfits::getKeyValStr(events, "DATE-OBS");
+        if (inputs.gti) gaingroups::compareEpochs(inputs.files[0].name, par.gtifile);
     }
     gaingroups::sortByTime(inputs.files);
     loadCalibration(par, date, inputs);

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libvuq_2.9/parameters.h"
@@ -164,7 +165,10 @@ void initialize(Par& par, qorfits::FilePtr& events, Calibration& calibration) {
         calibration.gain);
     logInfo(2) << "Number of temperatures loaded from gain file: " << calibration.gain.count
                << std::endl;
-    if (par.calcpi) loadDrift(par, calibration);
+    if (par.calcpi) {
+        loadDrift(par, calibration);
+        keywordcheck::requireSameEpoch(events, OpenFile(par.driftfile, "Drift_energy"));
+    }
     chooseUpiTemperature(par, calibration);
     if (par.scaleepi) loadScales(par, observation, calibration);
     if (par.randomize) qorgen::seedRandom(par.seed);

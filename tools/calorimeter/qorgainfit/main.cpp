@@ -72,6 +72,7 @@ void initialize(Par& par, Inputs& inputs) {
     loadLines(par, observationDate(names[0]), inputs.lines);
     protectFiles({par.gtifile, par.linefitfile}, {par.outfile});
     if (!par.gridprofile) findEvents(par, names, inputs);
+    if (inputs.gti) gaingroups::compareEpochs(names[0], par.gtifile);
     qorapp::writeParametersToLog();
 }
 

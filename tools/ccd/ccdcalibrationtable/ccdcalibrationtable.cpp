@@ -12,7 +12,7 @@ using qorlog::fail;
 using qorlog::logDebug;
 using qorlog::logInfo;
 
-namespace ccdcalibration {
+namespace ccdcalibrationtable {
 namespace {
 
 /// Whether the calibration database was asked for the file's name.
@@ -140,4 +140,4 @@ void CalibrationTable::readEpoch(const std::vector<ColumnValues>& columns) const
     if (rows > kind_.mostRows) fail(std::string("Invalid number of ") + kind_.fileType + " data.");
 }
 
-}  // namespace ccdcalibration
+}  // namespace ccdcalibrationtable

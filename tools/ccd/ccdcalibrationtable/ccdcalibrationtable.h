@@ -8,7 +8,7 @@
 #include "libqorfits_1.0/openfile.h"
 #include "observation.h"
 
-namespace ccdcalibration {
+namespace ccdcalibrationtable {
 
 /// Which epoch of a table is in force.
 enum class Epoch {
@@ -65,4 +65,4 @@ private:
     const OpenFile file_;
 };
 
-}  // namespace ccdcalibration
+}  // namespace ccdcalibrationtable

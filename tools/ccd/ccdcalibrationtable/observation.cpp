@@ -5,7 +5,7 @@
 
 using qorlog::fail;
 
-namespace ccdcalibration {
+namespace ccdcalibrationtable {
 
 std::string Observation::selectionExpression() const {
     return "DATAMODE.eq." + dataMode + ".and.CISTATUS.eq." + std::to_string(ciStatus);
@@ -25,4 +25,4 @@ Observation readObservation(qorfits::FilePtr file) {
     return observation;
 }
 
-}  // namespace ccdcalibration
+}  // namespace ccdcalibrationtable

@@ -4,7 +4,7 @@
 
 #include "qorfits.h"
 
-namespace ccdcalibration {
+namespace ccdcalibrationtable {
 
 /// What calibration tables are selected by.
 struct Observation {
@@ -21,4 +21,4 @@ struct Observation {
 /// Reads all but the date from the current header, which must be the CCD camera's.
 Observation readObservation(qorfits::FilePtr file);
 
-}  // namespace ccdcalibration
+}  // namespace ccdcalibrationtable

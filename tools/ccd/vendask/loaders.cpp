@@ -14,7 +14,7 @@ using qorlog::logDebug;
 namespace vendasklib {
 namespace {
 
-using ccdcalibration::CalibrationTable, ccdcalibration::TableKind;
+using ccdcalibrationtable::CalibrationTable, ccdcalibrationtable::TableKind;
 
 constexpr TableKind evenOddTable{.parameter = "vtevnoddfile",
                                  .title = "even/odd param file",

@@ -15,7 +15,7 @@
 
 namespace vendasklib {
 
-using ccdcalibration::Observation;
+using ccdcalibrationtable::Observation;
 
 void loadHK(const Params& par, const Observation& observation, HKData& hk);
 void loadEvenOdd(std::string& fileName, const Observation& observation, EvenOddData& data);

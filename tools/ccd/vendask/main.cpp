@@ -3,6 +3,7 @@
 #include "eventcolumns.h"
 #include "eventheader.h"
 #include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libzwutils_2.7/outputs.h"
@@ -64,11 +65,13 @@ void initialize(Params& par, Run& run) {
     selectTable(run.events, "EVENTS");
     if (qorfits::numRows(run.events) == 0) fail("No rows in input event file");
     keywordcheck::requireTimes(run.events, par.infile);
-    const Observation observation = ccdcalibration::readObservation(run.events);
+    const Observation observation = ccdcalibrationtable::readObservation(run.events);
     run.keywords = readKeywords(run.events, par);
     run.debugColumns = prepareColumns(run.events, par);
     checkCalibrationFiles(par);
     loadCalibration(par, observation, run.calibration);
+    if (par.evnoddcor && par.hkfile != "NONE")
+        keywordcheck::requireSameEpoch(run.events, OpenFile(par.hkfile, par.hkext));
     qorapp::writeParametersToLog();
 }
 

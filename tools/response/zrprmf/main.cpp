@@ -47,7 +47,7 @@ std::vector<double> findShares(const ResponseData& subregions, const WeightMap& 
 
 void createOutput(const Params& par, Run& run) {
     if (text::isNone(par.outfile)) return;
-    const ccdcalibration::Observation& observation = run.map.observation;
+    const ccdcalibrationtable::Observation& observation = run.map.observation;
     responsematrix::createMatrixFile(run.matrix, par.outfile,
                                      {.telescope = observation.telescope,
                                       .instrument = observation.instrument,

@@ -17,9 +17,9 @@ using qorlog::logWarning;
 namespace zrprmf {
 namespace {
 
-using ccdcalibration::ColumnValues;
+using ccdcalibrationtable::ColumnValues;
 
-constexpr ccdcalibration::TableKind parameterTable{
+constexpr ccdcalibrationtable::TableKind parameterTable{
     .parameter = "rmfparam",
     .title = "RMF param file",
     .fileType = "zrp rmf parameters",
@@ -30,7 +30,7 @@ constexpr ccdcalibration::TableKind parameterTable{
     .mostRows = std::numeric_limits<size_t>::max(),
     .rowsRead = " rows were read from the RMF param file",
     .nameInErrors = "inputfile",
-    .epoch = ccdcalibration::Epoch::atMiddle};
+    .epoch = ccdcalibrationtable::Epoch::atMiddle};
 
 /// A keyword that can't be understood doesn't speak against the table.
 bool isValidFor(const std::string& expression, const std::string& validity) {
@@ -45,7 +45,7 @@ bool isValidFor(const std::string& expression, const std::string& validity) {
 /// In a file that the user names only the data mode selects the table, whatever else the tables are
 /// made for.
 void warnOfOtherValidity(qorfits::FilePtr table, const std::string& file,
-                         const ccdcalibration::Observation& observation) {
+                         const ccdcalibrationtable::Observation& observation) {
     const std::string expression = observation.selectionExpression();
     for (int number = 1; number <= 9; ++number) {
         const std::string key = "CBD" + std::to_string(number) + "0001";
@@ -110,7 +110,7 @@ void keepRows(const std::vector<size_t>& rows, ResponseData::Values& values) {
 }  // namespace
 
 ResponseData loadResponseData(std::string& rmfparam, const WeightMap& map) {
-    const ccdcalibration::CalibrationTable table(parameterTable, rmfparam, map.observation);
+    const ccdcalibrationtable::CalibrationTable table(parameterTable, rmfparam, map.observation);
     warnOfOtherValidity(table, rmfparam, map.observation);
     const long long capacity = qorfits::getKeyValLLong(table, "NSUBREG");
     ResponseData data;

@@ -44,7 +44,7 @@ WeightMap readWeightMap(const std::string& infile) {
     const OpenFile file(infile, "WMAP");
     if (!qorfits::isImage(file)) fail("No image in PHA file " + infile);
     WeightMap map;
-    map.observation = ccdcalibration::readObservation(file);
+    map.observation = ccdcalibrationtable::readObservation(file);
     if (qorfits::getKeyValStr(file, "MTYPE1") != "DET")
         fail("Invalid coordinate type in WMAP image");
     map.observation.date = readDate(file);

@@ -9,7 +9,7 @@ namespace zrprmf {
 
 /// Where on the detector the events of a spectrum were counted.
 struct WeightMap {
-    ccdcalibration::Observation observation;
+    ccdcalibrationtable::Observation observation;
     qorfits::Img2dLng counts;          ///< rows of pixels
     long long lowerX = 0, lowerY = 0;  ///< the map's corners, in detector pixels
     long long upperX = 0, upperY = 0;

@@ -84,9 +84,10 @@ void loadCalibration(Params& par, Run& run) {
 
 void initialize(Params& par, Run& run) {
     protectFiles({par.gainfile, par.badpixfile}, {par.outfile});
-    copyOccurrences(par.infile, par.outfile, run.events, "DATAMODE");
-    run.family = familyOf(qorfits::getKeyValStr(run.events, "INSTRUME"),
-                          qorgen::strtoupper(qorfits::getKeyValStr(run.events, "DETNAM")));
+    occurrencefiles::copyOccurrences(par.infile, par.outfile, run.events, "DATAMODE");
+    run.family =
+        occurrencefiles::familyOf(qorfits::getKeyValStr(run.events, "INSTRUME"),
+                                  qorgen::strtoupper(qorfits::getKeyValStr(run.events, "DETNAM")));
     if (par.outnsubcol) addHeightColumn(run.events, run.family);
     loadCalibration(par, run);
     protectFiles({par.gainfile, par.badpixfile}, {par.outfile});

@@ -82,9 +82,9 @@ void loadRemapFile(const std::string& name, const std::string& family, RemapTabl
 
 void initialize(Params& par, Run& run) {
     protectFiles({par.remapfile}, {par.outfile});
-    copyOccurrences(par.infile, par.outfile, run.events);
-    run.family = familyOf(qorfits::getKeyValStr(run.events, "INSTRUME"),
-                          qorfits::getKeyValStr(run.events, "DETNAM"));
+    occurrencefiles::copyOccurrences(par.infile, par.outfile, run.events);
+    run.family = occurrencefiles::familyOf(qorfits::getKeyValStr(run.events, "INSTRUME"),
+                                           qorfits::getKeyValStr(run.events, "DETNAM"));
     checkColumns(run.events, run.family);
     par.remapfile = resolveParameter("remapfile", par.remapfile,
                                      {.fileType = "remapping",

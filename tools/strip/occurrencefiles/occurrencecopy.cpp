@@ -8,6 +8,8 @@
 using qorlog::fail;
 using qorlog::logInfo;
 
+namespace occurrencefiles {
+
 void copyOccurrences(const std::string& infile, const std::string& outfile, qorfits::FilePtr& file,
                      const std::string& lastKeyword) {
     logInfo(2) << "Input file:   " << infile << std::endl;
@@ -39,3 +41,5 @@ std::string familyOf(const std::string& instrument, const std::string& detector)
         fail("DETNAM must be QK1, QK2, or QK3 for WKZ");
     return "WKZ";
 }
+
+}  // namespace occurrencefiles

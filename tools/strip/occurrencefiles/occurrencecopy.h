@@ -4,6 +4,8 @@
 
 #include "qorfits.h"
 
+namespace occurrencefiles {
+
 /// Opens a copy of an occurrence file, for update at the occurrences, and logs what it is:
 /// TELESCOP, INSTRUME, DETNAM and, if lastKeyword names one, another keyword. Throws when there are
 /// no occurrences or they aren't this mission's.
@@ -13,3 +15,5 @@ void copyOccurrences(const std::string& infile, const std::string& outfile, qorf
 /// "JVD" or "WKZ", for an INSTRUME and DETNAM. Only the strip imager's DETNAM must be in upper
 /// case. Throws for other instruments and detectors.
 std::string familyOf(const std::string& instrument, const std::string& detector);
+
+}  // namespace occurrencefiles

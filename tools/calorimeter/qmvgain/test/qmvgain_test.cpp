@@ -172,6 +172,7 @@ TEST_F(QmvgainTest, SaysWhatIsWrong) {
         {{}, "all input FITS tables contain no rows; tool cannot continue"},
         {{"tempidx=4", "gridprofile=yes"}, "exceeds number of temperatures in gain file (3)"},
         {{"ntemp=-1", "gridprofile=yes"}, "must have a value of at least 2"},
+        {{"ntemp=-2147483648", "gridprofile=yes"}, "ntemp"},
     };
     for (const auto& [changes, message] : cases) expectError(changes, message);
 }

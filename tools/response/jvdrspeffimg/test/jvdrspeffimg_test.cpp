@@ -265,7 +265,7 @@ TEST_F(Jvdrspeffimg, CountsWhatLiesInTheRegion) {
     EXPECT_NEAR(areas({"regionfile=right.reg"})[0], all, 1e-9);
 }
 
-TEST_F(Jvdrspeffimg, WritesTheFlatFieldButNoAreaFromTooFewPhotons) {
+TEST_F(Jvdrspeffimg, WritesNothingFromTooFewPhotons) {
     writeText(folder / "out.arf", "old");
     writePhotons({50, 0});
     const ProgramResult result = run({"minphoton=1"});
@@ -273,7 +273,7 @@ TEST_F(Jvdrspeffimg, WritesTheFlatFieldButNoAreaFromTooFewPhotons) {
     EXPECT_THAT(result.out, HasSubstr("Number of raytrace photons is too low"));
     EXPECT_THAT(result.err, HasSubstr("too few photons"));
     EXPECT_EQ(readText(folder / "out.arf"), "old");
-    EXPECT_TRUE(std::filesystem::exists(folder / "flat.fits"));
+    EXPECT_FALSE(std::filesystem::exists(folder / "flat.fits"));
 }
 
 TEST_F(Jvdrspeffimg, FindsCalibrationFilesInTheDatabase) {
