@@ -1,7 +1,6 @@
 #include "teldefreader.h"
 
-#include <numbers>
-
+#include "arithmetic/angles.h"
 #include "definitionkeywords.h"
 #include "libqorfits_1.0/openfile.h"
 #include "stepreader.h"
@@ -88,8 +87,8 @@ void setSkyScale(TELDEF2& teldef) {
     if (teldef.sky_coordsys < 1) return;
     COORDDEF& sky = teldef.systems.back();
     const TRSKYATT& step = teldef.steps.back().skyatt;
-    sky.x_scale = step.x_high * 180 / std::numbers::pi;
-    sky.y_scale = step.y_high * 180 / std::numbers::pi;
+    sky.x_scale = angles::degrees(step.x_high);
+    sky.y_scale = angles::degrees(step.y_high);
     sky.unit = "deg";
 }
 
