@@ -40,42 +40,40 @@ void printPointing(const POINTING* pointing, FILE* stream) {
     std::fprintf(stream, "%.15g %.15g %.15g", pointing->ra, pointing->dec, pointing->roll);
 }
 
-void convertQuatToPointing(POINTING* pointing, const QUAT* q, const ALIGN* align) {
-    const EULER e = toEulerAngles(q->then(align->quat));
+POINTING toPointing(const QUAT& q, const ALIGN& align) {
+    const EULER e = toEulerAngles(q.then(align.quat));
     const double positionAngle = 90 - angles::degrees(e.psi);  // of the plane's y axis
-    const double roll = -align->roll_sign * positionAngle - align->roll_offset;
-    *pointing = {angles::wrapped(angles::degrees(e.phi), 360), 90 - angles::degrees(e.theta),
-                 angles::wrapped(roll, 360)};
+    const double roll = -align.roll_sign * positionAngle - align.roll_offset;
+    return {angles::wrapped(angles::degrees(e.phi), 360), 90 - angles::degrees(e.theta),
+            angles::wrapped(roll, 360)};
 }
 
-void convertPointingToQuat(QUAT* q, const POINTING* pointing, const ALIGN* align) {
-    const double positionAngle = -align->roll_sign * (pointing->roll + align->roll_offset);
-    const EULER e{angles::radians(pointing->ra), angles::radians(90 - pointing->dec),
+QUAT toQuaternion(const POINTING& pointing, const ALIGN& align) {
+    const double positionAngle = -align.roll_sign * (pointing.roll + align.roll_offset);
+    const EULER e{angles::radians(pointing.ra), angles::radians(90 - pointing.dec),
                   angles::radians(90 - positionAngle)};
-    *q = toQuaternion(e).then(align->inverse);
+    return toQuaternion(e).then(align.inverse);
 }
 
+void convertQuatToPointing(POINTING* pointing, const QUAT* q, const ALIGN* align) {
+    *pointing = toPointing(*q, *align);
+}
 void convertEulerToPointing(POINTING* pointing, const EULER* e, const ALIGN* align) {
-    const QUAT q = toQuaternion(*e);
-    convertQuatToPointing(pointing, &q, align);
+    *pointing = toPointing(toQuaternion(*e), *align);
 }
-
+void convertPointingToQuat(QUAT* q, const POINTING* pointing, const ALIGN* align) {
+    *q = toQuaternion(*pointing, *align);
+}
 void convertPointingToEuler(EULER* e, const POINTING* pointing, const ALIGN* align) {
-    QUAT q;
-    convertPointingToQuat(&q, pointing, align);
-    *e = toEulerAngles(q);
+    *e = toEulerAngles(toQuaternion(*pointing, *align));
 }
-
 void convertQuatToRADecRoll(const ALIGN* align, double* ra, double* dec, double* roll,
                             const QUAT* q) {
-    POINTING pointing;
-    convertQuatToPointing(&pointing, q, align);
+    const POINTING pointing = toPointing(*q, *align);
     *ra = pointing.ra;
     *dec = pointing.dec;
     *roll = pointing.roll;
 }
-
 void convertRADecRollToQuat(const ALIGN* align, QUAT* q, double ra, double dec, double roll) {
-    const POINTING pointing{ra, dec, roll};
-    convertPointingToQuat(q, &pointing, align);
+    *q = toQuaternion({ra, dec, roll}, *align);
 }

@@ -32,8 +32,7 @@ int getCoordSystemNumberFromName(const TELDEF2* teldef, const char* name) {
 void setSkyCoordCenterInTelDef2(TELDEF2* teldef, double ra, double dec, double roll) {
     if (teldef->sky_coordsys < 1) return;
     TRSKYATT& sky = teldef->steps.back().skyatt;
-    convertRADecRollToQuat(&sky.align, &sky.nominal, ra, dec, roll);
-    sky.nominal = sky.nominal.then(sky.align.quat);
+    sky.nominal = toQuaternion({ra, dec, roll}, sky.align).then(sky.align.quat);
 }
 void setSkyCoordCenterInTeldef(TELDEF* teldef, double ra, double dec, double roll) {
     setSkyCoordCenterInTelDef2(teldef, ra, dec, roll);

@@ -109,7 +109,7 @@ std::unique_ptr<TELDEF2> readDefinition(const std::string& filename) {
     teldef->telescope = readTelescope(keys, *teldef);
     teldef->rand_coordsys = findRandomSystem(keys, *teldef, "RANDSYS");
     teldef->rand_scale_coordsys = findRandomSystem(keys, *teldef, "RANDSCAL");
-    setXform2dToTranslation(&teldef->det_to_sky, 0, 0);
+    teldef->det_to_sky = plane::translation(0, 0);
     return teldef;
 }
 

@@ -5,7 +5,7 @@
 #include "libqorlog_1.0/report.h"
 
 using qormission::teldef::VONKTelDef;
-using namespace opticalbench;
+using namespace plane;
 
 namespace vonk2det {
 

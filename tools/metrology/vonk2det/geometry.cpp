@@ -4,7 +4,7 @@
 
 #include "libqorlog_1.0/report.h"
 
-using namespace opticalbench;
+using namespace plane;
 
 namespace vonk2det {
 
