@@ -97,8 +97,8 @@ int atSetRotMatZX(const AtVect* zAxis, const AtVect* xAxis, AtRotMat* rm) {
     const AtVect across = cross(*zAxis, *xAxis);
     // The product of parallel vectors is rounding noise, with a direction of its own.
     if (length(across) <= 1e-12 * length(*zAxis) * length(*xAxis)) return -1;
-    const AtVect y = unit(across), z = unit(*zAxis), x = cross(y, z);
-    *rm = {{{x.x, x.y, x.z}, {y.x, y.y, y.z}, {z.x, z.y, z.z}}};
+    const AtVect y = unit(across), z = unit(*zAxis);
+    *rm = rotation::fromAxes(cross(y, z), y, z);
     return 0;
 }
 

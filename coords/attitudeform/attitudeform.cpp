@@ -4,39 +4,29 @@
 #include <cfloat>
 #include <cmath>
 #include <limits>
-#include <numbers>
 
+#include "arithmetic/angles.h"
 #include "text/text.h"
 
 namespace attitudeform {
 namespace {
 
-constexpr double degree = std::numbers::pi / 180;
-
 QUAT toQuat(const AttitudeValues& values, AttitudeForm form, const ALIGN& align) {
     const auto& [first, second, third, last] = values;
-    QUAT q{{first, second, third, last}};
-    if (form == AttitudeForm::quat) {
-        forceRenormalizeQuat(&q);
-    } else if (form == AttitudeForm::euler) {
-        const EULER angles{first * degree, second * degree, third * degree};
-        convertEulerToQuat(&q, &angles);
-    } else {
-        convertRADecRollToQuat(&align, &q, first, second, third);
-    }
-    return q;
+    if (form == AttitudeForm::quat) return QUAT{{first, second, third, last}}.normalized();
+    if (form == AttitudeForm::pointing) return toQuaternion({first, second, third}, align);
+    return toQuaternion(
+        EULER{angles::radians(first), angles::radians(second), angles::radians(third)});
 }
 
 AttitudeValues fromQuat(const QUAT& q, AttitudeForm form, const ALIGN& align) {
     if (form == AttitudeForm::quat) return {q.p[0], q.p[1], q.p[2], q.p[3]};
     if (form == AttitudeForm::euler) {
-        EULER angles;
-        convertQuatToEuler(&angles, &q);
-        return {angles.phi / degree, angles.theta / degree, angles.psi / degree};
+        const auto [phi, theta, psi] = toEulerAngles(q);
+        return {angles::degrees(phi), angles::degrees(theta), angles::degrees(psi)};
     }
-    POINTING pointing;
-    convertQuatToPointing(&pointing, &q, &align);
-    return {pointing.ra, pointing.dec, pointing.roll};
+    const auto [ra, dec, roll] = toPointing(q, align);
+    return {ra, dec, roll};
 }
 
 }  // namespace

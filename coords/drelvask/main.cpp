@@ -4,10 +4,10 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
-#include <numbers>
 #include <stdexcept>
 
 #include "alignmentchoice.h"
+#include "arithmetic/angles.h"
 #include "editedcopy/editedcopy.h"
 #include "libzwutils_2.7/itemlist.h"
 #include "libzwutils_2.7/outputs.h"
@@ -211,14 +211,14 @@ void convertValues(const DrelvaskParams& par, const ALIGN& align) {
     };
     const AttitudeValues quat = convert(AttitudeForm::quat), euler = convert(AttitudeForm::euler);
     const AttitudeValues pointing = convert(AttitudeForm::pointing);
-    constexpr double degree = std::numbers::pi / 180;
     const QUAT q{{quat[0], quat[1], quat[2], quat[3]}};
-    const EULER angles{euler[0] * degree, euler[1] * degree, euler[2] * degree};
+    const EULER turns{angles::radians(euler[0]), angles::radians(euler[1]),
+                      angles::radians(euler[2])};
     const POINTING direction{pointing[0], pointing[1], pointing[2]};
     std::printf("Quaternion     : ");
     printQuat(&q, stdout);
     std::printf("\nEuler angles   : ");
-    printEulerDeg(&angles, stdout);
+    printEulerDeg(&turns, stdout);
     std::printf("\nPointing angles: ");
     printPointing(&direction, stdout);
     std::printf("\n");

@@ -44,9 +44,7 @@ DumpParams readDumpParams() {
 }
 
 POINTING findPointing(const QUAT& attitude, const ALIGN& align) {
-    POINTING pointing{NAN, NAN, NAN};
-    if (!isQuatNull(&attitude)) convertQuatToPointing(&pointing, &attitude, &align);
-    return pointing;
+    return attitude.isNull() ? POINTING{NAN, NAN, NAN} : toPointing(attitude, align);
 }
 
 void listRows(const DumpParams& par, std::FILE* out) {

@@ -39,9 +39,8 @@ End findEnd(const TELDEF2& teldef, const EndName& name, const char* which) {
 }
 
 Position apply(const XFORM2D& xform, const Position& position) {
-    Position out;
-    applyXform2dToContinuousCoords(&xform, &out.x, &out.y, position.x, position.y);
-    return out;
+    const auto [x, y] = xform({position.x, position.y});
+    return {x, y};
 }
 
 /// The angle of a direction behind a transform, which may mirror it; degrees.
@@ -165,8 +164,7 @@ XFORM2D Journey::linearPart(int system) const {
         const bool hasSegments = teldef_.trtypes[system] != trBasic;
         return xforms.at(hasSegments ? static_cast<size_t>(segment) : 0);
     }
-    QUAT plane;
-    productOfQuats(&plane, &conditions.attitude, &step.skyatt.align.quat);
+    const QUAT plane = conditions.attitude.then(step.skyatt.align.quat);
     PROJECTION projection;
     setProjection(&projection, &plane, &step.skyatt.nominal, conditions.velocityDirection, 0);
     XFORM2D xform;

@@ -74,8 +74,8 @@ void findPointings(Run& run) {
     const Pointing& actual = run.par.actual;
     if (!actual.ra || !actual.dec || !actual.roll)
         fail("Actual pointing (attitude) missing or incomplete (RA, DEC, ROLL)");
-    convertRADecRollToQuat(&teldef.steps.back().skyatt.align, &run.conditions.back().attitude,
-                           *actual.ra, *actual.dec, *actual.roll);
+    run.conditions.back().attitude =
+        toQuaternion({*actual.ra, *actual.dec, *actual.roll}, teldef.steps.back().skyatt.align);
 
     Pointing nominal = run.par.nominal;
     if (!nominal.ra || !nominal.dec || !nominal.roll)

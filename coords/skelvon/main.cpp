@@ -175,8 +175,7 @@ void printSteps(const Offset& offset, const OffsetAttitude& found, const ALIGN& 
         std::printf("%s\n", name);
         printXform2d(&xform, stdout);
     }
-    EULER angles;
-    convertQuatToEuler(&angles, &found.change);
+    const EULER angles = toEulerAngles(found.change);
     printQuatLine("delta_q    ", found.change);
     std::printf("phi=%g theta=%g psi=%g\n", angles.phi, angles.theta, angles.psi);
     printQuatLine("alignment_q", align.quat);

@@ -5,15 +5,14 @@ namespace skelvon {
 OffsetAttitude findAttitude(const Offset& offset, const OriginatingSystem& system) {
     const auto& [x, y, scale, align] = system;
     OffsetAttitude found;
-    setXform2dToTranslation(&found.translation, offset.x, offset.y);
+    found.translation = plane::translation(offset.x, offset.y);
     setXform2dToRotation(&found.rotation, offset.sine, offset.cosine, x, y);
-    combineXform2ds(&found.final, &found.translation, &found.rotation);
+    found.final = found.translation.then(found.rotation);
     convertXform2dToQuat(&found.change, &found.final, x, y, x, y, scale);
 
-    ROTMATRIX toFocalPlane;
-    convertQuatToRotMatrix(&toFocalPlane, &align.quat);
     found.attitude = found.change;
-    applyInverseRotMatrixToVector(&toFocalPlane, found.attitude.p, found.change.p);
+    const vector3::Vector axis = vector3::fromArray(found.change.p);
+    toArray(toMatrix(align.quat).inverse() * axis, found.attitude.p);
     return found;
 }
 

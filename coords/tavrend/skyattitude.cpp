@@ -15,7 +15,7 @@ SkyAttitude::Found SkyAttitude::find(double time, coordchain::StepConditions& co
 
 SkyAttitude::Found SkyAttitude::lookUp(double time, coordchain::StepConditions& conditions) {
     if (!file_)
-        setQuatToIdentity(&conditions.attitude);
+        conditions.attitude = rotation::identity;
     else if (!findQuatInGenAttFile(file_, &conditions.attitude, time))
         return Found::noAttitude;
     if (!velocity_) return Found::yes;

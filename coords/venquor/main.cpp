@@ -92,8 +92,7 @@ QUAT findAttitude(const SkyParams& sky, const TELDEF& teldef) {
     QUAT attitude;
     if (findQuatInAttFile(file.get(), &attitude, sky.time) != 0)
         throw std::runtime_error("There is no attitude in " + sky.attfile);
-    double ra = 0, dec = 0, roll = 0;
-    convertQuatToRADecRoll(&teldef.steps.back().skyatt.align, &ra, &dec, &roll, &attitude);
+    const auto [ra, dec, roll] = toPointing(attitude, teldef.steps.back().skyatt.align);
     zovtaq_chat(1, "Using %s %s pointing RA=%f Dec=%f Roll=%f at time %.14g\n",
                 teldef.mission.c_str(), teldef.instrument.c_str(), ra, dec, roll, sky.time);
     return attitude;

@@ -59,15 +59,11 @@ void appendSteps(COMBOXFORM& combo, const TELDEF& teldef, int low, int high, int
 }
 
 XFORM2D fromImage(const COORDDEF& system) {
-    XFORM2D xform;
-    setXform2dToTranslation(&xform, system.first_x - 1, system.first_y - 1);
-    return xform;
+    return plane::translation(system.first_x - 1, system.first_y - 1);
 }
 
 XFORM2D toImage(const COORDDEF& system) {
-    XFORM2D xform;
-    setXform2dToTranslation(&xform, 1 - system.first_x, 1 - system.first_y);
-    return xform;
+    return plane::translation(1 - system.first_x, 1 - system.first_y);
 }
 
 }  // namespace venquor

@@ -1,8 +1,7 @@
 #include "outputcolumns.h"
 
-#include <strings.h>
-
 #include "libqorlog_1.0/report.h"
+#include "text/text.h"
 
 using outputcolumns::OutputColumn;
 using qorlog::fail;
@@ -44,8 +43,7 @@ bool outputcolumns::addColumn(qorfits::FilePtr table, const OutputColumn& column
 bool outputcolumns::addChosenColumn(qorfits::FilePtr table, const OutputColumn& column,
                                     const std::string& usual) {
     if (addColumn(table, column)) return true;
-    // Names of columns don't mind the case of letters.
-    if (strcasecmp(column.name.c_str(), usual.c_str()) != 0 && !isOwn(table, column))
+    if (!text::isEqualNoCase(column.name, usual) && !isOwn(table, column))
         fail("the column " + column.name +
              " is already there, but isn't one that this program makes; choose another name");
     return false;

@@ -42,6 +42,12 @@ struct Matrix {
     }
 };
 
+/// By the new frame's axes in the old one.
+constexpr Matrix fromAxes(const vector3::Vector& x, const vector3::Vector& y,
+                          const vector3::Vector& z) {
+    return {{{x.x, x.y, x.z}, {y.x, y.y, y.z}, {z.x, z.y, z.z}}};
+}
+
 /// Turns about z, the new y and the new z, in radians: phi is the longitude of the new z axis and
 /// pi / 2 - theta its latitude.
 struct EulerAngles {

@@ -47,4 +47,8 @@ void convertQuatToRADecRoll(const ALIGN* align, double* ra, double* dec, double*
                             const QUAT* q);
 void convertRADecRollToQuat(const ALIGN* align, QUAT* q, double ra, double dec, double roll);
 }
+
+// The same for C++ code.
+POINTING toPointing(const QUAT& q, const ALIGN& align);
+QUAT toQuaternion(const POINTING& pointing, const ALIGN& align);
 #pragma GCC visibility pop

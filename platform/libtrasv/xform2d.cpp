@@ -4,43 +4,33 @@
 
 namespace {
 
-/// The transform with this linear part that leaves the centre where it is.
-XFORM2D aboutCenter(double xx, double xy, double yx, double yy, double xCenter, double yCenter) {
-    return {{{xx, xy}, {yx, yy}},
-            xCenter - xx * xCenter - xy * yCenter,
-            yCenter - yx * xCenter - yy * yCenter};
+/// The linear transform about another centre than the origin.
+XFORM2D aboutCenter(XFORM2D linear, double x, double y) {
+    const auto& rot = linear.rot;
+    linear.xshift = x - rot[0][0] * x - rot[0][1] * y;
+    linear.yshift = y - rot[1][0] * x - rot[1][1] * y;
+    return linear;
 }
 
 }  // namespace
 
-XFORM2D* allocateXform2d() { return allocate(XFORM2D{{{1, 0}, {0, 1}}, 0, 0}); }
+XFORM2D* allocateXform2d() { return allocate(plane::translation(0, 0)); }
 void destroyXform2d(XFORM2D* xform) { std::free(xform); }
 
 void setXform2dToTranslation(XFORM2D* xform, double xShift, double yShift) {
-    *xform = {{{1, 0}, {0, 1}}, xShift, yShift};
+    *xform = plane::translation(xShift, yShift);
 }
-
 void setXform2dToScaling(XFORM2D* xform, double xFactor, double yFactor, double xCenter,
                          double yCenter) {
-    *xform = aboutCenter(xFactor, 0, 0, yFactor, xCenter, yCenter);
+    *xform = aboutCenter(plane::scaling(xFactor, yFactor), xCenter, yCenter);
 }
-
 void setXform2dToRotation(XFORM2D* xform, double sine, double cosine, double xCenter,
                           double yCenter) {
-    *xform = aboutCenter(cosine, -sine, sine, cosine, xCenter, yCenter);
+    *xform = aboutCenter(plane::rotation({cosine, sine}), xCenter, yCenter);
 }
-
 void copyXform2d(XFORM2D* copy, const XFORM2D* xform) { *copy = *xform; }
-
 void combineXform2ds(XFORM2D* combined, const XFORM2D* first, const XFORM2D* second) {
-    XFORM2D result;
-    for (int i = 0; i < 2; ++i)
-        for (int j = 0; j < 2; ++j)
-            result.rot[i][j] =
-                second->rot[i][0] * first->rot[0][j] + second->rot[i][1] * first->rot[1][j];
-    applyXform2dToContinuousCoords(second, &result.xshift, &result.yshift, first->xshift,
-                                   first->yshift);
-    *combined = result;
+    *combined = first->then(*second);
 }
 
 int invertXform2d(XFORM2D* inverse, const XFORM2D* xform) {
@@ -51,8 +41,7 @@ int invertXform2d(XFORM2D* inverse, const XFORM2D* xform) {
                     {-rot[1][0] / determinant, rot[0][0] / determinant}},
                    0,
                    0};
-    double xOrigin, yOrigin;
-    applyXform2dToContinuousCoords(&result, &xOrigin, &yOrigin, xform->xshift, xform->yshift);
+    const auto [xOrigin, yOrigin] = result({xform->xshift, xform->yshift});
     result.xshift = -xOrigin;
     result.yshift = -yOrigin;
     *inverse = result;
@@ -61,8 +50,9 @@ int invertXform2d(XFORM2D* inverse, const XFORM2D* xform) {
 
 void applyXform2dToContinuousCoords(const XFORM2D* xform, double* xOut, double* yOut, double x,
                                     double y) {
-    *xOut = xform->rot[0][0] * x + xform->rot[0][1] * y + xform->xshift;
-    *yOut = xform->rot[1][0] * x + xform->rot[1][1] * y + xform->yshift;
+    const plane::Vector moved = (*xform)({x, y});
+    *xOut = moved.x;
+    *yOut = moved.y;
 }
 
 void printXform2d(const XFORM2D* xform, FILE* stream) {

@@ -1,16 +1,14 @@
-/// Linear transforms between pixel grids.
+/// Linear transforms between pixel grids. C++ code uses what arithmetic/plane.h offers with them.
 #pragma once
 
 #include <cstdio>
 
+#include "arithmetic/plane.h"
+
+using XFORM2D = plane::Transform;
+
 #pragma GCC visibility push(default)
 extern "C" {
-
-/// x' = rot[0][0] x + rot[0][1] y + xshift, y' = rot[1][0] x + rot[1][1] y + yshift.
-struct XFORM2D {
-    double rot[2][2];
-    double xshift, yshift;
-};
 
 XFORM2D* allocateXform2d();  ///< the identity
 void destroyXform2d(XFORM2D* xform);

@@ -4,10 +4,10 @@
 #include <cmath>
 #include <limits>
 #include <memory>
-#include <numbers>
 #include <stdexcept>
 #include <string>
 
+#include "arithmetic/angles.h"
 #include "attempt.h"
 #include "timedrows/turn.h"
 #include "timedtable.h"
@@ -27,17 +27,10 @@ bool hasEuler(const TimedRow& row) {
 }
 
 QUAT quatOf(const std::array<double, 6>& values, bool isEuler) {
-    constexpr double degree = std::numbers::pi / 180;
-    QUAT q{{values[0], values[1], values[2], values[3]}};
-    const EULER angles{values[0] * degree, values[1] * degree, values[2] * degree};
-    if (isEuler)
-        convertEulerToQuat(&q, &angles);
-    else
-        forceRenormalizeQuat(&q);
-    return q;
+    if (!isEuler) return QUAT{{values[0], values[1], values[2], values[3]}}.normalized();
+    return toQuaternion(
+        EULER{angles::radians(values[0]), angles::radians(values[1]), angles::radians(values[2])});
 }
-
-UnitQuaternion unitQuaternion(const QUAT& q) { return {q.p[0], q.p[1], q.p[2], q.p[3]}; }
 
 /// Where a file keeps its attitudes, and as what.
 struct Place {
@@ -79,7 +72,7 @@ struct AttitudeTable {
         if (before.number != turnStart || after.number != turnEnd) {
             turnStart = before.number;
             turnEnd = after.number;
-            lastTurn = Turn(unitQuaternion(quat(before)), unitQuaternion(quat(after)));
+            lastTurn = Turn(quat(before), quat(after));
         }
         return lastTurn;
     }
@@ -88,7 +81,7 @@ struct AttitudeTable {
     bool isEuler;
     TimedTable rows;
     long turnStart = 0, turnEnd = 0;
-    Turn lastTurn{{0, 0, 0, 1}, {0, 0, 0, 1}};
+    Turn lastTurn{rotation::identity, rotation::identity};
 };
 
 namespace {
@@ -119,9 +112,7 @@ QUAT quatAt(AttitudeTable& table, double time, bool interpolates) {
     const TimedRow &before = table.rows.before(), &after = table.rows.after();
     if (!interpolates) return table.quat(time < after.time ? before : after);
     const double interval = after.time - before.time;
-    const auto [x, y, z, scalar] =
-        table.turn().at(interval > 0 ? (time - before.time) / interval : 0);
-    return {{x, y, z, scalar}};
+    return table.turn().at(interval > 0 ? (time - before.time) / interval : 0);
 }
 
 bool findQuat(ATTFILE* file, QUAT* q, double time, bool interpolates) {

@@ -14,8 +14,10 @@
 #include "timedtable.h"
 #include "zwutils.h"
 
+using vector3::Vector;
+
 namespace {
-Vector vectorOf(const TimedRow& row) { return {row.values[0], row.values[1], row.values[2]}; }
+Vector vectorOf(const TimedRow& row) { return vector3::fromArray(row.values.data()); }
 
 bool hasVector(const TimedRow& row) {
     const double size = length(vectorOf(row));
@@ -69,10 +71,7 @@ struct OrbitTable {
 
     /// The data of one row, carried on to another time where its form allows.
     Vector vectorAt(const TimedRow& row, bool wantsVelocity, double time) const {
-        if (form != ORBIT_KEPLERIAN) {
-            const auto [x, y, z] = vectorOf(row);
-            return {x * kilometres, y * kilometres, z * kilometres};
-        }
+        if (form != ORBIT_KEPLERIAN) return kilometres * vectorOf(row);
         const auto& [axis, eccentricity, inclination, node, perigee, anomaly] = row.values;
         const OrbitState state =
             propagate({axis * kilometres, eccentricity, inclination, node, perigee, anomaly},
@@ -128,7 +127,7 @@ void destroyOrbPosition(ORBPOSITION* position) { delete position; }
 int findOrbPositionInGenOrbFile(GENORBFILE* orbit, ORBPOSITION* position, double time) {
     const std::optional<Vector> found = find(orbit, false, time);
     if (!found) return 1;
-    std::ranges::copy(*found, position->position);
+    toArray(*found, position->position);
     return 0;
 }
 
@@ -137,6 +136,6 @@ int findSplitOrbVelocityInGenOrbFile(GENORBFILE* orbit, double* speed, double* d
     const std::optional<Vector> found = find(orbit, true, time);
     if (!found) return 1;
     *speed = length(*found);
-    std::ranges::transform(*found, direction, [&](double component) { return component / *speed; });
+    toArray(*found / *speed, direction);
     return 0;
 }

@@ -4,6 +4,8 @@
 
 #include "arithmetic/angles.h"
 
+using vector3::Vector;
+
 namespace {
 constexpr double gravitationalParameter = 398600.4418;  // of the Earth, km^3/s^2
 
@@ -22,25 +24,17 @@ double eccentricAnomaly(double mean, double eccentricity) {
 }
 }  // namespace
 
-double length(const Vector& vector) { return std::hypot(vector[0], vector[1], vector[2]); }
-
 Vector turnBetween(const Vector& from, const Vector& to, double fraction) {
     const double fromLength = length(from), toLength = length(to);
     const double nowLength = fromLength + fraction * (toLength - fromLength);
-    const Vector normal{from[1] * to[2] - from[2] * to[1], from[2] * to[0] - from[0] * to[2],
-                        from[0] * to[1] - from[1] * to[0]};
-    const double angle =
-        std::atan2(length(normal), from[0] * to[0] + from[1] * to[1] + from[2] * to[2]);
+    const double angle = std::atan2(length(cross(from, to)), dot(from, to));
     const double sine = std::sin(angle);
     double fromPart = 1 - fraction, toPart = fraction;
     if (sine > 1e-9) {
         fromPart = std::sin((1 - fraction) * angle) / sine;
         toPart = std::sin(fraction * angle) / sine;
     }
-    Vector result;
-    for (int i = 0; i < 3; ++i)
-        result[i] = nowLength * (fromPart * from[i] / fromLength + toPart * to[i] / toLength);
-    return result;
+    return nowLength * (fromPart * from / fromLength + toPart * to / toLength);
 }
 
 OrbitState propagate(const OrbitElements& elements, double seconds) {
@@ -69,10 +63,6 @@ OrbitState propagate(const OrbitElements& elements, double seconds) {
     const Vector acrossAxis{-cosNode * sinPerigee - sinNode * cosPerigee * cosTilt,
                             -sinNode * sinPerigee + cosNode * cosPerigee * cosTilt,
                             cosPerigee * sinTilt};
-    OrbitState state;
-    for (int i = 0; i < 3; ++i) {
-        state.position[i] = along * alongAxis[i] + across * acrossAxis[i];
-        state.velocity[i] = alongRate * alongAxis[i] + acrossRate * acrossAxis[i];
-    }
-    return state;
+    return {along * alongAxis + across * acrossAxis,
+            alongRate * alongAxis + acrossRate * acrossAxis};
 }

@@ -2,38 +2,34 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <numeric>
 
 #include "alignmentkeywords.h"
 #include "text/text.h"
 
+using plane::scaling, plane::translation;
+
 namespace {
 
 const char* const pixelMap = "PIXEL_MAP";
 
-void append(XFORM2D& xform, const XFORM2D& next) { combineXform2ds(&xform, &xform, &next); }
-
-XFORM2D translation(double x, double y) { return {{{1, 0}, {0, 1}}, x, y}; }
-XFORM2D scaling(double x, double y) { return {{{x, 0}, {0, y}}, 0, 0}; }
-XFORM2D rotation(double degrees) {
+XFORM2D turn(double degrees) {
+    plane::Turn exact = plane::turnByDegrees(degrees);
     // Quarter turns, the most common ones, are exact.
-    const double quarters = degrees / 90, angle = degrees * std::numbers::pi / 180;
-    const bool isExact = quarters == std::round(quarters);
-    const double sine = isExact ? std::round(std::sin(angle)) : std::sin(angle);
-    const double cosine = isExact ? std::round(std::cos(angle)) : std::cos(angle);
-    return {{{cosine, -sine}, {sine, cosine}}, 0, 0};
+    const double quarters = degrees / 90;
+    if (quarters == std::round(quarters))
+        exact = {std::round(exact.cosine), std::round(exact.sine)};
+    return plane::rotation(exact);
 }
 
 /// Lines up the systems' centres, but for the step's offset, rotation and flips.
 XFORM2D betweenCenters(const COORDDEF& low, const COORDDEF& high, const TRSTEP& step) {
     const TRBASIC& basic = step.basic;
-    XFORM2D xform = translation(-low.x_center - basic.x_offset, -low.y_center - basic.y_offset);
-    append(xform, scaling(low.x_scale / high.x_scale, low.y_scale / high.y_scale));
-    append(xform, rotation(basic.rotation));
-    append(xform, scaling(step.x_flip, step.y_flip));
-    append(xform, translation(high.x_center, high.y_center));
-    return xform;
+    return translation(-low.x_center - basic.x_offset, -low.y_center - basic.y_offset)
+        .then(scaling(low.x_scale / high.x_scale, low.y_scale / high.y_scale))
+        .then(turn(basic.rotation))
+        .then(scaling(step.x_flip, step.y_flip))
+        .then(translation(high.x_center, high.y_center));
 }
 
 void readBasic(const DefinitionKeywords& keys, const COORDDEF& low, const COORDDEF& high,
@@ -93,12 +89,11 @@ std::vector<RAWPIXEL> readPixels(qorfits::FilePtr file) {
 /// pixel's centre.
 XFORM2D pixelToPlane(const RAWPIXEL& pixel, const COORDDEF& raw) {
     const auto& [number, x, y] = pixel;
-    XFORM2D xform = translation(-raw.first_x, -raw.first_y);
-    append(xform, {{{(x[1] + x[2] - x[0] - x[3]) / 2, (x[2] + x[3] - x[0] - x[1]) / 2},
-                    {(y[1] + y[2] - y[0] - y[3]) / 2, (y[2] + y[3] - y[0] - y[1]) / 2}},
-                   std::accumulate(x, x + 4, 0.0) / 4,
-                   std::accumulate(y, y + 4, 0.0) / 4});
-    return xform;
+    return translation(-raw.first_x, -raw.first_y)
+        .then({{{(x[1] + x[2] - x[0] - x[3]) / 2, (x[2] + x[3] - x[0] - x[1]) / 2},
+                {(y[1] + y[2] - y[0] - y[3]) / 2, (y[2] + y[3] - y[0] - y[1]) / 2}},
+               std::accumulate(x, x + 4, 0.0) / 4,
+               std::accumulate(y, y + 4, 0.0) / 4});
 }
 
 void readPixelMap(qorfits::FilePtr file, const DefinitionKeywords& keys, COORDDEF& low,
@@ -123,12 +118,12 @@ void readPixelMap(qorfits::FilePtr file, const DefinitionKeywords& keys, COORDDE
         if (pixel.number != low.first_segment + std::ssize(step.xforms))
             keys.fail(std::string(pixelMap) + " must hold each PIXEL from " +
                       std::to_string(low.first_segment) + " on once");
-        XFORM2D xform = pixelToPlane(pixel, low);
-        append(xform, translation(-rawtodet.x_origin - rawtodet.x_offset,
-                                  -rawtodet.y_origin - rawtodet.y_offset));
-        append(xform, scaling(step.x_flip / rawtodet.scale, step.y_flip / rawtodet.scale));
-        append(xform, translation(high.x_center, high.y_center));
-        step.xforms.push_back(xform);
+        step.xforms.push_back(
+            pixelToPlane(pixel, low)
+                .then(translation(-rawtodet.x_origin - rawtodet.x_offset,
+                                  -rawtodet.y_origin - rawtodet.y_offset))
+                .then(scaling(step.x_flip / rawtodet.scale, step.y_flip / rawtodet.scale))
+                .then(translation(high.x_center, high.y_center)));
     }
 }
 
@@ -219,7 +214,7 @@ void readMultiseg(qorfits::FilePtr file, const DefinitionKeywords& keys, int sys
 void readSkyAtt(qorfits::FilePtr file, const DefinitionKeywords& keys, const TELDEF2& teldef,
                 int system, TRSTEP& step) {
     TRSKYATT& skyatt = step.skyatt;
-    skyatt.align = {{{0, 0, 0, 1}}, {{0, 0, 0, 1}}, -1, 0};
+    skyatt.align = {rotation::identity, rotation::identity, -1, 0};
     skyatt.focal_length = keys.positive("FOCALLEN");
     const COORDDEF &low = teldef.systems[system], &high = teldef.systems[system + 1];
     skyatt.pixels_per_radian = skyatt.focal_length / high.x_scale;
@@ -230,7 +225,7 @@ void readSkyAtt(qorfits::FilePtr file, const DefinitionKeywords& keys, const TEL
     if (system + 1 == teldef.sky_coordsys) readAlignmentKeywords(file, &skyatt.align);
     step.xforms = {betweenCenters(low, high, step)};
     const double none[3] = {};
-    setQuatToIdentity(&skyatt.nominal);
+    skyatt.nominal = rotation::identity;
     setProjection(&skyatt.last, &skyatt.nominal, &skyatt.nominal, none, 0);
 }
 

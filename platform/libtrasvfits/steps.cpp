@@ -20,8 +20,7 @@ long long segmentNumber(const TELDEF2* teldef, int system, long long segment) {
 const PROJECTION& project(TELDEF2* teldef, int system, const QUAT* q, const double* direction,
                           double speed) {
     TRSKYATT& step = teldef->steps[system].skyatt;
-    QUAT plane;
-    productOfQuats(&plane, q, &step.align.quat);
+    const QUAT plane = q->then(step.align.quat);
     setProjection(&step.last, &plane, &step.nominal, direction, speed);
     return step.last;
 }
@@ -127,13 +126,12 @@ int convertDetectorToSkyUsingTeldef(TELDEF* teldef, double* xSky, double* ySky, 
     const PROJECTION& projection = project(teldef, system, q, direction, speed);
 
     // From pixels to the plane and on to pixels.
-    XFORM2D xform{
+    const XFORM2D fromPixels{
         {{step.x_low, 0}, {0, step.y_low}}, -low.x_center * step.x_low, -low.y_center * step.y_low};
     const XFORM2D toPixels{
         {{1 / step.x_high, 0}, {0, 1 / step.y_high}}, high.x_center, high.y_center};
     XFORM2D middle;
     convertProjectionToXform2d(&middle, &projection);
-    combineXform2ds(&xform, &xform, &middle);
-    combineXform2ds(&teldef->det_to_sky, &xform, &toPixels);
+    teldef->det_to_sky = fromPixels.then(middle).then(toPixels);
     return repeatConvertToHigherCoordSkyAtt(teldef, xSky, ySky, system, x, y);
 }

@@ -2,9 +2,6 @@
 
 #include <fitsio.h>
 
-#include <cmath>
-#include <numbers>
-
 #include "attempt.h"
 #include "stepreader.h"
 #include "teldefreader.h"
@@ -35,8 +32,7 @@ int getCoordSystemNumberFromName(const TELDEF2* teldef, const char* name) {
 void setSkyCoordCenterInTelDef2(TELDEF2* teldef, double ra, double dec, double roll) {
     if (teldef->sky_coordsys < 1) return;
     TRSKYATT& sky = teldef->steps.back().skyatt;
-    convertRADecRollToQuat(&sky.align, &sky.nominal, ra, dec, roll);
-    productOfQuats(&sky.nominal, &sky.nominal, &sky.align.quat);
+    sky.nominal = toQuaternion({ra, dec, roll}, sky.align).then(sky.align.quat);
 }
 void setSkyCoordCenterInTeldef(TELDEF* teldef, double ra, double dec, double roll) {
     setSkyCoordCenterInTelDef2(teldef, ra, dec, roll);
@@ -44,15 +40,11 @@ void setSkyCoordCenterInTeldef(TELDEF* teldef, double ra, double dec, double rol
 
 XFORM2D* getXform2dFromTrTelescopeParameters(const COORDDEF* optcoord,
                                              const TRTELESCOPE* telescope) {
-    const double angle = -telescope->rotation * std::numbers::pi / 180;
     const double yScale = telescope->scale * optcoord->y_scale / optcoord->x_scale;
     XFORM2D* xform = allocateXform2d();
-    XFORM2D next;
-    setXform2dToTranslation(xform, -telescope->x_axis, -telescope->y_axis);
-    setXform2dToScaling(&next, telescope->x_flip * telescope->scale, telescope->y_flip * yScale, 0,
-                        0);
-    combineXform2ds(xform, xform, &next);
-    setXform2dToRotation(&next, std::sin(angle), std::cos(angle), 0, 0);
-    combineXform2ds(xform, xform, &next);
+    *xform =
+        plane::translation(-telescope->x_axis, -telescope->y_axis)
+            .then(plane::scaling(telescope->x_flip * telescope->scale, telescope->y_flip * yScale))
+            .then(plane::rotation(plane::turnByDegrees(-telescope->rotation)));
     return xform;
 }

@@ -1,7 +1,6 @@
 #include "teldefreader.h"
 
-#include <numbers>
-
+#include "arithmetic/angles.h"
 #include "definitionkeywords.h"
 #include "libqorfits_1.0/openfile.h"
 #include "stepreader.h"
@@ -88,8 +87,8 @@ void setSkyScale(TELDEF2& teldef) {
     if (teldef.sky_coordsys < 1) return;
     COORDDEF& sky = teldef.systems.back();
     const TRSKYATT& step = teldef.steps.back().skyatt;
-    sky.x_scale = step.x_high * 180 / std::numbers::pi;
-    sky.y_scale = step.y_high * 180 / std::numbers::pi;
+    sky.x_scale = angles::degrees(step.x_high);
+    sky.y_scale = angles::degrees(step.y_high);
     sky.unit = "deg";
 }
 
@@ -110,7 +109,7 @@ std::unique_ptr<TELDEF2> readDefinition(const std::string& filename) {
     teldef->telescope = readTelescope(keys, *teldef);
     teldef->rand_coordsys = findRandomSystem(keys, *teldef, "RANDSYS");
     teldef->rand_scale_coordsys = findRandomSystem(keys, *teldef, "RANDSCAL");
-    setXform2dToTranslation(&teldef->det_to_sky, 0, 0);
+    teldef->det_to_sky = plane::translation(0, 0);
     return teldef;
 }
 

@@ -122,11 +122,11 @@ TEST(Propagate, KeepsToAnEllipse) {
         const auto [position, velocity] = propagate(elements, time);
         const double speed = length(velocity);
         EXPECT_NEAR(speed * speed / 2 - 398600.4418 / length(position), energy, 1e-9) << time;
-        const Vector before = propagate(elements, time - 0.1).position;
-        const Vector after = propagate(elements, time + 0.1).position;
+        const vector3::Vector before = propagate(elements, time - 0.1).position;
+        const vector3::Vector after = propagate(elements, time + 0.1).position;
         for (int i = 0; i < 3; ++i)
             EXPECT_NEAR((after[i] - before[i]) / 0.2, velocity[i], 1e-6) << time;
     }
-    const Vector start = propagate({7000, 0.1, 90, 90, 90, 0}, 0).position;
+    const vector3::Vector start = propagate({7000, 0.1, 90, 90, 90, 0}, 0).position;
     EXPECT_NEAR(start[2], 6300, 1e-9) << "the perigee is above the north pole";
 }

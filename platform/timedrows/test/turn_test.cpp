@@ -5,30 +5,32 @@
 #include <cmath>
 #include <numbers>
 
+using rotation::Quaternion;
+
 namespace {
 /// About the axis (0.6, 0, 0.8).
-UnitQuaternion turnedBy(double degrees) {
+Quaternion turnedBy(double degrees) {
     const double half = degrees / 2 * std::numbers::pi / 180;
-    return {0.6 * std::sin(half), 0, 0.8 * std::sin(half), std::cos(half)};
+    return {{0.6 * std::sin(half), 0, 0.8 * std::sin(half), std::cos(half)}};
 }
 
-UnitQuaternion negative(UnitQuaternion q) {
-    for (double& component : q) component = -component;
+Quaternion negative(Quaternion q) {
+    for (double& component : q.p) component = -component;
     return q;
 }
 
-void expectSame(const UnitQuaternion& found, const UnitQuaternion& expected, const char* what) {
+void expectSame(const Quaternion& found, const Quaternion& expected, const char* what) {
     double cosine = 0;
-    for (int i = 0; i < 4; ++i) cosine += found[i] * expected[i];
+    for (int i = 0; i < 4; ++i) cosine += found.p[i] * expected.p[i];
     for (int i = 0; i < 4; ++i)
-        EXPECT_NEAR(found[i], std::copysign(1, cosine) * expected[i], 1e-15) << what;
+        EXPECT_NEAR(found.p[i], std::copysign(1, cosine) * expected.p[i], 1e-15) << what;
 }
 }  // namespace
 
 TEST(Turn, GoesTheShorterWayAtASteadyRate) {
     const struct {
         const char* what;
-        UnitQuaternion from, to;
+        Quaternion from, to;
         double fraction, degrees;
     } cases[] = {
         {"start", turnedBy(10), turnedBy(50), 0, 10},

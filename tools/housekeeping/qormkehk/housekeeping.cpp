@@ -32,10 +32,10 @@ double computedRigidity(const AtVect& position, double mjd) {
 }
 
 void addSkyGeometry(const AtVect& position, double mjd, EhkRow& row) {
-    AtVect sun, pointing, minusZ;
+    AtVect sun, pointing;
     atSun(mjd, &sun);
     atPolDegToVect(1, row.ra, row.dec, &pointing);
-    atInvVect(&pointing, &minusZ);
+    const AtVect minusZ = -pointing;
     int state = 0;
     double ahead[3] = {NAN, NAN, NAN}, behind[3] = {NAN, NAN, NAN};
     atEarthElev(&position, &pointing, &sun, &state, ahead);
@@ -58,10 +58,7 @@ void addGeographicPosition(const AtVect& position, double mjd, EhkRow& row) {
 
 /// A celestial vector's direction in the satellite's frame.
 AtPolVect inSatelliteFrame(const ROTMATRIX& rotation, const AtVect& vector) {
-    const double celestial[] = {vector.x, vector.y, vector.z};
-    double turned[3];
-    applyRotMatrixToVector(&rotation, turned, celestial);
-    const AtVect satellite{turned[0], turned[1], turned[2]};
+    const AtVect satellite = rotation * vector;
     AtPolVect polar;
     atVectToPol(&satellite, &polar);
     return polar;
@@ -69,16 +66,14 @@ AtPolVect inSatelliteFrame(const ROTMATRIX& rotation, const AtVect& vector) {
 
 void addSatelliteFrameAngles(const EULER& euler, const AtVect& position,
                              const AtPolVect& earthFixed, double mjd, EhkRow& row) {
-    ROTMATRIX rotation;
-    convertEulerToRotMatrix(&rotation, &euler);
-    AtVect field{NAN, NAN, NAN}, earth;
+    const ROTMATRIX rotation = toMatrix(euler);
+    AtVect field{NAN, NAN, NAN};
     atGeomagSet(0, mjd);
     atGeomag(&earthFixed, &position, &field);
     const AtPolVect magnetic = inSatelliteFrame(rotation, field);
     row.fieldAngle = 90 + magnetic.lat * degree;
     row.fieldPhi = magnetic.lon * degree;
-    atInvVect(&position, &earth);
-    const AtPolVect centre = inSatelliteFrame(rotation, earth);
+    const AtPolVect centre = inSatelliteFrame(rotation, -position);
     row.earthAngle = 90 - centre.lat * degree;
     row.earthPhi = centre.lon * degree;
 }
@@ -98,8 +93,7 @@ void Housekeeping::compute(const RowTime& rowTime, EhkRow& row) {
     row.hhmmss = static_cast<double>(calendar.utc.getTimeAsInt());
 
     const QUAT quaternion = attitudeAt(inputs_.attitude.get(), time);
-    EULER euler;
-    convertQuatToEuler(&euler, &quaternion);
+    const EULER euler = toEulerAngles(quaternion);
     addAttitude(quaternion, euler, row);
     addPointing(quaternion, row);
     addOpticalAxes(quaternion, row);
@@ -122,8 +116,7 @@ void Housekeeping::compute(const RowTime& rowTime, EhkRow& row) {
 }
 
 void Housekeeping::addPointing(const QUAT& quaternion, EhkRow& row) {
-    POINTING pointing;
-    convertQuatToPointing(&pointing, &quaternion, &alignment(*inputs_.teldef));
+    const POINTING pointing = toPointing(quaternion, alignment(*inputs_.teldef));
     row.ra = pointing.ra;
     row.dec = pointing.dec;
     row.roll = pointing.roll;

@@ -163,7 +163,7 @@ void settleMeanPointing(const Param& par, Inputs& inputs) {
         logInfo(3) << "Using attitude at 0.5*(TSTART+TSTOP)" << std::endl;
         const QUAT quaternion =
             attitudeAt(inputs.attitude.get(), 0.5 * (par.tstart_actual + par.tstop_actual));
-        convertQuatToPointing(&mean, &quaternion, &alignment(*inputs.teldef));
+        mean = toPointing(quaternion, alignment(*inputs.teldef));
     }
     logInfo(2) << "Mean pointing:" << std::endl;
     logInfo(2) << "   alpha = " << preciseText(mean.ra) << std::endl;

@@ -7,7 +7,7 @@
 using qorlog::logDebug;
 using qorlog::logRow;
 using qormission::teldef::VONKTelDef;
-using namespace opticalbench;
+using namespace plane;
 
 namespace vonk2det {
 

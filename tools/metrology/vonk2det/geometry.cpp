@@ -6,7 +6,7 @@
 
 using qorlog::fail;
 using qorlog::logDebug;
-using namespace opticalbench;
+using namespace plane;
 
 namespace vonk2det {
 

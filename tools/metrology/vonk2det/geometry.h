@@ -3,14 +3,14 @@
 #include <iosfwd>
 #include <string>
 
+#include "arithmetic/plane.h"
 #include "libqormission/metrologyteldef.h"
 #include "libtrasvfits/teldef.h"
-#include "opticalbench/plane.h"
 
 namespace vonk2det {
 
-using opticalbench::Turn;
-using opticalbench::Vector;
+using plane::Turn;
+using plane::Vector;
 
 /// Where the cameras are against the detector of an imager unit while the bench is at rest; mm in
 /// the satellite's frame unless a member says otherwise.

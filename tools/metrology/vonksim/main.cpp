@@ -96,7 +96,7 @@ void doWork(const Params& par, const Run& run) {
         if (!unit.isUsed()) continue;
         logInfo(2) << "Processing jvd " << unit.name.back() << std::endl;
         detector.position = {unit.definition.x_pos, unit.definition.y_pos};
-        detector.mounting = opticalbench::turnByDegrees(unit.definition.rot_angle);
+        detector.mounting = plane::turnByDegrees(unit.definition.rot_angle);
         detector.heightFactor = unit.definition.z_pos / cameraHeight;
         logDetector(unit, detector);
         moveEvents(unit, detector, model);

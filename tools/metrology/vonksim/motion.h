@@ -1,14 +1,14 @@
 #pragma once
 
-#include "opticalbench/plane.h"
+#include "arithmetic/plane.h"
 
 namespace vonksim {
 
 /// One periodic part of the motion.
 struct MotionTerm {
-    double omega = 0;                ///< radians a second
-    opticalbench::Vector amplitude;  ///< mm
-    double twistAmplitude = 0;       ///< thousandths of a radian
+    double omega = 0;           ///< radians a second
+    plane::Vector amplitude;    ///< mm
+    double twistAmplitude = 0;  ///< thousandths of a radian
 };
 
 struct MotionModel {
@@ -18,8 +18,8 @@ struct MotionModel {
 
 /// Where the optical bench is against its place at rest.
 struct Motion {
-    opticalbench::Vector shift;  ///< mm
-    double twist = 0;            ///< radians
+    plane::Vector shift;  ///< mm
+    double twist = 0;     ///< radians
 };
 
 Motion EOBmotion(const MotionModel& model, double time);

@@ -5,7 +5,7 @@
 
 #include "libqorgen_1.0/qorrandom.h"
 
-using namespace opticalbench;
+using namespace plane;
 
 namespace vonksim {
 

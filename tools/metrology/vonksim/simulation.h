@@ -9,8 +9,8 @@
 
 namespace vonksim {
 
-using opticalbench::Turn;
-using opticalbench::Vector;
+using plane::Turn;
+using plane::Vector;
 
 struct CameraErrors {
     double random = 0, sinusoidal = 0, constant = 0;  ///< mm

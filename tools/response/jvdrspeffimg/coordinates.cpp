@@ -15,18 +15,10 @@ using regridding::logTransform;
 namespace jvdrspeffimg {
 namespace {
 
-XFORM2D then(const XFORM2D& first, const XFORM2D& second) {
-    XFORM2D both;
-    combineXform2ds(&both, &first, &second);
-    return both;
-}
-
 XFORM2D actToDet(const CRKeywords& keys) {
-    XFORM2D toCentre, flip, fromCentre;
-    setXform2dToTranslation(&toCentre, -centreOf(keys.actxsiz), -centreOf(keys.actysiz));
-    setXform2dToScaling(&flip, keys.detxflip, keys.detyflip, 0, 0);
-    setXform2dToTranslation(&fromCentre, centreOf(keys.detxsiz), centreOf(keys.detxsiz));
-    return then(then(toCentre, flip), fromCentre);
+    return plane::translation(-centreOf(keys.actxsiz), -centreOf(keys.actysiz))
+        .then(plane::scaling(keys.detxflip, keys.detyflip))
+        .then(plane::translation(centreOf(keys.detxsiz), centreOf(keys.detxsiz)));
 }
 
 }  // namespace
@@ -58,9 +50,9 @@ XFORM2D computeXform2dActToDetFocOrSky(StopSystem system, const CRKeywords& keys
     DETTOSKY steps;
     findDetToSky(&steps, &detector, toSky ? &sky : nullptr);
     logTransform("Xform2d for DET to FOC:", steps.det_to_foc);
-    if (!toSky) return then(toDet, steps.det_to_foc);
+    if (!toSky) return toDet.then(steps.det_to_foc);
     regridding::logWayToSky(sky, steps);
-    const XFORM2D result = then(toDet, steps.det_to_sky);
+    const XFORM2D result = toDet.then(steps.det_to_sky);
     logTransform("Final Xform2d:", result);
     return result;
 }

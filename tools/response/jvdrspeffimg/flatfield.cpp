@@ -9,13 +9,9 @@ namespace jvdrspeffimg {
 namespace {
 
 XFORM2D rawToAct(const TimeBin& bin, double rawCentreX, double rawCentreY, double actCentre) {
-    XFORM2D toCentre, turn, fromCentre, turned, result;
-    setXform2dToTranslation(&toCentre, bin.deltarawx - rawCentreX, bin.deltarawy - rawCentreY);
-    setXform2dToRotation(&turn, bin.sinangle, bin.cosangle, 0, 0);
-    setXform2dToTranslation(&fromCentre, actCentre, actCentre);
-    combineXform2ds(&turned, &toCentre, &turn);
-    combineXform2ds(&result, &turned, &fromCentre);
-    return result;
+    return plane::translation(bin.deltarawx - rawCentreX, bin.deltarawy - rawCentreY)
+        .then(plane::rotation({bin.cosangle, bin.sinangle}))
+        .then(plane::translation(actCentre, actCentre));
 }
 
 bool isSamePlace(const TimeBin& a, const TimeBin& b) {

@@ -26,9 +26,8 @@ XFORM2D computeXform2dDetToFocOrSky(StopSystem system, const KeywordValues& valu
     // Rolls count as position angles do.
     const SKYVIEW sky{-1,           values.m_ra_nom, values.m_dec_nom,    exposure.ra,
                       exposure.dec, exposure.roll,   values.m_sky_center, values.m_pix_per_radian};
-    XFORM2D toOrigin;
-    setXform2dToTranslation(&toOrigin, -(detector.det_center + detector.x_offset),
-                            -(detector.det_center + detector.y_offset));
+    const XFORM2D toOrigin = plane::translation(-(detector.det_center + detector.x_offset),
+                                                -(detector.det_center + detector.y_offset));
     logTransform("Xform2d to move FOC center in DET to origin:", toOrigin);
     const bool toSky = system == StopSystem::sky;
     DETTOSKY steps;

@@ -84,7 +84,7 @@ TEST_F(DisplacementsTest, UndoTheSimulatedMotion) {
         const std::array positions{
             static_cast<int>(sample.vonk1.x), static_cast<int>(sample.vonk1.y),
             static_cast<int>(sample.vonk2.x), static_cast<int>(sample.vonk2.y)};
-        const Turn twist = opticalbench::turnByRadians(motion.twist);
+        const Turn twist = plane::turnByRadians(motion.twist);
         const Vector imager{500, 300};
         const Vector expected = 1.1 * (motion.shift + twist(imager) - imager);
         for (const std::string startsys : {"RAW", "FOC"}) {
@@ -97,13 +97,12 @@ TEST_F(DisplacementsTest, UndoTheSimulatedMotion) {
 
             // FOC has the satellite's axes, but for the direction of y.
             const bool isRaw = startsys == "RAW";
-            const vonksim::Detector detector{
-                .position = imager,
-                .mounting = opticalbench::turnByDegrees(isRaw ? 22.5 : 0),
-                .heightFactor = 1.1,
-                .pixelSize = 0,
-                .size = {},
-                .actPixels = {}};
+            const vonksim::Detector detector{.position = imager,
+                                             .mounting = plane::turnByDegrees(isRaw ? 22.5 : 0),
+                                             .heightFactor = 1.1,
+                                             .pixelSize = 0,
+                                             .size = {},
+                                             .actPixels = {}};
             const auto toPixels = [&](Vector mm) {
                 return isRaw ? 1 / rawScale * mm : 1 / focScale * Vector{mm.x, -mm.y};
             };

@@ -98,7 +98,7 @@ TEST(Cameras, HaveARange) {
 TEST(Events, StayInTheirPixelsWithoutMotion) {
     qorgen::seedRandom(1);
     const Detector detector{.position = {500, 300},
-                            .mounting = opticalbench::turnByDegrees(22.5),
+                            .mounting = plane::turnByDegrees(22.5),
                             .heightFactor = 1.1,
                             .pixelSize = 0.25,
                             .size = {32, 32},
