@@ -9,6 +9,7 @@
 #include "alignmentchoice.h"
 #include "arithmetic/angles.h"
 #include "editedcopy/editedcopy.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libzwutils_2.7/itemlist.h"
 #include "libzwutils_2.7/outputs.h"
 #include "outputforms.h"
@@ -172,12 +173,11 @@ void convertRows(const DrelvaskParams& par, const ALIGN& align, qorfits::FilePtr
     row.connectFixedLengthArray(qorfits::readOnly, par.incol, given.data());
     for (size_t i = 0; i < found.size(); ++i)
         row.connectFixedLengthArray(qorfits::writeOnly, par.outputs[i].name, found[i].data());
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
+    qorfits::forEachRow(file, [&] {
         for (size_t i = 0; i < found.size(); ++i)
             found[i] = attitudeform::convertAttitude(given, par.inform, par.outputs[i].form, align);
         qorfits::writeRow(file);
-    }
+    });
 }
 
 void finishHeader(qorfits::FilePtr file) {

@@ -9,6 +9,7 @@
 #include "editedcopy/editedcopy.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "libtrasvfits/alignmentfile.h"
 #include "satellitevelocity/orbitchoice.h"
@@ -162,13 +163,12 @@ void correctRows(const Run& run, qorfits::FilePtr file) {
     row.connectScalar(qorfits::readOnly, "TIME", time, &timeIsNull);
     row.connectFixedLengthArray(qorfits::readWrite, run.par.attcol, attitude.data());
     row.connectFixedLengthArray(qorfits::writeOnly, run.oldColumn, old.data());
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
+    qorfits::forEachRow(file, [&] {
         old = attitude;
         if (!attitudeform::isNullAttitude(run.form, attitude))
             attitude = correctAttitude(run, timeIsNull ? 0 : time, attitude, velocity);
         qorfits::writeRow(file);
-    }
+    });
 }
 
 void writeKeywords(const MolvaretParams& par, qorfits::FilePtr file) {

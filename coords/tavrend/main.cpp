@@ -12,6 +12,7 @@
 #include "eventheader.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libqorlog_1.0/report.h"
 #include "resultkeywords.h"
@@ -188,12 +189,11 @@ void convertRows(Run& run, const std::vector<PlannedColumn>& plan, EventRow& eve
     connect(row, plan);
     Progress progress(qorfits::numRows(run.events), run.par.buffer);
     long long number = 0;
-    for (qorfits::firstRow(run.events); qorfits::readOK(run.events); qorfits::nextRow(run.events)) {
-        qorfits::readRow(run.events);
+    qorfits::forEachRow(run.events, [&] {
         conversion.convert(event, ++number);
         qorfits::writeRow(run.events);
         progress.note(number);
-    }
+    });
 }
 
 void doWork(Run& run) {

@@ -7,6 +7,7 @@
 #include "drift.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/outputs.h"
 #include "parametervalues/referencefile.h"
@@ -101,13 +102,12 @@ std::vector<GainPoint> readGainPoints(const TrovelinParams& par, qorfits::FilePt
     row.connectScalar(qorfits::readOnly, "TIME", time, &timeIsNull);
     row.connectScalar(qorfits::readOnly, correctionColumn(par.method), correction,
                       &correctionIsNull);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
-        if (timeIsNull || correctionIsNull || correction == missing || correction == 0) continue;
+    qorfits::forEachRow(file, [&] {
+        if (timeIsNull || correctionIsNull || correction == missing || correction == 0) return;
         if (!points.empty() && time < points.back().time)
             fail("The corrections in " + par.driftfile + " aren't in the order of TIME");
         points.push_back({time, 1 / correction});
-    }
+    });
     logInfo(2) << "Number of CalPix Gain points = " << points.size() << std::endl;
     if (points.empty()) fail("There are no corrections in " + par.driftfile);
     return points;
@@ -120,15 +120,9 @@ std::vector<double> readPixelValues(const std::string& name, const char* column)
     qorfits::move(file, tableHdu);
     if (qorfits::numRows(file) > pixels)
         fail(name + " has more than " + std::to_string(pixels) + " pixels");
-    double value = 0;
-    char isNull = 0;
-    std::vector<double> values;
-    qorfits::Router row(file);
-    row.connectScalar(qorfits::readOnly, column, value, &isNull);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
-        values.push_back(isNull ? 0 : value);
-    }
+    std::vector<double> values = qorfits::readColumn<double>(file, column);
+    std::ranges::replace_if(
+        values, [](double value) { return std::isnan(value); }, 0);
     return values;
 }
 
@@ -204,14 +198,13 @@ void correctEvents(qorfits::FilePtr events, const ChannelGrid& grid, bool extend
         row.connectScalar(qorfits::writeOnly, "PIE", channel);
     else
         row.connectScalar(qorfits::readWrite, "PI", channel);
-    for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
-        qorfits::readRow(events);
+    qorfits::forEachRow(events, [&] {
         const bool isChanged = correctEvent(event, calibration);
         // Other channels than those of PI are needed for each event.
         if (isChanged || extended)
             channel = findChannel(grid, event.epi2IsNull ? NAN : event.epi2, event.grade);
         qorfits::writeRow(events);
-    }
+    });
 }
 
 void doWork(Run& run) {

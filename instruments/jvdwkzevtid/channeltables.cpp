@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "familytable.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqormission/calibrationtable.h"
 
 using jvdwkzevtid::remap::Channel;
@@ -30,10 +31,7 @@ void jvdwkzevtid::remap::load(const std::string& fileName, const std::string& fa
         connect("CAMERAZ", channel.position[2]);
     }
     table.clear();
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
-        table.emplace(readout, channel);
-    }
+    qorfits::forEachRow(file, [&] { table.emplace(readout, channel); });
 }
 
 const Channel& jvdwkzevtid::remap::find(const DataType& table, int readout) {
@@ -99,10 +97,7 @@ void loadChannels(qorfits::FilePtr file, const std::string& instrument, const st
     row.connectScalar(qorfits::readOnly, "READOUT_ID_RMAP", readout);
     row.connectScalar(qorfits::readOnly, column, value);
     table.clear();
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
-        table.emplace(readout, value);
-    }
+    qorfits::forEachRow(file, [&] { table.emplace(readout, value); });
 }
 }  // namespace
 

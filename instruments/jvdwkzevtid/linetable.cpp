@@ -1,6 +1,7 @@
 #include "linetable.h"
 
 #include "familytable.h"
+#include "libqorfits_1.0/readtable.h"
 
 void jvdwkzevtid::fluor::load(const std::string& fileName, const std::string& family,
                               DataType& data) {
@@ -18,10 +19,7 @@ void jvdwkzevtid::fluor::load(const std::string& fileName, const std::string& fa
     row.connectScalar(qorfits::readOnly, "LINE", line.name);
     row.connectScalar(qorfits::readOnly, "ELOW", line.low);
     row.connectScalar(qorfits::readOnly, "EHIGH", line.high);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
-        data.lines.push_back(line);
-    }
+    qorfits::forEachRow(file, [&] { data.lines.push_back(line); });
 }
 
 bool jvdwkzevtid::fluor::hasMatch(const std::string& material, double energy, const DataType& data,

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 
 namespace {
 
@@ -32,14 +33,13 @@ void callines::load(const std::string& file, const std::string& name, CalLines& 
     row.connectScalar(qorfits::readOnly, "ENERGY", component.energy);
     row.connectScalar(qorfits::readOnly, "WIDTH", component.width);
     row.connectScalar(qorfits::readOnly, "INTENSITY", component.intensity);
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
+    qorfits::forEachRow(table, [&] {
         if (!component.valid())
             throw std::runtime_error(file + ", " + name + ": row " +
                                      std::to_string(qorfits::currentRow(table)) +
                                      " needs ENERGY and INTENSITY above 0 and WIDTH not below 0");
         append(lines, component);
-    }
+    });
     if (lines.count == 0) throw std::runtime_error(file + ", " + name + ": no line components");
     lines.reference =
         std::inner_product(lines.energy.begin(), lines.energy.end(), lines.intensity.begin(), 0.0) /

@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "qorqmv.h"
 
 namespace {
@@ -27,14 +28,13 @@ qorqmv::engain::EnergyGainData readTable(qorfits::FilePtr table, const std::stri
         row.connectFixedLengthArray(qorfits::readOnly, resolutionColumns[i], coefficients[i].data(),
                                     nullptr, 3);
     std::bitset<qorqmv::pixelCount> found;
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
+    qorfits::forEachRow(table, [&] {
         if (!hasGain(pixel, 0) || found[pixel])
             throw std::runtime_error(place + ": PIXEL " + std::to_string(pixel) +
                                      " is out of range or given twice");
         gain.coefficients[pixel] = coefficients;
         found.set(pixel);
-    }
+    });
     if (!found.all())
         throw std::runtime_error(place + ": a row for each of the 36 pixels is needed");
     return gain;

@@ -1,6 +1,7 @@
 #include <stdexcept>
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "qorqmv.h"
 
@@ -12,12 +13,11 @@ void moveToRowAt(qorfits::FilePtr table, double time) {
     qorfits::Router row(table);
     row.connectScalar(qorfits::readOnly, "TIME", start);
     long long best = 0;
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
-        if (best != 0 && !(start <= time && start >= latest)) continue;
+    qorfits::forEachRow(table, [&] {
+        if (best != 0 && !(start <= time && start >= latest)) return;
         best = qorfits::currentRow(table);
         latest = start;
-    }
+    });
     if (best == 0) throw std::runtime_error(qorfits::fileName(table) + " has no rows");
     qorfits::gotoRow(table, best);
 }

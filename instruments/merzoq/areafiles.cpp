@@ -1,3 +1,4 @@
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "outputcolumns/outputcolumns.h"
 #include "qormission.h"
@@ -82,20 +83,12 @@ void writearffile(const std::string& file, bool rmfinkev, const arfkeywords& key
 
 void getarfdata(const std::string& file, s_rmfegrid& grid, std::vector<double>& areas) {
     const OpenFile table(file, "SPECRESP");
-    grid = {};
-    areas.clear();
-    double low = 0, high = 0, area = 0;
-    qorfits::Router row(table);
-    row.connectScalar(qorfits::readOnly, "ENERG_LO", low);
-    row.connectScalar(qorfits::readOnly, "ENERG_HI", high);
-    row.connectScalar(qorfits::readOnly, "SPECRESP", area);
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
-        grid.low.push_back(low);
-        grid.high.push_back(high);
-        grid.centre.push_back(0.5 * (low + high));
-        areas.push_back(area);
-    }
+    grid.low = qorfits::readColumn<double>(table, "ENERG_LO");
+    grid.high = qorfits::readColumn<double>(table, "ENERG_HI");
+    grid.centre.clear();
+    for (std::size_t i = 0; i < grid.low.size(); ++i)
+        grid.centre.push_back(0.5 * (grid.low[i] + grid.high[i]));
+    areas = qorfits::readColumn<double>(table, "SPECRESP");
 }
 
 }  // namespace merzoq

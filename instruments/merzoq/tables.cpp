@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
@@ -29,14 +30,13 @@ Curves readCurves(qorfits::FilePtr table, const std::string& gridColumn,
     qorfits::Router row(table);
     row.connectScalar(qorfits::readOnly, gridColumn, x);
     row.connectFixedLengthArray(qorfits::readOnly, column, values.data(), nullptr, values.size());
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
+    qorfits::forEachRow(table, [&] {
         if (!std::ranges::all_of(values, [](double value) { return std::isfinite(value); }))
             fail(qorfits::fileName(table) + ": no valid " + column + " in row " +
                  std::to_string(qorfits::currentRow(table)));
         curves.grid.push_back(x);
         curves.values.push_back(values);
-    }
+    });
     return curves;
 }
 

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 
 void qormission::delay::loadAndGet(const std::string& fileName, const std::string& system,
@@ -19,14 +20,13 @@ void qormission::delay::loadAndGet(const std::string& fileName, const std::strin
     row.connectScalar(qorfits::readOnly, "DELAY1", first);
     row.connectScalar(qorfits::readOnly, "DELAY2", second);
     bool found = false;
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
-        if (name != system || start > time || start < latest) continue;
+    qorfits::forEachRow(file, [&] {
+        if (name != system || start > time || start < latest) return;
         latest = start;
         delay1 = first;
         delay2 = second;
         found = true;
-    }
+    });
     if (!found)
         throw std::runtime_error(fileName + " has no delay of " + system + " at mission time " +
                                  std::to_string(time));

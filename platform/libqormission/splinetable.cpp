@@ -2,6 +2,7 @@
 
 #include "calibrationtable.h"
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "spline.h"
 
 namespace {
@@ -32,11 +33,10 @@ void qormission::spline::load(const std::string& fileName, const std::string& ex
     row.connectScalar(qorfits::readOnly, "HIGH", high);
     row.connectFixedLengthArray(qorfits::readOnly, "COEF", coef.data(), nullptr, coef.size());
     functions.clear();
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
+    qorfits::forEachRow(file, [&] {
         if (!append(functions[key], low, high, coef))
             throw std::runtime_error(fileName + ", " + extension + " row " +
                                      std::to_string(qorfits::currentRow(file)) +
                                      ": the interval doesn't continue the one before");
-    }
+    });
 }

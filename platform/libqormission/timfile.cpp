@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 
 namespace {
 bool isClockTable(qorfits::FilePtr file) {
@@ -36,9 +37,8 @@ void qormission::timfile::loadTimFile(const std::string& fileName, TimFileData& 
     data = {};
     double previousTime = -std::numeric_limits<double>::infinity();
     data.rowCount = qorfits::numRows(file);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
-        if (timeNull || l32tiNull) continue;
+    qorfits::forEachRow(file, [&] {
+        if (timeNull || l32tiNull) return;
         if (!isTimStatusIllegal(status)) {
             // One wrong time would lead the search astray for many others.
             if (time < previousTime)
@@ -51,7 +51,7 @@ void qormission::timfile::loadTimFile(const std::string& fileName, TimFileData& 
         data.l32ti.push_back(l32ti);
         TimStatus& kept = data.status.emplace_back();
         std::copy_n(status, kept.size(), kept.begin());
-    }
+    });
 }
 
 bool qormission::timfile::isTimStatusIllegal(const char* status) { return status[0] != 0; }

@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 
 void qormission::vonkstoffset::load(const std::string& fileName, Offsets& offsets) {
@@ -15,10 +16,7 @@ void qormission::vonkstoffset::load(const std::string& fileName, Offsets& offset
     row.connectScalar(qorfits::readOnly, "LOCAL_TIME", localTime);
     row.connectScalar(qorfits::readOnly, "OFFSET", offset);
     offsets = {{}, qorfits::getKeyValDbl(file, "PERIOD")};
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
-        offsets.offsets[localTime] = offset;
-    }
+    qorfits::forEachRow(file, [&] { offsets.offsets[localTime] = offset; });
 }
 
 double qormission::vonkstoffset::get_offset(const Offsets& offsets, int localTime) {

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "alignmentkeywords.h"
+#include "libqorfits_1.0/readtable.h"
 #include "text/text.h"
 
 using plane::scaling, plane::translation;
@@ -77,10 +78,7 @@ std::vector<RAWPIXEL> readPixels(qorfits::FilePtr file) {
     row.connectScalar(qorfits::readOnly, "PIXEL", pixel.number);
     row.connectFixedLengthArray(qorfits::readOnly, "PIXELX", pixel.x, nullptr, 4);
     row.connectFixedLengthArray(qorfits::readOnly, "PIXELY", pixel.y, nullptr, 4);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
-        pixels.push_back(pixel);
-    }
+    qorfits::forEachRow(file, [&] { pixels.push_back(pixel); });
     qorfits::move(file, 1);
     return pixels;
 }
@@ -171,13 +169,12 @@ void readMultisegRows(qorfits::FilePtr file, TRSTEP& step) {
         row.connectScalar(qorfits::readOnly, multiseg.properties[i].name, values[i]);
     row.connectFixedLengthArray(qorfits::readOnly, "COE_X", xCoefficients, nullptr, 3);
     row.connectFixedLengthArray(qorfits::readOnly, "COE_Y", yCoefficients, nullptr, 3);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
+    qorfits::forEachRow(file, [&] {
         multiseg.rows.push_back(values);
         const auto& [xConstant, xx, xy] = xCoefficients;
         const auto& [yConstant, yx, yy] = yCoefficients;
         step.xforms.push_back({{{xx, xy}, {yx, yy}}, xConstant, yConstant});
-    }
+    });
 }
 
 void findRanges(TRMULTISEG& multiseg) {

@@ -1,4 +1,5 @@
 #include "channelgroups.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
 #include "vosket.h"
@@ -89,29 +90,22 @@ struct EnergyGrid {
     std::vector<double> low, high, mid;
 };
 
-EnergyGrid readGrid(qorfits::FilePtr file, qorfits::Router& row, const std::string& lowColumn,
+EnergyGrid readGrid(qorfits::FilePtr file, const std::string& lowColumn,
                     const std::string& highColumn) {
-    EnergyGrid grid;
-    double low = 0, high = 0;
-    row.connectScalar(qorfits::readOnly, lowColumn, low);
-    row.connectScalar(qorfits::readOnly, highColumn, high);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
-        grid.low.push_back(low);
-        grid.high.push_back(high);
-        grid.mid.push_back(0.5 * (low + high));
-    }
-    row.clearConnections();
+    EnergyGrid grid{qorfits::readColumn<double>(file, lowColumn),
+                    qorfits::readColumn<double>(file, highColumn),
+                    {}};
+    for (size_t i = 0; i < grid.low.size(); ++i)
+        grid.mid.push_back(0.5 * (grid.low[i] + grid.high[i]));
     return grid;
 }
 
 void readEbounds(RMFData& rmf) {
     qorfits::move(rmf.file, "EBOUNDS");
-    rmf.row.router = std::make_shared<qorfits::Router>(rmf.file);
     rmf.eboundsHeader = readEboundsHeader(rmf.file);
     readRange(rmf.file, "CHANNEL", rmf.channelMin, rmf.channelMax);
     rmf.channelEnergyUnit = qorfits::columnUnits(rmf.file, "E_MIN");
-    EnergyGrid grid = readGrid(rmf.file, *rmf.row.router, "E_MIN", "E_MAX");
+    EnergyGrid grid = readGrid(rmf.file, "E_MIN", "E_MAX");
     rmf.numChannels = static_cast<long>(grid.low.size());
     rmf.channelLow = std::move(grid.low);
     rmf.channelHigh = std::move(grid.high);
@@ -126,7 +120,7 @@ void readMatrixBins(RMFData& rmf, const std::string& extension) {
     readRange(rmf.file, "F_CHAN", rmf.firstChannelMin, rmf.firstChannelMax);
     rmf.energyUnit = qorfits::columnUnits(rmf.file, "ENERG_LO");
     rmf.energyUnitIsKeV = text::isEqualNoCase(rmf.energyUnit, "KEV");
-    EnergyGrid grid = readGrid(rmf.file, *rmf.row.router, "ENERG_LO", "ENERG_HI");
+    EnergyGrid grid = readGrid(rmf.file, "ENERG_LO", "ENERG_HI");
     rmf.numEnergies = static_cast<long>(grid.low.size());
     rmf.energyLow = std::move(grid.low);
     rmf.energyHigh = std::move(grid.high);
@@ -167,6 +161,7 @@ void openRMFFile(RMFData* rmf, std::string fileName, std::string matrixExtension
     rmf->totalGroups = rmf->matrixHeader.numgrp;
     rmf->totalElements = rmf->matrixHeader.numelt;
     rmf->row.matrix.assign(rmf->numChannels, 0);
+    rmf->row.router = std::make_shared<qorfits::Router>(rmf->file);
     bindMatrixRow(rmf->row, rmf->file);
 }
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "libqorfits_1.0/readtable.h"
+
 GoodTimes::GoodTimes(std::vector<Interval> intervals) : intervals_(std::move(intervals)) {
     std::ranges::sort(intervals_, {}, &Interval::start);
 }
@@ -45,9 +47,8 @@ std::vector<Interval> readIntervals(qorfits::FilePtr table) {
     qorfits::Router row(table);
     row.connectScalar(qorfits::readOnly, "START", interval.start);
     row.connectScalar(qorfits::readOnly, "STOP", interval.stop);
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
+    qorfits::forEachRow(table, [&] {
         if (interval.start <= interval.stop) intervals.push_back(interval);  // false for nulls
-    }
+    });
     return intervals;
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 
 using qorlog::fail;
@@ -46,11 +47,10 @@ qmvanticopi::AnticoGain qmvanticopi::loadGain(const std::string& file) {
     for (size_t i = 0; i < coefficients.size(); ++i)
         row.connectScalar(qorfits::readOnly, "COEF" + std::to_string(i), coefficients[i]);
     AnticoGain gain;
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
+    qorfits::forEachRow(table, [&] {
         if (processor == 0 || processor == 1) gain.boardA = coefficients;
         if (processor == 2 || processor == 3) gain.boardB = coefficients;
-    }
+    });
     requireCoefficients(gain.boardA, "ZJP-A", file);
     requireCoefficients(gain.boardB, "ZJP-B", file);
     return gain;

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "anticogain.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libzwutils_2.7/outputs.h"
@@ -152,8 +153,7 @@ void doWork(const Params& par, const Run& run) {
     qorfits::Router router(run.events);
     event.connect(router);
     Counts counts;
-    for (qorfits::firstRow(run.events); qorfits::readOK(run.events); qorfits::nextRow(run.events)) {
-        qorfits::readRow(run.events);
+    qorfits::forEachRow(run.events, [&] {
         const long long row = ++counts.events;
         const bool isGood = procstatus::processRow(event.procStatus);
         const bool isMeasured = !event.maximumNull && !event.pedestalNull;
@@ -168,7 +168,7 @@ void doWork(const Params& par, const Run& run) {
             assignChannels(run, par.randomize, row, event, counts);
         }
         qorfits::writeRow(run.events);
-    }
+    });
     counts.log();
 }
 

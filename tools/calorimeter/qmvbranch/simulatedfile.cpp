@@ -1,5 +1,6 @@
 #include "simulatedfile.h"
 
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "outputcolumns/outputcolumns.h"
 #include "skypixel.h"
@@ -15,8 +16,7 @@ simevents readSimulated(qorfits::FilePtr file, infileData& input) {
     logInfo(2) << "Assigning pixel number to " << input.m_nrows << " events" << std::endl;
     simevents events;
     events.reserve(input.m_nrows);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
+    qorfits::forEachRow(file, [&] {
         const long long row = qorfits::currentRow(file);
         if (row % 1000 == 0)
             logInfo(2) << "Assigned pixel number to " << row << " events out of " << input.m_nrows
@@ -28,7 +28,7 @@ simevents readSimulated(qorfits::FilePtr file, infileData& input) {
         event.m_pixel = convertSkyXYtoPIXEL(input.m_x, input.m_y, input.m_paNom, input.m_tcrpx2,
                                             input.m_tcrpx3);
         events.push_back(event);
-    }
+    });
     return events;
 }
 

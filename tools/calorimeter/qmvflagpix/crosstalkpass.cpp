@@ -4,6 +4,7 @@
 
 #include "eventrow.h"
 #include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 
 using qorlog::fail;
@@ -38,18 +39,17 @@ public:
     void run() {
         const double window = rules_.groupWindow();
         keywordcheck::TimeOrder order("Event file");
-        for (qorfits::firstRow(events_); qorfits::readOK(events_); qorfits::nextRow(events_)) {
-            qorfits::readRow(events_);
+        qorfits::forEachRow(events_, [&] {
             if (!event_.isGraded()) {
                 event_.markMissingPixel();
                 found_ = {};
                 qorfits::writeRow(events_);
-                continue;
+                return;
             }
             if (!(event_.time - order.latest() < window)) finishGroup();
             order.check(event_.time);
             addToGroup();
-        }
+        });
         finishGroup();
         if (checked_ > 0) logCounts();
     }

@@ -6,6 +6,7 @@
 #include "goodtimecheck.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libzwutils_2.7/outputs.h"
 #include "outputcolumns/outputcolumns.h"
@@ -138,12 +139,11 @@ void flagEvents(const Par& par, EventChecks& checks, qorfits::FilePtr events) {
     qorfits::Router columns(events);
     event.connect(columns, par.ckrisetime);
     for (const auto& check : checks) check->connect(columns, event);
-    for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
-        qorfits::readRow(events);
+    qorfits::forEachRow(events, [&] {
         if (par.resetflags) qorqmv::clear_status(event.status);
         for (const auto& check : checks) check->flag(event);
         qorfits::writeRow(events);
-    }
+    });
     for (const auto& check : checks) check->logCounts();
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "qormission.h"
 #include "temperature.h"
@@ -193,18 +194,17 @@ public:
         Event event;
         qorfits::Router row(table);
         event.connect(par_, row);
-        for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-            qorfits::readRow(table);
+        qorfits::forEachRow(table, [&] {
             ++counts_.read;
             const long long rowNumber = qorfits::currentRow(table);
-            if (!isGood(par_, event, rowNumber, counts_) || !isOnMesh(event.data)) continue;
+            if (!isGood(par_, event, rowNumber, counts_) || !isOnMesh(event.data)) return;
             PixelCounts& counts = counts_.pixels[event.data.splitValue];
             ++counts.inRange;
-            if (!isCalibrationEvent(par_, event)) continue;
+            if (!isCalibrationEvent(par_, event)) return;
             ++counts.valid;
             event.data.energy += par_.pxphaoffset;
             sort(event.data, rowNumber, counts);
-        }
+        });
     }
 
     gaingroups::TimeSpan span;

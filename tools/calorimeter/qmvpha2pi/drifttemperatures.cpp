@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "qorgen.h"
 #include "qormath.h"
@@ -28,9 +29,8 @@ TempDataAllPixels loadTempData(const std::string& file, const std::string& metho
     row.connectScalar(qorfits::readOnly, "PIXEL", pixel);
     row.connectScalar(qorfits::readOnly, method == "FIT" ? "TEMP_FIT" : "TEMP_AVE", temperature,
                       &temperatureNull);
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
-        if (timeNull || temperatureNull) continue;
+    qorfits::forEachRow(table, [&] {
+        if (timeNull || temperatureNull) return;
         const std::string place = file + ", row " + std::to_string(qorfits::currentRow(table));
         if (pixel < 0 || pixel >= pixelCount)
             fail(place + ": invalid pixel number: " + std::to_string(pixel));
@@ -40,7 +40,7 @@ TempDataAllPixels loadTempData(const std::string& file, const std::string& metho
                  " are not in the order of TIME");
         times.push_back(time);
         temperatures.push_back(temperature);
-    }
+    });
     return drift;
 }
 

@@ -5,6 +5,7 @@
 
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libvuq_2.9/parameters.h"
@@ -260,8 +261,7 @@ void doWork(const Par& par, qorfits::FilePtr events, const Calibration& calibrat
     event.connect(par, row);
     long long read = 0;
     Counts counts{};
-    for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
-        qorfits::readRow(events);
+    qorfits::forEachRow(events, [&] {
         ++read;
         event.pulse.isGood = procstatus::processRow(event.procStatus);
         const Outcome outcome = calibrator.calibrate(event.pulse, event.energies);
@@ -270,7 +270,7 @@ void doWork(const Par& par, qorfits::FilePtr events, const Calibration& calibrat
             logSkipped(outcome, qorfits::currentRow(events),
                        calibrator.driftPixel(event.pulse.pixel));
         qorfits::writeRow(events);
-    }
+    });
     if (par.calcpi)
         qorfits::writeKeyValLLong(events, "QMVPISEC", par.hasSecondary(),
                                   "Secondary (added by software )");

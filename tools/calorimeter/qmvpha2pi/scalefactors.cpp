@@ -1,6 +1,7 @@
 #include "scalefactors.h"
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "qormission.h"
 
@@ -41,15 +42,14 @@ EPIScaleFactors loadEPIScaleFactors(const std::string& file) {
         row.connectScalar(qorfits::readOnly, "M", medium);
         row.connectScalar(qorfits::readOnly, "L", low);
     }
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
+    qorfits::forEachRow(table, [&] {
         if (pixel < 0 || pixel >= pixelCount)
             fail("Failed reading EPI scale factor file; invalid pixel number: " +
                  std::to_string(pixel));
         factors.high[pixel] = high;
         factors.medium[pixel] = medium;
         factors.low[pixel] = low;
-    }
+    });
     return factors;
 }
 

@@ -8,6 +8,7 @@
 #include <limits>
 
 #include "filekind.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libzwutils_2.7/outputs.h"
 #include "outputcolumns/outputcolumns.h"
 #include "parametervalues/calibrationparameter.h"
@@ -254,8 +255,7 @@ void doWork(const Params& par, const Run& run) {
     qorfits::Router router(run.table);
     row.connect(par, run, router);
     long long read = 0, nulls = 0, lost = 0;
-    for (qorfits::firstRow(run.table); qorfits::readOK(run.table); qorfits::nextRow(run.table)) {
-        qorfits::readRow(run.table);
+    qorfits::forEachRow(run.table, [&] {
         ++read;
         row.nulls = {};
         if (row.procStatus[1]) {
@@ -275,7 +275,7 @@ void doWork(const Params& par, const Run& run) {
         }
         nulls += row.hasNull();
         qorfits::writeRow(run.table);
-    }
+    });
     logInfo(2) << std::endl;
     logInfo(2) << "Row counts " << std::endl;
     logInfo(2) << "  num rows:           " << read << std::endl;

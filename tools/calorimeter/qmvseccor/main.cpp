@@ -2,6 +2,7 @@
 /// that came shortly before them.
 
 #include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libzwutils_2.7/outputs.h"
 #include "outputcolumns/outputcolumns.h"
@@ -202,8 +203,7 @@ void doWork(const Params& par, qorfits::FilePtr events, const AllPulseInfo& puls
         chains.emplace_back(pixel, pulses[pixel]);
     Counts counts{};
     keywordcheck::TimeOrder order("Event file");
-    for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
-        qorfits::readRow(events);
+    qorfits::forEachRow(events, [&] {
         const long long row = ++counts[read];
         event.correctedPha = event.pha;
         event.correctedPhaNull = event.phaNull;
@@ -214,7 +214,7 @@ void doWork(const Params& par, qorfits::FilePtr events, const AllPulseInfo& puls
             correctEvent(row, event, chains[event.pixel], counts);
         }
         qorfits::writeRow(events);
-    }
+    });
     logCounts(counts);
 }
 

@@ -1,6 +1,7 @@
 #include "pulsetable.h"
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 
@@ -20,11 +21,10 @@ void qmvseccor::loadPulseFile(const std::string& name, AllPulseInfo& pulses) {
     row.connectScalar(qorfits::readOnly, "PHAMAX", info.highestPha);
     row.connectScalar(qorfits::readOnly, "OFFSET", info.offset);
     row.connectFixedLengthArray(qorfits::readOnly, "PULSE", info.pulse.data(), nullptr, timeBins);
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
+    qorfits::forEachRow(table, [&] {
         if (pixel < 0 || pixel >= qorqmv::pixelCount)
             fail(name + ", row " + std::to_string(qorfits::currentRow(table)) +
                  ": invalid pixel number: " + std::to_string(pixel));
         pulses[pixel].push_back(info);
-    }
+    });
 }

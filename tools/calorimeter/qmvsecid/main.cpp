@@ -4,6 +4,7 @@
 #include "deltatimes/deltatimes.h"
 #include "groupfinder.h"
 #include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libzwutils_2.7/outputs.h"
 #include "outputcolumns/outputcolumns.h"
@@ -128,16 +129,15 @@ void regrade(const Par& par, qorfits::FilePtr events, const GradeIntervals& inte
     Regrader regrader(intervals);
     GradeCounts grades{};
     long long changes = 0;
-    for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
-        qorfits::readRow(events);
+    qorfits::forEachRow(events, [&] {
         grade = event.grade;
         qorfits::writeRow(events);
         const long long row = qorfits::currentRow(events);
-        if (!screening.accepts(row, event)) continue;
+        if (!screening.accepts(row, event)) return;
         const auto change = regrader.add(row, event.time, event.pixel, event.grade);
-        if (!change) continue;
+        if (!change) return;
         ++grades[change->after];
-        if (change->after == change->before) continue;
+        if (change->after == change->before) return;
         ++changes;
         logRow() << "Row " << change->row << ": ITYPE change; original, new = " << change->before
                  << ", " << change->after << '\n';
@@ -145,7 +145,7 @@ void regrade(const Par& par, qorfits::FilePtr events, const GradeIntervals& inte
         qorfits::gotoRow(events, change->row);
         qorfits::writeRow(events);
         qorfits::gotoRow(events, row);
-    }
+    });
     logGrades(screening, grades, changes);
 }
 
@@ -175,17 +175,16 @@ void assignGroups(const Par& par, qorfits::FilePtr events, const GradeIntervals&
         qorfits::writeRow(events);
     };
     GroupFinder finder(intervals.primary + par.tol, intervals.midHigh + par.tol, write);
-    for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
-        qorfits::readRow(events);
+    qorfits::forEachRow(events, [&] {
         const long long row = qorfits::currentRow(events);
         if (!screening.accepts(row, event)) {
             membership = {row, 0, 0, 1, 1};
             qorfits::writeRow(events);
-            continue;
+            return;
         }
         finder.add(row, event.time, event.pixel, event.grade);
         qorfits::gotoRow(events, row);
-    }
+    });
     finder.finish();
     logInfo(2) << "Results of secondary assignment: " << std::endl;
     screening.logCounts();

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
 #include "qormission.h"
@@ -117,15 +118,14 @@ public:
         Event event;
         qorfits::Router row(table);
         event.connect(par_, row);
-        for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-            qorfits::readRow(table);
+        qorfits::forEachRow(table, [&] {
             ++counts.read;
-            if (!isGood(event, qorfits::currentRow(table), counts)) continue;
+            if (!isGood(event, qorfits::currentRow(table), counts)) return;
             const double channel = event.data.energy;
-            if (!(channel >= calibration_.first && channel <= calibration_.last)) continue;
+            if (!(channel >= calibration_.first && channel <= calibration_.last)) return;
             ++counts.inRange;
             sort(event.data);
-        }
+        });
     }
 
     Counts counts;

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <optional>
 
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "missiontimes/clocktable.h"
 #include "qormission.h"
@@ -145,9 +146,7 @@ void followSwitches(const Par& par, qorfits::FilePtr housekeeping, Clock& clock,
     SwitchClock switchClock(par, clock);
     std::optional<Leds> previous;
     long long rows = 0, rowsWithoutTime = 0;
-    for (qorfits::firstRow(housekeeping); qorfits::readOK(housekeeping);
-         qorfits::nextRow(housekeeping)) {
-        qorfits::readRow(housekeeping);
+    qorfits::forEachRow(housekeeping, [&] {
         const long long number = ++rows;
         const bool usable = isUsable(row, number);
         if (usable && !previous) {
@@ -170,7 +169,7 @@ void followSwitches(const Par& par, qorfits::FilePtr housekeeping, Clock& clock,
                 histories[i].follow({}, number, isLast);
         }
         if (usable) previous = row.leds;
-    }
+    });
     logCounts(rows, rowsWithoutTime);
 }
 

@@ -1,4 +1,5 @@
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "loaders.h"
 
@@ -55,15 +56,14 @@ void loadHK(const Params& par, const Observation& observation, HKData& hk) {
     row.connectScalar(qorfits::readOnly, "TIME", time, &timeIsNull);
     for (size_t ccd = 0; ccd < columns.size(); ++ccd)
         row.connectScalar(qorfits::readOnly, columns[ccd], temperatures[ccd]);
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
-        if (timeIsNull) continue;
+    qorfits::forEachRow(table, [&] {
+        if (timeIsNull) return;
         if (!hk.m_time.empty() && time < hk.m_time.back())
             fail("HK file is out of time order at row " +
                  std::to_string(qorfits::currentRow(table)) + " of " + par.hkfile);
         hk.m_time.push_back(time);
         for (size_t ccd = 0; ccd < columns.size(); ++ccd) hk.m_vt[ccd].push_back(temperatures[ccd]);
-    }
+    });
 }
 
 }  // namespace vendasklib

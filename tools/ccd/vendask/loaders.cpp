@@ -6,6 +6,7 @@
 #include "ccdcalibrationtable/ccdcalibrationtable.h"
 #include "debugvalues.h"
 #include "libqorfits_1.0/columnlength.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 
 using qorlog::fail;
@@ -103,8 +104,7 @@ void loadAnomalies(qorfits::FilePtr file, AnomRegData& anomalies) {
     row.connectScalar(qorfits::readOnly, "ANOMALY_MAX", last);
 
     std::array<size_t, 4> rows{};
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
+    qorfits::forEachRow(file, [&] {
         if (ccdId < 0 || ccdId > 3)
             fail("CCDID in ANOMALY_REGION extension of CTI QUIRN file is not recognized");
         auto& columns = anomalies.m_actx[ccdId];
@@ -112,11 +112,11 @@ void loadAnomalies(qorfits::FilePtr file, AnomRegData& anomalies) {
             fail("ANOMALY_REGION extension of CTI file has more than " +
                  std::to_string(columns.size()) + " rows for CCD_ID " + std::to_string(ccdId));
         const size_t column = actx - 1;
-        if (column >= columns.size() || columns[column] != 0) continue;
+        if (column >= columns.size() || columns[column] != 0) return;
         columns[column] = actx;
         anomalies.m_anomalyMin[ccdId][column] = first;
         anomalies.m_anomalyMax[ccdId][column] = last;
-    }
+    });
 }
 
 /// The calibration gives each pixel as 1 (reaches the threshold) or 2; no event has other values.
@@ -247,13 +247,12 @@ void loadGrade(std::string& fileName, const Observation& observation, GradeData&
                                 pattern.size());
     // Of several rows for one pattern the first counts.
     std::bitset<hitPatterns> found;
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
+    qorfits::forEachRow(table, [&] {
         const std::optional<HitPattern> hits = hitPatternOf(pattern);
-        if (!hits || found[*hits]) continue;
+        if (!hits || found[*hits]) return;
         found.set(*hits);
         data.m_grade[*hits] = grade;
-    }
+    });
 }
 
 }  // namespace vendasklib

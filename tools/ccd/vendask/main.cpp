@@ -4,6 +4,7 @@
 #include "eventheader.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libzwutils_2.7/outputs.h"
@@ -115,13 +116,12 @@ void doWork(const Params& par, Run& run) {
     connectColumns(router, row, procStatus, par, run.debugColumns);
 
     EventProcessor processor(par, run.keywords, run.calibration);
-    for (qorfits::firstRow(run.events); qorfits::readOK(run.events); qorfits::nextRow(run.events)) {
-        qorfits::readRow(run.events);
+    qorfits::forEachRow(run.events, [&] {
         row.number = qorfits::currentRow(run.events);
         row.usable = procstatus::processRow(procStatus);
         processor.process(row);
         qorfits::writeRow(run.events);
-    }
+    });
     writeLimits(run.events, par);
     processor.counts().log();
     logInfo(2) << "Finished." << std::endl;

@@ -1,6 +1,7 @@
 #include "badpixeloutput.h"
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "qorgen.h"
 
@@ -29,11 +30,10 @@ void drawMask(const std::string& maskFile, const CcdSelection& included, const P
     row.connectScalar(qorfits::readOnly, "DETY", pixel.dety);
     row.connectScalar(qorfits::readOnly, "ACTX", pixel.actx);
     row.connectScalar(qorfits::readOnly, "ACTY", pixel.acty);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
+    qorfits::forEachRow(file, [&] {
         if (0 <= pixel.ccdid && pixel.ccdid < ccdCount && included[pixel.ccdid])
             image.draw(pixel, map, badStatusMask);
-    }
+    });
 }
 
 void logCounts(const BadPixelImage& image) {

@@ -2,6 +2,7 @@
 
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "regionrules.h"
 
@@ -27,11 +28,10 @@ std::vector<PixelRow> readPixelRows(const std::string& fileName, const std::stri
     if (extentColumn) row.connectScalar(qorfits::readOnly, extentColumn, pixel.yextend);
 
     std::vector<PixelRow> pixels;
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
+    qorfits::forEachRow(file, [&] {
         pixel.row = qorfits::currentRow(file);
         pixels.push_back(pixel);
-    }
+    });
     return pixels;
 }
 
@@ -79,12 +79,11 @@ void copyMaskArray(const std::string& fileName, int distance, PixelStatusMap& ma
     row.connectScalar(qorfits::readOnly, "ACTX", x);
     row.connectScalar(qorfits::readOnly, "ACTY", y);
     row.connectScalar(qorfits::readOnly, "VALUE", value);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
-        if (!PixelStatusMap::contains(ccd, x, y)) continue;
+    qorfits::forEachRow(file, [&] {
+        if (!PixelStatusMap::contains(ccd, x, y)) return;
         map.at(ccd, x, y) |= maskFlags(value);
         if (value >= 2 && value <= 4) flagBoundaryNeighbours(map, ccd, x, y, distance);
-    }
+    });
 }
 
 }  // namespace zrpflagpixlib

@@ -8,6 +8,7 @@
 #include "eventtable.h"
 #include "flaglist.h"
 #include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libzwutils_2.7/outputs.h"
 #include "parameters.h"
@@ -111,12 +112,11 @@ FlagTotals flagEvents(const FlagSettings& settings, const Coordinates& coordinat
     qorfits::Router columns(events);
     connectEvents(columns, row);
     BadPixelList list(files.badPixels, row);
-    for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
-        qorfits::readRow(events);
+    qorfits::forEachRow(events, [&] {
         const long long number = qorfits::currentRow(events);
         if (!procstatus::processRow(row.procStatus)) {
             logRejected(number);
-            continue;
+            return;
         }
         if (const Coordinate* illegal = findIllegal(coordinates, row.event)) {
             logIllegal(*illegal, row.event, number);
@@ -126,7 +126,7 @@ FlagTotals flagEvents(const FlagSettings& settings, const Coordinates& coordinat
             if (isListed(flagEvent(map, settings, row.event, totals))) list.append();
         }
         qorfits::writeRow(events);
-    }
+    });
     return totals;
 }
 

@@ -4,6 +4,7 @@
 
 #include "assembly.h"
 #include "columnbounds.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "qorapp.h"
 #include "qorfits.h"
@@ -114,13 +115,12 @@ void doWork(const ColumnBounds& bounds, qorfits::FilePtr events) {
     qorfits::Router row(events);
     connect(row, event, procStatus);
     Counts counts{};
-    for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
-        qorfits::readRow(events);
+    qorfits::forEachRow(events, [&] {
         const Outcome outcome = assemble(event, procstatus::processRow(procStatus), bounds.tnull);
         ++counts[static_cast<int>(outcome)];
         if (outcome != Outcome::complete) logIncomplete(outcome, qorfits::currentRow(events));
         qorfits::writeRow(events);
-    }
+    });
     logSummary(counts);
 }
 

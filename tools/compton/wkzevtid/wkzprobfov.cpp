@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
 
@@ -13,14 +14,7 @@ namespace {
 void loadParameterBins(const std::string& name, std::vector<double>& values,
                        qorfits::FilePtr file) {
     qorfits::move(file, name);
-    double value = 0;
-    qorfits::Router row(file);
-    row.connectScalar(qorfits::readOnly, "VALUE", value);
-    values.clear();
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
-        values.push_back(value);
-    }
+    values = qorfits::readColumn<double>(file, "VALUE");
     const auto isRising = [](double low, double high) { return low < high; };
     if (values.empty() || std::ranges::adjacent_find(values, std::not_fn(isRising)) != values.end())
         fail("VALUE in extension " + name + " of " + qorfits::fileName(file) +
@@ -82,15 +76,13 @@ void load(const std::string& fileName, bool inMemory, DataType& table) {
         fail("FOV probability FITS file contains no data: " + fileName);
     loadGrid(file, table);
     qorfits::move(file, "LIKELIHOOD");
+    table.likelihoods.clear();
+    if (inMemory) {
+        table.likelihoods = qorfits::readColumn<float>(file, "LIKELIHOOD");
+        return closeFile(table);
+    }
     table.router.emplace(file);
     table.router->connectScalar(qorfits::readOnly, "LIKELIHOOD", table.likelihood);
-    table.likelihoods.clear();
-    if (!inMemory) return;
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
-        table.likelihoods.push_back(table.likelihood);
-    }
-    closeFile(table);
 }
 
 void closeFile(DataType& table) {

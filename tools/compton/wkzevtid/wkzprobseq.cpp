@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 
 using qorlog::fail;
@@ -47,11 +48,10 @@ void load(const std::string& fileName, DataType& table) {
     row.connectScalar(qorfits::readOnly, "PROBHITS", entry.probhits);
     row.connectScalar(qorfits::readOnly, "MECHANISM", entry.mechanism);
     row.connectScalar(qorfits::readOnly, "MECHANISM1", entry.mechanism1);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
+    qorfits::forEachRow(file, [&] {
         std::copy_n(sequence.begin(), entry.sequence.size(), entry.sequence.begin());
         table.push_back(entry);
-    }
+    });
 }
 
 double lookupProbability(const Sequence& sequence, bool escape, const DataType& table) {

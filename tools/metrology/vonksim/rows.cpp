@@ -3,6 +3,7 @@
 #include <cmath>
 #include <memory>
 
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "libqormission/vonkio.h"
 
@@ -90,9 +91,7 @@ void moveEvents(const Unit& unit, const Detector& detector, const MotionModel& m
     qorfits::Router router(unit.events);
     event.connect(router);
     const char number = unit.name.back();
-    for (qorfits::firstRow(unit.events); qorfits::readOK(unit.events);
-         qorfits::nextRow(unit.events)) {
-        qorfits::readRow(unit.events);
+    qorfits::forEachRow(unit.events, [&] {
         // Also for incomplete events, so that they don't change the random numbers of the others.
         const auto raw = processEvent(detector, EOBmotion(model, event.time), event.act);
         event.rawNull = !raw || !event.isComplete();
@@ -102,7 +101,7 @@ void moveEvents(const Unit& unit, const Detector& detector, const MotionModel& m
                  << number << "=" << event.raw.x << ", l_rawyh" << number << "=" << event.raw.y
                  << ", tnull=" << int{event.rawNull} << '\n';
         qorfits::writeRow(unit.events);
-    }
+    });
 }
 
 }  // namespace vonksim

@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 #include "merzoq.h"
@@ -90,14 +91,13 @@ void readGoodTimes(ExposureMap& map) {
         qorfits::Router row(map.file);
         row.connectScalar(qorfits::readOnly, "START", good.start);
         row.connectScalar(qorfits::readOnly, "STOP", good.stop);
-        for (qorfits::firstRow(map.file); qorfits::readOK(map.file); qorfits::nextRow(map.file)) {
-            qorfits::readRow(map.file);
+        qorfits::forEachRow(map.file, [&] {
             if (!(good.start <= good.stop))  // true for nulls
                 fail(qorfits::fileName(map.file) + ": row " +
                      std::to_string(qorfits::currentRow(map.file)) + " of " +
                      qorfits::getKeyValStr(map.file, "EXTNAME") + " has no valid START and STOP");
             map.goodTimes.push_back(good);
-        }
+        });
     }
     logInfo(3) << "Read GTIEXPnnn extensions" << std::endl;
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <sstream>
 
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "qormission.h"
 #include "text/text.h"
@@ -107,15 +108,7 @@ bool ArrivedPhotons::next() {
 }
 
 std::vector<double> readFractions(qorfits::FilePtr map) {
-    std::vector<double> fractions;
-    double fraction = 0;
-    qorfits::Router row(map);
-    row.connectScalar(qorfits::readOnly, "FRACTION", fraction);
-    for (qorfits::firstRow(map); qorfits::readOK(map); qorfits::nextRow(map)) {
-        qorfits::readRow(map);
-        fractions.push_back(fraction);
-    }
-    return fractions;
+    return qorfits::readColumn<double>(map, "FRACTION");
 }
 
 long long directionsFor(const std::vector<double>& fractions) {
@@ -133,15 +126,14 @@ std::string whatToTrace(qorfits::FilePtr map) {
     row.connectScalar(qorfits::readOnly, "FRACTION", fraction);
     row.connectScalar(qorfits::readOnly, "OFFAXISVAL", angle);
     row.connectScalar(qorfits::readOnly, "AZIMUTH", azimuth);
-    for (qorfits::firstRow(map); qorfits::readOK(map); qorfits::nextRow(map)) {
-        qorfits::readRow(map);
+    qorfits::forEachRow(map, [&] {
         for (long long i = directionsOf(fraction, qorfits::numRows(map)); i > 0; --i) {
             const bool isFirst = angles.str().empty();
             angles << (isFirst ? "" : " ") << angle;
             // That the first one is negative pairs them with the angles.
             azimuths << (isFirst ? "-" : " ") << (azimuth == 0 ? 360 : azimuth);
         }
-    }
+    });
     return "\nTrace the photons with offaxis=\"" + angles.str() + "\" roll=\"" + azimuths.str() +
            "\" resplaneonly=yes";
 }

@@ -2,6 +2,7 @@
 
 #include "libqorfits_1.0/columnlength.h"
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "responsematrix/energytable.h"
 
@@ -39,12 +40,11 @@ DataType load(const std::string& file, const std::vector<int>& pixels,
                                     fwhm[pixel].size());
     }
     data.fwhm.resize(pixels.size());
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
+    qorfits::forEachRow(table, [&] {
         data.energy.push_back(energy * keV);
         for (size_t pair = 0; pair < pixels.size(); ++pair)
             data.fwhm[pair].push_back(fwhm[pixels[pair]][resolutions[pair]] * keV);
-    }
+    });
     responsematrix::checkEnergies(data.energy, "LINESIGMA of " + file);
     return data;
 }

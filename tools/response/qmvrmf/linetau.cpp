@@ -1,6 +1,7 @@
 #include "linetau.h"
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "responsematrix/energytable.h"
 
@@ -25,6 +26,13 @@ std::vector<double> readPeakEnergies(qorfits::FilePtr table) {
     return energies;
 }
 
+/// A column of energies in eV, as keV.
+std::vector<double> readEnergies(qorfits::FilePtr table, const std::string& column) {
+    std::vector<double> energies = qorfits::readColumn<double>(table, column);
+    for (double& energy : energies) energy *= keV;
+    return energies;
+}
+
 }  // namespace
 
 DataType load(const std::string& file) {
@@ -37,26 +45,12 @@ DataType load(const std::string& file) {
     logInfo(3) << "Range of exponential: " << data.rangeTau << std::endl;
     data.peakEnergy = readPeakEnergies(table);
 
-    double energy = 0, tau = 0, fracTau = 0, fracElc = 0;
-    std::vector<double> fracPeak(data.peakEnergy.size());
-    qorfits::Router row(table);
-    row.connectScalar(qorfits::readOnly, "Energy", energy);
-    row.connectScalar(qorfits::readOnly, "TAU", tau);
-    row.connectScalar(qorfits::readOnly, "F_TAU", fracTau);
-    row.connectScalar(qorfits::readOnly, "F_ELC", fracElc);
-    for (size_t peak = 0; peak < fracPeak.size(); ++peak)
-        row.connectScalar(qorfits::readOnly, "F_EP" + std::to_string(peak + 1), fracPeak[peak]);
-
-    data.fracPeak.resize(fracPeak.size());
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
-        data.energy.push_back(energy * keV);
-        data.tau.push_back(tau * keV);
-        data.fracTau.push_back(fracTau);
-        data.fracElc.push_back(fracElc);
-        for (size_t peak = 0; peak < fracPeak.size(); ++peak)
-            data.fracPeak[peak].push_back(fracPeak[peak]);
-    }
+    data.energy = readEnergies(table, "Energy");
+    data.tau = readEnergies(table, "TAU");
+    data.fracTau = qorfits::readColumn<double>(table, "F_TAU");
+    data.fracElc = qorfits::readColumn<double>(table, "F_ELC");
+    for (size_t peak = 1; peak <= data.peakEnergy.size(); ++peak)
+        data.fracPeak.push_back(qorfits::readColumn<double>(table, "F_EP" + std::to_string(peak)));
     responsematrix::checkEnergies(data.energy, "LINETAU of " + file);
     return data;
 }

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "qormission.h"
 
@@ -60,13 +61,12 @@ Weightings readWeightings(const std::string& file) {
     row.connectScalar(qorfits::readOnly, "WEIGHT", weight);
 
     Weightings weightings;
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
+    qorfits::forEachRow(table, [&] {
         if (!isWithin(pixel, 0, pixels - 1) || !isWithin(grade, 0, resolutions - 1) ||
             !isWithin(weight, 0, 1))
             fail("Invalid entry in rmf weighting table.");
         weightings.add(pixel, grade, weight);
-    }
+    });
     const std::vector<double>& weights = weightings.weightList;
     const double sum = std::accumulate(weights.begin(), weights.end(), 0.0);
     if (sum > 1.000001) fail("sum of weights in weighting file must be <= 1");

@@ -6,6 +6,7 @@
 
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 #include "qormission.h"
@@ -131,14 +132,13 @@ std::vector<PixelTime> readPixelTimes(const std::string& file, const Instrument&
     columns.connectScalar(qorfits::readOnly, "DETY", pixel.dety);
     columns.connectScalar(qorfits::readOnly, "START", pixel.off.start);
     columns.connectScalar(qorfits::readOnly, "STOP", pixel.off.stop);
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
+    qorfits::forEachRow(table, [&] {
         if (pixel.off.start <= pixel.off.stop)  // false for nulls
             pixelTimes.push_back(pixel);
         else
             logWarning(2) << "Row " << qorfits::currentRow(table) << " of the pixel GTI file "
                           << file << " has no valid START and STOP\n";
-    }
+    });
     logInfo(2) << "Closed pixel GTI file" << std::endl;
     return pixelTimes;
 }

@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/numberlist.h"
 #include "qorgen.h"
@@ -67,11 +68,10 @@ Spectrum readChannels(const Params& par, const Band& band) {
     qorfits::Router columns(file);
     columns.connectScalar(qorfits::readOnly, "CHANNEL", channel);
     columns.connectScalar(qorfits::readOnly, "COUNTS", counts);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
+    qorfits::forEachRow(file, [&] {
         if (first <= channel && channel <= last)
             spectrum.add(static_cast<double>(channel) * width, counts);
-    }
+    });
     return spectrum;
 }
 

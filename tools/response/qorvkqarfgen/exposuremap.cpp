@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <limits>
 
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/calibrationparameter.h"
 #include "photonhistory/photonhistory.h"
@@ -164,8 +165,7 @@ const merzoq::Image<double>& PixelExposure::read(std::size_t bin) {
     row.connectScalar(qorfits::readOnly, "DETX", x);
     row.connectScalar(qorfits::readOnly, "DETY", y);
     row.connectScalar(qorfits::readOnly, "FRACTION", fraction);
-    for (qorfits::firstRow(map_.file); qorfits::readOK(map_.file); qorfits::nextRow(map_.file)) {
-        qorfits::readRow(map_.file);
+    qorfits::forEachRow(map_.file, [&] {
         if (x < 1 || x > map_.grid.columns() || y < 1 || y > map_.grid.rows())
             fail(exposureTable(bin) + " has a pixel (" + std::to_string(x) + ", " +
                  std::to_string(y) + ") outside the detector");
@@ -174,7 +174,7 @@ const merzoq::Image<double>& PixelExposure::read(std::size_t bin) {
                  ", " + std::to_string(y) + ")");
         shares_[x - 1][y - 1] = fraction;
         partial_.push_back({x - 1, y - 1});
-    }
+    });
     return shares_;
 }
 

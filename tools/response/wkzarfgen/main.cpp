@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "focalplane.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libzwutils_2.7/outputs.h"
 #include "parametervalues/calibrationparameter.h"
 #include "parametervalues/filelist.h"
@@ -105,13 +106,12 @@ std::vector<EnergyBin> readEnergies(qorfits::FilePtr table) {
     qorfits::Router row(table);
     row.connectScalar(qorfits::readOnly, "E_MIN", bin.low);
     row.connectScalar(qorfits::readOnly, "E_MAX", bin.high);
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
+    qorfits::forEachRow(table, [&] {
         if (!(bin.low <= bin.high))  // true for nulls
             fail(qorfits::fileName(table) + " has no valid energies in row " +
                  std::to_string(qorfits::currentRow(table)) + " of ART_ENERGIES");
         energies.push_back(bin);
-    }
+    });
     return energies;
 }
 
@@ -160,14 +160,13 @@ std::vector<RatioAtSource> readRatios(const Par& par, const Run& run, int unit,
     row.connectFixedLengthArray(qorfits::readOnly, "TRANS_RATIO", point.ratios.data(), nullptr,
                                 point.ratios.size());
     RatioGrid grid(source);
-    for (qorfits::firstRow(run.ratios); qorfits::readOK(run.ratios); qorfits::nextRow(run.ratios)) {
-        qorfits::readRow(run.ratios);
+    qorfits::forEachRow(run.ratios, [&] {
         point.row = qorfits::currentRow(run.ratios);
         if (!isValid(point))
             fail("row " + std::to_string(point.row) + " of " + name + " in " + par.tranratfile +
                  " has a missing position or ratio");
         grid.add(point);
-    }
+    });
     return grid.atSource();
 }
 

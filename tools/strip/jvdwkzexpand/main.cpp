@@ -1,6 +1,7 @@
 /// Writes a row for each signal of the occurrences of the strip imager or the Compton camera.
 
 #include "expandedtable.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libzwutils_2.7/outputs.h"
 #include "occurrencefiles/inputcheck.h"
@@ -172,11 +173,10 @@ void doWork(const Par& par, const Run& run) {
     logColumns(row.isWKZ);
 
     Counts counts;
-    for (qorfits::firstRow(run.input); qorfits::readOK(run.input); qorfits::nextRow(run.input)) {
-        qorfits::readRow(run.input);
+    qorfits::forEachRow(run.input, [&] {
         if (par.occurrenceid < 0 || row.m_occurrence_id == par.occurrenceid)
             expand(row, qorfits::currentRow(run.input), run, table, counts);
-    }
+    });
     logCounts(par, run, counts);
 }
 

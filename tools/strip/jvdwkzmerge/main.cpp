@@ -3,6 +3,7 @@
 
 #include "jvdwkzevtid.h"
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libzwutils_2.7/outputs.h"
 #include "qorapp.h"
@@ -71,12 +72,10 @@ void doWork(const Files& files, const std::string& family) {
     row.connectAll(input, qorfits::readOnly);
     row.connectAll(output, qorfits::writeOnly);
     qorfits::lastRow(files.output);
-    for (qorfits::firstRow(files.second); qorfits::readOK(files.second);
-         qorfits::nextRow(files.second)) {
-        qorfits::readRow(files.second);
+    qorfits::forEachRow(files.second, [&] {
         qorfits::nextRow(files.output);
         qorfits::writeRow(files.output);
-    }
+    });
 }
 
 void finalize(Files& files) {

@@ -1,6 +1,7 @@
 /// Turns the pulse heights of the strip imager's and the Compton camera's signals into energies.
 
 #include "energyconverter.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libzwutils_2.7/outputs.h"
 #include "occurrencefiles/occurrencecopy.h"
@@ -145,11 +146,10 @@ void doWork(const Params& par, const Run& run) {
     connect(router, row);
     if (par.outnsubcol) converter.m_pha_nsub.connect(router, qorfits::writeOnly, "PHA_NSUB");
     long long number = 0;
-    for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events)) {
-        qorfits::readRow(events);
+    qorfits::forEachRow(events, [&] {
         converter.convert(number++);
         qorfits::writeRow(events);
-    }
+    });
     logCounts(converter.counts(), row.isWKZ);
 }
 

@@ -5,6 +5,7 @@
 
 #include "blockdecoder.h"
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libzwutils_2.7/outputs.h"
 #include "occurrencefiles/occurrencecopy.h"
@@ -63,10 +64,7 @@ void loadRemapTable(qorfits::FilePtr file, RemapTable& table) {
     row.connectScalar(qorfits::readOnly, "ASIC_ID_RMAP", entry.asicIdRmap);
     row.connectScalar(qorfits::readOnly, "READOUT_ID_RMAP", entry.readoutIdRmap);
     row.connectScalar(qorfits::readOnly, "LAYER", entry.layer);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
-        table.add(asicId, readoutId, entry);
-    }
+    qorfits::forEachRow(file, [&] { table.add(asicId, readoutId, entry); });
 }
 
 void loadRemapFile(const std::string& name, const std::string& family, RemapTable& table) {

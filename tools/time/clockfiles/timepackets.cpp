@@ -1,5 +1,7 @@
 #include "timepackets.h"
 
+#include "libqorfits_1.0/readtable.h"
+
 namespace clockfiles {
 
 TimePackets readTimePackets(qorfits::FilePtr table) {
@@ -9,12 +11,11 @@ TimePackets readTimePackets(qorfits::FilePtr table) {
     row.connectScalar(qorfits::readOnly, "S_TIME", time, &timeNull);
     row.connectScalar(qorfits::readOnly, "L32TI", counter, &counterNull);
     TimePackets packets;
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
-        if (timeNull || counterNull) continue;
+    qorfits::forEachRow(table, [&] {
+        if (timeNull || counterNull) return;
         packets.sTimes.push_back(time);
         packets.l32tis.push_back(counter);
-    }
+    });
     return packets;
 }
 

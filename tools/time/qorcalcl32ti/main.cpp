@@ -3,6 +3,7 @@
 
 #include "clockfiles/timepackets.h"
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libzwutils_2.7/outputs.h"
 #include "qorapp.h"
@@ -88,12 +89,11 @@ void doWork(const Par& par, qorfits::FilePtr output, TimePackets& packets) {
     row.connectScalar(qorfits::writeOnly, par.l32ticol, counter);
     row.connectScalar(qorfits::readOnly, "S_TIME", time, &timeNull);
     CounterTable table(packets, par.interpType);
-    for (qorfits::firstRow(output); qorfits::readOK(output); qorfits::nextRow(output)) {
-        qorfits::readRow(output);
+    qorfits::forEachRow(output, [&] {
         if (timeNull) fail("S_TIME is null in row " + std::to_string(qorfits::currentRow(output)));
         counter = table.at(time);
         qorfits::writeRow(output);
-    }
+    });
 }
 
 }  // namespace

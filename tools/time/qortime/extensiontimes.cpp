@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "calibrationloading.h"
+#include "libqorfits_1.0/readtable.h"
 #include "messages.h"
 #include "missiontimes/utcepoch.h"
 #include "qorgen.h"
@@ -81,8 +82,7 @@ void fillUtcColumns(TimeRow& row, long long number, const qortime::QorDateTime& 
 void timeRows(qorfits::FilePtr table, TimeRow& row, std::optional<RowTimer>& timer, bool wantsUtc,
               qortime::leapsec::LeapSecTable& leapSeconds, ExtensionTimes& result) {
     Counters& counters = result.counters;
-    for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
-        qorfits::readRow(table);
+    qorfits::forEachRow(table, [&] {
         ++counters.nrows;
         logDetail("Row number: irow = ", counters.nrows);
         logDetail("  L32TI, S_TIME = ", row.ti, ", ", row.sTime);
@@ -102,7 +102,7 @@ void timeRows(qorfits::FilePtr table, TimeRow& row, std::optional<RowTimer>& tim
             result.range.last = row.time;
         }
         qorfits::writeRow(table);
-    }
+    });
 }
 
 }  // namespace

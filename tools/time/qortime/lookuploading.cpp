@@ -4,6 +4,7 @@
 
 #include "clockfiles/precise.h"
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "qormission.h"
 #include "text/text.h"
@@ -51,10 +52,9 @@ long long readPairs(const std::string& lookupfile, const ColumnNames& names,
     if (!timecoldef::isAbsent(boardColumn))
         row.connectScalar(qorfits::readOnly, boardColumn, board);
     row.connectBit(qorfits::readOnly, "PROC_STATUS", status, bits);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
+    qorfits::forEachRow(file, [&] {
         if (!status[badPacket] && !tiNull && !localNull) take(ti, local, board);
-    }
+    });
     return qorfits::numRows(file);
 }
 

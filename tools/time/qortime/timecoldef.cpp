@@ -1,6 +1,7 @@
 #include "timecoldef.h"
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 
 using qorlog::fail;
@@ -31,14 +32,13 @@ void load(const std::string& filename, ColDefInfo& info) {
     connect("LTFACTBITS", names.LTFACTBITS);
     connect("LTRESEVT", names.LTRESEVT);
     connect("LTRESHK", names.LTRESHK);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
+    qorfits::forEachRow(file, [&] {
         for (std::string* name :
              {&names.SciTI, &names.SciS_Time, &names.LTIME1EVT, &names.LTIME2EVT, &names.HKEXTNAME,
               &names.LTIME1HK, &names.LTIME2, &names.TI1HK})
             if (*name == " ") name->clear();
         info[system] = names;
-    }
+    });
 }
 
 void get(const ColDefInfo& info, const std::string& system, ColumnNames& names) {
