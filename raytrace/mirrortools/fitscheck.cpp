@@ -19,6 +19,10 @@ void checkForFITSError(int status, const std::string& action, const std::string&
     fail(toolName + " error: FITSIO error while " + action + " file " + fileName);
 }
 
+void failWhile(const std::string& action, const std::string& fileName, const std::string& reason) {
+    fail(toolName + " error: FITSIO error while " + action + " file " + fileName + ": " + reason);
+}
+
 energyUnits_e getEnergyUnit(fitsfile* file, const std::string& fileName, int column) {
     int status = 0;
     char value[FLEN_VALUE] = "";

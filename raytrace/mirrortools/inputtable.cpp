@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "fitscheck.h"
+#include "libqorfits_1.0/readtable.h"
+#include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
 
@@ -14,39 +16,20 @@ namespace {
 
 std::string unitKey(int column) { return "TUNIT" + std::to_string(column); }
 
-/// A column of the current table, and the width of its texts.
-struct OpenColumn {
-    fitsfile* file;
-    int number;
-    int width;
-};
-
-void readCell(const OpenColumn& column, long row, int type, void* null, void* value, int* status) {
-    int isNull = 0;  // CFITSIO sets it at a null without asking whether it is there
-    fits_read_col(column.file, type, column.number, row, 1, 1, null, value, &isNull, status);
+/// What the table library throws tells the action, too.
+template <typename Step>
+auto attempt(const std::string& action, const std::string& fileName, Step step) {
+    try {
+        return step();
+    } catch (const std::runtime_error& error) {
+        failWhile(action, fileName, error.what());
+    }
 }
 
-void read(const OpenColumn& column, long row, int& value, int* status) {
-    readCell(column, row, TINT, nullptr, &value, status);
-}
-void read(const OpenColumn& column, long row, long& value, int* status) {
-    readCell(column, row, TLONG, nullptr, &value, status);
-}
-void read(const OpenColumn& column, long row, double& value, int* status) {
-    double null = NAN;
-    readCell(column, row, TDOUBLE, &null, &value, status);
-}
-void read(const OpenColumn& column, long row, bool& value, int* status) {
-    char flag = 0;
-    readCell(column, row, TLOGICAL, nullptr, &flag, status);
-    value = flag != 0;
-}
-void read(const OpenColumn& column, long row, std::string& value, int* status) {
-    value.resize(column.width + 1);
-    char* text = value.data();
-    readCell(column, row, TSTRING, nullptr, &text, status);
-    value = value.c_str();
-    value.erase(value.find_last_not_of(' ') + 1);
+qorfits::FilePtr open(const std::string& name, const std::string& opening) {
+    qorfits::FilePtr file = nullptr;
+    attempt(opening, name, [&] { qorfits::open(name, "", &file); });
+    return file;
 }
 
 template <typename T>
@@ -62,37 +45,18 @@ T readKey(const InputTable& table, int type, const std::string& keyword,
 
 }  // namespace
 
-void InputTable::Closer::operator()(fitsfile* file) const {
-    int status = 0;
-    fits_close_file(file, &status);
-}
-
-InputTable::InputTable(const std::string& name, const std::string& opening) : name_(name) {
-    int status = 0;
-    fitsfile* file = nullptr;
-    fits_open_table(&file, name.c_str(), READONLY, &status);
-    file_.reset(file);
-    checkForFITSError(status, opening, name);
+InputTable::InputTable(const std::string& name, const std::string& opening)
+    : name_(name), file_(open(name, opening)) {
+    attempt(opening, name, [&] { selectTable(file_); });
     logInfo(2) << "Processing file: " << name_ << std::endl;
 }
 
 InputTable::InputTable(const std::string& name, const std::string& extension,
                        const std::string& opening)
-    : name_(name) {
-    int status = 0;
-    fitsfile* file = nullptr;
-    fits_open_file(&file, name.c_str(), READONLY, &status);
-    file_.reset(file);
-    checkForFITSError(status, opening, name);
-    fits_movnam_hdu(file, ANY_HDU, const_cast<char*>(extension.c_str()), 0, &status);
-    checkForFITSError(status, "opening " + extension + " extension in", name);
+    : name_(name), file_(open(name, opening)) {
+    attempt("opening " + extension + " extension in", name,
+            [&] { qorfits::move(file_, extension); });
     logInfo(2) << "Processing file: " << name_ << std::endl;
-}
-
-void InputTable::close() {
-    int status = 0;
-    fits_close_file(file_.release(), &status);
-    checkForFITSError(status, "closing", name_);
 }
 
 std::string InputTable::text(const std::string& keyword, const std::string& reading) const {
@@ -140,11 +104,8 @@ void InputTable::checkOrigin(const std::string& kind, const std::string& telesco
 }
 
 long InputTable::rowCount() const {
-    int status = 0;
-    long rows = 0;
-    fits_get_num_rows(file(), &rows, &status);
-    checkForFITSError(status, "getting number of rows in", name_);
-    return rows;
+    return attempt("getting number of rows in", name_,
+                   [&] { return static_cast<long>(qorfits::numRows(file_)); });
 }
 
 void InputTable::requireRows(std::source_location where) const {
@@ -160,19 +121,9 @@ int InputTable::columnNumber(const std::string& column, const std::string& findi
 
 template <typename T>
 std::vector<T> InputTable::column(const std::string& column) const {
-    OpenColumn open{file(), columnNumber(column), 0};
-    int status = 0;
-    fits_get_col_display_width(file(), open.number, &open.width, &status);
-    const long rows = rowCount();
-    std::vector<T> values;
-    values.reserve(rows);
-    for (long row = 1; row <= rows && status == 0; ++row) {
-        T value{};
-        read(open, row, value, &status);
-        values.push_back(value);
-    }
-    checkForFITSError(status, "getting data from", name_);
-    return values;
+    columnNumber(column);
+    return attempt("getting data from", name_,
+                   [&] { return qorfits::readColumn<T>(file_, column); });
 }
 template std::vector<int> InputTable::column(const std::string&) const;
 template std::vector<long> InputTable::column(const std::string&) const;

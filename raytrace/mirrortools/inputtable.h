@@ -2,10 +2,11 @@
 
 #include <fitsio.h>
 
-#include <memory>
 #include <source_location>
 #include <string>
 #include <vector>
+
+#include "libqorfits_1.0/openfile.h"
 
 /// One table of an input file, read column by column. What fails throws and names the file; the
 /// texts that tell the step are as for checkForFITSError. Upper and lower case in column names are
@@ -19,7 +20,7 @@ public:
 
     const std::string& name() const { return name_; }
     /// CFITSIO's own handle, for what isn't here.
-    fitsfile* file() const { return file_.get(); }
+    fitsfile* file() const { return qorfits::cfitsio(file_); }
 
     // Keywords.
     std::string text(const std::string& keyword,
@@ -42,8 +43,8 @@ public:
 
     int columnNumber(const std::string& column,
                      const std::string& finding = "getting column numbers in") const;
-    /// A whole column, of lists the first elements, as int, long, double, bool or std::string. Null
-    /// numbers are NaN; texts have no trailing blanks.
+    /// A whole column with one value a row, as int, long, double, bool or std::string. Null is NaN as
+    /// double; texts have no trailing blanks.
     template <typename T>
     std::vector<T> column(const std::string& column) const;
     /// The same for a column in eV or keV, converted to eV.
@@ -58,14 +59,9 @@ public:
                      const std::string& verb = "say",
                      std::source_location where = std::source_location::current()) const;
 
-    void close();
-
 private:
-    struct Closer {
-        void operator()(fitsfile* file) const;
-    };
     std::string name_;
-    std::unique_ptr<fitsfile, Closer> file_;
+    OpenFile file_;
 };
 
 /// Whether a parameter names a file on disk, not a list of numbers.

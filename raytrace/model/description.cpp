@@ -65,7 +65,7 @@ void referToPrimary(std::vector<HousingGeometry>& housings) {
 
 void setupTDFMirror(const Param& param, TDF_Foil& tdfFoil, std::vector<HousingGeometry>& housings,
                     Misalignment& misalign, long& numGroups, GenTelescope& genTelescope) {
-    InputTable table(param.m_mirrorfile);
+    const InputTable table(param.m_mirrorfile);
     table.checkOrigin("mirror", param.m_telescop, param.m_instrume);
     genTelescope.m_telescop = table.text("TELESCOP", "getting TELESCOP keyword in");
     genTelescope.m_instrume = table.text("INSTRUME", "getting INSTRUME keyword in");
@@ -88,7 +88,6 @@ void setupTDFMirror(const Param& param, TDF_Foil& tdfFoil, std::vector<HousingGe
     fits_movnam_hdu(table.file(), ANY_HDU, const_cast<char*>("SURFACE"), 0, &status);
     checkForFITSError(status, "moving to SURFACE extension in", table.name());
     numGroups = table.whole("NGROUPS", "reading NGROUPS keyword in");
-    table.close();
 }
 
 void setupTDFPrecol(Param& param, TDF_Foil& tdfFoil, std::vector<HousingGeometry>& housings,
@@ -107,16 +106,15 @@ void setupTDFPrecol(Param& param, TDF_Foil& tdfFoil, std::vector<HousingGeometry
     checkForFITSError(status, "opening COLLIMATOR extension in", file);
 
     param.m_doPrecollimator = true;
-    InputTable table(name);
+    const InputTable table(name);
     housings.resize(3);
     readHousing(table, "PCOL", "PC", housings[PCOL]);
     misalign.m_tiltPivot[PCOL] = table.number("TLTPVPCL");
     readFoils(table, tdfFoil);
-    table.close();
 }
 
 void setupTDFSegment(const Param& param, TDF_Segment& tdfSegment) {
-    InputTable table(otherTable(param.m_mirrorfile, "SEGMENT"));
+    const InputTable table(otherTable(param.m_mirrorfile, "SEGMENT"));
     table.requireRows();
     const auto segments = table.column<long>("SEGMENT"),
                components = table.column<long>("COMPONENT");
@@ -128,7 +126,6 @@ void setupTDFSegment(const Param& param, TDF_Segment& tdfSegment) {
     const char* const names[] = {"DELTAX", "DELTAY", "DELTAZ", "DELTATX", "DELTATY", "DELTATZ"};
     std::array<vector1Ddbl, 6> values;
     for (size_t i = 0; i < values.size(); ++i) values[i] = table.column<double>(names[i]);
-    table.close();
 
     tdfSegment.m_maxSegment = getMaxValue(segments);
     // A component without rows stands where it should.
@@ -142,7 +139,7 @@ void setupTDFSegment(const Param& param, TDF_Segment& tdfSegment) {
 }
 
 void setupTDFExternalObjects(const Param& param, TDF_External& tdfExtObjects) {
-    InputTable table(otherTable(param.m_mirrorfile, "AZIMUTHALSTRUCT"));
+    const InputTable table(otherTable(param.m_mirrorfile, "AZIMUTHALSTRUCT"));
     table.requireRows();
     tdfExtObjects.m_numRows = table.rowCount();
     tdfExtObjects.m_radMin = table.column<double>("RMIN");
@@ -153,17 +150,15 @@ void setupTDFExternalObjects(const Param& param, TDF_External& tdfExtObjects) {
     tdfExtObjects.m_zMax = table.column<double>("ZMAX");
     tdfExtObjects.m_effDensity = table.column<double>("EFFDENSITY");
     tdfExtObjects.m_mabsIndex = table.column<long>("MABSINDEX");
-    table.close();
 }
 
 void setupTDFObstruct(const Param& param, std::vector<Obstruction>& obstructions) {
-    InputTable table(param.m_obstructfile);
+    const InputTable table(param.m_obstructfile);
     table.checkOrigin("obstruction", param.m_telescop, param.m_instrume);
     table.requireRows();
     const auto layers = table.column<long>("LAYER"), polygons = table.column<long>("POLYNUM");
     const auto z = table.column<double>("DISTANCE"), x = table.column<double>("XVERTEX"),
                y = table.column<double>("YVERTEX");
-    table.close();
     if (!std::is_sorted(polygons.begin(), polygons.end()))
         fail("The polygons in " + table.name() + " must follow in ascending POLYNUM order");
 

@@ -65,7 +65,7 @@ Rows readEnergies(const InputTable& table, const Photons& photons, ReflectTransG
     const int column = table.columnNumber("ENERGY", "getting energy column number in");
     const energyUnits_e unit = getEnergyUnit(table.file(), table.name(), column);
     long first = 0, last = 0;
-    getRowsInEnergyRange(table.file(), table.name(), photons, unit, column, first, last);
+    getRowsInEnergyRange(table, photons, unit, column, first, last);
     const Rows rows{first, last - first + 1};
     grids.m_numFrontEnergies = rows.count;
     grids.m_frontReflEnergies = readCells(table, "ENERGY", rows, 1, "energy");
@@ -138,7 +138,7 @@ void readAbsorption(const InputTable& table, const Rows& rows, Param& param, Tel
 
 SurfaceProperties readReflectTrans(Param& param, const Photons& photons, Telescope& telescope,
                                    ReflectTransGrids& reflectTransGrids) {
-    InputTable table(param.m_frontreffile);
+    const InputTable table(param.m_frontreffile);
     table.checkOrigin("front reflectivity", param.m_telescop, param.m_instrume);
     checkGroups(table, param, telescope);
     SurfaceProperties properties;
@@ -147,7 +147,6 @@ SurfaceProperties readReflectTrans(Param& param, const Photons& photons, Telesco
     readAngles(table, reflectTransGrids);
     readProbabilities(table, rows, telescope.m_uniqueFrontNames, reflectTransGrids);
     readAbsorption(table, rows, param, telescope, reflectTransGrids, properties);
-    table.close();
     getMirrorBackData(param, photons, reflectTransGrids);
     if (param.m_doPcolRefl) getMirrorPcolData(param, photons, reflectTransGrids);
     return properties;

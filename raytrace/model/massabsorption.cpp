@@ -27,7 +27,7 @@ struct Materials {
 };
 
 TDF_Surface readSurfaces(const std::string& mirrorfile, long numGroups) {
-    InputTable table(otherTable(mirrorfile, "SURFACE"));
+    const InputTable table(otherTable(mirrorfile, "SURFACE"));
     table.requireRows();
     TDF_Surface surf;
     surf.m_group = table.column<long>("GROUP");
@@ -37,7 +37,6 @@ TDF_Surface readSurfaces(const std::string& mirrorfile, long numGroups) {
     surf.m_material = table.column<std::string>("MATERIAL");
     surf.m_density = table.column<double>("DENSITY");
     surf.m_thickness = table.column<double>("THICKNESS");
-    table.close();
 
     const double mmPerAngstrom = 1e-7;
     surf.m_totalThickness.assign(numGroups, 0);

@@ -21,12 +21,12 @@ struct ReflectivityTable {
 /// kind is the table's in messages.
 ReflectivityTable readReflectivity(const std::string& name, const std::string& kind,
                                    const Param& param, const Photons& photons) {
-    InputTable table(name);
+    const InputTable table(name);
     table.checkOrigin(kind + " reflectivity", param.m_telescop, param.m_instrume);
     const int energyColumn = table.columnNumber("ENERGY", "getting energy column number in");
     const energyUnits_e unit = getEnergyUnit(table.file(), name, energyColumn);
     long firstRow = 0, lastRow = 0;
-    getRowsInEnergyRange(table.file(), name, photons, unit, energyColumn, firstRow, lastRow);
+    getRowsInEnergyRange(table, photons, unit, energyColumn, firstRow, lastRow);
     const long rows = lastRow - firstRow + 1;
 
     ReflectivityTable result;
@@ -42,7 +42,6 @@ ReflectivityTable readReflectivity(const std::string& name, const std::string& k
                                           "reading " + kind + " reflectivity column in");
     for (auto cell = cells.begin(); cell != cells.end(); cell += result.numAngles)
         result.values.emplace_back(cell, cell + result.numAngles);
-    table.close();
     return result;
 }
 
@@ -61,16 +60,11 @@ void storeEnergyInkeV(energyUnits_e unit, vector1Ddbl& energies) {
     for (double& energy : energies) energy *= 0.001;
 }
 
-void getRowsInEnergyRange(fitsfile* file, const std::string& fileName, const Photons& photons,
-                          energyUnits_e unit, int column, long& firstRow, long& lastRow) {
-    int status = 0;
-    long numRows = 0;
-    fits_get_num_rows(file, &numRows, &status);
-    checkForFITSError(status, "getting number of rows in", fileName);
-    if (numRows == 0) fail("There are no rows in the file " + fileName);
-    vector1Ddbl energies(numRows);
-    fits_read_col(file, TDOUBLE, column, 1, 1, numRows, nullptr, energies.data(), nullptr, &status);
-    checkForFITSError(status, "reading energy column in", fileName);
+void getRowsInEnergyRange(const InputTable& table, const Photons& photons, energyUnits_e unit,
+                          int column, long& firstRow, long& lastRow) {
+    const std::string& fileName = table.name();
+    if (table.rowCount() == 0) fail("There are no rows in the file " + fileName);
+    vector1Ddbl energies = table.cells(column, 1, table.rowCount(), "reading energy column in");
     storeEnergyInkeV(unit, energies);
     if (std::adjacent_find(energies.begin(), energies.end(), std::greater_equal<>()) !=
         energies.end())

@@ -1,11 +1,8 @@
 /// Readers of the tables that tell how the faces reflect that aren't mirrors.
 #pragma once
 
-#include <fitsio.h>
-
-#include <string>
-
 #include "mirrortools/fitscheck.h"
+#include "mirrortools/inputtable.h"
 #include "param.h"
 #include "photons.h"
 #include "reflecttransgrids.h"
@@ -14,8 +11,8 @@ void storeEnergyInkeV(energyUnits_e unit, vector1Ddbl& energies);
 
 /// The rows, counted from 1, that bracket the run's energies. Throws when the table doesn't reach
 /// that far, or when its energies don't ascend.
-void getRowsInEnergyRange(fitsfile* file, const std::string& fileName, const Photons& photons,
-                          energyUnits_e unit, int column, long& firstRow, long& lastRow);
+void getRowsInEnergyRange(const InputTable& table, const Photons& photons, energyUnits_e unit,
+                          int column, long& firstRow, long& lastRow);
 
 /// The back sides of mirror foils.
 void getMirrorBackData(const Param& param, const Photons& photons, ReflectTransGrids& grids);

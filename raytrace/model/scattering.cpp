@@ -209,7 +209,7 @@ int countExtensions(const InputTable& table) {
 }  // namespace
 
 void readScatteringFile(const Param& param, Scattering& scat) {
-    InputTable table(param.m_scatterfile);
+    const InputTable table(param.m_scatterfile);
     scat.m_numExtensions = countExtensions(table);
     int status = 0;
     fits_movabs_hdu(table.file(), 2, nullptr, &status);
@@ -232,5 +232,4 @@ void readScatteringFile(const Param& param, Scattering& scat) {
         for (size_t column = 0; column < scat.m_profiles[i].size(); ++column)
             readProbabilities(table, i, column, scat.m_numEnergies, scat.m_profiles[i][column]);
     }
-    table.close();
 }

@@ -38,6 +38,19 @@ TEST(InputTable, ReadsColumnsOfEachType) {
                 ThrowsMessage<std::runtime_error>(HasSubstr("There are no rows in " + path)));
 }
 
+TEST(InputTable, TakesNoMemoryForRowsThatTheFileLacks) {
+    const ScratchFolder folder;
+    const std::string path = folder / "table.fits";
+    writeFits(path, {FitsTable("FIRST", {{"A", "1J"}}).row({1})});
+    const std::string one = "NAXIS2  =                    1",
+                      more = "NAXIS2  =          99999999999";
+    std::string text = readText(path);
+    writeText(path, text.replace(text.find(one), one.size(), more));
+    for (const std::string& name : {path, path + "[1]"})
+        EXPECT_THAT([&] { InputTable(name).column<double>("A"); },
+                    ThrowsMessage<std::runtime_error>(HasSubstr(path + "[FIRST] is cut short")));
+}
+
 TEST(InputTable, TellsFilesFromLists) {
     const ScratchFolder folder;
     const std::string path = folder / "table.fits";

@@ -61,34 +61,32 @@ TEST_F(SurfaceTables, KeepRowsThatBracketTheEnergies) {
     writeFits(
         folder / "e.fits",
         {FitsTable("E", {{"ENERGY", "1D", "eV"}}).row({500}).row({1000}).row({1500}).row({2300})});
-    int status = 0;
-    fitsfile* file = nullptr;
-    fits_open_file(&file, (folder / "e.fits[1]").c_str(), READONLY, &status);
+    const InputTable table(folder / "e.fits");
     long first = 0, last = 0;
     const struct {
         double lowest, highest;
         long first, last;
     } cases[] = {{1, 1.5, 2, 3}, {1.2, 1.4, 2, 3}, {0.5, 2.3, 1, 4}, {2.3, 2.3, 4, 4}};
     for (const auto& range : cases) {
-        getRowsInEnergyRange(file, "e.fits", between(range.lowest, range.highest), EV, 1, first,
-                             last);
+        getRowsInEnergyRange(table, between(range.lowest, range.highest), EV, 1, first, last);
         EXPECT_EQ(first, range.first) << range.lowest;
         EXPECT_EQ(last, range.last) << range.highest;
     }
     const struct {
         double lowest, highest;
-        const char* message;
+        std::string message;
     } errors[] = {
-        {0.4, 1, "The provided minimum energy of 0.4 is below the valid energy range in e.fits"},
-        {1, 3, "The provided maximum energy of 3 is above the valid energy range in e.fits"},
-        {2, 1, "There are no rows in the file e.fits which are in the valid energy range."}};
+        {0.4, 1,
+         "The provided minimum energy of 0.4 is below the valid energy range in " + table.name()},
+        {1, 3,
+         "The provided maximum energy of 3 is above the valid energy range in " + table.name()},
+        {2, 1,
+         "There are no rows in the file " + table.name() +
+             " which are in the valid energy range."}};
     for (const auto& [lowest, highest, message] : errors)
         EXPECT_THAT(
-            [&] {
-                getRowsInEnergyRange(file, "e.fits", between(lowest, highest), EV, 1, first, last);
-            },
+            [&] { getRowsInEnergyRange(table, between(lowest, highest), EV, 1, first, last); },
             ThrowsMessage<std::runtime_error>(HasSubstr(message)));
-    fits_close_file(file, &status);
 }
 
 TEST_F(SurfaceTables, BacksAndBladesShareTheirAngles) {

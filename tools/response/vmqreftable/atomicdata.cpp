@@ -24,12 +24,11 @@ void checkZ(int z, size_t row, const std::string& fileName) {
 }
 
 void initialize_atomic(const std::string& atomicfile, AtomicData& atomic) {
-    InputTable table(atomicfile, "opening to specified extension in");
+    const InputTable table(atomicfile, "opening to specified extension in");
     for (const char* column : {"name", "density"}) table.columnNumber(column);
     const std::vector<int> z = table.column<int>("Z");
     const std::vector<std::string> symbols = table.column<std::string>("symbol");
     const std::vector<double> weights = table.column<double>("weight");
-    table.close();
     for (size_t row = 0; row < z.size(); ++row) {
         checkZ(z[row], row, atomicfile);
         atomic.m_symbol[z[row]] = symbols[row];

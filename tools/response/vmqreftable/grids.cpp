@@ -14,9 +14,8 @@ namespace {
 
 std::vector<double> readEnergies(const std::string& file) {
     const std::string extension = "ENERGYGRID";
-    InputTable table(file, extension, "opening " + extension + " extension in");
+    const InputTable table(file, extension, "opening " + extension + " extension in");
     const std::vector<double> energies = table.energies("Energy");
-    table.close();
     return energies;
 }
 
@@ -44,10 +43,9 @@ void initialize_energy(const std::string& energyfile, Energy& energy) {
 }
 
 void initialize_angle(const std::string& anglefile, Angle& angle) {
-    InputTable table(anglefile, "ANGLEGRID", "opening");
+    const InputTable table(anglefile, "ANGLEGRID", "opening");
     table.requireUnit("Angle", "rad", "Angles need to be in radians", "be");
     angle.m_angle = table.column<double>("Angle");
-    table.close();
     if (angle.m_angle.empty()) fail("There are no angles in " + anglefile);
     if (std::ranges::any_of(angle.m_angle, [](double value) { return std::isnan(value); }))
         fail("An angle is missing in " + anglefile);

@@ -52,14 +52,13 @@ RowRange knownPart(RowRange range, const std::vector<double>& factors,
 }  // namespace
 
 std::string initialize_scattering(const std::string& atmscafile, Scattering& scattering) {
-    InputTable table(atmscafile, "opening to the specified extension in");
+    const InputTable table(atmscafile, "opening to the specified extension in");
     const std::string extension = table.text("EXTNAME", "reading extension name in");
     table.requireUnit("energy", "eV", "Energy needs to be in eV");
     const std::vector<int> z = table.column<int>("Z"), rowIndex = table.column<int>("rowindex");
     scattering.m_energy = table.column<double>("energy");
     scattering.m_f1 = table.column<double>("f1real");
     scattering.m_f2 = table.column<double>("f2img");
-    table.close();
 
     if (!isSorted(z, rowIndex))
         fail("Input scattering file (" + atmscafile + ") must be sorted by Z then RowIndex.");

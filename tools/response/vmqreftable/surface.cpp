@@ -109,12 +109,11 @@ void arrangeRows(const std::vector<SurfaceRow>& rows, const AtomicData& atomic,
 
 void initialize_surface(const std::string& mirrorfile, const std::string& telescop,
                         const std::string& instrume, const AtomicData& atomic, Surface& surface) {
-    InputTable table(mirrorfile, "opening to the specified extension in");
+    const InputTable table(mirrorfile, "opening to the specified extension in");
     table.checkOrigin("mirror", telescop, instrume);
     surface.m_detnam = table.textOr(noDetector, "DETNAM", "reading DETNAM keyword in");
     const std::vector<SurfaceRow> rows = readRows(table);
     const long expectedGroups = table.whole("NGROUPS");
-    table.close();
 
     const int numGroups = rows.empty() ? 0 : rows.back().m_group;
     if (expectedGroups != numGroups)
