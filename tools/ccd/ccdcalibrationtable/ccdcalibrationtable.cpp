@@ -4,6 +4,7 @@
 
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/columnlength.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorgen.h"
@@ -85,59 +86,44 @@ bool CalibrationTable::hasBegun(double epoch) const {
     return epoch <= 0.5 * (observation_.start + observation_.stop);
 }
 
-/// Without its time a row belongs to no epoch, and hides those behind it.
-void CalibrationTable::requireTime(double time) const {
-    if (std::isnan(time))
-        fail(fileName_ + " has no TIME in row " + std::to_string(qorfits::currentRow(file_)));
-}
-
-/// Reads the first row of the epoch in force. time is bound to TIME.
-void CalibrationTable::findEpoch(const double& time) const {
-    qorfits::firstRow(file_);
-    qorfits::readRow(file_);
-    if (kind_.epoch == Epoch::beforeStart && !(time <= observation_.start))
+/// The rows of the epoch in force, from the first to behind the last, counted from 0.
+std::pair<size_t, size_t> CalibrationTable::findEpoch() const {
+    const std::vector<double> times = qorfits::readColumn<double>(file_, "TIME");
+    if (kind_.epoch == Epoch::beforeStart && !(times[0] <= observation_.start))
         fail("First time in " + fileName_ + " should not be greater than TSTART in event file");
-    requireTime(time);
-
-    long long epochRow = 1;
-    double epoch = time;
-    while (qorfits::readOK(file_) && hasBegun(time)) {
-        if (time != epoch) epochRow = qorfits::currentRow(file_);
-        epoch = time;
-        qorfits::nextRow(file_);
-        qorfits::readRow(file_);
-        requireTime(time);
-    }
-    logDebug() << "Starting row " << kind_.fileType << " QUIRN file: " << epochRow << std::endl;
-    qorfits::gotoRow(file_, epochRow);
-    qorfits::readRow(file_);
+    // Without its time a row belongs to no epoch, and hides those behind it.
+    const auto timeOf = [&](size_t row) {
+        if (std::isnan(times[row]))
+            fail(fileName_ + " has no TIME in row " + std::to_string(row + 1));
+        return times[row];
+    };
+    size_t first = 0, end = 0;
+    for (; end < times.size() && hasBegun(timeOf(end)); ++end)
+        if (times[end] != times[first]) first = end;
+    for (end = first; end < times.size() && timeOf(end) == times[first];) ++end;
+    logDebug() << "Starting row " << kind_.fileType << " QUIRN file: " << first + 1 << std::endl;
+    return {first, end};
 }
 
 void CalibrationTable::readEpoch(const std::vector<ColumnValues>& columns) const {
-    double time = 0;
+    const auto [first, end] = findEpoch();
     std::vector<std::vector<double>> cells;
     cells.reserve(columns.size());
     qorfits::Router row(file_);
-    row.connectScalar(qorfits::readOnly, "TIME", time);
     for (const ColumnValues& target : columns) {
         checkLength(file_, target.column, target.length);
         std::vector<double>& cell = cells.emplace_back(target.length);
         row.connectFixedLengthArray(qorfits::readOnly, target.column, cell.data(), nullptr,
                                     target.length);
     }
-
-    findEpoch(time);
-    const double epoch = time;
-    size_t rows = 0;
-    while (qorfits::readOK(file_) && time == epoch) {
-        for (size_t i = 0; i < columns.size(); ++i) append(columns[i], cells[i]);
-        ++rows;
-        qorfits::nextRow(file_);
+    for (size_t number = first; number < end; ++number) {
+        qorfits::gotoRow(file_, static_cast<long long>(number) + 1);
         qorfits::readRow(file_);
-        requireTime(time);
+        for (size_t i = 0; i < columns.size(); ++i) append(columns[i], cells[i]);
     }
-    logDebug() << rows << kind_.rowsRead << std::endl;
-    if (rows > kind_.mostRows) fail(std::string("Invalid number of ") + kind_.fileType + " data.");
+    logDebug() << end - first << kind_.rowsRead << std::endl;
+    if (end - first > kind_.mostRows)
+        fail(std::string("Invalid number of ") + kind_.fileType + " data.");
 }
 
 }  // namespace ccdcalibrationtable

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <utility>
 #include <variant>
 #include <vector>
 
@@ -55,8 +56,7 @@ public:
 private:
     void selectTable() const;
     bool hasBegun(double epoch) const;
-    void requireTime(double time) const;
-    void findEpoch(const double& time) const;
+    std::pair<size_t, size_t> findEpoch() const;
 
     const TableKind& kind_;
     const Observation& observation_;
