@@ -43,8 +43,8 @@ public:
 
     int columnNumber(const std::string& column,
                      const std::string& finding = "getting column numbers in") const;
-    /// A whole column with one value a row, as int, long, double, bool or std::string. Null is NaN as
-    /// double; texts have no trailing blanks.
+    /// A whole column with one value a row, as int, long, double, bool or std::string. Null is NaN
+    /// as double; texts have no trailing blanks.
     template <typename T>
     std::vector<T> column(const std::string& column) const;
     /// The same for a column in eV or keV, converted to eV.
