@@ -1,9 +1,9 @@
 #include "definitionfile.h"
 
 #include "libqorlog_1.0/report.h"
-#include "parametervalues/referencefile.h"
+#include "libvuq_2.9/parameters.h"
+#include "parametervalues/calibrationparameter.h"
 #include "text/text.h"
-#include "vuq.h"
 
 namespace coordchain {
 
@@ -12,10 +12,12 @@ std::string resolveDefinition(const std::string& value, const std::string& teles
     if (!text::isEqualNoCase(value, "QUIRN")) return value;
     logInfo(2) << "Querying QUIRN for the TelDef file of " << telescope << " " << instrument
                << std::endl;
-    const std::string name = queryCalibrationFile("TelDef", telescope, instrument, "TELDEF");
+    const std::string name = queryCalibrationFile({.fileType = "TelDef",
+                                                   .instrument = instrument,
+                                                   .codeName = "TELDEF",
+                                                   .telescope = telescope});
     logInfo(2) << "TelDef file = " << name << std::endl;
-    if (vuq_trad_set_string("teldeffile", name.c_str()) != 0)
-        fail("Unable to set teldeffile parameter to actual filename.");
+    vuq::set("teldeffile", name);
     return name;
 }
 

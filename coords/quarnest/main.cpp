@@ -6,12 +6,13 @@
 
 #include "atmissiontime.h"
 #include "libqorlog_1.0/report.h"
+#include "libvuq_2.9/parameters.h"
+#include "parametervalues/calibrationparameter.h"
 #include "parametervalues/referencefile.h"
 #include "satellitevelocity/orbitchoice.h"
 #include "satellitevelocity/satellitevelocity.h"
 #include "text/text.h"
 #include "utctime.h"
-#include "vuq.h"
 #include "zwapprun/parameterqueries.h"
 #include "zwapprun/recordrun.h"
 #include "zwapprun/zwapprun.h"
@@ -59,8 +60,8 @@ std::string resolveLeapSecondFile(const std::string& value) {
     logInfo(2) << (isQuery ? "Querying QUIRN for leap second file"
                            : "Using leap second file from REFDATA area")
                << std::endl;
-    const std::string name = isQuery ? queryCalibrationFile("leap second", "gen", "ins", "leapsecs")
-                                     : findReferenceFile(value, "leapsec.fits");
+    const std::string name =
+        isQuery ? queryCalibrationFile(leapSecondQuery) : findReferenceFile(value, "leapsec.fits");
     logInfo(2) << "Leap second file = " << name << std::endl;
     return name;
 }
@@ -68,8 +69,7 @@ std::string resolveLeapSecondFile(const std::string& value) {
 void initialize(Run& run) {
     const QuarnestParams& par = run.par;
     const std::string leapSeconds = resolveLeapSecondFile(par.leapsecfile);
-    if (vuq_trad_set_string("leapsecfile", leapSeconds.c_str()) != 0)
-        fail("Unable to set LEAPSECFILE parameter.");
+    vuq::set("leapsecfile", leapSeconds);
     if (!atMissionTimeInit(leapSeconds.c_str(), 0))
         fail("Unable to read the leap second file " + leapSeconds);
     if (par.orbital.isWanted)

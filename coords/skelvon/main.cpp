@@ -9,9 +9,10 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libtrasvfits/attitudeoutput.h"
 #include "libtrasvfits/teldef.h"
+#include "libvuq_2.9/parameters.h"
+#include "libzwutils_2.7/calibrationsearch.h"
 #include "libzwutils_2.7/outputs.h"
 #include "offsetattitude.h"
-#include "qmb.h"
 #include "text/text.h"
 #include "zwinitrun/olderrun.h"
 #include "zwio.h"
@@ -100,14 +101,16 @@ private:
 
 void resolveDefinition(SkelvonParams& par) {
     if (strncasecmp(par.teldeffile.c_str(), "QUIRN", 5) != 0) return;
-    const ZWquirn_query query{"TELDEF", par.infile.c_str()};
-    char path[1024];
-    if (simple_quirn_query(&query, path, sizeof path) != 0)
-        throw std::runtime_error("teldef_path=" + std::string(path) +
-                                 "\nunable to resolve teldeffile=" + par.teldeffile);
-    QMBPutString("teldeffile", path);
-    ZWpar_note("teldeffile", "%s", path);
-    par.teldeffile = path;
+    try {
+        calibration::Query query = calibration::queryFor(par.infile, "TELDEF");
+        query.fileType = "TelDef";
+        par.teldeffile = calibration::findBest(query).path;
+    } catch (const std::runtime_error& failure) {
+        throw std::runtime_error("teldef_path=\nunable to resolve teldeffile=" + par.teldeffile +
+                                 ": " + failure.what());
+    }
+    vuq::set("teldeffile", par.teldeffile);
+    ZWpar_note("teldeffile", "%s", par.teldeffile.c_str());
 }
 
 TelDefPtr openDefinition(const SkelvonParams& par) {

@@ -1,13 +1,23 @@
 #include "calibrationparameter.h"
 
-#include "qormission.h"
-#include "vuq.h"
+#include "libqorlog_1.0/report.h"
+#include "libvuq_2.9/parameters.h"
 
 std::string resolveParameter(const std::string& parameter, const std::string& value,
-                             const CalibrationQuery& query) {
-    const std::string file =
-        qormission::quirn::resolve(value, query.fileType, query.instrument, query.detector,
-                                   query.codeName, query.date, query.expression, query.telescope);
-    vuq_trad_set_string(parameter.c_str(), file.c_str());
+                             const calibration::Query& query) {
+    const std::string file = calibration::resolve(value, query);
+    vuq::set(parameter, file);
     return file;
+}
+
+std::string queryCalibrationFile(const calibration::Query& query) {
+    std::vector<calibration::File> files;
+    try {
+        files = calibration::find(query);
+    } catch (const std::runtime_error& failure) {
+        fail("Could not get " + query.fileType + " file from QUIRN; ZWgtcalf status = 1 (" +
+             failure.what() + ")");
+    }
+    if (files.empty()) fail("No " + query.fileType + " file found.");
+    return files.front().path;
 }

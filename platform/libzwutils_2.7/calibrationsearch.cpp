@@ -76,6 +76,12 @@ bool isReplacedBy(const IndexRow& older, const IndexRow& newer) {
     return older.detector == newer.detector && older.filter == newer.filter &&
            older.boundaries == newer.boundaries && older.validFrom < newer.validFrom;
 }
+
+std::string describe(const Query& query) {
+    return "telescope " + query.telescope + ", instrument " + query.instrument + ", detector " +
+           query.detector + ", filter " + query.filter + ", code name " + query.codeName +
+           ", date " + query.date + ", expression " + query.expression;
+}
 }  // namespace
 
 std::vector<File> calibration::find(const Query& query) {
@@ -102,8 +108,21 @@ std::vector<File> calibration::find(const Query& query) {
     return files;
 }
 
-std::string calibration::describe(const Query& query) {
-    return "telescope " + query.telescope + ", instrument " + query.instrument + ", detector " +
-           query.detector + ", filter " + query.filter + ", code name " + query.codeName +
-           ", date " + query.date + ", expression " + query.expression;
+std::string File::name() const { return path + "[" + std::to_string(extension) + "]"; }
+
+File calibration::findBest(const Query& query) {
+    const std::string request = "the " + query.fileType + " file for " + describe(query);
+    std::vector<File> files;
+    try {
+        files = find(query);
+    } catch (const std::runtime_error& failure) {
+        throw std::runtime_error("can't look up " + request + ": " + failure.what());
+    }
+    if (files.empty())
+        throw std::runtime_error("the calibration database has nothing as " + request);
+    return files.front();
+}
+
+std::string calibration::resolve(const std::string& value, const Query& query) {
+    return value == "QUIRN" ? findBest(query).name() : value;
 }

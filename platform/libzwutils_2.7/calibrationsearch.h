@@ -22,17 +22,24 @@
 #pragma GCC visibility push(default)
 namespace calibration {
 
+/// "-" takes any.
 struct Query {
-    std::string telescope, instrument;
-    std::string detector = "-", filter = "-";  ///< "-" takes any
-    std::string codeName;
+    std::string fileType = "calibration";  ///< what messages call the file
+    std::string instrument, codeName;
     std::string date = "now";      ///< as in DATE-OBS; "now", "-" and "" are this moment
     std::string expression = "-";  ///< as in "DATAMODE.eq.WINDOW1.and.CISTATUS.eq.0"
+    std::string telescope = "QORVAN";
+    std::string detector = "-", filter = "-";
 };
+
+/// For the observation in a file: its headers tell telescope, instrument and date.
+Query queryFor(const std::string& infile, const std::string& codeName);
 
 struct File {
     std::string path;
     long extension;
+    /// Both, as in "gain.fits[2]".
+    std::string name() const;
 };
 
 /// The good sets that are valid at the query's date and meet its expression, newest first, without
@@ -40,8 +47,12 @@ struct File {
 /// search.
 std::vector<File> find(const Query& query);
 
-/// What is asked for, for messages.
-std::string describe(const Query& query);
+/// The first of them. That there is none is an error, too; the message repeats what was asked for.
+File findBest(const Query& query);
+
+/// The name of the file that a parameter's value stands for: the value itself or, for "QUIRN", that
+/// of the best one with its extension.
+std::string resolve(const std::string& value, const Query& query);
 
 }  // namespace calibration
 #pragma GCC visibility pop

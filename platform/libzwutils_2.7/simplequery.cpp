@@ -4,7 +4,7 @@
 #include "calibrationsearch.h"
 #include "cfaces/cfaces.h"
 #include "inputfile.h"
-#include "vuq.h"
+#include "libvuq_2.9/parameters.h"
 #include "zwutils.h"
 
 namespace {
@@ -24,34 +24,31 @@ std::string findValue(fitsfile* file, const char* keyword, const std::string& ot
     return status ? otherwise : value;
 }
 
-std::string findFile(const std::string& codeName, const std::string& infile) {
-    const InputFile file(infile.c_str());
-    if (file.status) throw std::runtime_error("can't open " + infile);
-    calibration::Query query;
-    query.telescope = findValue(file.handle, "TELESCOP", "");
-    query.instrument = findValue(file.handle, "INSTRUME", "");
-    query.codeName = codeName;
-    query.date = findValue(file.handle, "DATE-OBS", "now");
-    if (query.telescope.empty() || query.instrument.empty())
-        throw std::runtime_error(infile + " doesn't tell TELESCOP and INSTRUME");
-    const auto matches = calibration::find(query);
-    if (matches.empty())
-        throw std::runtime_error("the calibration database has nothing for " +
-                                 calibration::describe(query));
-    return matches.front().path;
-}
 }  // namespace
 
-int simple_quirn_query(const ZWquirn_query* query, char* path, int length) {
+calibration::Query calibration::queryFor(const std::string& infile, const std::string& codeName) {
+    const InputFile file(infile.c_str());
+    if (file.status) throw std::runtime_error("can't open " + infile);
+    const Query query{.instrument = findValue(file.handle, "INSTRUME", ""),
+                      .codeName = codeName,
+                      .date = findValue(file.handle, "DATE-OBS", "now"),
+                      .telescope = findValue(file.handle, "TELESCOP", "")};
+    if (query.telescope.empty() || query.instrument.empty())
+        throw std::runtime_error(infile + " doesn't tell TELESCOP and INSTRUME");
+    return query;
+}
+
+int simple_quirn_query(const ZWquirn_query* what, char* path, int length) {
     path[0] = '\0';
     try {
-        const std::string found = findFile(query->codename, query->infile);
+        const auto query = calibration::queryFor(what->infile, what->codename);
+        const std::string found = calibration::findBest(query).path;
         if (found.size() >= static_cast<std::size_t>(length))
             throw std::runtime_error("no room for the file name " + found);
         cfaces::toTerminated(found, path, length);
         return 0;
     } catch (const std::exception& failure) {
-        vuq_msg_get_err_handler()((std::string(failure.what()) + "\n").c_str());
+        vuq::reportError(failure);
         return 1;
     }
 }

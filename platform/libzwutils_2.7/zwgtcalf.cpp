@@ -5,7 +5,7 @@
 
 #include "calibrationsearch.h"
 #include "cfaces/cfaces.h"
-#include "vuq.h"
+#include "libvuq_2.9/parameters.h"
 #include "zwutils.h"
 
 namespace {
@@ -28,9 +28,14 @@ int ZWgtcalf(const char* telescope, const char* instrument, const char* detector
     if (*status) return *status;
     *returned = *found = 0;
     try {
-        const std::vector<calibration::File> matches = calibration::find(
-            {textOf(telescope), textOf(instrument), textOf(detector), textOf(filter),
-             textOf(codeName), joined(textOf(startDate), textOf(startTime)), textOf(expression)});
+        const std::vector<calibration::File> matches =
+            calibration::find({.instrument = textOf(instrument),
+                               .codeName = textOf(codeName),
+                               .date = joined(textOf(startDate), textOf(startTime)),
+                               .expression = textOf(expression),
+                               .telescope = textOf(telescope),
+                               .detector = textOf(detector),
+                               .filter = textOf(filter)});
         const int count = std::min(maxFiles, static_cast<int>(matches.size()));
         for (int i = 0; i < count; ++i) {
             const auto& [path, extension] = matches[i];
@@ -45,7 +50,7 @@ int ZWgtcalf(const char* telescope, const char* instrument, const char* detector
         *returned = count;
         *found = static_cast<int>(matches.size());
     } catch (const std::exception& failure) {
-        vuq_msg_get_err_handler()((std::string(failure.what()) + "\n").c_str());
+        vuq::reportError(failure);
         *status = 1;
     }
     return *status;

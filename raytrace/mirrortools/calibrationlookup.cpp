@@ -1,20 +1,15 @@
 #include "calibrationlookup.h"
 
-#include <array>
 #include <cstdlib>
 
 #include "libqorlog_1.0/report.h"
+#include "libvuq_2.9/parameters.h"
 #include "text/text.h"
-#include "vuq.h"
-#include "zwutils.h"
 
 namespace {
 
+using calibration::Query;
 using Place = std::source_location;
-
-struct Start {
-    std::string date, time;
-};
 
 void checkEnvironment(const Place& caller) {
     const std::string names[] = {"QUIRN", "QUIRNCONFIG", "QUIRNALIAS"};
@@ -25,59 +20,56 @@ void checkEnvironment(const Place& caller) {
         logInfo(3, caller) << "$" << name << "=" << std::getenv(name.c_str()) << std::endl;
 }
 
-Start startFrom(const std::string& datetime, const Place& caller) {
-    if (text::isEqualNoCase(datetime, "now")) return {"now", "now"};
-    if (datetime.empty() || datetime == "-") return {"-", "-"};
-    if (datetime.size() == 10) return {datetime, "-"};
-    if (datetime.size() > 10 && datetime.find('T') != datetime.npos)
-        return {datetime.substr(0, 10), datetime.substr(11, 8)};
-    fail("The datetime parameter (" + datetime +
+/// "now", "-", a day, or a day and time in whole seconds.
+std::string checkedDate(const std::string& date, const Place& caller) {
+    if (text::isEqualNoCase(date, "now")) return "now";
+    if (date.empty() || date == "-") return "-";
+    if (date.size() == 10 || date.find('T') == 10) return date.substr(0, 19);
+    fail("The datetime parameter (" + date +
              ") for the QUIRN search must be in a valid format (either 'now', '-', '', "
              "'yyyy-mm-dd', or 'yyyy-mm-ddThh::mm:ss')",
          caller);
 }
 
-}  // namespace
+void logQuery(const Query& query, const Place& caller) {
+    const std::string day = query.date.substr(0, 10),
+                      time = query.date.size() > 10 ? query.date.substr(11) : "-";
+    for (const std::string& line :
+         {std::string("Querying QUIRN with these parameters: "),
+          "   TELESCOPE:  " + query.telescope, "   INSTRUMENT: " + query.instrument,
+          "   DETNAM:     " + query.detector, "   FILTER:     " + query.filter,
+          "   CODENAME:   " + query.codeName, "   START DATE: " + day,
+          "   START TIME: " + (day == "now" ? day : time), std::string("   STOP DATE:  -"),
+          std::string("   STOP TIME:  -"), "   EXPRESSION: " + query.expression})
+        logInfo(2, caller) << line << std::endl;
+}
 
-std::string resolve(const std::string& filename, const std::string& filetype,
-                    const std::string& instrument, const std::string& detnam,
-                    const std::string& codename, const std::string& datetime,
-                    const std::string& expression, const std::string& telescope) {
+std::string resolve(const std::string& filename, Query query) {
     if (!text::isEqualNoCase(filename, "QUIRN")) return filename;
     const Place here = Place::current();
-    logInfo(2) << "Searching QUIRN for " << filetype << " file" << std::endl;
+    logInfo(2) << "Searching QUIRN for " << query.fileType << " file" << std::endl;
     checkEnvironment(here);
-    const Start start = startFrom(datetime, here);
-    for (const std::string& line :
-         {std::string("Querying QUIRN with these parameters: "), "   TELESCOPE:  " + telescope,
-          "   INSTRUMENT: " + instrument, "   DETNAM:     " + detnam,
-          std::string("   FILTER:     -"), "   CODENAME:   " + codename,
-          "   START DATE: " + start.date, "   START TIME: " + start.time,
-          std::string("   STOP DATE:  -"), std::string("   STOP TIME:  -"),
-          "   EXPRESSION: " + expression})
-        logInfo(2, here) << line << std::endl;
+    query.date = checkedDate(query.date, here);
+    logQuery(query, here);
 
-    std::array<char, 256> name{};
-    std::array<char, 20> online{};
-    char *names[] = {name.data()}, *onlines[] = {online.data()};
-    long extension = 0;
-    int returned = 0, found = 0, status = 0;
-    ZWgtcalf(telescope.c_str(), instrument.c_str(), detnam.c_str(), "-", codename.c_str(),
-             start.date.c_str(), start.time.c_str(), "-", "-", expression.c_str(), 1, name.size(),
-             names, &extension, onlines, &returned, &found, &status);
-    if (status != 0)
-        fail("Could not get " + filetype +
-             " file from QUIRN; ZWgtcalf status: " + std::to_string(status));
-    if (found == 0) fail("No " + filetype + " file found in QUIRN");
-    const std::string file = std::string(name.data()) + "[" + std::to_string(extension) + "]";
-    logInfo(2) << "QUIRN " << filetype << " file: " << file << std::endl;
+    std::vector<calibration::File> files;
+    try {
+        files = calibration::find(query);
+    } catch (const std::runtime_error& failure) {
+        fail("Could not get " + query.fileType + " file from QUIRN; ZWgtcalf status: 1 (" +
+             failure.what() + ")");
+    }
+    if (files.empty()) fail("No " + query.fileType + " file found in QUIRN");
+    const std::string file = files.front().name();
+    logInfo(2) << "QUIRN " << query.fileType << " file: " << file << std::endl;
     return file;
 }
 
+}  // namespace
+
 std::string resolveLogged(const std::string& parameter, const std::string& value,
-                          const CalibrationQuery& query) {
-    const std::string file = resolve(value, query.fileType, query.instrument, query.detector,
-                                     query.codeName, query.date, query.expression, query.telescope);
-    vuq_trad_set_string(parameter.c_str(), file.c_str());
+                          const Query& query) {
+    const std::string file = ::resolve(value, query);
+    vuq::set(parameter, file);
     return file;
 }

@@ -4,10 +4,10 @@
 #include <fstream>
 #include <optional>
 
+#include "libvuq_2.9/parameters.h"
 #include "libzwutils_2.7/outputs.h"
 #include "qorapp.h"
 #include "toolrun.h"
-#include "vuq.h"
 
 namespace {
 
@@ -34,7 +34,7 @@ void initialize(const Params& par, std::optional<OutputDraft>& output) {
     output.emplace("!sample.txt");
     std::ofstream(output->path()) << par.count;
     failIf(par, "initialize");
-    vuq_trad_set_string("result", (par.infile + "[EVENTS]").c_str());
+    vuq::set("result", par.infile + "[EVENTS]");
     bool found = true;
     const int missing = qorapp::getParInt_warn("missing", found);
     if (!found) logWarning(1) << "missing is " << missing << std::endl;

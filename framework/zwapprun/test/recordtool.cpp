@@ -4,10 +4,10 @@
 #include <filesystem>
 #include <stdexcept>
 
+#include "libvuq_2.9/parameters.h"
 #include "parameterqueries.h"
 #include "qorlog.h"
 #include "recordrun.h"
-#include "vuq.h"
 
 namespace {
 
@@ -25,7 +25,7 @@ void getPar() {
 void doWork() {
     qorlog_info(2, "doWork", "%g\n", count * scale);
     qorlog_info(3, "doWork", "detail\n");
-    vuq_trad_set_double("result", count * scale);
+    vuq::set("result", count * scale);
     if (count == 9) std::filesystem::remove("recordtool.par");
 }
 

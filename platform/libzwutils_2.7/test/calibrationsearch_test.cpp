@@ -52,7 +52,7 @@ protected:
     }
 
     const ScratchFolder folder;
-    const calibration::Query gain{"QORVAN", "ZRP", "-", "-", "GAIN"};
+    const calibration::Query gain{.instrument = "ZRP", .codeName = "GAIN"};
 };
 }  // namespace
 
@@ -63,19 +63,17 @@ TEST_F(CalibrationSearch, TakesTheNewestGoodSetThatFits) {
         const char* file;
     } cases[] = {
         {"now", gain, "new.fits[2]"},
-        {"before the newer one", {"QORVAN", "ZRP", "-", "-", "GAIN", "2016-02-17"}, "old.fits[1]"},
-        {"just at its start",
-         {"QORVAN", "ZRP", "-", "-", "GAIN", "2016-02-17T12:00:00"},
-         "new.fits[2]"},
-        {"before all", {"QORVAN", "ZRP", "-", "-", "GAIN", "2014-12-31T23:59:59"}, "none"},
-        {"an expression",
-         {"QORVAN", "ZRP", "-", "-", "TRAIL", "-", "DATAMODE.eq.WINDOW1"},
-         "window1.fits[1]"},
+        {"before the newer one", {"", "ZRP", "GAIN", "2016-02-17"}, "old.fits[1]"},
+        {"just at its start", {"", "ZRP", "GAIN", "2016-02-17T12:00:00"}, "new.fits[2]"},
+        {"before all", {"", "ZRP", "GAIN", "2014-12-31T23:59:59"}, "none"},
+        {"an expression", {"", "ZRP", "TRAIL", "-", "DATAMODE.eq.WINDOW1"}, "window1.fits[1]"},
         {"a detector of an instrument by its other name",
-         {"QORVAN", "JVD1", "DET1", "-", "BADPIX"},
+         {.instrument = "JVD1", .codeName = "BADPIX", .detector = "DET1"},
          "det1.fits[0]"},
-        {"names in other letters", {"gen", "ins", "-", "-", "leapsecs"}, "leap.fits[1]"},
-        {"an unknown code name", {"QORVAN", "ZRP", "-", "-", "GRADE"}, "none"},
+        {"names in other letters",
+         {.instrument = "ins", .codeName = "leapsecs", .telescope = "gen"},
+         "leap.fits[1]"},
+        {"an unknown code name", {"", "ZRP", "GRADE"}, "none"},
     };
     for (const auto& [what, query, file] : cases) EXPECT_EQ(best(query), file) << what;
 }
@@ -84,7 +82,8 @@ TEST_F(CalibrationSearch, NamesWhatIsMissing) {
     calibration::Query query = gain;
     query.date = "yesterday";
     EXPECT_THAT(failure(query), HasSubstr("'yesterday'"));
-    EXPECT_THAT(failure({"QORVAN", "QMV", "-", "-", "GAIN"}), HasSubstr("no entry for QORVAN QMV"));
+    EXPECT_THAT(failure({.instrument = "QMV", .codeName = "GAIN"}),
+                HasSubstr("no entry for QORVAN QMV"));
 
     writeText(folder / "quirn.config", "# comment\n\nQORVAN ZRP QUIRN . index.fits QUIRN\n");
     EXPECT_THAT(failure(gain), HasSubstr("quirn.config line 3 has 6 words instead of 7"));

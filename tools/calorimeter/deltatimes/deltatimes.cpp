@@ -3,8 +3,8 @@
 #include <cstdlib>
 
 #include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/calibrationsearch.h"
 #include "qorgen.h"
-#include "qormission.h"
 
 namespace deltatimes {
 
@@ -16,8 +16,8 @@ std::optional<double> DeltaTimeFile::numberIn(const std::string& text) {
 }
 
 qorqmv::qmvdt::QMVTimeIntervals DeltaTimeFile::load(const std::string& date, double time) {
-    name_ = qormission::quirn::resolve(name_, "delta-t", "QMV", "-", "DELTIMES", date, "-",
-                                       qormission::getTELESCOPString());
+    name_ = calibration::resolve(
+        name_, {.fileType = "delta-t", .instrument = "QMV", .codeName = "DELTIMES", .date = date});
     qorqmv::qmvdt::QMVTimeIntervals intervals{};
     qorqmv::qmvdt::loadQMVTimeIntervals(name_, time, intervals);
     return intervals;

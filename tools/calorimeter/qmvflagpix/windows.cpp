@@ -4,7 +4,7 @@
 
 #include "deltatimes/deltatimes.h"
 #include "libqorlog_1.0/report.h"
-#include "vuq.h"
+#include "libvuq_2.9/parameters.h"
 
 namespace qmvflagpix {
 namespace {
@@ -33,7 +33,7 @@ void takeFromFile(const Source& source, const QMVTimeIntervals& intervals) {
     source.value = intervals.*source.inFile;
     std::ostringstream text;
     text << source.value;
-    vuq_trad_set_string(source.parameter, text.str().c_str());
+    vuq::set(source.parameter, text.str());
 }
 
 void log(const Windows& windows) {

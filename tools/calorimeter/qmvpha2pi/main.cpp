@@ -7,6 +7,7 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
+#include "libvuq_2.9/parameters.h"
 #include "libzwutils_2.7/outputs.h"
 #include "outputcolumns/outputcolumns.h"
 #include "parametervalues/calibrationparameter.h"
@@ -16,7 +17,6 @@
 #include "qormission.h"
 #include "text/text.h"
 #include "toolrun/toolrun.h"
-#include "vuq.h"
 
 using namespace qorqmv;
 
@@ -143,7 +143,7 @@ void loadScales(Par& par, const Observation& observation, Calibration& calibrati
         logInfo(2) << "Resetting scaleepi=no since input driftfile not from calibration pixel "
                       "(CAL-PIX)"
                    << std::endl;
-        vuq_trad_set_bool("scaleepi", 0);
+        vuq::set("scaleepi", "no");
         par.scaleepi = false;
         return;
     }

@@ -9,6 +9,7 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqormission/delay.h"
+#include "libvuq_2.9/parameters.h"
 #include "libzwutils_2.7/outputs.h"
 #include "missiontimes/utcepoch.h"
 #include "outputcolumns/outputcolumns.h"
@@ -16,7 +17,6 @@
 #include "qorapp.h"
 #include "qormission.h"
 #include "toolrun/toolrun.h"
-#include "vuq.h"
 
 using namespace zdqtime;
 
@@ -71,7 +71,7 @@ void settleAfterglow(Par& par, qorfits::FilePtr table) {
     par.dtdecay = file.name();
     std::ostringstream text;
     text << par.afterglowTime;
-    vuq_trad_set_string("dtdecay", text.str().c_str());
+    vuq::set("dtdecay", text.str());
 }
 
 /// Checks the input and reads all that the run needs besides it.

@@ -6,10 +6,10 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/errortexts.h"
+#include "libvuq_2.9/parameters.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorgen.h"
 #include "qormission.h"
-#include "vuq.h"
 
 namespace {
 
@@ -110,8 +110,8 @@ void settleRange(Param& par, const ATTFILE& attitude) {
     const bool isGiven = par.tstart > 0 && par.tstop > 0;
     par.tstart_actual = std::floor((isGiven ? par.tstart : attitude.start) - par.textend);
     par.tstop_actual = std::ceil((isGiven ? par.tstop : attitude.stop) + par.textend);
-    vuq_trad_set_double("tstart", par.tstart_actual);
-    vuq_trad_set_double("tstop", par.tstop_actual);
+    vuq::set("tstart", par.tstart_actual);
+    vuq::set("tstop", par.tstop_actual);
 }
 
 void openReference(Param& par, qorfits::FilePtr& reference) {

@@ -1,11 +1,11 @@
 #include "parameters.h"
 
 #include "libqorlog_1.0/report.h"
+#include "libvuq_2.9/parameters.h"
 #include "merzoq.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
 #include "text/text.h"
-#include "vuq.h"
 
 namespace jvdrspeffimg {
 namespace {
@@ -60,7 +60,7 @@ void findCalibrationFiles(Par& par) {
     find("rmffile", par.rmffile, "response matrix", par.instrume, "RMF_LAYER0");
     // All layers are read, not just the extension that the database names.
     par.rmffile.resize(std::min(par.rmffile.find('['), par.rmffile.size()));
-    vuq_trad_set_string("rmffile", par.rmffile.c_str());
+    vuq::set("rmffile", par.rmffile);
     find("onaxisffile", par.onaxisffile, "fine grid effective area", par.instrume, "EFFAREAFNE");
     find("onaxiscfile", par.onaxiscfile, "coarse grid effective area", par.instrume, "EFFAREACRS");
 }

@@ -6,11 +6,11 @@
 #include <optional>
 
 #include "libqorlog_1.0/report.h"
+#include "libvuq_2.9/parameters.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorgen.h"
 #include "spectrum.h"
 #include "text/text.h"
-#include "vuq.h"
 
 namespace qorexpmap {
 namespace {
@@ -34,7 +34,7 @@ void resolve(Params& par, const Instrument& instrument, const CalibrationFile& f
 
 void unset(const char* parameter, std::string& value) {
     value = "NONE";
-    vuq_trad_set_string(parameter, value.c_str());
+    vuq::set(parameter, value);
 }
 
 struct Filter {

@@ -56,11 +56,11 @@ void loadCalibration(Params& par, Run& run) {
     // The calibration tables hold them in upper case.
     const std::string instrume = qorgen::strtoupper(qorfits::getKeyValStr(run.events, "INSTRUME")),
                       detnam = qorgen::strtoupper(qorfits::getKeyValStr(run.events, "DETNAM"));
-    CalibrationQuery query{.fileType = "gain",
-                           .instrument = instrume,
-                           .codeName = "GAIN",
-                           .date = qorfits::getKeyValStr(run.events, "DATE-OBS"),
-                           .detector = detnam};
+    calibration::Query query{.fileType = "gain",
+                             .instrument = instrume,
+                             .codeName = "GAIN",
+                             .date = qorfits::getKeyValStr(run.events, "DATE-OBS"),
+                             .detector = detnam};
     par.gainfile = resolveParameter("gainfile", par.gainfile, query);
     query.fileType = "bad pixel";
     query.codeName = "BADPIX";

@@ -1,12 +1,12 @@
 /// Converts a time between mission time, TT and UTC, and between six forms of text.
 
 #include "libqorlog_1.0/report.h"
+#include "libvuq_2.9/parameters.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
 #include "timesystems.h"
 #include "timetexts.h"
 #include "toolrun/toolrun.h"
-#include "vuq.h"
 
 using namespace qortimeconv;
 using qortime::QorDateTime;
@@ -134,8 +134,8 @@ void doWork(Par& par, qortime::leapsec::LeapSecTable& leapSeconds) {
     const Texts texts = toMissionTime ? describeMissionTime(output, outEpoch, par.numdigits)
                                       : describe(output, outEpoch, par.numdigits, leaps);
     const double gpsTime = calcGPSTime(input, par.insys, leapSeconds);
-    vuq_trad_set_string("outtime", texts.in(par.outform).c_str());
-    vuq_trad_set_double("gpstime", gpsTime);
+    vuq::set("outtime", texts.in(par.outform));
+    vuq::set("gpstime", gpsTime);
     report(par, texts, gpsTime);
 }
 
