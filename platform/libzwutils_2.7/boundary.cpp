@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <optional>
 #include <stdexcept>
 
 #include "text/text.h"
 
 using std::string_view;
-using text::trimmed;
 
 namespace {
 using boundary::Boundary, boundary::Condition, boundary::Value;
@@ -20,6 +20,12 @@ using Range = std::pair<double, double>;
 
 /// The index writes a missing expression in three ways.
 bool isAbsent(string_view text) { return text.empty() || text == "-" || text::isNone(text); }
+
+/// Without the blanks at both ends; an empty text keeps its place.
+string_view trimmed(string_view text) {
+    const string_view rest = text::trimmed(text);
+    return rest.empty() ? text.substr(0, 0) : rest;
+}
 
 std::vector<string_view> split(string_view text, string_view separator) {
     std::vector<string_view> parts;
@@ -35,16 +41,22 @@ std::optional<double> toNumber(string_view text) {
     double number = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
     if (error != std::errc() || end != text.data() + text.size()) return {};
+    if (!std::isfinite(number)) return {};  // a name, such as INF
     return number;
 }
 
-/// "low:high" or "low-high". A "-" is a sign in front and behind an exponent's "E".
+/// A "-" is a sign in front and behind an exponent's "E".
+std::size_t findDash(string_view text) {
+    std::size_t dash = text.find('-', 1);
+    if (dash != text.npos && (text[dash - 1] == 'e' || text[dash - 1] == 'E'))
+        dash = text.find('-', dash + 1);
+    return dash;
+}
+
+/// "low:high" or "low-high".
 std::optional<Range> toRange(string_view text) {
-    if (const auto number = toNumber(text)) return Range(*number, *number);
     std::size_t separator = text.find(':');
-    if (separator == text.npos) separator = text.find('-', 1);
-    if (separator != text.npos && string_view("eE").find(text[separator - 1]) != text.npos)
-        separator = text.find('-', separator + 1);
+    if (separator == text.npos) separator = findDash(text);
     if (separator == text.npos) return {};
     const auto low = toNumber(text.substr(0, separator));
     const auto high = toNumber(text.substr(separator + 1));
@@ -52,26 +64,36 @@ std::optional<Range> toRange(string_view text) {
     return Range(*low, *high);
 }
 
-Value toValue(string_view text) {
-    if (text.size() > 1 && text.front() == '"' && text.back() == '"')
-        return std::string(text.substr(1, text.size() - 2));
-    if (const auto range = toRange(text)) return *range;
-    return std::string(text);
+// These take a part of the text that begins at start.
+
+Value toValue(string_view part, const char* start) {
+    const bool isQuoted = part.size() > 1 && part.front() == '"' && part.back() == '"';
+    if (isQuoted) part = part.substr(1, part.size() - 2);
+    const std::size_t begin = part.data() - start;
+    Value value{std::string(part), begin, begin + part.size()};
+    if (isQuoted) return value;
+    if (const auto number = toNumber(part))
+        value.content = *number;
+    else if (const auto range = toRange(part))
+        value.content = *range;
+    return value;
 }
 
-Boundary toBoundary(string_view text) {
-    const std::size_t open = text.find('('), close = text.find(')', open);
-    if (open == text.npos || close == text.npos) refuse(text, "NAME(value,...)unit");
-    Boundary result{std::string(trimmed(text.substr(0, open))), {}};
-    for (const string_view value : split(text.substr(open + 1, close - open - 1), ","))
-        result.values.push_back(toValue(value));
+Boundary toBoundary(string_view part, const char* start) {
+    const std::size_t open = part.find('('), close = part.find(')', open);
+    if (open == part.npos || close == part.npos) refuse(part, "NAME(value,...)unit");
+    Boundary result{std::string(trimmed(part.substr(0, open))),
+                    {},
+                    std::string(trimmed(part.substr(close + 1)))};
+    for (const string_view value : split(part.substr(open + 1, close - open - 1), ","))
+        result.values.push_back(toValue(value, start));
     return result;
 }
 
-Condition toCondition(string_view text) {
-    const std::size_t at = text::findNoCase(text, ".eq.");
-    if (at == text.npos || at == 0) refuse(text, "NAME.eq.value");
-    return {std::string(trimmed(text.substr(0, at))), toValue(trimmed(text.substr(at + 4)))};
+Condition toCondition(string_view part, const char* start) {
+    const std::size_t at = text::findNoCase(part, ".eq.");
+    if (at == part.npos || at == 0) refuse(part, "NAME.eq.value");
+    return {std::string(trimmed(part.substr(0, at))), toValue(trimmed(part.substr(at + 4)), start)};
 }
 
 /// With a "*" in front, the first place where the rest occurs decides.
@@ -85,28 +107,36 @@ bool fitsPattern(string_view pattern, string_view text) {
            (anyEnd || found + pattern.size() == text.size());
 }
 
-bool admits(const Value& admitted, const Value& asked) {
-    if (admitted.index() != asked.index()) return false;
-    if (const std::string* pattern = std::get_if<std::string>(&admitted))
-        return fitsPattern(*pattern, std::get<std::string>(asked));
-    const auto [low, high] = std::get<Range>(admitted);
-    const auto [askedLow, askedHigh] = std::get<Range>(asked);
-    return askedHigh >= low && askedLow <= high;
+/// A number is a range that begins and ends with it.
+Range toRange(const Value& value) {
+    if (const double* number = std::get_if<double>(&value.content)) return {*number, *number};
+    return std::get<Range>(value.content);
 }
 }  // namespace
 
 std::vector<Boundary> boundary::parseBoundaries(string_view text) {
     std::vector<Boundary> result;
     for (const string_view part : split(text, ";"))
-        if (!isAbsent(part)) result.push_back(toBoundary(part));
+        if (!isAbsent(part)) result.push_back(toBoundary(part, text.data()));
     return result;
 }
 
 std::vector<Condition> boundary::parseConditions(string_view text) {
     std::vector<Condition> result;
     if (isAbsent(trimmed(text))) return result;
-    for (const string_view part : split(text, ".and.")) result.push_back(toCondition(part));
+    for (const string_view part : split(text, ".and."))
+        result.push_back(toCondition(part, text.data()));
     return result;
+}
+
+bool boundary::admits(const Value& admitted, const Value& asked) {
+    const std::string* pattern = std::get_if<std::string>(&admitted.content);
+    const std::string* text = std::get_if<std::string>(&asked.content);
+    if (pattern && text) return fitsPattern(*pattern, *text);
+    if (pattern || text) return false;
+    const auto [low, high] = toRange(admitted);
+    const auto [askedLow, askedHigh] = toRange(asked);
+    return askedHigh >= low && askedLow <= high;
 }
 
 bool boundary::areMet(const std::vector<Condition>& conditions,

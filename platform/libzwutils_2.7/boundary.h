@@ -10,13 +10,19 @@
 #pragma GCC visibility push(default)
 namespace boundary {
 
-/// A text, or numbers from the first to the second; a single number is both.
-using Value = std::variant<std::string, std::pair<double, double>>;
+struct Value {
+    /// A text, a range from the first number to the second, or a number.
+    std::variant<std::string, std::pair<double, double>, double> content;
+    /// Where it stands in the text that was read, without its quotes: from begin to before end.
+    std::size_t begin, end;
+    bool operator==(const Value& other) const { return content == other.content; }
+};
 
 /// One parameter's admitted values, as in "ENERGY(0.5:10.0)keV" or "DETNAM(SI*,"A B")".
 struct Boundary {
     std::string name;
     std::vector<Value> values;
+    std::string units;
     bool operator==(const Boundary&) const = default;
 };
 
@@ -34,9 +40,12 @@ std::vector<Boundary> parseBoundaries(std::string_view text);
 /// "NAME.eq.value", joined by ".and.".
 std::vector<Condition> parseConditions(std::string_view text);
 
+/// Texts fit where they are equal; a "*" at either end of the admitted one stands for any
+/// characters. Numbers and ranges fit where they overlap.
+bool admits(const Value& admitted, const Value& asked);
+
 /// True when each boundary on a parameter that the conditions name admits its value. Names compare
-/// without regard to case, or a set could be taken for valid everywhere. A "*" at either end of an
-/// admitted text stands for any characters.
+/// without regard to case, or a set could be taken for valid everywhere. Units don't count.
 bool areMet(const std::vector<Condition>& conditions, const std::vector<Boundary>& boundaries);
 
 }  // namespace boundary

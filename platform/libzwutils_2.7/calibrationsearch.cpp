@@ -3,13 +3,11 @@
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
 #include <functional>
-#include <iterator>
-#include <sstream>
 #include <stdexcept>
 
 #include "calibrationindex.h"
+#include "configurationfile.h"
 #include "text/text.h"
 
 using calibration::File, calibration::IndexRow, calibration::Query;
@@ -19,39 +17,16 @@ struct Database {
     std::string index, folder;
 };
 
-/// The words of the first line for the instrument, or none. Lines behind it aren't read, so that a
-/// faulty one doesn't stop the searches for others.
-std::vector<std::string> findLine(const std::string& path, std::size_t wordCount,
-                                  const std::string& telescope, const std::string& instrument) {
-    std::ifstream file(path);
-    if (!file) throw std::runtime_error("can't read " + path);
-    int number = 0;
-    for (std::string line; std::getline(file, line);) {
-        ++number;
-        std::istringstream stream(line);
-        const std::vector<std::string> words(std::istream_iterator<std::string>(stream), {});
-        if (words.empty() || line.front() == '#') continue;
-        if (words.size() < wordCount)
-            throw std::runtime_error(path + " line " + std::to_string(number) + " has " +
-                                     std::to_string(words.size()) + " words instead of " +
-                                     std::to_string(wordCount));
-        if (text::isEqualNoCase(words[0], telescope) && text::isEqualNoCase(words[1], instrument))
-            return words;
-    }
-    return {};
-}
-
 std::string instrumentName(const Query& query) {
     const char* path = std::getenv("QUIRNALIAS");
     if (!path || !*path) return query.instrument;
-    const auto words = findLine(path, 3, query.telescope, query.instrument);
-    return words.empty() ? query.instrument : words[2];
+    const auto line = calibration::findLine(path, 3, query.telescope, query.instrument);
+    return line ? line->words[2] : query.instrument;
 }
 
 /// With a "/" at its end.
 std::string folderPath(const std::string& device, const std::string& folder) {
-    const char* value = std::getenv(device.c_str());
-    const std::string top = value && *value ? value : "/" + device;
+    const std::string top = calibration::devicePath(device);
     if (!std::filesystem::exists(top))
         throw std::runtime_error("no calibration folder " + top + "; is $" + device + " right?");
     return std::filesystem::path(top + "/" + folder + "/").lexically_normal();
@@ -60,10 +35,11 @@ std::string folderPath(const std::string& device, const std::string& folder) {
 Database locate(const std::string& telescope, const std::string& instrument) {
     const char* path = std::getenv("QUIRNCONFIG");
     if (!path || !*path) throw std::runtime_error("$QUIRNCONFIG isn't set");
-    const auto words = findLine(path, 7, telescope, instrument);
-    if (words.empty())
+    const auto line = calibration::findLine(path, 7, telescope, instrument);
+    if (!line)
         throw std::runtime_error(std::string(path) + " has no entry for " + telescope + " " +
                                  instrument);
+    const std::vector<std::string>& words = line->words;
     return {folderPath(words[2], words[3]) + words[4], folderPath(words[5], words[6])};
 }
 

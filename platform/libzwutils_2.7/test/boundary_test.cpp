@@ -20,6 +20,8 @@ TEST(Boundary, AdmitsWhatTheExpressionsSay) {
         {"DETNAM(SI)", "DETNAM.eq.SI_1", false},
         {"DETNAM(SI_0)", "DETNAM.eq.si_0", false},
         {"CISTATUS(0)", "CISTATUS.eq.A", false},
+        {"TEMP(:5)", "TEMP.eq.5", false},  // a text
+        {"FILTER(NAN)", "FILTER.eq.NAN", true},
         {"DATAMODE(WINDOW1);CISTATUS(0)", "DATAMODE.eq.WINDOW1.and.CISTATUS.eq.0", true},
         {"DATAMODE(WINDOW1);CISTATUS(0)", "DATAMODE.eq.WINDOW1.and.CISTATUS.eq.1", false},
         {"DATAMODE(WINDOW1);CISTATUS(0)", "datamode.eq.WINDOW2", false},
@@ -32,6 +34,27 @@ TEST(Boundary, AdmitsWhatTheExpressionsSay) {
                                    boundary::parseBoundaries(boundaries)),
                   met)
             << boundaries << " for " << conditions;
+}
+
+TEST(Boundary, TellsWhatItsValuesAreAndWhereTheyStand) {
+    using Range = std::pair<double, double>;
+    const std::string text = "DETNAM(\"A B\", 5X5,,1.0E-3,-5--2) keV ;TEMP(3)";
+    const auto boundaries = boundary::parseBoundaries(text);
+    ASSERT_EQ(boundaries.size(), 2u);
+    EXPECT_EQ(boundaries[0].units, "keV");
+    EXPECT_EQ(boundaries[1].units, "");
+    const struct {
+        decltype(boundary::Value::content) content;
+        const char* place;
+    } expected[] = {
+        {"A B", "A B"}, {"5X5", "5X5"}, {"", ""}, {0.001, "1.0E-3"}, {Range(-5, -2), "-5--2"}};
+    ASSERT_EQ(boundaries[0].values.size(), std::size(expected));
+    for (std::size_t i = 0; i < std::size(expected); ++i) {
+        const auto& [content, begin, end] = boundaries[0].values[i];
+        EXPECT_EQ(content, expected[i].content) << i;
+        EXPECT_EQ(text.substr(begin, end - begin), expected[i].place) << i;
+    }
+    EXPECT_EQ(boundaries[1].values[0].begin, text.find('3', text.find("TEMP")));
 }
 
 TEST(Boundary, RefusesMalformedExpressions) {

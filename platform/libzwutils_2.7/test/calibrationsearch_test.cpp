@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <gmock/gmock.h>
 
+#include "configurationfile.h"
 #include "testing/calibrationdatabase.h"
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
@@ -93,6 +94,30 @@ TEST_F(CalibrationSearch, NamesWhatIsMissing) {
     EXPECT_THAT(failure(gain), HasSubstr("is $QUIRN right?"));
     unsetenv("QUIRNCONFIG");
     EXPECT_THAT(failure(gain), HasSubstr("QUIRNCONFIG isn't set"));
+}
+
+TEST_F(CalibrationSearch, HasAConfigurationThatOthersCanRead) {
+    const std::string path = folder / "quirn.config";
+    writeText(path, "# comment\n\nQORVAN JVD QUIRN . a.fits QUIRN .\n\tqorvan\tzrp QUIRN x\n");
+    const auto line = calibration::findLine(path, 7, "qorvan", "jvd");
+    ASSERT_TRUE(line);
+    EXPECT_EQ(line->number, 3);
+    EXPECT_EQ(line->words[4], "a.fits");
+    EXPECT_EQ(calibration::findLine(path, 4, "QORVAN", "QMV"), std::nullopt);
+    try {
+        calibration::findLine(path, 7, "QORVAN", "ZRP");
+        ADD_FAILURE() << "the line is too short";
+    } catch (const calibration::ShortLine& fault) {
+        EXPECT_EQ(fault.line.number, 4);
+        EXPECT_EQ(fault.line.words.size(), 4u);
+    }
+
+    setenv("SHELF", "/absent/shelf ", 1);
+    EXPECT_EQ(calibration::devicePath("SHELF"), "/absent/shelf");
+    setenv("SHELF", "  ", 1);
+    EXPECT_EQ(calibration::devicePath("SHELF"), "/SHELF");
+    unsetenv("SHELF");
+    EXPECT_EQ(calibration::devicePath("SHELF"), "/SHELF");
 }
 
 TEST_F(CalibrationSearch, ServesTheOlderPrograms) {
