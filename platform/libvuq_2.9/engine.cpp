@@ -44,6 +44,7 @@ void Engine::open(const std::string& program, const std::vector<std::string>& ar
     if (file_.parameters().empty())
         throw Error(VUQ_BAD_PARAMETER_FILE, "the parameter file " + path + " is empty");
     assigned_.clear();
+    covered_.clear();
     lookedUp_.clear();
     for (const std::string& argument : arguments) assign(argument);
     path_ = path;
@@ -79,7 +80,8 @@ Parameter& Engine::find(const std::string& name) {
 
 bool Engine::mustAsk(const Parameter& parameter) const {
     return questionsAllowed_ && !std::getenv("ZOVTAQNOQUERY") && file_.asks(parameter) &&
-           std::find(assigned_.begin(), assigned_.end(), &parameter) == assigned_.end();
+           std::find(assigned_.begin(), assigned_.end(), &parameter) == assigned_.end() &&
+           !covered_.contains(parameter.name);
 }
 
 /// An empty answer takes the value that the question offers.
@@ -149,11 +151,9 @@ std::string Engine::queryFile(const std::string& name) {
 
 std::string Engine::currentText(const std::string& name) { return find(name).value; }
 
-std::vector<std::string> Engine::names() {
+const std::vector<Parameter>& Engine::parameters() const {
     requireOpen();
-    std::vector<std::string> result;
-    for (const Parameter& parameter : file_.parameters()) result.push_back(parameter.name);
-    return result;
+    return file_.parameters();
 }
 
 void Engine::set(const std::string& name, const std::string& value) {
@@ -161,6 +161,21 @@ void Engine::set(const std::string& name, const std::string& value) {
     const std::string checked = checkedValue(parameter, value);
     if (text::isEqualNoCase(parameter.value, "QUIRN")) lookedUp_.insert(&parameter);
     keep(parameter, checked);
+}
+
+void Engine::layOver(const std::map<std::string, std::string>& values) {
+    for (const auto& [name, value] : values) find(name);  // throws before anything changes
+    for (const auto& [name, value] : std::exchange(covered_, {})) {
+        Parameter& parameter = find(name);
+        const auto learned = toSave_.find(name);
+        parameter.value = learned == toSave_.end() ? value : learned->second;
+        lookedUp_.erase(&parameter);
+    }
+    for (const auto& [name, value] : values) {
+        Parameter& parameter = find(name);
+        covered_.try_emplace(parameter.name, parameter.value);
+        parameter.value = value;
+    }
 }
 
 void Engine::setFileCheck(FileCheck check) { fileCheck_ = check ? std::move(check) : canBeUsed; }

@@ -39,11 +39,15 @@ public:
 
     /// As it stands, without a question or a check.
     std::string currentText(const std::string& name);
-    std::vector<std::string> names();
+    /// In file order.
+    const std::vector<Parameter>& parameters() const;
 
     /// The value counts for this run, and is learned like an answer. But the file that a program
     /// looked up for "QUIRN" suits one observation only, so that the parameter file keeps "QUIRN".
     void set(const std::string& name, const std::string& value);
+
+    /// As parameters.h tells.
+    void layOver(const std::map<std::string, std::string>& values);
 
     void allowQuestions(bool allow) { questionsAllowed_ = allow; }
     bool questionsAllowed() const { return questionsAllowed_; }
@@ -66,8 +70,9 @@ private:
 
     std::string path_;  // of the user's file; empty when none is open
     ParameterFile file_;
-    std::vector<const Parameter*> assigned_;  // by the command line
-    std::set<const Parameter*> lookedUp_;     // "QUIRN" until the program set the file's name
+    std::vector<const Parameter*> assigned_;      // by the command line
+    std::map<std::string, std::string> covered_;  // the values under those that were laid over
+    std::set<const Parameter*> lookedUp_;         // "QUIRN" until the program set the file's name
     std::map<std::string, std::string> toSave_;
 };
 

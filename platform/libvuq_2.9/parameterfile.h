@@ -4,17 +4,9 @@
 #include <string_view>
 #include <vector>
 
-namespace vuq {
+#include "parameters.h"
 
-/// One line of a parameter file: name,type,mode,default,min,max,"prompt".
-struct Parameter {
-    std::string name;
-    std::string type;  ///< s, i, r, b, or f with the access that a file must allow, such as fr
-    std::string mode;  ///< of the letters a, h, q and l
-    std::string value;
-    std::string minimum, maximum;  ///< a minimum with "|" is the list of allowed values
-    std::string prompt;
-};
+namespace vuq {
 
 /// A parameter file's text. Comments, blank lines and the layout of a line survive a change of its
 /// value.

@@ -5,7 +5,14 @@
 
 namespace vuq {
 
-std::vector<std::string> names() { return engine().names(); }
+std::vector<Parameter> parameters() { return engine().parameters(); }
+
+std::vector<std::string> names() {
+    std::vector<std::string> result;
+    for (const Parameter& parameter : engine().parameters()) result.push_back(parameter.name);
+    return result;
+}
+
 std::string text(const std::string& name) { return engine().currentText(name); }
 
 std::string queryText(const std::string& name) { return engine().queryText(name); }
@@ -17,6 +24,8 @@ double queryDouble(const std::string& name) { return engine().queryDouble(name);
 
 void set(const std::string& name, const std::string& value) { engine().set(name, value); }
 void set(const std::string& name, double value) { engine().set(name, toText(value)); }
+
+void layOver(const std::map<std::string, std::string>& values) { engine().layOver(values); }
 
 void reportError(const std::exception& error) {
     vuq_msg_get_err_handler()((error.what() + std::string("\n")).c_str());

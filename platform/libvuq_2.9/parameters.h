@@ -2,6 +2,7 @@
 /// names the parameter and gives the reason.
 #pragma once
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -10,7 +11,18 @@
 #pragma GCC visibility push(default)
 namespace vuq {
 
-/// In file order.
+/// One line of a parameter file: name,type,mode,default,min,max,"prompt".
+struct Parameter {
+    std::string name;
+    std::string type;  ///< s, i, r, b, or f with the access that a file must allow, such as fr
+    std::string mode;  ///< of the letters a, h, q and l
+    std::string value;
+    std::string minimum, maximum;  ///< a minimum with "|" is the list of allowed values
+    std::string prompt;
+};
+
+/// In file order, with their current values.
+std::vector<Parameter> parameters();
 std::vector<std::string> names();
 /// The value as it stands; never prompts.
 std::string text(const std::string& name);
@@ -27,6 +39,11 @@ double queryDouble(const std::string& name);
 /// For this run and, where the parameter's mode has an "l", for the next, as vuq.h tells.
 void set(const std::string& name, const std::string& value);
 void set(const std::string& name, double value);
+
+/// For programs that run command after command over one parameter file: lays what a command was
+/// given over the file, by name, as the command line does for a run. First it takes off what the
+/// last call laid: the old values stand again, or those learned since.
+void layOver(const std::map<std::string, std::string>& values);
 
 /// For failures that end in a status: writes the text through the error hook of vuq.h.
 void reportError(const std::exception& error);

@@ -54,6 +54,9 @@ void uclgst_(const char* name, char* value, int* status, int nameLength, int val
     run(name, nameLength, status,
         [&](const auto& key) { cfaces::toPadded(engine().queryText(key), value, valueLength); });
 }
+void uclgstd_(const char* name, char* value, int* status, int nameLength, int valueLength) {
+    uclgst_(name, value, status, nameLength, valueLength);
+}
 
 void uclpsb_(const char* name, const int* value, int* status, int nameLength) {
     run(name, nameLength, status,

@@ -16,6 +16,8 @@ void uclgsi_(const char* name, int* value, int* status, int nameLength);
 void uclgsr_(const char* name, float* value, int* status, int nameLength);
 void uclgsd_(const char* name, double* value, int* status, int nameLength);
 void uclgst_(const char* name, char* value, int* status, int nameLength, int valueLength);
+/// The same as uclgst_.
+void uclgstd_(const char* name, char* value, int* status, int nameLength, int valueLength);
 
 void uclpsb_(const char* name, const int* value, int* status, int nameLength);
 void uclpsi_(const char* name, const int* value, int* status, int nameLength);

@@ -77,7 +77,7 @@ int vuq_trad_get_string(const char* name, char** value) {
 
 int vuq_trad_get_par_names(char*** names) {
     return statusOf([&] {
-        const std::vector<std::string> all = engine().names();
+        const std::vector<std::string> all = vuq::names();
         *names = allocate<char*>(all.size() + 1);
         char** next = *names;
         for (const std::string& name : all) *next++ = newText(name);

@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <gmock/gmock.h>
 
+#include "parameters.h"
 #include "qmb.h"
 #include "testing/scratchfolder.h"
 #include "ucl.h"
@@ -314,6 +315,26 @@ TEST_F(Vuq, AsksForNothingThatIsKnownOrForbidden) {
     EXPECT_EQ(period, 9);
 }
 
+TEST_F(Vuq, TheValuesOfACommandLieOverTheFileUntilTheNext) {
+    answer("9\n");
+    ASSERT_EQ(open({"shape=square"}), 0);
+    vuq::layOver({{"PERIOD", "2"}, {"bins", "8"}, {"infile", "b.fits"}, {"shape", "sine"}});
+    EXPECT_EQ(vuq::queryDouble("period"), 2) << "not asked for";
+    EXPECT_EQ(vuq::queryInt("bins"), 8);
+    EXPECT_THROW(vuq::layOver({{"bins", "9"}, {"colour", "red"}}), vuq::Error);
+    EXPECT_EQ(vuq::text("bins"), "8");
+
+    vuq::layOver({});
+    std::map<std::string, std::string> values;
+    for (const vuq::Parameter& parameter : vuq::parameters())
+        values[parameter.name] = parameter.value;
+    EXPECT_EQ(values["period"], "2") << "learned";
+    EXPECT_EQ(values["bins"], "16") << "hidden, so not learned";
+    EXPECT_EQ(values["infile"], "a.fits") << "never queried";
+    EXPECT_EQ(values["shape"], "square") << "from the command line";
+    EXPECT_EQ(vuq::queryDouble("period"), 9) << "asked for again";
+}
+
 TEST_F(Vuq, TheOlderInterfacesReadTheSameFile) {
     ASSERT_EQ(open({"infile=b.fits"}), 0);
     int value = 0;
@@ -340,8 +361,11 @@ TEST_F(Vuq, TheOlderInterfacesReadTheSameFile) {
     EXPECT_EQ(std::string(name, 8), "b.fits  ");
     int status = 0;
     uclpst_("shape", "square  ", &status, 5, 8);
-    uclgst_("shape", name, &status, 5, 3);
-    EXPECT_EQ(std::string(name, 4), "squi") << "cut to its room";
+    for (const auto read : {uclgst_, uclgstd_}) {
+        std::fill_n(name, sizeof name, 'i');
+        read("shape", name, &status, 5, 3);
+        EXPECT_EQ(std::string(name, 4), "squi") << "cut to its room";
+    }
     uclgsi_("colour", &value, &status, 6);
     EXPECT_EQ(status, VUQ_NO_SUCH_PARAMETER);
     value = 0;
