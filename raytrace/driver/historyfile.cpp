@@ -10,6 +10,8 @@
 #include "qorlog.h"
 #include "text/text.h"
 
+using mirrortools::checkForFITSError;
+
 namespace {
 
 constexpr int eventCount = 7;

@@ -210,6 +210,6 @@ void writeHistoryFileHeader(fitsfile* file, const Param& param, const StatResult
         fits_write_comment(file, comment, &status);
     write(statisticsKeywords(statistics, photons.m_totalPhotons, aperture.m_geometricAreaSqcm,
                              !param.m_superFastMode));
-    checkForFITSError(status, "writing keywords to header in", "history file");
+    mirrortools::checkForFITSError(status, "writing keywords to header in", "history file");
     writeStandardKeywords(file);
 }

@@ -6,7 +6,7 @@
 
 int main(int argc, char** argv) {
     Run run;
-    return runMirrorTool(
+    return mirrortools::runMirrorTool(
         argc, argv, {"$Name:  $", "raytrace"}, [&] { getPar(run.param, run.photons); },
         [&] { initialize(run); }, [&] { doWork(run); }, [&] { finalize(run); });
 }

@@ -4,6 +4,7 @@
 #include "mirrortools/fitscheck.h"
 #include "zwutils.h"
 
+using mirrortools::checkForFITSError;
 using qorlog::fail;
 using qorlog::logInfo;
 

@@ -123,11 +123,11 @@ void findCalibrationFiles(Param& param) {
         lookups.push_back(
             {"scatterfile", "scattering", "SEGMENT1-SCATTERING", param.m_scatterfile});
     for (const auto& [parameter, fileType, codeName, file] : lookups)
-        file = resolveLogged(parameter, file,
-                             {.fileType = fileType,
-                              .instrument = param.m_instrume,
-                              .codeName = codeName,
-                              .telescope = param.m_telescop});
+        file = mirrortools::resolveLogged(parameter, file,
+                                          {.fileType = fileType,
+                                           .instrument = param.m_instrume,
+                                           .codeName = codeName,
+                                           .telescope = param.m_telescop});
 }
 
 void completeExtensions(Param& param) {

@@ -25,10 +25,11 @@ void requireExtension(const std::string& name) {
 
 void readEnergies(const std::string& name, Photons& photons) {
     requireExtension(name);
-    const InputTable table(name);
+    const mirrortools::InputTable table(name);
     const int column = table.columnNumber("ENERGY", "getting energy column number in");
     photons.m_photonEnergies = table.column<double>("ENERGY");
-    storeEnergyInkeV(getEnergyUnit(table.file(), name, column), photons.m_photonEnergies);
+    storeEnergyInkeV(mirrortools::getEnergyUnit(table.file(), name, column),
+                     photons.m_photonEnergies);
 }
 
 void setRange(double lowest, double highest, Photons& photons) {
@@ -37,7 +38,7 @@ void setRange(double lowest, double highest, Photons& photons) {
 }
 
 void getInputEnergies(Param& param, Photons& photons) {
-    photons.m_energiesFromList = !isDiskFile(param.m_energy);
+    photons.m_energiesFromList = !mirrortools::isDiskFile(param.m_energy);
     if (photons.m_energiesFromList) {
         parametervalues::listStringsToDoubles(param.m_energy, param.m_energyVec);
         const vector1Ddbl& numbers = param.m_energyVec;
@@ -63,7 +64,7 @@ void getInputEnergies(Param& param, Photons& photons) {
 }
 
 void openPhotonFile(Param& param, Photons& photons) {
-    const InputTable table(param.m_psrcfile);
+    const mirrortools::InputTable table(param.m_psrcfile);
     table.requireRows();
     photons.m_photonsFromFile = true;
     photons.m_nphotons = table.rowCount();

@@ -3,6 +3,8 @@
 #include "mirrortools/fitscheck.h"
 #include "model/utilities.h"
 
+using mirrortools::checkForFITSError;
+
 namespace {
 
 std::vector<Keyword> joined(std::vector<Keyword> keywords, const std::vector<Keyword>& more) {

@@ -6,6 +6,8 @@
 #include "libvuq_2.9/parameters.h"
 #include "text/text.h"
 
+namespace mirrortools {
+
 using qorlog::fail;
 using qorlog::logInfo;
 
@@ -72,7 +74,9 @@ std::string resolve(const std::string& filename, Query query) {
 
 std::string resolveLogged(const std::string& parameter, const std::string& value,
                           const Query& query) {
-    const std::string file = ::resolve(value, query);
+    const std::string file = mirrortools::resolve(value, query);
     vuq::set(parameter, file);
     return file;
 }
+
+}  // namespace mirrortools

@@ -5,6 +5,8 @@
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
 
+namespace mirrortools {
+
 using qorlog::fail;
 
 namespace {
@@ -34,3 +36,5 @@ energyUnits_e getEnergyUnit(fitsfile* file, const std::string& fileName, int col
     if (text::isEqualNoCase(unit, "eV")) return EV;
     fail("Energy column must have TUNIT of eV or keV, in file " + fileName);
 }
+
+}  // namespace mirrortools

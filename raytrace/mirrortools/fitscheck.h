@@ -4,6 +4,8 @@
 
 #include <string>
 
+namespace mirrortools {
+
 /// Throws for any status but 0, after CFITSIO's own report on standard output. The action ends in a
 /// preposition, as in "reading keyword in".
 void checkForFITSError(int status, const std::string& action, const std::string& fileName);
@@ -16,3 +18,5 @@ void nameInFITSErrors(const std::string& tool);
 enum energyUnits_e { EV, KEV };
 /// The unit of an energy column of the current table, counted from 1. Throws when it is neither.
 energyUnits_e getEnergyUnit(fitsfile* file, const std::string& fileName, int column);
+
+}  // namespace mirrortools

@@ -9,6 +9,8 @@
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
 
+namespace mirrortools {
+
 using qorlog::fail;
 using qorlog::logInfo;
 
@@ -166,3 +168,5 @@ bool isDiskFile(const std::string& value) {
     fits_clear_errmark();
     return status == 0 && exists == 1;
 }
+
+}  // namespace mirrortools

@@ -8,6 +8,8 @@
 
 #include "libqorfits_1.0/openfile.h"
 
+namespace mirrortools {
+
 /// One table of an input file, read column by column. What fails throws and names the file; the
 /// texts that tell the step are as for checkForFITSError. Upper and lower case in column names are
 /// the same.
@@ -66,3 +68,5 @@ private:
 
 /// Whether a parameter names a file on disk, not a list of numbers.
 bool isDiskFile(const std::string& value);
+
+}  // namespace mirrortools

@@ -5,6 +5,8 @@
 #include "toolrun/step.h"
 #include "zwapprun/zwapprun.h"
 
+namespace mirrortools {
+
 using qorlog::logDebug;
 
 namespace {
@@ -41,3 +43,5 @@ int runMirrorTool(int argc, char** argv, const MirrorTool& tool, const Step& get
     }
     return good ? 0 : 1;
 }
+
+}  // namespace mirrortools

@@ -3,6 +3,8 @@
 
 #include <functional>
 
+namespace mirrortools {
+
 struct MirrorTool {
     const char* releaseTag;
     const char* name;  ///< first word of its errors in checkForFITSError
@@ -14,3 +16,5 @@ struct MirrorTool {
 int runMirrorTool(int argc, char** argv, const MirrorTool& tool,
                   const std::function<void()>& getPar, const std::function<void()>& initialize,
                   const std::function<void()>& doWork, const std::function<void()>& finalize);
+
+}  // namespace mirrortools

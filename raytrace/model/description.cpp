@@ -8,6 +8,7 @@
 #include "mirrortools/inputtable.h"
 #include "utilities.h"
 
+using mirrortools::checkForFITSError, mirrortools::InputTable;
 using qorlog::fail;
 
 namespace {

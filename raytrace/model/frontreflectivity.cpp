@@ -10,6 +10,7 @@
 #include "text/text.h"
 #include "utilities.h"
 
+using mirrortools::checkForFITSError, mirrortools::InputTable;
 using qorlog::fail;
 
 namespace {
@@ -63,7 +64,8 @@ vector1Ddbl readCells(const InputTable& table, const std::string& column, const 
 
 Rows readEnergies(const InputTable& table, const Photons& photons, ReflectTransGrids& grids) {
     const int column = table.columnNumber("ENERGY", "getting energy column number in");
-    const energyUnits_e unit = getEnergyUnit(table.file(), table.name(), column);
+    const mirrortools::energyUnits_e unit =
+        mirrortools::getEnergyUnit(table.file(), table.name(), column);
     long first = 0, last = 0;
     getRowsInEnergyRange(table, photons, unit, column, first, last);
     const Rows rows{first, last - first + 1};

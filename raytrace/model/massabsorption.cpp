@@ -8,6 +8,7 @@
 #include "mirrortools/inputtable.h"
 #include "utilities.h"
 
+using mirrortools::checkForFITSError;
 using qorlog::fail;
 
 namespace {
@@ -27,7 +28,7 @@ struct Materials {
 };
 
 TDF_Surface readSurfaces(const std::string& mirrorfile, long numGroups) {
-    const InputTable table(otherTable(mirrorfile, "SURFACE"));
+    const mirrortools::InputTable table(otherTable(mirrorfile, "SURFACE"));
     table.requireRows();
     TDF_Surface surf;
     surf.m_group = table.column<long>("GROUP");

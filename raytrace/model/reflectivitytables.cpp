@@ -6,6 +6,7 @@
 #include "mirrortools/inputtable.h"
 #include "utilities.h"
 
+using mirrortools::energyUnits_e;
 using qorlog::fail;
 
 namespace {
@@ -21,10 +22,10 @@ struct ReflectivityTable {
 /// kind is the table's in messages.
 ReflectivityTable readReflectivity(const std::string& name, const std::string& kind,
                                    const Param& param, const Photons& photons) {
-    const InputTable table(name);
+    const mirrortools::InputTable table(name);
     table.checkOrigin(kind + " reflectivity", param.m_telescop, param.m_instrume);
     const int energyColumn = table.columnNumber("ENERGY", "getting energy column number in");
-    const energyUnits_e unit = getEnergyUnit(table.file(), name, energyColumn);
+    const energyUnits_e unit = mirrortools::getEnergyUnit(table.file(), name, energyColumn);
     long firstRow = 0, lastRow = 0;
     getRowsInEnergyRange(table, photons, unit, energyColumn, firstRow, lastRow);
     const long rows = lastRow - firstRow + 1;
@@ -34,7 +35,7 @@ ReflectivityTable readReflectivity(const std::string& name, const std::string& k
     result.angleStep = table.number("1CDLT2");
     int status = 0;
     fits_get_coltype(table.file(), 2, nullptr, &result.numAngles, nullptr, &status);
-    checkForFITSError(status, "getting keyword information in", name);
+    mirrortools::checkForFITSError(status, "getting keyword information in", name);
     result.energies =
         table.cells(energyColumn, firstRow, rows, "reading " + kind + " energy column in");
     storeEnergyInkeV(unit, result.energies);
@@ -55,13 +56,13 @@ vector1Ddbl anglesOf(const ReflectivityTable& table) {
 }  // namespace
 
 void storeEnergyInkeV(energyUnits_e unit, vector1Ddbl& energies) {
-    if (unit == KEV) return;
-    if (unit != EV) fail("Energy must be entered in eV or keV.");
+    if (unit == mirrortools::KEV) return;
+    if (unit != mirrortools::EV) fail("Energy must be entered in eV or keV.");
     for (double& energy : energies) energy *= 0.001;
 }
 
-void getRowsInEnergyRange(const InputTable& table, const Photons& photons, energyUnits_e unit,
-                          int column, long& firstRow, long& lastRow) {
+void getRowsInEnergyRange(const mirrortools::InputTable& table, const Photons& photons,
+                          energyUnits_e unit, int column, long& firstRow, long& lastRow) {
     const std::string& fileName = table.name();
     if (table.rowCount() == 0) fail("There are no rows in the file " + fileName);
     vector1Ddbl energies = table.cells(column, 1, table.rowCount(), "reading energy column in");

@@ -7,12 +7,13 @@
 #include "photons.h"
 #include "reflecttransgrids.h"
 
-void storeEnergyInkeV(energyUnits_e unit, vector1Ddbl& energies);
+void storeEnergyInkeV(mirrortools::energyUnits_e unit, vector1Ddbl& energies);
 
 /// The rows, counted from 1, that bracket the run's energies. Throws when the table doesn't reach
 /// that far, or when its energies don't ascend.
-void getRowsInEnergyRange(const InputTable& table, const Photons& photons, energyUnits_e unit,
-                          int column, long& firstRow, long& lastRow);
+void getRowsInEnergyRange(const mirrortools::InputTable& table, const Photons& photons,
+                          mirrortools::energyUnits_e unit, int column, long& firstRow,
+                          long& lastRow);
 
 /// The back sides of mirror foils.
 void getMirrorBackData(const Param& param, const Photons& photons, ReflectTransGrids& grids);

@@ -23,7 +23,7 @@ std::string otherTable(const std::string& name, const std::string& extension) {
     int status = 0;
     char file[FLEN_FILENAME] = "";
     fits_parse_rootname(const_cast<char*>(name.c_str()), file, &status);
-    checkForFITSError(status, "getting filename of", name);
+    mirrortools::checkForFITSError(status, "getting filename of", name);
     return std::string(file) + "[" + extension + "]";
 }
 

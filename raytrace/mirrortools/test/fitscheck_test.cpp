@@ -5,16 +5,16 @@
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 
+using mirrortools::getEnergyUnit;
 using testing::HasSubstr;
 using testing::ThrowsMessage;
 
 TEST(FITSCheck, NamesToolActionAndFile) {
-    checkForFITSError(0, "opening", "x.fits");
-    nameInFITSErrors("raytrace");
-    EXPECT_THAT(
-        [] { checkForFITSError(104, "opening", "x.fits"); },
-        ThrowsMessage<std::runtime_error>(
-            "checkForFITSError() -> raytrace error: FITSIO error while opening file x.fits"));
+    mirrortools::checkForFITSError(0, "opening", "x.fits");
+    mirrortools::nameInFITSErrors("raytrace");
+    EXPECT_THAT([] { mirrortools::checkForFITSError(104, "opening", "x.fits"); },
+                ThrowsMessage<std::runtime_error>("mirrortools::checkForFITSError() -> raytrace "
+                                                  "error: FITSIO error while opening file x.fits"));
 }
 
 TEST(EnergyUnit, IsReadWithoutRegardToCaseAndBlanks) {
@@ -28,8 +28,8 @@ TEST(EnergyUnit, IsReadWithoutRegardToCaseAndBlanks) {
     int status = 0;
     fits_open_table(&file, path.c_str(), READONLY, &status);
     ASSERT_EQ(status, 0);
-    EXPECT_EQ(getEnergyUnit(file, path, 1), KEV);
-    EXPECT_EQ(getEnergyUnit(file, path, 2), EV);
+    EXPECT_EQ(getEnergyUnit(file, path, 1), mirrortools::KEV);
+    EXPECT_EQ(getEnergyUnit(file, path, 2), mirrortools::EV);
     EXPECT_THAT([&] { getEnergyUnit(file, path, 3); },
                 ThrowsMessage<std::runtime_error>(
                     HasSubstr("Energy column must have TUNIT of eV or keV, in file " + path)));

@@ -7,6 +7,7 @@
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 
+using mirrortools::InputTable;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsNan;
@@ -55,8 +56,8 @@ TEST(InputTable, TellsFilesFromLists) {
     const ScratchFolder folder;
     const std::string path = folder / "table.fits";
     writeFits(path, {});
-    EXPECT_TRUE(isDiskFile(path));
+    EXPECT_TRUE(mirrortools::isDiskFile(path));
     for (const std::string& value :
          {std::string("1.5"), std::string("-1 0.5 8"), std::string("-"), std::string(5000, '1')})
-        EXPECT_FALSE(isDiskFile(value)) << value.substr(0, 10);
+        EXPECT_FALSE(mirrortools::isDiskFile(value)) << value.substr(0, 10);
 }

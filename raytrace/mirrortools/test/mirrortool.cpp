@@ -19,15 +19,15 @@ int main(int argc, char** argv) {
         logOut() << name << std::endl;
         if (name == failing) fail("no luck");
     };
-    return runMirrorTool(
+    return mirrortools::runMirrorTool(
         argc, argv, {"$Name: $", "mirror"},
         [&] {
             failing = qorapp::getParString("step");
-            resolveLogged("file", qorapp::getParString("file"),
-                          {.fileType = "surface",
-                           .instrument = "M1",
-                           .codeName = "SURFACE",
-                           .date = qorapp::getParString("date")});
+            mirrortools::resolveLogged("file", qorapp::getParString("file"),
+                                       {.fileType = "surface",
+                                        .instrument = "M1",
+                                        .codeName = "SURFACE",
+                                        .date = qorapp::getParString("date")});
             step("getPar");
         },
         [&] {

@@ -61,14 +61,15 @@ TEST_F(SurfaceTables, KeepRowsThatBracketTheEnergies) {
     writeFits(
         folder / "e.fits",
         {FitsTable("E", {{"ENERGY", "1D", "eV"}}).row({500}).row({1000}).row({1500}).row({2300})});
-    const InputTable table(folder / "e.fits");
+    const mirrortools::InputTable table(folder / "e.fits");
     long first = 0, last = 0;
     const struct {
         double lowest, highest;
         long first, last;
     } cases[] = {{1, 1.5, 2, 3}, {1.2, 1.4, 2, 3}, {0.5, 2.3, 1, 4}, {2.3, 2.3, 4, 4}};
     for (const auto& range : cases) {
-        getRowsInEnergyRange(table, between(range.lowest, range.highest), EV, 1, first, last);
+        getRowsInEnergyRange(table, between(range.lowest, range.highest), mirrortools::EV, 1, first,
+                             last);
         EXPECT_EQ(first, range.first) << range.lowest;
         EXPECT_EQ(last, range.last) << range.highest;
     }
@@ -85,7 +86,10 @@ TEST_F(SurfaceTables, KeepRowsThatBracketTheEnergies) {
              " which are in the valid energy range."}};
     for (const auto& [lowest, highest, message] : errors)
         EXPECT_THAT(
-            [&] { getRowsInEnergyRange(table, between(lowest, highest), EV, 1, first, last); },
+            [&] {
+                getRowsInEnergyRange(table, between(lowest, highest), mirrortools::EV, 1, first,
+                                     last);
+            },
             ThrowsMessage<std::runtime_error>(HasSubstr(message)));
 }
 

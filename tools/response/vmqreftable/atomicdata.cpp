@@ -24,7 +24,7 @@ void checkZ(int z, size_t row, const std::string& fileName) {
 }
 
 void initialize_atomic(const std::string& atomicfile, AtomicData& atomic) {
-    const InputTable table(atomicfile, "opening to specified extension in");
+    const mirrortools::InputTable table(atomicfile, "opening to specified extension in");
     for (const char* column : {"name", "density"}) table.columnNumber(column);
     const std::vector<int> z = table.column<int>("Z");
     const std::vector<std::string> symbols = table.column<std::string>("symbol");

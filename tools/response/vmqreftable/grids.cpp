@@ -14,7 +14,7 @@ namespace {
 
 std::vector<double> readEnergies(const std::string& file) {
     const std::string extension = "ENERGYGRID";
-    const InputTable table(file, extension, "opening " + extension + " extension in");
+    const mirrortools::InputTable table(file, extension, "opening " + extension + " extension in");
     const std::vector<double> energies = table.energies("Energy");
     return energies;
 }
@@ -37,13 +37,13 @@ Photon::Photon(double energy)
 
 void initialize_energy(const std::string& energyfile, Energy& energy) {
     const std::vector<double> values =
-        isDiskFile(energyfile) ? readEnergies(energyfile) : energiesInList(energyfile);
+        mirrortools::isDiskFile(energyfile) ? readEnergies(energyfile) : energiesInList(energyfile);
     if (values.empty()) fail("There are no energies in the energyfile parameter, " + energyfile);
     for (const double value : values) energy.m_photons.emplace_back(value);
 }
 
 void initialize_angle(const std::string& anglefile, Angle& angle) {
-    const InputTable table(anglefile, "ANGLEGRID", "opening");
+    const mirrortools::InputTable table(anglefile, "ANGLEGRID", "opening");
     table.requireUnit("Angle", "rad", "Angles need to be in radians", "be");
     angle.m_angle = table.column<double>("Angle");
     if (angle.m_angle.empty()) fail("There are no angles in " + anglefile);

@@ -101,7 +101,7 @@ void finalize(Run& run) {
 
 int main(int argc, char** argv) {
     Run run;
-    return runMirrorTool(
+    return mirrortools::runMirrorTool(
         argc, argv, {"$Name: tolvane6_19_20160511_final $", "vmqreftable"},
         [&] { getPar(run.param); }, [&] { initialize(run); }, [&] { doWork(run); },
         [&] { finalize(run); });

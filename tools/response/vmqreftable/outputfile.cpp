@@ -37,7 +37,7 @@ OutputFile::OutputFile(const std::string& name) {
     const std::string plainName = name.substr(isReplaced);
     int exists = 0;
     fits_file_exists(plainName.c_str(), &exists, &status_);
-    checkForFITSError(status_, "checking for existence of", plainName);
+    mirrortools::checkForFITSError(status_, "checking for existence of", plainName);
     if (exists == -1) fail("input file name is not a disk file");
     // What becomes of the old file's tables is decided one by one.
     draft_ = std::make_unique<OutputDraft>("!" + inputPath(plainName));
@@ -110,7 +110,7 @@ void OutputFile::writeNumbers(int column, size_t row, const std::vector<double>&
 }
 
 void OutputFile::check(const std::string& action) {
-    checkForFITSError(std::exchange(status_, 0), action, name());
+    mirrortools::checkForFITSError(std::exchange(status_, 0), action, name());
 }
 
 void OutputFile::writeDateAndChecksums() {

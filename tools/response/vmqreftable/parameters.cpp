@@ -6,6 +6,7 @@
 #include "text/text.h"
 #include "zwapprun/zwapprun.h"
 
+using mirrortools::resolveLogged;
 using qorlog::fail;
 using qorlog::logDebug;
 using qorlog::logInfo;

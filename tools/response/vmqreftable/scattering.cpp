@@ -52,7 +52,7 @@ RowRange knownPart(RowRange range, const std::vector<double>& factors,
 }  // namespace
 
 std::string initialize_scattering(const std::string& atmscafile, Scattering& scattering) {
-    const InputTable table(atmscafile, "opening to the specified extension in");
+    const mirrortools::InputTable table(atmscafile, "opening to the specified extension in");
     const std::string extension = table.text("EXTNAME", "reading extension name in");
     table.requireUnit("energy", "eV", "Energy needs to be in eV");
     const std::vector<int> z = table.column<int>("Z"), rowIndex = table.column<int>("rowindex");

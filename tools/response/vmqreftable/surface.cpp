@@ -13,7 +13,7 @@ using qorlog::logWarning;
 namespace vmqreftable {
 namespace {
 
-std::vector<SurfaceRow> readRows(const InputTable& table) {
+std::vector<SurfaceRow> readRows(const mirrortools::InputTable& table) {
     table.requireUnit("thickness", "Angstrom", "Thickness needs to be in Angstrom");
     table.requireUnit("roughness", "Angstrom", "Roughness need to be in Angstrom");
     const auto groups = table.column<int>("group"), layers = table.column<int>("layer");
@@ -109,7 +109,7 @@ void arrangeRows(const std::vector<SurfaceRow>& rows, const AtomicData& atomic,
 
 void initialize_surface(const std::string& mirrorfile, const std::string& telescop,
                         const std::string& instrume, const AtomicData& atomic, Surface& surface) {
-    const InputTable table(mirrorfile, "opening to the specified extension in");
+    const mirrortools::InputTable table(mirrorfile, "opening to the specified extension in");
     table.checkOrigin("mirror", telescop, instrume);
     surface.m_detnam = table.textOr(noDetector, "DETNAM", "reading DETNAM keyword in");
     const std::vector<SurfaceRow> rows = readRows(table);
