@@ -1,9 +1,12 @@
 #include "clonefile.h"
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <filesystem>
 #include <fstream>
+#include <optional>
+#include <string_view>
 
 #include "conversion.h"
 #include "diskfile.h"
@@ -14,7 +17,45 @@
 namespace qorfits {
 namespace {
 
-constexpr size_t blockSize = 2880, cardSize = 80;
+constexpr long blockSize = 2880;
+constexpr size_t cardSize = 80;
+
+/// The first block between two offsets that begins as an extension's header does.
+std::optional<long long> findExtension(const DiskFile& file, long long begin, long long end) {
+    const std::string_view word = "XTENSION";
+    std::array<char, 8> start;
+    for (; begin + static_cast<long long>(start.size()) <= end; begin += blockSize) {
+        file.read(begin, start.data(), start.size());
+        if (std::ranges::equal(start, word)) return begin;
+    }
+    return {};
+}
+
+bool isFilling(const DiskFile& file, long long begin, long long end) {
+    std::vector<char> bytes;
+    for (; begin < end; begin += static_cast<long long>(bytes.size())) {
+        bytes.resize(std::min(end - begin, 1LL << 16));
+        file.read(begin, bytes.data(), static_cast<long long>(bytes.size()));
+        if (!std::ranges::all_of(bytes, [](char byte) { return byte == 0 || byte == ' '; }))
+            return false;
+    }
+    return true;
+}
+
+/// Tells what is wrong with a header that CFITSIO can't read. Asked for its reasons, that may read
+/// beyond its memory.
+[[noreturn]] void failAtHeader(const DiskFile& file, long long at, const std::string& name,
+                               std::size_t hdu) {
+    const std::string header = "the header of HDU " + std::to_string(hdu);
+    std::string block(blockSize, ' ');
+    for (; at + blockSize <= file.size(); at += blockSize) {
+        file.read(at, block.data(), blockSize);
+        for (size_t card = 0; card < block.size(); card += cardSize)
+            if (block.compare(card, 8, "END     ") == 0)
+                fail(header + " of " + name + " is broken");
+    }
+    fail(name + " is cut short within " + header);
+}
 
 }  // namespace
 
@@ -56,27 +97,20 @@ std::vector<HduPlace> findHdus(fitsfile* fits, const std::string& name) {
 void checkNothingFollows(const std::string& location, const std::string& name,
                          const std::vector<HduPlace>& places) {
     const DiskFile file(location, DiskFile::Mode::read);
-    std::string card(cardSize, ' ');
-    const auto readCard = [&](long long at) { file.read(at, card.data(), cardSize); };
-    const long long lastCard = file.size() - static_cast<long long>(cardSize);
-    long long at = places.back().end;
-    // A wrong size may have led into the middle of the data.
-    for (; at <= lastCard; at += blockSize) {
-        readCard(at);
-        if (card.starts_with("XTENSION")) break;
-    }
-    if (at > lastCard) return;
-    const std::string count = std::to_string(places.size());
-    if (at > places.back().end)
-        fail("HDU " + count + " of " + name + " is broken: the next one doesn't follow its data");
-    // Asked for its reasons, CFITSIO may read beyond its memory.
-    while (!card.starts_with("END     ") && at + static_cast<long long>(cardSize) <= lastCard)
-        readCard(at += cardSize);
-    const long long blocks = at / static_cast<long long>(blockSize) + 1;
-    const bool whole =
-        card.starts_with("END     ") && blocks * static_cast<long long>(blockSize) <= file.size();
-    const std::string header = "the header of HDU " + std::to_string(places.size() + 1);
-    fail(whole ? header + " of " + name + " is broken" : name + " is cut short within " + header);
+    const long long size = file.size(), end = places.back().end;
+    const std::string broken =
+        "HDU " + std::to_string(places.size()) + " of " + name + " is broken: the next one ";
+    // Lost blocks and wrong sizes shift the next HDU against what its predecessor's header says. To
+    // look through all data would take long; a header farther from their end leaves something
+    // behind it, which is found below.
+    const long long searched = std::max(places.back().data, end - 1000 * blockSize);
+    if (findExtension(file, searched, std::min(size, end))) fail(broken + "begins within its data");
+    const std::optional<long long> next = findExtension(file, end, size);
+    if (next == end) failAtHeader(file, end, name, places.size() + 1);
+    if (next) fail(broken + "doesn't follow its data");
+    if (!isFilling(file, end, size))
+        fail(name + " is broken: no header tells what the " + std::to_string(size - end) +
+             " bytes behind HDU " + std::to_string(places.size()) + " are");
 }
 
 void checkWhole(fitsfile* fits, const std::string& name) {

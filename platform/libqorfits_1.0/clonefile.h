@@ -18,8 +18,8 @@ struct HduPlace {
 /// The places of all HDUs; throws when the file ends within one.
 std::vector<HduPlace> findHdus(fitsfile* fits, const std::string& name);
 
-/// Throws when a header begins behind the HDUs, which are all that CFITSIO can read. The file lies
-/// at the location; messages call it by its name.
+/// Throws when there is more in the file than these HDUs, which are all that CFITSIO can read, and
+/// what fills a last block. The file lies at the location; messages call it by its name.
 void checkNothingFollows(const std::string& location, const std::string& name,
                          const std::vector<HduPlace>& places);
 /// Throws when parts of a file are missing or can't be read. Afterwards another HDU may be current.

@@ -156,6 +156,32 @@ TEST_F(Files, BrokenTablesAreNamedAndNotLeftOut) {
     }
 }
 
+TEST_F(Files, ExtensionsBehindADamagedPlaceAreNotLeftOut) {
+    writeFits(in, {table("ONE", 3000), table("TWO", 1)});
+    const std::string whole = readText(in);
+    const size_t two = whole.rfind("XTENSION");
+    const std::string sector(512, '\0');
+    const struct {
+        std::string text, reason;
+    } cases[] = {
+        {std::string(whole).replace(two, sector.size(), sector), "no header tells what"},
+        {std::string(whole).erase(two - 2880, 2880), "begins within its data"},
+        // Only the header of TWO remains, just where the missing block was.
+        {std::string(whole).erase(two - 2880, 2880).erase(two), "begins within its data"},
+    };
+    for (const auto& [text, reason] : cases) {
+        writeText(in, text);
+        expectError([&] { qorfits::clone(in, out, &file, true); }, in, reason);
+        expectError([&] { qorfits::open(in, "TWO", &file); }, in, reason);
+        EXPECT_FALSE(fs::exists(out)) << reason;
+    }
+    // Some writers fill more than the last block.
+    writeText(in, whole + std::string(5000, ' ') + std::string(5000, '\0'));
+    qorfits::clone(in, out, &file, true);
+    qorfits::close(file);
+    EXPECT_EQ(countRows(out, "TWO"), 1);
+}
+
 TEST_F(Files, OutputsReplaceOnlyWhatTheyMay) {
     const std::string before = readText(in);
     const std::string link = folder / "link.fits", twin = folder / "twin.fits";
