@@ -27,7 +27,7 @@ bool readNumber(FilePtr handle, const std::string& key, long long& value) {
     fitsfile* header = file.toReadColumnKeywords();
     if (findCard(header, key).empty()) return false;
     int status = 0;
-    fits_read_key_lnglng(header, key.c_str(), &value, nullptr, &status);
+    value = readWhole(header, key, &status);
     if (status) check(status, "reading keyword " + key + " of " + file.origin());
     return true;
 }

@@ -1,8 +1,23 @@
 #include "headercopy.h"
 
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
 #include "errors.h"
+#include "text/text.h"
 
 namespace qorfits {
+namespace {
+
+/// False where the text isn't a number from its first to its last letter.
+template <typename Number>
+bool parse(std::string_view text, Number& number) {
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    return error == std::errc() && end == text.data() + text.size();
+}
+
+}  // namespace
 
 std::string findCard(fitsfile* fits, const std::string& key) {
     const QuietErrors quiet;
@@ -12,6 +27,26 @@ std::string findCard(fitsfile* fits, const std::string& key) {
     std::string text = card;
     text.resize(80, ' ');
     return text;
+}
+
+long long readWhole(fitsfile* fits, const std::string& key, int* status) {
+    char value[FLEN_VALUE] = "";
+    if (fits_read_key_str(fits, key.c_str(), value, nullptr, status)) return 0;
+    std::string text(text::trimmed(value));
+    if (text == "T" || text == "F") return text == "T";
+    if (text.starts_with('+')) text.erase(0, 1);
+    long long whole = 0;
+    if (parse(text, whole)) return whole;
+    std::ranges::replace(text, 'D', 'E');  // as Fortran writes exponents
+    double real = 0;
+    if (!parse(text, real)) {
+        *status = BAD_C2I;
+    } else if (!(std::abs(real) < 0x1p63)) {
+        *status = NUM_OVERFLOW;
+    } else {
+        whole = static_cast<long long>(real);
+    }
+    return whole;
 }
 
 std::string headerWithoutRows(fitsfile* table, const std::string& where) {

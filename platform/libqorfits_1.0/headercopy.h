@@ -10,6 +10,10 @@ namespace qorfits {
 /// The keyword's card, 80 characters; empty when there is none.
 std::string findCard(fitsfile* fits, const std::string& key);
 
+/// The keyword as a whole number, cut off where it has decimals; 1 and 0 stand for true and false.
+/// CFITSIO's own functions write beyond their memory at a long text.
+long long readWhole(fitsfile* fits, const std::string& key, int* status);
+
 /// Room for keywords that a header is given from the start: later ones, such as the parameter
 /// history, then don't move the data behind it.
 constexpr int spareCards = 288;

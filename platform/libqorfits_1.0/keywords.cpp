@@ -15,15 +15,8 @@ fitsfile* toRead(QorFitsFile& file, const std::string& key) {
     return size ? file.toReadSizes() : file.toReadKeywords();
 }
 
-template <typename Value>
-Value read(FilePtr handle, const std::string& key,
-           int (*readKey)(fitsfile*, const char*, Value*, char*, int*)) {
-    QorFitsFile& file = opened(handle);
-    Value value{};
-    int status = 0;
-    readKey(toRead(file, key), key.c_str(), &value, nullptr, &status);
+void checkRead(int status, QorFitsFile& file, const std::string& key) {
     if (status) check(status, "reading keyword " + key + " of " + file.origin());
-    return value;
 }
 
 /// The fewest digits that read back as the same number.
@@ -52,18 +45,27 @@ std::string getKeyValStr(FilePtr handle, const std::string& key) {
     char* value = nullptr;
     int status = 0;
     fits_read_key_longstr(toRead(file, key), key.c_str(), &value, nullptr, &status);
-    if (status) check(status, "reading keyword " + key + " of " + file.origin());
+    checkRead(status, file, key);
     const std::string text = value;
     fits_free_memory(value, &status);
     return text;
 }
 
-double getKeyValDbl(FilePtr file, const std::string& key) {
-    return read<double>(file, key, fits_read_key_dbl);
+double getKeyValDbl(FilePtr handle, const std::string& key) {
+    QorFitsFile& file = opened(handle);
+    double value = 0;
+    int status = 0;
+    fits_read_key_dbl(toRead(file, key), key.c_str(), &value, nullptr, &status);
+    checkRead(status, file, key);
+    return value;
 }
 
-long long getKeyValLLong(FilePtr file, const std::string& key) {
-    return read<LONGLONG>(file, key, fits_read_key_lnglng);
+long long getKeyValLLong(FilePtr handle, const std::string& key) {
+    QorFitsFile& file = opened(handle);
+    int status = 0;
+    const long long value = readWhole(toRead(file, key), key, &status);
+    checkRead(status, file, key);
+    return value;
 }
 
 void writeKeyValStr(FilePtr handle, const std::string& key, const std::string& value,

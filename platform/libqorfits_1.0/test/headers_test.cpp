@@ -5,6 +5,7 @@
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::ThrowsMessage;
@@ -43,6 +44,25 @@ TEST_F(Headers, KeywordsKeepTheirValues) {
     qorfits::close(file);
     EXPECT_EQ(readKey(out, "RENAMED", "VALUE"), "-0.");
     EXPECT_THAT(readText(out), HasSubstr("COMMENT   third line  "));
+}
+
+TEST_F(Headers, WholeNumbersAreReadFromAnyKindOfValue) {
+    writeFits(in, {FitsTable("EVENTS", {{"PHA", "1J"}})
+                       .key("WHOLE", -7)
+                       .key("REAL", 1.9)
+                       .key("TEXT", std::string(" +12"))
+                       .key("HUGE", 1e19)
+                       .key("TNULL1", std::string("(99999999999,1,1,1,1,1,1,1)"))});
+    qorfits::open(in, "EVENTS", &file);
+    EXPECT_EQ(qorfits::getKeyValLLong(file, "WHOLE"), -7);
+    EXPECT_EQ(qorfits::getKeyValLLong(file, "REAL"), 1);
+    EXPECT_EQ(qorfits::getKeyValLLong(file, "TEXT"), 12);
+    long long value = 0;
+    for (const char* key : {"HUGE", "TNULL1", "MISSING"})
+        EXPECT_THAT([&] { qorfits::getKeyValLLong(file, key); },
+                    ThrowsMessage<std::runtime_error>(AllOf(HasSubstr(key), HasSubstr(in))));
+    EXPECT_THAT([&] { qorfits::columnNull(file, "PHA", value); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("TNULL1")));
 }
 
 TEST_F(Headers, ColumnsTellWhatTheyAre) {
