@@ -8,6 +8,7 @@
 #include "libzwutils_2.7/outputs.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
+#include "qormission.h"
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
@@ -36,7 +37,7 @@ std::vector<Interval> readGoodTimes(const std::string& name) {
 
 std::string observationDate(const std::string& name) {
     const OpenFile events(gaingroups::openEvents(name));
-    if (!qorfits::readOK(events)) fail("failed to open input file: " + name + "at HDU: EVENTS");
+    qormission::checkEmptyTable(events, name);
     return qorfits::getKeyValStr(events, "DATE-OBS");
 }
 

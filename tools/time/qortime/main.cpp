@@ -7,6 +7,7 @@
 #include "libzwutils_2.7/outputs.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
+#include "qormission.h"
 #include "toolrun/toolrun.h"
 
 using qorlog::fail;
@@ -15,13 +16,21 @@ using namespace qortimelib;
 
 namespace {
 
+/// For a file without any rough time.
+[[noreturn]] void failWithoutTime(const Par& par, qorfits::FilePtr file) {
+    for (bool isTable = qorfits::firstHDU(file, qorfits::binaryTable); isTable;
+         isTable = qorfits::nextHDU(file, qorfits::binaryTable))
+        if (qorfits::haveColumn(file, "S_TIME")) qormission::checkEmptyTable(file, par.infile);
+    fail("No S_TIME column found in " + par.infile + " can not perform QUIRN query");
+}
+
 /// The date of the first row with a rough time, from the current HDU on.
 std::string findQueryDate(const Par& par, qorfits::FilePtr file) {
     std::optional<double> time;
     do {
         if (qorfits::haveColumn(file, "S_TIME")) time = clockfiles::firstRoughTime(file);
     } while (!time && qorfits::nextHDU(file, qorfits::anyHDU));
-    if (!time) fail("No S_TIME column found in " + par.infile + " can not perform QUIRN query");
+    if (!time) failWithoutTime(par, file);
     qortime::QorDateTime epoch, date;
     qortime::reformatMJDAsDateTime(
         {qorfits::getKeyValLLong(file, "MJDREFI"), qorfits::getKeyValDbl(file, "MJDREFF")}, epoch);

@@ -116,6 +116,7 @@ TEST_F(QorgainfitTest, WritesOnlyTheProfileIfAsked) {
 TEST_F(QorgainfitTest, SaysWhatIsWrong) {
     writeEvents("events.fits", 1000, 10);
     writeEvents("same.fits", 1005, 10);
+    writeEvents("norows.fits", 1000, 0);
     writeText(folder / "overlapping", "events.fits\nsame.fits\n");
     const struct {
         std::vector<std::string> changes;
@@ -131,6 +132,7 @@ TEST_F(QorgainfitTest, SaysWhatIsWrong) {
         {{"binwidth=0.1"}, "number of binning points exceeds maximum: 1001 > 500"},
         {{"energycol=ENERGY"}, "Input file, events.fits, missing columns"},
         {{"infile=absent.fits"}, "absent.fits"},
+        {{"infile=norows.fits"}, "norows.fits: the table EVENTS has no rows"},
         {{"outfile=!events.fits"}, "events.fits is also an input"},
         {{"infile=@overlapping"}, "Overlapping files found"},
         {{"linetocorrect=OTHER"}, "OTHER"},

@@ -236,12 +236,14 @@ TEST_F(QortimeTest, LeavesNoOutputAfterAnError) {
         {"HK_A", "QMV", "", "", {"timfile=delay.fits"}, "delay.fits has no clock table"},
         {"HK_A", "QMV", "", "", {"outfile=!clock.fits"}, "clock.fits is also an input"},
         {"HK_A", "QMV", "", "", {"infile=offset.fits"}, "No S_TIME column found in offset.fits"},
+        {"HK_A", "QMV", "", "", {"infile=norows.fits"}, "the table EVENTS has no rows"},
         {"EVENTS", "JVD1", "SHIELD", "EVENT", {}, "Could not determine extension type: EVENTS"},
         {"EVENTS", "WKZ1", "SHIELD1", "GRB", {}, "Invalid system name: WKZ_SHIELD1GRB"},
         {"GTI", "JVD1", "SHIELD", "SCALAR", {}, "Received instrument GTI with no local time"},
         {"EVENTS", "WKZ1", "QK1", "", {"lookupfile=none"}, "lookupfile must name"},
         {"HK_WKZ1_QK1_SCL", "WKZ1", "QK4", "", {}, "Expected DETNAM = QK1, QK2, or QK3"},
     };
+    writeFits(folder / "norows.fits", {table("EVENTS", "QMV", "PIXEL", "PX_NORMAL", {})});
     for (const auto& [extname, instrume, detnam, datamode, arguments, message] : cases) {
         writeFits(folder / "raw.fits", {table(extname, instrume, detnam, datamode, rows)});
         expectError(arguments, message);
