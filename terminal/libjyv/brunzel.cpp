@@ -1,0 +1,6 @@
+#include "jyv.h"
+
+void brunzel_(int* unit) {
+    *unit = 0;
+    lunlst_(unit);
+}
