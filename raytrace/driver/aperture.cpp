@@ -8,6 +8,7 @@
 #include "model/geometry.h"
 #include "parametervalues/numberlist.h"
 
+using model::GenTelescope, model::radiansPerDegree, model::vector1Ddbl;
 using qorlog::fail;
 
 namespace {
@@ -39,7 +40,7 @@ Sector sectorBetween(double start, double end) {
 }
 
 bool liesWithin(const Sector& sector, const GenTelescope& telescope, double x, double y) {
-    const PolarPosition corner = getRadiusAndAzimuth(x, y);
+    const model::PolarPosition corner = model::getRadiusAndAzimuth(x, y);
     return telescope.m_innerhousingradius <= corner.radius &&
            corner.radius <= telescope.m_outerhousingradius &&
            sector.contains(corner.azimuth / radiansPerDegree);
@@ -77,12 +78,12 @@ void setAnnulus(const vector1Ddbl& annulus, const Sector& sector, const GenTeles
 
 }  // namespace
 
-Aperture makeAperture(const Param& param, const Telescope& telescope) {
+Aperture makeAperture(const model::Param& param, const model::Telescope& telescope) {
     const vector1Ddbl annulus = fourNumbers("annulus", param.m_annulus);
     const vector1Ddbl rectangle = fourNumbers("rectangle", param.m_rectangle);
     const Sector sector = sectorBetween(annulus[2], annulus[3]);
     const GenTelescope& general = telescope.m_general;
-    const ExternalObjectsStructure& above = telescope.m_topExtObjects;
+    const model::ExternalObjectsStructure& above = telescope.m_topExtObjects;
 
     Aperture aperture;
     aperture.m_z = above.m_haveExtObjects ? above.m_zcoord : telescope.m_zLevels.at(0);
@@ -96,7 +97,7 @@ Aperture makeAperture(const Param& param, const Telescope& telescope) {
     return aperture;
 }
 
-CartesianCoord drawPoint(const Aperture& aperture) {
+model::CartesianCoord drawPoint(const Aperture& aperture) {
     const double first = qorgen::getRandom(), second = qorgen::getRandom();
     if (!aperture.m_isAnnulus)
         return {aperture.m_rectXMin + first * aperture.m_rectWidth,

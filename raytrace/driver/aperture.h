@@ -16,7 +16,7 @@ struct Aperture {
 
 /// The rectangle of the parameters if it lies within the telescope and their azimuths, else the
 /// annulus.
-Aperture makeAperture(const Param& param, const Telescope& telescope);
+Aperture makeAperture(const model::Param& param, const model::Telescope& telescope);
 
 /// A point drawn evenly in the aperture; takes two random numbers.
-CartesianCoord drawPoint(const Aperture& aperture);
+model::CartesianCoord drawPoint(const Aperture& aperture);

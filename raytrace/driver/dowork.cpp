@@ -11,6 +11,7 @@
 #include "resultfiles.h"
 #include "run.h"
 
+using model::Photons, model::toString;
 using qorlog::fail;
 using qorlog::logOut;
 
@@ -37,7 +38,7 @@ private:
 };
 
 /// The row of the scattering tables nearest to the energy.
-int scatteringRow(const Scattering& scattering, double energy) {
+int scatteringRow(const model::Scattering& scattering, double energy) {
     int nearest = 0;
     for (size_t row = 1; row < scattering.m_energies.size(); ++row)
         if (std::fabs(scattering.m_energies[row] - energy) <
@@ -57,8 +58,8 @@ public:
     void setEnergy(double energy) {
         if (surfaces_ && energy == energy_) return;
         energy_ = energy;
-        remapReflectTrans(run_.grids, {energy}, run_.param.m_doPcolRefl,
-                          run_.surfaces.m_doThickTransmission, tables_);
+        model::remapReflectTrans(run_.grids, {energy}, run_.param.m_doPcolRefl,
+                                 run_.surfaces.m_doThickTransmission, tables_);
         surfaces_ = std::make_unique<SurfacesAtEnergy>(run_.grids, tables_, 0,
                                                        scatteringRow(run_.scattering, energy));
     }
@@ -81,7 +82,7 @@ private:
     RayTracer tracer_;
     Progress progress_;
     double energy_ = 0;
-    RemappedReflectTransGrids tables_;
+    model::RemappedReflectTransGrids tables_;
     std::unique_ptr<SurfacesAtEnergy> surfaces_;
     PhotonPath path_;
 };
@@ -91,13 +92,13 @@ class FocalPlane {
 public:
     explicit FocalPlane(const Run& run)
         : run_(run),
-          arcsecPermm_(1 / (run.telescope.m_general.m_focalLength * radiansPerArcsec)),
+          arcsecPermm_(1 / (run.telescope.m_general.m_focalLength * model::radiansPerArcsec)),
           image_(run.psfFile ? long(run.param.m_psfparsVec[1]) : 0,
                  run.psfFile ? run.param.m_psfparsVec[2] : 1) {}
 
     void add(const PhotonOrigin& origin, const PhotonPath& path) {
         if (!run_.psfFile || !path.resultsPlaneImpact || errorSum(path) != 0) return;
-        const CartesianCoord& place = path.finalPhotonPos;
+        const model::CartesianCoord& place = path.finalPhotonPos;
         image_.add((place.x + origin.toCentreX) * arcsecPermm_,
                    (place.y + origin.toCentreY) * arcsecPermm_, origin.energy);
     }
@@ -106,10 +107,10 @@ public:
     void write(const ResultLabel& label, const PhotonOrigin& origin) {
         if (!run_.psfFile) return;
         const bool isImage = int(run_.param.m_psfparsVec[0]) == 1;
-        const GenTelescope& telescope = run_.telescope.m_general;
+        const model::GenTelescope& telescope = run_.telescope.m_general;
         (isImage ? writePSFImage : writeEEFExtension)(
             run_.psfFile, run_.param, telescope, label,
-            {telescope.m_focalLength * radiansPerArcmin, origin.toCentreX, origin.toCentreY},
+            {telescope.m_focalLength * model::radiansPerArcmin, origin.toCentreX, origin.toCentreY},
             image_);
         image_.reset();
     }
@@ -133,7 +134,7 @@ void tracePosition(Run& run, const PhotonSource& source, int index, Tracing& tra
     const Photons& photons = run.photons;
     const PhotonOrigin& centre = source.centre();
     const bool isSummed = photons.m_numPhotonEnergies > maxImages;
-    vector1Ddbl areas;
+    model::vector1Ddbl areas;
     ResultLabel label{centre.theta, centre.azimuth, ""};
     for (const double energy : photons.m_photonEnergies) {
         tracing.setEnergy(energy);
@@ -173,11 +174,11 @@ void traceSource(Run& run) {
 
 /// The run's energy that a photon's own stands for.
 double nearestEnergy(const Run& run, double energy, long row) {
-    const vector1Ddbl& energies = run.photons.m_photonEnergies;
+    const model::vector1Ddbl& energies = run.photons.m_photonEnergies;
     const double nearest = *std::min_element(
         energies.begin(), energies.end(),
         [energy](double a, double b) { return std::fabs(a - energy) < std::fabs(b - energy); });
-    if (!isNearlyEqual(energy, nearest, 0.001))
+    if (!model::isNearlyEqual(energy, nearest, 0.001))
         fail("The energy in row " + toString(row) + " of " + run.param.m_psrcfile + ", " +
              toString(energy) + " keV, is none of those in the 'energy' parameter");
     return nearest;

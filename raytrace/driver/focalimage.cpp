@@ -31,8 +31,8 @@ void FocalImage::reset() {
     photonsInImage_ = photonsWithinRadii_ = 0;
 }
 
-vector1Ddbl FocalImage::encircledEnergy() const {
-    vector1Ddbl shares(energies_.size());
+model::vector1Ddbl FocalImage::encircledEnergy() const {
+    model::vector1Ddbl shares(energies_.size());
     std::partial_sum(energies_.begin(), energies_.end(), shares.begin());
     if (totalEnergy_ > 0)
         for (double& share : shares) share /= totalEnergy_;

@@ -15,18 +15,18 @@ public:
 
     long width() const { return 2 * numRadii_ + 1; }
     double step() const { return step_; }
-    const vector1Ddbl& radii() const { return radii_; }
-    const vector1Ddbl& pixels() const { return pixels_; }  ///< row after row, x along them
+    const model::vector1Ddbl& radii() const { return radii_; }
+    const model::vector1Ddbl& pixels() const { return pixels_; }  ///< row after row, x along them
     long photonsInImage() const { return photonsInImage_; }
     long photonsWithinRadii() const { return photonsWithinRadii_; }
     /// The share of the energy within each radius, of all that was added.
-    vector1Ddbl encircledEnergy() const;
+    model::vector1Ddbl encircledEnergy() const;
 
 private:
     const long numRadii_;
     const double step_;
-    vector1Ddbl radii_, pixels_;
-    vector1Ddbl energies_;  ///< between each radius and the one before it
+    model::vector1Ddbl radii_, pixels_;
+    model::vector1Ddbl energies_;  ///< between each radius and the one before it
     double totalEnergy_ = 0;
     long photonsInImage_ = 0, photonsWithinRadii_ = 0;
 };

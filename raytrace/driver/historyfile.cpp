@@ -11,6 +11,7 @@
 #include "text/text.h"
 
 using mirrortools::checkForFITSError;
+using model::Param, model::radiansPerDegree, model::toString;
 
 namespace {
 
@@ -108,11 +109,11 @@ struct HistoryFile::Row {
     double finalX, finalY, finalXPsf, finalYPsf;
     std::string pathCode;
     double radialDirection, azimuthDirection;
-    DirectionVector direction;
+    model::DirectionVector direction;
     int interactions, error;
     long rowIndex;  // writing one beyond the column's range is an error
     char isOnResultsPlane;
-    std::array<CartesianCoord, eventCount> events;
+    std::array<model::CartesianCoord, eventCount> events;
     MirrorImpact primary, secondary;
 
     void connect(qorfits::Router& router, const std::string& column);
@@ -175,8 +176,8 @@ HistoryFile::~HistoryFile() = default;
 
 void HistoryFile::write(const PhotonOrigin& origin, const PhotonPath& path, long photonNumber) {
     if (!router_ || (isForResultsPlane_ && !path.resultsPlaneImpact)) return;
-    const PolarPosition direction =
-        getRadiusAndAzimuth(path.finalPhotonDir.x, path.finalPhotonDir.y);
+    const model::PolarPosition direction =
+        model::getRadiusAndAzimuth(path.finalPhotonDir.x, path.finalPhotonDir.y);
     Row& row = *row_;
     row.energy = origin.energy;
     row.initialRadius = origin.radius;
@@ -199,7 +200,7 @@ void HistoryFile::write(const PhotonOrigin& origin, const PhotonPath& path, long
     row.error = errorSum(path);
     for (int event = 0; event < eventCount; ++event)
         row.events[event] =
-            event < path.numInteractions ? path.pathCoords[event + 1] : CartesianCoord{};
+            event < path.numInteractions ? path.pathCoords[event + 1] : model::CartesianCoord{};
     row.primary = firstImpact(path, pathcode::primary);
     row.secondary = firstImpact(path, pathcode::secondary);
     qorfits::writeRow(file_);
@@ -211,8 +212,8 @@ fitsfile* HistoryFile::header() {
     return qorfits::cfitsio(file_);
 }
 
-void HistoryFile::writeInputPhotons(const Param& param, const Photons& photons,
-                                    const GenTelescope& telescope) {
+void HistoryFile::writeInputPhotons(const Param& param, const model::Photons& photons,
+                                    const model::GenTelescope& telescope) {
     const std::string name = qorlog::strip_path(param.m_outphistfile);
     int status = 0;
     fitsfile* const fits = qorfits::cfitsio(file_);

@@ -11,7 +11,7 @@
 struct PhotonOrigin {
     double energy = 0;              ///< keV
     double theta = 0, azimuth = 0;  ///< of its direction, arcmin and degrees
-    CartesianCoord position;
+    model::CartesianCoord position;
     double radius = 0, positionAzimuth = 0;  ///< mm and radians
     /// What brings the image of its source to the middle of the focal plane; photons from a file
     /// have none.
@@ -23,7 +23,7 @@ struct PhotonOrigin {
 class HistoryFile {
 public:
     /// Creates the file, with the columns of the parameters' history type.
-    explicit HistoryFile(const Param& param);
+    explicit HistoryFile(const model::Param& param);
     ~HistoryFile();
 
     /// photonNumber counts all photons of the run from 1.
@@ -32,8 +32,8 @@ public:
     /// The table's header, to complete it.
     fitsfile* header();
     /// The second table: how many photons each position and energy had.
-    void writeInputPhotons(const Param& param, const Photons& photons,
-                           const GenTelescope& telescope);
+    void writeInputPhotons(const model::Param& param, const model::Photons& photons,
+                           const model::GenTelescope& telescope);
     void close();
 
 private:

@@ -5,6 +5,8 @@
 #include "outputfile.h"
 #include "qorlog.h"
 
+using model::Param, model::Photons, model::Telescope;
+
 namespace {
 
 /// A number of photons and the comments of its keyword and of that for its fraction, whose names
@@ -90,7 +92,7 @@ std::vector<Keyword> geometryKeywords(const Telescope& telescope, const Aperture
     return {{"SFPXC", 0.0, "[mm] Focal Plane X Center"},
             {"SFPYC", 0.0, "[mm] Focal Plane Y Center"},
             {"DFLMM", focalLength, "[mm] Design Focal length"},
-            {"FPMM2AM", 1 / (focalLength * radiansPerArcmin),
+            {"FPMM2AM", 1 / (focalLength * model::radiansPerArcmin),
              "Focal Plane (mm) to arcminutes scale factor"},
             {"FGEOAREA", aperture.m_fullAreaSqmm / 100, "[cm**2] Full telescope geometric area"},
             {"GEOMAREA", aperture.m_geometricAreaSqcm,
@@ -108,16 +110,16 @@ void writeFileName(fitsfile* file, const std::string& keyword, const std::string
 std::vector<Keyword> sourceKeywords(const Param& param, const Photons& photons) {
     std::vector<Keyword> keywords{
         {"SRCMDL", param.m_source, "Photon source model selected for this run"}};
-    if (param.m_sourceType == BETAMODEL)
+    if (param.m_sourceType == model::BETAMODEL)
         keywords.push_back({"BETAPARS", param.m_betapars,
                             "core radius (arcmin), beta index, max radius (arcmin)"});
-    if (param.m_sourceType == FLATCIRCLE)
+    if (param.m_sourceType == model::FLATCIRCLE)
         keywords.push_back(
             {"FLATRAD", param.m_flatradius, "[arcmin] Radius of source in FLATCIRCLE model"});
     if (photons.m_photonsFromFile)
         keywords.push_back({"SRCFILE", qorlog::strip_path(param.m_psrcfile),
                             "File containing input photon attributes"});
-    if (param.m_sourceType == DIAGNOSTICMODE)
+    if (param.m_sourceType == model::DIAGNOSTICMODE)
         keywords.push_back({"DIAGPARS", param.m_diagpars, "Input parameters for diagnostic mode"});
     if (!photons.m_photonsFromFile && photons.m_nthetain == 1)
         keywords.push_back({"OFFAXIS", photons.m_offaxisArcmin[0],
@@ -147,7 +149,7 @@ std::vector<Keyword> apertureKeywords(const Param& param, bool isAnnulus) {
                       : Keyword{"RECTPARS", param.m_rectangle, "Rectangular aperture parameters"}};
 }
 
-std::vector<Keyword> outputKeywords(const Param& param, const GenTelescope& telescope) {
+std::vector<Keyword> outputKeywords(const Param& param, const model::GenTelescope& telescope) {
     const auto yesOrNo = [](bool value) { return std::string(value ? "Yes" : "No"); };
     return {{"PSFPARS", param.m_psfpars, "PSF parmaters"},
             {"RESLTSPZ", param.m_resultsplanez, "Results plane z-coordinate (0.0=focal plane)"},

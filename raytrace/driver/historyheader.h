@@ -10,6 +10,6 @@
 
 /// Completes the header of the history table: the run's settings, and how many photons took which
 /// kind of path.
-void writeHistoryFileHeader(fitsfile* file, const Param& param, const StatResults& statistics,
-                            const Photons& photons, const Telescope& telescope,
-                            const Aperture& aperture);
+void writeHistoryFileHeader(fitsfile* file, const model::Param& param,
+                            const StatResults& statistics, const model::Photons& photons,
+                            const model::Telescope& telescope, const Aperture& aperture);

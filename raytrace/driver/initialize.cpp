@@ -12,6 +12,8 @@
 #include "run.h"
 #include "text/text.h"
 
+using model::isGiven, model::isNearlyEqual, model::Misalignment, model::Param, model::Photons,
+    model::vector1Ddbl;
 using qorlog::fail;
 
 namespace {
@@ -38,7 +40,7 @@ Misalignment parseMisalignment(const std::string& text) {
             "A flag is needed for each of the misalignments in the 'misalign' paramter: (pcol "
             "tilt, primary tilt, secondary tilt, pcol twist, primary twist, secondary twist)");
     Misalignment misalign;
-    for (int housing = PCOL; housing <= SECONDARY; ++housing) {
+    for (int housing = model::PCOL; housing <= model::SECONDARY; ++housing) {
         misalign.m_doTilt[housing] = flags[housing] >= 0;
         misalign.m_doTwist[housing] = flags[housing + 3] >= 0;
     }
@@ -49,17 +51,17 @@ Misalignment parseMisalignment(const std::string& text) {
 void takeEnergiesFromGrid(const Param& param, const vector1Ddbl& grid, Photons& photons) {
     const auto isWithin = [&param](double energy) {
         return (param.m_minEnergy <= energy && energy <= param.m_maxEnergy) ||
-               isNearlyEqual(energy, param.m_minEnergy, sameEnergy) ||
-               isNearlyEqual(energy, param.m_maxEnergy, sameEnergy);
+               isNearlyEqual(energy, param.m_minEnergy, model::sameEnergy) ||
+               isNearlyEqual(energy, param.m_maxEnergy, model::sameEnergy);
     };
     for (const double energy : grid)
         if (isWithin(energy)) photons.m_photonEnergies.push_back(energy);
     if (photons.m_photonEnergies.empty())
-        fail("The reflectivity file has no energies from " + toString(param.m_minEnergy) + " to " +
-             toString(param.m_maxEnergy) + " keV");
+        fail("The reflectivity file has no energies from " + model::toString(param.m_minEnergy) +
+             " to " + model::toString(param.m_maxEnergy) + " keV");
     photons.m_numPhotonEnergies = photons.m_photonEnergies.size();
-    photons.m_minPhotonEnergy = getMinValue(photons.m_photonEnergies);
-    photons.m_maxPhotonEnergy = getMaxValue(photons.m_photonEnergies);
+    photons.m_minPhotonEnergy = model::getMinValue(photons.m_photonEnergies);
+    photons.m_maxPhotonEnergy = model::getMaxValue(photons.m_photonEnergies);
 }
 
 void requireGridEnergies(const Photons& photons, const vector1Ddbl& grid) {
@@ -79,9 +81,11 @@ void requireGridEnergies(const Photons& photons, const vector1Ddbl& grid) {
 }
 
 /// What each part lets pass, by energy.
-vector2Ddbl transmission(const ExternalObjectsStructure& parts, const ReflectTransGrids& grids) {
+model::vector2Ddbl transmission(const model::ExternalObjectsStructure& parts,
+                                const model::ReflectTransGrids& grids) {
     const double cmPermm = 0.1;
-    vector2Ddbl probability(grids.m_numFrontEnergies, vector1Ddbl(parts.m_numExtObjectParts));
+    model::vector2Ddbl probability(grids.m_numFrontEnergies,
+                                   vector1Ddbl(parts.m_numExtObjectParts));
     for (int part = 0; part < parts.m_numExtObjectParts; ++part) {
         const int material = parts.m_mabsIndex[part];
         if (material > grids.m_numMaterials)
@@ -99,10 +103,10 @@ vector2Ddbl transmission(const ExternalObjectsStructure& parts, const ReflectTra
 }
 
 void readSurfaces(Run& run) {
-    ReflectTransGrids& grids = run.grids;
-    run.surfaces = readReflectTrans(run.param, run.photons, run.telescope, grids);
+    model::ReflectTransGrids& grids = run.grids;
+    run.surfaces = model::readReflectTrans(run.param, run.photons, run.telescope, grids);
     if (!run.surfaces.m_shellGroup.empty())
-        setSurfaceGroups(run.surfaces.m_shellGroup, run.telescope);
+        model::setSurfaceGroups(run.surfaces.m_shellGroup, run.telescope);
     grids.m_numBackPcolAngles = grids.m_numBackAngles;
     grids.m_numTopExtObjectParts = run.telescope.m_topExtObjects.m_numExtObjectParts;
     grids.m_numBottomExtObjectParts = run.telescope.m_bottomExtObjects.m_numExtObjectParts;
@@ -145,8 +149,8 @@ void initialize(Run& run) {
     initializePhotons(param, run.photons);
     protectInputs(param, run.photons);
     checkPSFParameters(param, run.photons);
-    if (!text::isNone(param.m_scattermode)) readScatteringFile(param, run.scattering);
-    run.telescope = vmqSetup(param, run.scattering, misalign);
+    if (!text::isNone(param.m_scattermode)) model::readScatteringFile(param, run.scattering);
+    run.telescope = model::vmqSetup(param, run.scattering, misalign);
     readSurfaces(run);
     run.aperture = makeAperture(param, run.telescope);
     createOutputs(run);

@@ -38,7 +38,8 @@ void writeKeywords(fitsfile* file, const std::vector<Keyword>& keywords, Decimal
     }
 }
 
-std::vector<Keyword> missionKeywords(const Param& param, const GenTelescope& telescope) {
+std::vector<Keyword> missionKeywords(const model::Param& param,
+                                     const model::GenTelescope& telescope) {
     return {{"TELESCOP", telescope.m_telescop, "Mission name"},
             {"INSTRUME", telescope.m_instrume, "Instrument name"},
             {"DETNAM", telescope.m_detnam, "Telescope name"},

@@ -26,7 +26,8 @@ void writeKeywords(fitsfile* file, const std::vector<Keyword>& keywords, Decimal
                    int* status);
 
 /// Of every extension: whose data it holds, and from when on.
-std::vector<Keyword> missionKeywords(const Param& param, const GenTelescope& telescope);
+std::vector<Keyword> missionKeywords(const model::Param& param,
+                                     const model::GenTelescope& telescope);
 
 /// What ends every extension: version, date, the parameters if wanted, and checksums.
 void writeStandardKeywords(fitsfile* file);

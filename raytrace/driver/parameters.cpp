@@ -10,6 +10,7 @@
 #include "text/text.h"
 #include "zwapprun/zwapprun.h"
 
+using model::isGiven, model::Param;
 using qorlog::fail;
 using qorlog::logInfo;
 using qorlog::logOut;
@@ -60,11 +61,11 @@ void readParameters(Param& param) {
     param.m_validtime = getParString("validtime");
 }
 
-sourceTypes_e sourceType(const std::string& name) {
+model::sourceTypes_e sourceType(const std::string& name) {
     const char* const names[] = {"point",      "flatcircle",  "betamodel",
                                  "photonlist", "groundmodel", "diagnosticmode"};
-    for (int type = POINT; type <= DIAGNOSTICMODE; ++type)
-        if (text::isEqualNoCase(name, names[type])) return static_cast<sourceTypes_e>(type);
+    for (int type = model::POINT; type <= model::DIAGNOSTICMODE; ++type)
+        if (text::isEqualNoCase(name, names[type])) return static_cast<model::sourceTypes_e>(type);
     fail("'" + name + "' is no source model");
 }
 
@@ -73,7 +74,7 @@ void checkSource(Param& param) {
     if (!isGiven(param.m_outeafile) && !isGiven(param.m_outpsffile) &&
         !isGiven(param.m_outphistfile))
         fail("You must specify at least one output file");
-    if (param.m_sourceType != PHOTONLIST && param.m_sourceType != GROUNDMODEL) return;
+    if (param.m_sourceType != model::PHOTONLIST && param.m_sourceType != model::GROUNDMODEL) return;
     if (!isGiven(param.m_psrcfile))
         fail("A photon source file must be provided in the 'psrcfile' parameter.");
     if (!isGiven(param.m_outphistfile))
@@ -152,7 +153,7 @@ void completeExtensions(Param& param) {
 
 }  // namespace
 
-void getPar(Param& param, Photons& photons) {
+void getPar(Param& param, model::Photons& photons) {
     readParameters(param);
     if (param.m_numphoton == 0) fail("There must be photons to trace: 'numphoton' is 0");
     // A negative number also asks for more progress messages.

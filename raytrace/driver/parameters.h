@@ -4,4 +4,4 @@
 #include "model/photons.h"
 
 /// Reads and checks the parameters, finds the calibration files and logs it all.
-void getPar(Param& param, Photons& photons);
+void getPar(model::Param& param, model::Photons& photons);

@@ -9,6 +9,7 @@
 #include "model/utilities.h"
 #include "parametervalues/numberlist.h"
 
+using model::Param, model::Photons;
 using qorlog::fail;
 
 namespace {
@@ -28,8 +29,8 @@ void readEnergies(const std::string& name, Photons& photons) {
     const mirrortools::InputTable table(name);
     const int column = table.columnNumber("ENERGY", "getting energy column number in");
     photons.m_photonEnergies = table.column<double>("ENERGY");
-    storeEnergyInkeV(mirrortools::getEnergyUnit(table.file(), name, column),
-                     photons.m_photonEnergies);
+    model::storeEnergyInkeV(mirrortools::getEnergyUnit(table.file(), name, column),
+                            photons.m_photonEnergies);
 }
 
 void setRange(double lowest, double highest, Photons& photons) {
@@ -41,7 +42,7 @@ void getInputEnergies(Param& param, Photons& photons) {
     photons.m_energiesFromList = !mirrortools::isDiskFile(param.m_energy);
     if (photons.m_energiesFromList) {
         parametervalues::listStringsToDoubles(param.m_energy, param.m_energyVec);
-        const vector1Ddbl& numbers = param.m_energyVec;
+        const model::vector1Ddbl& numbers = param.m_energyVec;
         param.m_useRefEnergyRange = !numbers.empty() && numbers[0] < 0;
         if (param.m_useRefEnergyRange) {
             if (numbers.size() < 3)
@@ -60,7 +61,8 @@ void getInputEnergies(Param& param, Photons& photons) {
     }
     photons.m_numPhotonEnergies = photons.m_photonEnergies.size();
     if (photons.m_photonEnergies.empty()) fail("There are no energies in the 'energy' parameter");
-    setRange(getMinValue(photons.m_photonEnergies), getMaxValue(photons.m_photonEnergies), photons);
+    setRange(model::getMinValue(photons.m_photonEnergies),
+             model::getMaxValue(photons.m_photonEnergies), photons);
 }
 
 void openPhotonFile(Param& param, Photons& photons) {
@@ -70,7 +72,7 @@ void openPhotonFile(Param& param, Photons& photons) {
     photons.m_nphotons = table.rowCount();
     photons.m_nthetain = photons.m_nrollin = 1;
     const std::vector<std::string> columns =
-        param.m_sourceType == PHOTONLIST
+        param.m_sourceType == model::PHOTONLIST
             ? std::vector<std::string>{"ENERGY", "THETA", "PHI"}
             : std::vector<std::string>{"ENERGY", "X", "Y", "Z", "UNITX", "UNITY", "UNITZ"};
     for (const std::string& column : columns) table.columnNumber(column);
@@ -93,14 +95,14 @@ void setSourcePositions(Param& param, Photons& photons) {
             "the number of azimuthal angles('roll' parameter)");
 
     for (const double arcmin : photons.m_offaxisArcmin) {
-        const double theta = arcmin * radiansPerArcmin;
+        const double theta = arcmin * model::radiansPerArcmin;
         photons.m_offaxisThetaRad.push_back(theta);
         photons.m_cosOffaxis.push_back(std::cos(theta));
         photons.m_sinOffaxis.push_back(std::sin(theta));
     }
     for (double& degrees : photons.m_rollAnglesDeg) {
         degrees = std::fmod(std::fabs(degrees), 360);
-        const double roll = degrees * radiansPerDegree;
+        const double roll = degrees * model::radiansPerDegree;
         photons.m_rollAnglesRad.push_back(roll);
         photons.m_cosRoll.push_back(std::cos(roll));
         photons.m_sinRoll.push_back(std::sin(roll));
@@ -110,11 +112,12 @@ void setSourcePositions(Param& param, Photons& photons) {
 }  // namespace
 
 void initializePhotons(Param& param, Photons& photons) {
-    if (param.m_sourceType == PHOTONLIST || param.m_sourceType == GROUNDMODEL) {
+    if (param.m_sourceType == model::PHOTONLIST || param.m_sourceType == model::GROUNDMODEL) {
         openPhotonFile(param, photons);
         return;
     }
-    photons.m_extendedSource = param.m_sourceType == FLATCIRCLE || param.m_sourceType == BETAMODEL;
+    photons.m_extendedSource =
+        param.m_sourceType == model::FLATCIRCLE || param.m_sourceType == model::BETAMODEL;
     photons.m_haveEnergyGrid = true;
     getInputEnergies(param, photons);
     setSourcePositions(param, photons);

@@ -5,10 +5,10 @@
 
 /// Finds the run's energies, the positions of its source, or the file that its photons are in.
 /// Energies from the reflectivity file come later. Throws when there would be no photons.
-void initializePhotons(Param& param, Photons& photons);
+void initializePhotons(model::Param& param, model::Photons& photons);
 
 struct SourcePosition {
     int offaxis, roll;  ///< indices of its angles
 };
 /// In the order in which they are traced.
-std::vector<SourcePosition> sourcePositions(const Photons& photons, bool arePaired);
+std::vector<SourcePosition> sourcePositions(const model::Photons& photons, bool arePaired);

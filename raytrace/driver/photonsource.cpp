@@ -9,6 +9,8 @@
 #include "parametervalues/numberlist.h"
 #include "text/text.h"
 
+using model::DirectionVector, model::Param, model::radiansPerArcmin, model::radiansPerDegree,
+    model::Telescope, model::toString, model::vector1Ddbl;
 using qorlog::fail;
 using qorlog::logInfo;
 
@@ -23,8 +25,8 @@ void setDirection(const DirectionVector& direction, SourcePhoton& source) {
     source.photon.slantPower = 1 / std::fabs(direction.z);
 }
 
-void setPosition(const CartesianCoord& position, SourcePhoton& source) {
-    const auto [radius, azimuth] = getRadiusAndAzimuth(position.x, position.y);
+void setPosition(const model::CartesianCoord& position, SourcePhoton& source) {
+    const auto [radius, azimuth] = model::getRadiusAndAzimuth(position.x, position.y);
     source.photon.position = source.origin.position = position;
     source.photon.radius = source.origin.radius = radius;
     source.photon.azimuth = source.origin.positionAzimuth = azimuth;
@@ -39,20 +41,21 @@ vector1Ddbl numbersIn(const std::string& parameter, const std::string& text, siz
 }
 
 /// The foil that the diagnostic parameters name.
-const VMQObject& diagnosticFoil(const Telescope& telescope, bool hasPrecollimator, int segment,
-                                int sector, int shell) {
-    const SectorsShells& layout = telescope.m_sectorsShells;
+const model::VMQObject& diagnosticFoil(const Telescope& telescope, bool hasPrecollimator,
+                                       int segment, int sector, int shell) {
+    const model::SectorsShells& layout = telescope.m_sectorsShells;
     if (1 <= segment && segment <= layout.m_numSegments && 1 <= sector &&
         sector <= layout.m_sectorsPerSegment && 1 <= shell && shell <= layout.m_numShells) {
         const int column = (segment - 1) * layout.m_sectorsPerSegment + sector - 1;
-        const int index = layout.m_objectGrid[hasPrecollimator ? PCOL : PRIMARY][column][shell - 1];
+        const int index =
+            layout.m_objectGrid[hasPrecollimator ? model::PCOL : model::PRIMARY][column][shell - 1];
         if (index >= 0) return telescope.m_objects[index];
     }
     fail("The telescope has no segment " + toString(segment) + ", sector " + toString(sector) +
          " and shell " + toString(shell) + ", as the 'diagpars' parameter asks for");
 }
 
-CartesianCoord diagnosticPoint(const Param& param, const Telescope& telescope, double z) {
+model::CartesianCoord diagnosticPoint(const Param& param, const Telescope& telescope, double z) {
     const vector1Ddbl values = numbersIn("diagpars", param.m_diagpars, 5);
     if (values[0] < 0) return {values[3], values[4], z};
     const int segment = int(values[0]), sector = int(values[1]), shell = int(values[2]);
@@ -61,9 +64,10 @@ CartesianCoord diagnosticPoint(const Param& param, const Telescope& telescope, d
             "Diagnostic mode cannot inject photons between outermost shell and outer housing wall: "
             "Try again with a different shell number");
     const bool hasPrecollimator = param.m_doPrecollimator;
-    const VMQObject &inner =
-                        diagnosticFoil(telescope, hasPrecollimator, segment, sector, shell - 1),
-                    &outer = diagnosticFoil(telescope, hasPrecollimator, segment, sector, shell);
+    const model::VMQObject &inner = diagnosticFoil(telescope, hasPrecollimator, segment, sector,
+                                                   shell - 1),
+                           &outer =
+                               diagnosticFoil(telescope, hasPrecollimator, segment, sector, shell);
     const double start = std::fabs(inner.m_angles[0]), end = std::fabs(inner.m_angles[1]);
     const double azimuth = start + values[4] * (end - start);
     const double innerRadius = inner.m_geometry[9], outerRadius = outer.m_geometry[9];
@@ -73,18 +77,18 @@ CartesianCoord diagnosticPoint(const Param& param, const Telescope& telescope, d
 
 }  // namespace
 
-PhotonSource::PhotonSource(const Param& param, const Photons& photons, const Telescope& telescope,
-                           const Aperture& aperture)
+PhotonSource::PhotonSource(const Param& param, const model::Photons& photons,
+                           const Telescope& telescope, const Aperture& aperture)
     : param_(param),
       photons_(photons),
       aperture_(aperture),
       focalLength_(telescope.m_general.m_focalLength) {
-    if (param.m_sourceType == BETAMODEL) {
+    if (param.m_sourceType == model::BETAMODEL) {
         betaModel_ = numbersIn("betapars", param.m_betapars, 3);
         if (!(betaModel_[0] > 0))
             fail("The core radius in the 'betapars' parameter must be positive");
     }
-    if (param.m_sourceType == DIAGNOSTICMODE)
+    if (param.m_sourceType == model::DIAGNOSTICMODE)
         diagnosticPoint_ = diagnosticPoint(param, telescope, aperture.m_z);
 }
 
@@ -99,18 +103,18 @@ void PhotonSource::moveTo(const SourcePosition& position) {
     origin.hasSourcePosition = true;
     origin.toCentreX = distance * photons_.m_cosRoll[roll];
     origin.toCentreY = distance * photons_.m_sinRoll[roll];
-    ::setDirection(opposite(getDirectionFromAngles(theta, photons_.m_rollAnglesRad[roll])),
+    ::setDirection(opposite(model::getDirectionFromAngles(theta, photons_.m_rollAnglesRad[roll])),
                    template_);
 }
 
 void PhotonSource::setDirection(SourcePhoton& source) const {
     if (!photons_.m_extendedSource) return;
-    const SourceOffset offset =
-        param_.m_sourceType == FLATCIRCLE
-            ? getFlatCircleAngles(param_.m_flatradius)
-            : getBetaModelAngles(betaModel_[0], betaModel_[1], betaModel_[2]);
+    const model::SourceOffset offset =
+        param_.m_sourceType == model::FLATCIRCLE
+            ? model::getFlatCircleAngles(param_.m_flatradius)
+            : model::getBetaModelAngles(betaModel_[0], betaModel_[1], betaModel_[2]);
     const auto& [offaxis, roll] = position_;
-    ::setDirection(opposite(getExtendedSourceDirection(
+    ::setDirection(opposite(model::getExtendedSourceDirection(
                        photons_.m_cosOffaxis[offaxis], photons_.m_sinOffaxis[offaxis],
                        photons_.m_cosRoll[roll], photons_.m_sinRoll[roll], offset)),
                    source);
@@ -122,13 +126,13 @@ SourcePhoton PhotonSource::next(double energy) const {
     SourcePhoton source = template_;
     source.origin.energy = energy;
     setDirection(source);
-    const bool isDiagnostic = param_.m_sourceType == DIAGNOSTICMODE;
+    const bool isDiagnostic = param_.m_sourceType == model::DIAGNOSTICMODE;
     setPosition(isDiagnostic ? diagnosticPoint_ : drawPoint(aperture_), source);
     return source;
 }
 
 PhotonFile::PhotonFile(const Param& param, const Aperture& aperture)
-    : isList_(param.m_sourceType == PHOTONLIST), aperture_(aperture) {
+    : isList_(param.m_sourceType == model::PHOTONLIST), aperture_(aperture) {
     qorfits::open(param.m_psrcfile, "", &file_);
     selectTable(file_);
     logInfo(2) << "Processing file: " << param.m_psrcfile << std::endl;
@@ -175,7 +179,7 @@ bool PhotonFile::next(SourcePhoton& photon) {
 
 SourcePhoton PhotonFile::fromList() const {
     SourcePhoton source;
-    ::setDirection(opposite(getDirectionFromAngles(theta_, phi_)), source);
+    ::setDirection(opposite(model::getDirectionFromAngles(theta_, phi_)), source);
     source.origin.theta = theta_ / radiansPerArcmin;
     source.origin.azimuth = phi_ / radiansPerDegree;
     setPosition(drawPoint(aperture_), source);
@@ -185,9 +189,9 @@ SourcePhoton PhotonFile::fromList() const {
 SourcePhoton PhotonFile::fromGroundModel() const {
     SourcePhoton source;
     ::setDirection(direction_, source);
-    const PolarPosition across = getRadiusAndAzimuth(direction_.x, direction_.y);
+    const model::PolarPosition across = model::getRadiusAndAzimuth(direction_.x, direction_.y);
     source.origin.theta = across.radius / radiansPerArcmin;
     source.origin.azimuth = across.azimuth / radiansPerDegree;
-    setPosition(getZPlaneIntercept(position_, direction_, aperture_.m_z), source);
+    setPosition(model::getZPlaneIntercept(position_, direction_, aperture_.m_z), source);
     return source;
 }

@@ -17,8 +17,8 @@ struct SourcePhoton {
 /// The sources whose photons are drawn.
 class PhotonSource {
 public:
-    PhotonSource(const Param& param, const Photons& photons, const Telescope& telescope,
-                 const Aperture& aperture);
+    PhotonSource(const model::Param& param, const model::Photons& photons,
+                 const model::Telescope& telescope, const Aperture& aperture);
 
     void moveTo(const SourcePosition& position);
     /// The angles of the position, and what brings its image to the middle of the focal plane.
@@ -30,12 +30,12 @@ public:
 private:
     void setDirection(SourcePhoton& photon) const;
 
-    const Param& param_;
-    const Photons& photons_;
+    const model::Param& param_;
+    const model::Photons& photons_;
     const Aperture& aperture_;
     const double focalLength_;
-    vector1Ddbl betaModel_;
-    CartesianCoord diagnosticPoint_;
+    model::vector1Ddbl betaModel_;
+    model::CartesianCoord diagnosticPoint_;
     SourcePosition position_{};
     SourcePhoton template_;  ///< what all photons of a position share
 };
@@ -43,7 +43,7 @@ private:
 /// The photons in a file.
 class PhotonFile {
 public:
-    PhotonFile(const Param& param, const Aperture& aperture);
+    PhotonFile(const model::Param& param, const Aperture& aperture);
     ~PhotonFile();
     PhotonFile(const PhotonFile&) = delete;
     PhotonFile& operator=(const PhotonFile&) = delete;
@@ -60,6 +60,6 @@ private:
     qorfits::FilePtr file_ = nullptr;
     std::unique_ptr<qorfits::Router> row_;
     double energy_ = 0, theta_ = 0, phi_ = 0;
-    CartesianCoord position_;
-    DirectionVector direction_;
+    model::CartesianCoord position_;
+    model::DirectionVector direction_;
 };

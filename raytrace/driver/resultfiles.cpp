@@ -4,6 +4,7 @@
 #include "model/utilities.h"
 
 using mirrortools::checkForFITSError;
+using model::GenTelescope, model::Param, model::vector1Ddbl;
 
 namespace {
 
@@ -66,7 +67,7 @@ void writeEAExtension(qorfits::FilePtr file, const Param& param, const GenTelesc
                                             {"EFFAREA", "cm**2", areas}};
     fitsfile* const fits = qorfits::cfitsio(file);
     int status = 0;
-    createTable(fits, "EFFAREA" + toString(index), columns, &status);
+    createTable(fits, "EFFAREA" + model::toString(index), columns, &status);
     checkForFITSError(status, "creating EFFAREA extension in", name);
     writeKeywords(
         fits,
@@ -139,7 +140,7 @@ void writeEEFExtension(qorfits::FilePtr file, const Param& param, const GenTeles
 }
 
 void writeSourceGridKeywords(qorfits::FilePtr file, const std::string& name,
-                             const Photons& photons) {
+                             const model::Photons& photons) {
     fitsfile* const fits = qorfits::cfitsio(file);
     int status = 0;
     fits_movabs_hdu(fits, 1, nullptr, &status);

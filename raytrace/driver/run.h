@@ -12,12 +12,12 @@
 #include "pathstatistics.h"
 
 struct Run {
-    Param param;
-    Photons photons;
-    Scattering scattering;
-    Telescope telescope;
-    ReflectTransGrids grids;
-    SurfaceProperties surfaces;
+    model::Param param;
+    model::Photons photons;
+    model::Scattering scattering;
+    model::Telescope telescope;
+    model::ReflectTransGrids grids;
+    model::SurfaceProperties surfaces;
     Aperture aperture;
     StatResults statistics;
 

@@ -6,10 +6,13 @@
 
 #include "model/geometry.h"
 
+using model::CartesianCoord;
+
 PhotonBoundingBox getPhotonBoundingBox(const CartesianCoord& position,
-                                       const DirectionVector& direction, double from, double to) {
-    const CartesianCoord start = pointAlong(position, direction, from);
-    const CartesianCoord end = pointAlong(position, direction, to);
+                                       const model::DirectionVector& direction, double from,
+                                       double to) {
+    const CartesianCoord start = model::pointAlong(position, direction, from);
+    const CartesianCoord end = model::pointAlong(position, direction, to);
     PhotonBoundingBox box;
     std::tie(box.m_xMin, box.m_xMax) = std::minmax(start.x, end.x);
     std::tie(box.m_yMin, box.m_yMax) = std::minmax(start.y, end.y);
@@ -30,12 +33,12 @@ PhotonBoundingBox getPhotonBoundingBox(const CartesianCoord& position,
     return box;
 }
 
-CandidateFinder::CandidateFinder(const Telescope& telescope) {
+CandidateFinder::CandidateFinder(const model::Telescope& telescope) {
     for (size_t i = 0; i < telescope.m_objects.size(); ++i) {
-        const VMQObject& object = telescope.m_objects[i];
+        const model::VMQObject& object = telescope.m_objects[i];
         const Entry entry{{object.m_bboxTelescope, object.m_innerLimit, object.m_outerLimit},
                           static_cast<int>(i)};
-        if (object.m_objectType == OBSTRUCTION) {
+        if (object.m_objectType == model::OBSTRUCTION) {
             obstructions_.push_back(entry);
             continue;
         }

@@ -6,17 +6,18 @@
 #include "model/telescope.h"
 
 /// The stretch of a photon's path that is searched next.
-struct PhotonBoundingBox : ObjectBoundingBox {
+struct PhotonBoundingBox : model::ObjectBoundingBox {
     double m_rMin = 0, m_rMax = 0;  ///< its distances from the telescope's axis
 };
 /// Between two distances along the photon's line.
-PhotonBoundingBox getPhotonBoundingBox(const CartesianCoord& position,
-                                       const DirectionVector& direction, double from, double to);
+PhotonBoundingBox getPhotonBoundingBox(const model::CartesianCoord& position,
+                                       const model::DirectionVector& direction, double from,
+                                       double to);
 
 /// Finds the few objects that a photon can meet on a stretch of its path.
 class CandidateFinder {
 public:
-    explicit CandidateFinder(const Telescope& telescope);
+    explicit CandidateFinder(const model::Telescope& telescope);
 
     /// Objects whose boxes and radial limits touch the photon's, but for the excluded one.
     void interceptVMQObjects(const PhotonBoundingBox& box, int excluded,

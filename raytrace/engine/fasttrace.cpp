@@ -5,6 +5,8 @@
 #include "photontrace.h"
 #include "raytracer.h"
 
+using model::PCOL, model::PRIMARY;
+
 namespace {
 
 /// Looks for foils only in the cells of the telescope's grid around the photon's, and takes the
@@ -49,7 +51,7 @@ private:
                 telescope_.m_objects[object], local.position, local.direction);
             if (impact.firstFace == NO_FACE) continue;
             record({pathcode::ended, pathcode::obstruction, 1},
-                   pointAlong(position_, direction_, impact.tImpact));
+                   model::pointAlong(position_, direction_, impact.tImpact));
             return true;
         }
         return false;
@@ -57,12 +59,13 @@ private:
 
     void locate() {
         int next = 0;
-        const vector1Ddbl& radii = layout_.m_gapradialboundaries;
-        bisectionLocate(radii, radii.size(),
-                        std::clamp(photon_.radius, radii.front(), radii.back()), innerShell_, next);
+        const model::vector1Ddbl& radii = layout_.m_gapradialboundaries;
+        model::bisectionLocate(radii, radii.size(),
+                               std::clamp(photon_.radius, radii.front(), radii.back()), innerShell_,
+                               next);
         gap_ = shell_ = innerShell_ + 1;
-        const vector1Ddbl& azimuths = layout_.m_sectorboundaries;
-        bisectionLocate(azimuths, azimuths.size(), photon_.azimuth, sector_, next);
+        const model::vector1Ddbl& azimuths = layout_.m_sectorboundaries;
+        model::bisectionLocate(azimuths, azimuths.size(), photon_.azimuth, sector_, next);
         sector_ = (sector_ + layout_.m_zeroSector) % layout_.m_numApertureSectors;
     }
 
@@ -120,7 +123,7 @@ private:
         if (face == BOTTOM_FACE || impact.faceDistance < 0 ||
             (face == BACK_FACE && housing_ == PRIMARY)) {
             record({pathcode::givenUp, pathcode::blade + housing_, face + 1},
-                   pointAlong(position_, direction_, impact.tImpact), object);
+                   model::pointAlong(position_, direction_, impact.tImpact), object);
             return false;
         }
         const FoilResult result = meetFoil(object, impact, local);
@@ -135,7 +138,7 @@ private:
         return true;
     }
 
-    const SectorsShells& layout_;
+    const model::SectorsShells& layout_;
     int housing_;
     int leftObject_ = -1;
     int sector_ = 0;      ///< from 0; it stays

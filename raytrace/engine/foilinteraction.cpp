@@ -6,12 +6,14 @@
 #include "libqorgen_1.0/qorrandom.h"
 #include "scatteringdraw.h"
 
+using model::DirectionVector, model::VMQObject;
+
 namespace {
 
 /// A grazing angle's place between two neighbours of a table's angles.
 class TablePlace {
 public:
-    TablePlace(const vector1Ddbl& angles, double angle)
+    TablePlace(const model::vector1Ddbl& angles, double angle)
         : isInside_(!angles.empty() && angles.front() <= angle && angle <= angles.back()) {
         if (!isInside_) return;
         high_ = std::lower_bound(angles.begin(), angles.end(), angle) - angles.begin();
@@ -20,7 +22,7 @@ public:
     }
 
     bool isInside() const { return isInside_; }
-    double interpolate(const vector2Ddbl& table, int column) const {
+    double interpolate(const model::vector2Ddbl& table, int column) const {
         const double low = table[low_][column];
         return low + share_ * (table[high_][column] - low);
     }
@@ -47,7 +49,7 @@ int decide(const Chances& chances) {
 }
 
 double passThrough(const VMQObject& foil, const ObjectImpact& impact,
-                   const vector1Ddbl& attenuationPerMm) {
+                   const model::vector1Ddbl& attenuationPerMm) {
     if (!foil.m_doTransmission || impact.faceDistance <= 0) return 0;
     return std::exp(-impact.faceDistance * attenuationPerMm[foil.m_tauPermmIndexBack]);
 }
@@ -61,12 +63,14 @@ Chances sideChances(const VMQObject& foil, const ObjectImpact& impact, const Tab
         return {reflection, substrate * coating * (1 - reflection)};
     }
     const int column = foil.m_frontSurfaceIndex;
-    if (foil.m_part == PCOL) return {place.interpolate(surfaces.backRefl, column), substrate};
+    if (foil.m_part == model::PCOL)
+        return {place.interpolate(surfaces.backRefl, column), substrate};
     const double coating = substrate > 0 ? place.interpolate(surfaces.frontTran, column) : 0;
     return {place.interpolate(surfaces.frontRefl, column), substrate * coating};
 }
 
-const ScatteringProfile* profileOf(const VMQObject& foil, int face, const Scattering& scattering) {
+const model::ScatteringProfile* profileOf(const VMQObject& foil, int face,
+                                          const model::Scattering& scattering) {
     const int column = face == BACK_FACE ? foil.m_backScatterColumn : foil.m_frontScatterColumn;
     if (!foil.m_doScattering || column < 0) return nullptr;
     return &scattering.m_profiles[foil.m_assembly - 1][column];
@@ -90,7 +94,7 @@ DirectionVector getReflectionDirection(const DirectionVector& direction,
 
 FoilResult interactWithFoil(const VMQObject& foil, const ObjectImpact& impact,
                             const DirectionVector& direction, const SurfacesAtEnergy& surfaces,
-                            const Scattering& scattering, GrazingAngles& angles) {
+                            const model::Scattering& scattering, GrazingAngles& angles) {
     FoilResult result;
     const int face = impact.firstFace;
     if (face == TOP_FACE || face == BOTTOM_FACE) {
@@ -102,7 +106,7 @@ FoilResult interactWithFoil(const VMQObject& foil, const ObjectImpact& impact,
     const double sinIncident =
         -(normal.x * direction.x + normal.y * direction.y + normal.z * direction.z);
     angles.incident = std::fabs(std::asin(sinIncident));
-    const bool isMirror = face == FRONT_FACE && foil.m_part != PCOL;
+    const bool isMirror = face == FRONT_FACE && foil.m_part != model::PCOL;
     const TablePlace place(isMirror ? surfaces.frontAngles : surfaces.backAngles, angles.incident);
     result.outsideTable = !place.isInside();
     result.event =
@@ -110,7 +114,7 @@ FoilResult interactWithFoil(const VMQObject& foil, const ObjectImpact& impact,
     if (result.event != pathcode::reflected) return result;
     angles.scattered = 0;
     double sinReflected = sinIncident;
-    if (const ScatteringProfile* profile = profileOf(foil, face, scattering))
+    if (const model::ScatteringProfile* profile = profileOf(foil, face, scattering))
         if (const auto offset =
                 getScatteredDirection(angles.incident, *profile, surfaces.energyIdx)) {
             result.event = pathcode::scattered;

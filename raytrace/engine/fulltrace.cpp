@@ -27,15 +27,16 @@ private:
     };
 
     bool passLevels() {
-        const vector1Ddbl& levels = telescope_.m_zLevels;
+        const model::vector1Ddbl& levels = telescope_.m_zLevels;
         double searched = 0;  // how far the photon goes without meeting anything
         size_t level = 1;
         while (hasRoom()) {
             while (level < levels.size() && levels[level] >= position_.z) ++level;
             if (level >= levels.size()) return true;
             // A photon on its way up comes to no further level.
-            const double next =
-                direction_.z < 0 ? distanceToZPlane(position_, direction_, levels[level]) : 1e30;
+            const double next = direction_.z < 0
+                                    ? model::distanceToZPlane(position_, direction_, levels[level])
+                                    : 1e30;
             Encounter nearest = findNearest(searched, next);
             // A foil that begins above the level may be met far below it, behind others.
             if (nearest.object >= 0 && nearest.impact.tImpact > next)
@@ -69,11 +70,12 @@ private:
     /// Returns whether the photon goes on.
     bool meet(const Encounter& nearest) {
         const auto& [object, impact, local] = nearest;
-        const VMQObject& target = telescope_.m_objects[object];
+        const model::VMQObject& target = telescope_.m_objects[object];
         if (hitsWall(object, impact.tImpact)) return false;
-        const CartesianCoord point = pointAlong(position_, direction_, impact.tImpact);
+        const model::CartesianCoord point =
+            model::pointAlong(position_, direction_, impact.tImpact);
         path_.pathErrorFlag[currentRow()] = impact.startedInside;
-        if (target.m_objectType == OBSTRUCTION) {
+        if (target.m_objectType == model::OBSTRUCTION) {
             record({pathcode::ended, pathcode::obstruction, 1}, point, object);
             recordAngles();
             return false;
@@ -112,19 +114,19 @@ private:
                          : housing.isOuterWall ? pathcode::outerHousing
                                                : pathcode::innerHousing;
         record({pathcode::ended, kind, 6},
-               pointAlong(position_, direction_, std::min(sideWall, housing.t)), -1);
+               model::pointAlong(position_, direction_, std::min(sideWall, housing.t)), -1);
         recordAngles();
         return true;
     }
 
     double sideWallDistance(int object) const {
-        const VMQObject& target = telescope_.m_objects[object];
-        const Transforms& transforms = telescope_.m_transforms;
-        if (!transforms.m_doTransforms || target.m_objectType == OBSTRUCTION)
+        const model::VMQObject& target = telescope_.m_objects[object];
+        const model::Transforms& transforms = telescope_.m_transforms;
+        if (!transforms.m_doTransforms || target.m_objectType == model::OBSTRUCTION)
             return getSectorWallIntercept(target, position_, direction_);
-        const Transform& inwards = transforms.m_inversePlacement[object];
-        return getSectorWallIntercept(target, applyVMQTransform(inwards, position_),
-                                      applyVMQTransform(inwards, direction_));
+        const model::Transform& inwards = transforms.m_inversePlacement[object];
+        return getSectorWallIntercept(target, model::applyVMQTransform(inwards, position_),
+                                      model::applyVMQTransform(inwards, direction_));
     }
 
     void recordAngles() {

@@ -7,6 +7,7 @@
 #include "model/geometry.h"
 #include "qormath.h"
 
+using model::CartesianCoord, model::DirectionVector, model::pointAlong, model::VMQObject;
 using qorlog::logOut;
 
 namespace {
@@ -21,10 +22,10 @@ struct SideFace {
 
 SideFace sideFace(const VMQObject& foil, int face) {
     const auto& geometry = foil.m_geometry;
-    const Slopes& slopes = foil.m_slopes;
+    const model::Slopes& slopes = foil.m_slopes;
     const bool isFront = face == FRONT_FACE;
     const double steepness = isFront ? slopes.m_innerSlopeSq : slopes.m_outerSlopeSq;
-    return {foil.m_geometryType == CYLINDER || steepness == Slopes::noSlope,
+    return {foil.m_geometryType == model::CYLINDER || steepness == model::Slopes::noSlope,
             geometry[isFront ? 11 : 12],
             steepness,
             geometry[isFront ? 16 : 15],
@@ -35,9 +36,9 @@ SideFace sideFace(const VMQObject& foil, int face) {
 bool isInSector(const VMQObject& foil, const CartesianCoord& point) {
     const auto& angles = foil.m_angles;
     const double start = std::fabs(angles[0]), end = std::fabs(angles[1]);
-    const double azimuth = getRadiusAndAzimuth(point.x, point.y).azimuth;
-    if (end <= fullTurn) return start <= azimuth && azimuth < end;
-    if (start > fullTurn) return angles[4] <= azimuth && azimuth < angles[5];
+    const double azimuth = model::getRadiusAndAzimuth(point.x, point.y).azimuth;
+    if (end <= model::fullTurn) return start <= azimuth && azimuth < end;
+    if (start > model::fullTurn) return angles[4] <= azimuth && azimuth < angles[5];
     return azimuth < angles[5] || start <= azimuth;
 }
 
@@ -112,7 +113,7 @@ private:
 
     /// A photon that stands in the bottom edge's plane has left the foil.
     FaceImpact meetEdge(int face, double z, double innerSq, double outerSq) const {
-        const double t = distanceToZPlane(position_, direction_, z);
+        const double t = model::distanceToZPlane(position_, direction_, z);
         if (t < 0 || (t == 0 && face == BOTTOM_FACE)) return {};
         CartesianCoord point = pointAlong(position_, direction_, t);
         const double radiusSq = point.x * point.x + point.y * point.y;
@@ -127,7 +128,7 @@ private:
 };
 
 bool isPointInPolygon(const CartesianCoord& point, const VMQObject& object) {
-    const ObjectBoundingBox& box = object.m_bbox;
+    const model::ObjectBoundingBox& box = object.m_bbox;
     if (point.x < box.m_xMin || point.x > box.m_xMax || point.y < box.m_yMin ||
         point.y > box.m_yMax)
         return false;
@@ -146,7 +147,7 @@ bool isPointInPolygon(const CartesianCoord& point, const VMQObject& object) {
 
 ObjectImpact meetObstruction(const VMQObject& object, const CartesianCoord& position,
                              const DirectionVector& direction) {
-    const double t = distanceToZPlane(position, direction, object.m_bbox.m_zMin);
+    const double t = model::distanceToZPlane(position, direction, object.m_bbox.m_zMin);
     const CartesianCoord point = pointAlong(position, direction, t);
     if (t < 0 || !isPointInPolygon(point, object)) return {};
     ObjectImpact impact{direction.z > 0 ? BACK_FACE : FRONT_FACE, t, point};
@@ -172,9 +173,10 @@ double firstCrossing(double a, double b, double c, double z, double dz) {
 
 ObjectImpact getPhotonObjectImpactCoords(const VMQObject& object, const CartesianCoord& position,
                                          const DirectionVector& direction) {
-    if (object.m_objectType == OBSTRUCTION) return meetObstruction(object, position, direction);
+    if (object.m_objectType == model::OBSTRUCTION)
+        return meetObstruction(object, position, direction);
     // A foil without a shape isn't there.
-    if (object.m_geometryType == FLAT) return {};
+    if (object.m_geometryType == model::FLAT) return {};
     return FoilIntercept(object, position, direction).find();
 }
 

@@ -9,7 +9,7 @@ enum faces_e { NO_FACE = -1, BACK_FACE = 0, FRONT_FACE = 1, TOP_FACE = 2, BOTTOM
 struct ObjectImpact {
     int firstFace = NO_FACE;
     double tImpact = 0;  ///< distance along the line
-    CartesianCoord coordImpactStd;
+    model::CartesianCoord coordImpactStd;
     /// From the first to the second face that the line meets; -1 when there is no second one.
     double faceDistance = -1;
     bool startedInside = false;  ///< the photon came from within the foil's material
@@ -17,11 +17,13 @@ struct ObjectImpact {
     bool flatFaceImpact = false;
 };
 
-ObjectImpact getPhotonObjectImpactCoords(const VMQObject& object, const CartesianCoord& position,
-                                         const DirectionVector& direction);
+ObjectImpact getPhotonObjectImpactCoords(const model::VMQObject& object,
+                                         const model::CartesianCoord& position,
+                                         const model::DirectionVector& direction);
 
 /// Of the front or back face at one of its points. It points away from the foil.
-DirectionVector getSurfaceNormal(const VMQObject& foil, int face, const CartesianCoord& point);
+model::DirectionVector getSurfaceNormal(const model::VMQObject& foil, int face,
+                                        const model::CartesianCoord& point);
 
 /// The first point ahead with a t^2 + 2 b t + c = 0 and z + t dz >= 0, as its t; -1 when there is
 /// none. This is where a line starting at z meets a cylinder or the upper half of a cone.

@@ -42,8 +42,8 @@ struct PhotonPath {
     using Rows = std::array<T, maxNumInteractions>;
 
     int numInteractions = 0;
-    Rows<CartesianCoord> pathCoords{};
-    Rows<DirectionVector> pathDirs{};  ///< in which the photon arrives
+    Rows<model::CartesianCoord> pathCoords{};
+    Rows<model::DirectionVector> pathDirs{};  ///< in which the photon arrives
     Rows<PathCode> pathCode{};
     Rows<int> pathVMQObjectID{};  ///< -1 where it isn't an object of the telescope
     /// 1 when the photon started inside a foil, 998 when there were too many events, 999 for a
@@ -54,6 +54,6 @@ struct PhotonPath {
 
     bool resultsPlaneImpact = false;
     // Where and how it reached the results plane.
-    CartesianCoord finalPhotonPos{-1e30, -1e30, -1e30};
-    DirectionVector finalPhotonDir;
+    model::CartesianCoord finalPhotonPos{-1e30, -1e30, -1e30};
+    model::DirectionVector finalPhotonDir;
 };

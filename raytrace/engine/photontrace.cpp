@@ -6,6 +6,7 @@
 #include "libqorgen_1.0/qorrandom.h"
 #include "libqorlog_1.0/report.h"
 
+using model::applyVMQTransform, model::CartesianCoord, model::getZPlaneIntercept;
 using qorlog::logDebug;
 
 PhotonTrace::PhotonTrace(const TraceSetup& setup, const Photon& photon,
@@ -42,9 +43,10 @@ bool PhotonTrace::hasRoom() {
 
 // --- Around the foils ---------------------------------------------------------------------------
 
-bool PhotonTrace::passExternalObjects(const ExternalObjectsStructure& objects,
-                                      const vector1Ddbl& transProb, int kind,
-                                      const PolarPosition& place, const CartesianCoord& point) {
+bool PhotonTrace::passExternalObjects(const model::ExternalObjectsStructure& objects,
+                                      const model::vector1Ddbl& transProb, int kind,
+                                      const model::PolarPosition& place,
+                                      const CartesianCoord& point) {
     const auto& [radius, azimuth] = place;
     int part = 0;
     const auto holdsPhoton = [&](int i) {
@@ -64,7 +66,7 @@ bool PhotonTrace::passExternalObjects(const ExternalObjectsStructure& objects,
 /// Whether a photon that enters inside the inner housing hits it, or the object in there, before it
 /// has left the telescope.
 bool PhotonTrace::hitsCentralRegion() const {
-    const GenTelescope& general = telescope_.m_general;
+    const model::GenTelescope& general = telescope_.m_general;
     const auto& housings = telescope_.m_housings;
     const bool hasObject = general.m_numcentralextobjectparts > 0;
     const bool isShifted = std::any_of(housings.begin(), housings.end(), [](const auto& housing) {
@@ -72,15 +74,16 @@ bool PhotonTrace::hitsCentralRegion() const {
     });
     if (!hasObject && !isShifted) return false;
 
-    const auto isOutside = [&](const HousingGeometry& housing, double z) {
+    const auto isOutside = [&](const model::HousingGeometry& housing, double z) {
         const CartesianCoord point = getZPlaneIntercept(position_, direction_, z);
         return std::hypot(point.x - housing.m_xShift, point.y - housing.m_yShift) >=
                general.m_centralextobjectradius;
     };
     if (setup_.hasPrecollimator && hasObject &&
-        isOutside(housings[PCOL], general.m_centralextobjectz))
+        isOutside(housings[model::PCOL], general.m_centralextobjectz))
         return true;
-    for (int part = setup_.hasPrecollimator ? PCOL : PRIMARY; part <= SECONDARY; ++part)
+    for (int part = setup_.hasPrecollimator ? model::PCOL : model::PRIMARY;
+         part <= model::SECONDARY; ++part)
         if (isOutside(housings[part], housings[part].m_zLower)) return true;
     return false;
 }
@@ -91,7 +94,7 @@ bool PhotonTrace::enterTelescope() {
                              position_))
         return false;
 
-    const GenTelescope& general = telescope_.m_general;
+    const model::GenTelescope& general = telescope_.m_general;
     if (photon_.radius <= general.m_innerhousingradius) {
         if (photon_.radius == general.m_innerhousingradius || hitsCentralRegion())
             record({pathcode::ended, pathcode::innerHousing, 2}, {});
@@ -107,11 +110,11 @@ bool PhotonTrace::enterTelescope() {
 }
 
 bool PhotonTrace::passBottomExternalObjects() {
-    const ExternalObjectsStructure& objects = telescope_.m_bottomExtObjects;
+    const model::ExternalObjectsStructure& objects = telescope_.m_bottomExtObjects;
     if (objects.m_numExtObjectParts == 0) return true;
     const CartesianCoord point = getZPlaneIntercept(position_, direction_, objects.m_zcoord);
     return passExternalObjects(objects, surfaces_.bottomTransProb, pathcode::bottomExternalObject,
-                               getRadiusAndAzimuth(point.x, point.y), point);
+                               model::getRadiusAndAzimuth(point.x, point.y), point);
 }
 
 void PhotonTrace::reachResultsPlane() {
@@ -124,17 +127,17 @@ void PhotonTrace::reachResultsPlane() {
 // --- At the foils -------------------------------------------------------------------------------
 
 PhotonTrace::LocalPhoton PhotonTrace::inFrameOf(int object) const {
-    const Transforms& transforms = telescope_.m_transforms;
+    const model::Transforms& transforms = telescope_.m_transforms;
     if (!transforms.m_doTransforms) return {position_, direction_};
-    const Transform& inwards = transforms.m_inverse[object];
+    const model::Transform& inwards = transforms.m_inverse[object];
     return {applyVMQTransform(inwards, position_), applyVMQTransform(inwards, direction_)};
 }
 
 FoilResult PhotonTrace::meetFoil(int object, const ObjectImpact& impact, const LocalPhoton& local) {
-    const VMQObject& foil = telescope_.m_objects[object];
+    const model::VMQObject& foil = telescope_.m_objects[object];
     const FoilResult result =
         interactWithFoil(foil, impact, local.direction, surfaces_, setup_.scattering, angles_);
-    const CartesianCoord point = pointAlong(position_, direction_, impact.tImpact);
+    const CartesianCoord point = model::pointAlong(position_, direction_, impact.tImpact);
     record({result.event, pathcode::blade + foil.m_part, impact.firstFace + 1}, point, object);
     if (result.outsideTable) path_.pathErrorFlag[currentRow()] = 999;
     if (result.event == pathcode::ended) return result;

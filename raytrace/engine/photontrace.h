@@ -8,8 +8,8 @@
 
 /// What all traces of a run share.
 struct TraceSetup {
-    const Telescope& telescope;
-    const Scattering& scattering;
+    const model::Telescope& telescope;
+    const model::Scattering& scattering;
     double resultsPlaneZ;
     bool hasPrecollimator;
     CandidateFinder finder;
@@ -29,29 +29,30 @@ protected:
 
     /// Gives the photon up when its path has no room for one more event after the next.
     bool hasRoom();
-    void record(const PathCode& code, const CartesianCoord& point, int object = 0);
+    void record(const PathCode& code, const model::CartesianCoord& point, int object = 0);
     int& currentRow() const { return path_.numInteractions; }
 
     /// The photon as an object sees it.
     struct LocalPhoton {
-        CartesianCoord position;
-        DirectionVector direction;
+        model::CartesianCoord position;
+        model::DirectionVector direction;
     };
     LocalPhoton inFrameOf(int object) const;
     /// The photon meets a foil; what the foil does with it becomes the next event.
     FoilResult meetFoil(int object, const ObjectImpact& impact, const LocalPhoton& local);
 
     const TraceSetup& setup_;
-    const Telescope& telescope_;
+    const model::Telescope& telescope_;
     const SurfacesAtEnergy& surfaces_;
     const Photon& photon_;
     PhotonPath& path_;
-    CartesianCoord position_;
-    DirectionVector direction_;
+    model::CartesianCoord position_;
+    model::DirectionVector direction_;
     GrazingAngles angles_;
 
 private:
-    bool passExternalObjects(const ExternalObjectsStructure& objects, const vector1Ddbl& transProb,
-                             int kind, const PolarPosition& place, const CartesianCoord& point);
+    bool passExternalObjects(const model::ExternalObjectsStructure& objects,
+                             const model::vector1Ddbl& transProb, int kind,
+                             const model::PolarPosition& place, const model::CartesianCoord& point);
     bool hitsCentralRegion() const;
 };

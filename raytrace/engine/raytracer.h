@@ -15,8 +15,8 @@
 
 /// A photon above the telescope.
 struct Photon {
-    CartesianCoord position;
-    DirectionVector direction;
+    model::CartesianCoord position;
+    model::DirectionVector direction;
     double radius = 0, azimuth = 0;  ///< of the position
     /// The way through an external object as a multiple of its thickness.
     double slantPower = 1;
@@ -27,7 +27,8 @@ struct TraceSetup;
 class RayTracer {
 public:
     /// Telescope and profiles must outlive the tracer.
-    RayTracer(const Telescope& telescope, const Scattering& scattering, double resultsPlaneZ);
+    RayTracer(const model::Telescope& telescope, const model::Scattering& scattering,
+              double resultsPlaneZ);
     ~RayTracer();
 
     /// Follows the photon until something stops it or it reaches the results plane. Each random

@@ -5,14 +5,15 @@
 #include "libqorgen_1.0/qorrandom.h"
 
 namespace {
-long binOf(double angle, const AngleBins& bins) {
+long binOf(double angle, const model::AngleBins& bins) {
     return std::clamp<double>((angle - bins.m_first) / bins.m_delta, 0, bins.m_count - 1);
 }
 }  // namespace
 
-std::optional<double> getScatteredDirection(double incidentAngle, const ScatteringProfile& profile,
+std::optional<double> getScatteredDirection(double incidentAngle,
+                                            const model::ScatteringProfile& profile,
                                             int energyIdx) {
-    const AngleBins& angles = profile.m_scatteringAngles;
+    const model::AngleBins& angles = profile.m_scatteringAngles;
     const long run = energyIdx * profile.m_incidentAngles.m_count +
                      binOf(incidentAngle, profile.m_incidentAngles);
     const int firstPositive = profile.m_firstNonZeroScatProb[run];

@@ -5,8 +5,9 @@
 /// The surface tables at one of the run's energies. The tables must outlive it.
 struct SurfacesAtEnergy {
     /// scatteringRow is the row of the scattering tables that serves the energy.
-    SurfacesAtEnergy(const ReflectTransGrids& grids, const RemappedReflectTransGrids& remapped,
-                     size_t energy, int scatteringRow = 0)
+    SurfacesAtEnergy(const model::ReflectTransGrids& grids,
+                     const model::RemappedReflectTransGrids& remapped, size_t energy,
+                     int scatteringRow = 0)
         : frontAngles(grids.m_frontAngles),
           backAngles(grids.m_backAngles),
           frontRefl(remapped.m_remappedFrontRefl.at(energy)),
@@ -18,10 +19,10 @@ struct SurfacesAtEnergy {
           bottomTransProb(remapped.m_remappedBottomExtObjectsTransProb.at(energy)),
           energyIdx(scatteringRow) {}
 
-    const vector1Ddbl &frontAngles, &backAngles;
-    const vector2Ddbl &frontRefl, &frontTran;  ///< by angle and surface group
-    const vector2Ddbl& backRefl;               ///< by angle; 0 for a mirror's back, 1 for a blade
-    const vector1Ddbl &frontTauPermm, &roughTauPermm;
-    const vector1Ddbl &topTransProb, &bottomTransProb;
+    const model::vector1Ddbl &frontAngles, &backAngles;
+    const model::vector2Ddbl &frontRefl, &frontTran;  ///< by angle and surface group
+    const model::vector2Ddbl& backRefl;  ///< by angle; 0 for a mirror's back, 1 for a blade
+    const model::vector1Ddbl &frontTauPermm, &roughTauPermm;
+    const model::vector1Ddbl &topTransProb, &bottomTransProb;
     int energyIdx;
 };

@@ -6,14 +6,16 @@
 #include "impact.h"
 #include "model/geometry.h"
 
-HousingImpact interceptHousings(const Telescope& telescope, const CartesianCoord& position,
-                                const DirectionVector& direction) {
-    for (const int part : {PRIMARY, SECONDARY}) {
-        const HousingGeometry& housing = telescope.m_housings[part];
+using model::CartesianCoord;
+
+HousingImpact interceptHousings(const model::Telescope& telescope, const CartesianCoord& position,
+                                const model::DirectionVector& direction) {
+    for (const int part : {model::PRIMARY, model::SECONDARY}) {
+        const model::HousingGeometry& housing = telescope.m_housings[part];
         if (housing.m_zLower > position.z) continue;
         const CartesianCoord start{position.x - housing.m_xShift, position.y - housing.m_yShift,
                                    position.z};
-        const CartesianCoord exit = getZPlaneIntercept(start, direction, housing.m_zLower);
+        const CartesianCoord exit = model::getZPlaneIntercept(start, direction, housing.m_zLower);
         const double exitSq = exit.x * exit.x + exit.y * exit.y;
         const bool isOuterWall = exitSq >= housing.m_rOuterSq;
         if (!isOuterWall && exitSq > housing.m_rInnerSq) continue;
@@ -28,8 +30,8 @@ HousingImpact interceptHousings(const Telescope& telescope, const CartesianCoord
     return {};
 }
 
-double getSectorWallIntercept(const VMQObject& object, const CartesianCoord& position,
-                              const DirectionVector& direction) {
+double getSectorWallIntercept(const model::VMQObject& object, const CartesianCoord& position,
+                              const model::DirectionVector& direction) {
     double nearest = nowhere;
     for (const int side : {0, 1}) {
         if (std::signbit(object.m_angles[side])) continue;
@@ -38,7 +40,7 @@ double getSectorWallIntercept(const VMQObject& object, const CartesianCoord& pos
         const double towards = direction.x * wallY - direction.y * wallX;
         if (towards == 0) continue;  // the path is parallel to the wall
         const double t = (position.y * wallX - position.x * wallY) / towards;
-        const CartesianCoord point = pointAlong(position, direction, t);
+        const CartesianCoord point = model::pointAlong(position, direction, t);
         // The wall stands on one side of the telescope's axis only.
         if (t > 0 && point.x * wallX + point.y * wallY > 0) nearest = std::min(nearest, t);
     }

@@ -12,10 +12,11 @@ struct HousingImpact {
     bool isOuterWall = false;
 };
 /// The first wall of the mirrors' housings ahead. The pre-collimator's stops no photon.
-HousingImpact interceptHousings(const Telescope& telescope, const CartesianCoord& position,
-                                const DirectionVector& direction);
+HousingImpact interceptHousings(const model::Telescope& telescope,
+                                const model::CartesianCoord& position,
+                                const model::DirectionVector& direction);
 
 /// Distance to the first side wall ahead of the object's sector, in the frame where the sector
 /// stands as designed. Sides that photons can cross have no wall.
-double getSectorWallIntercept(const VMQObject& object, const CartesianCoord& position,
-                              const DirectionVector& direction);
+double getSectorWallIntercept(const model::VMQObject& object, const model::CartesianCoord& position,
+                              const model::DirectionVector& direction);

@@ -6,11 +6,10 @@
 #include "libvuq_2.9/parameters.h"
 #include "text/text.h"
 
-namespace mirrortools {
-
 using qorlog::fail;
 using qorlog::logInfo;
 
+namespace mirrortools {
 namespace {
 
 using calibration::Query;

@@ -5,10 +5,9 @@
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
 
-namespace mirrortools {
-
 using qorlog::fail;
 
+namespace mirrortools {
 namespace {
 std::string toolName = "mirrortools";
 }

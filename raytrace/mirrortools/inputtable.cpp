@@ -9,11 +9,10 @@
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
 
-namespace mirrortools {
-
 using qorlog::fail;
 using qorlog::logInfo;
 
+namespace mirrortools {
 namespace {
 
 std::string unitKey(int column) { return "TUNIT" + std::to_string(column); }

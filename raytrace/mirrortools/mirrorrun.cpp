@@ -5,10 +5,9 @@
 #include "toolrun/step.h"
 #include "zwapprun/zwapprun.h"
 
-namespace mirrortools {
-
 using qorlog::logDebug;
 
+namespace mirrortools {
 namespace {
 
 using Step = std::function<void()>;

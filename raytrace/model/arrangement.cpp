@@ -9,6 +9,7 @@
 
 using qorlog::fail;
 
+namespace model {
 namespace {
 
 std::string nameOf(const VMQObject& foil) {
@@ -171,3 +172,5 @@ void arrange(bool hasPrecollimator, int numSegments, Telescope& telescope) {
     setObstructionIntervals(telescope);
     setLevels(telescope);
 }
+
+}  // namespace model

@@ -6,6 +6,7 @@
 
 #include "geometry.h"
 
+namespace model {
 namespace {
 
 void include(const CartesianCoord& point, ObjectBoundingBox& box) {
@@ -80,3 +81,5 @@ void telescopeFrameBoxes(const Transforms& transforms, std::vector<VMQObject>& o
         object.m_outerLimit += displacement;
     }
 }
+
+}  // namespace model

@@ -11,6 +11,7 @@
 using mirrortools::checkForFITSError, mirrortools::InputTable;
 using qorlog::fail;
 
+namespace model {
 namespace {
 
 void readFoils(const InputTable& table, TDF_Foil& foils) {
@@ -177,3 +178,5 @@ void setupTDFObstruct(const Param& param, std::vector<Obstruction>& obstructions
         obstructions.back().m_vertices.push_back({x[row], y[row], z[row]});
     }
 }
+
+}  // namespace model

@@ -8,6 +8,8 @@
 #include "param.h"
 #include "telescope.h"
 
+namespace model {
+
 /// The foils of a MIRROR or COLLIMATOR table, by row: mm and radians; tilt and twist in arcsec.
 struct TDF_Foil {
     long m_numRows = 0;
@@ -59,3 +61,5 @@ void setupTDFPrecol(Param& param, TDF_Foil& tdfFoil, std::vector<HousingGeometry
 void setupTDFSegment(const Param& param, TDF_Segment& tdfSegment);
 void setupTDFExternalObjects(const Param& param, TDF_External& tdfExtObjects);
 void setupTDFObstruct(const Param& param, std::vector<Obstruction>& obstructions);
+
+}  // namespace model

@@ -7,6 +7,7 @@
 
 using qorlog::logWarning;
 
+namespace model {
 namespace {
 
 void addPart(const TDF_External& pieces, long row, ExternalObjectsStructure& structure) {
@@ -69,3 +70,5 @@ void setupExternalObjects(Param& param, Telescope& telescope) {
     param.m_doBottomExtObjects = telescope.m_bottomExtObjects.m_haveExtObjects;
     param.m_doExtObjects = param.m_doTopExtObjects || param.m_doBottomExtObjects;
 }
+
+}  // namespace model

@@ -13,6 +13,7 @@
 using mirrortools::checkForFITSError, mirrortools::InputTable;
 using qorlog::fail;
 
+namespace model {
 namespace {
 
 /// Nothing when the keyword has no value, as where the file's maker had no such data.
@@ -153,3 +154,5 @@ SurfaceProperties readReflectTrans(Param& param, const Photons& photons, Telesco
     if (param.m_doPcolRefl) getMirrorPcolData(param, photons, reflectTransGrids);
     return properties;
 }
+
+}  // namespace model

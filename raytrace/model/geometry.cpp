@@ -7,6 +7,8 @@
 
 #include "libqorgen_1.0/qorrandom.h"
 
+namespace model {
+
 PolarPosition getRadiusAndAzimuth(double x, double y) {
     const double radius = std::hypot(x, y);
     if (radius == 0) return {};
@@ -94,3 +96,5 @@ std::ostream& operator<<(std::ostream& stream, const CartesianCoord& position) {
 std::ostream& operator<<(std::ostream& stream, const DirectionVector& direction) {
     return stream << textOf("xDir: ", " yDir: ", " zDir: ", direction.x, direction.y, direction.z);
 }
+
+}  // namespace model

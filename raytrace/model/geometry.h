@@ -6,6 +6,8 @@
 #include "telescope.h"
 #include "vectors.h"
 
+namespace model {
+
 struct PolarPosition {
     double radius = 0;   ///< distance from the z axis
     double azimuth = 0;  ///< from 0 up to, but not including, fullTurn; 0 on the axis
@@ -48,3 +50,5 @@ DirectionVector applyVMQTransform(const Transform& transform, const DirectionVec
 
 std::ostream& operator<<(std::ostream& stream, const CartesianCoord& position);
 std::ostream& operator<<(std::ostream& stream, const DirectionVector& direction);
+
+}  // namespace model

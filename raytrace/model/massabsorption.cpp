@@ -11,6 +11,7 @@
 using mirrortools::checkForFITSError;
 using qorlog::fail;
 
+namespace model {
 namespace {
 
 /// The layers of all surface groups, by row; thicknesses in Angstrom, densities in g/cm^3. Negative
@@ -141,3 +142,5 @@ void getMassAbsorptionData(fitsfile* file, const Param& param, long numGroups,
     }
     setupTDFSurface(param, numGroups, pcolMaterialIndex, materials, grids, shellGroup);
 }
+
+}  // namespace model

@@ -7,6 +7,8 @@
 #include "param.h"
 #include "reflecttransgrids.h"
 
+namespace model {
+
 /// Reads the materials' absorption from the MASS_ABSORPTION extension, where the file is, and what
 /// the surface groups consist of. firstRow is that of the first front energy. A column number
 /// there, 2 for the first material, names the pre-collimator's. shellGroup gets the group of each
@@ -14,3 +16,5 @@
 void getMassAbsorptionData(fitsfile* file, const Param& param, long numGroups,
                            int pcolMaterialIndex, long firstRow, ReflectTransGrids& grids,
                            std::vector<int>& shellGroup);
+
+}  // namespace model

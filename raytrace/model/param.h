@@ -4,6 +4,8 @@
 
 #include "vectors.h"
 
+namespace model {
+
 enum sourceTypes_e {
     POINT = 0,
     FLATCIRCLE = 1,
@@ -46,3 +48,5 @@ struct Param {
     bool m_useRefEnergyRange = false;
     double m_minEnergy = 0, m_maxEnergy = 0;  ///< keV
 };
+
+}  // namespace model

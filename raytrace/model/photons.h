@@ -2,6 +2,8 @@
 
 #include "vectors.h"
 
+namespace model {
+
 /// The photons of a run: their energies, in keV, and where they come from.
 struct Photons {
     bool m_photonsFromFile = false;
@@ -22,3 +24,5 @@ struct Photons {
     long m_totalPhotons = 0;
     long m_reportInterval = 0;  ///< photons between two progress messages
 };
+
+}  // namespace model

@@ -9,6 +9,7 @@
 using mirrortools::energyUnits_e;
 using qorlog::fail;
 
+namespace model {
 namespace {
 
 /// One reflectivity for each energy and angle.
@@ -117,3 +118,5 @@ void getMirrorPcolData(const Param& param, const Photons& photons, ReflectTransG
     grids.m_pcolAngles = anglesOf(table);
     grids.m_pcolRefl = table.values;
 }
+
+}  // namespace model

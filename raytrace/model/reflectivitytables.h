@@ -7,6 +7,8 @@
 #include "photons.h"
 #include "reflecttransgrids.h"
 
+namespace model {
+
 void storeEnergyInkeV(mirrortools::energyUnits_e unit, vector1Ddbl& energies);
 
 /// The rows, counted from 1, that bracket the run's energies. Throws when the table doesn't reach
@@ -19,3 +21,5 @@ void getRowsInEnergyRange(const mirrortools::InputTable& table, const Photons& p
 void getMirrorBackData(const Param& param, const Photons& photons, ReflectTransGrids& grids);
 /// The blades of the pre-collimator, whose angles must be those of the back sides.
 void getMirrorPcolData(const Param& param, const Photons& photons, ReflectTransGrids& grids);
+
+}  // namespace model

@@ -2,6 +2,8 @@
 
 #include "vectors.h"
 
+namespace model {
+
 /// Surface tables on the energies of their files. Energies are in keV, angles in radians; groups
 /// are those of the telescope's surfaces.
 struct ReflectTransGrids {
@@ -47,3 +49,5 @@ struct RemappedReflectTransGrids {
     vector2Ddbl m_remappedFrontTauPermm, m_remappedRoughTauPermm;
     vector2Ddbl m_remappedTopExtObjectsTransProb, m_remappedBottomExtObjectsTransProb;
 };
+
+}  // namespace model

@@ -7,6 +7,7 @@
 
 using qorlog::fail;
 
+namespace model {
 namespace {
 
 /// Where an energy lies between two rows of a table.
@@ -92,3 +93,5 @@ void remapReflectTrans(const ReflectTransGrids& reflGrids, const vector1Ddbl& ou
         if (!doPcol) out.m_remappedRoughTauPermm[i][0] = opaque;
     }
 }
+
+}  // namespace model

@@ -10,6 +10,7 @@
 using mirrortools::checkForFITSError, mirrortools::InputTable;
 using qorlog::fail;
 
+namespace model {
 namespace {
 
 const std::string energyColumnAction = "getting energy column number in";
@@ -234,3 +235,5 @@ void readScatteringFile(const Param& param, Scattering& scat) {
             readProbabilities(table, i, column, scat.m_numEnergies, scat.m_profiles[i][column]);
     }
 }
+
+}  // namespace model

@@ -6,6 +6,8 @@
 #include "param.h"
 #include "vectors.h"
 
+namespace model {
+
 /// Evenly spaced angles, the first edge of the first bin and the bins' width.
 struct AngleBins {
     double m_first = 0, m_delta = 0;
@@ -35,3 +37,5 @@ struct Scattering {
 /// Reads the param's scattering file, which has a table for each segment. Throws for another
 /// telescope's file and for one that isn't laid out as it must be.
 void readScatteringFile(const Param& param, Scattering& scat);
+
+}  // namespace model

@@ -8,6 +8,8 @@
 #include "reflecttransgrids.h"
 #include "telescope.h"
 
+namespace model {
+
 /// What the front reflectivity file says besides its tables.
 struct SurfaceProperties {
     std::vector<int> m_shellGroup;       ///< surface group by shell; empty when unknown
@@ -25,3 +27,5 @@ SurfaceProperties readReflectTrans(Param& param, const Photons& photons, Telesco
 /// pre-collimator. Throws for an energy outside a table.
 void remapReflectTrans(const ReflectTransGrids& reflGrids, const vector1Ddbl& outEnergies,
                        bool doPcol, bool doThickTransmission, RemappedReflectTransGrids& out);
+
+}  // namespace model

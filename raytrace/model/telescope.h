@@ -7,6 +7,8 @@
 
 #include "vectors.h"
 
+namespace model {
+
 enum objectTypes_e { OBSTRUCTION = 0, FOIL = 1 };
 enum surfaceGeometryTypes_e { FLAT = 0, CYLINDER = 1, CONE = 2 };
 /// Index of a housing, of its foils' layer, and of their component in the segments.
@@ -137,3 +139,5 @@ struct Telescope {
     ExternalObjectsStructure m_topExtObjects, m_bottomExtObjects;
     Transforms m_transforms;
 };
+
+}  // namespace model

@@ -16,6 +16,7 @@ using qorlog::fail;
 using qorlog::logDebug;
 using qorlog::logOut;
 
+namespace model {
 namespace {
 
 VMQObject obstructionObject(const Obstruction& obstruction,
@@ -273,3 +274,5 @@ void setSurfaceGroups(const std::vector<int>& shellGroup, Telescope& telescope) 
         foil.m_tauPermmIndexBack = shellGroup[foil.m_shell - 1];
     }
 }
+
+}  // namespace model

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+namespace model {
 namespace {
 
 Transform shift(double x, double y, double z) { return {1, 0, 0, 0, 1, 0, 0, 0, 1, x, y, z}; }
@@ -84,3 +85,5 @@ void setupVMQTransform(const std::vector<VMQObject>& objects, double pivotZ,
         transforms.m_inversePlacement.push_back(invert(place));
     }
 }
+
+}  // namespace model

@@ -8,6 +8,8 @@
 
 using qorlog::fail;
 
+namespace model {
+
 bool isNearlyEqual(double a, double b, double tolerance) {
     const double first = std::fabs(a), second = std::fabs(b);
     return std::fabs(first - second) <= tolerance * std::max(first, second);
@@ -63,3 +65,5 @@ void bisectionInterp(long numGridPts, const vector1Ddbl& xGrid, const vector1Ddb
                               : yGrid[low] + (yGrid[high] - yGrid[low]) /
                                                  (xGrid[high] - xGrid[low]) * (xIn - xGrid[low]);
 }
+
+}  // namespace model

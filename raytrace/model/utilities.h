@@ -7,6 +7,8 @@
 
 #include "vectors.h"
 
+namespace model {
+
 /// The extreme elements of a vector that isn't empty.
 template <typename T>
 T getMinValue(const std::vector<T>& values) {
@@ -46,3 +48,5 @@ void bisectionLocate(const vector1Ddbl& xGrid, long numGridPts, double x, int& l
 /// points are a line without ends. An xIn that differs from an end by rounding is that end.
 void bisectionInterp(long numGridPts, const vector1Ddbl& xGrid, const vector1Ddbl& yGrid,
                      double xIn, double& yOut);
+
+}  // namespace model

@@ -5,6 +5,8 @@
 
 #include <vector>
 
+namespace model {
+
 struct CartesianCoord {
     double x = 0, y = 0, z = 0;
 };
@@ -26,3 +28,5 @@ inline constexpr double fullTurn = 6.283185482025146;
 inline constexpr double radiansPerDegree = singlePi / 180;
 inline constexpr double radiansPerArcmin = singlePi / 10800;
 inline constexpr double radiansPerArcsec = singlePi / 648000;
+
+}  // namespace model

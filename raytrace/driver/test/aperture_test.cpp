@@ -13,10 +13,10 @@ using testing::ThrowsMessage;
 namespace {
 
 Aperture apertureFor(const std::string& annulus, const std::string& rectangle = "0 0 0 0") {
-    Param param;
+    model::Param param;
     param.m_annulus = annulus;
     param.m_rectangle = rectangle;
-    Telescope telescope;
+    model::Telescope telescope;
     telescope.m_general.m_innerhousingradius = 50;
     telescope.m_general.m_outerhousingradius = 100;
     telescope.m_zLevels = {5700};
@@ -71,7 +71,7 @@ TEST(Aperture, PointsFillItEvenly) {
     const int points = 20000;
     int inner = 0, left = 0;
     for (int i = 0; i < points; ++i) {
-        const CartesianCoord point = drawPoint(aperture);
+        const model::CartesianCoord point = drawPoint(aperture);
         const double radius = std::hypot(point.x, point.y);
         EXPECT_EQ(point.z, 5700);
         ASSERT_GE(radius, 50 - 1e-9);

@@ -6,6 +6,7 @@
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 
+using model::Param, model::Photons;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::ThrowsMessage;
@@ -86,7 +87,7 @@ TEST(PhotonGrid, PhotonFilesHaveOneEnergyOrMany) {
     FitsTable table("PHOTONS", {{"ENERGY", "1D"}, {"THETA", "1D"}, {"PHI", "1D"}});
     table.key("UNQELIST", false).key("MINENERG", 1.0).key("MAXENERG", 3.0);
     Param param = pointSource("1.5");
-    param.m_sourceType = PHOTONLIST;
+    param.m_sourceType = model::PHOTONLIST;
     param.m_psrcfile = path;
     writeFits(path, {table});
     EXPECT_THAT([&] { photonsFor(param); },

@@ -9,6 +9,7 @@
 #include "model/geometry.h"
 #include "tracedtelescope.h"
 
+using model::applyVMQTransform, model::CartesianCoord;
 using testing::ElementsAre;
 
 namespace {
@@ -24,13 +25,13 @@ std::vector<PathCode> events(const PhotonPath& path) {
 
 constexpr PathCode primaryReflects{2, 6, 2}, secondaryReflects{2, 7, 2}, arrives{1, 1, 1};
 
-void setAll(vector2Ddbl& table, double value) {
-    for (vector1Ddbl& row : table) std::fill(row.begin(), row.end(), value);
+void setAll(model::vector2Ddbl& table, double value) {
+    for (model::vector1Ddbl& row : table) std::fill(row.begin(), row.end(), value);
 }
 
 /// Foils let pass what the tables say, with an attenuation per mm of their substrate.
 void letPass(TracedTelescope& traced, double attenuation) {
-    for (VMQObject& object : traced.telescope.m_objects) object.m_doTransmission = true;
+    for (model::VMQObject& object : traced.telescope.m_objects) object.m_doTransmission = true;
     setAll(traced.surfaces.m_remappedRoughTauPermm, attenuation);
 }
 
@@ -72,11 +73,11 @@ TEST_F(RayTracing, PathMovesWithTheTelescope) {
     TracedTelescope still(plan);
     plan.displacement = {0.8, -0.5, 2, 1, -2, 30};
     TracedTelescope moved(plan);
-    const Transform& shift = moved.telescope.m_transforms.m_forward[0];
+    const model::Transform& shift = moved.telescope.m_transforms.m_forward[0];
     int reflected = 0;
     for (double azimuth = 0.05; azimuth < 6.28; azimuth += 0.1) {
         const CartesianCoord start{60.9 * std::cos(azimuth), 60.9 * std::sin(azimuth), 5710};
-        const DirectionVector direction = getDirectionFromAngles(3.1408, azimuth / 2);
+        const model::DirectionVector direction = model::getDirectionFromAngles(3.1408, azimuth / 2);
         const PhotonPath a = still.trace(start, direction);
         const PhotonPath b =
             moved.trace(applyVMQTransform(shift, start), applyVMQTransform(shift, direction));
@@ -209,7 +210,7 @@ TEST_F(RayTracing, TheNearestWallStops) {
     TestTelescope plan({60});
     for (TestFoil& foil : plan.mirrors) foil.sCross = foil.eCross = false;
     TracedTelescope traced(plan);
-    traced.telescope.m_housings[PRIMARY].m_xShift = -2;
+    traced.telescope.m_housings[model::PRIMARY].m_xShift = -2;
     const PhotonPath path = traced.trace(56, -1, std::atan(116. / 150), 0);
     EXPECT_EQ(lastEvent(path), (PathCode{1, 2, 6}));
     EXPECT_NEAR(path.pathCoords[1].x, std::sqrt(55 * 55 - 1) - 2, 1e-9);
@@ -235,10 +236,10 @@ TEST_F(RayTracing, ShiftedHousingsNarrowTheHole) {
     TracedTelescope traced(TestTelescope({60}));
     auto& housings = traced.telescope.m_housings;
     const PathCode stopped{1, 2, 2};
-    housings[SECONDARY].m_xShift = 0.5;
+    housings[model::SECONDARY].m_xShift = 0.5;
     EXPECT_EQ(lastEvent(traced.trace(54.8, 0)), arrives);
     EXPECT_EQ(lastEvent(traced.trace(-54.8, 0)), stopped);
-    housings[PRIMARY].m_xShift = -0.5;
+    housings[model::PRIMARY].m_xShift = -0.5;
     EXPECT_EQ(lastEvent(traced.trace(54.8, 0)), stopped);
     EXPECT_EQ(lastEvent(traced.trace(-54.8, 0)), stopped);
 }
@@ -247,7 +248,7 @@ TEST_F(RayTracing, ShiftedHousingsNarrowTheHole) {
 TEST_F(RayTracing, ExternalObjectsLetTheirShareThrough) {
     TestTelescope plan({60});
     plan.structures = {{50, 70, 5800, 5810}, {50, 70, 5300, 5310}};
-    TracedTelescope traced(plan, [](Param& param) {
+    TracedTelescope traced(plan, [](model::Param& param) {
         param.m_doExtObjects = param.m_doTopExtObjects = param.m_doBottomExtObjects = true;
     });
     traced.surfaces.m_remappedTopExtObjectsTransProb = {{0.25}};

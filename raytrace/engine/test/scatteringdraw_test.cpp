@@ -7,6 +7,8 @@
 #include "foilinteraction.h"
 #include "libqorgen_1.0/qorrandom.h"
 
+using model::DirectionVector, model::ScatteringProfile;
+
 namespace {
 
 /// Two energies and two incident angles; only the last run has probabilities, of 1 and 3 in the

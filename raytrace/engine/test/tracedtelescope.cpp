@@ -5,10 +5,10 @@
 #include "testing/scratchfolder.h"
 
 TracedTelescope::TracedTelescope(const TestTelescope& plan,
-                                 const std::function<void(Param&)>& change) {
+                                 const std::function<void(model::Param&)>& change) {
     const ScratchFolder folder;
     writeTelescope(folder.path(), plan);
-    Param param;
+    model::Param param;
     param.m_mirrorfile = folder / "telescope.fits[MIRROR]";
     param.m_obstructfile = plan.obstructions.empty() ? "NONE" : folder / "obstructions.fits[1]";
     param.m_frontreffile = folder / "front.fits[1]";
@@ -20,24 +20,27 @@ TracedTelescope::TracedTelescope(const TestTelescope& plan,
     param.m_transmode = param.m_scattermode = "none";
     if (change) change(param);
 
-    Photons photons;
+    model::Photons photons;
     photons.m_minPhotonEnergy = photons.m_maxPhotonEnergy = 1;
-    telescope = vmqSetup(param, scattering, {});
-    const SurfaceProperties properties = readReflectTrans(param, photons, telescope, grids);
-    if (!properties.m_shellGroup.empty()) setSurfaceGroups(properties.m_shellGroup, telescope);
-    remapReflectTrans(grids, {1}, param.m_doPcolRefl, properties.m_doThickTransmission, surfaces);
+    telescope = model::vmqSetup(param, scattering, {});
+    const model::SurfaceProperties properties =
+        model::readReflectTrans(param, photons, telescope, grids);
+    if (!properties.m_shellGroup.empty())
+        model::setSurfaceGroups(properties.m_shellGroup, telescope);
+    model::remapReflectTrans(grids, {1}, param.m_doPcolRefl, properties.m_doThickTransmission,
+                             surfaces);
 }
 
 PhotonPath TracedTelescope::trace(double x, double y, double offaxis, double roll) {
-    const DirectionVector source = getDirectionFromAngles(offaxis, roll);
+    const model::DirectionVector source = model::getDirectionFromAngles(offaxis, roll);
     return trace({x, y, telescope.m_zLevels[0]}, {-source.x, -source.y, -source.z});
 }
 
-PhotonPath TracedTelescope::trace(const CartesianCoord& position,
-                                  const DirectionVector& direction) {
+PhotonPath TracedTelescope::trace(const model::CartesianCoord& position,
+                                  const model::DirectionVector& direction) {
     RayTracer tracer(telescope, scattering, 0);
     const SurfacesAtEnergy atEnergy(grids, surfaces, 0);
-    const auto [radius, azimuth] = getRadiusAndAzimuth(position.x, position.y);
+    const auto [radius, azimuth] = model::getRadiusAndAzimuth(position.x, position.y);
     const Photon photon{position, direction, radius, azimuth, slantPower};
     PhotonPath path;
     if (fastMode)

@@ -7,6 +7,8 @@
 
 #include "libqorgen_1.0/qorrandom.h"
 
+using model::getBetaModelAngles;
+
 TEST(Geometry, AzimuthsCoverOneTurn) {
     const struct {
         double x, y, radius, azimuth;
@@ -15,20 +17,20 @@ TEST(Geometry, AzimuthsCoverOneTurn) {
         {2, 0, 2, 0},
         {0, 1, 1, 1.5707963267948966},
         {0, -1, 1, 4.712389155230249},
-        {3, -4, 5, fullTurn - std::acos(0.6)},
+        {3, -4, 5, model::fullTurn - std::acos(0.6)},
     };
     for (const auto& [x, y, radius, azimuth] : cases) {
-        const PolarPosition polar = getRadiusAndAzimuth(x, y);
+        const model::PolarPosition polar = model::getRadiusAndAzimuth(x, y);
         EXPECT_DOUBLE_EQ(polar.radius, radius) << x << " " << y;
         EXPECT_DOUBLE_EQ(polar.azimuth, azimuth) << x << " " << y;
     }
 }
 
 TEST(Geometry, LineMeetsAPlane) {
-    const CartesianCoord point = getZPlaneIntercept({1, 2, 10}, {0, 0.6, -0.8}, 2);
+    const model::CartesianCoord point = model::getZPlaneIntercept({1, 2, 10}, {0, 0.6, -0.8}, 2);
     EXPECT_DOUBLE_EQ(point.x, 1);
     EXPECT_DOUBLE_EQ(point.y, 8);
-    const CartesianCoord horizontal = getZPlaneIntercept({1, 2, 10}, {1, 0, 0}, 2);
+    const model::CartesianCoord horizontal = model::getZPlaneIntercept({1, 2, 10}, {1, 0, 0}, 2);
     EXPECT_EQ(horizontal.x, 1);
 }
 
@@ -42,10 +44,11 @@ TEST(Geometry, SourcesHaveTheirProfiles) {
     };
     const struct {
         const char* name;
-        std::function<SourceOffset()> draw;
+        std::function<model::SourceOffset()> draw;
         std::function<double(double)> share;
     } cases[] = {
-        {"flat", [] { return getFlatCircleAngles(10); }, [](double r) { return r * r / 100; }},
+        {"flat", [] { return model::getFlatCircleAngles(10); },
+         [](double r) { return r * r / 100; }},
         {"beta 0.7", [] { return getBetaModelAngles(2, 0.7, 10); }, betaShare(0.7)},
         {"beta 0.4", [] { return getBetaModelAngles(2, 0.4, 10); }, betaShare(0.4)},
         {"beta 0.5", [] { return getBetaModelAngles(2, 0.5, 10); },
@@ -57,9 +60,9 @@ TEST(Geometry, SourcesHaveTheirProfiles) {
         int within3 = 0, within10 = 0, firstQuadrant = 0;
         for (int i = 0; i < photons; ++i) {
             const auto [theta, phi] = draw();
-            within3 += theta < 3 * radiansPerArcmin;
-            within10 += theta <= 10.0001 * radiansPerArcmin;
-            firstQuadrant += phi < fullTurn / 4;
+            within3 += theta < 3 * model::radiansPerArcmin;
+            within10 += theta <= 10.0001 * model::radiansPerArcmin;
+            firstQuadrant += phi < model::fullTurn / 4;
         }
         EXPECT_NEAR(1.0 * within3 / photons, share(3), 0.015) << name;
         EXPECT_EQ(within10, photons) << name;
@@ -70,13 +73,13 @@ TEST(Geometry, SourcesHaveTheirProfiles) {
 TEST(Geometry, ExtendedSourceLiesAroundItsCentre) {
     const double offaxis = 0.1, roll = 0.8;
     const auto direction = [&](double theta, double phi) {
-        return getExtendedSourceDirection(std::cos(offaxis), std::sin(offaxis), std::cos(roll),
-                                          std::sin(roll), {theta, phi});
+        return model::getExtendedSourceDirection(std::cos(offaxis), std::sin(offaxis),
+                                                 std::cos(roll), std::sin(roll), {theta, phi});
     };
-    const DirectionVector centre = getDirectionFromAngles(offaxis, roll);
+    const model::DirectionVector centre = model::getDirectionFromAngles(offaxis, roll);
     EXPECT_NEAR(direction(0, 3).x, centre.x, 1e-15);
     EXPECT_NEAR(direction(0, 3).y, centre.y, 1e-15);
-    const DirectionVector aside = direction(0.01, 1);
+    const model::DirectionVector aside = direction(0.01, 1);
     EXPECT_NEAR(aside.x * centre.x + aside.y * centre.y + aside.z * centre.z, std::cos(0.01),
                 1e-14);
 }

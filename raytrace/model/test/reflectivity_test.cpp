@@ -7,6 +7,7 @@
 #include "testdata/testtelescope.h"
 #include "testing/scratchfolder.h"
 
+using model::remapReflectTrans, model::SurfaceProperties;
 using testing::DoubleEq;
 using testing::Each;
 using testing::ElementsAre;
@@ -30,16 +31,16 @@ protected:
     }
 
     SurfaceProperties read(double lowest, double highest) {
-        Photons photons;
+        model::Photons photons;
         photons.m_minPhotonEnergy = lowest;
         photons.m_maxPhotonEnergy = highest;
-        return readReflectTrans(param, photons, telescope, grids);
+        return model::readReflectTrans(param, photons, telescope, grids);
     }
 
     const ScratchFolder folder;
-    Param param;
-    Telescope telescope;
-    ReflectTransGrids grids;
+    model::Param param;
+    model::Telescope telescope;
+    model::ReflectTransGrids grids;
 };
 
 /// 0.1 and 0.2 at 1 keV, 0.3 and 0.6 at 2 keV.
@@ -72,7 +73,7 @@ TEST_F(FrontReflectivity, IsInterpolatedBetweenEnergies) {
     EXPECT_FALSE(param.m_doExtObjects);
     EXPECT_EQ(telescope.m_topExtObjects.m_numExtObjectParts, 0);
 
-    RemappedReflectTransGrids remapped;
+    model::RemappedReflectTransGrids remapped;
     remapReflectTrans(grids, {1, 1.5, 2 * (1 + 1e-15)}, false, false, remapped);
     EXPECT_THAT(remapped.m_remappedFrontRefl,
                 ElementsAre(ElementsAre(ElementsAre(0.1), ElementsAre(0.2)),
@@ -90,7 +91,7 @@ TEST_F(FrontReflectivity, ServesASingleEnergy) {
     EXPECT_TRUE(properties.m_doThickTransmission);
     EXPECT_EQ(properties.m_shellGroup.at(0), 1);
     EXPECT_THAT(grids.m_frontReflEnergies, ElementsAre(2));
-    RemappedReflectTransGrids remapped;
+    model::RemappedReflectTransGrids remapped;
     remapReflectTrans(grids, {2 * (1 - 1e-15)}, false, true, remapped);
     EXPECT_THAT(remapped.m_remappedFrontRefl[0], Each(ElementsAre(1)));
     // There is no table for blades, so that nothing tells what they let pass.
@@ -99,8 +100,8 @@ TEST_F(FrontReflectivity, ServesASingleEnergy) {
 }
 
 TEST_F(FrontReflectivity, RefusesFilesThatDoNotFit) {
-    const Param goodParam = param;
-    const Telescope goodTelescope = telescope;
+    const model::Param goodParam = param;
+    const model::Telescope goodTelescope = telescope;
     const struct {
         std::function<void()> change;
         const char* message;

@@ -5,6 +5,7 @@
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 
+using model::Scattering;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -42,13 +43,13 @@ FitsTable segmentTable(const std::vector<TestProfile>& profiles,
 Scattering read(const std::vector<FitsTable>& tables, const std::string& telescope = "qorvan") {
     const ScratchFolder folder;
     writeFits(folder / "scatter.fits", tables);
-    Param param;
+    model::Param param;
     // As a calibration database names it.
     param.m_scatterfile = folder / "scatter.fits[1]";
     param.m_telescop = telescope;
     param.m_instrume = "XRT1";
     Scattering scattering;
-    readScatteringFile(param, scattering);
+    model::readScatteringFile(param, scattering);
     return scattering;
 }
 
@@ -61,7 +62,7 @@ TEST(ScatteringFile, HasATableForEachSegment) {
     EXPECT_THAT(scattering.m_energies, ElementsAre(1, 2));
     EXPECT_THAT(scattering.m_columnNames,
                 ElementsAre(ElementsAre("FRONT_A", "Back"), ElementsAre("FRONT_B", "BACK")));
-    const ScatteringProfile& profile = scattering.m_profiles.at(1).at(0);
+    const model::ScatteringProfile& profile = scattering.m_profiles.at(1).at(0);
     EXPECT_EQ(profile.m_scatteringAngles.m_first, -1);
     EXPECT_EQ(profile.m_incidentAngles.m_delta, 0.1);
     EXPECT_THAT(profile.m_firstNonZeroScatProb, ElementsAre(2, 1, 2, 1));

@@ -5,14 +5,15 @@
 #include "testdata/testtelescope.h"
 #include "testing/scratchfolder.h"
 
+using model::ReflectTransGrids;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::ThrowsMessage;
 
 namespace {
 
-Photons between(double lowest, double highest) {
-    Photons photons;
+model::Photons between(double lowest, double highest) {
+    model::Photons photons;
     photons.m_minPhotonEnergy = lowest;
     photons.m_maxPhotonEnergy = highest;
     return photons;
@@ -45,12 +46,12 @@ protected:
         ReflectTransGrids grids;
         grids.m_numMaterials = 1;
         grids.m_numFrontEnergies = 2;
-        getMassAbsorptionData(file, param, 1, 2, 2, grids, shellGroup);
+        model::getMassAbsorptionData(file, param, 1, 2, 2, grids, shellGroup);
         return grids;
     }
 
     const ScratchFolder folder;
-    Param param;
+    model::Param param;
     TestTelescope telescope{{60}};
 };
 
@@ -68,8 +69,8 @@ TEST_F(SurfaceTables, KeepRowsThatBracketTheEnergies) {
         long first, last;
     } cases[] = {{1, 1.5, 2, 3}, {1.2, 1.4, 2, 3}, {0.5, 2.3, 1, 4}, {2.3, 2.3, 4, 4}};
     for (const auto& range : cases) {
-        getRowsInEnergyRange(table, between(range.lowest, range.highest), mirrortools::EV, 1, first,
-                             last);
+        model::getRowsInEnergyRange(table, between(range.lowest, range.highest), mirrortools::EV, 1,
+                                    first, last);
         EXPECT_EQ(first, range.first) << range.lowest;
         EXPECT_EQ(last, range.last) << range.highest;
     }
@@ -87,8 +88,8 @@ TEST_F(SurfaceTables, KeepRowsThatBracketTheEnergies) {
     for (const auto& [lowest, highest, message] : errors)
         EXPECT_THAT(
             [&] {
-                getRowsInEnergyRange(table, between(lowest, highest), mirrortools::EV, 1, first,
-                                     last);
+                model::getRowsInEnergyRange(table, between(lowest, highest), mirrortools::EV, 1,
+                                            first, last);
             },
             ThrowsMessage<std::runtime_error>(HasSubstr(message)));
 }
@@ -96,8 +97,8 @@ TEST_F(SurfaceTables, KeepRowsThatBracketTheEnergies) {
 TEST_F(SurfaceTables, BacksAndBladesShareTheirAngles) {
     writeTelescope(folder.path(), telescope);
     ReflectTransGrids grids;
-    getMirrorBackData(param, between(1, 4), grids);
-    getMirrorPcolData(param, between(1, 4), grids);
+    model::getMirrorBackData(param, between(1, 4), grids);
+    model::getMirrorPcolData(param, between(1, 4), grids);
     EXPECT_THAT(grids.m_backEnergies, ElementsAre(1, 2, 4));
     EXPECT_EQ(grids.m_backAngles.size(), 181);
     EXPECT_DOUBLE_EQ(grids.m_backAngles[3], 0.03);
@@ -106,7 +107,7 @@ TEST_F(SurfaceTables, BacksAndBladesShareTheirAngles) {
 
     writeFits(folder / "blades.fits",
               {reflectivityTable(telescope, "REFPROBPCOL", 0.5).key("1CDLT2", 0.011)});
-    EXPECT_THAT([&] { getMirrorPcolData(param, between(1, 4), grids); },
+    EXPECT_THAT([&] { model::getMirrorPcolData(param, between(1, 4), grids); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("must be identical")));
 }
 

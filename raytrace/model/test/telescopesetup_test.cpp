@@ -10,6 +10,9 @@
 #include "testdata/testtelescope.h"
 #include "testing/scratchfolder.h"
 
+using model::applyVMQTransform, model::CartesianCoord, model::fullTurn, model::Misalignment,
+    model::Param, model::PCOL, model::PRIMARY, model::SECONDARY, model::Telescope, model::VMQObject,
+    model::vmqSetup;
 using testing::DoubleNear;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -63,7 +66,7 @@ TEST(TelescopeSetup, ArrangesFoilsBySectorAndShell) {
     EXPECT_EQ(telescope.m_lastMirrorIndex, 24);
     EXPECT_THAT(telescope.m_obsIndexLow, ElementsAre(0, -1, -1));
 
-    const SectorsShells& layout = telescope.m_sectorsShells;
+    const model::SectorsShells& layout = telescope.m_sectorsShells;
     const int index = layout.m_objectGrid[SECONDARY][2][1];
     const VMQObject& foil = telescope.m_objects.at(index);
     EXPECT_EQ(foil.m_part, SECONDARY);
@@ -135,8 +138,8 @@ TEST(TelescopeSetup, BladesShareTheBackTable) {
     const VMQObject &first = telescope.m_objects.at(grid[PCOL][0][0]),
                     &second = telescope.m_objects.at(grid[PCOL][0][1]);
     EXPECT_EQ(first.m_part, PCOL);
-    EXPECT_EQ(first.m_geometryType, CYLINDER);
-    EXPECT_EQ(first.m_slopes.m_innerSlope, Slopes::noSlope);
+    EXPECT_EQ(first.m_geometryType, model::CYLINDER);
+    EXPECT_EQ(first.m_slopes.m_innerSlope, model::Slopes::noSlope);
     EXPECT_EQ(first.m_frontSurfaceIndex, 0);
     EXPECT_EQ(first.m_roughSurfaceIndex, 1);
     EXPECT_EQ(second.m_frontSurfaceIndex, 1);
@@ -148,11 +151,11 @@ TEST(TelescopeSetup, MirrorFoilsHaveTheirShellsSurfaceGroup) {
     TestTelescope plan({60, 62});
     plan.addBlades();
     Telescope telescope = build(plan);
-    setSurfaceGroups({2, 5}, telescope);
+    model::setSurfaceGroups({2, 5}, telescope);
     EXPECT_EQ(telescope.m_objects[0].m_tauPermmIndexBack, 2);
     EXPECT_EQ(telescope.m_objects[telescope.m_lastMirrorIndex].m_tauPermmIndexBack, 5);
     EXPECT_EQ(telescope.m_objects.back().m_tauPermmIndexBack, 0);
-    EXPECT_THAT([&] { setSurfaceGroups({2}, telescope); },
+    EXPECT_THAT([&] { model::setSurfaceGroups({2}, telescope); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("has no group for shell 2")));
 }
 
@@ -162,7 +165,7 @@ TEST(TelescopeSetup, FoilsScatterAsTheirSegmentsProfilesSay) {
     plan.mirrors[1].scatter = "unknown";
     const ScratchFolder folder;
     Param param = parametersFor(folder, plan);
-    Scattering scattering;
+    model::Scattering scattering;
     scattering.m_columnNames.assign(4, {"pcol", "Front", "MyBack"});
     const auto columns = [](const VMQObject& foil) {
         return std::make_tuple(foil.m_doScattering, foil.m_frontScatterColumn,
@@ -248,7 +251,7 @@ TEST(TelescopeSetup, TiltAndTwistLeaveThePivotInPlace) {
         const double azimuth = quarter / 2;
         const CartesianCoord pivot{radius * std::cos(azimuth), radius * std::sin(azimuth),
                                    (foil.topD + foil.botD) / 2};
-        const Transform& forward = telescope.m_transforms.m_forward[0];
+        const model::Transform& forward = telescope.m_transforms.m_forward[0];
         const CartesianCoord moved = applyVMQTransform(forward, pivot);
         EXPECT_NEAR(moved.x, pivot.x, 1e-9);
         EXPECT_NEAR(moved.y, pivot.y, 1e-9);
@@ -256,7 +259,7 @@ TEST(TelescopeSetup, TiltAndTwistLeaveThePivotInPlace) {
         // A positive tilt moves the top edge inwards, by the height times the angle.
         const CartesianCoord top =
             applyVMQTransform(forward, CartesianCoord{pivot.x, pivot.y, pivot.z + 50});
-        EXPECT_NEAR(std::hypot(top.x, top.y), radius - 50 * 600 * radiansPerArcsec, 1e-3);
+        EXPECT_NEAR(std::hypot(top.x, top.y), radius - 50 * 600 * model::radiansPerArcsec, 1e-3);
         const CartesianCoord back = applyVMQTransform(telescope.m_transforms.m_inverse[0], top);
         EXPECT_NEAR(back.x, pivot.x, 1e-9);
         EXPECT_NEAR(back.z, pivot.z + 50, 1e-9);
@@ -267,13 +270,13 @@ TEST(TelescopeSetup, SegmentsTurnAboutTheMirrorsMeetingPoint) {
     TestTelescope plan({60});
     plan.displacement = {0, 0, 0, 3, 0, 0};
     const Telescope telescope = build(plan);
-    for (const Transform& forward : telescope.m_transforms.m_forward) {
+    for (const model::Transform& forward : telescope.m_transforms.m_forward) {
         const CartesianCoord centre =
             applyVMQTransform(forward, CartesianCoord{0, 0, TestTelescope::focalLength});
         EXPECT_NEAR(centre.y, 0, 1e-9);
         // Below the pivot a turn about x leads towards +y.
         EXPECT_NEAR(applyVMQTransform(forward, CartesianCoord{}).y,
-                    5600 * std::sin(3 * radiansPerArcmin), 1e-9);
+                    5600 * std::sin(3 * model::radiansPerArcmin), 1e-9);
     }
 }
 
@@ -339,7 +342,7 @@ TEST(SegmentTable, CountsNoFurtherThanItsRows) {
         {FitsTable("SEGMENT", {{"SEGMENT", "1J"}, {"COMPONENT", "1J"}}).row({2000000000, 1})});
     Param param;
     param.m_mirrorfile = folder / "telescope.fits[MIRROR]";
-    TDF_Segment segments;
-    EXPECT_THAT([&] { setupTDFSegment(param, segments); },
+    model::TDF_Segment segments;
+    EXPECT_THAT([&] { model::setupTDFSegment(param, segments); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("must count from 1 in")));
 }

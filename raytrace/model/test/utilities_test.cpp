@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+using model::vector1Ddbl;
 using testing::HasSubstr;
 using testing::ThrowsMessage;
 
@@ -18,17 +19,17 @@ TEST(Utilities, LocateNeighboursInAGrid) {
     };
     for (const auto& [grid, x, low, high] : cases) {
         int lowIdx = -1, highIdx = -1;
-        bisectionLocate(grid, grid.size(), x, lowIdx, highIdx);
+        model::bisectionLocate(grid, grid.size(), x, lowIdx, highIdx);
         EXPECT_EQ(lowIdx, low) << x;
         EXPECT_EQ(highIdx, high) << x;
     }
     int low, high;
     EXPECT_THAT(
         [&] {
-            bisectionLocate({1, 2, 3, 4, 5}, 5, 0.5, low, high);
+            model::bisectionLocate({1, 2, 3, 4, 5}, 5, 0.5, low, high);
         },
         ThrowsMessage<std::runtime_error>(
-            "bisectionLocate() -> input x=0.5 is not in range [1,5]"));
+            "model::bisectionLocate() -> input x=0.5 is not in range [1,5]"));
 }
 
 TEST(Utilities, InterpolateInAGrid) {
@@ -46,20 +47,20 @@ TEST(Utilities, InterpolateInAGrid) {
     };
     for (const auto& [point, grid, x, expected] : cases) {
         double y = 0;
-        bisectionInterp(grid.size(), grid, {10, 20, 30, 40}, x, y);
+        model::bisectionInterp(grid.size(), grid, {10, 20, 30, 40}, x, y);
         EXPECT_DOUBLE_EQ(y, expected) << point;
     }
     double y;
     for (const double outside : {0., 5., double(NAN)})
-        EXPECT_THAT([&] { bisectionInterp(4, four, four, outside, y); },
+        EXPECT_THAT([&] { model::bisectionInterp(4, four, four, outside, y); },
                     ThrowsMessage<std::runtime_error>(HasSubstr("error while interpolating value")))
             << outside;
 }
 
 TEST(Utilities, CompareNumbersAndTexts) {
-    EXPECT_TRUE(isNearlyEqual(1000, 1000.9, 0.001));
-    EXPECT_FALSE(isNearlyEqual(1000, 1001.5, 0.001));
-    EXPECT_TRUE(containsNoCase("Mirror_Top", "TOP"));
-    EXPECT_FALSE(containsNoCase("top", "stop"));
-    EXPECT_EQ(toString(1234567.0), "1.23457e+06");
+    EXPECT_TRUE(model::isNearlyEqual(1000, 1000.9, 0.001));
+    EXPECT_FALSE(model::isNearlyEqual(1000, 1001.5, 0.001));
+    EXPECT_TRUE(model::containsNoCase("Mirror_Top", "TOP"));
+    EXPECT_FALSE(model::containsNoCase("top", "stop"));
+    EXPECT_EQ(model::toString(1234567.0), "1.23457e+06");
 }
