@@ -8,7 +8,7 @@
 #include <optional>
 #include <string_view>
 
-#include "conversion.h"
+#include "cfitsiostate/cfitsiostate.h"
 #include "diskfile.h"
 #include "errors.h"
 #include "libzwutils_2.7/gzip.h"
@@ -60,19 +60,14 @@ bool isFilling(const DiskFile& file, long long begin, long long end) {
 }  // namespace
 
 void checkComplete(fitsfile* fits, const std::string& where) {
-    const FITSfile& state = *fits->Fptr;
-    // Broken sizes have products beyond 64 bits.
-    const Wide rows = state.hdutype == IMAGE_HDU
-                          ? static_cast<Wide>(state.heapstart)
-                          : static_cast<Wide>(state.numrows) * state.rowlength;
-    const Wide size = rows + state.heapsize;  // which includes the gap before the heap
-    const Wide end = state.datastart + size;
-    if (end > state.filesize)
+    const cfitsiostate::Size end = cfitsiostate::dataEnd(fits);
+    const long long fileSize = cfitsiostate::fileSize(fits), heap = cfitsiostate::heapStart(fits);
+    if (end > fileSize)
         fail(where + " is cut short: its data end at byte " +
-             std::to_string(static_cast<long long>(std::min<Wide>(end, LLONG_MAX))) +
-             ", the file at " + std::to_string(state.filesize));
-    if (state.heapstart < rows || state.heapstart > size)
-        fail(where + " is broken: its heap can't begin at byte " + std::to_string(state.heapstart) +
+             std::to_string(static_cast<long long>(std::min<cfitsiostate::Size>(end, LLONG_MAX))) +
+             ", the file at " + std::to_string(fileSize));
+    if (heap < cfitsiostate::mainDataSize(fits) || cfitsiostate::dataStart(fits) + heap > end)
+        fail(where + " is broken: its heap can't begin at byte " + std::to_string(heap) +
              " of its data");
 }
 

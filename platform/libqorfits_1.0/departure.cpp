@@ -1,11 +1,9 @@
 #include "departure.h"
 
+#include "cfitsiostate/cfitsiostate.h"
 #include "errors.h"
 #include "libzwutils_2.7/outputs.h"
 #include "variablecells.h"
-
-// CFITSIO exports this, but C++ can't include the header that declares it.
-extern "C" int ffpdfl(fitsfile* fits, int* status);
 
 namespace qorfits {
 namespace {
@@ -14,10 +12,11 @@ namespace {
 bool completeLists(fitsfile* fits, int* status) {
     int type = 0;
     fits_get_hdu_type(fits, &type, status);
-    const FITSfile& state = *fits->Fptr;
-    if (type != BINARY_TBL || state.heapsize == 0 || state.writemode != READWRITE) return false;
+    if (type != BINARY_TBL || cfitsiostate::bytesBehindRows(fits) == 0 ||
+        !cfitsiostate::isWritable(fits))
+        return false;
     fits_set_hdustruc(fits, status);
-    ffpdfl(fits, status);  // fills the last block
+    cfitsiostate::fillLastBlock(fits, status);
     fits_flush_buffer(fits, 0, status);
     return *status == 0;
 }
@@ -29,7 +28,7 @@ void renewListLengths(fitsfile* table, const std::string& where) {
     if (!completeLists(table, &status)) return check(status, "completing " + where);
     const std::vector<long long> longest = longestCells(table, where);
     for (size_t i = 0; i < longest.size(); ++i) {
-        if (table->Fptr->tableptr[i].tdatatype >= 0) continue;
+        if (cfitsiostate::columns(table)[i].tdatatype >= 0) continue;
         const std::string key = "TFORM" + std::to_string(i + 1);
         char format[FLEN_VALUE];
         fits_read_key_str(table, key.c_str(), format, nullptr, &status);
@@ -42,23 +41,22 @@ void renewListLengths(fitsfile* table, const std::string& where) {
 
 Departure::Departure(fitsfile* fits) : fits_(fits) {
     int status = 0;
-    // CFITSIO takes a table for unchanged where it may not write.
-    if (completeLists(fits, &status)) guarded_ = fits->Fptr;
+    isGuarded_ = completeLists(fits, &status);
     check(status, "completing a table");
-    if (guarded_) guarded_->writemode = READONLY;
+    if (isGuarded_) cfitsiostate::keepFromWriting(fits);
 }
 
 Departure::~Departure() {
-    if (guarded_) guarded_->writemode = READWRITE;
+    if (isGuarded_) cfitsiostate::letWriteAgain(fits_);
 }
 
 void closeFits(fitsfile* fits, int* status) {
-    if (fits->Fptr->writemode != READWRITE) {
+    if (!cfitsiostate::isWritable(fits)) {
         fits_close_file(fits, status);
         return;
     }
-    if (fits->Fptr->open_count == 1 && completeLists(fits, status))
-        fits->Fptr->writemode = READONLY;
+    if (cfitsiostate::handleCount(fits) == 1 && completeLists(fits, status))
+        cfitsiostate::keepFromWriting(fits);
     closeWritten(fits, status);
 }
 

@@ -23,7 +23,7 @@ public:
 
 private:
     fitsfile* fits_;
-    FITSfile* guarded_ = nullptr;
+    bool isGuarded_;
 };
 
 // Lengths must be right for these, too.

@@ -95,7 +95,7 @@ void QorFitsFile::writeOut() {
 template <typename Task>
 void QorFitsFile::rewriteFile(Task task) {
     int status = 0;
-    if (fits_->Fptr->open_count > 1) fail(path_ + " is open twice while its tables move");
+    if (cfitsiostate::handleCount(fits_) > 1) fail(path_ + " is open twice while its tables move");
     closeFits(std::exchange(fits_, nullptr), &status);
     check(status, "writing " + path_);
     task();
@@ -131,11 +131,11 @@ void QorFitsFile::putBehindBack() {
 }
 
 void QorFitsFile::freeHeap(bool forRows) {
-    const FITSfile& state = *fits_->Fptr;
-    if (state.lasthdu && (!forRows || heap_.isAside())) return;
+    const bool isLast = cfitsiostate::isLastHdu(fits_);
+    if (isLast && (!forRows || heap_.isAside())) return;
     // CFITSIO doesn't close and open a file that another handle is on.
-    if (state.open_count > 1) return;
-    if (!state.lasthdu) putBehindAside();
+    if (cfitsiostate::handleCount(fits_) > 1) return;
+    if (!isLast) putBehindAside();
     load();
     if (forRows) {
         writeOut();
@@ -321,7 +321,7 @@ void QorFitsFile::writeRow() {
         failAt(*link, misfit, where());
     }
     // New rows will push the heap on, so it must be complete.
-    if (writesLists_ && !heap_.isAside() && window_.rows() > fits_->Fptr->numrows)
+    if (writesLists_ && !heap_.isAside() && window_.rows() > cfitsiostate::storedRows(fits_))
         heap_.writeBack();
 }
 

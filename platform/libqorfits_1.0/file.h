@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "bindings.h"
+#include "cfitsiostate/cfitsiostate.h"
 #include "departure.h"
 #include "hdusbehind.h"
 #include "headerupdates.h"
@@ -89,10 +90,12 @@ public:
 
 private:
     void load() {
-        const FITSfile& state = *fits_->Fptr;
-        if (!loaded_ || (isTable_ && (state.rowlength != layout_.rowLength ||
-                                      state.tfield != static_cast<int>(layout_.columns.size()))))
-            reload();
+        if (!loaded_ || (isTable_ && hasOtherColumns())) reload();
+    }
+    /// Since the table was loaded, through another handle.
+    bool hasOtherColumns() const {
+        return cfitsiostate::rowLength(fits_) != layout_.rowLength ||
+               cfitsiostate::columns(fits_).size() != layout_.columns.size();
     }
     std::string placeIn(const std::string& path);
     void reload();

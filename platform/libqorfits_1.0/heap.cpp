@@ -5,13 +5,9 @@
 #include <numeric>
 #include <utility>
 
+#include "cfitsiostate/cfitsiostate.h"
 #include "errors.h"
 #include "headercopy.h"
-
-// CFITSIO exports these, but C++ can't include the header that declares them. They add blocks to
-// the current HDU and remove them from its end.
-extern "C" int ffiblk(fitsfile* fits, long blocks, int behindData, int* status);
-extern "C" int ffdblk(fitsfile* fits, long blocks, int* status);
 
 namespace qorfits {
 namespace {
@@ -20,19 +16,23 @@ constexpr long long firstReadBytes = 4096;  // what a jump reads, in case anothe
 constexpr long long stretchBytes = 256 * 1024;
 constexpr long long blockSize = 2880;
 
+long long sizeOfRows(const fitsfile* table) {
+    return cfitsiostate::storedRows(table) * cfitsiostate::rowLength(table);
+}
+
 }  // namespace
 
 void Heap::attach(fitsfile* table, std::string where) {
     table_ = table;
     where_ = std::move(where);
-    const FITSfile& state = *table->Fptr;
-    stretches_.assign(state.tfield, {});
-    followed_.resize(state.tfield);
+    stretches_.assign(cfitsiostate::columns(table).size(), {});
+    followed_.resize(stretches_.size());
     std::iota(followed_.begin(), followed_.end(), 0);
     if (aside_) return;
     tail_.clear();
     // CFITSIO's size includes the gap that may lie before the heap.
-    size_ = std::max(0LL, state.numrows * state.rowlength + state.heapsize - state.heapstart);
+    size_ = std::max(0LL, sizeOfRows(table) + cfitsiostate::bytesBehindRows(table) -
+                              cfitsiostate::heapStart(table));
 }
 
 const unsigned char* Heap::find(int column, long long offset, long long size) {
@@ -105,12 +105,14 @@ void Heap::writeBack() {
 void Heap::makeRoom() {
     int status = 0, columns = 0;
     fits_get_num_cols(table_, &columns, &status);  // returns to the table if need be
-    FITSfile& state = *table_->Fptr;
-    const long long end = state.datastart + state.heapstart + size_;
-    const long long blocks = (end - state.headstart[state.curhdu + 1] + blockSize - 1) / blockSize;
-    if (!state.lasthdu && blocks > 0) ffiblk(table_, static_cast<long>(blocks), 1, &status);
+    const long long bytes = cfitsiostate::heapStart(table_) + size_;
+    const long long missing =
+        cfitsiostate::dataStart(table_) + bytes - cfitsiostate::hduEnd(table_);
+    const long long blocks = (missing + blockSize - 1) / blockSize;
+    if (!cfitsiostate::isLastHdu(table_) && blocks > 0)
+        cfitsiostate::addBlocks(table_, blocks, &status);
     check(status, "extending the lists of " + where_);
-    state.heapsize = state.heapstart + size_ - state.numrows * state.rowlength;
+    cfitsiostate::setBytesBehindRows(table_, bytes - sizeOfRows(table_));
 }
 
 void Heap::transfer(bool write, long long offset, unsigned char* bytes, long long size) {
@@ -118,7 +120,7 @@ void Heap::transfer(bool write, long long offset, unsigned char* bytes, long lon
         return write ? aside_->write(offset, bytes, size) : aside_->read(offset, bytes, size);
     int status = 0, columns = 0;
     fits_get_num_cols(table_, &columns, &status);
-    const long long start = table_->Fptr->heapstart + offset;
+    const long long start = cfitsiostate::heapStart(table_) + offset;
     (write ? fits_write_ext : fits_read_ext)(table_, start, size, bytes, &status);
     check(status, (write ? "writing lists of " : "reading lists of ") + where_);
 }
@@ -138,16 +140,15 @@ void Heap::putAside(const std::string& path) {
 }
 
 void Heap::cutOff() {
-    FITSfile& state = *table_->Fptr;
-    if (state.heapsize == 0) return;
+    if (cfitsiostate::bytesBehindRows(table_) == 0) return;
     int status = 0;
-    const long long rows = state.numrows * state.rowlength;
+    const long long rows = sizeOfRows(table_);
     const long long end = (rows + blockSize - 1) / blockSize * blockSize;
-    const long long surplus = state.headstart[state.curhdu + 1] - state.datastart - end;
+    const long long surplus = cfitsiostate::hduEnd(table_) - cfitsiostate::dataStart(table_) - end;
     std::vector<char> zeros(end - rows);
     if (!zeros.empty()) fits_write_ext(table_, rows, end - rows, zeros.data(), &status);
-    if (surplus > 0) ffdblk(table_, static_cast<long>(surplus / blockSize), &status);
-    state.heapsize = 0;
+    if (surplus > 0) cfitsiostate::removeBlocks(table_, surplus / blockSize, &status);
+    cfitsiostate::setBytesBehindRows(table_, 0);
     fits_modify_key_lng(table_, "PCOUNT", 0, "&", &status);
     if (!findCard(table_, "THEAP").empty()) fits_delete_key(table_, "THEAP", &status);
     fits_set_hdustruc(table_, &status);

@@ -3,13 +3,11 @@
 #include <cctype>
 #include <cstdlib>
 
+#include "cfitsiostate/cfitsiostate.h"
 #include "text/text.h"
 
 namespace qorfits {
 namespace {
-
-/// What CFITSIO holds where a column has no TNULL.
-constexpr long long noNull = 1234554321;
 
 /// The letter behind the repeat count of a TFORM such as "16A" or "1PJ(30)".
 const char* typeLetter(const char* form) {
@@ -50,7 +48,7 @@ ColumnLayout describe(const tcolumn& column, long long end) {
     format.elements = format.elementSize > 0 ? result.size / format.elementSize : 0;
     format.scale = column.tscale;
     format.zero = column.tzero;
-    if (column.tnull != noNull) format.null = column.tnull;
+    if (column.tnull != cfitsiostate::noNull) format.null = column.tnull;
     return result;
 }
 
@@ -66,13 +64,12 @@ int TableLayout::find(const std::string& column) const {
 }
 
 TableLayout readLayout(fitsfile* table) {
-    const FITSfile& state = *table->Fptr;
     TableLayout layout;
-    layout.rowLength = state.rowlength;
-    for (int i = 0; i < state.tfield; ++i)
-        layout.columns.push_back(describe(state.tableptr[i], i + 1 < state.tfield
-                                                                 ? state.tableptr[i + 1].tbcol
-                                                                 : state.rowlength));
+    layout.rowLength = cfitsiostate::rowLength(table);
+    const std::span<const tcolumn> columns = cfitsiostate::columns(table);
+    for (size_t i = 0; i < columns.size(); ++i)
+        layout.columns.push_back(
+            describe(columns[i], i + 1 < columns.size() ? columns[i + 1].tbcol : layout.rowLength));
     return layout;
 }
 

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <limits>
 
+#include "cfitsiostate/cfitsiostate.h"
 #include "errors.h"
 
 namespace qorfits {
@@ -19,8 +20,8 @@ void RowWindow::attach(fitsfile* table, std::string where, int rowLimit) {
     table_ = table;
     where_ = std::move(where);
     rowLimit_ = rowLimit;
-    rowLength_ = table->Fptr->rowlength;
-    rows_ = reserved_ = table->Fptr->numrows;
+    rowLength_ = cfitsiostate::rowLength(table);
+    rows_ = reserved_ = cfitsiostate::storedRows(table);
     spanLength_ = -1;  // so that even rows without a byte count as new
     setSpan(0, rowLength_);
 }
@@ -103,9 +104,9 @@ void RowWindow::writeBack() {
     const long long begin = changedBegin_, end = changedEnd_;
     changedBegin_ = unchanged;
     changedEnd_ = 0;
-    const FITSfile& state = *table_->Fptr;
     // The last table of a file grows as it is written, unless a heap or a gap would be overrun.
-    if (!state.lasthdu || state.heapsize > 0 || !isWhole()) reserve(end - 1);
+    if (!cfitsiostate::isLastHdu(table_) || cfitsiostate::bytesBehindRows(table_) > 0 || !isWhole())
+        reserve(end - 1);
     transfer(true, begin, end - begin);
 }
 
@@ -113,7 +114,7 @@ void RowWindow::makeCurrent() {
     int status = 0, columns = 0;
     fits_get_num_cols(table_, &columns, &status);
     check(status, "returning to " + where_);
-    if (table_->Fptr->rowlength != rowLength_)
+    if (cfitsiostate::rowLength(table_) != rowLength_)
         fail("the columns of " + where_ + " were changed while its rows were in use");
 }
 
@@ -132,7 +133,7 @@ void RowWindow::transfer(bool write, long long number, long long rows) {
 }
 
 void RowWindow::reserve(long long number) {
-    const long long present = table_->Fptr->numrows;
+    const long long present = cfitsiostate::storedRows(table_);
     if (number <= present) return;
     // Doubling keeps the cost of a row constant, though each time a heap or HDUs behind may move.
     const long long more = std::max({number - present, present, 100LL});
@@ -143,7 +144,7 @@ void RowWindow::reserve(long long number) {
 }
 
 void RowWindow::trim() {
-    const long long present = table_->Fptr->numrows;
+    const long long present = cfitsiostate::storedRows(table_);
     if (present <= rows_ || present != reserved_) return;
     int status = 0;
     fits_delete_rows(table_, rows_ + 1, present - rows_, &status);

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <numeric>
 
+#include "cfitsiostate/cfitsiostate.h"
 #include "clonefile.h"
 #include "errors.h"
 #include "headercopy.h"
@@ -38,7 +40,8 @@ TableDraft::TableDraft(fitsfile* table, std::string where) : where_(std::move(wh
     fits_create_img(header_, BYTE_IMG, 0, nullptr, &status);
     check(status, "preparing new columns of " + where_);
     addEmptyTable(header_, headerWithoutRows(table, where_), "preparing new columns of " + where_);
-    for (int column = 0; column < table->Fptr->tfield; ++column) origins_.push_back(column);
+    origins_.resize(cfitsiostate::columns(table).size());
+    std::iota(origins_.begin(), origins_.end(), 0);
     headerChanged();
 }
 
@@ -72,7 +75,7 @@ TableMove TableDraft::move(fitsfile* table) const {
     return {.header = header,
             .data = data,
             .end = end,
-            .rows = table->Fptr->numrows,
+            .rows = cfitsiostate::storedRows(table),
             .oldLength = old.rowLength,
             .newLength = layout_.rowLength,
             .extra = bytesBehindRows(table),
@@ -80,18 +83,19 @@ TableMove TableDraft::move(fitsfile* table) const {
 }
 
 std::string TableDraft::fullHeader(fitsfile* table) const {
-    const FITSfile& state = *table->Fptr;
+    const long long rows = cfitsiostate::storedRows(table), length = cfitsiostate::rowLength(table);
     std::string header = headerWithoutRows(header_, where_);
-    setNumber(header, "NAXIS2", state.numrows);
+    setNumber(header, "NAXIS2", rows);
     setNumber(header, "PCOUNT", bytesBehindRows(table));
     // A heap that doesn't follow the rows at once keeps its distance.
-    const long long growth = state.numrows * (layout_.rowLength - state.rowlength);
-    if (state.heapstart != state.numrows * state.rowlength)
-        header += numberCard("THEAP", state.heapstart + growth);
+    const long long heap = cfitsiostate::heapStart(table);
+    if (heap != rows * length)
+        header += numberCard("THEAP", heap + rows * (layout_.rowLength - length));
     // Stale until the file is closed, but their presence asks for new ones.
     for (const char* key : {"DATASUM", "CHECKSUM"}) header += findCard(table, key);
     header += "END";
-    const auto oldSize = static_cast<size_t>(state.datastart - state.headstart[state.curhdu]);
+    const auto oldSize =
+        static_cast<size_t>(cfitsiostate::dataStart(table) - cfitsiostate::hduStart(table));
     header.resize(std::max((header.size() + 2879) / 2880 * 2880, oldSize), ' ');
     return makeRoom(std::move(header), spareCards);
 }

@@ -6,6 +6,7 @@
 #include <limits>
 #include <vector>
 
+#include "cfitsiostate/cfitsiostate.h"
 #include "errors.h"
 
 namespace qorfits {
@@ -96,7 +97,7 @@ std::vector<long long> longestCells(fitsfile* table, const std::string& where) {
     const TableLayout layout = readLayout(table);
     std::vector<long long> longest(layout.columns.size());
     constexpr long long chunkBytes = 512 * 1024;
-    const long long rows = table->Fptr->numrows, length = layout.rowLength;
+    const long long rows = cfitsiostate::storedRows(table), length = layout.rowLength;
     const long long chunk = std::clamp(chunkBytes / std::max(1LL, length), 1LL, rows + 1);
     std::vector<unsigned char> bytes(chunk * length);
     for (long long begin = 0; begin < rows; begin += chunk) {

@@ -15,7 +15,7 @@ public:
         if (file_.status == 0 && fits_movabs_hdu(file_.handle, 2, &type, &file_.status) == 0 &&
             type == IMAGE_HDU)
             file_.status = NOT_TABLE;
-        fits_get_num_rows(file_.handle, &rows_, &file_.status);
+        rows_ = countRows(file_);
         check("can't read it");
     }
 

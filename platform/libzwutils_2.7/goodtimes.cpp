@@ -12,9 +12,8 @@ struct Interval {
 
 std::vector<double> readColumn(InputFile& file, const char* name) {
     int column = 0, anyNull = 0;
-    long rows = 0;
     fits_get_colnum(file.handle, CASEINSEN, const_cast<char*>(name), &column, &file.status);
-    fits_get_num_rows(file.handle, &rows, &file.status);
+    const long rows = countRows(file);
     std::vector<double> values(file.status ? 0 : rows);
     double null = std::nan("");
     fits_read_col(file.handle, TDOUBLE, column, 1, 1, rows, &null, values.data(), &anyNull,

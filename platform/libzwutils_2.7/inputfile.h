@@ -2,6 +2,8 @@
 
 #include <fitsio.h>
 
+#include "cfitsiostate/cfitsiostate.h"
+
 /// A FITS file open for reading, closed with the object. Calls pass status on and look at it last.
 struct InputFile {
     fitsfile* handle = nullptr;
@@ -15,3 +17,12 @@ struct InputFile {
     InputFile(const InputFile&) = delete;
     InputFile& operator=(const InputFile&) = delete;
 };
+
+/// The current table's rows. The status is END_OF_FILE when the file has no room for them.
+inline long countRows(InputFile& file) {
+    long rows = 0;
+    if (fits_get_num_rows(file.handle, &rows, &file.status)) return 0;
+    if (cfitsiostate::dataEnd(file.handle) > cfitsiostate::fileSize(file.handle))
+        file.status = END_OF_FILE;
+    return rows;
+}

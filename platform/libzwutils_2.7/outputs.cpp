@@ -8,6 +8,7 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "cfitsiostate/cfitsiostate.h"
 #include "drafts.h"
 #include "gzip.h"
 #include "runinputs.h"
@@ -103,8 +104,8 @@ void checkOutput(const std::string& name) {
 }
 
 int closeWritten(fitsfile* file, int* status) {
-    const std::string path = file->Fptr->filename;
-    const auto size = static_cast<std::uintmax_t>(file->Fptr->logfilesize);
+    const std::string path = cfitsiostate::fileName(file);
+    const auto size = static_cast<std::uintmax_t>(cfitsiostate::finalFileSize(file));
     fits_close_file(file, status);
     std::error_code ignored;
     if (*status == 0 && fs::file_size(path, ignored) < size) {

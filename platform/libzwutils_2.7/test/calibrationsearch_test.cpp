@@ -86,6 +86,13 @@ TEST_F(CalibrationSearch, NamesWhatIsMissing) {
     EXPECT_THAT(failure({.instrument = "QMV", .codeName = "GAIN"}),
                 HasSubstr("no entry for QORVAN QMV"));
 
+    const std::string index = readText(folder / "index.fits"),
+                      rows = "NAXIS2  =                    9",
+                      more = "NAXIS2  =           2147483647";
+    writeText(folder / "index.fits",
+              std::string(index).replace(index.find(rows), rows.size(), more));
+    EXPECT_THAT(failure(gain), HasSubstr("index.fits: can't read it"));
+
     writeText(folder / "quirn.config", "# comment\n\nQORVAN ZRP QUIRN . index.fits QUIRN\n");
     EXPECT_THAT(failure(gain), HasSubstr("quirn.config line 3 has 6 words instead of 7"));
     writeText(folder / "quirn.config", "QORVAN ZRP QUIRN . absent.fits QUIRN .\nQORVAN JVD\n");

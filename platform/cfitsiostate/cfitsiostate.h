@@ -1,0 +1,86 @@
+/// What CFITSIO knows about an open file but has no functions for. All of it depends on the inside
+/// of its release, which nothing else in the suite may touch; the test tells whether another
+/// release still behaves so.
+///
+/// Handles on one file share this state. It describes the HDU that was used last, by whichever of
+/// them.
+#pragma once
+
+#include <fitsio.h>
+
+#include <span>
+
+// CFITSIO exports these, but C++ can't include the header that declares them.
+extern "C" int ffiblk(fitsfile* fits, long blocks, int behindData, int* status);
+extern "C" int ffdblk(fitsfile* fits, long blocks, int* status);
+extern "C" int ffpdfl(fitsfile* fits, int* status);
+
+namespace cfitsiostate {
+
+// The file
+
+/// Gone with the last handle.
+inline const char* fileName(const fitsfile* file) { return file->Fptr->filename; }
+/// Bytes without those that wait in CFITSIO's buffers; of a packed file, unpacked.
+inline long long fileSize(const fitsfile* file) { return file->Fptr->filesize; }
+/// With them.
+inline long long finalFileSize(const fitsfile* file) { return file->Fptr->logfilesize; }
+inline int handleCount(const fitsfile* file) { return file->Fptr->open_count; }
+
+inline bool isWritable(const fitsfile* file) { return file->Fptr->writemode == READWRITE; }
+/// CFITSIO then takes the table that it leaves for unchanged.
+inline void keepFromWriting(fitsfile* file) { file->Fptr->writemode = READONLY; }
+inline void letWriteAgain(fitsfile* file) { file->Fptr->writemode = READWRITE; }
+
+// The HDU. It starts with its header and ends with a full block.
+
+inline bool isLastHdu(const fitsfile* file) { return file->Fptr->lasthdu != 0; }
+inline long long hduStart(const fitsfile* file) {
+    return file->Fptr->headstart[file->Fptr->curhdu];
+}
+inline long long dataStart(const fitsfile* file) { return file->Fptr->datastart; }
+inline long long hduEnd(const fitsfile* file) {
+    return file->Fptr->headstart[file->Fptr->curhdu + 1];
+}
+
+/// Adds blocks at its end. What lies behind moves.
+inline void addBlocks(fitsfile* file, long long blocks, int* status) {
+    ffiblk(file, static_cast<long>(blocks), 1, status);
+}
+/// Removes the last ones, which bytesBehindRows must still count.
+inline void removeBlocks(fitsfile* file, long long blocks, int* status) {
+    ffdblk(file, static_cast<long>(blocks), status);
+}
+/// With zeros, behind the data.
+inline void fillLastBlock(fitsfile* file, int* status) { ffpdfl(file, status); }
+
+// The table. Only fits_set_hdustruc brings its header up to these numbers.
+
+inline long long rowLength(const fitsfile* table) { return table->Fptr->rowlength; }
+inline long long storedRows(const fitsfile* table) { return table->Fptr->numrows; }
+/// tdatatype is negative for lists, and tnull is noNull without TNULL.
+inline std::span<const tcolumn> columns(const fitsfile* table) {
+    return {table->Fptr->tableptr, static_cast<std::size_t>(table->Fptr->tfield)};
+}
+constexpr long long noNull = 1234554321;
+
+/// From the first row on, bytes.
+inline long long heapStart(const fitsfile* table) { return table->Fptr->heapstart; }
+/// The heap with the gap that may lie before it.
+inline long long bytesBehindRows(const fitsfile* table) { return table->Fptr->heapsize; }
+inline void setBytesBehindRows(fitsfile* table, long long bytes) { table->Fptr->heapsize = bytes; }
+
+/// Holds what broken numbers multiply to.
+__extension__ typedef __int128 Size;
+
+/// Of all rows, or of an image.
+inline Size mainDataSize(const fitsfile* file) {
+    if (file->Fptr->hdutype == IMAGE_HDU) return heapStart(file);
+    return static_cast<Size>(storedRows(file)) * rowLength(file);
+}
+/// Where the data end by their header.
+inline Size dataEnd(const fitsfile* file) {
+    return dataStart(file) + mainDataSize(file) + bytesBehindRows(file);
+}
+
+}  // namespace cfitsiostate
