@@ -3,8 +3,7 @@
 ///
 /// Lengths are in cm, angles in degrees. The instrument's z axis points from the detectors to the
 /// mask. A source is a position in this frame, also a distant one. Status values are those of
-/// CFITSIO; functions that find a non-zero one return it at once. The program that loads this
-/// library supplies zovtaq_chat.
+/// CFITSIO; functions that find a non-zero one return it at once.
 #pragma once
 
 #include <fitsio.h>

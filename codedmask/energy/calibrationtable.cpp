@@ -1,0 +1,69 @@
+#include "calibrationtable.h"
+
+#include "jorvask.h"
+
+namespace jorvask {
+
+CalibrationTable::~CalibrationTable() {
+    int status = 0;
+    if (file_) ffclos(file_, &status);
+}
+
+int CalibrationTable::open(const std::string& name) {
+    int status = 0;
+    return ffopen(&file_, name.c_str(), READONLY, &status);
+}
+
+int CalibrationTable::openData(const std::string& name) {
+    int status = 0;
+    return ffdopn(&file_, name.c_str(), READONLY, &status);
+}
+
+bool CalibrationTable::isNamed(const std::string& extension) const {
+    char name[FLEN_VALUE] = "";
+    int status = 0;
+    ffpmrk();
+    ffgkys(file_, "EXTNAME", name, nullptr, &status);
+    ffcmrk();
+    return status == 0 && name == extension;
+}
+
+int CalibrationTable::find(const std::string& extension) {
+    if (isNamed(extension)) return 0;
+    int count = 0, status = 0;
+    ffthdu(file_, &count, &status);
+    for (int i = 1; i <= count && status == 0; ++i) {
+        ffmahd(file_, i, nullptr, &status);
+        if (status == 0 && isNamed(extension)) return 0;
+    }
+    return status ? status : BAD_HDU_NUM;
+}
+
+int CalibrationTable::find(int number, const std::string& extension) {
+    if (number < 0) return find(extension);
+    int status = 0;
+    if (ffmahd(file_, number + 1, nullptr, &status)) return status;
+    return isNamed(extension) ? 0 : BAD_HDU_NUM;
+}
+
+int CalibrationTable::column(const char* name, int& number) {
+    int status = 0;
+    return ffgcno(file_, CASEINSEN, const_cast<char*>(name), &number, &status);
+}
+
+int CalibrationTable::readMap(int column, long row, float null, float* map) {
+    int status = 0, type = 0, haveNull = 0;
+    long length = 0, width = 0;
+    ffgtcl(file_, column, &type, &length, &width, &status);
+    // CFITSIO would go on in the next row.
+    if (status == 0 && length < ZNQ_PIXELS) status = BAD_ELEM_NUM;
+    return ffgcve(file_, column, row, 1, ZNQ_PIXELS, null, map, &haveNull, &status);
+}
+
+int CalibrationTable::readMap(const char* name, float null, float* map) {
+    int number = 0;
+    const int status = column(name, number);
+    return status ? status : readMap(number, 1, null, map);
+}
+
+}  // namespace jorvask

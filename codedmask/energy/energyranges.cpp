@@ -1,0 +1,152 @@
+#include <cctype>
+#include <cstdio>
+#include <string>
+
+#include "jorvask.h"
+#include "text/text.h"
+#include "zwio.h"
+
+namespace {
+
+enum Form { dash = 0, from = 1, to = 2, both = 3, invalid = 126 };
+
+struct Range {
+    Form form = invalid;
+    float low = 0, high = 0;
+    int length = 0;  ///< of its text
+};
+
+Range parseRange(const char* text) {
+    Range range;
+    int end = 0;
+    if (std::sscanf(text, "%f-%f%n", &range.low, &range.high, &end) == 2)
+        return {both, range.low, range.high, end};
+    end = 0;
+    std::sscanf(text, "%f%*[-]%n", &range.low, &end);
+    if (end > 0) return {from, range.low, 0, end};
+    if (std::sscanf(text, "-%f%n", &range.high, &end) == 1) return {to, 0, range.high, end};
+    const unsigned char next = *text == '-' ? text[1] : 'x';
+    if (next == '\0' || next == ',' || std::isspace(next)) return {dash, 0, 0, 1};
+    return {};
+}
+
+const char* skipSpace(const char* text) {
+    while (std::isspace(static_cast<unsigned char>(*text))) ++text;
+    return text;
+}
+
+void readRows(fitsfile* fits, long rows, float* lo, float* hi, int* status) {
+    int low = 0, high = 0, haveNull = 0;
+    char lowName[] = "E_MIN", highName[] = "E_MAX";
+    ffgcno(fits, CASEINSEN, lowName, &low, status);
+    ffgcno(fits, CASEINSEN, highName, &high, status);
+    zovtaq_chat(5, "   (reading from columns %d and %d)\n", low, high);
+    ffgcve(fits, low, 1, 1, rows, 0, lo, &haveNull, status);
+    ffgcve(fits, high, 1, 1, rows, 0, hi, &haveNull, status);
+}
+
+struct Bins {
+    float *lo, *hi;
+    int nmax;
+
+    int parse(const char* text) const { return parse_franges(text, lo, hi, nmax, 0, 65536); }
+};
+
+int readFitsBins(fitsfile* fits, const char* spec, const Bins& bins, const char* colname) {
+    int status = 0, closing = 0;
+    long count = 0;
+    if (read_ebounds(fits, &count, bins.nmax, bins.lo, bins.hi, &status)) {
+        std::fprintf(stderr, "ERROR: could not read energy bins from %s\n", spec);
+        count = 0;
+    }
+    if (!text::isEqualNoCase(colname, "ENERGY"))
+        std::fprintf(stderr,
+                     "\nWARNING: You have asked for ENERGY bins from file:\n    %s\n"
+                     "  but the input 'energy' column name is named '%s' and not\n"
+                     "  'ENERGY'.  This is a mismatch that will likely cause \n"
+                     "  unexpected results.\n\n",
+                     spec, colname);
+    ffclos(fits, &closing);
+    return static_cast<int>(count);
+}
+
+int readTextBins(const char* spec, const Bins& bins) {
+    zovtaq_chat(5, "Attempting read of ASCII energy bins file\n");
+    int count = 0;
+    if (std::FILE* file = std::fopen(spec, "r")) {
+        std::string text(16384, '\0');
+        text.resize(std::fread(text.data(), 1, text.size(), file));
+        std::fclose(file);
+        zovtaq_chat(5, "   (read %d chars)\n", static_cast<int>(text.size()));
+        count = bins.parse(text.c_str());
+        if (count == 0)
+            std::fprintf(stderr, "ERROR: could not read ASCII energy bins from %s\n", spec);
+    }
+    if (count == 0) std::fputs("ERROR: could not parse energy ranges or energy bin file\n", stderr);
+    return count;
+}
+
+int reported(int count, const Bins& bins, const char* source) {
+    if (count <= 0) return 0;
+    zovtaq_chat(5, "  ...found %d energy ranges by %s\n", count, source);
+    for (int i = 0; i < count; ++i) zovtaq_chat(5, "      %f    %f\n", bins.lo[i], bins.hi[i]);
+    return count;
+}
+
+}  // namespace
+
+int parse_frange(const char* text, float* lo, float* hi) {
+    const Range range = parseRange(text);
+    *lo = range.low;
+    *hi = range.high;
+    return range.form;
+}
+
+int parse_franges(const char* text, float* lo, float* hi, int nmax, float default_lo,
+                  float default_hi) {
+    if (nmax <= 0 || !lo || !hi || !text || !*text) return 0;
+    for (int count = 0; count < nmax - 1;) {
+        const Range range = parseRange(text);
+        if (range.form == invalid) return 0;
+        lo[count] = range.form == dash || range.form == to ? default_lo : range.low;
+        hi[count] = range.form == dash || range.form == from ? default_hi : range.high;
+        ++count;
+        text = skipSpace(text + range.length);
+        if (*text && *text != ',') return 0;
+        if (*text) text = skipSpace(text + 1);
+        if (!*text) return count;
+    }
+    return 0;
+}
+
+int read_ebounds(fitsfile* fptr, long* nrows, int nmax, float* lo, float* hi, int* status) {
+    if (!status) return NULL_INPUT_PTR;
+    if (*status) return *status;
+    if (!fptr || !nrows || !lo || !hi) return *status = NULL_INPUT_PTR;
+    char extension[] = "EBOUNDS";
+    if (ffmnhd(fptr, BINARY_TBL, extension, 0, status)) return *status;
+    ffgnrw(fptr, nrows, status);
+    if (*status == 0 && *nrows != 0 && *nrows < nmax) {
+        readRows(fptr, *nrows, lo, hi, status);
+        return *status;
+    }
+    std::fputs("ERROR: number of ebounds rows is too large\n", stderr);
+    if (*status == 0) *status = -1;
+    return *status;
+}
+
+int read_ebins(const char* spec, float* lo, float* hi, int nmax, const char* colname) {
+    if (!spec || !lo || !hi || nmax <= 0) return 0;
+    const Bins bins{lo, hi, nmax};
+    zovtaq_chat(5, "Attempting direct parse of energy bins\n");
+    if (const int count = bins.parse(spec)) return reported(count, bins, "direct parse");
+
+    zovtaq_chat(5, "Attempting read of FITS energy bins\n");
+    fitsfile* fits = nullptr;
+    int status = 0;
+    ffpmrk();
+    ffopen(&fits, spec, READONLY, &status);
+    ffcmrk();
+    if (status == 0) return reported(readFitsBins(fits, spec, bins, colname), bins, "FITS file");
+    return reported(readTextBins(spec, bins), bins, "ASCII file parse");
+}

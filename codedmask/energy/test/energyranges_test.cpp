@@ -1,0 +1,85 @@
+#include <gmock/gmock.h>
+#include <string>
+#include <vector>
+
+#include "jorvask.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
+#include "zwio.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Pair;
+
+namespace {
+
+using Ranges = std::vector<std::pair<float, float>>;
+
+/// At most three ranges are accepted.
+Ranges binsOf(const std::string& spec) {
+    zovtaq_chatpar = 0;
+    float low[4], high[4];
+    const int count = read_ebins(spec.c_str(), low, high, 4, "energy");
+    Ranges ranges;
+    for (int i = 0; i < count; ++i) ranges.emplace_back(low[i], high[i]);
+    return ranges;
+}
+
+std::string errorsOf(const std::string& spec) {
+    testing::internal::CaptureStderr();
+    EXPECT_THAT(binsOf(spec), IsEmpty());
+    return testing::internal::GetCapturedStderr();
+}
+
+}  // namespace
+
+TEST(EnergyBins, AreReadFromAText) {
+    const struct {
+        const char* text;
+        Ranges expected;
+    } cases[] = {
+        {"15-25, 25-50,50-", {{15, 25}, {25, 50}, {50, 65536}}},
+        {"-", {{0, 65536}}},
+        {"-150 ,", {{0, 150}}},
+        {"15-25,abc", {}},
+        {"10", {}},
+        {"", {}},
+        {"15-25 25-50", {}},
+        {"2005-03-04.fits", {}},
+        {"1-2,2-3,3-4,4-5", {}},
+    };
+    for (const auto& [text, expected] : cases) {
+        float low[4], high[4];
+        const int count = parse_franges(text, low, high, 4, 0, 65536);
+        Ranges ranges;
+        for (int i = 0; i < count; ++i) ranges.emplace_back(low[i], high[i]);
+        EXPECT_EQ(ranges, expected) << text;
+    }
+    float low = 1, high = 1;
+    EXPECT_EQ(parse_frange("20-", &low, &high), 1);
+    EXPECT_THAT(std::pair(low, high), Pair(20, 0));
+    EXPECT_EQ(parse_frange("20", &low, &high), 126);
+}
+
+TEST(EnergyBins, AreReadFromFiles) {
+    const ScratchFolder folder;
+    const auto bounds = [](int rows) {
+        FitsTable table("EBOUNDS", {{"E_MIN", "1E"}, {"E_MAX", "1E"}});
+        for (int i = 0; i < rows; ++i) table.row({15 + i, 16 + i});
+        return table;
+    };
+    writeFits(folder / "2005-03-04.fits", {bounds(3)});
+    writeFits(folder / "long.fits", {bounds(4)});
+    writeFits(folder / "other.fits", {FitsTable("OTHER", {{"E_MIN", "1E"}})});
+    writeText(folder / "bins.txt", "15-25,\n25-50\n");
+    writeText(folder / "lines.txt", "15-25\n25-50\n");
+    EXPECT_THAT(binsOf(folder / "2005-03-04.fits"),
+                ElementsAre(Pair(15, 16), Pair(16, 17), Pair(17, 18)));
+    EXPECT_THAT(binsOf(folder / "bins.txt"), ElementsAre(Pair(15, 25), Pair(25, 50)));
+    EXPECT_THAT(errorsOf(folder / "long.fits"), HasSubstr("number of ebounds rows is too large"));
+    EXPECT_THAT(errorsOf(folder / "other.fits"), HasSubstr("could not read energy bins from"));
+    EXPECT_THAT(errorsOf(folder / "lines.txt"), HasSubstr("could not read ASCII energy bins from"));
+    EXPECT_EQ(errorsOf(folder / "absent"),
+              "ERROR: could not parse energy ranges or energy bin file\n");
+}
