@@ -1,0 +1,289 @@
+/// Inverts good-time intervals: writes a table of the intervals between those of another table.
+
+#include <fitsio.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <utility>
+
+#include "gtitable.h"
+#include "inversion.h"
+#include "libvuq_2.9/parameters.h"
+#include "libzwutils_2.7/outputs.h"
+#include "parameters.h"
+#include "plotscript.h"
+#include "text/text.h"
+#include "vuq.h"
+
+using namespace flormek;
+using intervals::Interval;
+
+namespace {
+
+/// Why a step ends the run, with the exit status. Its text is a whole line.
+struct Failure {
+    int status;
+    std::string message;
+};
+
+[[noreturn]] void fail(int status, const std::string& message) { throw Failure{status, message}; }
+
+std::string withStatus(const std::string& message, int status) {
+    return message + "; fstat = " + std::to_string(status);
+}
+
+struct Run {
+    InversionParams par;
+    fitsfile *input = nullptr, *output = nullptr;
+    std::optional<OutputDraft> draft;
+    std::optional<double> start, stop;
+
+    ~Run() {
+        int status = 0;
+        if (input) fits_close_file(input, &status);
+        status = 0;
+        if (output) fits_close_file(output, &status);
+    }
+};
+
+InversionParams getPars(int argc, char** argv) {
+    if (const int status = vuq_trad_init(argc, argv)) fail(status, "ERROR: vuq_trad_init failed!");
+    InversionParams par;
+    bool isComplete = true;
+    const auto read = [&](const char* name, auto& value, auto query) {
+        try {
+            value = query(name);
+        } catch (const vuq::Error& error) {
+            vuq::reportError(error);
+            std::printf("getPars(): problem reading %s.\n", name);
+            isComplete = false;
+        }
+    };
+    read("infile", par.infile, vuq::queryText);
+    read("outfile", par.outfile, vuq::queryText);
+    read("outext", par.outext, vuq::queryText);
+    read("margingti", par.margingti, vuq::queryBool);
+    read("tstart", par.tstart, vuq::queryText);
+    read("tstop", par.tstop, vuq::queryText);
+    read("dt", par.dt, vuq::queryDouble);
+    read("clobber", par.clobber, vuq::queryBool);
+    read("chatter", par.chatter, vuq::queryInt);
+    read("logfile", par.logfile, vuq::queryText);
+    read("debug", par.debug, vuq::queryBool);
+    read("history", par.history, vuq::queryBool);
+    read("mode", par.mode, vuq::queryText);
+    if (!isComplete) fail(-1, "");
+    if (par.outfile.starts_with('!')) {
+        par.outfile.erase(0, 1);
+        par.clobber = true;
+    }
+    return par;
+}
+
+void listParameters(const InversionParams& par) {
+    std::printf("  infile = %s\n  outfile = %s\n  outext = %s\n", par.infile.c_str(),
+                par.outfile.c_str(), par.outext.c_str());
+    std::printf("  margingti = %s\n", par.margingti ? "YES" : "NO");
+    std::printf("  tstart = %s\n  tstop = %s\n  dt = %f\n", par.tstart.c_str(), par.tstop.c_str(),
+                par.dt);
+}
+
+std::string rootName(const std::string& name, const char* parameter) {
+    char root[FLEN_FILENAME];
+    int status = 0;
+    if (fits_parse_rootname(const_cast<char*>(name.c_str()), root, &status))
+        fail(status, std::string("ERROR: could not understand ") + parameter + ": " + name);
+    return root;
+}
+
+void openInput(Run& run) {
+    int status = 0;
+    if (fits_open_file(&run.input, run.par.infile.c_str(), READONLY, &status))
+        fail(status, withStatus("ERROR: could not open file " + run.par.infile, status));
+    int hdu = 0;
+    if (fits_get_hdu_num(run.input, &hdu) == 1) std::puts("moving to GTI extension of input file");
+    if (moveToIntervals(run.input, &status))
+        fail(status, withStatus("ERROR: could not move to GTI extension", status));
+}
+
+void createOutput(Run& run) {
+    const InversionParams& par = run.par;
+    if (std::filesystem::exists(par.outfile) && !par.clobber)
+        fail(1, "ERROR: outfile already exists; set clobber to overwrite");
+    std::printf("Creating output file %s\n", par.outfile.c_str());
+    run.draft.emplace("!" + par.outfile);
+    int status = 0;
+    if (fits_create_diskfile(&run.output, run.draft->path().c_str(), &status))
+        fail(status, withStatus("ERROR: cannot create output file, " + par.outfile, status));
+    const char *names[] = {"START", "STOP"}, *formats[] = {"1D", "1D"}, *units[] = {"sec", "sec"};
+    if (fits_create_tbl(run.output, BINARY_TBL, 0, 2, const_cast<char**>(names),
+                        const_cast<char**>(formats), const_cast<char**>(units), par.outext.c_str(),
+                        &status))
+        fail(status, withStatus("ERROR: failed to create output extension", status));
+}
+
+void copyKeywords(fitsfile* from, fitsfile* to) {
+    // Without their epoch, the times would mean nothing.
+    constexpr const char* keywords[] = {"HDUCLAS1", "TIMESYS",  "MJDREF",   "MJDREFI", "MJDREFF",
+                                        "TIMEZERO", "TIMEUNIT", "TIMEREF",  "TASSIGN", "GPSOFFET",
+                                        "CLOCKAPP", "TSTART",   "TSTOP",    "TELAPSE", "ONTIME",
+                                        "DATE-OBS", "DATE-END", "TIME-OBS", "TIME-END"};
+    bool isCopied = true;
+    for (const char* keyword : keywords) {
+        char card[FLEN_CARD];
+        int status = 0;
+        fits_write_errmark();
+        fits_read_card(from, keyword, card, &status);
+        if (status == KEY_NO_EXIST) {
+            fits_clear_errmark();
+            continue;
+        }
+        fits_update_card(to, keyword, card, &status);
+        isCopied &= status == 0;
+    }
+    if (!isCopied) fail(1, "ERROR: failed to copy keywords");
+}
+
+std::optional<double> marginTime(fitsfile* input, const std::string& text, const char* keyword,
+                                 const char* substitute) {
+    if (text != "DEFAULT") return std::atof(text.c_str());
+    double time = 0;
+    int status = 0;
+    fits_write_errmark();
+    if (fits_read_key_dbl(input, keyword, &time, nullptr, &status) == 0) return time;
+    fits_clear_errmark();
+    std::printf("No %s keyword in input file header, will use %s time.\n", keyword, substitute);
+    return std::nullopt;
+}
+
+void initialize(Run& run) {
+    const InversionParams& par = run.par;
+    const std::string input = rootName(par.infile, "infile");
+    const std::string output = rootName(par.outfile, "outfile");
+    std::error_code isMissing;
+    if (std::filesystem::equivalent(input, output, isMissing))
+        fail(1, "ERROR: cannot have outfile=infile");
+    openInput(run);
+    createOutput(run);
+    copyKeywords(run.input, run.output);
+    if (!par.margingti) return;
+    run.start = marginTime(run.input, par.tstart, "TSTART", "first start");
+    run.stop = marginTime(run.input, par.tstop, "TSTOP", "last stop");
+}
+
+struct Times {
+    std::vector<double> values;
+    std::vector<char> nulls;
+};
+
+Times readTimes(fitsfile* input, const char* column, long rows) {
+    const std::string name = column;
+    int number = 0, anyNull = 0, status = 0;
+    if (fits_get_colnum(input, CASEINSEN, const_cast<char*>(column), &number, &status))
+        fail(status, "ERROR: input " + name + " column may not exist.");
+    Times times{std::vector<double>(rows), std::vector<char>(rows)};
+    if (fits_read_colnull_dbl(input, number, 1, 1, rows, times.values.data(), times.nulls.data(),
+                              &anyNull, &status))
+        fail(status, "ERROR: could not read input " + name + " column.");
+    return times;
+}
+
+std::vector<Interval> readIntervals(fitsfile* input, const std::string& infile) {
+    long rows = 0;
+    int status = 0;
+    if (fits_read_key_lng(input, "NAXIS2", &rows, nullptr, &status))
+        fail(status, "ERROR: could not read NAXIS2 keyword: " + std::to_string(status) + ".");
+    const Times starts = readTimes(input, "START", rows), stops = readTimes(input, "STOP", rows);
+    std::vector<Interval> intervals;
+    bool isValid = true;
+    for (long row = 0; row < rows; ++row) {
+        const Interval interval{starts.values[row], stops.values[row]};
+        if (starts.nulls[row] || stops.nulls[row]) {
+            std::printf("Row %ld: skipping input row with NULL START or STOP\n", row + 1);
+        } else if (interval.stop < interval.start) {
+            std::printf("ERROR: input GTI file %s has negative time interval at row %ld.\n",
+                        infile.c_str(), row + 1);
+            std::puts("   Please correct input file and re-run flormek.");
+            isValid = false;
+        } else {
+            intervals.push_back(interval);
+        }
+    }
+    if (!isValid) fail(-1, "");
+    return intervals;
+}
+
+void writeTimes(fitsfile* output, int column, const std::vector<Interval>& rows,
+                double Interval::*time, const char* name) {
+    std::vector<double> values;
+    for (const Interval& row : rows) values.push_back(row.*time);
+    int status = 0;
+    if (fits_write_col_dbl(output, column, 1, 1, static_cast<long>(values.size()), values.data(),
+                           &status))
+        fail(status, std::string("ERROR: could not write output ") + name + " data.");
+}
+
+void updateTime(fitsfile* output, const char* keyword, double time, const char* comment) {
+    constexpr int decimals = 14;
+    int status = 0;
+    if (fits_update_key_dbl(output, keyword, time, decimals, comment, &status))
+        fail(status, std::string("ERROR: could not update ") + keyword + " keyword.");
+}
+
+void doWork(const Run& run) {
+    const std::vector<Interval> rows =
+        inverted(readIntervals(run.input, run.par.infile), run.start, run.stop, run.par.dt);
+    std::printf("Writing %zu output GTI rows\n", rows.size());
+    writeTimes(run.output, 1, rows, &Interval::start, "START");
+    writeTimes(run.output, 2, rows, &Interval::stop, "STOP");
+    updateTime(run.output, "TSTART", rows.empty() ? 0 : rows.front().start, "Start Time");
+    updateTime(run.output, "TSTOP", rows.empty() ? 0 : rows.back().stop, "Stop Time");
+    if (rows.empty())
+        std::puts("Output TSTART and TSTOP are equal; expect output file to have zero rows.");
+}
+
+void finalize(Run& run) {
+    int status = 0;
+    fits_write_chksum(run.output, &status);
+    closeWritten(std::exchange(run.output, nullptr), &status);
+    if (status) fail(status, "ERROR: could not write " + run.par.outfile);
+    run.draft->finish();
+    endRun();
+    std::printf("\nGTI inversion complete.  Output GTI FITS file: %s\n\n", run.par.outfile.c_str());
+}
+
+/// Returns the exit status of a step that fails.
+int attempt(const char* name, const std::function<void()>& step) {
+    int status = 0;
+    try {
+        step();
+        return 0;
+    } catch (const Failure& failure) {
+        status = failure.status;
+        if (!failure.message.empty()) std::puts(failure.message.c_str());
+    } catch (const std::exception& error) {
+        status = 1;
+        std::printf("ERROR: %s\n", withFinalNames(error.what()).c_str());
+    }
+    std::printf("Error in %s, status %d, exiting.\n", name, status);
+    // The shell sees the low eight bits only.
+    return status % 256 == 0 ? 1 : status;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Run run;
+    int status = attempt("getPars", [&] { run.par = getPars(argc, argv); });
+    startRun();
+    if (status == 0 && run.par.debug) listParameters(run.par);
+    if (status == 0) status = attempt("initialize", [&] { initialize(run); });
+    if (status == 0) status = attempt("doWork", [&] { doWork(run); });
+    if (status == 0) status = attempt("finalize", [&] { finalize(run); });
+    if (status == 0 && run.par.debug) writePlotScript(run.par);
+    vuq_trad_close(0);
+    return status;
+}

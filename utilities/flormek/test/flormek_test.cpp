@@ -1,0 +1,85 @@
+#include <filesystem>
+
+#include "inversion.h"
+#include "testing/fitstable.h"
+#include "testing/tooltest.h"
+
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+TEST(Inversion, LeavesWhatTheGivenOnesDoNotCover) {
+    using intervals::Interval;
+    const std::vector<Interval> two{{100, 200}, {300, 400}};
+    const struct {
+        const char* what;
+        std::vector<Interval> given;
+        std::optional<double> start, stop;
+        double margin;
+        std::vector<Interval> expected;
+    } cases[] = {
+        {"with both ends", two, 0, 500, 0, {{0, 100}, {200, 300}, {400, 500}}},
+        {"without ends", two, {}, {}, 0, {{200, 300}}},
+        {"a margin that fills the gap", two, 0, 500, 60, {{0, 40}, {460, 500}}},
+        {"overlapping and unsorted", {{400, 500}, {100, 300}, {200, 250}}, {}, {}, 0, {{300, 400}}},
+        {"a start before time 0", two, -1, {}, 0, {{200, 300}}},
+        {"nothing given", {}, 10, 20, 0, {{10, 20}}},
+        {"nothing at all", {}, {}, 20, 0, {}},
+    };
+    for (const auto& [what, given, start, stop, margin, expected] : cases)
+        EXPECT_EQ(flormek::inverted(given, start, stop, margin), expected) << what;
+}
+
+namespace {
+
+struct Flormek : ToolTest {
+    Flormek() : ToolTest("flormek", {"infile=in.fits", "outfile=out.fits"}) {
+        writeFits(folder / "in.fits", {FitsTable("GTI", {{"START", "1D", "s"}, {"STOP", "1D", "s"}})
+                                           .key("MJDREF", 55000.5)
+                                           .key("TSTART", 50.0)
+                                           .key("TSTOP", 450.0)
+                                           .row({100, 200})
+                                           .row({250, null})
+                                           .row({300, 400})});
+    }
+};
+
+}  // namespace
+
+TEST_F(Flormek, WritesTheGapsWithTheirEpoch) {
+    const ProgramResult result = run({"debug=yes"});
+    ASSERT_EQ(result.status, 0) << result.out;
+    EXPECT_THAT(result.out, AllOf(HasSubstr("Row 2: skipping input row with NULL START or STOP"),
+                                  HasSubstr("Writing 3 output GTI rows")));
+    const std::string out = folder / "out.fits";
+    EXPECT_THAT(readColumn(out, "GTI", "START"), ElementsAre(50, 200, 400));
+    EXPECT_THAT(readColumn(out, "GTI", "STOP"), ElementsAre(100, 300, 450));
+    EXPECT_EQ(std::stod(readKey(out, "GTI", "MJDREF").value()), 55000.5);
+    EXPECT_THAT(readText(folder / "vis.gnu"),
+                HasSubstr("set arrow from 200.000000,1 to 300.000000,1 as 1 lt rgb \"blue\"\n"));
+}
+
+TEST_F(Flormek, SaysWhatIsWrongAndLeavesNoOutput) {
+    writeFits(folder / "bad.fits",
+              {FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}}).row({300, 200})});
+    writeFits(folder / "old.fits", {FitsTable("OLD", {{"A", "1J"}})});
+    const struct {
+        std::vector<std::string> changes;
+        int status;
+        const char* message;
+    } cases[] = {
+        {{"infile=none.fits"}, 104, "ERROR: could not open file none.fits; fstat = 104"},
+        {{"infile=old.fits"}, 301 % 256, "could not move to GTI extension"},
+        {{"infile=bad.fits"}, 255, "has negative time interval at row 1."},
+        {{"outfile=old.fits"}, 1, "ERROR: outfile already exists; set clobber to overwrite"},
+        {{"outfile=!in.fits"}, 1, "ERROR: cannot have outfile=infile"},
+        {{"dt=much"}, 255, "getPars(): problem reading dt."},
+    };
+    for (const auto& [changes, status, message] : cases) {
+        const ProgramResult result = run(changes);
+        EXPECT_EQ(result.status, status) << message;
+        EXPECT_THAT(result.out, HasSubstr(message));
+        EXPECT_FALSE(std::filesystem::exists(folder / "out.fits")) << message;
+    }
+    EXPECT_EQ(countRows(folder / "in.fits", "GTI"), 3);
+}
