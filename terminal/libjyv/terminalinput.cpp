@@ -26,11 +26,6 @@ using AllocatedText = std::unique_ptr<char, void (*)(void*)>;
 // Readline takes its lines from the descriptor: whatever stdio reads ahead would be lost to it.
 [[maybe_unused]] const int unbuffered = std::setvbuf(stdin, nullptr, _IONBF, 0);
 
-std::optional<std::string> readEditedLine(const std::string& prompt) {
-    const AllocatedText line(readline(prompt.c_str()), std::free);
-    return line ? std::optional<std::string>(line.get()) : std::nullopt;
-}
-
 std::optional<std::string> readPlainLine(const std::string& prompt) {
     std::fputs(prompt.c_str(), stdout);
     std::fflush(stdout);
@@ -116,6 +111,11 @@ void controlWord(const std::string& word) {
 void showPrompt(std::string_view text) {
     std::printf(text.empty() ? " " : " %.*s ", static_cast<int>(text.size()), text.data());
     std::fflush(stdout);
+}
+
+std::optional<std::string> readEditedLine(const std::string& prompt) {
+    const AllocatedText line(readline(prompt.c_str()), std::free);
+    return line ? std::optional<std::string>(line.get()) : std::nullopt;
 }
 
 std::optional<std::string> readAnswer() {

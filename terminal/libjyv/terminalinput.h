@@ -13,6 +13,9 @@ void showPrompt(std::string_view text);
 /// One line of standard input, without its end; nothing at the end of input.
 std::optional<std::string> readAnswer();
 
+/// One line with readline's editing; nothing at the end of input.
+std::optional<std::string> readEditedLine(const std::string& prompt);
+
 enum class InputStatus { good = 0, atEnd = 1, tooLong = -1 };
 
 inline constexpr std::size_t longestCommand = 999;

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cctype>
-#include <charconv>
 #include <cmath>
+#include <cstdlib>
 #include <limits>
 #include <vector>
 
@@ -82,7 +82,7 @@ private:
         const std::size_t digits = readDigits();
         const std::size_t decimals = next() == '.' ? (++place_, readDigits()) : 0;
         if (digits + decimals == 0 || !readExponent()) return false;
-        waiting_.push_back({toDouble(text_.substr(start, place_ - start)), parentheses});
+        waiting_.push_back({*toNumber(text_.substr(start, place_ - start)), parentheses});
         return waiting_.size() <= mostWaiting;
     }
 
@@ -97,13 +97,6 @@ private:
         ++place_;
         if (next() == '+' || next() == '-') ++place_;
         return readDigits() > 0;
-    }
-
-    static double toDouble(std::string_view number) {
-        std::string digits(number);
-        std::ranges::replace_if(
-            digits, [](char c) { return c == 'D' || c == 'd'; }, 'e');
-        return std::strtod(digits.c_str(), nullptr);
     }
 
     /// The last character is none, so that a text may end with any of them.
@@ -211,6 +204,17 @@ bool isNumber(std::string_view word) {
     if (word.empty()) return false;
     if (!isDigit(word[0]) && !isOneOf("+-.", word[0])) return isNo(word);
     return isDigit(word.back()) || (word.size() > 1 && word.back() == '.');
+}
+
+std::optional<double> toNumber(std::string_view word) {
+    if (word.empty() || word.find_first_not_of("0123456789+-.DdEe") != word.npos)
+        return std::nullopt;
+    std::string number(word);
+    std::ranges::replace_if(
+        number, [](char c) { return isOneOf("Dd", c); }, 'e');
+    char* end = nullptr;
+    const double value = std::strtod(number.c_str(), &end);
+    return *end ? std::nullopt : std::optional(value);
 }
 
 std::optional<double> evaluate(std::string_view expression) {

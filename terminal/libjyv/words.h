@@ -24,6 +24,9 @@ std::string nextWord(std::string_view line, std::size_t& place);
 /// Whether the word looks like a number, or is "NO".
 bool isNumber(std::string_view word);
 
+/// A plain number, whose exponent may also begin with "D"; no expression.
+std::optional<double> toNumber(std::string_view word);
+
 /// The value of an expression of numbers, + - * / ^ and parentheses. ^ binds tightest, and equal
 /// ones apply from left to right. What follows a whole expression is ignored. Nothing when it isn't
 /// one, or when more than 5 numbers must wait for others.
