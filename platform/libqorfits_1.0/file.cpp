@@ -32,7 +32,8 @@ QorFitsFile::QorFitsFile(fitsfile* fits, std::string path, std::unique_ptr<Outpu
       original_(original.empty() ? path_ : std::move(original)),
       output_(std::move(output)),
       windowRows_(getBuffer()),
-      selectedHdu_(hdu()) {}
+      selectedHdu_(hdu()),
+      pending_([this](const PendingTable::Change& change) { rewriteFile(change); }) {}
 
 QorFitsFile::~QorFitsFile() {
     int ignored = 0;
@@ -59,7 +60,7 @@ void QorFitsFile::reload() {
     // another HDU. Rows that wait can be written in the second case alone.
     if (loaded_ && isTable_) {
         window_.writeBack();
-        heap_.writeBack();
+        pending_.heap().writeBack();
     }
     int status = 0, type = 0;
     // Brings CFITSIO's own picture of the table up to date with the keywords, and these with it.
@@ -73,7 +74,7 @@ void QorFitsFile::reload() {
     layout_ = isTable_ ? readLayout(fits_) : TableLayout();
     if (isTable_) {
         window_.attach(fits_, where(), windowRows_);
-        heap_.attach(fits_, where());
+        pending_.heap().attach(fits_, where());
     }
     row_ = std::min(row_, isTable_ ? window_.rows() + 1 : 1);
     linked_ = false;
@@ -84,62 +85,37 @@ void QorFitsFile::reload() {
 void QorFitsFile::writeOut() {
     if (!loaded_ || !isTable_ || !output_) return;
     window_.writeBack();
-    heap_.isAside() ? heap_.putBack() : heap_.writeBack();
+    pending_.writeHeap();
     window_.trim();
     int status = 0;
     fits_set_hdustruc(fits_, &status);  // puts the sizes of rows and heap into the header
     check(status, "updating the size of " + where());
-    heap_.attach(fits_, where());
+    pending_.heap().attach(fits_, where());
 }
 
-template <typename Task>
-void QorFitsFile::rewriteFile(Task task) {
+void QorFitsFile::rewriteFile(const PendingTable::Change& change) {
     int status = 0;
     if (cfitsiostate::handleCount(fits_) > 1) fail(path_ + " is open twice while its tables move");
     closeFits(std::exchange(fits_, nullptr), &status);
     check(status, "writing " + path_);
-    task();
+    change(output_->path());
     fits_ = openForUpdate(output_->path(), hdu_);
     loaded_ = false;
 }
 
-void QorFitsFile::applyDraft() {
-    if (!draft_) return;
-    const std::unique_ptr<TableDraft> draft = std::move(draft_);
-    const TableMove move = draft->move(fits_);
-    const std::string header = draft->fullHeader(fits_);
-    rewriteFile([&] {
-        DiskFile file(output_->path(), DiskFile::Mode::update);
-        moveTable(file, move, header);
-        file.close();
-    });
-}
-
-void QorFitsFile::putBehindAside() {
-    writeOut();
-    int status = 0;
-    LONGLONG end = 0;
-    fits_get_hduaddrll(fits_, nullptr, nullptr, &end, &status);
-    check(status, "reading the size of " + where());
-    rewriteFile([&] { behind_ = std::make_unique<HdusBehind>(output_->path(), end); });
-}
-
-void QorFitsFile::putBehindBack() {
-    if (!behind_) return;
-    const std::unique_ptr<HdusBehind> behind = std::move(behind_);
-    rewriteFile([&] { behind->putBack(); });
-}
-
 void QorFitsFile::freeHeap(bool forRows) {
     const bool isLast = cfitsiostate::isLastHdu(fits_);
-    if (isLast && (!forRows || heap_.isAside())) return;
+    if (isLast && (!forRows || pending_.heap().isAside())) return;
     // CFITSIO doesn't close and open a file that another handle is on.
     if (cfitsiostate::handleCount(fits_) > 1) return;
-    if (!isLast) putBehindAside();
+    if (!isLast) {
+        writeOut();
+        pending_.putBehindAside(fits_);
+    }
     load();
     if (forRows) {
         writeOut();
-        heap_.putAside(output_->path());
+        pending_.heap().putAside(output_->path());
     }
     if (!linked_) prepareLinks();
 }
@@ -149,19 +125,19 @@ void QorFitsFile::requireWritable() {
 }
 
 fitsfile* QorFitsFile::toReadKeywords() {
-    applyDraft();
+    pending_.writeColumns(fits_);
     return fits_;
 }
 
 fitsfile* QorFitsFile::toReadSizes() {
-    applyDraft();
+    pending_.writeColumns(fits_);
     writeOut();
     return fits_;
 }
 
 fitsfile* QorFitsFile::toChangeKeywords() {
     requireWritable();
-    applyDraft();
+    pending_.writeColumns(fits_);
     noteChange(HeaderUpdates::Part::keywords);
     return fits_;
 }
@@ -170,7 +146,7 @@ fitsfile* QorFitsFile::toChange() {
     requireWritable();
     noteChange(HeaderUpdates::Part::all);
     settle();
-    listsChanged_ = true;
+    pending_.noteLists();
     return fits_;
 }
 
@@ -180,16 +156,16 @@ fitsfile* QorFitsFile::toAddHdu() {
 }
 
 fitsfile* QorFitsFile::settle() {
-    applyDraft();
+    pending_.writeColumns(fits_);
     writeOut();
-    putBehindBack();
+    pending_.putBehindBack();
     loaded_ = false;
     return fits_;
 }
 
 Departure QorFitsFile::settled() {
     settle();
-    if (std::exchange(listsChanged_, false)) renewListLengths(fits_, where());
+    pending_.writeListLengths(fits_, where());
     return Departure(fits_);
 }
 
@@ -203,12 +179,12 @@ void QorFitsFile::insertColumn(int number, const std::string& name, const std::s
     requireWritable();
     if (!isTable()) fail(origin() + " is not a binary table");
     if (layout().find(name) >= 0) fail("there is a column " + name + " already in " + where());
-    if (!draft_ && rows() > 0) {
+    if (!pending_.columns() && rows() > 0) {
         noteChange(HeaderUpdates::Part::all);
         writeOut();
-        draft_ = std::make_unique<TableDraft>(fits_, where());
+        pending_.startColumns(fits_, where());
     }
-    if (draft_) return draft_->insertColumn(number, name, format);
+    if (pending_.columns()) return pending_.columns()->insertColumn(number, name, format);
     int status = 0;
     fits_insert_col(toChange(), number, const_cast<char*>(name.c_str()),
                     const_cast<char*>(format.c_str()), &status);
@@ -217,11 +193,11 @@ void QorFitsFile::insertColumn(int number, const std::string& name, const std::s
 }
 
 fitsfile* QorFitsFile::toChangeColumnKeywords() {
-    return draft_ ? draft_->header() : toChangeKeywords();
+    return pending_.columns() ? pending_.columns()->header() : toChangeKeywords();
 }
 
 void QorFitsFile::keywordChanged(const std::string& key) {
-    if (draft_) return draft_->headerChanged();
+    if (pending_.columns()) return pending_.columns()->headerChanged();
     const bool ofColumn =
         key.starts_with('T') && std::isdigit(static_cast<unsigned char>(key.back()));
     if (ofColumn || key == "EXTNAME") settled();
@@ -242,7 +218,7 @@ Link QorFitsFile::link(const Binding& binding) {
 }
 
 Link QorFitsFile::bind(BindingList& list, Binding binding) {
-    applyDraft();
+    pending_.writeColumns(fits_);
     if (!isTable()) fail(origin() + " is not a binary table");
     if (binding.mode < readOnly || binding.mode > writeOnly)
         fail("column " + binding.column + " can't be bound in mode " +
@@ -286,7 +262,7 @@ void QorFitsFile::holdUsedBytes() {
 }
 
 void QorFitsFile::readRow() {
-    applyDraft();
+    pending_.writeColumns(fits_);
     load();
     if (!linked_) prepareLinks();
     if (row_ > rows()) return;
@@ -294,7 +270,7 @@ void QorFitsFile::readRow() {
     const Link* link = reads_.data();
     try {
         for (const Link* end = link + reads_.size(); link != end; ++link)
-            readCell(*link, heap_, bytes + link->offset);
+            readCell(*link, pending_.heap(), bytes + link->offset);
     } catch (const Misfit& misfit) {
         failAt(*link, misfit, origin());
     }
@@ -302,13 +278,13 @@ void QorFitsFile::readRow() {
 
 void QorFitsFile::writeRow() {
     requireWritable();
-    applyDraft();
+    pending_.writeColumns(fits_);
     load();
     if (!isTable_) fail(origin() + " is not a binary table");
     if (!linked_) prepareLinks();
     const bool appends = row_ > window_.rows();
-    if (writesLists_ || (appends && heap_.size() > 0)) freeHeap(appends);
-    listsChanged_ |= writesLists_;
+    if (writesLists_ || (appends && pending_.heap().size() > 0)) freeHeap(appends);
+    if (writesLists_) pending_.noteLists();
     if (!std::exchange(rowsNoted_, true)) noteChange(HeaderUpdates::Part::all);
     if (appends) window_.append();
     unsigned char* bytes = window_.row(row_);
@@ -316,13 +292,14 @@ void QorFitsFile::writeRow() {
     const Link* link = writes_.data();
     try {
         for (const Link* end = link + writes_.size(); link != end; ++link)
-            writeCell(*link, heap_, bytes + link->offset);
+            writeCell(*link, pending_.heap(), bytes + link->offset);
     } catch (const Misfit& misfit) {
         failAt(*link, misfit, where());
     }
     // New rows will push the heap on, so it must be complete.
-    if (writesLists_ && !heap_.isAside() && window_.rows() > cfitsiostate::storedRows(fits_))
-        heap_.writeBack();
+    if (writesLists_ && !pending_.heap().isAside() &&
+        window_.rows() > cfitsiostate::storedRows(fits_))
+        pending_.heap().writeBack();
 }
 
 void QorFitsFile::failAt(const Link& link, const Misfit& misfit, const std::string& place) {

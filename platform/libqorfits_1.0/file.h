@@ -8,14 +8,12 @@
 #include "bindings.h"
 #include "cfitsiostate/cfitsiostate.h"
 #include "departure.h"
-#include "hdusbehind.h"
 #include "headerupdates.h"
-#include "heap.h"
 #include "layout.h"
 #include "libzwutils_2.7/outputs.h"
+#include "pendingtable.h"
 #include "qorfits.h"
 #include "rowwindow.h"
-#include "tabledraft.h"
 
 namespace qorfits {
 
@@ -56,11 +54,15 @@ public:
     // Columns. Those that are added to a table with rows wait until rows or other keywords are
     // asked for; the functions for columns see them already.
     bool isTable() { return load(), isTable_; }
-    const TableLayout& layout() { return load(), draft_ ? draft_->layout() : layout_; }
+    const TableLayout& layout() {
+        return load(), pending_.columns() ? pending_.columns()->layout() : layout_;
+    }
     /// The column's index; throws when the table hasn't got it.
     int column(const std::string& name);
     void insertColumn(int number, const std::string& name, const std::string& format);
-    fitsfile* toReadColumnKeywords() { return draft_ ? draft_->header() : fits_; }
+    fitsfile* toReadColumnKeywords() {
+        return pending_.columns() ? pending_.columns()->header() : fits_;
+    }
     fitsfile* toChangeColumnKeywords();
     /// To be told of each keyword that was written: some describe columns.
     void keywordChanged(const std::string& key);
@@ -101,12 +103,8 @@ private:
     void reload();
     void writeOut();
     fitsfile* settle();
-    /// Changes the file underneath CFITSIO, whose handle is closed meanwhile.
-    template <typename Task>
-    void rewriteFile(Task task);
-    void applyDraft();
-    void putBehindAside();
-    void putBehindBack();
+    /// CFITSIO's handle is closed meanwhile.
+    void rewriteFile(const PendingTable::Change& change);
     void freeHeap(bool forRows);
     void requireWritable();
     Link link(const Binding& binding);
@@ -126,11 +124,8 @@ private:
     bool isTable_ = false;
     TableLayout layout_;
     RowWindow window_;
-    Heap heap_;
-    bool listsChanged_ = false;  // maybe: TFORM must tell their greatest length
+    PendingTable pending_;
     long long row_ = 1;
-    std::unique_ptr<TableDraft> draft_;   // holds the columns that wait
-    std::unique_ptr<HdusBehind> behind_;  // the HDUs that wait for the table to be complete
 
     std::vector<BindingList*> bindings_;
     bool linked_ = false;  // the links fit the current table and all bindings
