@@ -1,0 +1,35 @@
+/// Steps of the programs that put an HDU into another file. A failure is a ReportedFailure.
+#pragma once
+
+#include <fitsio.h>
+
+#include <string>
+
+namespace hducopy {
+
+/// The value of a parameter that names a file. A failure stands on the error stack.
+std::string readFileName(const char* parameter);
+
+/// Ends the run with a status of CFITSIO unless it is 0.
+void check(int status);
+
+/// A file open for reading, closed with the object. It is at the HDU that its name selects, or else
+/// at the first one, or the first that holds data.
+class Input {
+public:
+    enum class Start { first, firstWithData };
+    explicit Input(const std::string& name, Start start = Start::first);
+    ~Input();
+    Input(const Input&) = delete;
+    Input& operator=(const Input&) = delete;
+
+    fitsfile* file() const { return file_; }
+
+private:
+    fitsfile* file_ = nullptr;
+};
+
+/// Makes the checksums of an HDU fit again, if it has any.
+void renewChecksums(fitsfile* file, int hdu, int* status);
+
+}  // namespace hducopy

@@ -1,0 +1,65 @@
+/// Copies a FITS file and inserts an HDU of another one.
+
+#include <fitsio.h>
+
+#include "hducopy/hducopy.h"
+#include "libzwutils_2.7/outputs.h"
+#include "qmb.h"
+#include "zwinitrun/olderrun.h"
+#include "zwio.h"
+#include "zwutils.h"
+
+namespace {
+
+constexpr int progress = 5;  // the chatter level of what is being done
+
+bool readAfter() {
+    int after = 0;
+    if (const int status = QMBGetBool("after", &after))
+        throw ReportedFailure{
+            ZWerror_throw("Error reading the 'after' parameter.", "krandov", __LINE__, status)};
+    return after != 0;
+}
+
+/// Copies all HDUs to the output in their new order.
+void copyHdus(fitsfile* hdu, fitsfile* file, fitsfile* output, bool after, int* status) {
+    fits_copy_file(file, output, 1, after, 0, status);
+    zovtaq_chat(progress, "Copied first HDUs from infile to the output file.\n");
+    fits_copy_file(hdu, output, 0, 1, 0, status);
+    zovtaq_chat(progress, "Copied CHDU from inhdu to the output file.\n");
+    ZWpar_stamp(output, 0, status);
+    int inserted = 0;
+    fits_get_hdu_num(output, &inserted);
+    fits_copy_file(file, output, 0, !after, 1, status);
+    zovtaq_chat(progress, "Copied any following HDUs from infile to the output file.\n");
+    hducopy::renewChecksums(output, inserted, status);
+    // The old primary HDU has become an extension.
+    if (inserted == 1) hducopy::renewChecksums(output, 2, status);
+}
+
+void insertHdu() {
+    set_toolname("krandov");
+    set_toolversion("1.00");
+    const std::string inhdu = hducopy::readFileName("inhdu");
+    const std::string infile = hducopy::readFileName("infile");
+    const std::string outfile = hducopy::readFileName("outfile");
+    const bool after = readAfter();
+    const hducopy::Input hdu(inhdu);
+    zovtaq_chat(progress, "Opened the inhdu file:\n %s\n", inhdu.c_str());
+    const hducopy::Input file(infile);
+    zovtaq_chat(progress, "Opened the infile:\n %s\n", infile.c_str());
+    OutputDraft draft(outfile);
+    fitsfile* output = nullptr;
+    int status = 0, closing = 0;
+    fits_create_diskfile(&output, draft.path().c_str(), &status);
+    hducopy::check(status);
+    zovtaq_chat(progress, "Opened the output file:\n %s\n", draft.name().c_str());
+    copyHdus(hdu.file(), file.file(), output, after, &status);
+    closeWritten(output, &closing);
+    hducopy::check(status ? status : closing);
+    draft.finish();
+}
+
+}  // namespace
+
+int main(int argc, char** argv) { return runOlderTool(argc, argv, insertHdu); }
