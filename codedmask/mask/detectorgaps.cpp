@@ -5,22 +5,9 @@
 
 namespace {
 
-/// Beyond the plane there are no gaps.
-bool isGap(int column, int row) {
-    return (column < detectorplane::columns && detectorplane::isGapColumn(column)) ||
-           (row < detectorplane::rows && detectorplane::isGapRow(row));
-}
-
-template <typename T>
-void markGaps(T* img, int nx, int ny, T value) {
-    for (int row = 0; row < ny; ++row)
-        for (int column = 0; column < nx; ++column)
-            if (isGap(column, row)) img[static_cast<long>(row) * nx + column] = value;
-}
-
 /// The pixels of an open image, or null.
 int* readPixels(fitsfile* fits, long naxes[2], int* status) {
-    int bitpix = 0, axes = 0;
+    int bitpix = 0, axes = 0, haveNull = 0;
     long first[2] = {1, 1};
     if (ffgipr(fits, 2, &bitpix, &axes, naxes, status)) return nullptr;
     if (axes < 2) *status = BAD_DIMEN;
@@ -28,7 +15,7 @@ int* readPixels(fitsfile* fits, long naxes[2], int* status) {
     const long count = naxes[0] * naxes[1];
     int* pixels = static_cast<int*>(std::calloc(count, sizeof(int)));
     if (!pixels) *status = MEMORY_ALLOCATION;
-    ffgpxv(fits, TINT, first, count, nullptr, pixels, nullptr, status);
+    ffgpxv(fits, TINT, first, count, nullptr, pixels, &haveNull, status);
     return pixels;
 }
 
@@ -51,10 +38,11 @@ const double blockox[16] = BLOCK_COLUMNS, blockox_op[16] = BLOCK_COLUMNS;
 const double blockoy[16] = BLOCK_ROWS, blockoy_op[16] = BLOCK_ROWS;
 
 void mkdetgaps_val(double* img, int nx, int ny, float value) {
-    markGaps<double>(img, nx, ny, value);
+    detectorplane::markGaps<double>(img, nx, ny, value);
 }
 
-void mkdetgaps_intval(int* img, int nx, int ny, int value) { markGaps(img, nx, ny, value); }
+void mkdetgaps_intval(int* img, int nx, int ny, int value) {
+    detectorplane::markGaps(img, nx, ny, value); }
 
 int* read_detmask(const char* file, long naxes[2], int goodval, int* status) {
     if (!status || *status) return nullptr;

@@ -1,5 +1,6 @@
 // The geometry's keywords and the aperture image.
 #include <algorithm>
+#include <climits>
 #include <cstdio>
 #include <cstdlib>
 #include <span>
@@ -144,7 +145,7 @@ int detplane_writekey(fitsfile* fits, const detplane_geometry* detplane, int* st
 int mask_image(fitsfile* fits, mask_geometry* mask, int* status) {
     int result = 0;
     if (isRefused(fits, mask, status, result)) return result;
-    int bitpix = 0, axes = 0;
+    int bitpix = 0, axes = 0, haveNull = 0;
     long sizes[2] = {0, 0}, first[2] = {1, 1};
     ffgipr(fits, 2, &bitpix, &axes, sizes, status);
     if (*status == 0 && axes != 2) *status = BAD_DIMEN;
@@ -154,12 +155,13 @@ int mask_image(fitsfile* fits, mask_geometry* mask, int* status) {
         return *status;
     }
     const long count = sizes[0] * sizes[1];
-    int* aperture = static_cast<int*>(std::calloc(count, sizeof(int)));
+    const bool isCountable = std::max(sizes[0], sizes[1]) <= INT_MAX;
+    int* aperture = isCountable ? static_cast<int*>(std::calloc(count, sizeof(int))) : nullptr;
     if (!aperture) {
         std::fputs("ERROR: could not allocate memory for aperture\n", stderr);
         return *status = MEMORY_ALLOCATION;
     }
-    ffgpxv(fits, TINT, first, count, nullptr, aperture, nullptr, status);
+    ffgpxv(fits, TINT, first, count, nullptr, aperture, &haveNull, status);
     if (*status != 0) {
         std::fputs("ERROR: error reading aperture pixel data\n", stderr);
         std::free(aperture);

@@ -1,0 +1,301 @@
+#include <algorithm>
+#include <climits>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+
+#include "imagerecord.h"
+
+using namespace tresvik;
+
+namespace {
+
+// --- Finding an image ---
+
+enum class Place { nowhere, image, table };
+
+/// What a file offers: images, or the rows of a table that stands before them.
+class ImageSearch {
+public:
+    ImageSearch(fitsfile* fits, int* status) : fits_(fits), status_(status) {}
+
+    /// Moves to the wanted image, counted from 1, or for -1 to the first; or to a table.
+    Place find(int firstHdu, int wanted) {
+        int hdus = 0;
+        ffthdu(fits_, &hdus, status_);
+        for (int hdu = firstHdu; hdu <= hdus && *status_ == 0; ++hdu) {
+            if (ffmahd(fits_, hdu, nullptr, status_) || ffghdt(fits_, &type_, status_)) break;
+            if (type_ != IMAGE_HDU) {
+                if (count_ == 0) return Place::table;
+            } else if (isImage()) {
+                ++count_;
+                if (wanted == -1 || count_ == wanted) return Place::image;
+            }
+        }
+        return Place::nowhere;
+    }
+    int count() const { return count_; }
+    int type() const { return type_; }
+
+private:
+    bool isImage() {
+        int bitpix = 0, axes = 0;
+        long sizes[2] = {0, 0};
+        ffgipr(fits_, 2, &bitpix, &axes, sizes, status_);
+        return *status_ == 0 && axes >= 2 && sizes[0] != 0 && sizes[1] != 0;
+    }
+
+    fitsfile* fits_;
+    int* status_;
+    int count_ = 0, type_ = IMAGE_HDU;
+};
+
+/// What a function that needs a file returns at once, 0 if it may begin.
+int refusal(const void* file, int* status) {
+    if (!status) return NULL_INPUT_PTR;
+    if (*status == 0 && !file) *status = NULL_INPUT_PTR;
+    return *status;
+}
+
+// --- Reading ---
+
+Image newImage(const long sizes[2], int datatype, int* status) {
+    const bool isCountable = std::max(sizes[0], sizes[1]) <= INT_MAX;
+    Image image(isCountable ? image_init(sizes[0], sizes[1], nullptr) : nullptr);
+    if (image)
+        image->datatype = datatype;
+    else
+        *status = MEMORY_ALLOCATION;
+    return image;
+}
+
+/// Reads with read(null value, have null). CFITSIO takes a null value of 0 for none, so undefined
+/// pixels arrive as NaN and get their value here.
+template <typename Read>
+void readPixels(image_record& image, float* nulval, int* anynul, Read read) {
+    float undefined = std::nanf("");
+    int haveNull = 0;
+    read(&undefined, &haveNull);
+    if (anynul) *anynul = haveNull;
+    if (!nulval) return;
+    image.nullval = *nulval;
+    if (haveNull)
+        std::replace_if(
+            image.data, image.data + pixelCount(image), [](float x) { return std::isnan(x); },
+            *nulval);
+}
+
+bool isKnown(double time) { return time != undefinedTime; }
+
+/// Derives the times that are missing from those that are known.
+void completeTimes(image_record& image) {
+    if (!isKnown(image.telapse) && isKnown(image.tstart) && isKnown(image.tstop))
+        image.telapse = image.tstop - image.tstart;
+    if (!isKnown(image.ontime))
+        image.ontime = isKnown(image.telapse) ? image.telapse : image.exposure;
+    if (!isKnown(image.exposure)) image.exposure = image.ontime;
+    if (!isKnown(image.telapse)) image.telapse = image.ontime;
+    if (!isKnown(image.tstop) && isKnown(image.tstart) && image.telapse > 0)
+        image.tstop = image.tstart + image.telapse;
+}
+
+void readKeywords(fitsfile* fits, image_record& image) {
+    const std::pair<const char*, double*> times[] = {{"TSTART", &image.tstart},
+                                                     {"TSTOP", &image.tstop},
+                                                     {"EXPOSURE", &image.exposure},
+                                                     {"TELAPSE", &image.telapse},
+                                                     {"ONTIME", &image.ontime}};
+    ffpmrk();
+    int status = 0;
+    if (ffgkys(fits, "BUNIT", image.bunit, nullptr, &status)) *image.bunit = '\0';
+    for (const auto& [name, time] : times) {
+        double value = 0;
+        status = 0;
+        if (ffgky(fits, TDOUBLE, name, &value, nullptr, &status) == 0) *time = value;
+    }
+    ffcmrk();
+}
+
+Image readImage(fitsfile* fits, float* nulval, int* anynul, int* status) {
+    int bitpix = 0, axes = 0;
+    long sizes[2] = {0, 0};
+    if (ffgipr(fits, 2, &bitpix, &axes, sizes, status)) return nullptr;
+    Image image = newImage(sizes, bitpix, status);
+    if (!image) return nullptr;
+    readPixels(*image, nulval, anynul, [&](float* undefined, int* haveNull) {
+        ffgpv(fits, TFLOAT, 1, pixelCount(*image), undefined, image->data, haveNull, status);
+    });
+    if (*status) return nullptr;
+    readKeywords(fits, *image);
+    return image;
+}
+
+/// The sizes of a column's cells; false when they are no images.
+bool getCellSizes(fitsfile* fits, int column, long sizes[2]) {
+    int axes = 0, status = 0;
+    sizes[0] = sizes[1] = 0;
+    ffgtdm(fits, column, 2, &axes, sizes, &status);
+    return status == 0 && axes >= 2 && sizes[0] != 0 && sizes[1] != 0;
+}
+
+/// The last column of images, 0 without one.
+int lastImageColumn(fitsfile* fits) {
+    int columns = 0, status = 0;
+    long sizes[2];
+    ffgncl(fits, &columns, &status);
+    while (columns > 0 && !getCellSizes(fits, columns, sizes)) --columns;
+    return columns;
+}
+
+/// The unit of the column and the times in the row's other columns.
+void readRowInfo(fitsfile* fits, int column, long row, image_record& image) {
+    const std::pair<const char*, double*> times[] = {{"TIME", &image.tstart},
+                                                     {"TIME_STOP", &image.tstop},
+                                                     {"EXPOSURE", &image.exposure},
+                                                     {"TELAPSE", &image.telapse},
+                                                     {"ONTIME", &image.ontime}};
+    ffpmrk();
+    int status = 0;
+    char unit[FLEN_KEYWORD];
+    ffkeyn("TUNIT", column, unit, &status);
+    if (ffgkys(fits, unit, image.bunit, nullptr, &status)) *image.bunit = '\0';
+    for (const auto& [name, time] : times) {
+        int number = 0, haveNull = 0;
+        double value = 0, undefined = undefinedTime;
+        status = 0;
+        if (ffgcno(fits, CASEINSEN, const_cast<char*>(name), &number, &status)) continue;
+        ffgcv(fits, TDOUBLE, number, row, 1, 1, &undefined, &value, &haveNull, &status);
+        if (status == 0) *time = value;
+    }
+    ffcmrk();
+}
+
+Image readCell(fitsfile* fits, long row, const char* colname, float* nulval, int* anynul,
+               int* status) {
+    int column = 0, type = 0;
+    long rows = 0, sizes[2] = {0, 0};
+    if (colname)
+        ffgcno(fits, CASEINSEN, const_cast<char*>(colname), &column, status);
+    else
+        column = lastImageColumn(fits);
+    if (*status || column == 0 || !getCellSizes(fits, column, sizes)) {
+        std::fputs("ERROR: Could not find 2-d image column\n", stderr);
+        return nullptr;
+    }
+    if (ffgnrw(fits, &rows, status) || ffgtcl(fits, column, &type, nullptr, nullptr, status))
+        return nullptr;
+    if (row > rows) {
+        std::fprintf(stderr, "ERROR: requested image number %ld does not exist\n", row);
+        return nullptr;
+    }
+    Image image = newImage(sizes, type, status);
+    if (!image) return nullptr;
+    readPixels(*image, nulval, anynul, [&](float* undefined, int* haveNull) {
+        ffgcv(fits, TFLOAT, column, row, 1, pixelCount(*image), undefined, image->data, haveNull,
+              status);
+    });
+    if (*status) return nullptr;
+    readRowInfo(fits, column, row, *image);
+    return image;
+}
+
+}  // namespace
+
+image_record* image_read_i(fitsfile* fptr, int imgnum, const char* colname, float* nulval,
+                           int* anynul, int* status) {
+    if (refusal(fptr, status)) return nullptr;
+    int current = 0;
+    ffghdn(fptr, &current);
+    ImageSearch search(fptr, status);
+    const Place place = search.find(imgnum == -1 ? current : 1, imgnum);
+    Image image;
+    if (place == Place::image) image = readImage(fptr, nulval, anynul, status);
+    if (place == Place::table)
+        image = readCell(fptr, std::max(imgnum, 1), colname, nulval, anynul, status);
+    if (image) completeTimes(*image);
+    return image.release();
+}
+
+image_record* image_read(fitsfile* fptr, int* status) {
+    return image_read_i(fptr, -1, nullptr, nullptr, nullptr, status);
+}
+
+int image_nimages(fitsfile* fptr, int* hdutype, int* status) {
+    if (refusal(fptr, status)) return 0;
+    int current = 0;
+    ffghdn(fptr, &current);
+    ImageSearch search(fptr, status);
+    const bool isTable = search.find(1, 0) == Place::table;
+    long count = search.count();
+    if (isTable) ffgnrw(fptr, &count, status);
+    if (hdutype) *hdutype = isTable ? search.type() : IMAGE_HDU;
+    ffmahd(fptr, current, nullptr, status);
+    return *status ? 0 : static_cast<int>(count);
+}
+
+int image_append(fitsfile** fptr, const char* filename, int append, int* status) {
+    if (refusal(fptr && filename ? fptr : nullptr, status)) return *status;
+    if (append) {
+        // The mark would make CFITSIO replace a file that can't be opened.
+        if (*filename == '!') ++filename;
+        ffpmrk();
+        ffopen(fptr, filename, READWRITE, status);
+        ffcmrk();
+        if (*status == 0) return 0;
+        *status = 0;
+    }
+    if (ffinit(fptr, filename, status))
+        std::fprintf(stderr, "ERROR: could not create %s\n", filename);
+    return *status;
+}
+
+int image_write(fitsfile* fptr, const image_record* image, int* status) {
+    if (!status || (*status == 0 && !(fptr && image))) return NULL_INPUT_PTR;
+    if (*status) return *status;
+    long sizes[] = {image->nx, image->ny}, first[] = {1, 1};
+    const int roomForKeywords = 65;
+    float null = image->nullval;
+    ffcrim(fptr, FLOAT_IMG, 2, sizes, status);
+    ffhdef(fptr, roomForKeywords, status);
+    ffppxn(fptr, TFLOAT, first, pixelCount(*image), image->data, &null, status);
+    return *status;
+}
+
+int image_writeinfo(fitsfile* fptr, const image_record* image, int* status) {
+    if (!status || (*status == 0 && !(fptr && image))) return NULL_INPUT_PTR;
+    if (*status) return *status;
+    const auto write = [&](bool isWritten, const char* name, double value, const char* comment) {
+        if (isWritten) ffuky(fptr, TDOUBLE, name, &value, comment, status);
+    };
+    if (*image->bunit)
+        ffuky(fptr, TSTRING, "BUNIT", const_cast<char*>(image->bunit), "physical unit of image",
+              status);
+    write(isKnown(image->tstart), "TSTART", image->tstart, "start time of image");
+    write(isKnown(image->tstop), "TSTOP", image->tstop, "stop time of image");
+    write(image->exposure > 0, "EXPOSURE", image->exposure, "exposure of image");
+    write(image->telapse > 0, "TELAPSE", image->telapse, "elapsed time of image (= TSTOP-TSTART)");
+    write(image->ontime > 0, "ONTIME", image->ontime, "on-time of image");
+    return *status;
+}
+
+int image_copykeyclasses(fitsfile* dest, fitsfile* src, int minclass, int copycomments,
+                         int* status) {
+    if (const int refused = refusal(dest && src ? src : nullptr, status)) return refused;
+    int cards = 0;
+    ffghsp(src, &cards, nullptr, status);
+    for (int i = 1; i <= cards && *status == 0; ++i) {
+        char card[FLEN_CARD];
+        if (ffgrec(src, i, card, status) || ffgkcl(card) < minclass) continue;
+        if (std::strncmp(card, "COMMENT", 7) == 0 && !copycomments) continue;
+        ffpmrk();
+        ffprec(dest, card, status);
+        // Other programs write names with characters that the standard doesn't allow.
+        if (*status == BAD_KEYCHAR) *status = 0;
+        if (*status == 0) ffcmrk();
+    }
+    return ffrdef(dest, status);
+}
+
+int image_copykeys(fitsfile* dest, fitsfile* src, int* status) {
+    return image_copykeyclasses(dest, src, TYP_REFSYS_KEY, 0, status);
+}

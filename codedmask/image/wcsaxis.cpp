@@ -1,0 +1,79 @@
+#include <algorithm>
+#include <cctype>
+#include <cstdio>
+#include <cstring>
+#include <string>
+
+#include "tresvik.h"
+
+namespace {
+
+/// The name of an axis keyword.
+struct Name {
+    Name(const char* stem, int axis, const char* alt) {
+        std::snprintf(text, sizeof text, "%s%d%s", stem, axis, alt);
+    }
+    char text[20];
+};
+
+bool isGiven(const char* text) { return text && *text; }
+
+/// What a function that needs a file returns at once, 0 if it may begin.
+int refusal(const fitsfile* fits, int* status) {
+    if (!status) return NULL_INPUT_PTR;
+    if (*status == 0 && !fits) *status = NULL_INPUT_PTR;
+    return *status;
+}
+
+/// A missing text is empty.
+void readOptional(fitsfile* fits, const char* name, char* text) {
+    if (!text) return;
+    int status = 0;
+    *text = '\0';
+    ffpmrk();
+    ffgkys(fits, name, text, nullptr, &status);
+    ffcmrk();
+}
+
+}  // namespace
+
+int write_wcsaxis(fitsfile* fptr, int axis, const char* alt, const char* wcsname, const char* wcsty,
+                  const char* ctype, double crpix, double cdelt, double crval, const char* cunit,
+                  int* status) {
+    if (const int refused = refusal(fptr, status)) return refused;
+    const auto writeText = [&](const char* name, const char* value, const char* comment) {
+        ffuky(fptr, TSTRING, name, const_cast<char*>(value), comment, status);
+    };
+    const auto writeNumber = [&](const char* stem, double value, const char* comment) {
+        ffuky(fptr, TDOUBLE, Name(stem, axis, alt).text, &value, comment, status);
+    };
+    const std::string systemName = std::string("WCSNAME") + alt;
+    if (isGiven(wcsname)) writeText(systemName.c_str(), wcsname, "Coordinate system name");
+    if (isGiven(wcsty)) writeText(Name("WCSTY", axis, alt).text, wcsty, "Coordinate system axis");
+    writeText(Name("CTYPE", axis, alt).text, ctype ? ctype : "", "Name of coordinate");
+    if (isGiven(cunit)) writeText(Name("CUNIT", axis, alt).text, cunit, "Units of coordinate axis");
+    writeNumber("CRPIX", crpix, "Reference pixel position");
+    writeNumber("CDELT", cdelt, "Pixel spacing in physical units");
+    writeNumber("CRVAL", crval, "Coordinate value at reference pixel position");
+    return *status;
+}
+
+int read_wcsaxis(fitsfile* fptr, int axis, const char* alt, char* wcsname, char* wcsty, char* ctype,
+                 double* crpix, double* cdelt, double* crval, int* status) {
+    if (const int refused = refusal(fptr, status)) return refused;
+    readOptional(fptr, (std::string("WCSNAME") + alt).c_str(), wcsname);
+    readOptional(fptr, Name("WCSTY", axis, alt).text, wcsty);
+    if (ctype) ffgkys(fptr, Name("CTYPE", axis, alt).text, ctype, nullptr, status);
+    if (crpix) ffgkyd(fptr, Name("CRPIX", axis, alt).text, crpix, nullptr, status);
+    if (cdelt) ffgkyd(fptr, Name("CDELT", axis, alt).text, cdelt, nullptr, status);
+    if (crval) ffgkyd(fptr, Name("CRVAL", axis, alt).text, crval, nullptr, status);
+    return *status;
+}
+
+int is_units_rate(const char* units) {
+    if (!units || std::strlen(units) >= 100) return 0;
+    std::string plain;
+    for (const unsigned char letter : std::string_view(units))
+        if (!std::isspace(letter)) plain += static_cast<char>(std::tolower(letter));
+    return plain == "count/s" || plain == "counts**(-1)";
+}
