@@ -1,0 +1,33 @@
+#include <charconv>
+#include <cstring>
+#include <string>
+#include <string_view>
+
+#include "maskrev.h"
+
+int file_parse_path(const char* path, FileSpec* spec) {
+    if (std::strlen(path) >= sizeof spec->infile) return URL_PARSE_ERROR;
+    std::string copy = path;
+    int status = 0;
+    fits_parse_input_url(copy.data(), spec->urltype, spec->infile, spec->outfile, spec->extspec,
+                         spec->rowfilter, spec->binspec, spec->colspec, &status);
+    const std::string_view extension = spec->extspec;
+    if (status || extension.empty()) return status;
+    int number = 0;
+    const char* const end = extension.data() + extension.size();
+    const auto [stop, error] = std::from_chars(extension.data(), end, number);
+    spec->hdu = error == std::errc() && stop == end ? number + 1 : -1;
+    return 0;
+}
+
+int file_resolve_hdu(FileSpec* spec, fitsfile* file) {
+    if (spec->hdu > 0 || !*spec->extspec) return 0;
+    int before = 0, status = 0, moving = 0;
+    fits_get_hdu_num(file, &before);
+    if (fits_movnam_hdu(file, ANY_HDU, spec->extspec, 0, &status) == 0)
+        fits_get_hdu_num(file, &spec->hdu);
+    else
+        report_warning("unable to move to HDU '%s' [%d]\n", spec->extspec, status);
+    fits_movabs_hdu(file, before, nullptr, &moving);
+    return status ? status : moving;
+}
