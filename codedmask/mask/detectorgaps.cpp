@@ -42,7 +42,8 @@ void mkdetgaps_val(double* img, int nx, int ny, float value) {
 }
 
 void mkdetgaps_intval(int* img, int nx, int ny, int value) {
-    detectorplane::markGaps(img, nx, ny, value); }
+    detectorplane::markGaps(img, nx, ny, value);
+}
 
 int* read_detmask(const char* file, long naxes[2], int goodval, int* status) {
     if (!status || *status) return nullptr;
