@@ -11,6 +11,7 @@
 #include "resultfiles.h"
 #include "run.h"
 
+using engine::PhotonPath;
 using model::Photons, model::toString;
 using qorlog::fail;
 using qorlog::logOut;
@@ -60,8 +61,8 @@ public:
         energy_ = energy;
         model::remapReflectTrans(run_.grids, {energy}, run_.param.m_doPcolRefl,
                                  run_.surfaces.m_doThickTransmission, tables_);
-        surfaces_ = std::make_unique<SurfacesAtEnergy>(run_.grids, tables_, 0,
-                                                       scatteringRow(run_.scattering, energy));
+        surfaces_ = std::make_unique<engine::SurfacesAtEnergy>(
+            run_.grids, tables_, 0, scatteringRow(run_.scattering, energy));
     }
 
     /// Returns whether both mirrors reflected the photon to the results plane.
@@ -79,11 +80,11 @@ public:
 
 private:
     Run& run_;
-    RayTracer tracer_;
+    engine::RayTracer tracer_;
     Progress progress_;
     double energy_ = 0;
     model::RemappedReflectTransGrids tables_;
-    std::unique_ptr<SurfacesAtEnergy> surfaces_;
+    std::unique_ptr<engine::SurfacesAtEnergy> surfaces_;
     PhotonPath path_;
 };
 

@@ -95,7 +95,7 @@ struct MirrorImpact {
     double angle = 0;  ///< degrees
 };
 
-MirrorImpact firstImpact(const PhotonPath& path, int mirror) {
+MirrorImpact firstImpact(const engine::PhotonPath& path, int mirror) {
     for (int i = 0; i <= path.numInteractions; ++i)
         if (path.pathCode[i][1] == mirror)
             return {path.pathVMQObjectID[i], path.pathIncidentAngle[i] / radiansPerDegree};
@@ -174,7 +174,8 @@ HistoryFile::HistoryFile(const Param& param)
 
 HistoryFile::~HistoryFile() = default;
 
-void HistoryFile::write(const PhotonOrigin& origin, const PhotonPath& path, long photonNumber) {
+void HistoryFile::write(const PhotonOrigin& origin, const engine::PhotonPath& path,
+                        long photonNumber) {
     if (!router_ || (isForResultsPlane_ && !path.resultsPlaneImpact)) return;
     const model::PolarPosition direction =
         model::getRadiusAndAzimuth(path.finalPhotonDir.x, path.finalPhotonDir.y);
@@ -201,8 +202,8 @@ void HistoryFile::write(const PhotonOrigin& origin, const PhotonPath& path, long
     for (int event = 0; event < eventCount; ++event)
         row.events[event] =
             event < path.numInteractions ? path.pathCoords[event + 1] : model::CartesianCoord{};
-    row.primary = firstImpact(path, pathcode::primary);
-    row.secondary = firstImpact(path, pathcode::secondary);
+    row.primary = firstImpact(path, engine::pathcode::primary);
+    row.secondary = firstImpact(path, engine::pathcode::secondary);
     qorfits::writeRow(file_);
     qorfits::nextRow(file_);
 }

@@ -27,7 +27,7 @@ public:
     ~HistoryFile();
 
     /// photonNumber counts all photons of the run from 1.
-    void write(const PhotonOrigin& origin, const PhotonPath& path, long photonNumber);
+    void write(const PhotonOrigin& origin, const engine::PhotonPath& path, long photonNumber);
 
     /// The table's header, to complete it.
     fitsfile* header();

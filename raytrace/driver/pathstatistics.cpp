@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+using engine::PhotonPath;
+namespace pathcode = engine::pathcode;
+
 namespace {
 
 bool isMirror(int object) { return object == pathcode::primary || object == pathcode::secondary; }

@@ -23,10 +23,10 @@ struct StatResults {
 
 /// Whether the photon reached the results plane after one reflection at the front of a primary foil
 /// and one at that of a secondary foil: those make up the effective area.
-bool accumulatePathStatistics(const PhotonPath& path, StatResults& statistics);
+bool accumulatePathStatistics(const engine::PhotonPath& path, StatResults& statistics);
 
 /// The sum of the error flags of a path; 0 is none.
-int errorSum(const PhotonPath& path);
+int errorSum(const engine::PhotonPath& path);
 
 /// The first seven events: each is its kind, what the photon met in two digits, and the side.
-void buildPathCodeText(const PhotonPath& path, std::string& text);
+void buildPathCodeText(const engine::PhotonPath& path, std::string& text);

@@ -10,7 +10,7 @@
 
 /// A photon above the telescope, and what the history says of it.
 struct SourcePhoton {
-    Photon photon;
+    engine::Photon photon;
     PhotonOrigin origin;
 };
 

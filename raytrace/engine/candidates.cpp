@@ -8,6 +8,8 @@
 
 using model::CartesianCoord;
 
+namespace engine {
+
 PhotonBoundingBox getPhotonBoundingBox(const CartesianCoord& position,
                                        const model::DirectionVector& direction, double from,
                                        double to) {
@@ -86,3 +88,5 @@ void CandidateFinder::interceptVMQObjects(const PhotonBoundingBox& box, int excl
                 candidates.push_back(entry->object);
     }
 }
+
+}  // namespace engine

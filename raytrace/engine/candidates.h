@@ -5,6 +5,8 @@
 
 #include "model/telescope.h"
 
+namespace engine {
+
 /// The stretch of a photon's path that is searched next.
 struct PhotonBoundingBox : model::ObjectBoundingBox {
     double m_rMin = 0, m_rMax = 0;  ///< its distances from the telescope's axis
@@ -42,3 +44,5 @@ private:
     std::vector<Entry> obstructions_;  ///< the highest first
     std::array<FoilList, 3> foils_;
 };
+
+}  // namespace engine

@@ -7,6 +7,7 @@
 
 using model::PCOL, model::PRIMARY;
 
+namespace engine {
 namespace {
 
 /// Looks for foils only in the cells of the telescope's grid around the photon's, and takes the
@@ -154,3 +155,5 @@ void RayTracer::raytracePhotonFast(const Photon& photon, const SurfacesAtEnergy&
                                    PhotonPath& path) {
     FastTrace(*setup_, photon, surfaces, path).run();
 }
+
+}  // namespace engine

@@ -8,6 +8,7 @@
 
 using model::DirectionVector, model::VMQObject;
 
+namespace engine {
 namespace {
 
 /// A grazing angle's place between two neighbours of a table's angles.
@@ -125,3 +126,5 @@ FoilResult interactWithFoil(const VMQObject& foil, const ObjectImpact& impact,
     result.direction = getReflectionDirection(direction, normal, sinIncident, sinReflected);
     return result;
 }
+
+}  // namespace engine

@@ -5,6 +5,8 @@
 #include "photonpath.h"
 #include "surfacesatenergy.h"
 
+namespace engine {
+
 /// What a foil does with a photon.
 struct FoilResult {
     int event = 0;                     ///< as in pathcode
@@ -30,3 +32,5 @@ FoilResult interactWithFoil(const model::VMQObject& foil, const ObjectImpact& im
 model::DirectionVector getReflectionDirection(const model::DirectionVector& direction,
                                               const model::DirectionVector& normal,
                                               double sinIncident, double sinReflected);
+
+}  // namespace engine

@@ -4,6 +4,7 @@
 #include "raytracer.h"
 #include "walls.h"
 
+namespace engine {
 namespace {
 
 /// Goes from one of the telescope's levels to the next and looks for what the photon meets between
@@ -144,3 +145,5 @@ void RayTracer::raytraceOnePhoton(const Photon& photon, const SurfacesAtEnergy& 
                                   PhotonPath& path) {
     FullTrace(*setup_, photon, surfaces, path, candidates_).run();
 }
+
+}  // namespace engine

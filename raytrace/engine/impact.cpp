@@ -10,6 +10,7 @@
 using model::CartesianCoord, model::DirectionVector, model::pointAlong, model::VMQObject;
 using qorlog::logOut;
 
+namespace engine {
 namespace {
 
 /// A foil's side, as far as it reaches: the points with steepness (x^2 + y^2) = (z - apex)^2 or,
@@ -190,3 +191,5 @@ DirectionVector getSurfaceNormal(const VMQObject& foil, int face, const Cartesia
     return {across * point.x / radius, across * point.y / radius,
             side.isCylinder ? 0 : -outwards / length};
 }
+
+}  // namespace engine

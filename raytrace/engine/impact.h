@@ -3,6 +3,8 @@
 
 #include "model/telescope.h"
 
+namespace engine {
+
 /// Faces of a foil. A photon from above meets the front of an obstruction.
 enum faces_e { NO_FACE = -1, BACK_FACE = 0, FRONT_FACE = 1, TOP_FACE = 2, BOTTOM_FACE = 3 };
 
@@ -28,3 +30,5 @@ model::DirectionVector getSurfaceNormal(const model::VMQObject& foil, int face,
 /// The first point ahead with a t^2 + 2 b t + c = 0 and z + t dz >= 0, as its t; -1 when there is
 /// none. This is where a line starting at z meets a cylinder or the upper half of a cone.
 double firstCrossing(double a, double b, double c, double z, double dz);
+
+}  // namespace engine

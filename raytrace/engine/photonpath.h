@@ -4,6 +4,8 @@
 
 #include "model/vectors.h"
 
+namespace engine {
+
 /// What happened to a photon: its event, what it met, and on which side.
 using PathCode = std::array<int, 3>;
 
@@ -57,3 +59,5 @@ struct PhotonPath {
     model::CartesianCoord finalPhotonPos{-1e30, -1e30, -1e30};
     model::DirectionVector finalPhotonDir;
 };
+
+}  // namespace engine

@@ -9,6 +9,8 @@
 using model::applyVMQTransform, model::CartesianCoord, model::getZPlaneIntercept;
 using qorlog::logDebug;
 
+namespace engine {
+
 PhotonTrace::PhotonTrace(const TraceSetup& setup, const Photon& photon,
                          const SurfacesAtEnergy& surfaces, PhotonPath& path)
     : setup_(setup),
@@ -149,3 +151,5 @@ FoilResult PhotonTrace::meetFoil(int object, const ObjectImpact& impact, const L
                 : result.direction;
     return result;
 }
+
+}  // namespace engine

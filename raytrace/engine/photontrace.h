@@ -6,6 +6,8 @@
 #include "model/geometry.h"
 #include "raytracer.h"
 
+namespace engine {
+
 /// What all traces of a run share.
 struct TraceSetup {
     const model::Telescope& telescope;
@@ -56,3 +58,5 @@ private:
                              const model::PolarPosition& place, const model::CartesianCoord& point);
     bool hitsCentralRegion() const;
 };
+
+}  // namespace engine

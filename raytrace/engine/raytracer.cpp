@@ -4,6 +4,8 @@
 
 #include "photontrace.h"
 
+namespace engine {
+
 RayTracer::RayTracer(const model::Telescope& telescope, const model::Scattering& scattering,
                      double resultsPlaneZ) {
     const bool hasPrecollimator = std::any_of(
@@ -15,3 +17,5 @@ RayTracer::RayTracer(const model::Telescope& telescope, const model::Scattering&
 }
 
 RayTracer::~RayTracer() = default;
+
+}  // namespace engine

@@ -1,7 +1,7 @@
 /// Follows photons through the telescope, one at a time.
 ///
-///     RayTracer tracer(telescope, scattering, param.m_resultsplanez);
-///     const SurfacesAtEnergy surfaces(grids, remappedGrids, energyIndex, scatteringRow);
+///     engine::RayTracer tracer(telescope, scattering, param.m_resultsplanez);
+///     const engine::SurfacesAtEnergy surfaces(grids, remappedGrids, energyIndex, scatteringRow);
 ///     tracer.raytraceOnePhoton({position, direction, radius, azimuth}, surfaces, path);
 #pragma once
 
@@ -12,6 +12,8 @@
 #include "model/telescope.h"
 #include "photonpath.h"
 #include "surfacesatenergy.h"
+
+namespace engine {
 
 /// A photon above the telescope.
 struct Photon {
@@ -44,3 +46,5 @@ private:
     std::unique_ptr<TraceSetup> setup_;
     std::vector<int> candidates_;
 };
+
+}  // namespace engine

@@ -4,6 +4,7 @@
 
 #include "libqorgen_1.0/qorrandom.h"
 
+namespace engine {
 namespace {
 long binOf(double angle, const model::AngleBins& bins) {
     return std::clamp<double>((angle - bins.m_first) / bins.m_delta, 0, bins.m_count - 1);
@@ -30,3 +31,5 @@ std::optional<double> getScatteredDirection(double incidentAngle,
     const double offset = angles.m_first + angles.m_delta * (bins + 0.5);
     return std::max(offset, -incidentAngle);
 }
+
+}  // namespace engine

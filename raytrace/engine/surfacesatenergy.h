@@ -2,6 +2,8 @@
 
 #include "model/reflecttransgrids.h"
 
+namespace engine {
+
 /// The surface tables at one of the run's energies. The tables must outlive it.
 struct SurfacesAtEnergy {
     /// scatteringRow is the row of the scattering tables that serves the energy.
@@ -26,3 +28,5 @@ struct SurfacesAtEnergy {
     const model::vector1Ddbl &topTransProb, &bottomTransProb;
     int energyIdx;
 };
+
+}  // namespace engine

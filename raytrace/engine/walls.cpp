@@ -8,6 +8,8 @@
 
 using model::CartesianCoord;
 
+namespace engine {
+
 HousingImpact interceptHousings(const model::Telescope& telescope, const CartesianCoord& position,
                                 const model::DirectionVector& direction) {
     for (const int part : {model::PRIMARY, model::SECONDARY}) {
@@ -46,3 +48,5 @@ double getSectorWallIntercept(const model::VMQObject& object, const CartesianCoo
     }
     return nearest;
 }
+
+}  // namespace engine

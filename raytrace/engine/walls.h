@@ -5,6 +5,8 @@
 
 #include "model/telescope.h"
 
+namespace engine {
+
 inline constexpr double nowhere = std::numeric_limits<double>::infinity();
 
 struct HousingImpact {
@@ -20,3 +22,5 @@ HousingImpact interceptHousings(const model::Telescope& telescope,
 /// stands as designed. Sides that photons can cross have no wall.
 double getSectorWallIntercept(const model::VMQObject& object, const model::CartesianCoord& position,
                               const model::DirectionVector& direction);
+
+}  // namespace engine

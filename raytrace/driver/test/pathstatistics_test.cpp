@@ -4,6 +4,8 @@
 
 #include <map>
 
+using engine::PathCode, engine::PhotonPath;
+
 namespace {
 
 PhotonPath pathWith(const std::vector<PathCode>& codes, int error = 0) {

@@ -9,6 +9,8 @@
 #include "model/geometry.h"
 #include "tracedtelescope.h"
 
+using engine::PathCode, engine::PhotonPath;
+namespace pathcode = engine::pathcode;
 using model::applyVMQTransform, model::CartesianCoord;
 using testing::ElementsAre;
 

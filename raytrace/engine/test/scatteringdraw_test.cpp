@@ -7,6 +7,7 @@
 #include "foilinteraction.h"
 #include "libqorgen_1.0/qorrandom.h"
 
+using engine::getScatteredDirection;
 using model::DirectionVector, model::ScatteringProfile;
 
 namespace {
@@ -66,7 +67,7 @@ TEST(Reflection, TakesTheAngleAskedFor) {
     const DirectionVector direction{std::sqrt(1 - incident * incident), 0, -incident};
     for (const double reflected : {0.01, 0.02, 0.0}) {
         const DirectionVector result =
-            getReflectionDirection(direction, normal, incident, reflected);
+            engine::getReflectionDirection(direction, normal, incident, reflected);
         EXPECT_NEAR(result.z, reflected, 1e-15);
         EXPECT_NEAR(std::hypot(result.x, result.y, result.z), 1, 1e-15);
         EXPECT_GT(result.x, 0);

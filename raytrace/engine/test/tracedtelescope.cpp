@@ -4,6 +4,8 @@
 #include "model/surfacetables.h"
 #include "testing/scratchfolder.h"
 
+using engine::PhotonPath;
+
 TracedTelescope::TracedTelescope(const TestTelescope& plan,
                                  const std::function<void(model::Param&)>& change) {
     const ScratchFolder folder;
@@ -38,10 +40,10 @@ PhotonPath TracedTelescope::trace(double x, double y, double offaxis, double rol
 
 PhotonPath TracedTelescope::trace(const model::CartesianCoord& position,
                                   const model::DirectionVector& direction) {
-    RayTracer tracer(telescope, scattering, 0);
-    const SurfacesAtEnergy atEnergy(grids, surfaces, 0);
+    engine::RayTracer tracer(telescope, scattering, 0);
+    const engine::SurfacesAtEnergy atEnergy(grids, surfaces, 0);
     const auto [radius, azimuth] = model::getRadiusAndAzimuth(position.x, position.y);
-    const Photon photon{position, direction, radius, azimuth, slantPower};
+    const engine::Photon photon{position, direction, radius, azimuth, slantPower};
     PhotonPath path;
     if (fastMode)
         tracer.raytracePhotonFast(photon, atEnergy, path);
@@ -50,4 +52,4 @@ PhotonPath TracedTelescope::trace(const model::CartesianCoord& position,
     return path;
 }
 
-PathCode lastEvent(const PhotonPath& path) { return path.pathCode[path.numInteractions]; }
+engine::PathCode lastEvent(const PhotonPath& path) { return path.pathCode[path.numInteractions]; }

@@ -15,9 +15,9 @@ public:
 
     /// The path of a photon that starts at the top of the telescope, from a source at the given
     /// off-axis and roll angle (radians). The generator must have been seeded.
-    PhotonPath trace(double x, double y, double offaxis = 0, double roll = 0);
-    PhotonPath trace(const model::CartesianCoord& position,
-                     const model::DirectionVector& direction);
+    engine::PhotonPath trace(double x, double y, double offaxis = 0, double roll = 0);
+    engine::PhotonPath trace(const model::CartesianCoord& position,
+                             const model::DirectionVector& direction);
 
     model::Telescope telescope;
     model::Scattering scattering;
@@ -27,4 +27,4 @@ public:
     bool fastMode = false;  ///< of the two traces, the one for the fast mode
 };
 
-PathCode lastEvent(const PhotonPath& path);
+engine::PathCode lastEvent(const engine::PhotonPath& path);

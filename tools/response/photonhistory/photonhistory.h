@@ -2,8 +2,8 @@
 /// photons were traced, and where they arrived. Failures are std::runtime_error.
 ///
 ///     qorfits::open(name, "", &history);
-///     TracedPhotons traced(history);
-///     for (ArrivedPhotons photons(history); photons.next();) {
+///     photonhistory::TracedPhotons traced(history);
+///     for (photonhistory::ArrivedPhotons photons(history); photons.next();) {
 ///         const auto [direction, energy, block] = traced.originOf(photons->number);
 ///         ...
 #pragma once
