@@ -17,6 +17,7 @@
 #include <string>
 #include <vector>
 
+#include "libqorfits_1.0/readtable.h"
 #include "qorfits.h"
 
 namespace {
@@ -84,13 +85,12 @@ void processRows(qorfits::FilePtr file) {
     row.connectBit(qorfits::readWrite, "STATUS", event.status.data(), statusBits);
     row.connectScalar(qorfits::readWrite, "PHA", event.pha);
     row.connectScalar(qorfits::writeOnly, "PI", event.pi);
-    for (qorfits::firstRow(file); qorfits::readOK(file); qorfits::nextRow(file)) {
-        qorfits::readRow(file);
+    qorfits::forEachRow(file, [&] {
         event.status[7] = event.heights[0] > 100;
         event.pha = event.heights[0] + event.heights[1];
         event.pi = event.pha / 2;
         qorfits::writeRow(file);
-    }
+    });
 }
 
 void loop(const std::string& input, const std::string& output, bool extended) {
