@@ -9,7 +9,6 @@ using angles::pi, angles::twoPi;
 
 namespace {
 
-constexpr double radiansPerArcsecond = 4.84813681109536e-06;
 /// Arcseconds a century in a radian a year.
 constexpr double arcsecondsPerCentury = 100 * 60 * 60 * 360 / twoPi;
 
@@ -112,10 +111,10 @@ int sla_etrms__(const double* epoch, double* terms) {
     const double t = (*epoch - 1950) * 0.0100002135903;
     const double eccentricity = 0.01673011 - (0.00004193 + 0.000000126 * t) * t;
     const double obliquity =
-        (84404.836 - (46.8495 + (0.00319 + 0.00181 * t) * t) * t) * radiansPerArcsecond;
+        (84404.836 - (46.8495 + (0.00319 + 0.00181 * t) * t) * t) * angles::radiansPerArcsec;
     const double perihelion =
-        (1015489.951 + (6190.67 + (1.65 + 0.012 * t) * t) * t) * radiansPerArcsecond;
-    const double size = eccentricity * 20.49552 * radiansPerArcsecond;
+        (1015489.951 + (6190.67 + (1.65 + 0.012 * t) * t) * t) * angles::radiansPerArcsec;
+    const double size = eccentricity * 20.49552 * angles::radiansPerArcsec;
     terms[0] = size * std::sin(perihelion);
     terms[1] = -size * std::cos(perihelion) * std::cos(obliquity);
     terms[2] = -size * std::cos(perihelion) * std::sin(obliquity);
@@ -185,7 +184,7 @@ int sla_fk524__(const double* ra2000, const double* dec2000, const double* pmRa2
 int sla_pm__(const double* ra0, const double* dec0, const double* pmRa, const double* pmDec,
              const double* parallax, const double* velocity, const double* epoch0,
              const double* epoch1, double* ra1, double* dec1) {
-    constexpr double radiansPerYearOfKmPerSecond = 0.21094502 * radiansPerArcsecond;
+    constexpr double radiansPerYearOfKmPerSecond = 0.21094502 * angles::radiansPerArcsec;
     const AtVect motion = spaceMotion(*ra0, *dec0, *pmRa, *pmDec,
                                       radiansPerYearOfKmPerSecond * *velocity * *parallax);
     toAngles(direction(*ra0, *dec0) + (*epoch1 - *epoch0) * motion, ra1, dec1);

@@ -5,16 +5,12 @@
 
 using angles::radiansPerDegree;
 
-namespace {
-constexpr double radiansPerArcsecond = 4.84813681109536e-06;
-}
-
 void atPrecessRMJ2000(double mjd, AtRotMat* rm) {
     // Lieske et al. (1977), in centuries from J2000 and arcseconds.
     const double t = (mjd - 51544.5) / 36525;
-    const double zeta = t * (2306.2181 + t * (0.30188 + 0.017998 * t)) * radiansPerArcsecond;
-    const double z = t * (2306.2181 + t * (1.09468 + 0.018203 * t)) * radiansPerArcsecond;
-    const double theta = t * (2004.3109 - t * (0.42665 + 0.041833 * t)) * radiansPerArcsecond;
+    const double zeta = t * (2306.2181 + t * (0.30188 + 0.017998 * t)) * angles::radiansPerArcsec;
+    const double z = t * (2306.2181 + t * (1.09468 + 0.018203 * t)) * angles::radiansPerArcsec;
+    const double theta = t * (2004.3109 - t * (0.42665 + 0.041833 * t)) * angles::radiansPerArcsec;
     // These angles lead from J2000 to the date; the way back turns around the same axes.
     const AtEuler back{z, -theta, zeta};
     atEulerToRM(&back, rm);

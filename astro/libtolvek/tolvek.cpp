@@ -4,35 +4,32 @@
 #include <cstdio>
 
 #include "arithmetic/angles.h"
+#include "arithmetic/vector3.h"
 #include "atsolarsystem.h"
 
 // The satellite's speed in km/s and its direction, at a time in seconds. Returns 0 for success.
 extern "C" int findSplitOrbVelocityInGenOrbFile(void* orbit, double* speed, double* direction,
                                                 double time);
 
-using angles::pi;
+using vector3::fromArray, vector3::toArray, vector3::Vector;
 
 namespace {
 
 constexpr double speedOfLight = 299792.458;  // km/s
 
-AtVect sunAt(double mjd) {
+Vector sunAt(double mjd) {
     AtVect positions[AT_PLANETS];
     double sizes[AT_PLANETS], magnitudes[AT_PLANETS];
     atPlanet(mjd, positions, sizes, magnitudes);
     return positions[AT_SUN];
 }
 
-double length(const double v[3]) { return std::sqrt(v[0] * v[0] + v[1] * v[1] + v[2] * v[2]); }
-
 }  // namespace
 
-void negate3Vector(double v[3]) {
-    for (int i = 0; i < 3; ++i) v[i] = -v[i];
-}
+void negate3Vector(double v[3]) { toArray(-fromArray(v), v); }
 
 void convertLongLatDegToUnitv(double lon, double lat, double v[3]) {
-    const double lonRadians = pi * lon / 180, latRadians = pi * lat / 180;
+    const double lonRadians = angles::radians(lon), latRadians = angles::radians(lat);
     v[0] = std::cos(latRadians) * std::cos(lonRadians);
     v[1] = std::cos(latRadians) * std::sin(lonRadians);
     v[2] = std::sin(latRadians);
@@ -40,40 +37,36 @@ void convertLongLatDegToUnitv(double lon, double lat, double v[3]) {
 
 int convertUnitvToLongLatDeg(const double v[3], double* lon, double* lat) {
     *lon = *lat = 0;
-    const double r = length(v);
+    const double r = length(fromArray(v));
     if (r == 0) {
         std::fputs("Cannot convert null unit vector to long and lat\n", stderr);
         return 1;
     }
     const double fromAxis = std::sqrt(v[0] * v[0] + v[1] * v[1]);
-    *lat = 180 * std::asin(v[2] / r) / pi;
+    *lat = angles::degrees(std::asin(v[2] / r));
     // Beside a pole and beside the x axis a longitude would be rounding noise.
     if (fromAxis < 1e-12) return 0;
     if (std::fabs(v[1] / fromAxis) < 1e-12)
         *lon = v[0] > 0 ? 0 : 180;
     else
-        *lon = 180 * angles::wrapped(std::atan2(v[1], v[0])) / pi;
+        *lon = angles::degrees(angles::wrapped(std::atan2(v[1], v[0])));
     return 0;
 }
 
 void earthVelcAtMJD(double mjd, double velocity[3]) {
     constexpr double halfMinute = 30 / 86400.0, kmPerAstronomicalUnit = 149597870;
-    const AtVect before = sunAt(mjd - halfMinute), after = sunAt(mjd + halfMinute);
     // The Sun seems to move the opposite way.
     const double scale = -kmPerAstronomicalUnit / 60 / speedOfLight;
-    velocity[0] = (after.x - before.x) * scale;
-    velocity[1] = (after.y - before.y) * scale;
-    velocity[2] = (after.z - before.z) * scale;
+    toArray(scale * (sunAt(mjd + halfMinute) - sunAt(mjd - halfMinute)), velocity);
 }
 
 int calcTotalSatVelocity(double* totalSpeed, double direction[3], const double earthDirection[3],
                          const double orbitDirection[3], double earthSpeed, double orbitSpeed) {
-    double sum[3];
-    for (int i = 0; i < 3; ++i)
-        sum[i] = earthSpeed * earthDirection[i] + orbitSpeed * orbitDirection[i];
+    const Vector sum =
+        earthSpeed * fromArray(earthDirection) + orbitSpeed * fromArray(orbitDirection);
     *totalSpeed = length(sum);
     if (*totalSpeed == 0) return 1;
-    for (int i = 0; i < 3; ++i) direction[i] = sum[i] / *totalSpeed;
+    toArray(sum / *totalSpeed, direction);
     return 0;
 }
 
@@ -84,8 +77,8 @@ int findAberrationCorrection(void* orbit, int annual, int orbital, int invertAnn
     int status = 0;
     if (annual) {
         earthVelcAtMJD(mjd, earthDirection);
-        earthSpeed = length(earthDirection);
-        for (double& component : earthDirection) component /= earthSpeed;
+        earthSpeed = length(fromArray(earthDirection));
+        toArray(fromArray(earthDirection) / earthSpeed, earthDirection);
     }
     if (invertAnnual) negate3Vector(earthDirection);
     if (orbital) {

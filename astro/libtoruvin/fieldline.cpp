@@ -1,11 +1,14 @@
 #include <algorithm>
-#include <array>
 #include <cmath>
 
+#include "arithmetic/angles.h"
+#include "arithmetic/vector3.h"
 #include "toruvin.h"
 
+using angles::degrees, angles::radians, angles::twoPi;
 using toruvin::ExternalField;
 using toruvin::Trace;
+using vector3::fromArray, vector3::toArray, vector3::Vector;
 
 namespace {
 
@@ -18,17 +21,7 @@ enum class Failure : std::int32_t {
     noRisingField = 7
 };
 
-using Vector = std::array<double, 3>;
-
 constexpr double earthRadius = 6371.2;  // km
-constexpr double radians = 0.017453292519943295;
-constexpr double degrees = 57.29577951308232;
-
-double dot(const Vector& a, const Vector& b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
-
-Vector cross(const Vector& a, const Vector& b) {
-    return {a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
-}
 
 Vector direction(double colatitude, double longitude) {
     return {std::sin(colatitude) * std::cos(longitude), std::sin(colatitude) * std::sin(longitude),
@@ -50,7 +43,7 @@ Vector slopeAlong(const double* point, const double* field, double magnitude) {
 /// longitude is in degrees, 0 being midnight.
 Failure checkReach(double r, double magnitude, double longitude, const ExternalField& external) {
     if (r > 8) {
-        const double cosine = std::cos(longitude * radians);
+        const double cosine = std::cos(radians(longitude));
         return r > rmagp_(&cosine, external.e2) ? Failure::beyondMagnetopause : Failure::none;
     }
     return magnitude < 4e-5 ? Failure::weakField : Failure::none;
@@ -75,12 +68,10 @@ public:
         trace.arcs[1] = 0;
         trace.magnitudes[1][0] = magnitude;
         const Vector slope = slopeAlong(start, field, magnitude);
-        for (int i = 0; i < 3; ++i) {
-            trace.points[0][i] = start[i] + trace.arcs[0] * slope[i];
-            trace.points[1][i] = start[i];
-            trace.fields[1][i] = field[i];
-            trace.roundoff[i] = 0;
-        }
+        toArray(fromArray(start) + trace.arcs[0] * slope, trace.points[0]);
+        std::copy_n(start, 3, trace.points[1]);
+        std::copy_n(field, 3, trace.fields[1]);
+        std::fill_n(trace.roundoff, 3, 0);
         findField(trace.points[0], setting.external, trace.fields[0], trace.magnitudes[0]);
         return trace.magnitudes[0][0];
     }
@@ -120,7 +111,7 @@ public:
     }
 
     void storePoint(int index, int i) const {
-        storeElement(index, trace.arcs[i], trace.points[i], trace.fields[i],
+        storeElement(index, trace.arcs[i], fromArray(trace.points[i]), fromArray(trace.fields[i]),
                      trace.magnitudes[i][0]);
     }
 
@@ -169,21 +160,18 @@ private:
         const double arc = endsBeyondPoints() ? atMirror(trace.arcs) : trace.arcs[last()];
         // Coordinates can be constant along the line, so they follow from the arc, not the field.
         const double* arcs = trace.arcs + trace.count - 3;
-        double point[3] = {}, field[3] = {};
+        Vector point, field;
         for (int i = 0; i < 3; ++i) {
             const double a = arcs[(i + 1) % 3], b = arcs[(i + 2) % 3];
             const double weight = (arc - a) * (arc - b) / ((arcs[i] - a) * (arcs[i] - b));
-            for (int k = 0; k < 3; ++k) {
-                point[k] += weight * trace.points[trace.count - 3 + i][k];
-                field[k] += weight * trace.fields[trace.count - 3 + i][k];
-            }
+            point = point + weight * fromArray(trace.points[trace.count - 3 + i]);
+            field = field + weight * fromArray(trace.fields[trace.count - 3 + i]);
         }
-        const double scale = setting.mirrorField / std::hypot(field[0], field[1], field[2]);
-        for (double& component : field) component *= scale;
+        field = setting.mirrorField / vector3::length(field) * field;
         storeElement(index, arc, point, field, setting.mirrorField);
     }
 
-    static void storeElement(int index, double arc, const double* point, const double* field,
+    static void storeElement(int index, double arc, const Vector& point, const Vector& field,
                              double magnitude) {
         fldlin_.arc[index] = arc;
         fldlin_.r[index] = point[0];
@@ -229,13 +217,11 @@ struct SolarFrame {
     Vector axis, sun, across;
 
     SolarFrame(double hourAngle, const double* inertialSun, double colatitude, double longitude)
-        : axis(direction(colatitude / degrees, longitude / degrees)) {
+        : axis(direction(radians(colatitude), radians(longitude))) {
         const double cosine = std::cos(hourAngle), sine = std::sin(hourAngle);
         sun = {cosine * inertialSun[0] + sine * inertialSun[1],
                cosine * inertialSun[1] - sine * inertialSun[0], inertialSun[2]};
-        across = cross(axis, sun);
-        const double length = std::sqrt(dot(across, across));
-        for (double& component : across) component /= length;
+        across = unit(cross(axis, sun));
     }
 };
 
@@ -283,17 +269,17 @@ void fldint_(const double* lat, const double* lon, const double* r, const double
     external.rotation[9] = *tilt;
 
     // On the axis itself the line has no longitude to change.
-    const double colatitude = std::max((90 - *lat) * radians, 1e-12);
-    const double start[] = {*r, colatitude, *lon * radians};
+    const double colatitude = std::max(radians(90 - *lat), 1e-12);
+    const double start[] = {*r, colatitude, radians(*lon)};
     findField(start, external, field_, bstart);
-    const Vector axis = direction(*dipcolat * radians, *diplon * radians);
+    const Vector axis = direction(radians(*dipcolat), radians(*diplon));
     const double cosine = std::clamp(dot(direction(start[1], start[2]), axis), -1., 1.);
-    const double dipoleLatitude = 90 - degrees * std::acos(cosine);
+    const double dipoleLatitude = 90 - degrees(std::acos(cosine));
     if (std::abs(dipoleLatitude) > 80) throw Failure::nearMagneticPole;
     const Failure failure = checkReach(*r, *bstart, *lonoff + *lon, external);
     if (failure != Failure::none) throw failure;
 
-    const double sine = std::sin(*pitch * radians);
+    const double sine = std::sin(radians(*pitch));
     const double mirrorField = *bstart / (sine * sine);
     const double invariant = followLine({external, lonoff, lon, mirrorField, *tol}, start, *bstart,
                                         dipoleLatitude > 0 ? 1 : -1, *pitch == 90 || *pitch == 180);
@@ -339,9 +325,8 @@ void intgrt_(const double* h, Trace* trace, std::int32_t* code, const ExternalFi
 void stepsz_(double* h, const double* h0, const std::int32_t* n, const double* point,
              const double* bmag, const double* bvec_prev, const double* bvec, const double* hmax) {
     const double magnitude = bmag[4 * (*n - 1)], magnitudeBefore = bmag[4 * (*n - 2)];
-    Vector turn;
-    for (int i = 0; i < 3; ++i) turn[i] = bvec[i] / magnitude - bvec_prev[i] / magnitudeBefore;
-    const double curvature = std::sqrt(dot(turn, turn)) / std::abs(*h);
+    const Vector turn = fromArray(bvec) / magnitude - fromArray(bvec_prev) / magnitudeBefore;
+    const double curvature = length(turn) / std::abs(*h);
     const double scale = std::fmax(5. / 3 / std::pow(*point, 1.5), curvature);
     *h = std::copysign(std::min(1., std::abs(*h0) / scale), *h0);
     if (*n <= 3) *h *= (2 * *n - 3) * 0.2;
@@ -401,8 +386,8 @@ double hilton_(const toruvin::BModel* bmodel, const double* bm, const double* i)
 
 void sola_(const double* t, double* sun) {
     const double days = *t - 18262.5;  // since the noon that begins J2000
-    const double meanLongitude = 2 * M_PI * fractionOf(0.779072 + 0.00273790931 * days);
-    const double anomaly = 2 * M_PI * fractionOf(0.993126 + 0.0027377785 * days);
+    const double meanLongitude = twoPi * fractionOf(0.779072 + 0.00273790931 * days);
+    const double anomaly = twoPi * fractionOf(0.993126 + 0.0027377785 * days);
     const double longitude =
         meanLongitude + std::sin(anomaly) * (0.0335 + 6.98e-4 * std::cos(anomaly));
     sun[0] = std::cos(longitude);
@@ -414,7 +399,7 @@ void gha_(const double* t, double* gha) {
     const double midnight = std::trunc(*t), c = (midnight - 18262.5) / 36525;
     double hours = 6.69737455833 + c * (2400.051336907 + (2.586222e-5 - 1.722e-9 * c) * c);
     hours -= 24 * std::floor(hours / 24);
-    *gha = (hours + 24.06570721 * (*t - midnight)) * 15 * radians;
+    *gha = radians((hours + 24.06570721 * (*t - midnight)) * 15);
 }
 
 void trans1_(const double* gha, const double* sun, double* matrix, double* tilt,
@@ -422,12 +407,12 @@ void trans1_(const double* gha, const double* sun, double* matrix, double* tilt,
     const SolarFrame frame(*gha, sun, *dipcolat, *diplon);
     const Vector north = cross(frame.sun, frame.across);
     setRows(matrix, frame.sun, frame.across, north);
-    *tilt = std::copysign(degrees * std::acos(dot(north, frame.axis)), dot(frame.sun, frame.axis));
+    *tilt = std::copysign(degrees(std::acos(dot(north, frame.axis))), dot(frame.sun, frame.axis));
 }
 
 void trans2_(const double* gha, const double* sun, double* matrix, double* tilt,
              const double* dipcolat, const double* diplon) {
     const SolarFrame frame(*gha, sun, *dipcolat, *diplon);
     setRows(matrix, cross(frame.across, frame.axis), frame.across, frame.axis);
-    *tilt = 90 - degrees * std::acos(dot(frame.sun, frame.axis));
+    *tilt = 90 - degrees(std::acos(dot(frame.sun, frame.axis)));
 }

@@ -2,11 +2,13 @@
 #include <cmath>
 #include <cstdio>
 
+#include "arithmetic/angles.h"
 #include "toruvin.h"
+
+using angles::degrees, angles::radians;
 
 namespace {
 
-constexpr double degrees = 57.29577951308232;
 constexpr int day1950 = 2433283;  // Julian day number that begins at noon of 1950-01-01
 constexpr int firstTjd = 6718;    // days from 1950-01-01 to TJD 0
 
@@ -183,7 +185,7 @@ void gin_car_(const double* days, const double* x, const double* y, const double
 void car_wm_(const std::int32_t* secs, const double* xe, const double* ye, const double* ze,
              double* lon, double* lat, double* alt, double* lt) {
     constexpr double equatorialRadius = 6378.165, e2 = 0.006693419890275758;
-    *lon = std::fmod(std::atan2(*ye, *xe) * degrees + 360, 360);
+    *lon = std::fmod(degrees(std::atan2(*ye, *xe)) + 360, 360);
     *lt = std::fmod(*secs / 3600. + *lon / 15, 24);
 
     // The geodetic latitude as a series in that of the geocentre.
@@ -192,7 +194,7 @@ void car_wm_(const std::int32_t* secs, const double* xe, const double* ye, const
     const double sine2 = 2 * sine * fromAxis / radius, sine4 = 2 * sine2 * (1 - 2 * sine * sine);
     const double latitude = std::asin(sine) + sine2 * 0.0033523289212242357 / q +
                             sine4 * (1.1237952172712935e-5 / q - 2.8143967559652536e-6) / q;
-    *lat = latitude * degrees;
+    *lat = degrees(latitude);
     const double s = std::sin(latitude);
     *alt = fromAxis * std::cos(latitude) + *ze * s - equatorialRadius * std::sqrt(1 - e2 * s * s);
 }
@@ -200,23 +202,23 @@ void car_wm_(const std::int32_t* secs, const double* xe, const double* ye, const
 void convrt_(const std::int32_t* mode, double* gdlat, double* gdalt, double* gclat, double* rho) {
     constexpr double equatorialRadius = 6378.16, axisRatio2 = 1.0067397, ePrime2 = 0.0067397;
     if (*mode == 1) {
-        const double a = std::sin(*gdlat / degrees), c = std::cos(*gdlat / degrees);
+        const double a = std::sin(radians(*gdlat)), c = std::cos(radians(*gdlat));
         const double sine = a / std::hypot(a, axisRatio2 * c);
         const double surface = equatorialRadius / std::sqrt(1 + ePrime2 * sine * sine);
         const double horizontal = surface * std::sqrt(1 - sine * sine) + *gdalt * c;
         const double vertical = surface * sine + *gdalt * a;
         *rho = std::hypot(horizontal, vertical);
-        *gclat = std::atan(vertical / horizontal) * degrees;
+        *gclat = degrees(std::atan(vertical / horizontal));
         return;
     }
-    const double angle = *gclat / degrees, s = std::sin(angle), c = *rho / equatorialRadius;
+    const double angle = radians(*gclat), s = std::sin(angle), c = *rho / equatorialRadius;
     const double difference =
         (0.0033523288 + (9.4339131e-9 - 1.4127348e-8 / c) / c) / c * std::sin(2 * angle) +
         ((1.1238084e-5 + (1.1760996e-10 - 1.2545063e-10 / c) / c) / c - 2.814244e-6) / c *
             std::sin(4 * angle) +
         (3.5435979e-9 + (5.4939685e-8 / c - 2.830173e-8) / c) / c * std::sin(6 * angle) +
         ((64 + (320 / c - 252) / c) / c - 5) / c * 9.8008304e-13 * std::sin(8 * angle);
-    *gdlat = *gclat + degrees * difference;
+    *gdlat = *gclat + degrees(difference);
     *gdalt = *rho - equatorialRadius / std::sqrt(1 + ePrime2 * s * s);
 }
 

@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "arithmetic/angles.h"
+#include "arithmetic/vector3.h"
 #include "toruvin.h"
 
 namespace {
@@ -104,7 +106,6 @@ struct LegendreFactors {
 };
 constexpr LegendreFactors legendre;
 
-constexpr double degrees = 57.29577951308232;
 constexpr double nanoteslas = 1e5;  // in a Gauss
 
 }  // namespace
@@ -128,8 +129,8 @@ void readc_(const std::int32_t* model, const double* year, std::int32_t* nterms,
 
     const double axial = coeff_.values[0][1];
     const double towards0 = coeff_.values[1][1], towards90 = coeff_.values[1][0];
-    *lon = degrees * std::atan(towards90 / towards0);
-    *colat = degrees * std::atan(std::hypot(towards0, towards90) / axial);
+    *lon = angles::degrees(std::atan(towards90 / towards0));
+    *colat = angles::degrees(std::atan(std::hypot(towards0, towards90) / axial));
     bmodel->moment = *momflag ? std::hypot(axial, towards0, towards90) / nanoteslas : 0.311653;
 }
 
@@ -191,7 +192,7 @@ void btot_(const double* point, const double* a1, const double* a2, const double
               &external[1], &external[2]);
         for (int i = 0; i < 3; ++i) bvec[i] += external[i];
     }
-    *bmag = std::sqrt(bvec[0] * bvec[0] + bvec[1] * bvec[1] + bvec[2] * bvec[2]);
+    *bmag = length(vector3::fromArray(bvec));
 }
 
 void bext_(const double*, const double*, const double*, const double*, const double*, const double*,

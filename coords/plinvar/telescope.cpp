@@ -11,9 +11,6 @@ using qorlog::fail;
 namespace plinvar {
 namespace {
 
-using angles::radiansPerDegree;
-constexpr double radiansPerArcminute = radiansPerDegree / 60;
-
 double pixelsPerRadian(const TELDEF2& teldef) {
     if (teldef.sky_coordsys < 1)
         fail("No SKY coordinate system defined, so focal length unavailable");
@@ -24,8 +21,8 @@ double pixelsPerRadian(const TELDEF2& teldef) {
 
 Position polarToPixel(const TELDEF2& teldef, const Position& polar) {
     const TRTELESCOPE& telescope = teldef.telescope;
-    const double angle = (telescope.rotation + polar.y) * radiansPerDegree;
-    const double distance = pixelsPerRadian(teldef) * polar.x * radiansPerArcminute;
+    const double angle = angles::radians(telescope.rotation + polar.y);
+    const double distance = pixelsPerRadian(teldef) * polar.x * angles::radiansPerArcmin;
     const double handedness = telescope.x_flip * telescope.y_flip;
     return {telescope.x_axis - distance * std::cos(angle),
             telescope.y_axis - distance * std::sin(angle) * handedness};
@@ -37,8 +34,8 @@ Position pixelToPolar(const TELDEF2& teldef, const Position& pixel) {
     const double dy = (telescope.y_axis - pixel.y) * telescope.x_flip * telescope.y_flip;
     const double offAxis = std::hypot(dx, dy) / pixelsPerRadian(teldef);
     if (!(offAxis <= angles::pi / 2)) return {};
-    const double azimuth = std::atan2(dy, dx) / radiansPerDegree - telescope.rotation;
-    return {offAxis / radiansPerArcminute, angles::wrapped(azimuth, 360)};
+    const double azimuth = angles::degrees(std::atan2(dy, dx)) - telescope.rotation;
+    return {offAxis / angles::radiansPerArcmin, angles::wrapped(azimuth, 360)};
 }
 
 XFORM2D pixelToMillimetres(const TELDEF2& teldef) {

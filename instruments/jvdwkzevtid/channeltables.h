@@ -5,6 +5,8 @@
 #include <string>
 #include <unordered_map>
 
+#include "arithmetic/vector3.h"
+
 #pragma GCC visibility push(default)
 namespace jvdwkzevtid {
 
@@ -29,7 +31,7 @@ constexpr int unknown = -999;  ///< the numbers and places of a channel that isn
 struct Channel {
     int readoutId = unknown, asicId = unknown;  ///< before remapping
     int layer = unknown, rawx = unknown, rawy = unknown, sensorId = unknown;
-    std::array<double, 3> position = {};  ///< CAMERAX to CAMERAZ, NaN where unknown
+    vector3::Vector position = {};  ///< CAMERAX to CAMERAZ, NaN where unknown
 };
 using DataType = std::unordered_map<int, Channel>;  ///< by readout
 

@@ -9,6 +9,8 @@ inline constexpr double pi = std::numbers::pi;
 inline constexpr double twoPi = 2 * pi;
 inline constexpr double radiansPerDegree = pi / 180;
 inline constexpr double degreesPerRadian = 180 / pi;
+inline constexpr double radiansPerArcmin = pi / 10800;
+inline constexpr double radiansPerArcsec = pi / 648000;
 
 constexpr double degrees(double radians) { return radians * degreesPerRadian; }
 constexpr double radians(double degrees) { return degrees * radiansPerDegree; }

@@ -17,7 +17,7 @@ constexpr int skyPixelGrid[gridSize][gridSize] = {
     {5, 6, 8, 16, 14, 12},    {3, 4, 7, 15, 13, 11},    {1, 2, 0, 17, 10, 9},
     {27, 28, 35, 18, 20, 19}, {29, 31, 33, 25, 22, 21}, {30, 32, 34, 26, 24, 23}};
 constexpr double skyPixelsPerPixel = 17.333333333322948;
-constexpr double radiansPerDegree = 0.01745329252;
+constexpr double roundedRadiansPerDegree = 0.01745329252;
 
 /// Where a distance from the optical axis, in pixels, lies in a row or column of the grid. Events
 /// up to a pixel outside still count as the outermost pixel's. -1 for those farther away.
@@ -32,7 +32,7 @@ int gridIndex(double distance) {
 int branchlib::convertSkyXYtoPIXEL(double x, double y, double roll, double refX, double refY) {
     const double dx = refX - (x - 0.5 + qorgen::getRandom());
     const double dy = (y - 0.5 + qorgen::getRandom()) - refY;
-    const double angle = -radiansPerDegree * roll;
+    const double angle = -roundedRadiansPerDegree * roll;
     const double cosine = std::cos(angle), sine = std::sin(angle);
     const int column = gridIndex((cosine * dx + sine * dy) / skyPixelsPerPixel);
     const int row = gridIndex((cosine * dy - sine * dx) / skyPixelsPerPixel);

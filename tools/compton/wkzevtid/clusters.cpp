@@ -178,11 +178,8 @@ std::map<int, Members> goodSignals(const RowSignals& signals) {
 }  // namespace
 
 bool pixelsAdjacent(const RowSignals& signals, int j, int k, double distance) {
-    double squared = 0;
-    for (int axis = 0; axis < 3; ++axis) {
-        const double difference = signals[k].position[axis] - signals[j].position[axis];
-        squared += difference * difference;
-    }
+    const Vector way = signals[k].position - signals[j].position;
+    const double squared = dot(way, way);
     debugLine("j = ", j, "; k = ", k, "; dsq = ", squared, "; d1sq = ", distance * distance);
     constexpr double rounding = 1e-12;  // neighbours may lie at just this distance
     return distance * distance + rounding >= squared;

@@ -1,8 +1,8 @@
 #include "eventlikelihood.h"
 
 #include <cmath>
-#include <numbers>
 
+#include "arithmetic/angles.h"
 #include "field.h"
 #include "libqorlog_1.0/report.h"
 
@@ -16,10 +16,9 @@ void wkzevtidlib::getProbFOV(wkzprobfov::DataType& table, Occurrence& occurrence
     const Signal& first = occurrence.signals[hits.hits[order[0]].signal];
     const Signal& second = occurrence.signals[hits.hits[order[1]].signal];
     const double distance = signalDistance(first, second);
-    const double azimuth =
-        std::atan2(second.position[1] - first.position[1], second.position[0] - first.position[0]);
+    const Vector way = second.position - first.position;
     row.distance0 = static_cast<float>(distance);
-    row.compton_ph = static_cast<float>(azimuth * 180 / std::numbers::pi);
+    row.compton_ph = static_cast<float>(angles::degrees(std::atan2(way.y, way.x)));
 
     double energy = 0;
     for (int i = 0; i < hits.count; ++i) energy += hits.hits[i].energy;
@@ -28,9 +27,9 @@ void wkzevtidlib::getProbFOV(wkzprobfov::DataType& table, Occurrence& occurrence
         {"ENE_TOTAL", energy},
         {"COMPTON_TH", row.compton_th.value},
         {"COMPTON_PH", row.compton_ph.value},
-        {"CAMERAX", second.position[0]},
-        {"CAMERAY", second.position[1]},
-        {"CAMERAZ", second.position[2]},
+        {"CAMERAX", second.position.x},
+        {"CAMERAY", second.position.y},
+        {"CAMERAZ", second.position.z},
         {"DISTANCE0", distance},
         {"OFFAXIS", row.offaxis.value},
     };

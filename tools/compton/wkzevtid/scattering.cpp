@@ -11,20 +11,14 @@ using qorlog::fail;
 namespace wkzevtidlib {
 namespace {
 
-double dot(const Vector& a, const Vector& b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
-
-Vector difference(const Vector& a, const Vector& b) {
-    return {a[0] - b[0], a[1] - b[1], a[2] - b[2]};
-}
-
 struct Leg {
     Vector way;
     double length;
 };
 
 Leg leg(const Vector& from, const Vector& to) {
-    const Vector way = difference(to, from);
-    return {way, std::sqrt(dot(way, way))};
+    const Vector way = to - from;
+    return {way, length(way)};
 }
 
 double cosine(const Leg& in, const Leg& out) {
@@ -34,9 +28,10 @@ double cosine(const Leg& in, const Leg& out) {
 /// The corners of the box around a point.
 std::array<Vector, 8> corners(const Vector& point, const Vector& error) {
     std::array<Vector, 8> result;
-    for (int corner = 0; corner < 8; ++corner)
-        for (int axis = 0; axis < 3; ++axis)
-            result[corner][axis] = point[axis] + (corner >> axis & 1 ? 1 : -1) * error[axis];
+    for (int corner = 0; corner < 8; ++corner) {
+        const auto side = [corner](int axis) { return corner >> axis & 1 ? 1 : -1; };
+        result[corner] = point + Vector{side(0) * error.x, side(1) * error.y, side(2) * error.z};
+    }
     return result;
 }
 
@@ -69,7 +64,7 @@ double computeDeltaCosThetaG_corner(const Vector& a, const Vector& b, const Vect
 
 double computeDeltaCosThetaG_analytic(const Vector& a, const Vector& b, const Vector& c,
                                       const Vector& ea, const Vector& eb, const Vector& ec) {
-    const Vector in = difference(b, a), out = difference(c, b);
+    const Vector in = b - a, out = c - b;
     const double product = dot(in, out), inSquared = dot(in, in), outSquared = dot(out, out);
     double sum = 0;
     for (int q = 0; q < 3; ++q) {

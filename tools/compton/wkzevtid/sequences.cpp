@@ -72,9 +72,9 @@ void prSeq(const RowSignals& signals, const Hits& hits) {
         const Signal& signal = signals[hit.signal];
         qorlog::OStream& line = logInfo(2);
         line << Field{signal.readout, 7} << Field{signal.sensorId, 8} << Field{hit.energy, 8};
-        for (const double coordinate : signal.position) line << Field{coordinate, 12};
-        for (int axis = 0; axis < 3; ++axis)
-            line << Field{signals[next.signal].position[axis] - signal.position[axis], 12};
+        for (const Vector& place :
+             {signal.position, signals[next.signal].position - signal.position})
+            line << Field{place.x, 12} << Field{place.y, 12} << Field{place.z, 12};
         line << std::endl;
     }
 }

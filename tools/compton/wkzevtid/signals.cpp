@@ -8,6 +8,6 @@ int wkzevtidlib::countHits(const RowSignals& signals) {
 }
 
 double wkzevtidlib::signalDistance(const Signal& a, const Signal& b) {
-    return std::hypot(a.position[0] - b.position[0], a.position[1] - b.position[1],
-                      a.position[2] - b.position[2]);
+    const auto [x, y, z] = a.position - b.position;
+    return std::hypot(x, y, z);
 }

@@ -4,11 +4,13 @@
 #include <array>
 #include <span>
 
+#include "arithmetic/vector3.h"
+
 namespace wkzevtidlib {
 
 constexpr int maxSignals = 100, maxHits = 4;
 
-using Vector = std::array<double, 3>;  ///< x, y and z in the camera, mm
+using vector3::Vector;  ///< x, y and z in the camera, mm
 
 struct Signal {
     int readout = 0, rawx = 0, rawy = 0, sensorId = 0;

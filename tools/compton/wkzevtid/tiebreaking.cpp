@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
+#include "arithmetic/angles.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libqorlog_1.0/report.h"
 #include "scattering.h"
@@ -132,10 +132,9 @@ void performTieBreaking(const Par& par, const Camera& camera, Occurrence& occurr
     }
     const Score& score = scores[occurrence.hits.best];
     const Trial& trial = occurrence.trials[occurrence.hits.best];
-    constexpr double degrees = 180 / std::numbers::pi;
     OutputRowData& row = occurrence.output;
-    row.offaxis = static_cast<float>((score.thetaK - score.thetaG) * degrees);
-    row.compton_th = static_cast<float>(score.thetaK * degrees);
+    row.offaxis = static_cast<float>(angles::degrees(score.thetaK - score.thetaG));
+    row.compton_th = static_cast<float>(angles::degrees(score.thetaK));
     row.delcompton = {static_cast<float>(trial.g[1]), static_cast<float>(trial.g[2])};
 }
 

@@ -3,14 +3,13 @@
 #include <cmath>
 #include <numeric>
 
+#include "arithmetic/angles.h"
 #include "libqorlog_1.0/report.h"
 
 using qorlog::logDebug;
 
 namespace qorvkqarfgen {
 namespace {
-
-constexpr double radiansPerArcmin = 0.0002908882086657216;
 
 double areaAt(std::size_t energy, const RayTrace& trace, const std::vector<double>& weights) {
     double area = 0;
@@ -19,7 +18,7 @@ double areaAt(std::size_t energy, const RayTrace& trace, const std::vector<doubl
         const double traced = direction.photons[energy];
         photonhistory::checkTraced(traced, trace.coarse.energies[energy]);
         area += trace.geometricArea * trace.fractions[bin] * weights[bin] *
-                std::cos(direction.theta * radiansPerArcmin) / traced;
+                std::cos(direction.theta * angles::radiansPerArcmin) / traced;
     }
     return area;
 }

@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "arithmetic/angles.h"
 #include "libqorlog_1.0/report.h"
 
 using qorlog::fail;
@@ -23,8 +24,8 @@ FocalPosition focalPosition(const SkyPosition& source, const SkyPosition& nomina
     if (status) fail("failure in fits_world_to_pix; status = " + std::to_string(status));
     logInfo(3) << "SKY source [deg]     x=" << x << " y=" << y << std::endl;
 
-    const double cosine = std::cos(roll / degreesPerRadian);
-    const double sine = std::sin(roll / degreesPerRadian);
+    const double cosine = std::cos(angles::radians(roll));
+    const double sine = std::sin(angles::radians(roll));
     const double dx = x - centre, dy = y - centre;
     return {arcminPerPixel * (cosine * dx - sine * dy), arcminPerPixel * (sine * dx + cosine * dy)};
 }

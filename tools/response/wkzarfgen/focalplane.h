@@ -2,8 +2,6 @@
 
 namespace wkzarfgen {
 
-inline constexpr double degreesPerRadian = 57.29577951308232;
-
 struct SkyPosition {
     double ra = 0, dec = 0;  ///< degrees
 };

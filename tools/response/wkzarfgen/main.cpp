@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "arithmetic/angles.h"
 #include "focalplane.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libzwutils_2.7/outputs.h"
@@ -73,15 +74,15 @@ void protectInputs(const Par& par, const Run& run) {
 }
 
 void logPointing(const SkyPosition& source, const SkyPosition& nominal, double roll) {
-    const double unit = degreesPerRadian;
+    using angles::radians;
     logInfo(2) << "Nominal coordinates [deg]: RA=" << nominal.ra << " Dec=" << nominal.dec
                << std::endl;
     logInfo(2) << "Source coordinates [deg]:  RA=" << source.ra << " Dec=" << source.dec
                << std::endl;
-    logInfo(3) << "Input angles [rad]: RA_NOM=" << nominal.ra / unit
-               << " DEC_NOM=" << nominal.dec / unit << " PA_NOM=" << roll / unit << std::endl;
-    logInfo(3) << "Source coordinates [rad]: RA=" << source.ra / unit
-               << " Dec=" << source.dec / unit << std::endl;
+    logInfo(3) << "Input angles [rad]: RA_NOM=" << radians(nominal.ra)
+               << " DEC_NOM=" << radians(nominal.dec) << " PA_NOM=" << radians(roll) << std::endl;
+    logInfo(3) << "Source coordinates [rad]: RA=" << radians(source.ra)
+               << " Dec=" << radians(source.dec) << std::endl;
 }
 
 /// Returns the instrument's name and the date, for the calibration database.

@@ -9,18 +9,12 @@ using wkzevtidlib::Vector;
 int readoutOf(const Pixel& pixel) { return comptonReadout(pixel.layer, pixel.rawx, pixel.rawy); }
 
 Vector positionOf(const Pixel& pixel) {
-    return comptonPosition(pixel.layer, pixel.rawx, pixel.rawy);
+    return vector3::fromArray(comptonPosition(pixel.layer, pixel.rawx, pixel.rawy).data());
 }
 
 namespace {
 double cosine(const Vector& a, const Vector& b) {
-    double product = 0, aa = 0, bb = 0;
-    for (int i = 0; i < 3; ++i) {
-        product += a[i] * b[i];
-        aa += a[i] * a[i];
-        bb += b[i] * b[i];
-    }
-    return product / std::sqrt(aa * bb);
+    return dot(a, b) / (length(a) * length(b));
 }
 }  // namespace
 
@@ -33,7 +27,7 @@ std::vector<double> deposits(double energy, const std::vector<Vector>& hits, con
             result.push_back(energy);
             break;
         }
-        const Vector way{(*next)[0] - hits[i][0], (*next)[1] - hits[i][1], (*next)[2] - hits[i][2]};
+        const Vector way = *next - hits[i];
         const double left = energy / (1 + energy / 510.998928 * (1 - cosine(direction, way)));
         result.push_back(energy - left);
         energy = left;
