@@ -8,7 +8,7 @@
 #include "model/geometry.h"
 #include "parametervalues/numberlist.h"
 
-using model::GenTelescope, model::radiansPerDegree, model::vector1Ddbl;
+using model::GenTelescope, model::singleRadiansPerDegree, model::vector1Ddbl;
 using qorlog::fail;
 
 namespace {
@@ -43,7 +43,7 @@ bool liesWithin(const Sector& sector, const GenTelescope& telescope, double x, d
     const model::PolarPosition corner = model::getRadiusAndAzimuth(x, y);
     return telescope.m_innerhousingradius <= corner.radius &&
            corner.radius <= telescope.m_outerhousingradius &&
-           sector.contains(corner.azimuth / radiansPerDegree);
+           sector.contains(corner.azimuth / singleRadiansPerDegree);
 }
 
 bool setRectangle(const vector1Ddbl& rectangle, const Sector& sector, const GenTelescope& telescope,
@@ -87,8 +87,8 @@ Aperture makeAperture(const model::Param& param, const model::Telescope& telesco
 
     Aperture aperture;
     aperture.m_z = above.m_haveExtObjects ? above.m_zcoord : telescope.m_zLevels.at(0);
-    aperture.m_minAngle = sector.start * radiansPerDegree;
-    aperture.m_deltaAngle = sector.width * radiansPerDegree;
+    aperture.m_minAngle = sector.start * singleRadiansPerDegree;
+    aperture.m_deltaAngle = sector.width * singleRadiansPerDegree;
     aperture.m_fullAreaSqmm =
         std::numbers::pi * (general.m_outerhousingradius * general.m_outerhousingradius -
                             general.m_innerhousingradius * general.m_innerhousingradius);

@@ -93,7 +93,7 @@ class FocalPlane {
 public:
     explicit FocalPlane(const Run& run)
         : run_(run),
-          arcsecPermm_(1 / (run.telescope.m_general.m_focalLength * model::radiansPerArcsec)),
+          arcsecPermm_(1 / (run.telescope.m_general.m_focalLength * model::singleRadiansPerArcsec)),
           image_(run.psfFile ? long(run.param.m_psfparsVec[1]) : 0,
                  run.psfFile ? run.param.m_psfparsVec[2] : 1) {}
 
@@ -111,7 +111,8 @@ public:
         const model::GenTelescope& telescope = run_.telescope.m_general;
         (isImage ? writePSFImage : writeEEFExtension)(
             run_.psfFile, run_.param, telescope, label,
-            {telescope.m_focalLength * model::radiansPerArcmin, origin.toCentreX, origin.toCentreY},
+            {telescope.m_focalLength * model::singleRadiansPerArcmin, origin.toCentreX,
+             origin.toCentreY},
             image_);
         image_.reset();
     }

@@ -11,7 +11,7 @@
 #include "text/text.h"
 
 using mirrortools::checkForFITSError;
-using model::Param, model::radiansPerDegree, model::toString;
+using model::Param, model::singleRadiansPerDegree, model::toString;
 
 namespace {
 
@@ -98,7 +98,7 @@ struct MirrorImpact {
 MirrorImpact firstImpact(const engine::PhotonPath& path, int mirror) {
     for (int i = 0; i <= path.numInteractions; ++i)
         if (path.pathCode[i][1] == mirror)
-            return {path.pathVMQObjectID[i], path.pathIncidentAngle[i] / radiansPerDegree};
+            return {path.pathVMQObjectID[i], path.pathIncidentAngle[i] / singleRadiansPerDegree};
     return {};
 }
 
@@ -182,7 +182,7 @@ void HistoryFile::write(const PhotonOrigin& origin, const engine::PhotonPath& pa
     Row& row = *row_;
     row.energy = origin.energy;
     row.initialRadius = origin.radius;
-    row.initialAzimuth = origin.positionAzimuth / radiansPerDegree;
+    row.initialAzimuth = origin.positionAzimuth / singleRadiansPerDegree;
     row.initialX = origin.position.x;
     row.initialY = origin.position.y;
     row.theta = origin.theta;
@@ -193,7 +193,7 @@ void HistoryFile::write(const PhotonOrigin& origin, const engine::PhotonPath& pa
     row.finalYPsf = origin.hasSourcePosition ? row.finalY + origin.toCentreY : 0;
     buildPathCodeText(path, row.pathCode);
     row.radialDirection = direction.radius;
-    row.azimuthDirection = direction.azimuth / radiansPerDegree;
+    row.azimuthDirection = direction.azimuth / singleRadiansPerDegree;
     row.direction = path.finalPhotonDir;
     row.interactions = path.numInteractions;
     row.rowIndex = photonNumber;

@@ -92,7 +92,7 @@ std::vector<Keyword> geometryKeywords(const Telescope& telescope, const Aperture
     return {{"SFPXC", 0.0, "[mm] Focal Plane X Center"},
             {"SFPYC", 0.0, "[mm] Focal Plane Y Center"},
             {"DFLMM", focalLength, "[mm] Design Focal length"},
-            {"FPMM2AM", 1 / (focalLength * model::radiansPerArcmin),
+            {"FPMM2AM", 1 / (focalLength * model::singleRadiansPerArcmin),
              "Focal Plane (mm) to arcminutes scale factor"},
             {"FGEOAREA", aperture.m_fullAreaSqmm / 100, "[cm**2] Full telescope geometric area"},
             {"GEOMAREA", aperture.m_geometricAreaSqcm,

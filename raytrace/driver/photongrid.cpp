@@ -95,14 +95,14 @@ void setSourcePositions(Param& param, Photons& photons) {
             "the number of azimuthal angles('roll' parameter)");
 
     for (const double arcmin : photons.m_offaxisArcmin) {
-        const double theta = arcmin * model::radiansPerArcmin;
+        const double theta = arcmin * model::singleRadiansPerArcmin;
         photons.m_offaxisThetaRad.push_back(theta);
         photons.m_cosOffaxis.push_back(std::cos(theta));
         photons.m_sinOffaxis.push_back(std::sin(theta));
     }
     for (double& degrees : photons.m_rollAnglesDeg) {
         degrees = std::fmod(std::fabs(degrees), 360);
-        const double roll = degrees * model::radiansPerDegree;
+        const double roll = degrees * model::singleRadiansPerDegree;
         photons.m_rollAnglesRad.push_back(roll);
         photons.m_cosRoll.push_back(std::cos(roll));
         photons.m_sinRoll.push_back(std::sin(roll));

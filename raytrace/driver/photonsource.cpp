@@ -9,16 +9,14 @@
 #include "parametervalues/numberlist.h"
 #include "text/text.h"
 
-using model::DirectionVector, model::Param, model::radiansPerArcmin, model::radiansPerDegree,
-    model::Telescope, model::toString, model::vector1Ddbl;
+using model::DirectionVector, model::Param, model::singleRadiansPerArcmin,
+    model::singleRadiansPerDegree, model::Telescope, model::toString, model::vector1Ddbl;
 using qorlog::fail;
 using qorlog::logInfo;
 
 namespace {
 
-DirectionVector opposite(const DirectionVector& direction) {
-    return {-direction.x, -direction.y, -direction.z};
-}
+DirectionVector opposite(const DirectionVector& direction) { return {-direction}; }
 
 void setDirection(const DirectionVector& direction, SourcePhoton& source) {
     source.photon.direction = direction;
@@ -118,8 +116,8 @@ void PhotonSource::setDirection(SourcePhoton& source) const {
                        photons_.m_cosOffaxis[offaxis], photons_.m_sinOffaxis[offaxis],
                        photons_.m_cosRoll[roll], photons_.m_sinRoll[roll], offset)),
                    source);
-    source.origin.theta = offset.theta / radiansPerArcmin;
-    source.origin.azimuth = offset.phi / radiansPerDegree;
+    source.origin.theta = offset.theta / singleRadiansPerArcmin;
+    source.origin.azimuth = offset.phi / singleRadiansPerDegree;
 }
 
 SourcePhoton PhotonSource::next(double energy) const {
@@ -180,8 +178,8 @@ bool PhotonFile::next(SourcePhoton& photon) {
 SourcePhoton PhotonFile::fromList() const {
     SourcePhoton source;
     ::setDirection(opposite(model::getDirectionFromAngles(theta_, phi_)), source);
-    source.origin.theta = theta_ / radiansPerArcmin;
-    source.origin.azimuth = phi_ / radiansPerDegree;
+    source.origin.theta = theta_ / singleRadiansPerArcmin;
+    source.origin.azimuth = phi_ / singleRadiansPerDegree;
     setPosition(drawPoint(aperture_), source);
     return source;
 }
@@ -190,8 +188,8 @@ SourcePhoton PhotonFile::fromGroundModel() const {
     SourcePhoton source;
     ::setDirection(direction_, source);
     const model::PolarPosition across = model::getRadiusAndAzimuth(direction_.x, direction_.y);
-    source.origin.theta = across.radius / radiansPerArcmin;
-    source.origin.azimuth = across.azimuth / radiansPerDegree;
+    source.origin.theta = across.radius / singleRadiansPerArcmin;
+    source.origin.azimuth = across.azimuth / singleRadiansPerDegree;
     setPosition(model::getZPlaneIntercept(position_, direction_, aperture_.m_z), source);
     return source;
 }

@@ -1,8 +1,8 @@
 #include "foilinteraction.h"
 
-#include <algorithm>
 #include <cmath>
 
+#include "arithmetic/gridplace.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "scatteringdraw.h"
 
@@ -16,22 +16,17 @@ class TablePlace {
 public:
     TablePlace(const model::vector1Ddbl& angles, double angle)
         : isInside_(!angles.empty() && angles.front() <= angle && angle <= angles.back()) {
-        if (!isInside_) return;
-        high_ = std::lower_bound(angles.begin(), angles.end(), angle) - angles.begin();
-        low_ = high_ == 0 ? 0 : high_ - 1;
-        if (low_ < high_) share_ = (angle - angles[low_]) / (angles[high_] - angles[low_]);
+        if (isInside_) place_ = gridplace::placeIn(angles, angle);
     }
 
     bool isInside() const { return isInside_; }
     double interpolate(const model::vector2Ddbl& table, int column) const {
-        const double low = table[low_][column];
-        return low + share_ * (table[high_][column] - low);
+        return place_.between(table[place_.low][column], table[place_.high][column]);
     }
 
 private:
     bool isInside_;
-    size_t low_ = 0, high_ = 0;
-    double share_ = 0;
+    gridplace::Place place_{};
 };
 
 struct Chances {
@@ -89,8 +84,7 @@ DirectionVector getReflectionDirection(const DirectionVector& direction,
         isUpright ? 1
                   : std::sqrt((1 - sinReflected * sinReflected) / (1 - sinIncident * sinIncident));
     const double outwards = sinReflected + along * sinIncident;
-    return {along * direction.x + outwards * normal.x, along * direction.y + outwards * normal.y,
-            along * direction.z + outwards * normal.z};
+    return {along * direction + outwards * normal};
 }
 
 FoilResult interactWithFoil(const VMQObject& foil, const ObjectImpact& impact,
@@ -104,8 +98,7 @@ FoilResult interactWithFoil(const VMQObject& foil, const ObjectImpact& impact,
     }
 
     const DirectionVector normal = getSurfaceNormal(foil, face, impact.coordImpactStd);
-    const double sinIncident =
-        -(normal.x * direction.x + normal.y * direction.y + normal.z * direction.z);
+    const double sinIncident = -dot(normal, direction);
     angles.incident = std::fabs(std::asin(sinIncident));
     const bool isMirror = face == FRONT_FACE && foil.m_part != model::PCOL;
     const TablePlace place(isMirror ? surfaces.frontAngles : surfaces.backAngles, angles.incident);

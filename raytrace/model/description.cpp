@@ -137,7 +137,7 @@ void setupTDFSegment(const Param& param, TDF_Segment& tdfSegment) {
     for (size_t row = 0; row < segments.size(); ++row)
         for (size_t i = 0; i < values.size(); ++i)
             tdfSegment.m_placement[components[row] - 1][segments[row] - 1][i] =
-                values[i][row] * (i < 3 ? 1 : radiansPerArcmin);
+                values[i][row] * (i < 3 ? 1 : singleRadiansPerArcmin);
 }
 
 void setupTDFExternalObjects(const Param& param, TDF_External& tdfExtObjects) {

@@ -18,8 +18,8 @@ void addPart(const TDF_External& pieces, long row, ExternalObjectsStructure& str
     ++structure.m_numExtObjectParts;
     structure.m_radMin.push_back(pieces.m_radMin[row]);
     structure.m_radMax.push_back(pieces.m_radMax[row]);
-    structure.m_azimMinRad.push_back(pieces.m_startAngle[row] * radiansPerDegree);
-    structure.m_azimMaxRad.push_back(pieces.m_endAngle[row] * radiansPerDegree);
+    structure.m_azimMinRad.push_back(pieces.m_startAngle[row] * singleRadiansPerDegree);
+    structure.m_azimMaxRad.push_back(pieces.m_endAngle[row] * singleRadiansPerDegree);
     structure.m_thickness.push_back(pieces.m_zMax[row] - pieces.m_zMin[row]);
     structure.m_density.push_back(pieces.m_effDensity[row]);
     structure.m_mabsIndex.push_back(pieces.m_mabsIndex[row]);

@@ -23,8 +23,7 @@ double distanceToZPlane(const CartesianCoord& start, const DirectionVector& dire
 
 CartesianCoord pointAlong(const CartesianCoord& start, const DirectionVector& direction,
                           double distance) {
-    return {start.x + distance * direction.x, start.y + distance * direction.y,
-            start.z + distance * direction.z};
+    return {start + distance * direction};
 }
 
 CartesianCoord getZPlaneIntercept(const CartesianCoord& start, const DirectionVector& direction,
@@ -39,7 +38,7 @@ DirectionVector getDirectionFromAngles(double theta, double phi) {
 }
 
 SourceOffset getFlatCircleAngles(double radius) {
-    const double cosRadius = std::cos(radiansPerArcmin * radius);
+    const double cosRadius = std::cos(singleRadiansPerArcmin * radius);
     const double theta = std::acos(cosRadius + qorgen::getRandom() * (1 - cosRadius));
     return {theta, fullTurn * qorgen::getRandom()};
 }
@@ -52,7 +51,7 @@ SourceOffset getBetaModelAngles(double coreRadius, double beta, double maxRadius
     // x = 1 + (r / coreRadius)^2; for a power of 0 its limit is log x / log edge.
     const double x = power == 0 ? std::pow(edge, share)
                                 : std::pow(1 + share * (std::pow(edge, power) - 1), 1 / power);
-    const double theta = radiansPerArcmin * coreRadius * std::sqrt(x - 1);
+    const double theta = singleRadiansPerArcmin * coreRadius * std::sqrt(x - 1);
     return {theta, fullTurn * qorgen::getRandom()};
 }
 
@@ -65,20 +64,18 @@ DirectionVector getExtendedSourceDirection(double cosOffaxis, double sinOffaxis,
 }
 
 namespace {
-template <typename Vector>
-Vector rotate(const Transform& t, const Vector& v) {
+vector3::Vector rotate(const Transform& t, const vector3::Vector& v) {
     return {t[0] * v.x + t[1] * v.y + t[2] * v.z, t[3] * v.x + t[4] * v.y + t[5] * v.z,
             t[6] * v.x + t[7] * v.y + t[8] * v.z};
 }
 }  // namespace
 
 CartesianCoord applyVMQTransform(const Transform& transform, const CartesianCoord& position) {
-    const CartesianCoord turned = rotate(transform, position);
-    return {turned.x + transform[9], turned.y + transform[10], turned.z + transform[11]};
+    return {rotate(transform, position) + vector3::fromArray(&transform[9])};
 }
 
 DirectionVector applyVMQTransform(const Transform& transform, const DirectionVector& direction) {
-    return rotate(transform, direction);
+    return {rotate(transform, direction)};
 }
 
 namespace {

@@ -1,6 +1,6 @@
-#include <algorithm>
 #include <limits>
 
+#include "arithmetic/gridplace.h"
 #include "libqorlog_1.0/report.h"
 #include "surfacetables.h"
 #include "utilities.h"
@@ -11,54 +11,44 @@ namespace model {
 namespace {
 
 /// Where an energy lies between two rows of a table.
-struct RowBlend {
-    size_t low, high;
-    double share;  ///< of the higher row
-};
-
-RowBlend locate(const vector1Ddbl& energies, double energy) {
-    const size_t above =
-        std::lower_bound(energies.begin(), energies.end(), energy) - energies.begin();
+gridplace::Place locate(const vector1Ddbl& energies, double energy) {
+    const gridplace::Place place = gridplace::placeIn(energies, energy);
     // A table for a single energy has one row, which conversions may have missed by a digit.
-    for (const size_t row : {above, above - 1})
-        if (row < energies.size() && isNearlyEqual(energies[row], energy, sameEnergy))
-            return {row, row, 0};
-    if (above == 0 || above == energies.size())
+    for (const size_t row : {place.high, place.low})
+        if (isNearlyEqual(energies[row], energy, sameEnergy)) return {row, row, 0};
+    if (place.low == place.high)
         fail("error while interpolating value " + toString(energy) + " between " +
              toString(energies.front()) + " and " + toString(energies.back()));
-    const double low = energies[above - 1];
-    return {above - 1, above, (energy - low) / (energies[above] - low)};
+    return place;
 }
 
-double blend(double low, double high, double share) { return low + share * (high - low); }
-
-void blendRows(const vector2Ddbl& table, const RowBlend& rows, vector1Ddbl& out) {
+void blendRows(const vector2Ddbl& table, const gridplace::Place& rows, vector1Ddbl& out) {
     const vector1Ddbl &low = table[rows.low], &high = table[rows.high];
     out.resize(low.size());
-    for (size_t i = 0; i < low.size(); ++i) out[i] = blend(low[i], high[i], rows.share);
+    for (size_t i = 0; i < low.size(); ++i) out[i] = rows.between(low[i], high[i]);
 }
 
-void blendRows(const vector3Ddbl& table, const RowBlend& rows, vector2Ddbl& out) {
+void blendRows(const vector3Ddbl& table, const gridplace::Place& rows, vector2Ddbl& out) {
     const vector2Ddbl &low = table[rows.low], &high = table[rows.high];
     out.resize(low.size());
     for (size_t angle = 0; angle < low.size(); ++angle) {
         out[angle].resize(low[angle].size());
         for (size_t group = 0; group < low[angle].size(); ++group)
-            out[angle][group] = blend(low[angle][group], high[angle][group], rows.share);
+            out[angle][group] = rows.between(low[angle][group], high[angle][group]);
     }
 }
 
 void remapBackSides(const ReflectTransGrids& grids, double energy, bool doPcol, vector2Ddbl& out) {
-    const RowBlend back = locate(grids.m_backEnergies, energy);
+    const gridplace::Place back = locate(grids.m_backEnergies, energy);
     out.assign(grids.m_numBackAngles, {0, 0});
     for (size_t angle = 0; angle < out.size(); ++angle)
-        out[angle][0] = blend(grids.m_backRefl[back.low][angle], grids.m_backRefl[back.high][angle],
-                              back.share);
+        out[angle][0] =
+            back.between(grids.m_backRefl[back.low][angle], grids.m_backRefl[back.high][angle]);
     if (!doPcol) return;
-    const RowBlend pcol = locate(grids.m_pcolEnergies, energy);
+    const gridplace::Place pcol = locate(grids.m_pcolEnergies, energy);
     for (size_t angle = 0; angle < out.size(); ++angle)
-        out[angle][1] = blend(grids.m_pcolRefl[pcol.low][angle], grids.m_pcolRefl[pcol.high][angle],
-                              pcol.share);
+        out[angle][1] =
+            pcol.between(grids.m_pcolRefl[pcol.low][angle], grids.m_pcolRefl[pcol.high][angle]);
 }
 
 }  // namespace
@@ -77,7 +67,7 @@ void remapReflectTrans(const ReflectTransGrids& reflGrids, const vector1Ddbl& ou
     out.m_remappedBottomExtObjectsTransProb.resize(energies);
 
     for (size_t i = 0; i < energies; ++i) {
-        const RowBlend rows = locate(reflGrids.m_frontReflEnergies, outEnergies[i]);
+        const gridplace::Place rows = locate(reflGrids.m_frontReflEnergies, outEnergies[i]);
         blendRows(reflGrids.m_frontRefl, rows, out.m_remappedFrontRefl[i]);
         remapBackSides(reflGrids, outEnergies[i], doPcol, out.m_remappedBackPcolRefl[i]);
         if (reflGrids.m_numTopExtObjectParts > 0)

@@ -33,8 +33,8 @@ Transform turnAboutPivot(const VMQObject& foil, double pivot) {
         (foil.m_geometry[3] + foil.m_geometry[4]) / 2 + height / foil.m_slopes.m_innerSlope;
     const double z = foil.m_geometry[1] + height;
     return composeTransforms({shift(0, 0, -z), aboutZ(-azimuth), shift(-radius, 0, 0),
-                              aboutY(-foil.m_misalignValues[1] * radiansPerArcsec),
-                              aboutZ(-foil.m_misalignValues[2] * radiansPerArcsec),
+                              aboutY(-foil.m_misalignValues[1] * singleRadiansPerArcsec),
+                              aboutZ(-foil.m_misalignValues[2] * singleRadiansPerArcsec),
                               shift(radius, 0, 0), aboutZ(azimuth), shift(0, 0, z)});
 }
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "arithmetic/gridplace.h"
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/fitscheck.h"
 #include "text/text.h"
@@ -39,8 +40,7 @@ void bisectionLocate(const vector1Ddbl& xGrid, long numGridPts, double x, int& l
     if (!(first < x && x < last))
         fail("input x=" + toString(x) + " is not in range [" + toString(first) + "," +
              toString(last) + "]");
-    const auto end = xGrid.begin() + numGridPts;
-    highIdx = std::lower_bound(xGrid.begin(), end, x) - xGrid.begin();
+    highIdx = gridplace::placeIn({xGrid.data(), static_cast<size_t>(numGridPts)}, x).high;
     lowIdx = highIdx - 1;
 }
 
@@ -58,9 +58,9 @@ void bisectionInterp(long numGridPts, const vector1Ddbl& xGrid, const vector1Ddb
     if (numGridPts != 2 && !(first < xIn && xIn < last))
         fail("error while interpolating value " + toString(xIn) + " between " + toString(first) +
              " and " + toString(last));
-    const auto start = xGrid.begin();
-    const long high = std::lower_bound(start + 1, start + numGridPts - 1, xIn) - start;
-    const long low = high - 1;
+    const size_t points = numGridPts;
+    const size_t above = gridplace::placeIn({xGrid.data(), points}, xIn).high;
+    const size_t high = std::clamp<size_t>(above, 1, points - 1), low = high - 1;
     yOut = xIn == xGrid[high] ? yGrid[high]
                               : yGrid[low] + (yGrid[high] - yGrid[low]) /
                                                  (xGrid[high] - xGrid[low]) * (xIn - xGrid[low]);

@@ -5,16 +5,14 @@
 
 #include <vector>
 
+#include "arithmetic/vector3.h"
+
 namespace model {
 
-struct CartesianCoord {
-    double x = 0, y = 0, z = 0;
-};
-
+// Types of their own, so that none is taken for the other.
+struct CartesianCoord : vector3::Vector {};
 /// A unit vector.
-struct DirectionVector {
-    double x = 0, y = 0, z = 0;
-};
+struct DirectionVector : vector3::Vector {};
 
 using vector1Ddbl = std::vector<double>;
 using vector2Ddbl = std::vector<vector1Ddbl>;
@@ -25,8 +23,8 @@ using vector2Dint = std::vector<std::vector<int>>;
 inline constexpr double singlePi = 3.1415927410125732;
 /// Barely below 2 singlePi.
 inline constexpr double fullTurn = 6.283185482025146;
-inline constexpr double radiansPerDegree = singlePi / 180;
-inline constexpr double radiansPerArcmin = singlePi / 10800;
-inline constexpr double radiansPerArcsec = singlePi / 648000;
+inline constexpr double singleRadiansPerDegree = singlePi / 180;
+inline constexpr double singleRadiansPerArcmin = singlePi / 10800;
+inline constexpr double singleRadiansPerArcsec = singlePi / 648000;
 
 }  // namespace model

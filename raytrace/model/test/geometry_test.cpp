@@ -60,8 +60,8 @@ TEST(Geometry, SourcesHaveTheirProfiles) {
         int within3 = 0, within10 = 0, firstQuadrant = 0;
         for (int i = 0; i < photons; ++i) {
             const auto [theta, phi] = draw();
-            within3 += theta < 3 * model::radiansPerArcmin;
-            within10 += theta <= 10.0001 * model::radiansPerArcmin;
+            within3 += theta < 3 * model::singleRadiansPerArcmin;
+            within10 += theta <= 10.0001 * model::singleRadiansPerArcmin;
             firstQuadrant += phi < model::fullTurn / 4;
         }
         EXPECT_NEAR(1.0 * within3 / photons, share(3), 0.015) << name;

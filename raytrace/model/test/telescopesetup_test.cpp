@@ -259,7 +259,8 @@ TEST(TelescopeSetup, TiltAndTwistLeaveThePivotInPlace) {
         // A positive tilt moves the top edge inwards, by the height times the angle.
         const CartesianCoord top =
             applyVMQTransform(forward, CartesianCoord{pivot.x, pivot.y, pivot.z + 50});
-        EXPECT_NEAR(std::hypot(top.x, top.y), radius - 50 * 600 * model::radiansPerArcsec, 1e-3);
+        EXPECT_NEAR(std::hypot(top.x, top.y), radius - 50 * 600 * model::singleRadiansPerArcsec,
+                    1e-3);
         const CartesianCoord back = applyVMQTransform(telescope.m_transforms.m_inverse[0], top);
         EXPECT_NEAR(back.x, pivot.x, 1e-9);
         EXPECT_NEAR(back.z, pivot.z + 50, 1e-9);
@@ -276,7 +277,7 @@ TEST(TelescopeSetup, SegmentsTurnAboutTheMirrorsMeetingPoint) {
         EXPECT_NEAR(centre.y, 0, 1e-9);
         // Below the pivot a turn about x leads towards +y.
         EXPECT_NEAR(applyVMQTransform(forward, CartesianCoord{}).y,
-                    5600 * std::sin(3 * model::radiansPerArcmin), 1e-9);
+                    5600 * std::sin(3 * model::singleRadiansPerArcmin), 1e-9);
     }
 }
 

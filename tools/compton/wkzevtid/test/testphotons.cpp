@@ -13,9 +13,7 @@ Vector positionOf(const Pixel& pixel) {
 }
 
 namespace {
-double cosine(const Vector& a, const Vector& b) {
-    return dot(a, b) / (length(a) * length(b));
-}
+double cosine(const Vector& a, const Vector& b) { return dot(a, b) / (length(a) * length(b)); }
 }  // namespace
 
 std::vector<double> deposits(double energy, const std::vector<Vector>& hits, const Vector* escape) {
