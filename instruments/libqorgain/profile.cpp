@@ -3,6 +3,7 @@
 #include <numeric>
 #include <stdexcept>
 
+#include "arithmetic/gridplace.h"
 #include "groupfit.h"
 #include "qorgain.h"
 
@@ -30,9 +31,8 @@ void qorgain::constructCalibrationProfile(const double* mesh, int count, double 
 }
 
 double qorgain::energyPerMeshUnit(const CalProfile& profile) {
-    const auto above = std::upper_bound(profile.energy.begin() + 1, profile.energy.end() - 1,
-                                        profile.lines.reference);
-    const size_t i = above - profile.energy.begin();
+    const size_t below = gridplace::placeIn(profile.energy, profile.lines.reference).low;
+    const size_t i = std::min(below + 1, profile.energy.size() - 1);
     return (profile.energy[i] - profile.energy[i - 1]) / (profile.mesh[i] - profile.mesh[i - 1]);
 }
 

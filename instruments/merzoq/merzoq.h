@@ -42,20 +42,12 @@ using Image = std::vector<std::vector<T>>;
 
 // --- Tables ---
 
-/// The neighbours of x in an ascending grid. A point of the grid is both of its own neighbours, and
-/// so is either end for what lies beyond it.
-struct Bracket {
-    std::size_t low, high;
-};
-Bracket bisectionLocate(const std::vector<double>& grid, double x);
-/// ys at x, linear between the points and constant beyond them.
-double bisectionInterp(const std::vector<double>& xs, const std::vector<double>& ys, double x);
-
 /// Several functions on one ascending grid.
 struct Curves {
     std::vector<double> grid;
     std::vector<std::vector<double>> values;  ///< [point][function]
 
+    /// Linear between the points and constant beyond them.
     std::vector<double> at(double x) const;
 };
 

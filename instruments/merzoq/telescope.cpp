@@ -1,3 +1,4 @@
+#include "arithmetic/gridplace.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 #include "tables.h"
@@ -39,12 +40,10 @@ Curves readqorvignetfile(const std::string& file, const std::string& instrument)
 }
 
 double qorvignetfactor(const Curves& polynomials, double energy, double theta) {
-    const auto [low, high] = bisectionLocate(polynomials.grid, energy);
-    const double atLow = polynomial(polynomials.values[low], theta);
-    if (low == high) return atLow;
-    const double share =
-        (energy - polynomials.grid[low]) / (polynomials.grid[high] - polynomials.grid[low]);
-    return atLow + share * (polynomial(polynomials.values[high], theta) - atLow);
+    const gridplace::Place place = gridplace::placeIn(polynomials.grid, energy);
+    const double atLow = polynomial(polynomials.values[place.low], theta);
+    if (place.low == place.high) return atLow;
+    return place.between(atLow, polynomial(polynomials.values[place.high], theta));
 }
 
 bool ChkDblRefl(std::string_view pathcode) {

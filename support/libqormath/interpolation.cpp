@@ -2,6 +2,7 @@
 #include <cctype>
 #include <cmath>
 
+#include "arithmetic/gridplace.h"
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
 
@@ -16,16 +17,6 @@ void requireInterval(IndexType n, std::source_location where = std::source_locat
 }
 
 bool isOutside(double x, const double* xarr, IndexType n) { return x < xarr[0] || x > xarr[n - 1]; }
-
-/// The first point that isn't below x, which lies within the table. Quick near the hint, and still
-/// fast for callers that have none or jump back.
-IndexType firstNotBelow(double x, const double* xarr, IndexType n, IndexType hint) {
-    IndexType from = std::min(hint, n - 1);
-    if (x < xarr[from]) return std::lower_bound(xarr, xarr + from, x) - xarr;
-    IndexType step = 1;
-    for (; from + step < n && x > xarr[from + step]; step *= 2) from += step;
-    return std::lower_bound(xarr + from, xarr + std::min(from + step, n), x) - xarr;
-}
 
 /// Starts with the points beside the given one and takes npts - 1 more, each on the side that
 /// reaches less far. Returns the first of the last npts.
@@ -81,8 +72,7 @@ IndexType search(double x, double* xarr, IndexType n, bool& extrap, IndexType hi
     requireInterval(n);
     extrap = isOutside(x, xarr, n);
     if (extrap) return x < xarr[0] ? 0 : n - 2;
-    const IndexType point = firstNotBelow(x, xarr, n, hint);
-    return point == 0 || x == xarr[point] ? point : point - 1;
+    return gridplace::placeNear(hint, {xarr, n}, x).low;
 }
 
 IndexType search_npoint(double x, double* xarr, IndexType n, unsigned long npts, bool& extrap,
@@ -91,7 +81,7 @@ IndexType search_npoint(double x, double* xarr, IndexType n, unsigned long npts,
     if (n < npts) fail("Number of points to search exceeds size of xarr");
     extrap = isOutside(x, xarr, n);
     if (extrap) return x < xarr[0] ? 0 : n - std::max(npts, 1UL);
-    const IndexType point = firstNotBelow(x, xarr, n, hint);
+    const IndexType point = gridplace::placeNear(hint, {xarr, n}, x).high;
     if (npts < 2 || point == 0 || x == xarr[point]) return point;
     if (npts == 2 || point == 1) return point - 1;
     if (point + 1 == n) return n - npts;

@@ -12,22 +12,6 @@ using merzoq::Efficiencies, merzoq::EfficiencyQuery;
 using testing::DoubleNear, testing::ElementsAre, testing::HasSubstr, testing::Pointwise;
 using testing::ThrowsMessage;
 
-TEST(Bisection, FindsTheNeighboursAndHoldsTheEnds) {
-    const std::vector<double> grid{1, 2, 4}, values{10, 20, 60};
-    const struct {
-        double x;
-        std::size_t low, high;
-        double value;
-    } cases[] = {{0, 0, 0, 10}, {1, 0, 0, 10}, {1.5, 0, 1, 15}, {2, 1, 1, 20},
-                 {3, 1, 2, 40}, {4, 2, 2, 60}, {5, 2, 2, 60}};
-    for (const auto& expected : cases) {
-        const auto [low, high] = merzoq::bisectionLocate(grid, expected.x);
-        EXPECT_EQ(low, expected.low) << expected.x;
-        EXPECT_EQ(high, expected.high) << expected.x;
-        EXPECT_DOUBLE_EQ(merzoq::bisectionInterp(grid, values, expected.x), expected.value);
-    }
-}
-
 TEST(PathCode, TakesOnePrimaryAndOneSecondaryReflection) {
     const struct {
         const char* path;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "arithmetic/gridplace.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
@@ -118,10 +119,9 @@ int findBinIndex(int parameter, bool lower, const DataType& table, double value)
     const std::vector<double>& bins = table.bins[parameter];
     if (bins.size() == 1) return 0;
     if (!(value >= bins.front() && value <= bins.back())) return -1;
-    const auto above = std::upper_bound(bins.begin() + 1, bins.end() - 1, value);
-    const int index = static_cast<int>(above - bins.begin()) - 1;
-    if (lower || value - bins[index] <= bins[index + 1] - value) return index;
-    return index + 1;
+    const std::size_t index = lower ? std::min(gridplace::placeIn(bins, value).low, bins.size() - 2)
+                                    : gridplace::nearestIn(bins, value);
+    return static_cast<int>(index);
 }
 
 double lookupFOVProbability(const ParValues& values, DataType& table) {

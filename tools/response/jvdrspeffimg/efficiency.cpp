@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "arithmetic/gridplace.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
@@ -17,8 +18,8 @@ namespace {
 /// The coarse energies of the flat field.
 std::vector<double> flatEnergies(const Par& par, const std::vector<double>& coarse) {
     const std::string bound = par.doresponse() ? " energy bound=" : " flatfield energy bound=";
-    const std::size_t low = merzoq::bisectionLocate(coarse, par.emin).low;
-    const std::size_t high = merzoq::bisectionLocate(coarse, par.emax).low;
+    const std::size_t low = gridplace::placeIn(coarse, par.emin).low;
+    const std::size_t high = gridplace::placeIn(coarse, par.emax).low;
     logInfo(3) << "Located lower" << bound << low << std::endl;
     logInfo(3) << "Located upper" << bound << high << std::endl;
     return {coarse.begin() + low, coarse.begin() + high + 1};

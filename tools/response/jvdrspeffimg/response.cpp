@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "arithmetic/angles.h"
+#include "arithmetic/gridplace.h"
 
 namespace jvdrspeffimg {
 
@@ -55,7 +56,7 @@ std::vector<double> layerAreas(double energy, const photonhistory::AreaPoints& t
                                const merzoq::Curves& shares) {
     if (energy < shares.grid.front() || energy > shares.grid.back())
         return std::vector<double>(merzoq::jvdLayers);
-    const double area = merzoq::bisectionInterp(telescope.energies, telescope.areas, energy);
+    const double area = gridplace::interpolated(telescope.energies, telescope.areas, energy);
     std::vector<double> layers = shares.at(energy);
     for (double& layer : layers) layer *= area;
     return layers;

@@ -6,6 +6,7 @@
 #include <limits>
 #include <sstream>
 
+#include "arithmetic/gridplace.h"
 #include "libqorlog_1.0/report.h"
 #include "merzoq.h"
 #include "qormath.h"
@@ -60,7 +61,7 @@ struct Samples {
 bool swings(const Samples& knots, const Samples& curve) {
     constexpr double allowance = 0.01;
     for (std::size_t i = 0; i < curve.values.size(); ++i) {
-        const merzoq::Bracket place = merzoq::bisectionLocate(knots.energies, curve.energies[i]);
+        const gridplace::Place place = gridplace::placeIn(knots.energies, curve.energies[i]);
         const auto [low, high] = std::minmax(knots.values[place.low], knots.values[place.high]);
         const double value = curve.values[i];
         if (!(value >= low - allowance * std::abs(low) &&
@@ -134,7 +135,7 @@ std::vector<double> smoothRatios(const std::vector<double>& traced,
                       "interpolated between the ray-traced energies"
                    << std::endl;
         std::ranges::transform(places, result.begin(), [&](double energy) {
-            return merzoq::bisectionInterp(traced, ratios, energy);
+            return gridplace::interpolated(traced, ratios, energy);
         });
     }
     for (double& ratio : result) ratio = std::max(ratio, 0.0);

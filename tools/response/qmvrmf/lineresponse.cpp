@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "arithmetic/gridplace.h"
 #include "libqorgen_1.0/qortest.h"
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
@@ -14,15 +15,6 @@ using qorlog::logOut;
 
 namespace qmvrmf {
 namespace {
-
-int nearest(const std::vector<double>& ascending, double value) {
-    const auto above = std::ranges::lower_bound(ascending, value);
-    if (above == ascending.begin()) return 0;
-    const int index = static_cast<int>(above - ascending.begin());
-    const bool isAboveNearer =
-        above != ascending.end() && *above - value < value - ascending[index - 1];
-    return isAboveNearer ? index : index - 1;
-}
 
 bool isOne(double sum) { return qorgen::isEqual(sum, 1.0, 1e-7); }
 
@@ -65,7 +57,7 @@ void LineResponse::preparePeaks() {
     for (size_t i = 0; i < peaks_.size(); ++i) {
         Peak& peak = peaks_[i];
         peak.energy = energy_ - model_.tauTable.peakEnergy[i];
-        peak.nearestBin = nearest(model_.input.mid, peak.energy);
+        peak.nearestBin = gridplace::nearestIn(model_.input.mid, peak.energy);
         peak.isInRange = peak.energy >= model_.input.mid[0];
         if (peak.isInRange) peakFraction_ += spread_.fracPeak[i][bin_];
     }

@@ -37,7 +37,7 @@ private:
     /// An escape peak.
     struct Peak {
         double energy = 0;
-        int nearestBin = 0;  ///< whose width it has
+        std::size_t nearestBin = 0;  ///< whose width it has
         bool isInRange = false;
         Component component;
     };

@@ -4,6 +4,7 @@
 #include <iomanip>
 #include <optional>
 
+#include "arithmetic/gridplace.h"
 #include "effectivearea.h"
 #include "exposuremap.h"
 #include "libzwutils_2.7/outputs.h"
@@ -188,7 +189,7 @@ void doWork(const Par& par, Run& run) {
         if (!run.rmfinkev) energy /= 1000;
         const bool wasTraced =
             energy >= run.coarse.energies.front() && energy <= run.coarse.energies.back();
-        run.areas.push_back(wasTraced ? merzoq::bisectionInterp(run.fine.energies, fine, energy)
+        run.areas.push_back(wasTraced ? gridplace::interpolated(run.fine.energies, fine, energy)
                                       : 0);
     }
     run.isComplete = true;
