@@ -20,6 +20,11 @@ constexpr bool covers(const Interval& interval, double value) {
     return interval.start <= value && value <= interval.stop;
 }
 
+/// Whether two intervals share anything, if only a moment.
+constexpr bool meet(const Interval& a, const Interval& b) {
+    return a.start <= b.stop && b.start <= a.stop;
+}
+
 /// The length of what two intervals share.
 constexpr double overlap(const Interval& a, const Interval& b) {
     return std::max(0.0, std::min(a.stop, b.stop) - std::max(a.start, b.start));

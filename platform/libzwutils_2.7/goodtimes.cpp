@@ -2,14 +2,13 @@
 #include <cmath>
 #include <vector>
 
+#include "arithmetic/intervals.h"
 #include "inputfile.h"
 #include "zwutils.h"
 
-namespace {
-struct Interval {
-    double start, stop;
-};
+using intervals::Interval;
 
+namespace {
 std::vector<double> readColumn(InputFile& file, const char* name) {
     int column = 0, anyNull = 0;
     fits_get_colnum(file.handle, CASEINSEN, const_cast<char*>(name), &column, &file.status);
@@ -20,24 +19,9 @@ std::vector<double> readColumn(InputFile& file, const char* name) {
                   &file.status);
     return values;
 }
-
-/// In rising order, without empty intervals, and overlapping ones joined, so that a time lies in at
-/// most one.
-std::vector<Interval> tidied(std::vector<Interval> intervals) {
-    std::erase_if(intervals, [](const Interval& i) { return !(i.start < i.stop); });
-    std::ranges::sort(intervals, {}, &Interval::start);
-    std::vector<Interval> result;
-    for (const Interval& interval : intervals) {
-        if (result.empty() || interval.start >= result.back().stop)
-            result.push_back(interval);
-        else
-            result.back().stop = std::max(result.back().stop, interval.stop);
-    }
-    return result;
-}
 }  // namespace
 
-int ZWgti_read(const char* name, ZWgti* intervals, const char* extension, void*, void*, void*,
+int ZWgti_read(const char* name, ZWgti* goodTimes, const char* extension, void*, void*, void*,
                void*, int* status) {
     if (*status) return *status;
     InputFile file(name);
@@ -47,12 +31,12 @@ int ZWgti_read(const char* name, ZWgti* intervals, const char* extension, void*,
 
     std::vector<Interval> read;
     for (std::size_t i = 0; i < starts.size(); ++i) read.push_back({starts[i], stops[i]});
-    const std::vector<Interval> tidy = tidied(std::move(read));
-    intervals->count = static_cast<long>(tidy.size());
-    intervals->start = new double[tidy.size()];
-    intervals->stop = new double[tidy.size()];
-    std::ranges::transform(tidy, intervals->start, &Interval::start);
-    std::ranges::transform(tidy, intervals->stop, &Interval::stop);
+    const std::vector<Interval> merged = intervals::merged(std::move(read));
+    goodTimes->count = static_cast<long>(merged.size());
+    goodTimes->start = new double[merged.size()];
+    goodTimes->stop = new double[merged.size()];
+    std::ranges::transform(merged, goodTimes->start, &Interval::start);
+    std::ranges::transform(merged, goodTimes->stop, &Interval::stop);
     return 0;
 }
 

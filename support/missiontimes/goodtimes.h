@@ -3,16 +3,13 @@
 #include <cstddef>
 #include <vector>
 
+#include "arithmetic/intervals.h"
 #include "qorfits.h"
-
-struct Interval {
-    double start = 0, stop = 0;  // s; both ends belong to it
-};
 
 /// Good-time intervals, walked through once along with events in time order.
 class GoodTimes {
 public:
-    explicit GoodTimes(std::vector<Interval> intervals);
+    explicit GoodTimes(std::vector<intervals::Interval> list);
 
     struct Place {
         bool inside;
@@ -24,12 +21,9 @@ public:
     double pausesBetween(double first, double last) const;
 
 private:
-    std::vector<Interval> intervals_;
+    std::vector<intervals::Interval> intervals_;
     size_t current_ = 0;
 };
 
-/// The intervals in order, each without what an earlier one covers.
-std::vector<Interval> withoutOverlaps(std::vector<Interval> intervals);
-
 /// The START and STOP columns of the current table.
-std::vector<Interval> readIntervals(qorfits::FilePtr table);
+std::vector<intervals::Interval> readIntervals(qorfits::FilePtr table);

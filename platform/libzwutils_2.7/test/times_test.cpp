@@ -16,7 +16,7 @@ TEST(GoodTimes, HoldTheirStartButNotTheirStop) {
                          .row({100, 150})
                          .row({120, 200})  // overlaps the one before
                          .row({250, 250})
-                         .row({200, 210})});
+                         .row({200, 210})});  // goes on where that one stops
     ZWgti intervals = {};
     int status = 0;
     EXPECT_EQ(
@@ -25,7 +25,7 @@ TEST(GoodTimes, HoldTheirStartButNotTheirStop) {
     const std::vector<double> times{99.9, 100, 199, 200, 210, 250, 349.9, 350, NAN};
     std::vector<long> where(times.size());
     ZWgti_where(&intervals, static_cast<long>(times.size()), times.data(), where.data(), &status);
-    EXPECT_THAT(where, ElementsAre(-1, 0, 0, 1, -1, -1, 2, -1, -1));
+    EXPECT_THAT(where, ElementsAre(-1, 0, 0, 0, -1, -1, 1, -1, -1));
     ZWgti_free(&intervals);
 
     EXPECT_NE(

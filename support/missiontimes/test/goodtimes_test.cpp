@@ -25,12 +25,3 @@ TEST(GoodTimes, MeasuresPauses) {
     for (const auto& [first, last, pauses] : cases)
         EXPECT_EQ(times.pausesBetween(first, last), pauses) << first << " to " << last;
 }
-
-TEST(WithoutOverlaps, CountsNoTimeTwice) {
-    const std::vector<Interval> rest =
-        withoutOverlaps({{40, 50}, {10, 30}, {45, 48}, {20, 35}, {35, 40}, {60, 60}});
-    const std::pair<double, double> expected[] = {{10, 30}, {30, 35}, {35, 40}, {40, 50}, {60, 60}};
-    ASSERT_EQ(rest.size(), std::size(expected));
-    for (size_t i = 0; i < rest.size(); ++i)
-        EXPECT_EQ(std::pair(rest[i].start, rest[i].stop), expected[i]) << i;
-}

@@ -55,8 +55,9 @@ std::vector<EventFile> examineEventFiles(const qorfits::ListStringType& names,
             fail("Mismatch of TELESCOP, INSTRUME, & DETNAM between input files");
         requireColumns(events, name, columns);
         keywordcheck::requireTimes(events, name);
-        files.push_back({name, qorfits::getKeyValDbl(events, "TSTART"),
-                         qorfits::getKeyValDbl(events, "TSTOP")});
+        files.push_back(
+            {name,
+             {qorfits::getKeyValDbl(events, "TSTART"), qorfits::getKeyValDbl(events, "TSTOP")}});
     }
     if (files.empty()) fail("all input FITS tables contain no rows; tool cannot continue");
     return files;
@@ -66,7 +67,7 @@ void sortByTime(std::vector<EventFile>& files) {
     bool overlap = false;
     for (size_t i = 0; i < files.size(); ++i) {
         for (size_t j = 0; j < i; ++j) {
-            if (files[i].start > files[j].stop || files[j].start > files[i].stop) continue;
+            if (!meet(files[i].times, files[j].times)) continue;
             logInfo(2) << "Illegal: files " << i << " and " << j << " overlap in time."
                        << std::endl;
             overlap = true;
@@ -74,8 +75,7 @@ void sortByTime(std::vector<EventFile>& files) {
     }
     logInfo(3) << "File list has been sorted." << std::endl;
     if (overlap) fail("Overlapping files found... stopping program.");
-    std::sort(files.begin(), files.end(),
-              [](const EventFile& a, const EventFile& b) { return a.start < b.start; });
+    std::ranges::sort(files, {}, [](const EventFile& file) { return file.times.start; });
 
     logInfo(3) << std::endl;
     logInfo(3) << "After sorting, following files will be processed in order: " << std::endl;

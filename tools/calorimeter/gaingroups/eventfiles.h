@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "arithmetic/intervals.h"
 #include "qorfits.h"
 
 namespace gaingroups {
@@ -15,7 +16,7 @@ struct Instrument {
 
 struct EventFile {
     std::string name;
-    double start = 0, stop = 0;  ///< TSTART and TSTOP, s
+    intervals::Interval times;  ///< from TSTART to TSTOP, s
 };
 
 /// TSTART and TSTOP of the output: the first and the latest time seen, -1 and 0 when there was

@@ -50,7 +50,7 @@ double qmvsamcnt::triggerDelay(const Pulse& pulse,
     }
 }
 
-std::optional<qmvsamcnt::Interval> qmvsamcnt::lostInterval(long long start, long long stop,
+std::optional<intervals::Interval> qmvsamcnt::lostInterval(long long start, long long stop,
                                                            const Buffer& buffer,
                                                            const Verniers& verniers) {
     const std::optional<double> startCount = countAt(start, buffer),
@@ -58,9 +58,9 @@ std::optional<qmvsamcnt::Interval> qmvsamcnt::lostInterval(long long start, long
     if (!startCount || !stopCount) return {};
     const long long length = (stop - start) & (laps * lapLength - 1);
     const long long shortest = (static_cast<long long>(verniers.start) - verniers.stop) / 16 + 1;
-    if (length < shortest) return Interval{*stopCount, *stopCount};
+    if (length < shortest) return intervals::Interval{*stopCount, *stopCount};
     const bool lapsBeganAnew = lapOf(start) >= laps - 3 && lapOf(stop) <= 2;
     if (start > stop && !lapsBeganAnew) return {};
-    return Interval{*startCount + verniers.start * vernierUnit,
-                    *stopCount + verniers.stop * vernierUnit};
+    return intervals::Interval{*startCount + verniers.start * vernierUnit,
+                               *stopCount + verniers.stop * vernierUnit};
 }

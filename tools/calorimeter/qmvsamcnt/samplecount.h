@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "arithmetic/intervals.h"
 #include "qorqmv.h"
 
 /// Values of the counter that numbers the samples of the calorimeter's signals. The signals run
@@ -27,17 +28,14 @@ struct Pulse {
 /// Samples from a pulse's start to its trigger. Other grades than 0 to 4 have none.
 double triggerDelay(const Pulse& pulse, const qorqmv::samcntcoeff::Coefficients& coefficients);
 
-struct Interval {
-    double start, stop;
-};
 /// In 1/16 of a sample.
 struct Verniers {
     int start, stop;
 };
 /// An interval in which events were lost, from the positions of its ends. One that is too short for
 /// its verniers is a single moment. Nothing when the positions can't be right.
-std::optional<Interval> lostInterval(long long start, long long stop, const Buffer& buffer,
-                                     const Verniers& verniers);
+std::optional<intervals::Interval> lostInterval(long long start, long long stop,
+                                                const Buffer& buffer, const Verniers& verniers);
 
 constexpr double vernierUnit = 0.0625;  ///< samples
 

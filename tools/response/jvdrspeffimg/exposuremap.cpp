@@ -89,10 +89,10 @@ void readGoodTimes(ExposureMap& map) {
     for (; good.offAxisBin < map.fractions.size(); ++good.offAxisBin) {
         moveToGoodTimes(map.file, good.offAxisBin);
         qorfits::Router row(map.file);
-        row.connectScalar(qorfits::readOnly, "START", good.start);
-        row.connectScalar(qorfits::readOnly, "STOP", good.stop);
+        row.connectScalar(qorfits::readOnly, "START", good.time.start);
+        row.connectScalar(qorfits::readOnly, "STOP", good.time.stop);
         qorfits::forEachRow(map.file, [&] {
-            if (!(good.start <= good.stop))  // true for nulls
+            if (!(good.time.start <= good.time.stop))  // true for nulls
                 fail(qorfits::fileName(map.file) + ": row " +
                      std::to_string(qorfits::currentRow(map.file)) + " of " +
                      qorfits::getKeyValStr(map.file, "EXTNAME") + " has no valid START and STOP");

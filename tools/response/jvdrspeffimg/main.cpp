@@ -167,7 +167,7 @@ void makeFlatField(const Par& par, Run& run) {
         exposure += run.bins[i].exposure;
         run.flatfield->add(run.bins[i]);
     }
-    for (const GoodTime& good : run.map.goodTimes) goodTime += good.stop - good.start;
+    for (const GoodTime& good : run.map.goodTimes) goodTime += good.time.stop - good.time.start;
     logInfo(2) << "Total exposure in VONK time bins used = " << exposure << std::endl;
     logInfo(2) << "Total exposure in GTI                 = " << goodTime << std::endl;
 

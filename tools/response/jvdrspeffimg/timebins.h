@@ -4,10 +4,12 @@
 #include <cstddef>
 #include <vector>
 
+#include "arithmetic/intervals.h"
+
 namespace jvdrspeffimg {
 
 struct GoodTime {
-    double start = 0, stop = 0;  ///< s
+    intervals::Interval time;    ///< s
     std::size_t offAxisBin = 0;  ///< in which the source was meanwhile
 };
 

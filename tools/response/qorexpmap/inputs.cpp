@@ -9,6 +9,7 @@
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
+#include "missiontimes/goodtimes.h"
 #include "qormission.h"
 #include "text/text.h"
 
@@ -63,11 +64,11 @@ std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
     logInfo(2) << "Keywords obtained from GTI file (GTI extension):" << std::endl;
     logInfo(2) << "TSTART   = " << numberText(values.m_tstart, 15) << std::endl;
     logInfo(2) << "TSTOP    = " << numberText(values.m_tstop, 15) << std::endl;
-    std::vector<Interval> intervals = withoutOverlaps(readIntervals(file));
+    std::vector<Interval> goodTimes = intervals::withoutOverlaps(readIntervals(file));
     logInfo(2) << "Read " << qorfits::numRows(file) << " GTI rows" << std::endl;
     if (instrument.isCalorimeter()) readFilter(file, par, values);
     logInfo(2) << "Closed GTI file" << std::endl;
-    return intervals;
+    return goodTimes;
 }
 
 void AttitudeTable::open(const Params& par, const Instrument& instrument, KeywordValues& values) {

@@ -8,7 +8,6 @@
 #include "attitude.h"
 #include "instruments.h"
 #include "keywordvalues.h"
-#include "missiontimes/goodtimes.h"
 #include "parameters.h"
 #include "pixels.h"
 #include "qorfits.h"

@@ -3,9 +3,11 @@
 
 #include <vector>
 
-#include "missiontimes/goodtimes.h"
+#include "arithmetic/intervals.h"
 
 namespace qorexpmap {
+
+using intervals::Interval;
 
 /// Rows of pixels.
 template <typename T>

@@ -11,11 +11,13 @@
 #include <set>
 #include <vector>
 
+#include "arithmetic/intervals.h"
 #include "attitude.h"
-#include "missiontimes/goodtimes.h"
 #include "wedges.h"
 
 namespace qorexpmap {
+
+using intervals::Interval;
 
 struct Target {
     double ra = 0, dec = 0;  ///< degrees

@@ -3,6 +3,7 @@
 /// one in use.
 
 #include <algorithm>
+#include <limits>
 
 #include "libqorfits_1.0/openfile.h"
 #include "libzwutils_2.7/outputs.h"
@@ -38,8 +39,8 @@ struct Run {
     qortime::leapsec::LeapSecTable leapSeconds;
     std::string smuUnit;  ///< of the first file used
     bool fileUsed = false;
-    QorDateTime epoch;  ///< of the last file used
-    TimeRange range;    ///< likewise
+    QorDateTime epoch;          ///< of the last file used
+    intervals::Interval range;  ///< likewise
     Measurement measurement;
 };
 
@@ -141,11 +142,12 @@ double missionTime(const std::string& parameter, const std::string& value, const
     return static_cast<double>(seconds) + fraction;
 }
 
-TimeRange selectedRange(const Par& par, const std::string& file, Run& run) {
+/// Mission times, s.
+intervals::Interval selectedRange(const Par& par, const std::string& file, Run& run) {
     const auto isLimited = [](const std::string& value) {
         return !text::isEqualNoCase(value, "ALL");
     };
-    TimeRange range;
+    intervals::Interval range{0, std::numeric_limits<double>::max()};
     if (isLimited(par.starttime)) range.start = missionTime("starttime", par.starttime, file, run);
     if (isLimited(par.stoptime)) range.stop = missionTime("stoptime", par.stoptime, file, run);
     if (range.start >= range.stop) fail("  starttime/stoptime parameters define invalid range");

@@ -28,8 +28,8 @@ QuartzFile::QuartzFile(std::string name, qorfits::FilePtr table, const std::stri
     columns_.connectScalar(qorfits::readOnly, valueColumn, value_, &valueNull_);
 }
 
-void QuartzFile::measure(ClockTemperature& temperature, const TimeRange& range, double largestGap,
-                         Measurement& measurement) {
+void QuartzFile::measure(ClockTemperature& temperature, const intervals::Interval& range,
+                         double largestGap, Measurement& measurement) {
     long long skipped = 0;
     for (qorfits::firstRow(table_); qorfits::readOK(table_); qorfits::nextRow(table_)) {
         qorfits::readRow(table_);

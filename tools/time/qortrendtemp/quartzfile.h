@@ -1,19 +1,14 @@
 /// Frequency and temperature of the clock in one housekeeping file.
 #pragma once
 
-#include <limits>
 #include <string>
 #include <vector>
 
+#include "arithmetic/intervals.h"
 #include "clockfiles/clocktemperature.h"
 #include "temperaturebins.h"
 
 namespace qortrendtemp {
-
-/// Mission times in s; both ends belong to the selection.
-struct TimeRange {
-    double start = 0, stop = std::numeric_limits<double>::max();
-};
 
 /// What is gathered over all files.
 struct Measurement {
@@ -29,9 +24,9 @@ public:
     QuartzFile(std::string name, qorfits::FilePtr table, const std::string& valueColumn,
                const std::string& lowerCounterColumn, const std::string& upperCounterColumn);
 
-    /// Adds a point for each reading in the range that has temperatures around it, at least one of
-    /// them within largestGap seconds.
-    void measure(clockfiles::ClockTemperature& temperature, const TimeRange& range,
+    /// Adds a point for each reading in the range (mission times, s) that has temperatures around
+    /// it, at least one of them within largestGap seconds.
+    void measure(clockfiles::ClockTemperature& temperature, const intervals::Interval& range,
                  double largestGap, Measurement& measurement);
 
 private:
