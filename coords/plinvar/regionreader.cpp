@@ -224,18 +224,15 @@ void Reader::turnOntoImage(Shape& shape) const {
     }
 }
 
-/// Two opposite corners, before the turn by the angle, become centre, width and height.
+/// Two opposite corners of the turned rectangle, as CFITSIO takes them, become centre, width and
+/// height.
 void Reader::spanRectangle(Shape& shape) const {
     std::vector<double>& p = shape.parameters;
-    double width = p[2] - p[0], height = p[3] - p[1];
-    const Position center{(p[0] + p[2]) / 2, (p[1] + p[3]) / 2};
-    if (isOnSky()) {
-        // Its sides lie along the celestial axes, and lengths are in degrees.
-        const double angle = -angles::radians(image_->rotation), x = width, y = height;
-        width = (std::cos(angle) * x - std::sin(angle) * y) * image_->pixelSize;
-        height = (std::sin(angle) * x + std::cos(angle) * y) * image_->pixelSize;
-    }
-    p = {center.x, center.y, std::abs(width), std::abs(height), p[4]};
+    const double angle = angles::radians(p[4] + (isOnSky() ? image_->rotation : 0));
+    const double unit = isOnSky() ? image_->pixelSize : 1;  // lengths on the sky are in degrees
+    const double x = (p[2] - p[0]) * unit, y = (p[3] - p[1]) * unit;
+    p = {(p[0] + p[2]) / 2, (p[1] + p[3]) / 2, std::abs(std::cos(angle) * x + std::sin(angle) * y),
+         std::abs(std::cos(angle) * y - std::sin(angle) * x), p[4]};
 }
 
 void Reader::readShape(std::string name, const std::string& list) {

@@ -1,8 +1,10 @@
 #include "regionwriter.h"
 
+#include <cmath>
 #include <iomanip>
 #include <utility>
 
+#include "arithmetic/angles.h"
 #include "skyimage.h"
 
 namespace plinvar {
@@ -15,17 +17,20 @@ void writeHead(std::ostream& file) {
 
 const char* signOf(const Shape& shape) { return shape.isExcluded ? "-" : "+"; }
 
-/// Two corners, before the turn by the angle, and the angle.
+/// Two opposite corners of the turned rectangle, and the angle.
 Shape withCorners(const Shape& rectangle, bool isOnSky) {
     const std::vector<double>& p = rectangle.parameters;
-    coordchain::Position low{p[0] - p[2] / 2, p[1] - p[3] / 2},
-        high{p[0] + p[2] / 2, p[1] + p[3] / 2};
+    // The corners stand in ascending order as long as nothing is turned. On the sky, that of the
+    // right ascension runs against x.
+    const double angle = angles::radians(p[4]), width = isOnSky ? -p[2] : p[2], height = p[3];
+    const double x = (std::cos(angle) * width - std::sin(angle) * height) / 2;
+    const double y = (std::sin(angle) * width + std::cos(angle) * height) / 2;
+    coordchain::Position low{p[0] - x, p[1] - y}, high{p[0] + x, p[1] + y};
     if (isOnSky) {
-        // On a plane that touches the sky at the centre, with pixels of a degree; x runs to the
-        // west.
+        // On a plane that touches the sky at the centre, with pixels of a degree.
         const SkyImage plane{p[0], p[1], 0, 0, 1, 0};
-        low = plane.toRaDec({p[2] / 2, -p[3] / 2});
-        high = plane.toRaDec({-p[2] / 2, p[3] / 2});
+        low = plane.toRaDec({-x, -y});
+        high = plane.toRaDec({x, y});
     }
     Shape corners = rectangle;
     corners.parameters = {low.x, low.y, high.x, high.y, p[4]};

@@ -114,14 +114,19 @@ TEST_F(Plinvar, LeavesItsResultInTheParameterFile) {
     EXPECT_THAT(readText(folder / "plinvar.par"), HasSubstr("outx,r,hl,INDEF,"));
 }
 
-/// Whether CFITSIO, as many programs do, takes a region file in pixels.
-bool isReadable(const std::string& path) {
+/// A region file in pixels as CFITSIO, and so many programs, takes it.
+struct ReadRegion {
+    explicit ReadRegion(const std::string& path) {
+        fits_read_rgnfile(path.c_str(), nullptr, &region, &status);
+    }
+    ~ReadRegion() {
+        if (region) fits_free_region(region);
+    }
+    bool holds(double x, double y) const { return fits_in_region(x, y, region) != 0; }
+
     SAORegion* region = nullptr;
     int status = 0;
-    fits_read_rgnfile(path.c_str(), nullptr, &region, &status);
-    if (region) fits_free_region(region);
-    return status == 0;
-}
+};
 
 TEST_F(Plinvar, ConvertsShapes) {
     const std::vector<std::string> upperLeft{"multisegpar=2"};
@@ -140,7 +145,7 @@ TEST_F(Plinvar, ConvertsShapes) {
          "-box(541.00000000,860.00000000,8.00000000,4.00000000,150.00000000)"},
         {"turned by 22.5 degrees, with smaller pixels", "rectangle(126.5,127.5,130.5,129.5)", "det",
          "foc", imager,
-         "+rectangle(252.50000000,254.50000000,260.50000000,258.50000000,22.50000000)"},
+         "+rectangle(253.56984873,253.12150721,259.43015127,259.87849279,22.50000000)"},
         {"both angles of an annulus", "ellipse(128.5,128.5,1,2,3,4,10,20)", "det", "foc", imager,
          "+ellipse(256.50000000,256.50000000,2.00000000,4.00000000,6.00000000,8.00000000,"
          "32.50000000,42.50000000)"},
@@ -174,8 +179,27 @@ TEST_F(Plinvar, ConvertsShapes) {
         EXPECT_EQ(convertRegion(text, from, to, others),
                   "physical\n" + std::string(expected) + "\n")
             << what;
-        EXPECT_TRUE(isReadable(folder / "out.reg")) << what;
+        EXPECT_EQ(ReadRegion(folder / "out.reg").status, 0) << what;
     }
+}
+
+TEST_F(Plinvar, TurnsRectanglesAsOthersReadThem) {
+    convertRegion("rectangle(120,125,140,130,30)\n", "det", "foc", imager);
+    const ReadRegion there(folder / "in.reg"), converted(folder / "out.reg");
+    ASSERT_EQ(there.status + converted.status, 0);
+    // FOC is turned by 22.5 degrees about the middle, with pixels half as large.
+    const double sine = std::sin(M_PI / 8), cosine = std::cos(M_PI / 8);
+    int inside = 0;
+    for (double x = 115; x < 145; x += 0.7)
+        for (double y = 115; y < 145; y += 0.7) {
+            const double dx = 2 * (x - 128.5), dy = 2 * (y - 128.5);
+            EXPECT_EQ(
+                converted.holds(256.5 + cosine * dx - sine * dy, 256.5 + sine * dx + cosine * dy),
+                there.holds(x, y))
+                << x << ", " << y;
+            inside += there.holds(x, y);
+        }
+    EXPECT_GT(inside, 100);
 }
 
 /// The numbers between the brackets of a region's only shape.

@@ -42,7 +42,8 @@ TEST_F(RegionReader, TakesShapesInPixels) {
         {"IMAGE;ellipse(1,2,3,4)\n", ellipse_rgn, {1, 2, 3, 4, 0}},
         {"ellipse(1,2,3,4,5,6,30)\n", elliptannulus_rgn, {1, 2, 3, 4, 5, 6, 30, 30}},
         {"box(1,2,3,4,5,6,30,40)\n", boxannulus_rgn, {1, 2, 3, 4, 5, 6, 30, 40}},
-        {"rectangle(1,2,5,4,30)\n", rectangle_rgn, {3, 3, 4, 2, 30}},
+        {"rectangle(1,2,5,4)\n", rectangle_rgn, {3, 3, 4, 2, 0}},
+        {"rectangle(3,1,3,5,45)\n", rectangle_rgn, {3, 3, 2.8284, 2.8284, 45}},
         {"pie(1,2,30,60)\n", sector_rgn, {1, 2, 30, 60}},
         {"epanda(1,2,0,90,1,2,3,4,5,1)\n", epanda_rgn, {1, 2, 0, 90, 1, 2, 3, 4, 5, 1, 0}},
         {"polygon(1,2,3,4,5,6)\n", poly_rgn, {1, 2, 3, 4, 5, 6}},
@@ -71,6 +72,7 @@ TEST_F(RegionReader, PutsShapesOfTheSkyOnTheImage) {
         {"circle(12:00,-0:06,3')\n", circle_rgn, {101, 100, 0.05}},
         {"# format: degree\nbox(180,0,3,4,20)\n", box_rgn, {100, 100, 3, 4, 110}},
         {"icrs;rectangle(179.9,-0.2,180.1,0.2)\n", rectangle_rgn, {100, 100, 0.2, 0.4, 90}},
+        {"icrs;rectangle(179.9,0,180.1,0,45)\n", rectangle_rgn, {100, 100, 0.14142, 0.14142, 135}},
         {"icrs;pie(180,0,10,20)\n", sector_rgn, {100, 100, 100, 110}},
     };
     for (const auto& [text, type, parameters] : cases) {
