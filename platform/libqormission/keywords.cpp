@@ -4,10 +4,11 @@
 
 namespace {
 /// What says something of the observation. CFITSIO's other classes are about the HDU's own layout
-/// and columns, its name and checksums, or are commentary.
+/// and columns, its name and checksums, or are commentary; DATE and CREATOR are about the file.
 bool describesObservation(const std::string& name, char* card) {
     const int keyClass = fits_get_keyclass(card);
-    return (keyClass == TYP_REFSYS_KEY || keyClass == TYP_USER_KEY) && name != "DATE";
+    return (keyClass == TYP_REFSYS_KEY || keyClass == TYP_USER_KEY) && name != "DATE" &&
+           name != "CREATOR";
 }
 
 /// A text may go on over several cards.

@@ -32,8 +32,8 @@ namespace keyword {
 /// The kind of HDU that receives the keywords. All take the same ones.
 enum Filetype { primary = 0, extension = 1, events = 2, gti = 4 };
 /// Copies what describes the observation from one current HDU to another: no structure, no columns,
-/// no commentary, checksums, DATE or EXTNAME. A keyword that is already there takes the copied
-/// value.
+/// no commentary, checksums, DATE, CREATOR or EXTNAME. A keyword that is already there takes the
+/// copied value.
 void copyAllKeywords(qorfits::FilePtr from, qorfits::FilePtr to, int kind);
 }  // namespace keyword
 

@@ -55,6 +55,7 @@ TEST(CopyAllKeywords, TakesWhatDescribesTheObservation) {
                                        .key("OBSERVER", longText)
                                        .key("OBJECT", "")
                                        .key("DATE", "2001-01-01")
+                                       .key("CREATOR", "sometool")
                                        .key("CHECKSUM", "x")
                                        .row({1, 2})});
     writeFits(folder / "out.fits",
@@ -76,7 +77,7 @@ TEST(CopyAllKeywords, TakesWhatDescribesTheObservation) {
     EXPECT_EQ(key("OBJECT"), "");
     EXPECT_EQ(key("NAXIS2"), "0");
     EXPECT_EQ(key("TTYPE1"), "START");
-    for (const char* name : {"TTYPE2", "TLMIN2", "TUNIT1", "DATE", "CHECKSUM"})
+    for (const char* name : {"TTYPE2", "TLMIN2", "TUNIT1", "DATE", "CREATOR", "CHECKSUM"})
         EXPECT_EQ(key(name), std::nullopt) << name;
 }
 

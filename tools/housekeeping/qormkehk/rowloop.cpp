@@ -127,4 +127,9 @@ void doWork(const Param& par, Inputs& inputs, qorfits::FilePtr output) {
     logOut() << "Wrote " << times.count() << " rows" << std::endl;
     qorfits::writeKeyValDbl(output, "TSTART", first, "Start time");
     qorfits::writeKeyValDbl(output, "TSTOP", latest, "Stop time");
+    const auto date = [&](double time) {
+        return qortime::calcDateObs(time, flight.epoch(), inputs.leapSeconds);
+    };
+    qorfits::writeKeyValStr(output, "DATE-OBS", date(first), "Start date");
+    qorfits::writeKeyValStr(output, "DATE-END", date(latest), "Stop date");
 }

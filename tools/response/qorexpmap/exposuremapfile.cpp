@@ -94,6 +94,11 @@ void addNumberedTable(qorfits::FilePtr file, const char* name, long long number,
     qorfits::writeKeyValLLong(file, "GTINUMBR", number, "Number of GTI table");
 }
 
+void writeOrigin(qorfits::FilePtr file, const KeywordValues& values) {
+    writeKeywords(file, originKeywords, values);
+    qorfits::writeKeyValStr(file, "CREATOR", "qorexpmap", "Software that created this file");
+}
+
 }  // namespace
 
 void createExposureMap(const std::string& outfile, qorfits::FilePtr source,
@@ -101,7 +106,7 @@ void createExposureMap(const std::string& outfile, qorfits::FilePtr source,
     qorfits::create(outfile, "", &file);
     logInfo(2) << "Created output file " << qorfits::fileName(file) << std::endl;
     copyAllKeywords(source, file, qormission::keyword::primary);
-    writeKeywords(file, originKeywords, values);
+    writeOrigin(file, values);
     writeAxes(file, values);
 }
 
@@ -110,7 +115,7 @@ void writeHistogram(qorfits::FilePtr file, qorfits::FilePtr source, const Instru
                     const HistogramFrame& frame) {
     qorfits::addEmptyTbl(file, "OFFAXISHIST");
     copyAllKeywords(source, file, qormission::keyword::events);
-    writeKeywords(file, originKeywords, values);
+    writeOrigin(file, values);
     writeGeometry(file, instrument, values);
     logKeywords(values,
                 {"CTYPE1", "CRVAL1", "CRPIX1", "CDELT1", "CTYPE2", "CRVAL2", "CRPIX2", "CDELT2"});

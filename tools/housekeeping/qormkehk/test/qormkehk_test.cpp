@@ -84,7 +84,9 @@ protected:
         writeAttitude({{start, {80, 20}}, {start + 600, {80, 20}}});
     }
     void writeAttitude(const std::vector<Attitude>& attitudes) {
-        writeFits(folder / "attitude.fits", {attitudeTable(attitudes).key("RA_OBJ", 80.5)});
+        writeFits(
+            folder / "attitude.fits",
+            {attitudeTable(attitudes).key("RA_OBJ", 80.5).key("DATE-END", "2016-02-17T00:10:02")});
     }
     void writeReference(const std::vector<Cell>& times) {
         FitsTable table("EVENTS", {{"TIME", "1D", "s"}});
@@ -118,6 +120,8 @@ TEST_F(QormkehkTest, CoversTheAttitudeFileAndItsMargins) {
         EXPECT_THAT(column(name), Each(DoubleNear(angle, 1e-5))) << name;
     EXPECT_EQ(std::stod(key("TSTART")), start - 10);
     EXPECT_EQ(std::stod(key("TSTOP")), start + 740);
+    EXPECT_EQ(key("DATE-OBS"), "2016-02-16T23:59:52.000000");
+    EXPECT_EQ(key("DATE-END"), "2016-02-17T00:12:22.000000");
     EXPECT_EQ(std::stod(key("RA_OBJ")), 80.5);
     EXPECT_EQ(std::stod(key("TIMEDEL")), 250);
     EXPECT_EQ(key("CREATOR"), "qormkehk");

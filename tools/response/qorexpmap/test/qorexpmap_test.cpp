@@ -86,6 +86,7 @@ TEST_F(Qorexpmap, TellsWhereAndWhenTheTargetWas) {
     EXPECT_THAT(column("OFFAXISHIST", "DEC_PNT"),
                 Pointwise(DoubleNear(1e-9), std::vector{20 - .5 * arcmin, 20 - 1.5 * arcmin}));
     EXPECT_EQ(key("OFFAXISHIST", "INSTRUME"), "ZRP");
+    EXPECT_EQ(key("OFFAXISHIST", "CREATOR"), "qorexpmap");
     EXPECT_EQ(key("OFFAXISHIST", "OBJECT"), "target") << "as in the housekeeping";
     EXPECT_EQ(std::stod(*key("OFFAXISHIST", "EXPOSURE")), 100);
     EXPECT_EQ(std::stod(*key("OFFAXISHIST", "CRPIX1")), 1);
