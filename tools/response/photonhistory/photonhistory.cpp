@@ -4,6 +4,7 @@
 #include <cmath>
 #include <sstream>
 
+#include "arithmetic/angles.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "qormission.h"
@@ -20,6 +21,32 @@ long long directionsOf(double fraction, std::size_t bins) {
     if (!std::isfinite(fraction) || fraction < 0)
         fail("the exposure map has a FRACTION of " + std::to_string(fraction));
     return std::max(1LL, static_cast<long long>(fraction * static_cast<double>(bins) + 0.5));
+}
+
+/// Of an off-axis bin: its share of the time, and the source's mean place off the axis.
+struct SourcePlace {
+    double fraction = 0, theta = 0, azimuth = 0;  ///< arcmin, degrees
+};
+
+/// None for a map without OFFAXISHIST.
+std::vector<SourcePlace> readPlaces(qorfits::FilePtr map) {
+    std::vector<SourcePlace> places;
+    if (!qorfits::HDUExists(map, "OFFAXISHIST")) return places;
+    qorfits::move(map, "OFFAXISHIST");
+    SourcePlace place;
+    qorfits::Router row(map);
+    row.connectScalar(qorfits::readOnly, "FRACTION", place.fraction);
+    row.connectScalar(qorfits::readOnly, "OFFAXISVAL", place.theta);
+    row.connectScalar(qorfits::readOnly, "AZIMUTH", place.azimuth);
+    qorfits::forEachRow(map, [&] { places.push_back(place); });
+    return places;
+}
+
+/// In arcmin.
+double distance(const TracedDirection& traced, const SourcePlace& place) {
+    const double between = angles::radians(traced.azimuth - place.azimuth);
+    return std::hypot(traced.theta - place.theta * std::cos(between),
+                      place.theta * std::sin(between));
 }
 
 }  // namespace
@@ -118,22 +145,16 @@ long long directionsFor(const std::vector<double>& fractions) {
 }
 
 std::string whatToTrace(qorfits::FilePtr map) {
-    if (!qorfits::HDUExists(map, "OFFAXISHIST")) return "";
-    qorfits::move(map, "OFFAXISHIST");
+    const std::vector<SourcePlace> places = readPlaces(map);
+    if (places.empty()) return "";
     std::ostringstream angles, azimuths;
-    double fraction = 0, angle = 0, azimuth = 0;
-    qorfits::Router row(map);
-    row.connectScalar(qorfits::readOnly, "FRACTION", fraction);
-    row.connectScalar(qorfits::readOnly, "OFFAXISVAL", angle);
-    row.connectScalar(qorfits::readOnly, "AZIMUTH", azimuth);
-    qorfits::forEachRow(map, [&] {
-        for (long long i = directionsOf(fraction, qorfits::numRows(map)); i > 0; --i) {
+    for (const auto& [fraction, angle, azimuth] : places)
+        for (long long i = directionsOf(fraction, places.size()); i > 0; --i) {
             const bool isFirst = angles.str().empty();
             angles << (isFirst ? "" : " ") << angle;
             // That the first one is negative pairs them with the angles.
             azimuths << (isFirst ? "-" : " ") << (azimuth == 0 ? 360 : azimuth);
         }
-    });
     return "\nTrace the photons with offaxis=\"" + angles.str() + "\" roll=\"" + azimuths.str() +
            "\" resplaneonly=yes";
 }
@@ -145,6 +166,15 @@ void checkDirections(const TracedPhotons& traced, const std::string& history, st
              std::to_string(traced.directions.size()) + " directions, but " +
              qorfits::fileName(map) + " has " + std::to_string(bins) + " off-axis bins" +
              whatToTrace(map));
+    constexpr double tolerance = 1;  // arcmin, in which an area changes by a few percent
+    const std::vector<SourcePlace> places = readPlaces(map);
+    for (std::size_t i = 0; i < std::min(bins, places.size()); ++i)
+        if (distance(traced.directions[i], places[i]) > tolerance) {
+            logWarning(1) << "the photons in " << history << " come from other directions than "
+                          << qorfits::fileName(map) << " has, and so does the effective area"
+                          << whatToTrace(map) << std::endl;
+            return;
+        }
 }
 
 }  // namespace photonhistory

@@ -90,8 +90,8 @@ long long directionsFor(const std::vector<double>& fractions);
 /// parameters that do, or nothing for a map without OFFAXISHIST.
 std::string whatToTrace(qorfits::FilePtr map);
 
-/// Each direction stands for an off-axis bin of an exposure map: fails unless there are as many.
-/// history names the photons' file.
+/// Each direction stands for an off-axis bin of an exposure map: fails unless there are as many,
+/// and warns unless they are those of the map. history names the photons' file.
 void checkDirections(const TracedPhotons& traced, const std::string& history, std::size_t bins,
                      qorfits::FilePtr map);
 

@@ -106,6 +106,7 @@ TEST_F(Qorvkqarfgen, AddsTheOffAxisBinsByTheirTime) {
                                                 .partialPixels = {{{2, 2, 0.5}, {1, 1, 0}}}}));
     trace.directions = {{0, 0}, {0, 0}, {600, 90}};
     writeFits(folder / "photons.fits", photonHistory(trace, arriving(trace, {50, 20})));
+    EXPECT_THAT(run().err, HasSubstr("photons.fits come from other directions than map.fits has"));
     const double expected = 0.75 * 0.5 + 0.25 * std::cos(10 * 3.14159265358979324 / 180);
     EXPECT_THAT(transmissions({"qefile=none", "contamifile=none"}),
                 Pointwise(DoubleNear(1e-6), {expected, expected, expected}));

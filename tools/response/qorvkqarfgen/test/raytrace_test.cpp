@@ -66,6 +66,7 @@ struct RayTracedArea : testing::Test {
                         "outfile=out.arf", "regionfile=" + region, "vmqevtfile=photons.fits",
                         "minphoton=1", "clobber=yes"});
         EXPECT_EQ(result.status, 0) << result.err;
+        EXPECT_THAT(result.err, testing::Not(testing::HasSubstr("come from other directions")));
         return readColumn(folder / "out.arf", "SPECRESP", "SPECRESP");
     }
     Values telescopeAreas(int direction) {
