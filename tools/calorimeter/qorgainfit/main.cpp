@@ -26,7 +26,7 @@ struct Inputs {
     callines::CalLines lines;
 };
 
-std::vector<Interval> readGoodTimes(const std::string& name) {
+std::vector<intervals::Interval> readGoodTimes(const std::string& name) {
     qorfits::FilePtr table = nullptr;
     qorfits::open(name, "", &table);
     const OpenFile owner(table);

@@ -9,8 +9,8 @@
 #include "libqorlog_1.0/report.h"
 #include "qormission.h"
 #include "text/text.h"
-
 using qorlog::fail;
+using qorlog::logWarning;
 
 namespace photonhistory {
 namespace {
