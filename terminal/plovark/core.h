@@ -1,0 +1,9 @@
+#pragma once
+
+namespace plovark {
+
+/// Whether the last command failed.
+bool isErrorPending();
+void forgetError();
+
+}  // namespace plovark

@@ -1,0 +1,333 @@
+#include "selection.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <limits>
+#include <numeric>
+#include <optional>
+#include <utility>
+
+#include "fits.h"
+#include "libzwutils_2.7/outputs.h"
+
+namespace plovark {
+namespace {
+
+void open(Fits& file) {
+    fits_open_file(&file.handle, file.name().c_str(), READONLY, &file.status);
+    file.check("open");
+}
+
+/// Nothing where the header has no such number.
+std::optional<double> number(fitsfile* file, const char* key) {
+    double value = 0;
+    int status = 0;
+    fits_write_errmark();
+    fits_read_key_dbl(file, key, &value, nullptr, &status);
+    fits_clear_errmark();
+    return status ? std::nullopt : std::optional(value);
+}
+
+bool hasColumn(fitsfile* file, const char* name) {
+    int column = 0, status = 0;
+    fits_write_errmark();
+    fits_get_colnum(file, CASEINSEN, const_cast<char*>(name), &column, &status);
+    fits_clear_errmark();
+    return status == 0;
+}
+
+/// The first binary table that has both columns; 0 when there is none.
+int findTable(Fits& file, const char* first, const char* second) {
+    int count = 0, type = 0;
+    fits_get_num_hdus(file.handle, &count, &file.status);
+    for (int hdu = 2; hdu <= count; ++hdu) {
+        fits_movabs_hdu(file.handle, hdu, &type, &file.status);
+        file.check("read");
+        if (type == BINARY_TBL && hasColumn(file.handle, first) && hasColumn(file.handle, second))
+            return hdu;
+    }
+    return 0;
+}
+
+int findEventTable(Fits& file) {
+    fits_write_errmark();
+    int status = 0, hdu = 0;
+    fits_movnam_hdu(file.handle, BINARY_TBL, const_cast<char*>("EVENTS"), 0, &status);
+    fits_clear_errmark();
+    fits_get_hdu_num(file.handle, &hdu);
+    if (status || !hasColumn(file.handle, "TIME"))
+        throw std::runtime_error(file.name() + " has no table EVENTS with a column TIME");
+    return hdu;
+}
+
+std::vector<double> readColumn(Fits& file, const char* name, long long first, long long count) {
+    std::vector<double> values(count);
+    int column = 0;
+    double null = std::nan("");
+    fits_get_colnum(file.handle, CASEINSEN, const_cast<char*>(name), &column, &file.status);
+    if (count > 0)
+        fits_read_col(file.handle, TDOUBLE, column, first, 1, count, &null, values.data(), nullptr,
+                      &file.status);
+    file.check(std::string("read the column ") + name + " of");
+    return values;
+}
+
+long long countRows(Fits& file) {
+    LONGLONG rows = 0;
+    fits_get_num_rowsll(file.handle, &rows, &file.status);
+    file.check("read");
+    return rows;
+}
+
+/// Of the current table.
+std::vector<Interval> readIntervals(Fits& file) {
+    const long long rows = countRows(file);
+    const std::vector<double> starts = readColumn(file, "START", 1, rows),
+                              stops = readColumn(file, "STOP", 1, rows);
+    std::vector<Interval> result;
+    for (long long i = 0; i < rows; ++i) result.push_back({starts[i], stops[i]});
+    return intervals::merged(std::move(result));
+}
+
+/// Modified Julian date from which the current table's times count.
+std::optional<double> epoch(fitsfile* file) {
+    const std::optional<double> days = number(file, "MJDREFI");
+    return days ? *days + number(file, "MJDREFF").value_or(0) : number(file, "MJDREF");
+}
+
+Interval wholeTime(Fits& file) {
+    const std::optional<double> start = number(file.handle, "TSTART"),
+                                stop = number(file.handle, "TSTOP");
+    if (!start || !stop)
+        throw std::runtime_error(file.name() + " has neither good times nor TSTART and TSTOP");
+    return {*start, *stop};
+}
+
+/// Tells which times lie in a list of merged intervals. Those of events mostly lie near the last.
+class Inside {
+public:
+    explicit Inside(const std::vector<Interval>& merged) : intervals_(merged) {}
+
+    bool operator()(double time) {
+        if (current_ < intervals_.size() && intervals::covers(intervals_[current_], time))
+            return true;
+        const auto behind = std::ranges::upper_bound(intervals_, time, {}, &Interval::start);
+        if (behind == intervals_.begin()) return false;
+        current_ = behind - intervals_.begin() - 1;
+        return intervals::covers(intervals_[current_], time);
+    }
+
+private:
+    const std::vector<Interval>& intervals_;
+    std::size_t current_ = 0;
+};
+
+class Copy {
+public:
+    Copy(const EventFile& file, const std::vector<Interval>& good, const std::string& path,
+         const std::string& name)
+        : file_(file), good_(good), in_(file.name), out_(name) {
+        open(in_);
+        fits_create_diskfile(&out_.handle, path.c_str(), &out_.status);
+        out_.check("create");
+    }
+
+    void copyWhole(int hdu) {
+        moveTo(hdu);
+        fits_copy_hdu(in_.handle, out_.handle, 0, &out_.status);
+        out_.check("write");
+    }
+
+    EventCount copyEvents() {
+        moveTo(file_.events);
+        EventCount count{0, countRows(in_)};
+        const bool hasHeap = number(in_.handle, "PCOUNT").value_or(0) > 0;
+        count.kept = hasHeap ? copyWithHeap(count.all) : copyRows(count.all);
+        finishTable();
+        return count;
+    }
+
+    void writeGoodTimes() {
+        if (file_.goodTimes) {
+            moveTo(file_.goodTimes);
+            startEmptyTable();
+        } else {
+            createGoodTimes();
+        }
+        std::vector<double> starts, stops;
+        for (const Interval& interval : good_) {
+            starts.push_back(interval.start);
+            stops.push_back(interval.stop);
+        }
+        writeColumn("START", starts);
+        writeColumn("STOP", stops);
+        finishTable();
+    }
+
+    void close() {
+        closeWritten(std::exchange(out_.handle, nullptr), &out_.status);
+        out_.check("write");
+    }
+
+    int countHdus() {
+        int count = 0;
+        fits_get_num_hdus(in_.handle, &count, &in_.status);
+        return count;
+    }
+
+private:
+    void moveTo(int hdu) {
+        fits_movabs_hdu(in_.handle, hdu, nullptr, &in_.status);
+        in_.check("read");
+    }
+
+    /// With the header of the current input table.
+    void startEmptyTable() {
+        fits_copy_header(in_.handle, out_.handle, &out_.status);
+        fits_modify_key_lng(out_.handle, "NAXIS2", 0, nullptr, &out_.status);
+        fits_set_hdustruc(out_.handle, &out_.status);
+        out_.check("write");
+    }
+
+    long long copyRows(long long rows) {
+        startEmptyTable();
+        long width = 0;
+        fits_read_key_lng(in_.handle, "NAXIS1", &width, nullptr, &in_.status);
+        const long long blockRows = std::max(1LL, (1LL << 20) / std::max(width, 1L));
+        std::vector<unsigned char> bytes(blockRows * width);
+        Inside isInside(good_);
+        long long kept = 0;
+        for (long long first = 1; first <= rows; first += blockRows) {
+            const long long count = std::min(blockRows, rows - first + 1);
+            const std::vector<double> times = readColumn(in_, "TIME", first, count);
+            fits_read_tblbytes(in_.handle, first, 1, count * width, bytes.data(), &in_.status);
+            in_.check("read the events of");
+            long long fitting = 0;
+            for (long long row = 0; row < count; ++row)
+                if (isInside(times[row]))
+                    std::memmove(&bytes[fitting++ * width], &bytes[row * width], width);
+            if (fitting)
+                fits_write_tblbytes(out_.handle, kept + 1, 1, fitting * width, bytes.data(),
+                                    &out_.status);
+            out_.check("write the events of");
+            kept += fitting;
+        }
+        return kept;
+    }
+
+    /// Cells of variable length lie behind the rows, which CFITSIO keeps together.
+    long long copyWithHeap(long long rows) {
+        fits_copy_hdu(in_.handle, out_.handle, 0, &out_.status);
+        const std::vector<double> times = readColumn(in_, "TIME", 1, rows);
+        Inside isInside(good_);
+        std::vector<LONGLONG> left;
+        for (long long row = 0; row < rows; ++row)
+            if (!isInside(times[row])) left.push_back(row + 1);
+        const long long count = static_cast<long long>(left.size());
+        if (count) fits_delete_rowlistll(out_.handle, left.data(), count, &out_.status);
+        out_.check("write the events of");
+        return rows - count;
+    }
+
+    void createGoodTimes() {
+        const char *names[] = {"START", "STOP"}, *formats[] = {"1D", "1D"}, *units[] = {"s", "s"};
+        fits_create_tbl(out_.handle, BINARY_TBL, 0, 2, const_cast<char**>(names),
+                        const_cast<char**>(formats), const_cast<char**>(units), "GTI",
+                        &out_.status);
+        moveTo(file_.events);
+        for (const char* key : {"TELESCOP", "INSTRUME", "MJDREF", "MJDREFI", "MJDREFF", "TIMESYS",
+                                "TIMEUNIT", "TIMEZERO", "TIMEREF"}) {
+            char card[FLEN_CARD];
+            int missing = 0;
+            fits_write_errmark();
+            fits_read_card(in_.handle, key, card, &missing);
+            fits_clear_errmark();
+            if (!missing) fits_write_record(out_.handle, card, &out_.status);
+        }
+    }
+
+    void writeColumn(const char* name, std::vector<double>& values) {
+        int column = 0;
+        fits_get_colnum(out_.handle, CASEINSEN, const_cast<char*>(name), &column, &out_.status);
+        if (!values.empty())
+            fits_write_col(out_.handle, TDOUBLE, column, 1, 1,
+                           static_cast<long long>(values.size()), values.data(), &out_.status);
+        out_.check("write the good times of");
+    }
+
+    /// Makes the header true again.
+    void finishTable() {
+        const double duration =
+            std::accumulate(good_.begin(), good_.end(), 0.0,
+                            [](double sum, const Interval& i) { return sum + (i.stop - i.start); });
+        const double old = number(out_.handle, "ONTIME").value_or(0);
+        for (const char* key : {"ONTIME", "LIVETIME", "EXPOSURE"})
+            if (const std::optional<double> value = number(out_.handle, key); value && old > 0)
+                fits_modify_key_dbl(out_.handle, key, *value * (duration / old), -15, nullptr,
+                                    &out_.status);
+        char sum[FLEN_VALUE];
+        int missing = 0;
+        fits_write_errmark();
+        fits_read_keyword(out_.handle, "DATASUM", sum, nullptr, &missing);
+        fits_clear_errmark();
+        if (!missing) fits_write_chksum(out_.handle, &out_.status);
+        out_.check("write");
+    }
+
+    const EventFile& file_;
+    const std::vector<Interval>& good_;
+    Fits in_, out_;
+};
+
+}  // namespace
+
+EventFile findEvents(const std::string& name) {
+    Fits file(name);
+    open(file);
+    EventFile found;
+    found.name = name;
+    found.events = findEventTable(file);
+    const Interval* whole = nullptr;
+    Interval span;
+    if (!(found.goodTimes = findTable(file, "START", "STOP"))) {
+        fits_movabs_hdu(file.handle, found.events, nullptr, &file.status);
+        span = wholeTime(file);
+        whole = &span;
+    }
+    found.own = whole ? std::vector{span} : readIntervals(file);
+    return found;
+}
+
+std::vector<Interval> readGoodTimes(const std::string& name, const EventFile& events) {
+    Fits file(name), reference(events.name);
+    open(file);
+    open(reference);
+    if (!findTable(file, "START", "STOP"))
+        throw std::runtime_error(name + " has no table with the columns START and STOP");
+    fits_movabs_hdu(reference.handle, events.events, nullptr, &reference.status);
+    reference.check("read");
+    const std::optional<double> ours = epoch(reference.handle), theirs = epoch(file.handle);
+    // A thousandth of a second, in days: headers round differently.
+    if (ours && theirs && std::abs(*ours - *theirs) > 1e-8)
+        throw std::runtime_error("the times of " + name + " and " + events.name +
+                                 " count from different epochs (MJDREF)");
+    return readIntervals(file);
+}
+
+EventCount saveEvents(const EventFile& file, const std::vector<Interval>& good, bool isComplete,
+                      const std::string& output) {
+    protectFiles({file.name}, {output});
+    OutputDraft draft(output);
+    Copy copy(file, good, draft.path(), draft.name());
+    copy.copyWhole(1);
+    const EventCount count = copy.copyEvents();
+    copy.writeGoodTimes();
+    for (int hdu = 2; isComplete && hdu <= copy.countHdus(); ++hdu)
+        if (hdu != file.events && hdu != file.goodTimes) copy.copyWhole(hdu);
+    copy.close();
+    draft.finish();
+    return count;
+}
+
+}  // namespace plovark

@@ -1,0 +1,153 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "testing/fitstable.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
+
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+namespace {
+
+FitsTable goodTimes(const std::vector<std::pair<double, double>>& intervals) {
+    FitsTable table("STDGTI", {{"START", "1D", "s"}, {"STOP", "1D", "s"}});
+    table.key("MJDREFI", 51910).key("MJDREFF", 0.5);
+    for (const auto& [start, stop] : intervals) table.row({start, stop});
+    return table;
+}
+
+FitsTable events() {
+    FitsTable table("EVENTS", {{"PI", "1J"}, {"TIME", "1D", "s"}});
+    table.key("MJDREFI", 51910).key("MJDREFF", 0.5).key("ONTIME", 40.0).key("EXPOSURE", 20.0);
+    for (int i = 0; i < 10; ++i) table.row({i, 100.0 + 10 * i});
+    return table;
+}
+
+class Plovark : public testing::Test {
+protected:
+    Plovark() {
+        writeFits(folder / "events.fits", {events(), goodTimes({{100, 120}, {150, 170}}),
+                                           FitsTable("BADPIX", {{"X", "1J"}}).row({7})});
+        writeFits(folder / "times.fits", {goodTimes({{110, 155}, {170, 300}})});
+    }
+
+    /// Runs the lines as a script.
+    ProgramResult runScript(const std::string& lines) const {
+        writeText(folder / "script.xco", lines);
+        return runProgram("plovark", folder.path(), {"@script.xco"});
+    }
+    ProgramResult type(const std::string& lines) const {
+        return runProgram("plovark", folder.path(), {}, {{"ZJKNOREADLINE", "1"}}, lines);
+    }
+
+    const ScratchFolder folder;
+    const std::string reading = "plov1\nread event\n./\nevents.fits\nyes\n";
+};
+
+}  // namespace
+
+TEST_F(Plovark, CopiesTheEventsOfGoodTimes) {
+    const ProgramResult result =
+        runScript(reading +
+                  "filter time file times.fits\nextract events copyall=yes\nsave events out.fits\n"
+                  "no\nquit\nno");
+    EXPECT_EQ(result.status, 0) << result.err;
+    EXPECT_EQ(result.err, "");
+    const std::string out = folder / "out.fits";
+    EXPECT_THAT(readColumn(out, "EVENTS", "TIME"), ElementsAre(110, 120, 150));
+    EXPECT_THAT(readColumn(out, "EVENTS", "PI"), ElementsAre(1, 2, 5));
+    EXPECT_THAT(readColumn(out, "STDGTI", "START"), ElementsAre(110, 150));
+    EXPECT_THAT(readColumn(out, "STDGTI", "STOP"), ElementsAre(120, 155));
+    EXPECT_THAT(readColumn(out, "BADPIX", "X"), ElementsAre(7));
+    EXPECT_EQ(std::stod(*readKey(out, "EVENTS", "EXPOSURE")), 7.5) << "15 s of 40";
+    EXPECT_THAT(readText(folder / "plovark.log"), HasSubstr("plov1> save events out.fits\n"));
+    EXPECT_EQ(readText(folder / "plov_timefile.asc"), "110 120\n150 155\n");
+}
+
+TEST_F(Plovark, FilesWithoutCommonTimesHaveEmptyTables) {
+    writeFits(folder / "none.fits", {goodTimes({{121, 149}})});
+    EXPECT_EQ(runScript(reading + "filter time file none.fits\nextract events\n"
+                                  "save events out.fits\nno\nquit\nno")
+                  .status,
+              0);
+    EXPECT_THAT(readColumn(folder / "out.fits", "EVENTS", "TIME"), IsEmpty());
+    EXPECT_THAT(readColumn(folder / "out.fits", "STDGTI", "START"), IsEmpty());
+}
+
+TEST_F(Plovark, AScriptEndsWithItsFirstError) {
+    const struct {
+        std::string lines, message;
+    } cases[] = {
+        {"plov1\nread event\n./\nmissing.fits\nyes\nsave events out.fits\n", "missing.fits"},
+        {reading + "save events out.fits\nno\n", "extract the events first"},
+        {reading + "extract events colour=red\nquit\nno\n", "colour"},
+        {reading + "nonsense\nquit\nno\n", "invalid command name \"nonsense\""},
+        {reading + "extract events\nsave events events.fits\n", "events.fits"},
+        {reading + "filter time file script.xco\nquit\nno\n", "script.xco"},
+    };
+    const std::string before = readText(folder / "events.fits");
+    for (const auto& [lines, message] : cases) {
+        const ProgramResult result = runScript(lines);
+        EXPECT_EQ(result.status, 1) << lines;
+        EXPECT_THAT(result.err, HasSubstr(message));
+        EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));
+    }
+    EXPECT_EQ(readText(folder / "events.fits"), before);
+    EXPECT_EQ(runProgram("plovark", folder.path(), {"@missing.xco"}).status, 1);
+}
+
+TEST_F(Plovark, AsksForWhatACommandLineLeavesOut) {
+    const std::string out =
+        type(
+            "try\nset name events\nread event ./\n${name}.fits\nyes\nlparm read\nlcmd\n"
+            "extract events\nquit\nno\n")
+            .out;
+    EXPECT_THAT(
+        out, AllOf(HasSubstr("try> "), HasSubstr("Event file "), HasSubstr("Read ./events.fits.\n"),
+                   HasSubstr("              data[s] = event               Data to read\n"),
+                   HasSubstr("lparm,xlog,script,lcmd,term,read,filter,extract,save,"),
+                   Not(HasSubstr("Copy everything"))));
+}
+
+TEST_F(Plovark, NamedArgumentsCountForTheirOwnParameters) {
+    const std::string out = type("try\nread datadir=. event\nevent\nnone.fits\nyes\nquit no\n").out;
+    EXPECT_THAT(out, AllOf(HasSubstr("Data to read"), Not(HasSubstr("Folder of"))));
+}
+
+TEST_F(Plovark, ShellScriptsKeepTheirStatusAndOutput) {
+    writeText(folder / "good", "echo output\n");
+    writeText(folder / "bad", "exit 3\n");
+    writeText(folder / "ls", "echo from here\n");
+    const ProgramResult result = type("try\nshell good\nshell ls\nquit no\n");
+    EXPECT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(result.out, AllOf(HasSubstr("output\n"), HasSubstr("from here\n")));
+    EXPECT_THAT(readText(folder / "plovark.log"), HasSubstr("\noutput\n"));
+    const ProgramResult failed = type("try\nshell bad\nquit no\n");
+    EXPECT_EQ(failed.status, 1);
+    EXPECT_THAT(failed.err, HasSubstr("the shell script bad failed"));
+}
+
+TEST_F(Plovark, TheTerminalAndTheLogAreSwitchedOnTheirOwn) {
+    const std::string out =
+        type("try\nxlog other\nterm off\nlcmd\nterm on\nxlog off\nlcmd\nquit no\n").out;
+    EXPECT_EQ(out.find("lparm,xlog"), out.rfind("lparm,xlog"));
+    const std::string log = readText(folder / "other.log");
+    EXPECT_TRUE(log.starts_with("The log file is set to be other.log.\n")) << log;
+    EXPECT_EQ(log.find("lparm,xlog"), log.rfind("lparm,xlog"));
+    EXPECT_NE(log.find("lparm,xlog"), log.npos);
+}
+
+TEST_F(Plovark, ASessionCanBeRunAgain) {
+    EXPECT_EQ(type("again\nread event . events.fits yes\nextract events\nsave events !out.fits\n"
+                   "no\nquit\nyes\n")
+                  .status,
+              0);
+    std::filesystem::remove(folder / "out.fits");
+    EXPECT_EQ(runProgram("plovark", folder.path(), {"@again.xco"}).status, 0);
+    EXPECT_THAT(readColumn(folder / "out.fits", "EVENTS", "PI"), ElementsAre(0, 1, 2, 5, 6, 7));
+}

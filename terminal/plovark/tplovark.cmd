@@ -1,0 +1,6 @@
+read
+filter
+extract
+save
+shell
+quit
