@@ -78,10 +78,10 @@ void reportSeparation(double time, double rowTime) {
 void correctGainStep(fitsfile* file, int column) {
     int status = 0;
     double scale = 1, zero = 0;
-    ffgbcl(file, column, nullptr, nullptr, nullptr, nullptr, &scale, &zero, nullptr, nullptr,
-           &status);
+    fits_get_bcolparms(file, column, nullptr, nullptr, nullptr, nullptr, &scale, &zero, nullptr,
+                       nullptr, &status);
     if (status == 0 && scale != gainStep && std::abs(scale - gainStep) < 1e-10)
-        fftscl(file, column, gainStep, zero, &status);
+        fits_set_tscale(file, column, gainStep, zero, &status);
 }
 
 std::vector<double> readTimes(fitsfile* file, int column, long rows) {
@@ -92,7 +92,7 @@ std::vector<double> readTimes(fitsfile* file, int column, long rows) {
         require(MEMORY_ALLOCATION, "");
     }
     int status = 0, haveNull = 0;
-    ffgcvd(file, column, 1, 1, rows, std::nan(""), times.data(), &haveNull, &status);
+    fits_read_col_dbl(file, column, 1, 1, rows, std::nan(""), times.data(), &haveNull, &status);
     require(status, withStatus("ERROR: Could not read TIME column of gain/offset file", status));
     return times;
 }
@@ -107,15 +107,15 @@ void readFlightValues(const std::string& name, double time, energy_cal_coefficie
     fitsfile* file = table.file();
     int status = 0, timeColumn = 0, gainColumn = 0, offsetColumn = 0;
     long rows = 0;
-    if (ffgnrw(file, &rows, &status) == 0) status = table.column("TIME", timeColumn);
+    if (fits_get_num_rows(file, &rows, &status) == 0) status = table.column("TIME", timeColumn);
     if (status == 0 && rows == 0) status = BAD_ROW_NUM;
     require(status, "ERROR: input gain/offset file has no rows\n");
     status = table.column("GAIN", gainColumn);
     if (status == 0) status = table.column("OFFSET", offsetColumn);
     require(status, withStatus("ERROR: GAIN/OFFSET columns not found in gain/offset file", status));
-    ffgky(file, TINT, "OFFPULSE", &cal.offpulse, nullptr, &status);
-    ffgky(file, TINT, "GAININD", &cal.gainind, nullptr, &status);
-    ffgky(file, TINT, "OFFINDEX", &cal.offindex, nullptr, &status);
+    fits_read_key(file, TINT, "OFFPULSE", &cal.offpulse, nullptr, &status);
+    fits_read_key(file, TINT, "GAININD", &cal.gainind, nullptr, &status);
+    fits_read_key(file, TINT, "OFFINDEX", &cal.offindex, nullptr, &status);
     require(status, withStatus("ERROR: Could not read OFFPULSE/GAININD/OFFINDEX keywords in "
                                "gain/offset file",
                                status));
@@ -136,6 +136,13 @@ void readFlightValues(const std::string& name, double time, energy_cal_coefficie
 }
 
 // --- Residuals ---
+
+void openMaps(CalibrationTable& table, const std::string& path, int extension, const char* kind,
+              const std::string& argument) {
+    require(table.open(path), std::string("ERROR: could not open ") + kind + " " + path + "\n");
+    require(table.find(extension, mapExtension),
+            "ERROR: the ZNQ_MAP extension does not exist in " + argument + "\n");
+}
 
 /// The method that the residual file is for; for one that serves two, the one that was asked for.
 int methodOf(const std::string& gainMethod, int askedMethod, int calmode) {
@@ -159,7 +166,7 @@ void chooseMethod(fitsfile* file, int& calmode, int& method) {
     constexpr const char* names[] = {"", "", "QUADRATIC", "CUBIC", "FIXEDDAC", "DIRECTCUBIC"};
     char gainMethod[FLEN_VALUE] = "";
     int status = 0;
-    ffgkys(file, "GAINMETH", gainMethod, nullptr, &status);
+    fits_read_key_str(file, "GAINMETH", gainMethod, nullptr, &status);
     require(status, "ERROR: Could not find GAINMETH keyword in residfile, status " +
                         std::to_string(status) + "\n");
     method = methodOf(gainMethod, method, calmode);
@@ -194,9 +201,7 @@ void readResiduals(const std::string& name, int extension, int& calmode,
                    energy_cal_coefficients& cal) {
     zovtaq_chat(3, "...opening residfile...\n");
     CalibrationTable table;
-    require(table.open(name), "ERROR: could not open residual file " + name + "\n");
-    require(table.find(extension, mapExtension),
-            "ERROR: the ZNQ_MAP extension does not exist in residfile\n");
+    openMaps(table, name, extension, "residual file", "residfile");
     chooseMethod(table.file(), calmode, cal.method);
     checkResidualColumns(table, cal.method);
 
@@ -218,47 +223,46 @@ void readResiduals(const std::string& name, int extension, int& calmode,
 
 // --- Pulsers ---
 
-void readGroundPulser(const std::string& name, int extension, energy_cal_coefficients& cal) {
-    zovtaq_chat(3, "...opening ground pulser cal file...\n");
-    CalibrationTable table;
-    int gain = 0, offset = 0;
-    require(table.open(name), "ERROR: could not open ground pulser file " + name + "\n");
-    require(table.find(extension, mapExtension),
-            "ERROR: the ZNQ_MAP extension does not exist in pulfile\n");
-    for (const auto& [column, number] : {std::pair("GAIN", &gain), std::pair("OFFSET", &offset)})
-        require(table.column(column, *number),
-                "ERROR: required columns GAIN/OFFSET not found in pulfile\n");
-    zovtaq_chat(3, "...reading ground pulserfile...\n");
-    for (const auto& [number, map] :
-         {std::pair(gain, cal.gndpul_gain), std::pair(offset, cal.gndpul_offset)})
-        require(table.readMap(number, 1, 0, map),
-                "ERROR: could not read GAIN/OFFSET values from pulfile\n");
+bool havePulserColumns(CalibrationTable& table) {
+    int number = 0;
+    return table.column("GAIN", number) == 0 && table.column("OFFSET", number) == 0;
 }
 
-void readFlightPulser(const std::string& name, int extension, energy_cal_coefficients& cal) {
+void readPulserMaps(CalibrationTable& table, float* gain, float* offset,
+                    const std::string& argument) {
+    int status = table.readMap("GAIN", 0, gain);
+    if (status == 0) status = table.readMap("OFFSET", 0, offset);
+    require(status, "ERROR: could not read GAIN/OFFSET values from " + argument + "\n");
+}
+
+void readGroundPulser(const std::string& path, int extension, energy_cal_coefficients& cal) {
+    zovtaq_chat(3, "...opening ground pulser cal file...\n");
+    CalibrationTable table;
+    openMaps(table, path, extension, "ground pulser file", "pulfile");
+    if (!havePulserColumns(table))
+        require(COL_NOT_FOUND, "ERROR: required columns GAIN/OFFSET not found in pulfile\n");
+    zovtaq_chat(3, "...reading ground pulserfile...\n");
+    readPulserMaps(table, cal.gndpul_gain, cal.gndpul_offset, "pulfile");
+}
+
+void readFlightPulser(const std::string& path, int extension, energy_cal_coefficients& cal) {
     zovtaq_chat(3, "...opening flight pulser file...\n");
     CalibrationTable table;
-    int gain = 0, offset = 0;
-    require(table.open(name), "ERROR: could not open flight pulser file " + name + "\n");
-    require(table.find(extension, mapExtension),
-            "ERROR: the ZNQ_MAP extension does not exist in fltpulfile\n");
-    if (table.column("GAIN", gain) || table.column("OFFSET", offset)) {
-        std::fputs(
-            "WARNING: You appear to be using an old pulserfile, without\n"
-            "   separate onboard and best values for the gain and offset.\n"
-            "   Essentially this will result in an incomplete energy\n"
-            "   correction if the onboard table for the time of this \n"
-            "   event data was not the same as the best values.\n",
-            stderr);
-        std::copy_n(cal.gndpul_gain, ZNQ_PIXELS, cal.fltpul_gain);
-        std::copy_n(cal.gndpul_offset, ZNQ_PIXELS, cal.fltpul_offset);
+    openMaps(table, path, extension, "flight pulser file", "fltpulfile");
+    if (havePulserColumns(table)) {
+        zovtaq_chat(4, "...reading flight fltpulserfile...\n");
+        readPulserMaps(table, cal.fltpul_gain, cal.fltpul_offset, "fltpulfile");
         return;
     }
-    zovtaq_chat(4, "...reading flight fltpulserfile...\n");
-    for (const auto& [number, map] :
-         {std::pair(gain, cal.fltpul_gain), std::pair(offset, cal.fltpul_offset)})
-        require(table.readMap(number, 1, 0, map),
-                "ERROR: could not read GAIN/OFFSET values from fltpulfile\n");
+    std::fputs(
+        "WARNING: You appear to be using an old pulserfile, without\n"
+        "   separate onboard and best values for the gain and offset.\n"
+        "   Essentially this will result in an incomplete energy\n"
+        "   correction if the onboard table for the time of this \n"
+        "   event data was not the same as the best values.\n",
+        stderr);
+    std::copy_n(cal.gndpul_gain, ZNQ_PIXELS, cal.fltpul_gain);
+    std::copy_n(cal.gndpul_offset, ZNQ_PIXELS, cal.fltpul_offset);
 }
 
 }  // namespace

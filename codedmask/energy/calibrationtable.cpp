@@ -1,39 +1,36 @@
 #include "calibrationtable.h"
 
+#include "fitscalls/fitscalls.h"
 #include "jorvask.h"
 
 namespace jorvask {
 
 CalibrationTable::~CalibrationTable() {
     int status = 0;
-    if (file_) ffclos(file_, &status);
+    if (file_) fits_close_file(file_, &status);
 }
 
 int CalibrationTable::open(const std::string& name) {
     int status = 0;
-    return ffopen(&file_, name.c_str(), READONLY, &status);
+    return fits_open_file(&file_, name.c_str(), READONLY, &status);
 }
 
 int CalibrationTable::openData(const std::string& name) {
     int status = 0;
-    return ffdopn(&file_, name.c_str(), READONLY, &status);
+    return fits_open_data(&file_, name.c_str(), READONLY, &status);
 }
 
 bool CalibrationTable::isNamed(const std::string& extension) const {
-    char name[FLEN_VALUE] = "";
-    int status = 0;
-    ffpmrk();
-    ffgkys(file_, "EXTNAME", name, nullptr, &status);
-    ffcmrk();
-    return status == 0 && name == extension;
+    char name[FLEN_VALUE];
+    return fitscalls::readKeyword(file_, "EXTNAME", name) == 0 && name == extension;
 }
 
 int CalibrationTable::find(const std::string& extension) {
     if (isNamed(extension)) return 0;
     int count = 0, status = 0;
-    ffthdu(file_, &count, &status);
+    fits_get_num_hdus(file_, &count, &status);
     for (int i = 1; i <= count && status == 0; ++i) {
-        ffmahd(file_, i, nullptr, &status);
+        fits_movabs_hdu(file_, i, nullptr, &status);
         if (status == 0 && isNamed(extension)) return 0;
     }
     return status ? status : BAD_HDU_NUM;
@@ -42,22 +39,22 @@ int CalibrationTable::find(const std::string& extension) {
 int CalibrationTable::find(int number, const std::string& extension) {
     if (number < 0) return find(extension);
     int status = 0;
-    if (ffmahd(file_, number + 1, nullptr, &status)) return status;
+    if (fits_movabs_hdu(file_, number + 1, nullptr, &status)) return status;
     return isNamed(extension) ? 0 : BAD_HDU_NUM;
 }
 
 int CalibrationTable::column(const char* name, int& number) {
     int status = 0;
-    return ffgcno(file_, CASEINSEN, const_cast<char*>(name), &number, &status);
+    return fits_get_colnum(file_, CASEINSEN, const_cast<char*>(name), &number, &status);
 }
 
 int CalibrationTable::readMap(int column, long row, float null, float* map) {
     int status = 0, type = 0, haveNull = 0;
     long length = 0, width = 0;
-    ffgtcl(file_, column, &type, &length, &width, &status);
+    fits_get_coltype(file_, column, &type, &length, &width, &status);
     // CFITSIO would go on in the next row.
     if (status == 0 && length < ZNQ_PIXELS) status = BAD_ELEM_NUM;
-    return ffgcve(file_, column, row, 1, ZNQ_PIXELS, null, map, &haveNull, &status);
+    return fits_read_col_flt(file_, column, row, 1, ZNQ_PIXELS, null, map, &haveNull, &status);
 }
 
 int CalibrationTable::readMap(const char* name, float null, float* map) {

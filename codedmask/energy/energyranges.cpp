@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <string>
 
+#include "fitscalls/fitscalls.h"
 #include "jorvask.h"
 #include "text/text.h"
 #include "zwio.h"
@@ -38,11 +39,11 @@ const char* skipSpace(const char* text) {
 void readRows(fitsfile* fits, long rows, float* lo, float* hi, int* status) {
     int low = 0, high = 0, haveNull = 0;
     char lowName[] = "E_MIN", highName[] = "E_MAX";
-    ffgcno(fits, CASEINSEN, lowName, &low, status);
-    ffgcno(fits, CASEINSEN, highName, &high, status);
+    fits_get_colnum(fits, CASEINSEN, lowName, &low, status);
+    fits_get_colnum(fits, CASEINSEN, highName, &high, status);
     zovtaq_chat(5, "   (reading from columns %d and %d)\n", low, high);
-    ffgcve(fits, low, 1, 1, rows, 0, lo, &haveNull, status);
-    ffgcve(fits, high, 1, 1, rows, 0, hi, &haveNull, status);
+    fits_read_col_flt(fits, low, 1, 1, rows, 0, lo, &haveNull, status);
+    fits_read_col_flt(fits, high, 1, 1, rows, 0, hi, &haveNull, status);
 }
 
 struct Bins {
@@ -66,7 +67,7 @@ int readFitsBins(fitsfile* fits, const char* spec, const Bins& bins, const char*
                      "  'ENERGY'.  This is a mismatch that will likely cause \n"
                      "  unexpected results.\n\n",
                      spec, colname);
-    ffclos(fits, &closing);
+    fits_close_file(fits, &closing);
     return static_cast<int>(count);
 }
 
@@ -124,8 +125,8 @@ int read_ebounds(fitsfile* fptr, long* nrows, int nmax, float* lo, float* hi, in
     if (*status) return *status;
     if (!fptr || !nrows || !lo || !hi) return *status = NULL_INPUT_PTR;
     char extension[] = "EBOUNDS";
-    if (ffmnhd(fptr, BINARY_TBL, extension, 0, status)) return *status;
-    ffgnrw(fptr, nrows, status);
+    if (fits_movnam_hdu(fptr, BINARY_TBL, extension, 0, status)) return *status;
+    fits_get_num_rows(fptr, nrows, status);
     if (*status == 0 && *nrows != 0 && *nrows < nmax) {
         readRows(fptr, *nrows, lo, hi, status);
         return *status;
@@ -144,9 +145,10 @@ int read_ebins(const char* spec, float* lo, float* hi, int nmax, const char* col
     zovtaq_chat(5, "Attempting read of FITS energy bins\n");
     fitsfile* fits = nullptr;
     int status = 0;
-    ffpmrk();
-    ffopen(&fits, spec, READONLY, &status);
-    ffcmrk();
+    {
+        const fitscalls::Quiet quiet;
+        fits_open_file(&fits, spec, READONLY, &status);
+    }
     if (status == 0) return reported(readFitsBins(fits, spec, bins, colname), bins, "FITS file");
     return reported(readTextBins(spec, bins), bins, "ASCII file parse");
 }

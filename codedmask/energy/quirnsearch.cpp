@@ -2,9 +2,12 @@
 #include <string_view>
 
 #include "cfaces/cfaces.h"
+#include "fitscalls/fitscalls.h"
 #include "jorvask.h"
 #include "zwio.h"
 #include "zwutils.h"
+
+using fitscalls::readKeyword, fitscalls::refusal;
 
 namespace {
 
@@ -13,18 +16,10 @@ void set(char (&field)[size], std::string_view text) {
     cfaces::toTerminated(text, field, size);
 }
 
-/// Returns CFITSIO's status; value is empty after an error.
-int readText(fitsfile* fits, const char* keyword, char (&value)[FLEN_VALUE]) {
-    int status = 0;
-    ffgkys(fits, keyword, value, nullptr, &status);
-    if (status) *value = '\0';
-    return status;
-}
-
 template <std::size_t size>
 void replaceByKeyword(fitsfile* fits, const char* keyword, char (&field)[size]) {
     char value[FLEN_VALUE];
-    if (readText(fits, keyword, value) == 0 && *value) set(field, value);
+    if (readKeyword(fits, keyword, value) == 0 && *value) set(field, value);
 }
 
 /// Leaves both as they are when the text is no date.
@@ -32,10 +27,10 @@ template <std::size_t size>
 void splitDate(char* text, char (&date)[size], char (&time)[size]) {
     int year = 0, month = 0, day = 0, hour = 0, minute = 0, status = 0;
     double second = 0;
-    ffs2tm(text, &year, &month, &day, &hour, &minute, &second, &status);
+    fits_str2time(text, &year, &month, &day, &hour, &minute, &second, &status);
     if (status) return;
-    fftm2s(year, month, day, 0, 0, 0, -1, date, &status);
-    fftm2s(0, 0, 0, hour, minute, second, 1, time, &status);
+    fits_time2str(year, month, day, 0, 0, 0, -1, date, &status);
+    fits_time2str(0, 0, 0, hour, minute, second, 1, time, &status);
 }
 
 void setDefaults(quirn_parms& parms) {
@@ -51,7 +46,7 @@ void setDefaults(quirn_parms& parms) {
 int readStart(fitsfile* fits, quirn_parms& parms) {
     constexpr char line[] = "================================================================\n";
     char date[FLEN_VALUE];
-    const int status = readText(fits, "DATE-OBS", date);
+    const int status = readKeyword(fits, "DATE-OBS", date);
     if (status == KEY_NO_EXIST)
         std::fprintf(stderr,
                      "%sWARNING: the DATE-OBS keyword does not exist.  Assuming that the\n"
@@ -70,37 +65,27 @@ int readStart(fitsfile* fits, quirn_parms& parms) {
     return isWrong ? KEY_OUT_BOUNDS : 0;
 }
 
-/// Whether a function can't begin, and the status that it then returns.
-bool isRefused(const void* parms, int* status, int& result) {
-    if (status && *status == 0 && !parms) *status = NULL_INPUT_PTR;
-    result = status ? *status : NULL_INPUT_PTR;
-    return result != 0;
-}
-
 }  // namespace
 
 int znqkw_to_quirn_parms(fitsfile* fptr, quirn_parms* parms, int init, int* status) {
-    int result = 0;
-    if (isRefused(parms, status, result)) return result;
+    if (const int refused = refusal(parms, status)) return refused;
     if (init == 1) setDefaults(*parms);
     if (!fptr) return 0;
-    ffpmrk();
+    const fitscalls::Quiet quiet;
     replaceByKeyword(fptr, "TELESCOP", parms->telscop);
     replaceByKeyword(fptr, "INSTRUME", parms->instrume);
     replaceByKeyword(fptr, "DETNAM", parms->detnam);
     replaceByKeyword(fptr, "FILTER", parms->filter);
     *status = readStart(fptr, *parms);
     char date[FLEN_VALUE];
-    if (readText(fptr, "DATE-END", date) == 0) splitDate(date, parms->stopdate, parms->stoptime);
-    ffcmrk();
+    if (readKeyword(fptr, "DATE-END", date) == 0) splitDate(date, parms->stopdate, parms->stoptime);
     return *status;
 }
 
 int znq_quirn_search(const quirn_parms* parms, const char* codenam, const char* expr, int max_files,
                      int name_size, char** file_names, long* ext_numbers, char** extra, int* nret,
                      int* nfound, int* status) {
-    int result = 0;
-    if (isRefused(parms, status, result)) return result;
+    if (const int refused = refusal(parms, status)) return refused;
     zovtaq_chat(5,
                 "...QUIRN:telscop=%s instrume=%s detnam=%s filter=%s\n    codenam=%s, strtdate=%s, "
                 "strttime=%s, stopdate=%s, stoptime=%s\n    expr=%s...\n",

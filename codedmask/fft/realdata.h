@@ -118,69 +118,54 @@ void transformStaggered(int n, int direction, T* a, int* itab, T* wtab) {
     }
 }
 
+/// Gives the odd multiples of stride of a transform on a plain grid of n places: m values of
+/// source, combined from those that mirror each other, are transformed on a staggered grid. With a
+/// stride of 1, source may be a.
+template <Wave wave, typename T>
+void fillOddPlaces(const ReadyTables<T>& tables, int m, T* source, int n, T* a, int stride) {
+    if (m == 1) {
+        a[stride] = source[0];
+        return;
+    }
+    const T sign = wave == Wave::cosine ? 1 : -1;
+    rotatePairs<wave>(m, source, tables.cosines, tables.cosineTable());
+    tables.forward(m, source);
+    for (int j = m - 2; j >= 2; j -= 2) {
+        const T first = source[j], second = source[j + 1];
+        a[(2 * j + 1) * stride] = first + sign * second;
+        a[(2 * j - 1) * stride] = sign * first - second;
+    }
+    const T first = source[0], second = source[1];
+    a[n - stride] = sign * (first - second);
+    a[stride] = first + second;
+}
+
 /// a[k] becomes the sum of a[j] cos(pi j k / n); a has n + 1 values and work n / 2 + 1. With the
 /// first and last value halved before each, two calls multiply the data by n / 2.
-///
-/// The odd places come from the differences of mirrored values, the even ones from their sums,
-/// which are a transform of half the length.
 template <typename T>
 void transformCosine(int n, T* a, T* work, int* itab, T* wtab) {
     const ReadyTables<T> tables(n / 8, n / 2, itab, wtab);
-    const auto transform = [&](int length, T* data) {
-        rotatePairs<Wave::cosine>(length, data, tables.cosines, tables.cosineTable());
-        tables.forward(length, data);
+    // Differences of mirrored values give the odd places, their sums a transform of half the
+    // length.
+    const auto halve = [&](int length, auto value) {
+        for (int j = 0; 2 * j < length; ++j) {
+            const T first = value(j), second = value(length - j);
+            work[j] = first - second;
+            work[length - j] = first + second;
+        }
+        if (length > 1) work[length / 2] = value(length / 2);
     };
     int m = n / 2;
-    const T middle = a[m], ends = a[0] + a[n];
-    a[0] -= a[n];
-    work[0] = ends - middle;
-    work[m] = ends + middle;
-    if (n == 2) {
-        a[1] = a[0];
-        a[2] = work[0];
-        a[0] = work[1];
-        return;
+    halve(m, [&](int j) { return j < m ? a[j] + a[n - j] : a[m]; });
+    for (int j = 0; j < m; ++j) a[j] -= a[n - j];
+    fillOddPlaces<Wave::cosine>(tables, m, a, n, a, 1);
+    for (int stride = 2; m >= 2; stride *= 2) {
+        m /= 2;
+        fillOddPlaces<Wave::cosine>(tables, m, work, n, a, stride);
+        halve(m, [&](int j) { return work[2 * m - j]; });
     }
-    for (int j = 1; j < m / 2; ++j) {
-        const int k = m - j;
-        const T sum = a[j] + a[n - j], mirrored = a[k] + a[n - k];
-        a[j] -= a[n - j];
-        a[k] -= a[n - k];
-        work[j] = sum - mirrored;
-        work[k] = sum + mirrored;
-    }
-    work[m / 2] = a[m / 2] + a[n - m / 2];
-    a[m / 2] -= a[n - m / 2];
-
-    transform(m, a);
-    a[n - 1] = a[0] - a[1];
-    a[1] += a[0];
-    for (int j = m - 2; j >= 2; j -= 2) {
-        const T first = a[j], second = a[j + 1];
-        a[2 * j + 1] = first + second;
-        a[2 * j - 1] = first - second;
-    }
-
-    int stride = 2;
-    for (m /= 2; m >= 2; m /= 2) {
-        transform(m, work);
-        a[n - stride] = work[0] - work[1];
-        a[stride] = work[0] + work[1];
-        for (int j = 2, k = 4 * stride; j < m; j += 2, k += 4 * stride) {
-            a[k - stride] = work[j] - work[j + 1];
-            a[k + stride] = work[j] + work[j + 1];
-        }
-        stride *= 2;
-        for (int j = 0; j < m / 2; ++j) {
-            const int k = m - j;
-            work[j] = work[m + k] - work[m + j];
-            work[k] = work[m + k] + work[m + j];
-        }
-        work[m / 2] = work[m + m / 2];
-    }
-    a[stride] = work[0];
-    a[n] = work[2] - work[1];
-    a[0] = work[2] + work[1];
+    a[n] = work[0];
+    a[0] = work[1];
 }
 
 /// a[k] becomes the sum of a[j] sin(pi j k / n), a[0] becomes 0 whatever it was; work has n / 2
@@ -188,51 +173,25 @@ void transformCosine(int n, T* a, T* work, int* itab, T* wtab) {
 template <typename T>
 void transformSine(int n, T* a, T* work, int* itab, T* wtab) {
     const ReadyTables<T> tables(n / 8, n / 2, itab, wtab);
-    const auto transform = [&](int length, T* data) {
-        rotatePairs<Wave::sine>(length, data, tables.cosines, tables.cosineTable());
-        tables.forward(length, data);
+    // As with cosines, but sums give the odd places.
+    const auto halve = [&](int length, auto value) {
+        if (length < 2) return;
+        for (int j = 1; 2 * j < length; ++j) {
+            const T first = value(j), second = value(length - j);
+            work[j] = first + second;
+            work[length - j] = first - second;
+        }
+        work[0] = value(length / 2);
     };
-    if (n > 2) {
-        int m = n / 2;
-        for (int j = 1; j < m / 2; ++j) {
-            const int k = m - j;
-            const T difference = a[j] - a[n - j], mirrored = a[k] - a[n - k];
-            a[j] += a[n - j];
-            a[k] += a[n - k];
-            work[j] = difference + mirrored;
-            work[k] = difference - mirrored;
-        }
-        work[0] = a[m / 2] - a[n - m / 2];
-        a[m / 2] += a[n - m / 2];
-        a[0] = a[m];
-
-        transform(m, a);
-        a[n - 1] = a[1] - a[0];
-        a[1] += a[0];
-        for (int j = m - 2; j >= 2; j -= 2) {
-            const T first = a[j], second = a[j + 1];
-            a[2 * j + 1] = first - second;
-            a[2 * j - 1] = -first - second;
-        }
-
-        int stride = 2;
-        for (m /= 2; m >= 2; m /= 2) {
-            transform(m, work);
-            a[n - stride] = work[1] - work[0];
-            a[stride] = work[0] + work[1];
-            for (int j = 2, k = 4 * stride; j < m; j += 2, k += 4 * stride) {
-                a[k - stride] = -work[j] - work[j + 1];
-                a[k + stride] = work[j] - work[j + 1];
-            }
-            stride *= 2;
-            for (int j = 1; j < m / 2; ++j) {
-                const int k = m - j;
-                work[j] = work[m + k] + work[m + j];
-                work[k] = work[m + k] - work[m + j];
-            }
-            work[0] = work[m + m / 2];
-        }
-        a[stride] = work[0];
+    int m = n / 2;
+    halve(m, [&](int j) { return a[j] - a[n - j]; });
+    for (int j = 1; j < m; ++j) a[j] += a[n - j];
+    a[0] = a[m];
+    fillOddPlaces<Wave::sine>(tables, m, a, n, a, 1);
+    for (int stride = 2; m >= 2; stride *= 2) {
+        m /= 2;
+        fillOddPlaces<Wave::sine>(tables, m, work, n, a, stride);
+        halve(m, [&](int j) { return work[2 * m - j]; });
     }
     a[0] = 0;
 }

@@ -9,7 +9,7 @@ namespace {
 distortion_map* readMap(fitsfile* fits, int* status) {
     int bitpix = 0, axes = 0, haveNull = 0;
     long sizes[10] = {};
-    ffgipr(fits, 10, &bitpix, &axes, sizes, status);
+    fits_get_img_param(fits, 10, &bitpix, &axes, sizes, status);
     if (*status == 0 && (axes != 3 || sizes[2] != 2)) *status = BAD_DIMEN;
     if (*status) return nullptr;
     const std::size_t pixels = static_cast<std::size_t>(sizes[0]) * sizes[1];
@@ -24,7 +24,7 @@ distortion_map* readMap(fitsfile* fits, int* status) {
     map->nullval = -1e37f;
     map->xshift = reinterpret_cast<float*>(map + 1);
     map->yshift = map->xshift + pixels;
-    ffgpv(fits, TFLOAT, 1, 2 * pixels, &map->nullval, map->xshift, &haveNull, status);
+    fits_read_img(fits, TFLOAT, 1, 2 * pixels, &map->nullval, map->xshift, &haveNull, status);
     read_wcsaxis(fits, 1, "T", nullptr, nullptr, map->ctype1, &map->crpix1, &map->cdelt1,
                  &map->crval1, status);
     read_wcsaxis(fits, 2, "T", nullptr, nullptr, map->ctype2, &map->crpix2, &map->cdelt2,
@@ -42,10 +42,10 @@ int read_distortmap(const char* filename, distortion_map** map, int* status) {
     if (!map || !filename) return *status = NULL_INPUT_PTR;
     *map = nullptr;
     fitsfile* fits = nullptr;
-    if (ffiopn(&fits, filename, READONLY, status)) return *status;
+    if (fits_open_image(&fits, filename, READONLY, status)) return *status;
     *map = readMap(fits, status);
     int closing = 0;
-    ffclos(fits, &closing);
+    fits_close_file(fits, &closing);
     return *status;
 }
 

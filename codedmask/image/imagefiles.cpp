@@ -3,9 +3,12 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <string>
 
+#include "fitscalls/fitscalls.h"
 #include "imagerecord.h"
 
+using fitscalls::readKeyword, fitscalls::refusal;
 using namespace tresvik;
 
 namespace {
@@ -22,9 +25,11 @@ public:
     /// Moves to the wanted image, counted from 1, or for -1 to the first; or to a table.
     Place find(int firstHdu, int wanted) {
         int hdus = 0;
-        ffthdu(fits_, &hdus, status_);
+        fits_get_num_hdus(fits_, &hdus, status_);
         for (int hdu = firstHdu; hdu <= hdus && *status_ == 0; ++hdu) {
-            if (ffmahd(fits_, hdu, nullptr, status_) || ffghdt(fits_, &type_, status_)) break;
+            if (fits_movabs_hdu(fits_, hdu, nullptr, status_) ||
+                fits_get_hdu_type(fits_, &type_, status_))
+                break;
             if (type_ != IMAGE_HDU) {
                 if (count_ == 0) return Place::table;
             } else if (isImage()) {
@@ -41,7 +46,7 @@ private:
     bool isImage() {
         int bitpix = 0, axes = 0;
         long sizes[2] = {0, 0};
-        ffgipr(fits_, 2, &bitpix, &axes, sizes, status_);
+        fits_get_img_param(fits_, 2, &bitpix, &axes, sizes, status_);
         return *status_ == 0 && axes >= 2 && sizes[0] != 0 && sizes[1] != 0;
     }
 
@@ -49,13 +54,6 @@ private:
     int* status_;
     int count_ = 0, type_ = IMAGE_HDU;
 };
-
-/// What a function that needs a file returns at once, 0 if it may begin.
-int refusal(const void* file, int* status) {
-    if (!status) return NULL_INPUT_PTR;
-    if (*status == 0 && !file) *status = NULL_INPUT_PTR;
-    return *status;
-}
 
 // --- Reading ---
 
@@ -99,34 +97,30 @@ void completeTimes(image_record& image) {
         image.tstop = image.tstart + image.telapse;
 }
 
-void readKeywords(fitsfile* fits, image_record& image) {
-    const std::pair<const char*, double*> times[] = {{"TSTART", &image.tstart},
-                                                     {"TSTOP", &image.tstop},
-                                                     {"EXPOSURE", &image.exposure},
-                                                     {"TELAPSE", &image.telapse},
-                                                     {"ONTIME", &image.ontime}};
-    ffpmrk();
-    int status = 0;
-    if (ffgkys(fits, "BUNIT", image.bunit, nullptr, &status)) *image.bunit = '\0';
-    for (const auto& [name, time] : times) {
-        double value = 0;
-        status = 0;
-        if (ffgky(fits, TDOUBLE, name, &value, nullptr, &status) == 0) *time = value;
-    }
-    ffcmrk();
+/// Reads each time that the file has with read(name, time).
+template <typename Read>
+void readTimes(image_record& image, const char* start, const char* stop, Read read) {
+    read(start, image.tstart);
+    read(stop, image.tstop);
+    read("EXPOSURE", image.exposure);
+    read("TELAPSE", image.telapse);
+    read("ONTIME", image.ontime);
 }
 
 Image readImage(fitsfile* fits, float* nulval, int* anynul, int* status) {
     int bitpix = 0, axes = 0;
     long sizes[2] = {0, 0};
-    if (ffgipr(fits, 2, &bitpix, &axes, sizes, status)) return nullptr;
+    if (fits_get_img_param(fits, 2, &bitpix, &axes, sizes, status)) return nullptr;
     Image image = newImage(sizes, bitpix, status);
     if (!image) return nullptr;
     readPixels(*image, nulval, anynul, [&](float* undefined, int* haveNull) {
-        ffgpv(fits, TFLOAT, 1, pixelCount(*image), undefined, image->data, haveNull, status);
+        fits_read_img(fits, TFLOAT, 1, pixelCount(*image), undefined, image->data, haveNull,
+                      status);
     });
     if (*status) return nullptr;
-    readKeywords(fits, *image);
+    readKeyword(fits, "BUNIT", image->bunit);
+    readTimes(*image, "TSTART", "TSTOP",
+              [&](const char* name, double& time) { readKeyword(fits, name, time); });
     return image;
 }
 
@@ -134,7 +128,7 @@ Image readImage(fitsfile* fits, float* nulval, int* anynul, int* status) {
 bool getCellSizes(fitsfile* fits, int column, long sizes[2]) {
     int axes = 0, status = 0;
     sizes[0] = sizes[1] = 0;
-    ffgtdm(fits, column, 2, &axes, sizes, &status);
+    fits_read_tdim(fits, column, 2, &axes, sizes, &status);
     return status == 0 && axes >= 2 && sizes[0] != 0 && sizes[1] != 0;
 }
 
@@ -142,32 +136,25 @@ bool getCellSizes(fitsfile* fits, int column, long sizes[2]) {
 int lastImageColumn(fitsfile* fits) {
     int columns = 0, status = 0;
     long sizes[2];
-    ffgncl(fits, &columns, &status);
+    fits_get_num_cols(fits, &columns, &status);
     while (columns > 0 && !getCellSizes(fits, columns, sizes)) --columns;
     return columns;
 }
 
 /// The unit of the column and the times in the row's other columns.
 void readRowInfo(fitsfile* fits, int column, long row, image_record& image) {
-    const std::pair<const char*, double*> times[] = {{"TIME", &image.tstart},
-                                                     {"TIME_STOP", &image.tstop},
-                                                     {"EXPOSURE", &image.exposure},
-                                                     {"TELAPSE", &image.telapse},
-                                                     {"ONTIME", &image.ontime}};
-    ffpmrk();
-    int status = 0;
+    const fitscalls::Quiet quiet;
     char unit[FLEN_KEYWORD];
-    ffkeyn("TUNIT", column, unit, &status);
-    if (ffgkys(fits, unit, image.bunit, nullptr, &status)) *image.bunit = '\0';
-    for (const auto& [name, time] : times) {
-        int number = 0, haveNull = 0;
+    int status = 0;
+    fits_make_keyn("TUNIT", column, unit, &status);
+    readKeyword(fits, unit, image.bunit);
+    readTimes(image, "TIME", "TIME_STOP", [&](const char* name, double& time) {
+        int number = 0, haveNull = 0, failed = 0;
         double value = 0, undefined = undefinedTime;
-        status = 0;
-        if (ffgcno(fits, CASEINSEN, const_cast<char*>(name), &number, &status)) continue;
-        ffgcv(fits, TDOUBLE, number, row, 1, 1, &undefined, &value, &haveNull, &status);
-        if (status == 0) *time = value;
-    }
-    ffcmrk();
+        fits_get_colnum(fits, CASEINSEN, const_cast<char*>(name), &number, &failed);
+        fits_read_col(fits, TDOUBLE, number, row, 1, 1, &undefined, &value, &haveNull, &failed);
+        if (failed == 0) time = value;
+    });
 }
 
 Image readCell(fitsfile* fits, long row, const char* colname, float* nulval, int* anynul,
@@ -175,14 +162,15 @@ Image readCell(fitsfile* fits, long row, const char* colname, float* nulval, int
     int column = 0, type = 0;
     long rows = 0, sizes[2] = {0, 0};
     if (colname)
-        ffgcno(fits, CASEINSEN, const_cast<char*>(colname), &column, status);
+        fits_get_colnum(fits, CASEINSEN, const_cast<char*>(colname), &column, status);
     else
         column = lastImageColumn(fits);
     if (*status || column == 0 || !getCellSizes(fits, column, sizes)) {
         std::fputs("ERROR: Could not find 2-d image column\n", stderr);
         return nullptr;
     }
-    if (ffgnrw(fits, &rows, status) || ffgtcl(fits, column, &type, nullptr, nullptr, status))
+    if (fits_get_num_rows(fits, &rows, status) ||
+        fits_get_coltype(fits, column, &type, nullptr, nullptr, status))
         return nullptr;
     if (row > rows) {
         std::fprintf(stderr, "ERROR: requested image number %ld does not exist\n", row);
@@ -191,12 +179,20 @@ Image readCell(fitsfile* fits, long row, const char* colname, float* nulval, int
     Image image = newImage(sizes, type, status);
     if (!image) return nullptr;
     readPixels(*image, nulval, anynul, [&](float* undefined, int* haveNull) {
-        ffgcv(fits, TFLOAT, column, row, 1, pixelCount(*image), undefined, image->data, haveNull,
-              status);
+        fits_read_col(fits, TFLOAT, column, row, 1, pixelCount(*image), undefined, image->data,
+                      haveNull, status);
     });
     if (*status) return nullptr;
     readRowInfo(fits, column, row, *image);
     return image;
+}
+
+/// Other programs write names with characters that CFITSIO refuses.
+bool isWritable(char* card) {
+    const fitscalls::Quiet quiet;
+    const std::string name(card, strnlen(card, 8));
+    int status = 0;
+    return fits_test_keyword(name.c_str(), &status) == 0 && fits_test_record(card, &status) == 0;
 }
 
 }  // namespace
@@ -205,7 +201,7 @@ image_record* image_read_i(fitsfile* fptr, int imgnum, const char* colname, floa
                            int* anynul, int* status) {
     if (refusal(fptr, status)) return nullptr;
     int current = 0;
-    ffghdn(fptr, &current);
+    fits_get_hdu_num(fptr, &current);
     ImageSearch search(fptr, status);
     const Place place = search.find(imgnum == -1 ? current : 1, imgnum);
     Image image;
@@ -223,28 +219,27 @@ image_record* image_read(fitsfile* fptr, int* status) {
 int image_nimages(fitsfile* fptr, int* hdutype, int* status) {
     if (refusal(fptr, status)) return 0;
     int current = 0;
-    ffghdn(fptr, &current);
+    fits_get_hdu_num(fptr, &current);
     ImageSearch search(fptr, status);
     const bool isTable = search.find(1, 0) == Place::table;
     long count = search.count();
-    if (isTable) ffgnrw(fptr, &count, status);
+    if (isTable) fits_get_num_rows(fptr, &count, status);
     if (hdutype) *hdutype = isTable ? search.type() : IMAGE_HDU;
-    ffmahd(fptr, current, nullptr, status);
+    fits_movabs_hdu(fptr, current, nullptr, status);
     return *status ? 0 : static_cast<int>(count);
 }
 
 int image_append(fitsfile** fptr, const char* filename, int append, int* status) {
-    if (refusal(fptr && filename ? fptr : nullptr, status)) return *status;
+    if (refusal(fptr, filename, status)) return *status;
     if (append) {
         // The mark would make CFITSIO replace a file that can't be opened.
         if (*filename == '!') ++filename;
-        ffpmrk();
-        ffopen(fptr, filename, READWRITE, status);
-        ffcmrk();
+        const fitscalls::Quiet quiet;
+        fits_open_file(fptr, filename, READWRITE, status);
         if (*status == 0) return 0;
         *status = 0;
     }
-    if (ffinit(fptr, filename, status))
+    if (fits_create_file(fptr, filename, status))
         std::fprintf(stderr, "ERROR: could not create %s\n", filename);
     return *status;
 }
@@ -255,9 +250,9 @@ int image_write(fitsfile* fptr, const image_record* image, int* status) {
     long sizes[] = {image->nx, image->ny}, first[] = {1, 1};
     const int roomForKeywords = 65;
     float null = image->nullval;
-    ffcrim(fptr, FLOAT_IMG, 2, sizes, status);
-    ffhdef(fptr, roomForKeywords, status);
-    ffppxn(fptr, TFLOAT, first, pixelCount(*image), image->data, &null, status);
+    fits_create_img(fptr, FLOAT_IMG, 2, sizes, status);
+    fits_set_hdrsize(fptr, roomForKeywords, status);
+    fits_write_pixnull(fptr, TFLOAT, first, pixelCount(*image), image->data, &null, status);
     return *status;
 }
 
@@ -265,11 +260,11 @@ int image_writeinfo(fitsfile* fptr, const image_record* image, int* status) {
     if (!status || (*status == 0 && !(fptr && image))) return NULL_INPUT_PTR;
     if (*status) return *status;
     const auto write = [&](bool isWritten, const char* name, double value, const char* comment) {
-        if (isWritten) ffuky(fptr, TDOUBLE, name, &value, comment, status);
+        if (isWritten) fits_update_key(fptr, TDOUBLE, name, &value, comment, status);
     };
     if (*image->bunit)
-        ffuky(fptr, TSTRING, "BUNIT", const_cast<char*>(image->bunit), "physical unit of image",
-              status);
+        fits_update_key(fptr, TSTRING, "BUNIT", const_cast<char*>(image->bunit),
+                        "physical unit of image", status);
     write(isKnown(image->tstart), "TSTART", image->tstart, "start time of image");
     write(isKnown(image->tstop), "TSTOP", image->tstop, "stop time of image");
     write(image->exposure > 0, "EXPOSURE", image->exposure, "exposure of image");
@@ -280,20 +275,16 @@ int image_writeinfo(fitsfile* fptr, const image_record* image, int* status) {
 
 int image_copykeyclasses(fitsfile* dest, fitsfile* src, int minclass, int copycomments,
                          int* status) {
-    if (const int refused = refusal(dest && src ? src : nullptr, status)) return refused;
+    if (const int refused = refusal(dest, src, status)) return refused;
     int cards = 0;
-    ffghsp(src, &cards, nullptr, status);
+    fits_get_hdrspace(src, &cards, nullptr, status);
     for (int i = 1; i <= cards && *status == 0; ++i) {
         char card[FLEN_CARD];
-        if (ffgrec(src, i, card, status) || ffgkcl(card) < minclass) continue;
+        if (fits_read_record(src, i, card, status) || fits_get_keyclass(card) < minclass) continue;
         if (std::strncmp(card, "COMMENT", 7) == 0 && !copycomments) continue;
-        ffpmrk();
-        ffprec(dest, card, status);
-        // Other programs write names with characters that the standard doesn't allow.
-        if (*status == BAD_KEYCHAR) *status = 0;
-        if (*status == 0) ffcmrk();
+        if (isWritable(card)) fits_write_record(dest, card, status);
     }
-    return ffrdef(dest, status);
+    return fits_set_hdustruc(dest, status);
 }
 
 int image_copykeys(fitsfile* dest, fitsfile* src, int* status) {

@@ -4,7 +4,10 @@
 #include <cstring>
 #include <string>
 
+#include "fitscalls/fitscalls.h"
 #include "tresvik.h"
+
+using fitscalls::readKeyword, fitscalls::refusal;
 
 namespace {
 
@@ -18,23 +21,6 @@ struct Name {
 
 bool isGiven(const char* text) { return text && *text; }
 
-/// What a function that needs a file returns at once, 0 if it may begin.
-int refusal(const fitsfile* fits, int* status) {
-    if (!status) return NULL_INPUT_PTR;
-    if (*status == 0 && !fits) *status = NULL_INPUT_PTR;
-    return *status;
-}
-
-/// A missing text is empty.
-void readOptional(fitsfile* fits, const char* name, char* text) {
-    if (!text) return;
-    int status = 0;
-    *text = '\0';
-    ffpmrk();
-    ffgkys(fits, name, text, nullptr, &status);
-    ffcmrk();
-}
-
 }  // namespace
 
 int write_wcsaxis(fitsfile* fptr, int axis, const char* alt, const char* wcsname, const char* wcsty,
@@ -42,10 +28,10 @@ int write_wcsaxis(fitsfile* fptr, int axis, const char* alt, const char* wcsname
                   int* status) {
     if (const int refused = refusal(fptr, status)) return refused;
     const auto writeText = [&](const char* name, const char* value, const char* comment) {
-        ffuky(fptr, TSTRING, name, const_cast<char*>(value), comment, status);
+        fits_update_key(fptr, TSTRING, name, const_cast<char*>(value), comment, status);
     };
     const auto writeNumber = [&](const char* stem, double value, const char* comment) {
-        ffuky(fptr, TDOUBLE, Name(stem, axis, alt).text, &value, comment, status);
+        fits_update_key(fptr, TDOUBLE, Name(stem, axis, alt).text, &value, comment, status);
     };
     const std::string systemName = std::string("WCSNAME") + alt;
     if (isGiven(wcsname)) writeText(systemName.c_str(), wcsname, "Coordinate system name");
@@ -61,12 +47,12 @@ int write_wcsaxis(fitsfile* fptr, int axis, const char* alt, const char* wcsname
 int read_wcsaxis(fitsfile* fptr, int axis, const char* alt, char* wcsname, char* wcsty, char* ctype,
                  double* crpix, double* cdelt, double* crval, int* status) {
     if (const int refused = refusal(fptr, status)) return refused;
-    readOptional(fptr, (std::string("WCSNAME") + alt).c_str(), wcsname);
-    readOptional(fptr, Name("WCSTY", axis, alt).text, wcsty);
-    if (ctype) ffgkys(fptr, Name("CTYPE", axis, alt).text, ctype, nullptr, status);
-    if (crpix) ffgkyd(fptr, Name("CRPIX", axis, alt).text, crpix, nullptr, status);
-    if (cdelt) ffgkyd(fptr, Name("CDELT", axis, alt).text, cdelt, nullptr, status);
-    if (crval) ffgkyd(fptr, Name("CRVAL", axis, alt).text, crval, nullptr, status);
+    if (wcsname) readKeyword(fptr, (std::string("WCSNAME") + alt).c_str(), wcsname);
+    if (wcsty) readKeyword(fptr, Name("WCSTY", axis, alt).text, wcsty);
+    if (ctype) fits_read_key_str(fptr, Name("CTYPE", axis, alt).text, ctype, nullptr, status);
+    if (crpix) fits_read_key_dbl(fptr, Name("CRPIX", axis, alt).text, crpix, nullptr, status);
+    if (cdelt) fits_read_key_dbl(fptr, Name("CDELT", axis, alt).text, cdelt, nullptr, status);
+    if (crval) fits_read_key_dbl(fptr, Name("CRVAL", axis, alt).text, crval, nullptr, status);
     return *status;
 }
 

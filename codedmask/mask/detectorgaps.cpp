@@ -1,6 +1,7 @@
 #include <cstdlib>
 
 #include "detectorplane/detectorplane.h"
+#include "fitscalls/fitscalls.h"
 #include "quastor.h"
 
 namespace {
@@ -9,23 +10,14 @@ namespace {
 int* readPixels(fitsfile* fits, long naxes[2], int* status) {
     int bitpix = 0, axes = 0, haveNull = 0;
     long first[2] = {1, 1};
-    if (ffgipr(fits, 2, &bitpix, &axes, naxes, status)) return nullptr;
+    if (fits_get_img_param(fits, 2, &bitpix, &axes, naxes, status)) return nullptr;
     if (axes < 2) *status = BAD_DIMEN;
     if (*status) return nullptr;
     const long count = naxes[0] * naxes[1];
     int* pixels = static_cast<int*>(std::calloc(count, sizeof(int)));
     if (!pixels) *status = MEMORY_ALLOCATION;
-    ffgpxv(fits, TINT, first, count, nullptr, pixels, &haveNull, status);
+    fits_read_pix(fits, TINT, first, count, nullptr, pixels, &haveNull, status);
     return pixels;
-}
-
-/// The keyword GOODVAL, or the standard value without one.
-int goodValue(fitsfile* fits, int standard) {
-    int status = 0, value = 0;
-    ffpmrk();
-    ffgky(fits, TINT, "GOODVAL", &value, nullptr, &status);
-    ffcmrk();
-    return status ? standard : value;
 }
 
 }  // namespace
@@ -46,22 +38,18 @@ void mkdetgaps_intval(int* img, int nx, int ny, int value) {
 }
 
 int* read_detmask(const char* file, long naxes[2], int goodval, int* status) {
-    if (!status || *status) return nullptr;
-    if (!file || !naxes) {
-        *status = NULL_INPUT_PTR;
-        return nullptr;
-    }
+    if (fitscalls::refusal(file, naxes, status)) return nullptr;
     fitsfile* fits = nullptr;
-    if (ffiopn(&fits, file, READONLY, status)) return nullptr;
+    if (fits_open_image(&fits, file, READONLY, status)) return nullptr;
     int* pixels = readPixels(fits, naxes, status);
     if (*status == 0) {
-        const int good = goodValue(fits, goodval);
-        for (long i = 0; i < naxes[0] * naxes[1]; ++i) pixels[i] = pixels[i] == good;
+        fitscalls::readKeyword(fits, "GOODVAL", goodval);
+        for (long i = 0; i < naxes[0] * naxes[1]; ++i) pixels[i] = pixels[i] == goodval;
     } else {
         std::free(pixels);
         pixels = nullptr;
     }
     int closing = 0;
-    ffclos(fits, &closing);
+    fits_close_file(fits, &closing);
     return pixels;
 }

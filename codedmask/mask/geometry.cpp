@@ -5,7 +5,10 @@
 #include <cstdlib>
 #include <span>
 
+#include "fitscalls/fitscalls.h"
 #include "quastor.h"
+
+using fitscalls::readKeyword, fitscalls::refusal;
 
 namespace {
 
@@ -49,17 +52,6 @@ constexpr Keyword<detplane_geometry> detplaneKeywords[] = {
     {"DETSIZEZ", &detplane_geometry::size_z, 0.2, "[cm] Size of detector in ZNQ_Z"},
 };
 
-/// Leaves the value when the keyword is missing or unreadable.
-bool readKeyword(fitsfile* fits, const char* name, double& value) {
-    int status = 0;
-    double read = 0;
-    ffpmrk();
-    ffgky(fits, TDOUBLE, name, &read, nullptr, &status);
-    ffcmrk();
-    if (status == 0) value = read;
-    return status == 0;
-}
-
 template <typename Geometry>
 void readKeywords(fitsfile* fits, std::span<const Keyword<Geometry>> keywords, Geometry& geometry) {
     for (const auto& [name, value, standard, comment] : keywords) {
@@ -73,20 +65,13 @@ void writeKeywords(fitsfile* fits, std::span<const Keyword<Geometry>> keywords,
                    const Geometry& geometry, int* status) {
     for (const auto& [name, value, standard, comment] : keywords) {
         double written = geometry.*value;
-        ffuky(fits, TDOUBLE, name, &written, comment, status);
+        fits_update_key(fits, TDOUBLE, name, &written, comment, status);
     }
 }
 
 bool haveKeyword(fitsfile* fits, const char* name) {
     double ignored = 0;
-    return readKeyword(fits, name, ignored);
-}
-
-/// Whether a function can't begin, and the status that it then returns.
-bool isRefused(const void* fits, const void* record, int* status, int& result) {
-    if (status && *status == 0 && !(fits && record)) *status = NULL_INPUT_PTR;
-    result = status ? *status : NULL_INPUT_PTR;
-    return result != 0;
+    return readKeyword(fits, name, ignored) == 0;
 }
 
 /// The corner in front of the first pixel, from where the image's header places a pixel's centre.
@@ -101,8 +86,7 @@ double cornerFromHeader(fitsfile* fits, const char* valueName, const char* pixel
 }  // namespace
 
 int mask_readkey(fitsfile* fits, mask_geometry* mask, int* status) {
-    int result = 0;
-    if (isRefused(fits, mask, status, result)) return result;
+    if (const int refused = refusal(fits, mask, status)) return refused;
     std::ranges::fill(mask->reserved, 0);
     readKeywords<mask_geometry>(fits, maskKeywords, *mask);
     mask->corner_x = cornerFromHeader(fits, "CRVAL1", "CRPIX1", -121.75, mask->cell_x);
@@ -111,8 +95,7 @@ int mask_readkey(fitsfile* fits, mask_geometry* mask, int* status) {
 }
 
 int detplane_readkey(fitsfile* fits, detplane_geometry* detplane, int* status) {
-    int result = 0;
-    if (isRefused(fits, detplane, status, result)) return result;
+    if (const int refused = refusal(fits, detplane, status)) return refused;
     readKeywords<detplane_geometry>(fits, detplaneKeywords, *detplane);
     detplane->origin_x = -60.05;
     detplane->origin_y = -36.32;
@@ -122,32 +105,32 @@ int detplane_readkey(fitsfile* fits, detplane_geometry* detplane, int* status) {
 }
 
 int mask_writekey(fitsfile* fits, const mask_geometry* mask, int* status) {
-    int result = 0;
-    if (isRefused(fits, mask, status, result)) return result;
+    if (const int refused = refusal(fits, mask, status)) return refused;
     const bool isNew = !haveKeyword(fits, "MASKZNQX");
     char telescope[] = "VURKO", instrument[] = "ZNQ";
-    ffuky(fits, TSTRING, "TELESCOP", telescope, " Telescope (mission) name", status);
-    ffuky(fits, TSTRING, "INSTRUME", instrument, " Instrument name", status);
-    if (isNew) ffpcom(fits, "---------------------------------- ZNQ Mask Orientation ", status);
+    fits_update_key(fits, TSTRING, "TELESCOP", telescope, " Telescope (mission) name", status);
+    fits_update_key(fits, TSTRING, "INSTRUME", instrument, " Instrument name", status);
+    if (isNew)
+        fits_write_comment(fits, "---------------------------------- ZNQ Mask Orientation ",
+                           status);
     writeKeywords<mask_geometry>(fits, maskKeywords, *mask, status);
     return *status;
 }
 
 int detplane_writekey(fitsfile* fits, const detplane_geometry* detplane, int* status) {
-    int result = 0;
-    if (isRefused(fits, detplane, status, result)) return result;
+    if (const int refused = refusal(fits, detplane, status)) return refused;
     if (!haveKeyword(fits, "DETZNQX"))
-        ffpcom(fits, "---------------------------------- ZNQ Detector Orientation ", status);
+        fits_write_comment(fits, "---------------------------------- ZNQ Detector Orientation ",
+                           status);
     writeKeywords<detplane_geometry>(fits, detplaneKeywords, *detplane, status);
     return *status;
 }
 
 int mask_image(fitsfile* fits, mask_geometry* mask, int* status) {
-    int result = 0;
-    if (isRefused(fits, mask, status, result)) return result;
+    if (const int refused = refusal(fits, mask, status)) return refused;
     int bitpix = 0, axes = 0, haveNull = 0;
     long sizes[2] = {0, 0}, first[2] = {1, 1};
-    ffgipr(fits, 2, &bitpix, &axes, sizes, status);
+    fits_get_img_param(fits, 2, &bitpix, &axes, sizes, status);
     if (*status == 0 && axes != 2) *status = BAD_DIMEN;
     if (*status != 0) {
         std::fprintf(stderr, "ERROR: aperture file must be a 2D image (found %d dimensions)\n",
@@ -161,7 +144,7 @@ int mask_image(fitsfile* fits, mask_geometry* mask, int* status) {
         std::fputs("ERROR: could not allocate memory for aperture\n", stderr);
         return *status = MEMORY_ALLOCATION;
     }
-    ffgpxv(fits, TINT, first, count, nullptr, aperture, &haveNull, status);
+    fits_read_pix(fits, TINT, first, count, nullptr, aperture, &haveNull, status);
     if (*status != 0) {
         std::fputs("ERROR: error reading aperture pixel data\n", stderr);
         std::free(aperture);

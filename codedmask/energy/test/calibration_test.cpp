@@ -302,7 +302,7 @@ TEST_F(Calibration, IsSearchedForByTheHeadersOfTheData) {
         writeFits(folder / "data.fits", {header});
         fitsfile* file = nullptr;
         int status = 0;
-        ffopen(&file, (folder / "data.fits").c_str(), READONLY, &status);
+        fits_open_file(&file, (folder / "data.fits").c_str(), READONLY, &status);
         quirn_parms parms;
         testing::internal::CaptureStderr();
         EXPECT_EQ(znqkw_to_quirn_parms(file, &parms, 1, &status), expected);
@@ -313,7 +313,7 @@ TEST_F(Calibration, IsSearchedForByTheHeadersOfTheData) {
         EXPECT_STREQ(parms.strttime, time);
         EXPECT_STREQ(parms.stopdate, "2005-03-05");
         status = 0;
-        ffclos(file, &status);
+        fits_close_file(file, &status);
     }
 }
 

@@ -22,7 +22,7 @@ namespace {
 struct Closer {
     void operator()(fitsfile* file) const {
         int status = 0;
-        ffclos(file, &status);
+        fits_close_file(file, &status);
     }
     void operator()(image_record* image) const { image_free(image); }
 };
@@ -32,7 +32,7 @@ using Image = std::unique_ptr<image_record, Closer>;
 File open(const std::string& path, int mode = READONLY) {
     fitsfile* file = nullptr;
     int status = 0;
-    EXPECT_EQ(ffopen(&file, path.c_str(), mode, &status), 0);
+    EXPECT_EQ(fits_open_file(&file, path.c_str(), mode, &status), 0);
     return File(file);
 }
 
@@ -43,9 +43,9 @@ std::vector<float> pixelsOf(const Image& image) {
 std::string header(fitsfile* file) {
     int status = 0, cards = 0;
     char* text = nullptr;
-    ffhdr2str(file, 0, nullptr, 0, &text, &cards, &status);
+    fits_hdr2str(file, 0, nullptr, 0, &text, &cards, &status);
     const std::string result = text;
-    fffree(text, &status);
+    fits_free_memory(text, &status);
     return result;
 }
 
@@ -55,11 +55,11 @@ File integerImage() {
     int status = 0;
     short values[] = {1, 7, 3, 0};
     long sizes[] = {2, 2}, blank = 7;
-    ffinit(&file, "mem://", &status);
-    ffcrim(file, SHORT_IMG, 2, sizes, &status);
-    ffuky(file, TLONG, "BLANK", &blank, nullptr, &status);
-    ffrdef(file, &status);
-    ffppr(file, TSHORT, 1, 4, values, &status);
+    fits_create_file(&file, "mem://", &status);
+    fits_create_img(file, SHORT_IMG, 2, sizes, &status);
+    fits_update_key(file, TLONG, "BLANK", &blank, nullptr, &status);
+    fits_set_hdustruc(file, &status);
+    fits_write_img(file, TSHORT, 1, 4, values, &status);
     EXPECT_EQ(status, 0);
     return File(file);
 }
@@ -232,12 +232,12 @@ TEST_F(ImageFiles, HoldDistortionMaps) {
         std::vector<float> shifts(9 * planes, 0.5);
         std::fill_n(shifts.begin(), 9, 2);
         shifts[8] = NAN;
-        ffinit(&file, (folder / name).c_str(), &status);
-        ffcrim(file, FLOAT_IMG, 3, sizes, &status);
-        ffppr(file, TFLOAT, 1, 9 * planes, shifts.data(), &status);
+        fits_create_file(&file, (folder / name).c_str(), &status);
+        fits_create_img(file, FLOAT_IMG, 3, sizes, &status);
+        fits_write_img(file, TFLOAT, 1, 9 * planes, shifts.data(), &status);
         write_wcsaxis(file, 1, "T", "", "", "X", 1, 10, 100, "", &status);
         if (isWhole) write_wcsaxis(file, 2, "T", "", "", "Y", 1, 10, 200, "", &status);
-        ffclos(file, &status);
+        fits_close_file(file, &status);
         return folder / name;
     };
     distortion_map* map = nullptr;

@@ -105,7 +105,7 @@ double largestDifference(const std::vector<double>& a, const std::vector<double>
 struct Closer {
     void operator()(fitsfile* file) const {
         int status = 0;
-        ffclos(file, &status);
+        fits_close_file(file, &status);
     }
 };
 
@@ -114,9 +114,9 @@ std::unique_ptr<fitsfile, Closer> apertureFile() {
     fitsfile* file = nullptr;
     int status = 0, values[] = {1, -1, 0, 1, 1, -1};
     long sizes[] = {3, 2};
-    ffinit(&file, "mem://", &status);
-    ffcrim(file, 32, 2, sizes, &status);
-    ffppr(file, TINT, 1, 6, values, &status);
+    fits_create_file(&file, "mem://", &status);
+    fits_create_img(file, 32, 2, sizes, &status);
+    fits_write_img(file, TINT, 1, 6, values, &status);
     EXPECT_EQ(status, 0);
     return std::unique_ptr<fitsfile, Closer>(file);
 }
@@ -295,7 +295,7 @@ TEST(Geometry, ReadsWhatItWrote) {
         detplane_writekey(file.get(), &detplane, &status);
     }
     double firstPixel = 1;
-    ffuky(file.get(), TDOUBLE, "CRPIX1", &firstPixel, nullptr, &status);
+    fits_update_key(file.get(), TDOUBLE, "CRPIX1", &firstPixel, nullptr, &status);
     mask_readkey(file.get(), &again, &status);
     detplane_readkey(file.get(), &detplaneAgain, &status);
     EXPECT_EQ(status, 0);
@@ -303,10 +303,10 @@ TEST(Geometry, ReadsWhatItWrote) {
     EXPECT_EQ(again.corner_x, -122);
     EXPECT_EQ(detplaneAgain.top_z, 0.5);
     int count = 0, banners = 0;
-    ffghsp(file.get(), &count, nullptr, &status);
+    fits_get_hdrspace(file.get(), &count, nullptr, &status);
     for (int i = 1; i <= count; ++i) {
         char card[FLEN_CARD];
-        ffgrec(file.get(), i, card, &status);
+        fits_read_record(file.get(), i, card, &status);
         banners += std::string(card).find("Orientation") != std::string::npos;
     }
     EXPECT_EQ(banners, 2);
@@ -360,9 +360,9 @@ TEST(DetectorMask, HasTheGoodPixels) {
     fitsfile* file = nullptr;
     int status = 0;
     long size = 4, sizes[2] = {};
-    ffinit(&file, (folder / "line.fits").c_str(), &status);
-    ffcrim(file, 32, 1, &size, &status);
-    ffclos(file, &status);
+    fits_create_file(&file, (folder / "line.fits").c_str(), &status);
+    fits_create_img(file, 32, 1, &size, &status);
+    fits_close_file(file, &status);
     EXPECT_EQ(read_detmask((folder / "line.fits").c_str(), sizes, 1, &status), nullptr);
     EXPECT_EQ(status, 320);
 }
