@@ -272,6 +272,14 @@ TEST(Projection, GivesTheCellsThatAWindowNeeds) {
     EXPECT_EQ(project(3, 0.3, 0.7), -1);
     EXPECT_EQ(project(0, 0.3, 0.7), -1);
     EXPECT_EQ(project(1000, 500, 501), 0);
+
+    // A block of detectors whose plane stands aside.
+    const shadow_record block{100, 0, 0.35, 1, 0, 0, 0.42, 0.42, 0.2, 0, 0, 0, 36, 88};
+    EXPECT_EQ(forwdettop(telescope.source, &block, corners.data(), 1000, nullptr, 101.1, 101.3, 0.1,
+                         0.3, 0.25),
+              4);
+    EXPECT_THAT(std::vector(corners.begin(), corners.begin() + 8),
+                Pointwise(DoubleNear(1e-4), {101., 101., 101.4, 101.4, 0., 0.4, 0.4, 0.}));
 }
 
 TEST(Geometry, ReadsWhatItWrote) {
