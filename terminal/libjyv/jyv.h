@@ -156,6 +156,8 @@ void alf_(const char* line, const int* count, int* place, char* word, int* wordL
 int isnum_(const char* text, const int* count, int length);
 /// status is 0 or 1.
 float fpnum_(const char* text, const int* count, int* status, int length);
+/// A number as text, and its length.
+void xistr_(const int* number, char* text, int* textLength, int room);
 /// Whether a value stands for none.
 int isrnull_(const float* value);
 /// Reads "3..7", "3..", "..7" or "3". status is 1 where an end is no integer.

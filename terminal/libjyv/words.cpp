@@ -268,6 +268,10 @@ float fpnum_(const char* text, const int* length, int* status, int declaredLengt
     *status = value ? 0 : 1;
     return static_cast<float>(value.value_or(0));
 }
+void xistr_(const int* number, char* text, int* textLength, int room) {
+    cfaces::toPadded(std::to_string(*number), text, room);
+    *textLength = lenact_(text, room);
+}
 int isrnull_(const float* value) { return std::isnan(*value) || *value == jyv::noValue; }
 
 void irange_(const char* text, const int* length, const int* defaultFirst, const int* defaultLast,

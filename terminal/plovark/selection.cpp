@@ -1,13 +1,16 @@
 #include "selection.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstdint>
 #include <cstring>
 #include <limits>
 #include <numeric>
 #include <optional>
 #include <utility>
 
+#include "cfitsiostate/cfitsiostate.h"
 #include "fits.h"
 #include "libzwutils_2.7/outputs.h"
 
@@ -104,6 +107,22 @@ Interval wholeTime(Fits& file) {
     return {*start, *stop};
 }
 
+/// Where the column TIME begins in each row, if it holds just doubles: these needn't be read twice.
+std::optional<long long> plainTimeOffset(fitsfile* table) {
+    int number = 0, status = 0;
+    fits_get_colnum(table, CASEINSEN, const_cast<char*>("TIME"), &number, &status);
+    if (status) return std::nullopt;
+    const tcolumn& column = cfitsiostate::columns(table)[number - 1];
+    const bool isPlain = column.tdatatype == TDOUBLE && column.tscale == 1 && column.tzero == 0;
+    return isPlain ? std::optional<long long>(column.tbcol) : std::nullopt;
+}
+
+double storedDouble(const unsigned char* bytes) {
+    std::uint64_t bits = 0;
+    std::memcpy(&bits, bytes, sizeof bits);
+    return std::bit_cast<double>(__builtin_bswap64(bits));
+}
+
 /// Tells which times lie in a list of merged intervals. Those of events mostly lie near the last.
 class Inside {
 public:
@@ -197,15 +216,18 @@ private:
         const long long blockRows = std::max(1LL, (1LL << 20) / std::max(width, 1L));
         std::vector<unsigned char> bytes(blockRows * width);
         Inside isInside(good_);
+        const std::optional<long long> timeOffset = plainTimeOffset(in_.handle);
         long long kept = 0;
         for (long long first = 1; first <= rows; first += blockRows) {
             const long long count = std::min(blockRows, rows - first + 1);
-            const std::vector<double> times = readColumn(in_, "TIME", first, count);
+            const std::vector<double> times =
+                timeOffset ? std::vector<double>() : readColumn(in_, "TIME", first, count);
             fits_read_tblbytes(in_.handle, first, 1, count * width, bytes.data(), &in_.status);
             in_.check("read the events of");
             long long fitting = 0;
             for (long long row = 0; row < count; ++row)
-                if (isInside(times[row]))
+                if (isInside(timeOffset ? storedDouble(&bytes[row * width + *timeOffset])
+                                        : times[row]))
                     std::memmove(&bytes[fitting++ * width], &bytes[row * width], width);
             if (fitting)
                 fits_write_tblbytes(out_.handle, kept + 1, 1, fitting * width, bytes.data(),

@@ -75,6 +75,14 @@ TEST_F(Commands, DirectivesStayWithTheLibrary) {
               "     3: %r% all\n0: [%r%|5]\n0: [%x%|100%]\nstatus -1\n");
 }
 
+TEST_F(Commands, LogsAndScriptsHaveLongNames) {
+    const std::string name(150, 'n');
+    shown("%S% " + name + "\n%L% " + name + "\nplot\n");
+    EXPECT_EQ(readText(folder / (name + ".log")), "ask> plot\n");
+    EXPECT_THAT(readText(folder / (name + ".zco")), HasSubstr("plot"));
+    EXPECT_THAT(shown("@" + name + "\n"), HasSubstr("1: [plot|]\n"));
+}
+
 TEST_F(Commands, ShellCommandsCanBeSwitchedOff) {
     EXPECT_EQ(shown("$echo hi\n"), " Spawning...\nhi\nstatus -1\n");
     EXPECT_EQ(shown("$echo hi\n", {}, {{"SPAWN_DISABLE", "1"}}),

@@ -9,6 +9,7 @@
 #include <cstdio>
 
 #include "jyv.h"
+#include "libjyv/blocks.h"
 #include "libjyv/recorders.h"
 #include "libjyv/textunits.h"
 #include "testing/scratchfolder.h"
@@ -242,6 +243,19 @@ TEST_F(Terminal, EditingNeedsATerminal) {
             written([&] { edicom_("ON", &two, 2), edicom_("?", &one, 1), jyv::write("seen", 1); }),
             ElementsAre(" OFF\nseen\n", ""));
     });
+}
+
+TEST_F(Terminal, LinesWhileEditingBeginWithTheirCarriageControl) {
+    const std::string name = folder / "screen";
+    const int old = dup(STDIN_FILENO), screen = open(name.c_str(), O_RDWR | O_CREAT, 0600);
+    dup2(screen, STDIN_FILENO);
+    edicmn_.isOn = edicmn_.lineFeedMode = 1;
+    for (const char* line : {" text", "0next", "x"}) jyv::write(line, 1);
+    edicmn_.isOn = 0;
+    dup2(old, STDIN_FILENO);
+    close(old);
+    close(screen);
+    EXPECT_EQ(readText(name), "text\r\n\r\nnext\r\n\r\n");
 }
 
 TEST_F(Terminal, CopiesAndListingsTakeNamesLiterally) {

@@ -69,14 +69,25 @@ TEST_F(Plovark, CopiesTheEventsOfGoodTimes) {
     EXPECT_EQ(readText(folder / "plov_timefile.asc"), "110 120\n150 155\n");
 }
 
+TEST_F(Plovark, EventsKeepTheirListsAndWholeSecondsCountAsTimes) {
+    FitsTable lists("EVENTS", {{"TIME", "1J", "s"}, {"HITS", "1PJ"}});
+    lists.row({100, std::vector<double>{1, 2}}).row({130, std::vector<double>{3}});
+    lists.row({160, std::vector<double>{4, 5, 6}});
+    writeFits(folder / "events.fits", {lists, goodTimes({{150, 170}})});
+    EXPECT_EQ(runScript(reading + "extract events\nsave events out.fits\nno\nquit\nno").status, 0);
+    EXPECT_THAT(readColumn(folder / "out.fits", "EVENTS", "TIME"), ElementsAre(160));
+    EXPECT_THAT(readColumn(folder / "out.fits", "EVENTS", "HITS"), ElementsAre(4, 5, 6));
+}
+
 TEST_F(Plovark, FilesWithoutCommonTimesHaveEmptyTables) {
     writeFits(folder / "none.fits", {goodTimes({{121, 149}})});
-    EXPECT_EQ(runScript(reading + "filter time file none.fits\nextract events\n"
+    EXPECT_EQ(runScript(reading + "filter time file none.fits\nextract events copyall=no\n"
                                   "save events out.fits\nno\nquit\nno")
                   .status,
               0);
     EXPECT_THAT(readColumn(folder / "out.fits", "EVENTS", "TIME"), IsEmpty());
     EXPECT_THAT(readColumn(folder / "out.fits", "STDGTI", "START"), IsEmpty());
+    EXPECT_ANY_THROW(countRows(folder / "out.fits", "BADPIX")) << "copyall=no";
 }
 
 TEST_F(Plovark, AScriptEndsWithItsFirstError) {
