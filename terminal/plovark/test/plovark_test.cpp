@@ -125,6 +125,19 @@ TEST_F(Plovark, AsksForWhatACommandLineLeavesOut) {
                    Not(HasSubstr("Copy everything"))));
 }
 
+TEST_F(Plovark, CommandNamesLoseTheirMarks) {
+    std::filesystem::create_directory(folder / "bin");
+    const auto listed = [this] {
+        return runProgram("plovark", folder.path(), {}, {{"QUVELS", folder.path()}}, "try\nlcmd\n");
+    };
+    EXPECT_THAT(listed().err, HasSubstr("Can not find the file: " + (folder / "bin/tplovark.cmd")));
+    std::string names = "re*ad@@ and more\n@@@\n" + std::string(20, 'n') + "\n";
+    for (int i = 3; i < 150; ++i) names += "c" + std::to_string(i) + "\n";
+    writeText(folder / "bin/tplovark.cmd", names);
+    EXPECT_THAT(listed().out, AllOf(HasSubstr("term,read,@," + std::string(15, 'n') + ",c3,"),
+                                    HasSubstr(",c99\n")));
+}
+
 TEST_F(Plovark, NamedArgumentsCountForTheirOwnParameters) {
     const std::string out = type("try\nread datadir=. event\nevent\nnone.fits\nyes\nquit no\n").out;
     EXPECT_THAT(out, AllOf(HasSubstr("Data to read"), Not(HasSubstr("Folder of"))));
