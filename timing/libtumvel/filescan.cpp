@@ -1,0 +1,272 @@
+#include <algorithm>
+#include <cmath>
+
+#include "keywords.h"
+#include "options.h"
+#include "raise.h"
+#include "text/text.h"
+#include "tumvel.h"
+#include "zwio.h"
+
+namespace {
+
+bool isOneOf(const std::string& value, std::initializer_list<const char*> names) {
+    return std::ranges::any_of(names,
+                               [&](const char* name) { return text::isEqualNoCase(value, name); });
+}
+
+bool isOfEvents(const std::string& value) {
+    return text::isEqualNoCase(value.substr(0, 5), "EVENT");
+}
+
+/// The value by which the current HDU shows that it holds the data; empty when it doesn't.
+std::string signOfData(fitsfile* fits) {
+    const struct {
+        const char* keyword;
+        std::initializer_list<const char*> values;
+    } signs[] = {{"HDUCLAS1", {"EVENT", "EVENTS", "LIGHTCURVE"}},
+                 {"HDUCLAS2", {"TOTAL", "NET", "BKG"}},
+                 {"HDUCLAS3", {"COUNTS", "COUNT", "RATE", "FLUX"}},
+                 {"EXTNAME", {"EVENT", "EVENTS", "COUNTS", "COUNT", "RATE"}}};
+    for (const auto& [keyword, values] : signs)
+        if (const std::string value = keywordText(fits, keyword); isOneOf(value, values))
+            return value;
+    return "";
+}
+
+bool holdsIntervals(fitsfile* fits) {
+    for (const char* keyword : {"HDUCLAS1", "EXTNAME"})
+        if (isOneOf(keywordText(fits, keyword), {"GTI", "ALLGTI", "STDGTI"})) return true;
+    return false;
+}
+
+/// Moves to an extension, which must be a binary table.
+bool moveToTable(fitsfile* fits, int extension) {
+    int type = 0, status = 0;
+    fits_movabs_hdu(fits, extension + 1, &type, &status);
+    return status == 0 && type == BINARY_TBL;
+}
+
+void searchExtensions(fitsfile* fits, timing_file& file) {
+    int count = 0, status = 0;
+    fits_get_num_hdus(fits, &count, &status);
+    for (int extension = 1; extension < count && !(file.data_ext && file.gti_ext); ++extension) {
+        fits_movabs_hdu(fits, extension + 1, nullptr, &status);
+        const std::string sign = file.data_ext ? "" : signOfData(fits);
+        if (!sign.empty()) {
+            file.data_ext = extension;
+            file.data_kind = isOfEvents(sign) ? timing_events : timing_binned;
+        }
+        if (!file.gti_ext && holdsIntervals(fits)) file.gti_ext = extension;
+    }
+}
+
+/// The option's column, or the first that fits one of the templates.
+int chooseColumn(fitsfile* fits, const timing_file& file, options::Place option,
+                 std::initializer_list<const char*> templates) {
+    if (file.options[option].is_set) return file.options[option].whole;
+    for (const char* name : templates)
+        if (const int column = columnNumber(fits, name)) return column;
+    return 0;
+}
+
+std::string columnKeyword(fitsfile* fits, const char* root, int column) {
+    return keywordText(fits, root + std::to_string(column));
+}
+
+/// Whether a column of a binned table holds counts per bin, not rates.
+bool holdsCounts(fitsfile* fits, int column) {
+    const std::string unit = columnKeyword(fits, "TUNIT", column);
+    return text::findNoCase(columnKeyword(fits, "TTYPE", column), "COUNT") == 0 &&
+           unit.find('/') == unit.npos && text::findNoCase(unit, "s-1") == unit.npos &&
+           text::findNoCase(unit, "s**-1") == unit.npos;
+}
+
+char* firstText(fitsfile* fits, std::initializer_list<const char*> keywords) {
+    for (const char* keyword : keywords)
+        if (const std::string value = keywordText(fits, keyword); !value.empty())
+            return stralloc(value.c_str());
+    return stralloc("");
+}
+
+bool keywordFlag(fitsfile* fits, const char* keyword) {
+    int value = 0, status = 0;
+    fits_write_errmark();
+    fits_read_key_log(fits, keyword, &value, nullptr, &status);
+    fits_clear_errmark();
+    return status == 0 && value != 0;
+}
+
+/// The share that is still to be corrected for. Headers also give its reciprocal.
+double restOf(fitsfile* fits, const char* keyword, bool isApplied) {
+    const double factor = keywordNumber(fits, keyword).value_or(1);
+    if (isApplied) return 1;
+    return factor > 1 ? 1 / factor : factor;
+}
+
+int readFile(fitsfile* fits, timing_file& file, int* status) {
+    constexpr const char* here = "par/qyskimfiles";
+    if (qyftgext(fits, &file, status)) return *status;
+    LONGLONG rows = 0;
+    fits_movabs_hdu(fits, file.data_ext + 1, nullptr, status);
+    fits_get_num_rowsll(fits, &rows, status);
+    if (*status == 0 && rows == 0)
+        return raise(status, 102, here, "No data in extension %d of %s", file.data_ext, file.name);
+    file.nrows = rows;
+    qyftgcol(fits, &file, status);
+    if (*status == 0 && file.data_kind == timing_binned && file.rate_col == 0)
+        return raise(status, COL_NOT_FOUND, here, "No rate or count column in extension %d of %s",
+                     file.data_ext, file.name);
+    if (*status == 0 && qyftgtky(fits, &file, status))
+        return raise(status, *status, here, "Trouble reading header timing information");
+    qyftgdes(fits, &file, status);
+    qyftgtcor(fits, &file, status);
+    if (file.gti_ext) {
+        fits_movabs_hdu(fits, file.gti_ext + 1, nullptr, status);
+        qyftgtgti(fits, &file, status);
+    }
+    return qysummfile(&file, status);
+}
+
+int skimFile(timing_file& file, timing_input_series& series, int* status) {
+    zovtaq_chat(2, " Series %d file %d: %s\n", series.number, file.number, file.name);
+    fitsfile* fits = nullptr;
+    int closing = 0;
+    if (fits_open_file(&fits, file.name, READONLY, status))
+        return raise(status, *status, "par/qyskimfiles", "Couldn't open file: %s", file.name);
+    readFile(fits, file, status);
+    qyupdtser(&file, &series, status);
+    fits_close_file(fits, &closing);
+    return *status;
+}
+
+}  // namespace
+
+int qyftgext(fitsfile* fits, timing_file* file, int* status) {
+    if (*status) return *status;
+    const timing_option& data = file->options[options::dataExtension];
+    const timing_option& intervals = file->options[options::deadTimeOrIntervals];
+    file->data_kind = timing_binned;
+    if (data.is_set) {
+        if (data.whole < 1 || !moveToTable(fits, data.whole))
+            return raise(status, invalidValue, "fits/qyftgext",
+                         "Error in specified FITS extension %d", data.whole);
+        file->data_ext = data.whole;
+        if (isOfEvents(keywordText(fits, "HDUCLAS1")) || isOfEvents(keywordText(fits, "EXTNAME")))
+            file->data_kind = timing_events;
+    }
+    searchExtensions(fits, *file);
+    if (!file->data_ext) {
+        zovtaq_chat(1, " Defaulting to first FITS extension\n");
+        file->data_ext = 1;
+    }
+    if (file->data_kind == timing_binned) {
+        file->gti_ext = 0;
+    } else if (intervals.is_set && intervals.whole >= 0) {
+        if (intervals.whole > 0 && !moveToTable(fits, intervals.whole))
+            return raise(status, invalidValue, "fits/qyftgext",
+                         "Error in specified GTI extension %d", intervals.whole);
+        file->gti_ext = intervals.whole;
+    }
+    if (file->gti_ext) {
+        fits_movabs_hdu(fits, file->gti_ext + 1, nullptr, status);
+        file->gti_extname = stralloc(keywordText(fits, "EXTNAME").c_str());
+    }
+    return *status;
+}
+
+int qyftgcol(fitsfile* fits, timing_file* file, int* status) {
+    if (*status) return *status;
+    file->time_col = chooseColumn(fits, *file, options::timeColumn, {"TIME"});
+    file->rate_col = file->error_col = file->dead_col = 0;
+    if (file->data_kind == timing_binned) {
+        file->rate_col = chooseColumn(fits, *file, options::rateColumn, {"RATE*", "COUNT*"});
+        file->error_col = chooseColumn(fits, *file, options::errorColumn, {"*ERR*"});
+        file->dead_col = chooseColumn(fits, *file, options::deadTimeOrIntervals, {"DEADC*"});
+        file->holds_counts = file->rate_col && holdsCounts(fits, file->rate_col);
+    }
+    file->timedel_col = columnNumber(fits, "TIMEDEL*");
+    file->fracexp_col = columnNumber(fits, "FRACEXP*");
+    if (file->fracexp_col) {
+        file->dead_col = 0;
+        const std::string unit = columnKeyword(fits, "TUNIT", file->fracexp_col);
+        if (!unit.empty() && !text::isNone(unit)) file->fracexp_col = 0;
+    }
+    file->channel_col = chooseColumn(fits, *file, options::channelColumn, {"PHA*"});
+    if (file->channel_col && columnNumber(fits, "PHAS")) file->channel_col = 0;
+    return *status;
+}
+
+int qyftgtcor(fitsfile* fits, timing_file* file, int* status) {
+    if (*status) return *status;
+    file->vignet = file->deadc = file->deaderr = file->backv = 1;
+    if (file->data_kind != timing_binned) return *status;
+    file->clockapp = keywordFlag(fits, "CLOCKAPP");
+    file->vignapp = keywordFlag(fits, "VIGNAPP");
+    file->deadapp = keywordFlag(fits, "DEADAPP");
+    file->backapp = keywordFlag(fits, "BACKAPP");
+    file->vignet = restOf(fits, "VIGNET", file->vignapp);
+    file->deadc = restOf(fits, "DEADC", file->deadapp);
+    file->deaderr = keywordNumber(fits, "DEADERR").value_or(1);
+    file->backv = file->backapp ? 1 : keywordNumber(fits, "BACKV").value_or(1);
+    return *status;
+}
+
+int qyftgdes(fitsfile* fits, timing_file* file, int* status) {
+    if (*status) return *status;
+    file->object = firstText(fits, {"OBJECT"});
+    file->extname = firstText(fits, {"EXTNAME"});
+    file->ra = firstText(fits, {"RA", "RA_OBJ", "RA_SRC", "RA_NOM"});
+    file->dec = firstText(fits, {"DEC", "DEC_OBJ", "DEC_SRC", "DEC_NOM"});
+    file->telescop = firstText(fits, {"TELESCOP"});
+    file->instrume = firstText(fits, {"INSTRUME"});
+    file->detname = firstText(fits, {"DETNAME"});
+    file->filter = firstText(fits, {"FILTER"});
+    return *status;
+}
+
+int qyupdtser(const timing_file* file, timing_input_series* series, int* status) {
+    if (*status) return *status;
+    constexpr int mixedKinds = 1022, notOrdered = 1021;
+    constexpr const char* here = "par/qyupdtser";
+    if (series->data_kind == 0) series->data_kind = file->data_kind;
+    if (series->data_kind != file->data_kind)
+        return raise(status, mixedKinds, here,
+                     "Cannot mix binned data and event arrival time files");
+    const double start = file->gti_ext ? file->gti_start : file->start;
+    const double stop = file->gti_ext ? file->gti_stop : file->stop;
+    if (!(series->span > 0)) {
+        series->start = start;
+        series->stop = stop;
+    } else {
+        if (start < series->start)
+            return raise(status, notOrdered, here, "Error: infiles are not time-ordered");
+        if (start < series->stop) {
+            zovtaq_chat(1, " Warning: files for series %d overlap in time\n", series->number);
+            zovtaq_chat(1, " Having > 1 intv or using time winss. might cause data loss!\n");
+        }
+        series->stop = std::max(series->stop, stop);
+    }
+    series->span = series->stop - series->start;
+    if (series->bin_time > 0 && series->bin_time != file->timedel) {
+        zovtaq_chat(2, " Warning: Different binning times in different infiles!\n");
+        zovtaq_chat(2, " New Bin integ. time must be multiple of all bin times!\n");
+    }
+    series->bin_time = std::max(series->bin_time, file->timedel);
+    return *status;
+}
+
+int qyskimfiles(const timing_task*, timing_params* params, int* status) {
+    for (int i = 0; i < params->nser && *status == 0; ++i) {
+        timing_input_series& series = *params->series[i];
+        for (int j = 0; j < series.nfiles && *status == 0; ++j)
+            skimFile(*series.files[j], series, status);
+        if (*status) break;
+        const bool isFirst = !(params->total_span > 0);
+        params->start = isFirst ? series.start : std::min(params->start, series.start);
+        params->stop = isFirst ? series.stop : std::max(params->stop, series.stop);
+        params->total_span = params->stop - params->start;
+        params->min_newbin = std::max(params->min_newbin, series.bin_time);
+    }
+    return *status;
+}

@@ -1,0 +1,106 @@
+#include <fitsio.h>
+
+#include <exception>
+#include <vector>
+
+#include "libzwutils_2.7/outputs.h"
+#include "raise.h"
+#include "timeunits.h"
+#include "tumvel.h"
+#include "zwio.h"
+
+namespace {
+
+constexpr float undefined = static_cast<float>(TIMING_UNDEFINED);
+
+struct Columns {
+    std::vector<double> times, halves;
+    std::vector<float> rates, errors, shares;
+};
+
+Columns convert(const timing_series& series, double zero, double rescale, double offset) {
+    Columns columns;
+    for (int64_t i = 0; i < series.count; ++i) {
+        const float exposure = series.exposure[i];
+        const bool isKnown = exposure != 0;
+        columns.times.push_back((series.time[i] - zero) * secondsPerDay);
+        columns.halves.push_back(series.width[i] / 2);
+        columns.rates.push_back(
+            isKnown ? static_cast<float>(series.counts[i] / exposure * rescale + offset)
+                    : undefined);
+        columns.errors.push_back(isKnown ? static_cast<float>(series.error[i] / exposure * rescale)
+                                         : undefined);
+        columns.shares.push_back(isKnown ? static_cast<float>(exposure / series.width[i])
+                                         : undefined);
+    }
+    return columns;
+}
+
+void writeTable(fitsfile* file, Columns& columns, int* status) {
+    const char* names[] = {"TIME", "XAX_E", "RATE1", "ERROR1", "FRACEXP"};
+    const char* formats[] = {"D", "D", "E", "E", "E"};
+    const char* units[] = {"s", "", "count/s", "count/s", ""};
+    const auto rows = static_cast<LONGLONG>(columns.times.size());
+    fits_insert_btbl(file, rows, 5, const_cast<char**>(names), const_cast<char**>(formats),
+                     const_cast<char**>(units), "RATE", 0, status);
+    if (rows == 0) return;
+    fits_write_col_dbl(file, 1, 1, 1, rows, columns.times.data(), status);
+    fits_write_col_dbl(file, 2, 1, 1, rows, columns.halves.data(), status);
+    int number = 3;
+    for (std::vector<float>* column : {&columns.rates, &columns.errors, &columns.shares})
+        fits_write_colnull_flt(file, number++, 1, 1, rows, column->data(), undefined, status);
+}
+
+void writeKeywords(fitsfile* file, const timing_task& task, const timing_series& series,
+                   double zero, int* status) {
+    constexpr int decimals = 16;
+    const char* const texts[][3] = {{"CREATOR", task.name, "Tumvel task name"},
+                                    {"HDUCLASS", "OGIP", nullptr},
+                                    {"HDUCLAS1", "LIGHT CURVE", nullptr},
+                                    {"HDUCLAS2", "TOTAL", nullptr},
+                                    {"HDUCLAS3", "RATE", nullptr},
+                                    {"CONTENT", "TUMVEL OUTPUT", nullptr},
+                                    {"ORIGIN", "KOLVERN/VZOD", nullptr},
+                                    {"TIMVERSN", "OGIP/93-003", nullptr}};
+    for (const auto& [key, value, comment] : texts)
+        fits_write_key_str(file, key, value, comment, status);
+    fits_write_key_dbl(file, "TSTART", series.start, decimals, "Start time for this extension",
+                       status);
+    fits_write_key_dbl(file, "TSTOP", series.stop, decimals, "Stop time for this extension",
+                       status);
+    fits_write_key_str(file, "TIMEUNIT", "d", "Units for header timing keywords", status);
+    fits_write_key_dbl(file, "TIMEZERO", zero, decimals, "Zero-point offset for TIME column",
+                       status);
+}
+
+void write(const timing_task& task, const timing_params& params, const timing_series& series,
+           int* status) {
+    OutputDraft draft(params.outfile);
+    fitsfile* file = nullptr;
+    int closing = 0;
+    fits_create_diskfile(&file, draft.path().c_str(), status);
+    const double firstHalf = series.count > 0 ? series.width[0] / 2 / secondsPerDay : 0;
+    const double zero = series.start + firstHalf;
+    Columns columns = convert(series, zero, params.rescale, params.offset);
+    writeTable(file, columns, status);
+    writeKeywords(file, task, series, zero, status);
+    if (file) closeWritten(file, &closing);
+    if (*status == 0) *status = closing;
+    if (*status == 0) draft.finish();
+}
+
+}  // namespace
+
+int qywroutf(const timing_task* task, const timing_params* params, timing_frame* frame,
+             int* status) {
+    if (*status || !params->outfile || !*params->outfile) return *status;
+    zovtaq_chat(2, "Writing output file: %s\n", params->outfile);
+    try {
+        write(*task, *params, *frame->intervals[0]->series[0], status);
+    } catch (const std::exception& error) {
+        return raise(status, FILE_NOT_CREATED, "output/qywroutf",
+                     "Couldn't open output file %s: %s", params->outfile, error.what());
+    }
+    if (*status) raise(status, *status, "output/qywroutf", "Couldn't write %s", params->outfile);
+    return *status;
+}

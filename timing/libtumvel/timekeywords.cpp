@@ -1,0 +1,262 @@
+#include <algorithm>
+#include <cmath>
+
+#include "keywords.h"
+#include "options.h"
+#include "raise.h"
+#include "text/text.h"
+#include "timeunits.h"
+#include "tumvel.h"
+#include "zwio.h"
+
+namespace {
+
+enum TimeSystem { noSystem = -1, fromReference, mjd, jd, tjd };
+constexpr double firstTjd = 40000;  // as an MJD
+constexpr double firstTjdInJd = 2440000.5;
+constexpr int noSpan = -1046, noUnit = -1048;
+
+double toDays(double value, int unit) {
+    double days = 0;
+    int status = 0;
+    qycnvtun(value, unit, unitDay, &days, &status);
+    return status ? 0 : days;
+}
+
+double toSeconds(double value, int unit) {
+    double seconds = 0;
+    int status = 0;
+    qycnvtun(value, unit, unitSecond, &seconds, &status);
+    return status ? 0 : seconds;
+}
+
+/// A keyword that may be split into a whole number and a fraction.
+std::optional<double> splitKeyword(fitsfile* fits, const char* whole, const char* fraction,
+                                   const char* key) {
+    double value = 0;
+    int status = 0;
+    fits_write_errmark();
+    qyftgdky(fits, whole, fraction, key, &value, &status);
+    fits_clear_errmark();
+    return status ? std::nullopt : std::optional(value);
+}
+
+int findTimeSystem(fitsfile* fits, const std::optional<double>& reference) {
+    const std::string name = keywordText(fits, "TIMESYS");
+    if (name == "MJD") return mjd;
+    if (name == "JD") return jd;
+    if (name == "TJD") return tjd;
+    return reference ? fromReference : noSystem;
+}
+
+/// NaN for a cell without a value.
+double readCell(fitsfile* fits, int column, int64_t row) {
+    double value = NAN;
+    char isNull = 0;
+    int anyNull = 0, status = 0;
+    fits_read_colnull_dbl(fits, column, row, 1, 1, &value, &isNull, &anyNull, &status);
+    return status || isNull ? NAN : value;
+}
+
+/// A row's width in seconds.
+double widthOf(fitsfile* fits, const timing_file& file, int64_t row) {
+    const double width = file.timedel_col
+                             ? toSeconds(readCell(fits, file.timedel_col, row), file.column_unit)
+                             : file.timedel;
+    return width > 0 ? width : 0;
+}
+
+/// The centre of a row's time in days, with all offsets.
+double timeOf(fitsfile* fits, const timing_file& file, int64_t row) {
+    const double relative = file.time_col
+                                ? toDays(readCell(fits, file.time_col, row), file.column_unit)
+                                : static_cast<double>(row - 1) * file.timedel / secondsPerDay;
+    return file.timezero + file.day_offset + relative +
+           file.pixel_shift * widthOf(fits, file, row) / secondsPerDay;
+}
+
+/// The outer edge of the file's first row with a time, or of its last one.
+double edgeOf(fitsfile* fits, const timing_file& file, bool isFirst) {
+    int64_t row = isFirst ? file.first_row : file.last_row;
+    const int64_t end = isFirst ? file.last_row : file.first_row;
+    while (row != end && std::isnan(timeOf(fits, file, row))) row += isFirst ? 1 : -1;
+    const double half = file.data_kind == timing_binned ? widthOf(fits, file, row) / 2 : 0;
+    return timeOf(fits, file, row) + (isFirst ? -half : half) / secondsPerDay;
+}
+
+int chooseRows(timing_file& file, int* status) {
+    const timing_option &first = file.options[options::firstRow],
+                        &last = file.options[options::lastRow];
+    file.first_row = first.is_set && first.whole >= 1 ? first.whole : 1;
+    file.last_row = last.is_set && last.whole >= 1 ? last.whole : file.nrows;
+    if (file.first_row <= file.last_row && file.last_row <= file.nrows) return *status;
+    return raise(status, invalidValue, "fits/qyftgtky", "%s has no rows %ld to %ld", file.name,
+                 static_cast<long>(file.first_row), static_cast<long>(file.last_row));
+}
+
+struct Span {
+    double start, stop;
+};
+
+/// From the keywords TSTART and TSTOP, without the file's offset.
+std::optional<Span> spanOfKeywords(fitsfile* fits, int unit) {
+    const auto start = splitKeyword(fits, "TSTARTI", "TSTARTF", "TSTART");
+    const auto stop = splitKeyword(fits, "TSTOPI", "TSTOPF", "TSTOP");
+    if (!start || !stop || !(*stop > *start)) return std::nullopt;
+    return Span{toDays(*start, unit), toDays(*stop, unit)};
+}
+
+void findSpan(fitsfile* fits, timing_file& file, int* status) {
+    const std::optional<Span> keywords = spanOfKeywords(fits, file.header_unit);
+    const bool isBinned = file.data_kind == timing_binned;
+    if (isBinned || file.time_col) {
+        file.start = edgeOf(fits, file, true);
+        file.stop = edgeOf(fits, file, false);
+    }
+    if (keywords && !isBinned) {
+        if (file.first_row == 1) file.start = keywords->start + file.day_offset;
+        if (file.last_row == file.nrows) file.stop = keywords->stop + file.day_offset;
+    }
+    const bool isKnown = isBinned || file.time_col || keywords;
+    if (!isKnown || !std::isfinite(file.start) || !std::isfinite(file.stop))
+        raise(status, noSpan, "fits/qyftgtky", "Failed to determine start and stop time");
+}
+
+double findOffset(fitsfile* fits, const timing_file& file, const std::optional<double>& reference) {
+    switch (file.time_system) {
+        case mjd:
+            return -firstTjd;
+        case jd:
+            return -firstTjdInJd;
+        case tjd:
+            return 0;
+        case fromReference:
+            return *reference > firstTjd && !file.options[options::withoutOffset].is_set
+                       ? *reference - firstTjd
+                       : 0;
+        default:
+            break;
+    }
+    double first = file.timezero;
+    if (file.time_col)
+        if (const double cell = readCell(fits, file.time_col, 1); !std::isnan(cell))
+            first += toDays(cell, file.column_unit);
+    return first < 0 ? -first : 0;
+}
+
+/// An empty text is 0; one that can't be decoded is an error.
+int decodeUnit(const std::string& text, const char* keyword, int* status) {
+    if (text::trimmed(text).empty()) return 0;
+    const int unit = qydectun(text.c_str());
+    if (unit == unitUnknown)
+        raise(status, noUnit, "fits/qyftgtunit", "The time unit %s of %s is unknown", text.c_str(),
+              keyword);
+    return unit;
+}
+
+void warn(const char* what, const char* consequence) {
+    zovtaq_chat(4, "WARNING: %s -- %s\n", what, consequence);
+}
+
+}  // namespace
+
+int qyftgdky(fitsfile* fits, const char* int_key, const char* frac_key, const char* key,
+             double* value, int* status) {
+    double whole = 0, fraction = 0;
+    *status = 0;
+    fits_read_key_dbl(fits, int_key, &whole, nullptr, status);
+    fits_read_key_dbl(fits, frac_key, &fraction, nullptr, status);
+    if (*status == 0) {
+        *value = whole + fraction;
+        return 0;
+    }
+    *status = 0;
+    return fits_read_key_dbl(fits, key, value, nullptr, status);
+}
+
+int qyftgtunit(fitsfile* fits, int time_system, int column, int* header_unit, int* column_unit,
+               int* status) {
+    if (*status) return *status;
+    const std::string key = "TUNIT" + std::to_string(column);
+    *header_unit = decodeUnit(keywordText(fits, "TIMEUNIT"), "TIMEUNIT", status);
+    *column_unit = column ? decodeUnit(keywordText(fits, key), key.c_str(), status) : 0;
+    if (*status) return *status;
+    if (!*header_unit && !*column_unit) {
+        if (time_system == noSystem || time_system == fromReference)
+            return raise(status, noUnit, "fits/qyftgtunit",
+                         "No TIMEUNIT keyword and no TUNITnnn for column %d", column);
+        *header_unit = *column_unit = unitDay;
+    } else if (!*header_unit) {
+        warn("Units not found for header timing keywords", "Assuming column value");
+        *header_unit = *column_unit;
+    } else if (!*column_unit) {
+        warn("Units not found for column", "Assuming TIMEUNIT keyword value");
+        *column_unit = *header_unit;
+    }
+    return *status;
+}
+
+int qyftgtky(fitsfile* fits, timing_file* file, int* status) {
+    if (*status) return *status;
+    const auto reference = splitKeyword(fits, "MJDREFI", "MJDREFF", "MJDREF");
+    file->time_system = findTimeSystem(fits, reference);
+    qyftgtunit(fits, file->time_system, file->time_col, &file->header_unit, &file->column_unit,
+               status);
+    if (*status) return *status;
+    file->timezero = toDays(splitKeyword(fits, "TIMEZERI", "TIMEZERF", "TIMEZERO").value_or(0),
+                            file->header_unit);
+    auto width = keywordNumber(fits, "TIMEDEL");
+    if (!width) width = keywordNumber(fits, "DELTIME");
+    if (width)
+        file->timedel = toSeconds(*width, file->header_unit);
+    else if (file->data_kind == timing_events)
+        file->timedel = -1;
+    else if (file->timedel_col)
+        file->timedel = 0;
+    else
+        return raise(status, invalidValue, "fits/qyftgtky", "Could not decode integration time");
+    file->day_offset = findOffset(fits, *file, reference);
+    if (const auto place = keywordNumber(fits, "TIMEPIXR")) file->pixel_shift = 0.5 - *place;
+    if (chooseRows(*file, status)) return *status;
+    findSpan(fits, *file, status);
+    return *status;
+}
+
+int qyftgtgti(fitsfile* fits, timing_file* file, int* status) {
+    if (*status) return *status;
+    constexpr const char* here = "fits/qyftgtgti";
+    LONGLONG rows = 0;
+    fits_get_num_rowsll(fits, &rows, status);
+    file->gti_nrows = rows;
+    file->gti_start_col = columnNumber(fits, "*START*");
+    file->gti_stop_col = columnNumber(fits, "*STOP*");
+    if (!file->gti_start_col || !file->gti_stop_col)
+        return raise(status, COL_NOT_FOUND, here, "Error finding GTI START/STOP columns");
+    int unit = 0;
+    if (qyftgtunit(fits, file->time_system, file->gti_start_col, &unit, &file->gti_unit, status))
+        return *status;
+    file->gti_timezero =
+        toDays(splitKeyword(fits, "TIMEZERI", "TIMEZERF", "TIMEZERO").value_or(0), unit);
+    if (const auto keywords = spanOfKeywords(fits, unit)) {
+        file->gti_start = keywords->start + file->day_offset;
+        file->gti_stop = keywords->stop + file->day_offset;
+    } else if (rows > 0) {
+        const double offset = file->day_offset + file->gti_timezero;
+        file->gti_start = toDays(readCell(fits, file->gti_start_col, 1), file->gti_unit) + offset;
+        file->gti_stop = toDays(readCell(fits, file->gti_stop_col, rows), file->gti_unit) + offset;
+    } else {  // nothing is good
+        file->gti_start = file->start;
+        file->gti_stop = file->stop;
+    }
+    if (!std::isfinite(file->gti_start) || !std::isfinite(file->gti_stop))
+        return raise(status, noSpan, here, "Failed to determine GTI start and stop time");
+    if (file->start < file->gti_start && !file->options[options::firstRow].is_set) {
+        zovtaq_chat(4, " Warning: start time: %17.10g\n", file->start);
+        zovtaq_chat(4, " Conflicts with GTI start time: %17.10g\n", file->gti_start);
+    }
+    if (file->gti_stop < file->stop && !file->options[options::lastRow].is_set) {
+        zovtaq_chat(4, " Warning: stop time: %17.10g\n", file->stop);
+        zovtaq_chat(4, " Conflicts with GTI stop time: %17.10g\n", file->gti_stop);
+    }
+    return *status;
+}

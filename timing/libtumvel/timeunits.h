@@ -1,0 +1,14 @@
+#pragma once
+
+inline constexpr double secondsPerDay = 86400;
+
+/// What qydectun returns and qycnvtun takes.
+enum TimeUnit {
+    unitUnknown = -1,
+    unitSecond = 1,
+    unitDay,
+    unitMillisecond,
+    unitMicrosecond,
+    unitHour,
+    unitYear
+};

@@ -1,0 +1,176 @@
+#include <cmath>
+#include <filesystem>
+#include <numeric>
+
+#include "testing/fitstable.h"
+#include "testing/tooltest.h"
+
+using testing::DoubleNear;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Pointwise;
+
+namespace {
+
+/// Seconds from MJD 50000, which is the truncated Julian day 10000.
+FitsTable eventTable(const std::vector<double>& times) {
+    FitsTable table("EVENTS", {{"TIME", "1D", "s"}});
+    table.key("MJDREF", 50000.0);
+    for (const double time : times) table.row({time});
+    return table;
+}
+
+FitsTable goodTimes(const std::vector<std::pair<double, double>>& intervals) {
+    FitsTable table("GTI", {{"START", "1D", "s"}, {"STOP", "1D", "s"}});
+    for (const auto& [start, stop] : intervals) table.row({start, stop});
+    return table;
+}
+
+struct Velkramb : ToolTest {
+    Velkramb() : ToolTest("velkramb", {"cfile1=in.fits", "outfile=out.fits", "clobber=yes"}) {}
+
+    struct Bin {
+        double start, stop, counts, exposure;
+        bool operator==(const Bin&) const = default;
+    };
+
+    /// The output's bins, to a microsecond and a thousandth of a count.
+    std::vector<Bin> bins() const {
+        const std::string out = folder / "out.fits";
+        const double zero = (std::stod(readKey(out, "RATE", "TIMEZERO").value()) - 10000) * 86400;
+        const auto column = [&](const char* name) { return readColumn(out, "RATE", name); };
+        const auto times = column("TIME"), halves = column("XAX_E"), rates = column("RATE1"),
+                   shares = column("FRACEXP");
+        const auto rounded = [](double value, double unit) {
+            return std::round(value / unit) * unit + 0.0;
+        };
+        std::vector<Bin> result;
+        for (std::size_t i = 0; i < times.size(); ++i) {
+            const double exposure = shares[i] * 2 * halves[i];
+            result.push_back({rounded(zero + times[i] - halves[i], 1e-3),
+                              rounded(zero + times[i] + halves[i], 1e-3),
+                              rounded(rates[i] * exposure, 1e-3), rounded(exposure, 1e-3)});
+        }
+        return result;
+    }
+
+    void expectBins(const std::vector<std::string>& changes, const std::vector<Bin>& expected) {
+        const ProgramResult result = run(changes);
+        ASSERT_EQ(result.status, 0) << result.err;
+        const std::vector<Bin> found = bins();
+        ASSERT_EQ(found.size(), expected.size()) << changes[0];
+        for (std::size_t i = 0; i < found.size(); ++i) {
+            EXPECT_NEAR(found[i].start, expected[i].start, 1e-2) << changes[0] << ", bin " << i;
+            EXPECT_NEAR(found[i].stop, expected[i].stop, 1e-2) << changes[0] << ", bin " << i;
+            EXPECT_NEAR(found[i].counts, expected[i].counts, 1e-2) << changes[0] << ", bin " << i;
+            EXPECT_NEAR(found[i].exposure, expected[i].exposure, 1e-2)
+                << changes[0] << ", bin " << i;
+        }
+    }
+};
+
+}  // namespace
+
+TEST_F(Velkramb, CountsEachEventInGoodTimeOnce) {
+    writeFits(folder / "in.fits", {eventTable({0, 5, 10, 29.9, 30, 40, 50, 74, 76, 95}),
+                                   goodTimes({{0, 20}, {15, 30}, {50, 75}, {80, 90}, {95, 100}})});
+    expectBins({"dtnb=10"}, {{0, 10, 2, 10},
+                             {10, 20, 1, 10},
+                             {20, 30, 2, 10},
+                             {50, 60, 1, 10},
+                             {60, 70, 0, 10},
+                             {70, 80, 1, 5},
+                             {80, 90, 0, 10},
+                             {95, 105, 1, 5}});
+    expectBins({"binmode=LOG", "dtnb=10"},
+               {{0, 10, 2, 10}, {10, 30, 3, 20}, {50, 90, 2, 35}, {95, 175, 1, 5}});
+    expectBins({"binmode=COUNTS", "cntbin=3"},
+               {{0, 19.95, 3, 19.95}, {19.95, 62, 3, 22.05}, {62, 100, 2, 28}});
+}
+
+TEST_F(Velkramb, ChangesItsBinsAtTimeBreaks) {
+    std::vector<double> times(100);
+    std::iota(times.begin(), times.end(), 0.5);
+    writeFits(folder / "in.fits", {eventTable(times), goodTimes({{0, 100}})});
+    char text[80];
+    std::snprintf(text, sizeof text, "timebreak=%.12f DTNB=5 BINMODE=LOG LOGBASE=2",
+                  10000 + 25. / 86400);
+    expectBins({text, "dtnb=10"}, {{0, 10, 10, 10},
+                                   {10, 20, 10, 10},
+                                   {17.5, 27.5, 5, 5},
+                                   {25, 30, 5, 5},
+                                   {30, 40, 10, 10},
+                                   {40, 60, 20, 20},
+                                   {60, 100, 40, 40}});
+}
+
+TEST_F(Velkramb, CutsBinnedDataWithoutLoss) {
+    FitsTable rates("RATE", {{"TIME", "1D", "s"}, {"COUNTS", "1D", "count"}, {"ERROR", "1D"}});
+    rates.key("MJDREF", 50000.0).key("TIMEDEL", 16.0);
+    writeFits(folder / "in.fits", {rates.row({8, 32, 4}).row({24, 64, 8})});
+    std::vector<Bin> expected;
+    for (int i = 0; i < 8; ++i) expected.push_back({4. * i, 4. * i + 4, i < 4 ? 8. : 16., 4});
+    expectBins({"dtnb=-1", "rescale=1"}, {{0, 16, 32, 16}, {16, 32, 64, 16}});
+    // Bins shorter than the input's are refused; a time break may ask for them.
+    char text[80];
+    std::snprintf(text, sizeof text, "timebreak=%.12f DTNB=4", 10000.);
+    expectBins({text, "dtnb=-1"}, expected);
+}
+
+TEST_F(Velkramb, FindsWhereTheRateChanges) {
+    std::vector<double> times;
+    for (int i = 0; i < 100; ++i) times.push_back(i + 0.5);
+    for (int i = 0; i < 500; ++i) times.push_back(100 + 0.2 * i + 0.1);
+    writeFits(folder / "in.fits", {eventTable(times), goodTimes({{0, 200}})});
+    const ProgramResult result = run({"binmode=BAYES"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    const std::vector<Bin> blocks = bins();
+    ASSERT_EQ(blocks.size(), 2);
+    EXPECT_NEAR(blocks[1].start, 100, 2);
+    EXPECT_NEAR(blocks[1].counts / blocks[1].exposure, 5, 0.1);
+}
+
+TEST_F(Velkramb, EventsWithoutGoodTimesHaveNoRate) {
+    writeFits(folder / "in.fits", {eventTable({0, 5, 12, 20})});
+    ASSERT_EQ(run({"dtnb=10"}).status, 0);
+    EXPECT_TRUE(std::isnan(readColumn(folder / "out.fits", "RATE", "RATE1")[0]));
+}
+
+TEST_F(Velkramb, SaysWhatIsWrong) {
+    const auto good = goodTimes({{0, 100}});
+    writeFits(folder / "in.fits", {eventTable({1, 2, 3, 90}), good});
+    writeFits(folder / "unsorted.fits", {eventTable({1, 50, 3, 90}), good});
+    writeFits(folder / "empty.fits", {eventTable({}), good});
+    FitsTable minutes("EVENTS", {{"TIME", "1D", "min"}});
+    writeFits(folder / "minutes.fits", {minutes.key("MJDREF", 50000.0).row({1})});
+    FitsTable nothing("RATE", {{"TIME", "1D", "s"}});
+    writeFits(folder / "norate.fits",
+              {nothing.key("MJDREF", 50000.0).key("TIMEDEL", 1.0).row({1})});
+    const struct {
+        std::vector<std::string> changes;
+        const char* message;
+    } cases[] = {
+        {{"cfile1=none.fits"}, "Couldn't open file: none.fits"},
+        {{"cfile1=empty.fits"}, "No data in extension 1 of empty.fits"},
+        {{"cfile1=unsorted.fits", "dtnb=10"},
+         "unsorted.fits is not in the order of its times: row 3"},
+        {{"cfile1=minutes.fits"}, "The time unit min of TUNIT1 is unknown"},
+        {{"cfile1=norate.fits"}, "No rate or count column in extension 1 of norate.fits"},
+        {{"cfile1=in.fits XX3"}, "Unknown file option: XX3"},
+        {{"cfile1=/// in.fits"}, "Invalid bounds in filename list"},
+        {{"dtnb=0"}, "Invalid Newbin Time"},
+        {{"dtnb=100"}, "Newbin duration is longer than total duration."},
+        {{"dtnb=10", "nbint=-31"}, "Invalid Newbins/Interval: -31"},
+        {{"dtnb=10", "timebreak=10000 BINMODE"}, "Incorrect timebreak format"},
+        {{"dtnb=10", "timebreak=10000 DTNB=0"}, "the newbin time must be at least a microsecond"},
+        {{"binmode=SQUARE"}, "Invalid bin mode: SQUARE"},
+        {{"outfile=in.fits", "dtnb=10"}, "in.fits"},
+    };
+    for (const auto& [changes, message] : cases) {
+        const ProgramResult result = run(changes);
+        EXPECT_NE(result.status, 0) << message;
+        EXPECT_THAT(result.err, HasSubstr(message));
+        EXPECT_FALSE(std::filesystem::exists(folder / "out.fits")) << message;
+    }
+    EXPECT_EQ(countRows(folder / "in.fits", "EVENTS"), 4);
+}
