@@ -1,0 +1,44 @@
+#include "cquvels.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdio>
+
+namespace {
+
+template <typename Call>
+std::string outputOf(Call call) {
+    testing::internal::CaptureStdout();
+    call();
+    std::fflush(stdout);
+    return testing::internal::GetCapturedStdout();
+}
+template <typename Call>
+std::string errorsOf(Call call) {
+    testing::internal::CaptureStderr();
+    call();
+    return testing::internal::GetCapturedStderr();
+}
+
+}  // namespace
+
+TEST(TerminatedTexts, LinesAreWrittenUnderTheTasksName) {
+    const std::string longText(2000, 'x');
+    EXPECT_EQ(outputOf([&] { c_fcecho(longText.c_str()), c_fcecho(nullptr); }),
+              longText.substr(0, 1023) + "\n");
+    EXPECT_EQ(errorsOf([] { c_fcerr("early"); }), " : early\n");
+    c_ptaskn("task\t");
+    char name[41];
+    c_gtaskn(name);
+    EXPECT_STREQ(name, "task\t");
+    EXPECT_EQ(errorsOf([&] { c_fcerr(longText.c_str()); }),
+              "task : " + longText.substr(0, 1016) + "\n");
+}
+
+TEST(TerminatedTexts, FirstByteIsNeverTrimmed) {
+    char word[] = "ab \t", blank[] = " ";
+    c_trimstr(word, 5);
+    c_trimstr(blank, 2);
+    EXPECT_STREQ(word, "ab");
+    EXPECT_STREQ(blank, " ");
+}
