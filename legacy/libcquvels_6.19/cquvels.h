@@ -14,5 +14,12 @@ int c_gtaskn(char* name);
 void c_ptaskn(const char* name);
 /// Clears the white space at the end of count bytes, but never the first byte.
 void c_trimstr(char* text, int count);
+
+/// Copies the whole name and tells the extension that it selects: 0 for the primary one, -99 when
+/// it tells none. Does nothing when status isn't 0; returns it.
+int c_fcpars(const char* name, char* copy, int* extension, int* status);
+/// The same for padded texts, with their lengths.
+void fcpars_(const char* name, char* copy, int* extension, int* status, int nameLength,
+             int copyRoom);
 }
 #pragma GCC visibility pop
