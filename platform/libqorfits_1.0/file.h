@@ -8,6 +8,7 @@
 #include "bindings.h"
 #include "cfitsiostate/cfitsiostate.h"
 #include "departure.h"
+#include "hdunames.h"
 #include "headerupdates.h"
 #include "layout.h"
 #include "libzwutils_2.7/outputs.h"
@@ -42,6 +43,11 @@ public:
     int hdu();
     /// The HDU where the file was opened: the one that its name selects, or the primary.
     int selectedHdu() const { return selectedHdu_; }
+    /// Those of a file that is written to may change, so they are read anew each time.
+    HduNames& hduNames() {
+        if (isWritable()) hduNames_ = {};
+        return hduNames_;
+    }
 
     // CFITSIO's handle, for a caller who ...
     fitsfile* toReadKeywords();    ///< ... isn't interested in the table's size
@@ -116,6 +122,7 @@ private:
     std::string path_, original_;
     std::unique_ptr<OutputDraft> output_;
     int windowRows_, selectedHdu_;
+    HduNames hduNames_;
     bool stamping_ = true;
     HeaderUpdates updates_;
 

@@ -2,7 +2,6 @@
 #include "errors.h"
 #include "file.h"
 #include "headercopy.h"
-#include "text/text.h"
 
 namespace qorfits {
 namespace {
@@ -29,18 +28,17 @@ bool moveFrom(QorFitsFile& file, int number, int kind) {
 }
 
 /// Goes to the extension; among several of its name, to the one that the file's own name selects.
-void moveByName(QorFitsFile& file, const std::string& extension, int& status) {
+/// False, and no move, when there is none.
+bool moveByName(QorFitsFile& file, const std::string& extension) {
+    const int start = file.hdu(), selected = file.selectedHdu();
     const Departure fits = file.settled();
-    fits_movnam_hdu(fits, ANY_HDU, const_cast<char*>(extension.c_str()), 0, &status);
-    const int first = file.hdu(), selected = file.selectedHdu();
-    if (status != 0 || selected <= first) return;
-    const QuietErrors quiet;
-    int missing = 0;
-    char name[FLEN_VALUE] = "";
-    fits_movabs_hdu(fits, selected, nullptr, &missing);
-    fits_read_key_str(fits, "EXTNAME", name, nullptr, &missing);
-    if (missing != 0 || !text::isEqualNoCase(name, extension))
-        fits_movabs_hdu(fits, first, nullptr, &status);
+    HduNames& names = file.hduNames();
+    int number = names.find(fits, extension), status = 0;
+    const bool found = number != 0;
+    if (found && selected > number && names.isCalled(fits, selected, extension)) number = selected;
+    fits_movabs_hdu(fits, found ? number : start, nullptr, &status);
+    check(status, "moving to extension " + extension + " of " + file.path());
+    return found;
 }
 
 }  // namespace
@@ -56,10 +54,7 @@ bool isImage(FilePtr file) {
 
 void move(FilePtr handle, const std::string& extension) {
     QorFitsFile& file = opened(handle);
-    int status = 0;
-    moveByName(file, extension, status);
-    if (status == BAD_HDU_NUM) failWithout(extension, file);
-    if (status) check(status, "moving to extension " + extension + " of " + file.path());
+    if (!moveByName(file, extension)) failWithout(extension, file);
     file.goTo(1);
 }
 
@@ -86,16 +81,13 @@ bool nextHDU(FilePtr file, int kind) {
 
 bool HDUExists(FilePtr handle, const std::string& extension) {
     QorFitsFile& file = opened(handle);
-    const QuietErrors quiet;
     const int start = file.hdu();
     const Departure fits = file.settled();
-    int status = 0, back = 0;
-    fits_movnam_hdu(fits, ANY_HDU, const_cast<char*>(extension.c_str()), 0, &status);
-    fits_movabs_hdu(fits, start, nullptr, &back);
-    check(back, "looking through the extensions of " + file.path());
-    if (status != 0 && status != BAD_HDU_NUM)
-        check(status, "looking for extension " + extension + " in " + file.path());
-    return status == 0;
+    const bool exists = file.hduNames().find(fits, extension) != 0;
+    int status = 0;
+    fits_movabs_hdu(fits, start, nullptr, &status);
+    check(status, "looking through the extensions of " + file.path());
+    return exists;
 }
 
 void addEmptyTbl(FilePtr handle, const std::string& extension) {

@@ -64,6 +64,17 @@ TEST_F(Files, NameOrCallerSelectsTheExtension) {
     }
 }
 
+TEST_F(Files, ExtensionsAreFoundInAnyOrder) {
+    qorfits::open(in, "", &file);
+    for (const std::string name : {"TWO", "ONE", "TWO"}) {
+        qorfits::move(file, name);
+        EXPECT_EQ(qorfits::getKeyValStr(file, "EXTNAME"), name);
+        EXPECT_FALSE(qorfits::HDUExists(file, "THREE"));
+        expectError([&] { qorfits::move(file, "THREE"); }, in, "no extension THREE");
+        EXPECT_EQ(qorfits::getKeyValStr(file, "EXTNAME"), name);
+    }
+}
+
 TEST_F(Files, NameSelectsAmongExtensionsOfOneName) {
     writeFits(in, {table("ONE", 1), table("TWO", 2), table("TWO", 3)});
     const struct {
