@@ -10,6 +10,7 @@
 #include <string>
 
 #include "atmissiontime.h"
+#include "fitsinput.h"
 
 namespace {
 
@@ -202,7 +203,7 @@ Rows readText(std::FILE* file, const std::string& name) {
 Rows readFile(const std::string& name, bool strict, bool verbose) {
     fitsfile* fits = nullptr;
     int status = 0;
-    if (fits_open_file(&fits, name.c_str(), READONLY, &status) == 0) {
+    if (kelvaro::openFits(&fits, name.c_str(), &status) == 0) {
         if (verbose) announce(name);
         return readFits(fits, name, strict);
     }

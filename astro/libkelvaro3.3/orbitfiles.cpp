@@ -7,6 +7,7 @@
 #include "arithmetic/angles.h"
 #include "atorbit.h"
 #include "earthradius.h"
+#include "fitsinput.h"
 
 AtOrbElem atElement;
 
@@ -131,7 +132,7 @@ fitsfile* openFits(const char* filename) {
     fitsfile* file = nullptr;
     int status = 0;
     fits_write_errmark();
-    fits_open_file(&file, filename, READONLY, &status);
+    kelvaro::openFits(&file, filename, &status);
     fits_clear_errmark();
     return status == 0 ? file : nullptr;
 }

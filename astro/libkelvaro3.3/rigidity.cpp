@@ -12,6 +12,7 @@
 #include "arithmetic/angles.h"
 #include "atrigidity.h"
 #include "atspline.h"
+#include "fitsinput.h"
 
 namespace {
 
@@ -197,7 +198,7 @@ int atRigidity(const AtPolVect* position, float* rigidity) {
 int atRigSet2(AtRigData2** map, const char* filename) {
     fitsfile* file = nullptr;
     int status = 0, closing = 0;
-    if (fits_open_file(&file, filename, READONLY, &status) != 0) return status;
+    if (kelvaro::openFits(&file, filename, &status) != 0) return status;
     MapPointer read;
     status = readMap(file, filename, read);
     fits_close_file(file, &closing);

@@ -10,6 +10,7 @@
 #include "arithmetic/angles.h"
 #include "editedcopy/editedcopy.h"
 #include "libqorfits_1.0/readtable.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "libzwutils_2.7/itemlist.h"
 #include "libzwutils_2.7/outputs.h"
 #include "outputforms.h"
@@ -99,9 +100,8 @@ void readParameters(Run& run) {
 
 void checkFiles(const DrelvaskParams& par) {
     const std::string &input = par.input, &output = par.outfile;
-    int exists = 0, status = 0;
-    fits_file_exists(input.c_str(), &exists, &status);
-    if (exists != 1) throw std::runtime_error("input file " + input + " does not exist.");
+    if (!std::filesystem::is_regular_file(inputPath(input)))
+        throw std::runtime_error("input file " + input + " does not exist.");
     if (namesFile(par.alignfile, input))
         throw std::runtime_error("alignfile " + par.alignfile +
                                  " cannot be the same file as the input file.");

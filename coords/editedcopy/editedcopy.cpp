@@ -5,6 +5,7 @@
 
 #include "libqorfits_1.0/cloneinplace.h"
 #include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "libzwutils_2.7/outputs.h"
 
 using qorlog::fail;
@@ -19,10 +20,9 @@ namespace {
 
 /// Refuses a file of which there is only a compressed copy, too.
 void requireInput(const std::string& input) {
-    int status = 0, exists = 0;
-    fits_file_exists(input.c_str(), &exists, &status);
-    if (status != 0) fail("Could not determine if " + input + " exists.");
-    if (exists == 0 || exists == 2) fail("Infile " + input + " cannot be found.");
+    std::error_code ignored;
+    if (!fs::is_regular_file(inputPath(input), ignored))
+        fail("Infile " + input + " cannot be found.");
 }
 
 void requirePermission(const std::string& input, const std::string& output, bool mayReplace) {
@@ -53,6 +53,7 @@ EditedCopy::EditedCopy(const std::string& input, const std::string& output)
     : output_(output.substr(output.starts_with('!'))) {
     requireInput(input);
     requirePermission(input, output_, output.starts_with('!') || qorfits::getClobber());
+    if (qorlog::get_debug()) checkOutput("!" + output_ + ".tmp");
     qorfits::cloneInPlace(input, output, &file_);
     logInfo(3) << "Copied input file " << input << " to be edited as the output file " << output_
                << "." << std::endl;

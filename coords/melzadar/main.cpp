@@ -63,7 +63,6 @@ void listRows(const DumpParams& par, std::FILE* out) {
 }
 
 void writeFile(const DumpParams& par) {
-    protectFiles({par.infile, par.alignfile}, {par.outfile});
     OutputDraft draft("!" + par.outfile);
     StreamPtr out(std::fopen(draft.path().c_str(), "w"), &std::fclose);
     if (!out) throw std::runtime_error("Could not create " + draft.name());

@@ -155,7 +155,6 @@ void initialize(Run& run) {
     findPointings(run);
     const std::string& region = run.par.input.regionFile;
     if (!region.empty()) {
-        protectFiles({region, run.teldef->filename}, {run.par.outfile});
         const bool isOnSky = run.route.start.kind == EndKind::radec;
         run.shapes = readRegion(region, isOnSky ? &*run.image : nullptr);
     }

@@ -12,7 +12,6 @@
 #include "libtrasvfits/teldef.h"
 #include "libvuq_2.9/parameters.h"
 #include "libzwutils_2.7/calibrationsearch.h"
-#include "libzwutils_2.7/outputs.h"
 #include "offsetattitude.h"
 #include "text/text.h"
 #include "zwinitrun/olderrun.h"
@@ -229,7 +228,6 @@ void makeAttitudes() {
     const int number = findSystem(par, *teldef, hasStepTypes);
     const OriginatingSystem system = describeSystem(*teldef, number, hasStepTypes);
 
-    protectFiles({par.infile, par.teldeffile}, {par.outfile});
     AttitudeOutPtr output(createAttOut(par.outfile.c_str()), &closeAttOut);
     if (!output) throw std::runtime_error("Can't open output file " + par.outfile);
     setAttOutMission(output.get(), teldef->mission.c_str());

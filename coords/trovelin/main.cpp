@@ -9,7 +9,6 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
-#include "libzwutils_2.7/outputs.h"
 #include "parametervalues/referencefile.h"
 #include "text/text.h"
 #include "zwapprun/parameterqueries.h"
@@ -70,7 +69,6 @@ TrovelinParams getPar() {
 
 void initialize(Run& run) {
     const TrovelinParams& par = run.par;
-    protectFiles({par.infile, par.driftfile, par.dgfile, par.offsetfile}, {par.outfile});
     qorfits::clone(par.infile, par.outfile, &run.output, true);
     qorfits::move(run.output, eventsHdu);
     keywordcheck::requireTimes(run.output, par.infile);

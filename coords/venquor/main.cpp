@@ -152,7 +152,7 @@ void writeOutput(const XformParams& par, const COMBOXFORM& combo,
 void extract() {
     set_toolversion("0.0.0");
     const XformParams par = readXformParams();
-    protectFiles({par.teldefName, par.sky ? par.sky->attfile : ""}, {par.outfile});
+    checkOutput(par.outfile);
     std::optional<QUAT> attitude;
     if (par.sky) attitude = findAttitude(*par.sky, *par.teldef);
     const ComboPtr combo = findTransform(par, attitude);

@@ -1,4 +1,3 @@
-#include <filesystem>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -20,16 +19,11 @@ int windowRows = -1;
 
 /// Opens a file that lies at the location for reading at the HDU that its name selects.
 std::unique_ptr<QorFitsFile> openInput(const std::string& name, const std::string& location) {
-    const std::string path = inputPath(name);
-    std::string source = name;
-    source.replace(name.find(path), path.size(), location);
+    const std::string path = inputPath(name), selection = inputSelection(name);
     fitsfile* fits = nullptr;
     int status = 0;
-    if (std::filesystem::is_regular_file(source))  // brackets and all
-        fits_open_diskfile(&fits, source.c_str(), READONLY, &status);
-    else
-        fits_open_file(&fits, source.c_str(), READONLY, &status);
-    if (status == BAD_HDU_NUM && source != location)
+    openStored(location, selection, &fits, &status);
+    if (status == BAD_HDU_NUM && !selection.empty())
         checkWhole(openInput(path, location)->toReadKeywords(), path);
     if (status == BAD_HDU_NUM) fail("there is no such extension: " + name);
     check(status, "opening " + name);

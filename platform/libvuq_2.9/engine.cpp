@@ -14,12 +14,15 @@
 namespace vuq {
 namespace {
 
-/// A file name may carry a selection of its contents, "[EVENTS]", or "@" for a list of files.
+/// A file name may carry a selection of its contents, "[EVENTS]", or "@" for a list of files. It
+/// may also have brackets of its own.
 bool canBeUsed(const std::string& name, const std::string& access) {
     if (access.find_first_of("re") == std::string::npos) return true;
-    const size_t begin = name.starts_with("@") ? 1 : 0;
+    const std::string file = name.substr(name.starts_with("@"));
     std::error_code ignored;
-    return std::filesystem::exists(name.substr(begin, name.find('[') - begin), ignored);
+    for (size_t end = file.size(); end != file.npos && end > 0; end = file.rfind('[', end - 1))
+        if (std::filesystem::exists(file.substr(0, end), ignored)) return true;
+    return false;
 }
 
 std::string question(const Parameter& parameter) {

@@ -10,7 +10,7 @@ namespace {
 /// One table, with failures as exceptions.
 class IndexTable {
 public:
-    explicit IndexTable(const std::string& path) : path_(path), file_(path.c_str()) {
+    explicit IndexTable(const std::string& path) : path_(path), file_(path) {
         int type = 0;
         if (file_.status == 0 && fits_movabs_hdu(file_.handle, 2, &type, &file_.status) == 0 &&
             type == IMAGE_HDU)

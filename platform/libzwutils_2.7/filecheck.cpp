@@ -2,8 +2,10 @@
 
 #include <cstring>
 #include <filesystem>
+#include <stdexcept>
 #include <string>
 
+#include "inputnames.h"
 #include "zwutils.h"
 
 namespace {
@@ -16,12 +18,16 @@ bool isWritable(const std::string& path) {
 
 int ZWfile_check(char* name, char* access) {
     // Around the path the name may carry "!" or "@", an extension and filters.
-    char root[FLEN_FILENAME];
+    const std::string file = name + (*name == '!' || *name == '@');
     int status = 0, found = 0;
-    if (fits_parse_rootname(name, root, &status)) return status;
-    const std::string path = std::strchr("!@", root[0]) ? root + 1 : root;
-    if (std::strpbrk(access, "re")) fits_file_exists(path.c_str(), &found, &status);
-    const bool isMissing = std::strpbrk(access, "re") && found == 0;
-    const bool isProtected = std::strchr(access, 'w') && !isWritable(path);
-    return isMissing || isProtected ? 1 : status;
+    try {
+        const std::string path = inputPath(file);
+        fits_file_exists(path.c_str(), &found, &status);  // also packed
+        const bool isMissing =
+            std::strpbrk(access, "re") && found == 0 && !std::filesystem::exists(path);
+        const bool isProtected = std::strchr(access, 'w') && !isWritable(path);
+        return isMissing || isProtected ? 1 : status;
+    } catch (const std::runtime_error&) {
+        return URL_PARSE_ERROR;
+    }
 }

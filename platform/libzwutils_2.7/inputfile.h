@@ -1,6 +1,8 @@
 #pragma once
 
-#include <fitsio.h>
+#include <string>
+
+#include "inputnames.h"
 
 #include "cfitsiostate/cfitsiostate.h"
 
@@ -9,7 +11,7 @@ struct InputFile {
     fitsfile* handle = nullptr;
     int status = 0;
 
-    explicit InputFile(const char* name) { fits_open_file(&handle, name, READONLY, &status); }
+    explicit InputFile(const std::string& name) { openInput(name, &handle, &status); }
     ~InputFile() {
         int closed = 0;
         if (handle) fits_close_file(handle, &closed);

@@ -1,6 +1,7 @@
 #include "inputnames.h"
 
-#include <fitsio.h>
+#include <fcntl.h>
+#include <unistd.h>
 
 #include <cctype>
 #include <filesystem>
@@ -69,12 +70,52 @@ std::vector<std::string> readNames(const std::string& path) {
 
 }  // namespace
 
-std::string inputPath(const std::string& name) { return isFile(name) ? name : split(name).path; }
+std::string inputPath(const std::string& name) {
+    for (size_t end = name.size(); end != name.npos && end > 0; end = name.rfind('[', end - 1))
+        if (isFile(name.substr(0, end))) return name.substr(0, end);
+    return split(name).path;
+}
+
+std::string inputSelection(const std::string& name) {
+    const std::string path = inputPath(name);
+    return name.substr(name.find(path) + path.size());
+}
 
 bool isFiltered(const std::string& name) {
-    if (isFile(name)) return false;
-    const NameParts parts = split(name);
+    const NameParts parts = split("file" + inputSelection(name));
     return *parts.output || *parts.rows || *parts.bins || *parts.columns;
+}
+
+std::string outputPath(const std::string& name) {
+    std::string path = name;
+    for (size_t begin; path.ends_with(']') && (begin = path.rfind('[')) != path.npos;)
+        path.resize(begin);
+    return path;
+}
+
+int openStored(const std::string& location, const std::string& selection, fitsfile** file,
+               int* status) {
+    std::error_code ignored;
+    if (*status == 0 && selection.empty() && std::filesystem::is_regular_file(location, ignored))
+        return fits_open_diskfile(file, location.c_str(), READONLY, status);
+    // CFITSIO would take these for the beginning of the selection. A link has none.
+    const bool needsLink = location.find_first_of("[(+") != location.npos;
+    const int descriptor = needsLink ? ::open(location.c_str(), O_RDONLY | O_CLOEXEC) : -1;
+    const std::string path =
+        descriptor < 0 ? location : "/proc/self/fd/" + std::to_string(descriptor);
+    fits_open_file(file, (path + selection).c_str(), READONLY, status);
+    if (descriptor >= 0) ::close(descriptor);
+    return *status;
+}
+
+int openInput(const std::string& name, fitsfile** file, int* status) {
+    try {
+        noteInput(name);
+        return openStored(currentPath(inputPath(name)), inputSelection(name), file, status);
+    } catch (const std::runtime_error& error) {
+        fits_write_errmsg(error.what());
+        return *status = FILE_NOT_OPENED;
+    }
 }
 
 std::vector<std::string> expandFileList(const std::string& value) {

@@ -12,7 +12,6 @@
 #include "drafts.h"
 #include "gzip.h"
 #include "runinputs.h"
-#include "text/text.h"
 #include "zwutils.h"
 
 namespace fs = std::filesystem;
@@ -52,20 +51,6 @@ void endRun() {
     hasFailed ? drafts::removeFinished() : drafts::takeNames();
 }
 
-void protectFiles(const std::vector<std::string>& inputs, const std::vector<std::string>& outputs) {
-    std::vector<std::string> earlier;
-    for (const std::string& output : outputs) {
-        if (output.empty() || text::isNone(output)) continue;
-        const std::string path = plainName(output);
-        for (const std::string& input : inputs)
-            if (namesFile(input, path)) refuseOutput(path, "is also an input");
-        for (const std::string& other : earlier)
-            if (isSameFile(path, other)) refuseOutput(path, "is named for two outputs");
-        if (isOpen(path)) refuseOutput(path, "is a file that is still open");
-        earlier.push_back(path);
-    }
-}
-
 void setRunFailed(bool failed) { hasFailed = failed; }
 
 OutputDraft::OutputDraft(const std::string& name, Inputs inputs) : name_(plainName(name)) {
@@ -93,6 +78,11 @@ void OutputDraft::finish() {
     if (isWanted && target.ends_with(".gz")) pack(path_, target);
     isFinished_ = true;
     if (!isWanted) return drafts::remove(path_);
+    // What a library wrote into another output's draft is only a part of that.
+    if (drafts::all().contains(target)) {
+        renameFile(path_, target, name_);
+        return drafts::remove(path_);
+    }
     drafts::finish(path_);
     if (!isRunning) drafts::takeNames();
 }

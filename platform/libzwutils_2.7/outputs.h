@@ -40,12 +40,6 @@ void endRun();
 /// a tool that catches its own, and then goes on to close its outputs, says so itself.
 void setRunFailed(bool failed = true);
 
-/// Refuses outputs that would take the place of an input, of each other, or of a file that the
-/// program has open, such as its log. One call names all outputs. Inputs are parameter values: a
-/// name may select an extension, "@list" stands for the list and for all files that it names. An
-/// output "NONE", in any case, or "" is none. Throws std::runtime_error before anything is written.
-void protectFiles(const std::vector<std::string>& inputs, const std::vector<std::string>& outputs);
-
 /// True when the value of an input parameter stands for that file, alone or among others.
 bool namesFile(const std::string& value, const std::string& path);
 

@@ -3,7 +3,6 @@
 
 #include "libqorgen_1.0/qorrandom.h"
 #include "libqorlog_1.0/report.h"
-#include "libzwutils_2.7/outputs.h"
 #include "mirrortools/fitscheck.h"
 #include "model/telescopesetup.h"
 #include "model/utilities.h"
@@ -17,20 +16,6 @@ using model::isGiven, model::isNearlyEqual, model::Misalignment, model::Param, m
 using qorlog::fail;
 
 namespace {
-
-void protectInputs(const Param& param, const Photons& photons) {
-    std::vector<std::string> inputs{param.m_mirrorfile,  param.m_obstructfile, param.m_frontreffile,
-                                    param.m_backreffile, param.m_pcolreffile,  param.m_scatterfile,
-                                    param.m_psrcfile};
-    if (!photons.m_energiesFromList) inputs.push_back(param.m_energy);
-    std::erase_if(inputs, [](const std::string& name) { return !isGiven(name); });
-    std::vector<std::string> outputs{param.m_outphistfile};
-    if (!photons.m_photonsFromFile) {
-        outputs.push_back(param.m_outpsffile);
-        outputs.push_back(param.m_outeafile);
-    }
-    protectFiles(inputs, outputs);
-}
 
 Misalignment parseMisalignment(const std::string& text) {
     vector1Ddbl flags;
@@ -147,7 +132,6 @@ void initialize(Run& run) {
     qorgen::seedRandom(param.m_seed);
     const Misalignment misalign = parseMisalignment(param.m_misalign);
     initializePhotons(param, run.photons);
-    protectInputs(param, run.photons);
     checkPSFParameters(param, run.photons);
     if (!text::isNone(param.m_scattermode)) model::readScatteringFile(param, run.scattering);
     run.telescope = model::vmqSetup(param, run.scattering, misalign);

@@ -1,5 +1,7 @@
 #include "outputfile.h"
 
+#include <filesystem>
+
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/fitscheck.h"
 #include "zwutils.h"
@@ -10,11 +12,12 @@ using qorlog::logInfo;
 
 void createOutput(const std::string& name, qorfits::FilePtr* file) {
     const bool mayReplace = qorfits::getClobber() || name.starts_with("!");
-    int exists = 0, status = 0;
-    fits_file_exists(name.substr(name.starts_with("!")).c_str(), &exists, &status);
+    const std::string path = name.substr(name.starts_with("!"));
+    int kind = 0, status = 0;
+    fits_file_exists(path.c_str(), &kind, &status);
     checkForFITSError(status, "checking for existence of", name);
-    if (exists == -1) fail("input file name is not a disk file");
-    if (exists == 1 && !mayReplace)
+    if (kind == -1) fail("input file name is not a disk file");
+    if (std::filesystem::exists(path) && !mayReplace)
         fail(
             "File already exists, but clobber was set to no.  Either delete the file or set "
             "clobber to yes.");

@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "mirrortools/calibrationlookup.h"
 #include "model/utilities.h"
 #include "parametervalues/numberlist.h"
@@ -141,7 +142,7 @@ void completeExtensions(Param& param) {
                   {"back reflectivity", "REFPROBBACK", param.m_backreffile},
                   {"precollimator reflectivity", "REFPROBPCOL", param.m_pcolreffile}};
     for (const auto& [kind, extension, file] : inputs) {
-        if (!isGiven(file) || file.find('[') != file.npos) continue;
+        if (!isGiven(file) || !inputSelection(file).empty()) continue;
         const std::string which = std::string(extension) == "1"
                                       ? "first extension"
                                       : "extension '" + std::string(extension) + "'";

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "mirrortools/inputtable.h"
 #include "model/geometry.h"
 #include "model/reflectivitytables.h"
@@ -17,7 +18,7 @@ namespace {
 void requireExtension(const std::string& name) {
     int status = 0, closeStatus = 0;
     fitsfile* file = nullptr;
-    fits_open_table(&file, name.c_str(), READONLY, &status);
+    openInput(name, &file, &status);
     if (file) fits_close_file(file, &closeStatus);
     if (status == BAD_HDU_NUM)
         fail("The extension name specificed for the energy file '" + name +

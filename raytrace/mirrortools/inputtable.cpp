@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 
 #include "fitscheck.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "text/text.h"
 
 using qorlog::fail;
@@ -161,11 +163,11 @@ void InputTable::requireUnit(const std::string& column, const std::string& unit,
 }
 
 bool isDiskFile(const std::string& value) {
-    int exists = 0, status = 0;
-    fits_write_errmark();
-    fits_file_exists(value.c_str(), &exists, &status);
-    fits_clear_errmark();
-    return status == 0 && exists == 1;
+    try {
+        return std::filesystem::is_regular_file(inputPath(value));
+    } catch (const std::runtime_error&) {
+        return false;  // a long list of numbers, for one
+    }
 }
 
 }  // namespace mirrortools

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "mirrortools/fitscheck.h"
 #include "mirrortools/inputtable.h"
 #include "utilities.h"
@@ -100,7 +101,7 @@ void setupTDFPrecol(Param& param, TDF_Foil& tdfFoil, std::vector<HousingGeometry
     tdfFoil.m_numRows = 0;
     int status = 0, closeStatus = 0;
     fitsfile* search = nullptr;
-    fits_open_file(&search, file.c_str(), READONLY, &status);
+    openInput(file, &search, &status);
     checkForFITSError(status, "opening MIRROR file to find COLLIMATOR extension in", file);
     fits_movnam_hdu(search, BINARY_TBL, const_cast<char*>("COLLIMATOR"), 0, &status);
     fits_close_file(search, &closeStatus);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "qortime.h"
 
 using qorlog::fail;
@@ -25,7 +26,7 @@ using File = std::unique_ptr<fitsfile, Closer>;
 File openTable(const std::string& name, const Place& place) {
     int status = 0, type = 0;
     fitsfile* file = nullptr;
-    if (fits_open_file(&file, name.c_str(), READONLY, &status))
+    if (openInput(name, &file, &status))
         fail("unable to open leap second file for reading: " + name, place);
     File owner(file);
     if (fits_movabs_hdu(file, 2, &type, &status))

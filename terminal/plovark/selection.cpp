@@ -339,7 +339,8 @@ std::vector<Interval> readGoodTimes(const std::string& name, const EventFile& ev
 
 EventCount saveEvents(const EventFile& file, const std::vector<Interval>& good, bool isComplete,
                       const std::string& output) {
-    protectFiles({file.name}, {output});
+    if (namesFile(file.name, output.substr(output.starts_with('!'))))
+        throw std::runtime_error("output file " + output + " is also an input");
     OutputDraft draft(output);
     Copy copy(file, good, draft.path(), draft.name());
     copy.copyWhole(1);

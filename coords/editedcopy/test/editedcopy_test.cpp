@@ -17,7 +17,7 @@ namespace {
 
 struct EditedCopies : testing::Test {
     EditedCopies() {
-        for (const char* name : {"in.fits", "old.fits"})
+        for (const char* name : {"in [1].fits", "old.fits"})
             writeFits(folder / name, {FitsTable("ROWS", {{"A", "1J"}}).row({1})});
         qorfits::setClobber(true);
         qorfits::setHistory(false);
@@ -25,7 +25,7 @@ struct EditedCopies : testing::Test {
 
     void edit(const std::string& output, bool isComplete) const {
         setRunFailed(false);
-        EditedCopy copy(folder / "in.fits", folder / output);
+        EditedCopy copy(folder / "in [1].fits", folder / output);
         qorfits::move(copy.file(), "ROWS");
         qorfits::writeKeyValLLong(copy.file(), "EDITED", 1, "");
         copy.finish(isComplete);
@@ -44,9 +44,9 @@ TEST_F(EditedCopies, OnlyACompleteOneReplacesTheOutput) {
     edit("old.fits", true);
     EXPECT_TRUE(isEdited("old.fits"));
     EXPECT_FALSE(exists("old.fits.tmp"));
-    EXPECT_FALSE(isEdited("in.fits"));
-    edit("in.fits", true);
-    EXPECT_TRUE(isEdited("in.fits"));
+    EXPECT_FALSE(isEdited("in [1].fits"));
+    edit("in [1].fits", true);
+    EXPECT_TRUE(isEdited("in [1].fits"));
 }
 
 TEST_F(EditedCopies, AnIncompleteOneStaysInDebugMode) {
@@ -54,11 +54,16 @@ TEST_F(EditedCopies, AnIncompleteOneStaysInDebugMode) {
     edit("new.fits", false);
     EXPECT_FALSE(exists("new.fits"));
     EXPECT_TRUE(isEdited("new.fits.tmp"));
+    startRun();
+    noteInput(folder / "new.fits.tmp");
+    EXPECT_THROW(edit("new.fits", false), std::runtime_error) << "would replace an input";
+    endRun();
+    qorlog::set_debug(false);
 }
 
 TEST_F(EditedCopies, LeavesWhatAnotherRunHasMadeMeanwhile) {
     qorfits::setClobber(false);
-    EditedCopy copy(folder / "in.fits", folder / "new.fits");
+    EditedCopy copy(folder / "in [1].fits", folder / "new.fits");
     writeText(folder / "new.fits", "another run's");
     EXPECT_THROW(copy.finish(true), std::runtime_error);
     EXPECT_EQ(readText(folder / "new.fits"), "another run's");
@@ -66,7 +71,7 @@ TEST_F(EditedCopies, LeavesWhatAnotherRunHasMadeMeanwhile) {
 }
 
 TEST_F(EditedCopies, NeverTakesThePlaceOfAnotherFile) {
-    const std::string in = folder / "in.fits", old = folder / "old.fits";
+    const std::string in = folder / "in [1].fits", old = folder / "old.fits";
     const struct {
         const char* what;
         bool clobber;

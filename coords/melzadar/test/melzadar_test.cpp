@@ -47,7 +47,7 @@ TEST_F(Melzadar, SaysWhatIsWrong) {
         {"infile=none.fits", "Could not open attitude file none.fits"},
         {"alignfile=none.fits", "Could not read alignment file none.fits"},
         {"format=%f %f %f", "The format '%f %f %f' must hold four conversions"},
-        {"outfile=att.fits", "att.fits is also an input"},
+        {"outfile=att.fits", "att.fits is named by the parameters"},
         {"outfile=no/list.txt", "no/list.txt"},
     };
     for (const auto& [change, message] : cases) expectError({change}, message);

@@ -278,7 +278,7 @@ TEST_F(Plinvar, SaysWhatIsWrong) {
         {{"decnom=90"}, "-90 <= DEC_NOM < 90"},
         {{"input=in.reg", "startsys=radec"}, "in.reg, line 1: the region is in pixels"},
         {{"input=in.reg", "outfile=old.reg"}, "exists but clobber not enabled"},
-        {{"input=in.reg", "outfile=!in.reg"}, "in.reg is also an input"},
+        {{"input=in.reg", "outfile=!in.reg"}, "in.reg is named by the parameters"},
         {{"input=large.reg"}, "Too many points in polygon"},
         {{"startsys=raw", "multisegpar=1,a"}, "Could not convert CSV list item"},
     };

@@ -132,7 +132,7 @@ TEST_F(Skelvon, SaysWhatIsWrong) {
         {{"startsys=DOT"}, "startsys 'DOT' is not a coordinate system for QORVAN JVD1 found in"},
         {{"startsys=SKY"}, "startsys 'SKY' is not a possible originating coordinate system"},
         {{"startsys=DET"}, "startsys 'DET' is not associated with a subsequent"},
-        {{"outfile=offsets.fits"}, "offsets.fits is also an input"},
+        {{"outfile=offsets.fits"}, "offsets.fits is named by the parameters"},
         {{"outfile=old.fits", "clobber=no"}, "Can't open output file old.fits"},
     };
     writeText(folder / "old.fits", "old");

@@ -113,7 +113,7 @@ TEST_F(Trovelin, SaysWhatIsWrong) {
     } cases[] = {
         {{"infile=none.fits"}, "none.fits"},
         {{"outfile=out.fits"}, "out.fits"},
-        {{"outfile=!gain.fits"}, "gain.fits is also an input"},
+        {{"outfile=!gain.fits"}, "gain.fits is named by the parameters"},
         {{"driftfile=none"}, "The gain history file can't be NONE"},
         {{"driftfile=gain.fits"}, "expected CAL-PIX, make sure qmvgain was run: gain.fits"},
         {{"method=best"}, "The parameter method must be FIT or AVERAGE, not best"},

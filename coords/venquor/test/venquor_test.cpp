@@ -117,7 +117,7 @@ TEST_F(Venquor, SaysWhatIsWrong) {
         {{"from=RAW", "to=DET", "segment=8"}, "Invalid segment number 8, must be between 0 and 7"},
         {withChanges(toSky, {"attfile=none.fits"}), "Could not open attitude file none.fits"},
         {withChanges(toSky, {"ra=260", "dec=20"}), "points too far from the sky image's centre"},
-        {withChanges(toSky, {"outfile=att.fits"}), "att.fits is also an input"},
+        {withChanges(toSky, {"outfile=att.fits"}), "att.fits is named by the parameters"},
         {{"from=DET", "to=FOC", "clobber=no"}, "xform.fits"},
     };
     writeText(folder / "xform.fits", "old");

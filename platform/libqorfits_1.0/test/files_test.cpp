@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <functional>
 
+#include "libzwutils_2.7/inputnames.h"
 #include "libzwutils_2.7/outputs.h"
 #include "qorfits.h"
 #include "testing/fitstable.h"
@@ -73,6 +74,25 @@ TEST_F(Files, ExtensionsAreFoundInAnyOrder) {
         expectError([&] { qorfits::move(file, "THREE"); }, in, "no extension THREE");
         EXPECT_EQ(qorfits::getKeyValStr(file, "EXTNAME"), name);
     }
+}
+
+TEST_F(Files, PathsMayHaveBrackets) {
+    const std::string path = folder / "obs [2]/map (1).fits";
+    fs::create_directory(folder / "obs [2]");
+    fs::rename(in, path);
+    for (const auto& [selector, rows] : {std::pair{"[TWO]", 2}, {"[TWO][ROW > 1]", 1}}) {
+        qorfits::open(path + selector, "", &file);
+        EXPECT_EQ(qorfits::numRows(file), rows) << selector;
+        EXPECT_EQ(qorfits::fileName(file), path);
+        qorfits::close(file);
+        qorfits::clone(path + selector, "!" + out, &file, true);
+        EXPECT_EQ(qorfits::numRows(file), rows) << selector;
+        qorfits::close(file);
+    }
+    const std::pair<const char*, const char*> outputs[] = {{"map[1].fits", "map[1].fits"},
+                                                           {"map.fits[1]", "map.fits"},
+                                                           {"map.fits[EVENTS][X > 1]", "map.fits"}};
+    for (const auto& [name, expected] : outputs) EXPECT_EQ(outputPath(name), expected);
 }
 
 TEST_F(Files, NameSelectsAmongExtensionsOfOneName) {

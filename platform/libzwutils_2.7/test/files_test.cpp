@@ -34,6 +34,7 @@ TEST(OutputFile, IsRemovedOnlyWhereAllowed) {
 TEST(FileCheck, KnowsWhatMayBeUsed) {
     const ScratchFolder folder;
     writeText(folder / "events.fits", "");
+    writeText(folder / "map [2].fits", "");
     const struct {
         std::string name;
         char access[3];
@@ -41,6 +42,7 @@ TEST(FileCheck, KnowsWhatMayBeUsed) {
     } cases[] = {
         {folder / "events.fits", "r", true},
         {folder / "events.fits[EVENTS][PI > 30]", "r", true},
+        {folder / "map [2].fits[EVENTS]", "r", true},
         {folder / "absent.fits", "r", false},
         {"!" + (folder / "new.fits"), "w", true},
         {folder / "absent/new.fits", "w", false},

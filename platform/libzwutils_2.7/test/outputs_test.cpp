@@ -145,32 +145,6 @@ TEST_F(Outputs, CanBeCheckedBeforeTheWork) {
     expectError([&] { checkOutput(out); }, "out.txt", "clobber");
 }
 
-TEST_F(Outputs, SpareTheFilesOfTheRun) {
-    const std::string events = folder / "events.fits", twin = folder / "twin.fits",
-                      blanks = folder / "a b.fits", list = folder / "list";
-    writeText(events, "");
-    writeText(blanks, "");
-    writeText(list, events + "[EVENTS]\n");
-    fs::create_symlink("events.fits", twin);
-    const struct {
-        std::vector<std::string> inputs, outputs;
-        const char *name, *reason;
-    } refused[] = {
-        {{"NONE", events + "+1"}, {out, "!" + events}, "events.fits", "input"},
-        {{events}, {folder.path() + "/./twin.fits"}, "twin.fits", "input"},
-        {{blanks + "[EVENTS]"}, {blanks}, "a b.fits", "input"},
-        {{out + "," + events}, {events}, "events.fits", "input"},
-        {{"@" + list}, {"!" + list}, "list", "input"},
-        {{"@" + list}, {events}, "events.fits", "input"},
-        {{}, {out, "NONE", folder.path() + "/./out.txt"}, "out.txt", "two outputs"},
-    };
-    for (const auto& [inputs, outputs, name, reason] : refused)
-        expectError([&] { protectFiles(inputs, outputs); }, name, reason);
-    protectFiles({events, "NONE", "", "QUIRN"}, {out, "NONE", "none", ""});
-    const std::ofstream log(out);
-    expectError([&] { protectFiles({}, {out}); }, "out.txt", "still open");
-}
-
 /// Outputs of a program that has a run.
 struct OutputsOfARun : Outputs {
     const std::string second = folder / "second.txt";
@@ -230,6 +204,18 @@ TEST_F(OutputsOfARun, LeaveAllAsItWasWhenOneFails) {
     writeText(second, "another's");
     expectError(endRun, "second.txt", "another run");
     EXPECT_THAT(files(), ElementsAre("second.txt"));
+}
+
+TEST_F(OutputsOfARun, MayBeWrittenByAnother) {
+    OutputDraft output(out);
+    OutputDraft part(output.path());
+    write(part, "new");
+    part.finish();
+    EXPECT_EQ(readText(output.path()), "new");
+    output.finish();
+    endRun();
+    EXPECT_EQ(readText(out), "new");
+    EXPECT_THAT(files(), ElementsAre("out.txt"));
 }
 
 TEST_F(OutputsOfARun, SpareWhatItHasRead) {

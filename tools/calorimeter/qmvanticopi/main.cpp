@@ -7,7 +7,6 @@
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
-#include "libzwutils_2.7/outputs.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
 #include "qormission.h"
@@ -53,7 +52,6 @@ Range rangeOf(qorfits::FilePtr events, const std::string& column) {
 }
 
 void initialize(Params& par, Run& run) {
-    protectFiles({par.gainantfile}, {par.outfile});
     qorfits::clone(par.infile, par.outfile, &run.events, true);
     selectTable(run.events, "EVENTS");
     qormission::checkEmptyTable(run.events, par.infile);
@@ -69,7 +67,6 @@ void initialize(Params& par, Run& run) {
                                         .instrument = "QMV",
                                         .codeName = "GAINANT",
                                         .date = qorfits::getKeyValStr(run.events, "DATE-OBS")});
-    protectFiles({par.gainantfile}, {par.outfile});
     run.gain = qmvanticopi::loadGain(par.gainantfile);
     if (par.randomize) qorgen::seedRandom(par.seed);
     qorapp::writeParametersToLog();

@@ -68,16 +68,15 @@ void initialize(Par& par, Run& run) {
         if (qorfits::keywordExists(run.events, "DATE-OBS"))
             date = qorfits::getKeyValStr(run.events, "DATE-OBS");
     }
-    const std::string deltaTimeFile = getdt(par, start, date);
+    getdt(par, start, date);
     checkMerging(par);
     readPixelTexts(par, run.pixels);
     par.ctelpixfile =
         resolveParameter("ctelpixfile", par.ctelpixfile,
                          {.fileType = "pixel map", .instrument = "QMV", .codeName = "PIXMAP"});
     mkproxmat(par.ctelpixfile, run.pixels);
-    protectFiles({par.hasInput() ? par.infile : "", deltaTimeFile, par.pixmask, par.pixfrac,
-                  par.ctelpixfile},
-                 {par.outfile, par.isSimulated() ? copyName(run.events) : ""});
+    checkOutput(par.outfile);
+    if (par.isSimulated()) checkOutput(copyName(run.events));
     qorapp::writeParametersToLog();
     logInfo(2) << "Finished Initialize" << std::endl;
 }

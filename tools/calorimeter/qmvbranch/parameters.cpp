@@ -113,7 +113,7 @@ Par getPar() {
     return par;
 }
 
-std::string getdt(Par& par, double time, const std::string& date) {
+void getdt(Par& par, double time, const std::string& date) {
     using Intervals = qorqmv::qmvdt::QMVTimeIntervals;
     const struct {
         const char* name;
@@ -138,7 +138,6 @@ std::string getdt(Par& par, double time, const std::string& date) {
             if (value.seconds < 0) value.seconds = intervals.*value.fromFile;
     }
     if (!(par.dtlowmidSec < par.dtmidhighSec)) fail("dtlowmid must be smaller than dtmidhigh");
-    return file.name();
 }
 
 }  // namespace branchlib

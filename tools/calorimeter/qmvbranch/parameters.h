@@ -31,7 +31,7 @@ struct Par {
 Par getPar();
 
 /// Settles the intervals by which events are graded. time and date are the observation's start, for
-/// the delta-time file. Returns that file's name, empty when all intervals are numbers.
-std::string getdt(Par& par, double time, const std::string& date);
+/// the delta-time file.
+void getdt(Par& par, double time, const std::string& date);
 
 }  // namespace branchlib

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/outputs.h"
 #include "pixelarray.h"
 #include "qorgen.h"
 
@@ -37,6 +38,7 @@ struct PixelText {
 /// Passes on the value of each pixel in turn.
 void readPixels(const std::string& path, const PixelText& text,
                 const std::function<void(int pixel, double value)>& store) {
+    noteInput(path);
     std::ifstream file(path);
     int lineNumber = 0, next = 0;
     bool hasStarted = false;

@@ -8,7 +8,6 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
-#include "libzwutils_2.7/outputs.h"
 #include "outputcolumns/outputcolumns.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
@@ -26,7 +25,6 @@ namespace {
 struct Run {
     qorfits::FilePtr events = nullptr, antico = nullptr;
     Windows windows;
-    std::string deltaTimeFile;
     qmvpixelmap::DataType pixelMap;
     std::vector<int> leds;  ///< those with pulses
 };
@@ -79,8 +77,7 @@ void examineInputs(Par& par, Run& run) {
     checkInstrument(events);
     const double start = qorfits::getKeyValDbl(events, "TSTART");
     const double stop = qorfits::getKeyValDbl(events, "TSTOP");
-    run.windows =
-        settleWindows(par, qorfits::getKeyValStr(events, "DATE-OBS"), start, run.deltaTimeFile);
+    run.windows = settleWindows(par, qorfits::getKeyValStr(events, "DATE-OBS"), start);
     if (par.calcant) {
         openAntico(par, run.antico);
         keywordcheck::requireSameEpoch(events, run.antico);
@@ -113,10 +110,6 @@ void addColumns(const Par& par, qorfits::FilePtr events) {
 }
 
 void createOutput(const Par& par, Run& run) {
-    protectFiles(
-        {par.infile, par.calcant ? par.inantfile : "", hasGoodTimes(par) ? par.gtifile : "",
-         par.pixdeffile, par.inzdqgti, run.deltaTimeFile},
-        {par.outfile});
     qorfits::clone(par.infile, par.outfile, &run.events, true);
     selectTable(run.events, "EVENTS");
     addColumns(par, run.events);

@@ -55,7 +55,7 @@ void log(const Windows& windows) {
 
 }  // namespace
 
-Windows settleWindows(const Par& par, const std::string& date, double time, std::string& fileName) {
+Windows settleWindows(const Par& par, const std::string& date, double time) {
     using Intervals = QMVTimeIntervals;
     Windows windows;
     const Source sources[] = {
@@ -77,7 +77,6 @@ Windows settleWindows(const Par& par, const std::string& date, double time, std:
         const Intervals intervals = file.load(date, time);
         for (const Source& source : sources) takeFromFile(source, intervals);
     }
-    fileName = file.name();
     log(windows);
     return windows;
 }

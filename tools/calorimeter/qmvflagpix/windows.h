@@ -13,8 +13,7 @@ struct Windows {
 };
 
 /// Takes them from the parameters, and from the delta-time file where these name it. The parameters
-/// then take the values found; file becomes the name of the file or stays empty. date and time are
-/// those of the observation's start.
-Windows settleWindows(const Par& par, const std::string& date, double time, std::string& file);
+/// then take the values found. date and time are those of the observation's start.
+Windows settleWindows(const Par& par, const std::string& date, double time);
 
 }  // namespace qmvflagpix

@@ -6,7 +6,6 @@
 #include "drifttable.h"
 #include "eventpass.h"
 #include "libqorfits_1.0/openfile.h"
-#include "libzwutils_2.7/outputs.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
 #include "text/text.h"
@@ -32,7 +31,6 @@ std::vector<EventFile> findEvents(const Par& par) {
     qorfits::expandFileList(par.infile, names);
     if (names.empty()) fail("no file list found in infile: " + par.infile);
     logInfo(2) << names.size() << " input event files" << std::endl;
-    protectFiles({par.infile}, {par.outfile});
     if (par.gridprofile) return {};
 
     gaingroups::Instrument instrument;
@@ -97,7 +95,6 @@ void initialize(Par& par, Inputs& inputs) {
     }
     gaingroups::sortByTime(inputs.files);
     loadCalibration(par, date, inputs);
-    protectFiles({par.gtifile, par.gainfile, par.linefitfile}, {par.outfile});
     chooseTemperatureTable(par);
     qorapp::writeParametersToLog();
 }

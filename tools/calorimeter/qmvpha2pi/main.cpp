@@ -9,7 +9,6 @@
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libvuq_2.9/parameters.h"
-#include "libzwutils_2.7/outputs.h"
 #include "outputcolumns/outputcolumns.h"
 #include "parametervalues/calibrationparameter.h"
 #include "pulsecalibrator.h"
@@ -33,7 +32,6 @@ struct Observation {
 };
 
 Observation openOutput(const Par& par, qorfits::FilePtr& events) {
-    protectFiles({par.driftfile, par.gainfile, par.scalefile}, {par.outfile});
     qorfits::clone(par.infile, par.outfile, &events, true);
     selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
@@ -104,16 +102,13 @@ void prepareColumns(const Par& par, qorfits::FilePtr events, Calibration& calibr
         logInfo(2) << "Inserting TEMP column" << std::endl;
 }
 
-/// Refuses a file that the output is about to replace.
-std::string resolve(const Par& par, const char* parameter, const std::string& value,
-                    const char* fileType, const char* codeName, const Observation& observation) {
-    const std::string file = resolveParameter(parameter, value,
-                                              {.fileType = fileType,
-                                               .instrument = observation.instrument,
-                                               .codeName = codeName,
-                                               .date = observation.date});
-    protectFiles({file}, {par.outfile});
-    return file;
+std::string resolve(const char* parameter, const std::string& value, const char* fileType,
+                    const char* codeName, const Observation& observation) {
+    return resolveParameter(parameter, value,
+                            {.fileType = fileType,
+                             .instrument = observation.instrument,
+                             .codeName = codeName,
+                             .date = observation.date});
 }
 
 void loadDrift(Par& par, Calibration& calibration) {
@@ -154,7 +149,7 @@ void loadScales(Par& par, const Observation& observation, Calibration& calibrati
         return;
     }
     calibration.scales = loadEPIScaleFactors(resolve(
-        par, "scalefile", par.scalefile, "Cal-pix EPI scale factors", "PIX12GAINCOR", observation));
+        "scalefile", par.scalefile, "Cal-pix EPI scale factors", "PIX12GAINCOR", observation));
     logInfo(2) << "Loaded scalefile: " << par.scalefile << std::endl;
 }
 
@@ -162,7 +157,7 @@ void initialize(Par& par, qorfits::FilePtr& events, Calibration& calibration) {
     const Observation observation = openOutput(par, events);
     prepareColumns(par, events, calibration);
     engain::loadEnergyGainData(
-        resolve(par, "gainfile", par.gainfile, "gain_coefficients", "GAINPIX", observation),
+        resolve("gainfile", par.gainfile, "gain_coefficients", "GAINPIX", observation),
         calibration.gain);
     logInfo(2) << "Number of temperatures loaded from gain file: " << calibration.gain.count
                << std::endl;

@@ -9,7 +9,6 @@
 
 #include "filekind.h"
 #include "libqorfits_1.0/readtable.h"
-#include "libzwutils_2.7/outputs.h"
 #include "outputcolumns/outputcolumns.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
@@ -158,13 +157,11 @@ void loadCoefficients(Params& par, Run& run) {
                                      .codeName = "ARRCOEFFS",
                                      .date = dateOf(time, run.table),
                                      .detector = "PIXEL"});
-    protectFiles({par.coeftime}, {par.outfile});
     qorqmv::samcntcoeff::loadCoefficients(par.coeftime, time, run.coefficients);
     logCoefficients(run.coefficients);
 }
 
 void initialize(Params& par, Run& run) {
-    protectFiles({par.coeftime}, {par.outfile});
     qorfits::clone(par.infile, par.outfile, &run.table, true);
     if (qorfits::isPrimary(run.table)) qorfits::firstHDU(run.table, qorfits::binaryTable);
     qormission::checkEmptyTable(run.table, par.infile);

@@ -4,7 +4,6 @@
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
-#include "libzwutils_2.7/outputs.h"
 #include "outputcolumns/outputcolumns.h"
 #include "parametervalues/calibrationparameter.h"
 #include "pulsechain.h"
@@ -60,7 +59,6 @@ void createOutputColumn(const std::string& column, qorfits::FilePtr events) {
 }
 
 void initialize(Params& par, qorfits::FilePtr& events, AllPulseInfo& pulses) {
-    protectFiles({par.pulsefile}, {par.outfile});
     qorfits::clone(par.infile, par.outfile, &events, true);
     selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
@@ -76,7 +74,6 @@ void initialize(Params& par, qorfits::FilePtr& events, AllPulseInfo& pulses) {
                                       .codeName = "SECPULSE",
                                       .date = qorfits::getKeyValStr(events, "DATE-OBS"),
                                       .expression = expression});
-    protectFiles({par.pulsefile}, {par.outfile});
     loadPulseFile(par.pulsefile, pulses);
     qorapp::writeParametersToLog();
 }

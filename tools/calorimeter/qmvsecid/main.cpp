@@ -6,7 +6,6 @@
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
-#include "libzwutils_2.7/outputs.h"
 #include "outputcolumns/outputcolumns.h"
 #include "qorapp.h"
 #include "regrader.h"
@@ -54,7 +53,6 @@ void settleIntervals(const Par& par, qorfits::FilePtr events, GradeIntervals& in
     if (!file.isNamed()) return;
     const auto loaded = file.load(qorfits::getKeyValStr(events, "DATE-OBS"),
                                   qorfits::getKeyValDbl(events, "TSTART"));
-    protectFiles({file.name()}, {par.outfile});
     if (intervals.midHigh < 0) intervals.midHigh = loaded.midHigh;
     if (par.regrade && intervals.primary < 0) intervals.primary = loaded.primary;
     if (par.regrade && intervals.lowMid < 0) intervals.lowMid = loaded.lowMid;
@@ -73,7 +71,6 @@ void logIntervals(const Par& par, const GradeIntervals& intervals) {
 }
 
 void initialize(const Par& par, qorfits::FilePtr& events, GradeIntervals& intervals) {
-    protectFiles({par.dtmidhigh, par.dtprimary, par.dtlowmid}, {par.outfile});
     qorfits::clone(par.infile, par.outfile, &events, true);
     selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);

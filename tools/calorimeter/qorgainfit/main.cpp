@@ -5,7 +5,6 @@
 #include "driftfit.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
-#include "libzwutils_2.7/outputs.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
 #include "qormission.h"
@@ -69,9 +68,7 @@ void initialize(Par& par, Inputs& inputs) {
     qorfits::expandFileList(par.infile, names);
     if (names.empty()) fail("no file list found in infile: " + par.infile);
     logInfo(2) << "Number of input files: " << names.size() << std::endl;
-    protectFiles({par.infile}, {par.outfile});
     loadLines(par, observationDate(names[0]), inputs.lines);
-    protectFiles({par.gtifile, par.linefitfile}, {par.outfile});
     if (!par.gridprofile) findEvents(par, names, inputs);
     if (inputs.gti) gaingroups::compareEpochs(names[0], par.gtifile);
     qorapp::writeParametersToLog();

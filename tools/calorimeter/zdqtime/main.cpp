@@ -10,7 +10,6 @@
 #include "libqorfits_1.0/selecttable.h"
 #include "libqormission/delay.h"
 #include "libvuq_2.9/parameters.h"
-#include "libzwutils_2.7/outputs.h"
 #include "missiontimes/utcepoch.h"
 #include "outputcolumns/outputcolumns.h"
 #include "parametervalues/calibrationparameter.h"
@@ -113,9 +112,6 @@ void initialize(Par& par, Run& run) {
     examineInput(par, run);
     const std::string coarse = fillTemplate(par.outgti, "cs"),
                       fine = fillTemplate(par.outgti, "fn");
-    protectFiles(
-        {par.infile, par.timfile, par.delayfile, par.leapsecfile, par.afterglow ? par.dtdecay : ""},
-        {par.calctime ? par.outfile : "", par.calcgti ? coarse : "", par.calcgti ? fine : ""});
     if (par.calctime) {
         createTimedCopy(par, run.housekeeping);
     } else {

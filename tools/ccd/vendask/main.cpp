@@ -7,7 +7,6 @@
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
-#include "libzwutils_2.7/outputs.h"
 #include "loaders.h"
 #include "processing.h"
 #include "qorapp.h"
@@ -59,9 +58,6 @@ void loadCalibration(Params& par, const Observation& observation, Calibration& c
 }
 
 void initialize(Params& par, Run& run) {
-    protectFiles({par.hkfile, par.vtevnoddfile, par.chtrailfile, par.ctifile, par.spthfile,
-                  par.gainfile, par.patternfile},
-                 {par.outfile});
     qorfits::clone(par.infile, par.outfile, &run.events, true);
     selectTable(run.events, "EVENTS");
     if (qorfits::numRows(run.events) == 0) fail("No rows in input event file");

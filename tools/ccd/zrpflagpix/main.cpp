@@ -10,7 +10,6 @@
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
-#include "libzwutils_2.7/outputs.h"
 #include "parameters.h"
 #include "qorapp.h"
 #include "statusdefinition.h"
@@ -45,8 +44,6 @@ void createBadPixelOutputs(const Params& par, Outputs& files) {
 }
 
 void initialize(Params& par, Outputs& files, PixelStatusMap& map) {
-    protectFiles({par.infile, par.badpixfile, par.hotpixfile, par.flickpixfile, par.maskfile},
-                 {par.outfile, par.outbadpix, par.outbadimg});
     openEvents(par, files.events);
     qorfits::writeKeyComment(files.events, statusDefinition());
     if (!qorfits::keywordExists(files.events, "EVENTTHR"))

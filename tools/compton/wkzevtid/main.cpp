@@ -4,7 +4,6 @@
 #include "jvdwkzevtid.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
-#include "libzwutils_2.7/outputs.h"
 #include "occurrencefiles/inputcheck.h"
 #include "occurrenceloop.h"
 #include "parametervalues/calibrationparameter.h"
@@ -116,9 +115,6 @@ void initialize(Par& par, Calibration& calibration, Files& files) {
     qorfits::open(par.infile, "", &files.input);
     selectTable(files.input, "EVENTS");
     loadCalibration(examineInput(par, files.input), par, calibration);
-    protectFiles({par.infile, par.remapfile, par.fluorefile, par.badpixfile, par.probseqfile,
-                  par.probfovfile},
-                 {par.outfile, par.outtracefile});
     createEventFile(files.input, par.outfile, files.output);
     if (par.writetrace) createTraceFile(files.input, par.outtracefile, files.trace);
     qorgen::seedRandom(static_cast<unsigned long>(par.seed));

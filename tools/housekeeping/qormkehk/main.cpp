@@ -3,7 +3,6 @@
 
 #include "ehktable.h"
 #include "libqorfits_1.0/openfile.h"
-#include "libzwutils_2.7/outputs.h"
 #include "qorapp.h"
 #include "rowloop.h"
 #include "toolrun/toolrun.h"
@@ -23,12 +22,8 @@ void initialize(Param& par, Inputs& inputs, qorfits::FilePtr& output) {
     logInfo(2) << "Generating output file: " << std::endl;
     logInfo(2) << "   " << par.outfile << std::endl;
     readOpticalAxes(par);
-    const CalibrationFiles& files = inputs.files;
-    protectFiles({par.attfile, par.orbfile, usesReference(par) ? par.reference : "",
-                  files.leapSeconds, files.teldef, files.cor2, files.cor3, files.saa},
-                 {par.outfile});
     requireEpoch(par);
-    createOutputFile(par, files, output);
+    createOutputFile(par, inputs.files, output);
     const POINTING& mean = inputs.meanPointing;
     qorfits::writeKeyValDbl(output, "RA_NOM", mean.ra, "[deg] Nominal aspect point R.A.");
     qorfits::writeKeyValDbl(output, "DEC_NOM", mean.dec, "[deg] Nominal aspect point Dec");

@@ -41,8 +41,7 @@ Definition readDefinition(const std::string& file, int unit, const char* reading
     return definition;
 }
 
-/// Returns the names of the files.
-std::vector<std::string> readDefinitions(const Params& par, Run& run) {
+void readDefinitions(const Params& par, Run& run) {
     using opticalbench::resolveDefinition;
     const std::string vonk1 = resolveDefinition("vonk1teldef", par.vonk1teldef, "VONK1");
     const std::string vonk2 = resolveDefinition("vonk2teldef", par.vonk2teldef, "VONK2");
@@ -54,17 +53,15 @@ std::vector<std::string> readDefinitions(const Params& par, Run& run) {
     opticalbench::noteOtherInstrument(run.vonk1.instrument, "VONK1", "TelDef file " + vonk1);
     opticalbench::noteOtherInstrument(run.vonk2.instrument, "VONK2", "TelDef file " + vonk2);
     opticalbench::noteOtherInstrument(run.jvd.instrument, par.instrume, "TelDef file " + jvd);
-    return {vonk1, vonk2, jvd};
 }
 
-void checkOutput(const Params& par, const std::vector<std::string>& definitions) {
+void checkOutput(const Params& par) {
     if (!qorgen::isFileClobbered(par.outfilename, qorfits::getClobber()) &&
         qorgen::fileExists(par.outfilename))
         fail("Clobbering disabled, but the output file " + par.outfilename + " already exists.");
     for (const std::string& input : {par.infile1name, par.infile2name})
         if (namesFile(input, qorgen::stripBang(par.outfilename)))
             fail("Output filename same as one of the input filenames.");
-    protectFiles(definitions, {par.outfilename});
 }
 
 void openVONKDataExtension(qorfits::FilePtr file, const std::string& name,
@@ -122,7 +119,8 @@ void writeOrigin(const Params& par, qorfits::FilePtr output) {
 }
 
 void initialize(const Params& par, Run& run) {
-    checkOutput(par, readDefinitions(par, run));
+    readDefinitions(par, run);
+    checkOutput(par);
     if (par.usevonk1()) qorfits::open(par.infile1name, "", &run.vonk1fp);
     if (par.usevonk2()) qorfits::open(par.infile2name, "", &run.vonk2fp);
 

@@ -1,6 +1,7 @@
 #include "parameters.h"
 
 #include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "text/text.h"
@@ -21,13 +22,12 @@ std::string imagerUnit() {
     return unit;
 }
 
-std::string fileName(const std::string& parameter) {
-    const std::string value = qorapp::getParString(parameter);
-    const size_t bracket = value.find('[');
-    if (bracket != value.npos)
+std::string fileName(const std::string& parameter, std::string (*pathIn)(const std::string&)) {
+    const std::string value = qorapp::getParString(parameter), path = pathIn(value);
+    if (path != value)
         logInfo(2) << "Explicit HDU numbers and extended filename syntax ignored (" << parameter
                    << ")." << std::endl;
-    return value.substr(0, bracket);
+    return path;
 }
 
 }  // namespace
@@ -43,11 +43,11 @@ Params getPar() {
     par.vonk1teldef = qorapp::getParString("vonk1teldef");
     par.vonk2teldef = qorapp::getParString("vonk2teldef");
     par.jvdteldef = qorapp::getParString("jvdteldef");
-    par.infile1name = fileName("infile1");
-    par.infile2name = fileName("infile2");
+    par.infile1name = fileName("infile1", inputPath);
+    par.infile2name = fileName("infile2", inputPath);
     if (!par.usevonk1() && !par.usevonk2())
         fail("At least one of the VONK1 and VONK2 data files must be specified.");
-    par.outfilename = fileName("outfile");
+    par.outfilename = fileName("outfile", outputPath);
     par.inext = qorapp::getParString("inext");
     par.outext = qorapp::getParString("outext");
     par.flipfactor = qorapp::getParBool("flipsign") ? -1 : 1;

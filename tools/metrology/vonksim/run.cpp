@@ -89,18 +89,12 @@ void readDefinitions(const Params& par, Run& run) {
 }
 
 void nameOutputs(const Params& par, Run& run) {
-    std::vector<std::string> inputs{par.infile1, par.infile2}, outputs;
+    for (const std::string& input : {par.infile1, par.infile2}) noteInput(input);
     for (int i = 0; i < 2; ++i) {
         const std::string ending = std::to_string(i + 1) + ".fits";
         run.cameras[i].outfile = par.outrootvonk + ending;
-        outputs.push_back(run.cameras[i].outfile);
-        inputs.push_back(run.cameras[i].teldef);
-        if (!run.units[i].isUsed()) continue;
-        run.units[i].outfile = par.outrootjvd + ending;
-        outputs.push_back(run.units[i].outfile);
-        inputs.push_back(run.units[i].teldef);
+        if (run.units[i].isUsed()) run.units[i].outfile = par.outrootjvd + ending;
     }
-    protectFiles(inputs, outputs);
 }
 
 /// Says whether the output had the column.

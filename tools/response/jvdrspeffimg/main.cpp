@@ -52,12 +52,8 @@ struct Run {
     bool isComplete = false;  ///< the outputs were calculated
 };
 
-void protectInputs(const Par& par) {
-    const std::vector<std::string> outputs{par.arffile, par.rspfile, par.outflatfile};
-    protectFiles({par.dattfile, par.filtoffsetfile, par.emapfile, par.qefile, par.rmffile,
-                  par.onaxisffile, par.onaxiscfile, par.vigfile, par.regionfile, par.vmqevtfile},
-                 outputs);
-    for (const std::string& output : outputs)
+void checkOutputs(const Par& par) {
+    for (const std::string& output : {par.arffile, par.rspfile, par.outflatfile})
         if (!text::isNone(output)) checkOutput(output);
 }
 
@@ -141,7 +137,7 @@ void prepareFlatField(const Par& par, Run& run) {
 }
 
 void initialize(const Par& par, Run& run) {
-    protectInputs(par);
+    checkOutputs(par);
     if (par.doflatfield()) findStopSystem(par.stopsys);
     if (par.doresponse()) run.matrices.emplace(par.rmffile, par.numlayers());
     checkQeInstrument(par);

@@ -2,6 +2,7 @@
 
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/parameters.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "merzoq.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
@@ -62,7 +63,7 @@ void findCalibrationFiles(Par& par) {
                    << std::endl;
     find("rmffile", par.rmffile, "response matrix", par.instrume, "RMF_LAYER0");
     // All layers are read, not just the extension that the database names.
-    par.rmffile.resize(std::min(par.rmffile.find('['), par.rmffile.size()));
+    par.rmffile = inputPath(par.rmffile);
     vuq::set("rmffile", par.rmffile);
     find("onaxisffile", par.onaxisffile, "fine grid effective area", par.instrume, "EFFAREAFNE");
     find("onaxiscfile", par.onaxiscfile, "coarse grid effective area", par.instrume, "EFFAREACRS");

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "libqorgen_1.0/qortest.h"
-#include "libzwutils_2.7/outputs.h"
 #include "lineresponse.h"
 #include "merzoq.h"
 #include "parameters.h"
@@ -77,16 +76,6 @@ std::vector<double> readAreas(const std::string& arffile, const responsematrix::
     return areas;
 }
 
-void protectInputs(const Params& par) {
-    std::vector<std::string> inputs{par.infile, par.rmfsigma}, outputs{par.outfile};
-    if (par.whichrmf != coreOnly) inputs.push_back(par.rmftau);
-    if (par.outrsp) {
-        inputs.push_back(par.arffile);
-        outputs.push_back(par.rspfile);
-    }
-    protectFiles(inputs, outputs);
-}
-
 void createOutput(const Params& par, const std::string& file, const std::string& text,
                   const ResponseModel& model, vosket::RMFData& output) {
     if (text::isNone(file)) return;
@@ -105,7 +94,6 @@ void createOutput(const Params& par, const std::string& file, const std::string&
 void initialize(Params& par, Run& run) {
     loadModel(par, run.model);
     if (par.outrsp) run.arfArea = readAreas(par.arffile, run.model.input);
-    protectInputs(par);
     createOutput(par, par.outfile, "QMV RMF based on ground calibration", run.model, run.rmfData);
     if (par.outrsp)
         createOutput(par, par.rspfile, "QMV RSP with rmf based on ground calibration and arffile",

@@ -106,10 +106,7 @@ void initialize(Params& par, Run& run) {
     run.efficiency_flag = text::isEqualNoCase(par.m_outmaptype, "EFFICIENCY");
     if (run.efficiency_flag && instrument.hasImage())
         run.effmap = calcEfficiencyMap(par, run.values, instrument);
-    protectFiles({par.m_ehkfile, par.m_gtifile, par.m_badimgfile, par.m_pixgtifile,
-                  run.instmap_file, par.m_qefile, par.m_contamifile, par.m_vigfile, par.m_obffile,
-                  par.m_fwfile, par.m_gvfile, par.m_specfile},
-                 {par.m_outfile});
+    checkOutput(par.m_outfile);
     qorapp::writeParametersToLog();
 }
 

@@ -39,14 +39,6 @@ struct Run {
     bool toofewphotons = false;
 };
 
-void protectInputs(const Par& par) {
-    protectFiles({par.emapfile, par.qefile, par.obffile, par.fwfile, par.contamifile,
-                  par.gatevalvefile, par.rmffile, par.onaxisffile, par.onaxiscfile, par.regionfile,
-                  par.skyregfile, par.vmqevtfile},
-                 {par.outfile});
-    checkOutput(par.outfile);
-}
-
 void readPhotons(const Par& par, Run& run) {
     qorfits::open(par.vmqevtfile, "", &run.photons);
     run.traced.emplace(run.photons);
@@ -117,7 +109,7 @@ Detector makeDetector(const Par& par, const ExposureMap& map, const std::vector<
 void initialize(Par& par, Run& run) {
     merzoq::rmfproc(par.rmffile, run.bins, run.rmfinkev);
     readExposureMap(par, run.map);
-    protectInputs(par);
+    checkOutput(par.outfile);
     readPhotons(par, run);
     readAreas(par, run);
     readRegions(par, run);

@@ -32,9 +32,6 @@ struct Run {
 
 void initialize(Run& run) {
     Param& param = run.param;
-    protectFiles({param.m_atomicfile, param.m_atmscafile, param.m_energyfile, param.m_anglefile,
-                  param.m_mirrorfile},
-                 {param.m_outfile});
     initialize_atomic(param.m_atomicfile, run.atomic);
     param.m_atmsctng = initialize_scattering(param.m_atmscafile, run.scattering);
     initialize_surface(param.m_mirrorfile, param.m_telescop, param.m_instrume, run.atomic,

@@ -1,5 +1,6 @@
 #include "outputfile.h"
 
+#include <filesystem>
 #include <utility>
 
 #include "libqorlog_1.0/report.h"
@@ -35,17 +36,17 @@ void OutputFile::Closer::operator()(fitsfile* file) const {
 OutputFile::OutputFile(const std::string& name) {
     const bool isReplaced = name.starts_with('!');
     const std::string plainName = name.substr(isReplaced);
-    int exists = 0;
-    fits_file_exists(plainName.c_str(), &exists, &status_);
+    int kind = 0;
+    fits_file_exists(plainName.c_str(), &kind, &status_);
     mirrortools::checkForFITSError(status_, "checking for existence of", plainName);
-    if (exists == -1) fail("input file name is not a disk file");
+    if (kind == -1) fail("input file name is not a disk file");
     // What becomes of the old file's tables is decided one by one.
-    draft_ = std::make_unique<OutputDraft>("!" + inputPath(plainName));
+    draft_ = std::make_unique<OutputDraft>("!" + outputPath(plainName));
     fitsfile* file = nullptr;
     fits_create_diskfile(&file, draft_->path().c_str(), &status_);
     file_.reset(file);
     check("creating");
-    if (exists == 1 && !isReplaced) copyFrom(draft_->name());
+    if (!isReplaced && std::filesystem::exists(draft_->name())) copyFrom(draft_->name());
 }
 
 void OutputFile::copyFrom(const std::string& oldFile) {

@@ -1,6 +1,7 @@
 #include "parameters.h"
 
 #include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "mirrortools/calibrationlookup.h"
 #include "qorapp.h"
 #include "text/text.h"
@@ -34,7 +35,7 @@ void findCalibrationFiles(Param& param) {
 }
 
 void addExtension(std::string& file, const std::string& extension, const std::string& message) {
-    if (file.find('[') != file.npos) return;
+    if (!inputSelection(file).empty()) return;
     logInfo(2) << "An extension wasn't provided for the " << message << std::endl;
     file += "[" + extension + "]";
 }

@@ -61,16 +61,12 @@ std::string outputName(const Par& par, int unit, const char* ending) {
     return par.outfile + "_wkz1_qk" + std::to_string(unit) + ending;
 }
 
-void protectInputs(const Par& par, const Run& run) {
-    std::vector<std::string> outputs;
+/// Tells before the work of outputs that mustn't be written.
+void checkOutputs(const Par& par, const Run& run) {
     for (int unit = 1; unit <= unitCount; ++unit) {
         if (run.responses.units[unit - 1].empty()) continue;
-        outputs.push_back(outputName(par, unit, ".arf"));
-        outputs.push_back(outputName(par, unit, ".rsp"));
+        for (const char* ending : {".arf", ".rsp"}) checkOutput(outputName(par, unit, ending));
     }
-    protectFiles({par.infile, par.rspfile, par.tranratfile}, outputs);
-    // One that mustn't be written would leave the others without their match.
-    for (const std::string& output : outputs) OutputDraft{output};
 }
 
 void logPointing(const SkyPosition& source, const SkyPosition& nominal, double roll) {
@@ -134,7 +130,7 @@ void initialize(Par& par, Run& run) {
     if (run.responses.energyCount > maxElements)
         fail(par.tranratfile + " has " + std::to_string(run.energies.size()) +
              " energies; maximum supported number is " + std::to_string(maxElements));
-    protectInputs(par, run);
+    checkOutputs(par, run);
     qorapp::writeParametersToLog();
 }
 

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "libzwutils_2.7/outputs.h"
 #include "lineprofile.h"
 #include "parameters.h"
 #include "qorapp.h"
@@ -69,7 +68,6 @@ void initialize(Params& par, Run& run) {
     run.shares = findShares(run.subregions, run.map);
     run.input = responsematrix::inputBins(par.eminin, par.intervals);
     run.channels = responsematrix::outputChannels(par.eminout, par.deout, par.nchanout);
-    protectFiles({par.infile, par.rmfparam}, {par.outfile});
     createOutput(par, run);
     qorapp::writeParametersToLog();
 }

@@ -4,7 +4,6 @@
 
 #include "classification.h"
 #include "libqorfits_1.0/selecttable.h"
-#include "libzwutils_2.7/outputs.h"
 #include "occurrencefiles/inputcheck.h"
 #include "outputtables.h"
 #include "parametervalues/calibrationparameter.h"
@@ -106,8 +105,6 @@ void loadCalibration(Par& par, qorfits::FilePtr input, Calibration& calibration)
 void initialize(Par& par, Files& files, Calibration& calibration) {
     openInput(par, files.input);
     loadCalibration(par, files.input, calibration);
-    protectFiles({par.infile, par.remapfile, par.fluorefile, par.badpixfile, par.enecutfile},
-                 {par.outfile, par.outcalfile});
     createOutputFile(files.input, par.outfile, files.events);
     if (!text::isNone(par.outcalfile))
         createCalibrationFile(files.input, par.outcalfile, files.calibration);

@@ -3,7 +3,6 @@
 #include "expandedtable.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
-#include "libzwutils_2.7/outputs.h"
 #include "occurrencefiles/inputcheck.h"
 #include "occurrencefiles/layercounts.h"
 #include "occurrencefiles/recoflags.h"
@@ -92,7 +91,6 @@ void initialize(Par& par, Run& run) {
     const Observation observation = readObservation(run.input);
     run.family = checkInstrument(observation.instrument, observation.detector);
     loadCalibration(par, observation, run);
-    protectFiles({par.infile, par.remapfile, par.badpixfile}, {par.outfile});
     createOutputFile(run.input, par.outfile, run.family, run.output);
     qorapp::writeParametersToLog();
 }

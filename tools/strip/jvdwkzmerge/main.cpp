@@ -5,7 +5,6 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
-#include "libzwutils_2.7/outputs.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "toolrun/toolrun.h"
@@ -46,7 +45,6 @@ std::string commonValue(const Files& files, const std::string& keyword) {
 
 void initialize(const Par& par, Files& files, std::string& family) {
     qorapp::writeParametersToLog();
-    protectFiles({par.infile1, par.infile2}, {par.outfile});
     if (!hasOccurrences(par.infile1)) {
         qorfits::clone(par.infile2, par.outfile, &files.output, false);
         return;

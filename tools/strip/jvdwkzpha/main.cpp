@@ -3,7 +3,6 @@
 #include "energyconverter.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorgen_1.0/qorrandom.h"
-#include "libzwutils_2.7/outputs.h"
 #include "occurrencefiles/occurrencecopy.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
@@ -84,14 +83,12 @@ void loadCalibration(Params& par, Run& run) {
 }
 
 void initialize(Params& par, Run& run) {
-    protectFiles({par.gainfile, par.badpixfile}, {par.outfile});
     occurrencefiles::copyOccurrences(par.infile, par.outfile, run.events, "DATAMODE");
     run.family =
         occurrencefiles::familyOf(qorfits::getKeyValStr(run.events, "INSTRUME"),
                                   qorgen::strtoupper(qorfits::getKeyValStr(run.events, "DETNAM")));
     if (par.outnsubcol) addHeightColumn(run.events, run.family);
     loadCalibration(par, run);
-    protectFiles({par.gainfile, par.badpixfile}, {par.outfile});
     if (par.randomize) qorgen::seedRandom(par.seed);
     qorapp::writeParametersToLog();
 }

@@ -7,7 +7,6 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
-#include "libzwutils_2.7/outputs.h"
 #include "occurrencefiles/occurrencecopy.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
@@ -79,7 +78,6 @@ void loadRemapFile(const std::string& name, const std::string& family, RemapTabl
 }
 
 void initialize(Params& par, Run& run) {
-    protectFiles({par.remapfile}, {par.outfile});
     occurrencefiles::copyOccurrences(par.infile, par.outfile, run.events);
     run.family = occurrencefiles::familyOf(qorfits::getKeyValStr(run.events, "INSTRUME"),
                                            qorfits::getKeyValStr(run.events, "DETNAM"));
@@ -89,7 +87,6 @@ void initialize(Params& par, Run& run) {
                                       .instrument = run.family,
                                       .codeName = "REMAPPING",
                                       .date = qorfits::getKeyValStr(run.events, "DATE-OBS")});
-    protectFiles({par.remapfile}, {par.outfile});
     loadRemapFile(par.remapfile, run.family, run.channels);
     qorapp::writeParametersToLog();
 }

@@ -5,7 +5,6 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
-#include "libzwutils_2.7/outputs.h"
 #include "qorapp.h"
 #include "qormath.h"
 #include "toolrun/toolrun.h"
@@ -46,7 +45,6 @@ TimePackets loadTimePackets(const std::string& timfile) {
 }
 
 void initialize(const Par& par, qorfits::FilePtr& output, TimePackets& packets) {
-    protectFiles({par.infile, par.timfile}, {par.outfile});
     qorfits::clone(par.infile, par.outfile, &output, true);
     if (qorfits::isPrimary(output) && !qorfits::firstHDU(output, qorfits::binaryTable))
         fail("no binary table in " + par.infile);

@@ -4,7 +4,6 @@
 #include "clockfiles/precise.h"
 #include "clockfiles/roughtime.h"
 #include "libqorlog_1.0/report.h"
-#include "libzwutils_2.7/outputs.h"
 #include "missiontimes/utcepoch.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
@@ -75,8 +74,7 @@ void openInputs(const Par& par, Run& run) {
                << std::endl;
 }
 
-/// Returns the names of the files that were used.
-std::vector<std::string> loadCalibration(const Par& par, Run& run) {
+void loadCalibration(const Par& par, Run& run) {
     const std::string leapSecondFile =
         resolveParameter("leapsecfile", par.leapsecfile, leapSecondQuery);
     logInfo(3) << "Using leapsecond file: " << leapSecondFile << std::endl;
@@ -95,7 +93,6 @@ std::vector<std::string> loadCalibration(const Par& par, Run& run) {
                                                         .expression = "SMUUNIT.eq." + run.smuUnit});
     logInfo(2) << "Using freq vs temp file: " << frequencyFile << std::endl;
     freqtemp::load(frequencyFile, run.knowledge.frequencies);
-    return {leapSecondFile, frequencyFile};
 }
 
 void readAnchors(qorfits::FilePtr tim, AnchorData& packets) {
@@ -126,11 +123,8 @@ void createOutputs(const Par& par, Run& run) {
 
 void initialize(const Par& par, Run& run) {
     openInputs(par, run);
-    std::vector<std::string> inputs = loadCalibration(par, run);
+    loadCalibration(par, run);
     logInfo(2) << "All input files opened." << std::endl;
-    inputs.push_back(par.infile);
-    if (!text::isNone(par.timfile)) inputs.push_back(par.timfile);
-    protectFiles(inputs, {par.outtimfile, par.outgtifile});
     createOutputs(par, run);
     qorapp::writeParametersToLog();
 }

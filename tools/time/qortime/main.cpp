@@ -4,7 +4,6 @@
 #include "calibrationloading.h"
 #include "clockfiles/roughtime.h"
 #include "extensiontimes.h"
-#include "libzwutils_2.7/outputs.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
 #include "qormission.h"
@@ -60,9 +59,6 @@ void loadClock(const Par& par, qormission::timfile::TimFileData& tim) {
 }
 
 void initialize(Par& par, qorfits::FilePtr& file, TimeTables& tables) {
-    protectFiles({par.infile, par.timfile, par.lookupfile, par.coldeffile, par.delayfile,
-                  par.offsetfile, par.leapsecfile},
-                 {par.outfile});
     qorfits::clone(par.infile, par.outfile, &file, true);
     logInfo(2) << "Cloned input file, " << par.infile << ", to output file, " << par.outfile << "."
                << std::endl;

@@ -117,7 +117,7 @@ TEST_F(QmvanticopiTest, SaysWhatIsWrong) {
         {{"gainantfile=oneboard.fits"},
          "oneboard.fits lacks gain coefficients of the processor board ZJP-B"},
         {{"gainantfile=gap.fits"}, "board ZJP-A"},
-        {{"outfile=!gain.fits"}, "gain.fits is also an input"},
+        {{"outfile=!gain.fits"}, "gain.fits is named by the parameters"},
     };
     for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));

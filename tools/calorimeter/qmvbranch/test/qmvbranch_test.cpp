@@ -279,7 +279,7 @@ TEST_F(QmvbranchTest, SaysWhatIsWrong) {
         {{"infile=outside.fits", simulated}, "Attempting to assign non-existent pixel"},
         {{"infile=timeless.fits", simulated}, "row 2 of timeless.fits has no TIME"},
         {{"infile=sim.fits", simulated, "outfile=sim.fits.out"}, "sim.fits.out"},
-        {{"infile=real.fits", real, "outfile=!map.fits"}, "map.fits is also an input"},
+        {{"infile=real.fits", real, "outfile=!map.fits"}, "map.fits is named by the parameters"},
         {{"ctelpixfile=short.fits"}, "does not match the number of qmv pixels"},
         {{"ctelpixfile=disorder.fits"}, "pixel number does not match the row number"},
         {{"pixmask=mask.txt"}, "not every pixel was assigned a mask value"},

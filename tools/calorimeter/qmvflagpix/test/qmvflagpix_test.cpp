@@ -290,7 +290,7 @@ TEST_F(QmvflagpixTest, SaysWhatIsWrong) {
         {{"infile=unsorted.fits", "gtifile=good.fits"}, "Event TIMEs are not sorted."},
         {{"infile=unsorted.fits", "calcant=yes"}, "Event file is not sorted by TIME"},
         {{"infile=unsorted.fits", "calcprox=yes"}, "Event file is not sorted by TIME"},
-        {{"outfile=map.fits", "calcctel=yes"}, "map.fits is also an input"},
+        {{"outfile=map.fits", "calcctel=yes"}, "map.fits is named by the parameters"},
     };
     for (const auto& [changes, message] : cases) {
         expectError(changes, message);

@@ -166,7 +166,7 @@ TEST_F(QmvgainTest, SaysWhatIsWrong) {
         {{"calmethod=ZDQ"}, "GTI file required when calmethod=ZDQ"},
         {{"calmethod=OTHER"}, "must be CAL-PIX, ZDQ, or FE55"},
         {{"gaincoeff=X"}, "invalid value of gaincoeff parameter (X); must be H, M, or L"},
-        {{"outfile=!gain.fits", "gridprofile=yes"}, "gain.fits is also an input"},
+        {{"outfile=!gain.fits", "gridprofile=yes"}, "gain.fits is named by the parameters"},
         {{"avgwinrad=0"}, "avgwinrad should be greater than 0."},
         {{"infile=untimed.fits"}, "no row of untimed.fits has a TIME"},
         {{}, "all input FITS tables contain no rows; tool cannot continue"},

@@ -182,7 +182,7 @@ TEST_F(QmvsamcntTest, SaysWhatIsWrong) {
         {pixels, {"outcol=COUNT"}, "outcol parameter needs a # in the column name COUNT"},
         {pixels, {"outcol=#ITYPE"}, "column ITYPE is already there, but without TNULL"},
         {pixels, {"col2=VERNIER"}, "VERNIER"},
-        {pixels, {"outfile=!coefficients.fits"}, "coefficients.fits is also an input"},
+        {pixels, {"outfile=!coefficients.fits"}, "coefficients.fits is named by the parameters"},
         {pixels, {"coeftime=none.fits"}, "none.fits"},
         {triggers("PIXEL", {{{"S_TIME", null}}}), {}, "first row has no S_TIME"},
     };

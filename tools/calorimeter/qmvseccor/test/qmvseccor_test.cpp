@@ -118,7 +118,7 @@ TEST_F(QmvseccorTest, SaysWhatIsWrong) {
         {{"pulsefile=short.fits"}, "column PULSE has 1000 time bins, not 1024"},
         {{"pulsefile=pixel.fits"}, "pixel.fits, row 3: invalid pixel number: 36"},
         {{"pulsefile=events.fits"}, "SECPULSE"},
-        {{"outfile=!pulses.fits"}, "pulses.fits is also an input"},
+        {{"outfile=!pulses.fits"}, "pulses.fits is named by the parameters"},
         {{"phaout="}, "the output column has no name"},
     };
     for (const auto& [changes, message] : cases) expectError(changes, message);

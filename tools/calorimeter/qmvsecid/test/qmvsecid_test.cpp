@@ -166,7 +166,8 @@ TEST_F(QmvsecidTest, SaysWhatIsWrong) {
         {{"regrade=yes", "dtprimary=70", "dtlowmid=17.5", "itypecol=itype"},
          "Not allowed to overwrite the ITYPE column"},
         {{"itypecol=GRADE"}, "GRADE"},
-        {{"dtmidhigh=deltimes.fits", "outfile=!deltimes.fits"}, "deltimes.fits is also an input"},
+        {{"dtmidhigh=deltimes.fits", "outfile=!deltimes.fits"},
+         "deltimes.fits is named by the parameters"},
     };
     for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));

@@ -133,7 +133,7 @@ TEST_F(QorgainfitTest, SaysWhatIsWrong) {
         {{"energycol=ENERGY"}, "Input file, events.fits, missing columns"},
         {{"infile=absent.fits"}, "absent.fits"},
         {{"infile=norows.fits"}, "norows.fits: the table EVENTS has no rows"},
-        {{"outfile=!events.fits"}, "events.fits is also an input"},
+        {{"outfile=!events.fits"}, "events.fits is named by the parameters"},
         {{"infile=@overlapping"}, "Overlapping files found"},
         {{"linetocorrect=OTHER"}, "OTHER"},
     };

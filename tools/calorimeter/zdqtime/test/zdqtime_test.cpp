@@ -163,7 +163,7 @@ TEST_F(ZdqtimeTest, SaysWhatIsWrong) {
         {{"stimecol=NOPE"}, "missing S_TIME column in infile"},
         {{"interp=spline"}, "invalid interpolation type"},
         {{"zdqoffset=nan"}, "zdqoffset must be a finite number"},
-        {{"outfile=clock.fits"}, "clock.fits is also an input"},
+        {{"outfile=clock.fits"}, "clock.fits is named by the parameters"},
         {{"outfile=zdq_cs.gti"}, "zdq_cs.gti is named for two outputs"},
     };
     for (const auto& [changes, message] : cases) expectError(changes, message);

@@ -308,7 +308,7 @@ TEST_F(Vendask, SaysWhatIsWrong) {
         {"gaincor set to true but no gain file given", {{"gainfile", "NONE"}}},
         {"No grade file input.", {{"patternfile", "NONE"}}},
         {"hkvideoid should name", {{"hkvideoid", "A,B,C"}}},
-        {"output gain.fits is also an input", {{"outfile", "!gain.fits"}}},
+        {"output gain.fits is named by the parameters", {{"outfile", "!gain.fits"}}},
         {"No rows in input event file",
          {},
          [this] { writeFits(folder / "in.fits", {ccdEvents({})}); }},

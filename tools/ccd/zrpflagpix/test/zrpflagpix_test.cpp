@@ -229,7 +229,7 @@ TEST(Zrpflagpix, RefusesUnsuitableInput) {
         {"WIN_ST keyword is out of range", with("WIN_ST", 99999999999LL)},
         {"Invalid list string", events, {"bad_status=5:3"}},
         {"absent.fits", events, {"hotpixfile=absent.fits"}},
-        {"events.fits is also an input", events, {"outbadpix=!events.fits"}},
+        {"events.fits is named by the parameters", events, {"outbadpix=!events.fits"}},
     };
     for (const auto& [message, table, arguments] : cases) {
         const ScratchFolder folder;

@@ -141,7 +141,7 @@ TEST_F(Vonk2detTest, SaysWhatIsWrong) {
         {{"outfile=there.fits"}, "Clobbering disabled, but the output file there.fits already"},
         {{"outfile=!./vonk2.fits"}, "Output filename same as one of the input filenames."},
         {{"infile2=NONE", "outfile=NONE"}, "Output filename same as one of the input filenames."},
-        {{"outfile=!jvd1.teldef"}, "jvd1.teldef is also an input"},
+        {{"outfile=!jvd1.teldef"}, "jvd1.teldef is named by the parameters"},
         {{"infile1=empty.fits"}, "No rows found in VONK_DATA extension of file empty.fits."},
         {{"infile1=untimed.fits"}, "no row of untimed.fits has a TIME"},
         {{"infile1=short.fits"}, "Cannot find column 'Y_RAW' in VONK_DATA extension of file short"},

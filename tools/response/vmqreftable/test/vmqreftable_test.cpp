@@ -219,7 +219,7 @@ TEST_F(Vmqreftable, ProtectsItsInputs) {
         const ProgramResult result =
             run({std::string("outfile=./") + input, "clobber=yes", "outext=SURFACE"});
         EXPECT_EQ(result.status, 1);
-        EXPECT_THAT(result.err, HasSubstr("is also an input")) << input;
+        EXPECT_THAT(result.err, HasSubstr("is named by the parameters")) << input;
         EXPECT_EQ(readText(folder / input), old) << input;
     }
 }

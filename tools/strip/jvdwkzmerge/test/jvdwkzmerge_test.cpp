@@ -90,7 +90,7 @@ TEST_F(JvdwkzmergeTest, SaysWhyFilesDoNotFit) {
         {{"infile2=unit.fits"}, "INSTRUME keyword values do not match."},
         {{"infile2=detector.fits"}, "DETNAM keyword values do not match."},
         {{"infile1=other.fits", "infile2=other.fits"}, "invalid inst value: QMV"},
-        {{"outfile=!second.fits"}, "second.fits is also an input"},
+        {{"outfile=!second.fits"}, "second.fits is named by the parameters"},
         {{"infile2=missing.fits"}, "missing.fits"},
     };
     for (const auto& [changes, message] : cases) {

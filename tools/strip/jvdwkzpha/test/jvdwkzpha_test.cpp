@@ -249,7 +249,7 @@ TEST_F(JvdwkzphaTest, SaysWhatIsWrong) {
         {{"infile=detector.fits"}, "DETNAM must be CAMERA for JVD"},
         {{"infile=unit.fits"}, "gain.fits has no table GAIN for JVD2 CAMERA"},
         {{"datamode=CAMERA_NORMAL7"}, "badpix.fits has no table BADPIX for JVD1 CAMERA NORMAL7"},
-        {{"outfile=!gain.fits"}, "gain.fits is also an input"},
+        {{"outfile=!gain.fits"}, "gain.fits is named by the parameters"},
     };
     for (const auto& [changes, message] : cases) {
         expectError(changes, message);

@@ -333,7 +333,7 @@ TEST_F(JvdwkzsffTest, SaysWhatIsWrong) {
         {{"infile=wkz.fits"}, "Input FFF not valid."},
         {{"remapfile=empty.fits"}, "ASIC and readout remapping is empty: empty.fits"},
         {{"remapfile=unit.fits"}, "QUIRN INSTRUME (JVD1) does not match FFF INSTRUME"},
-        {{"outfile=!remapping.fits"}, "remapping.fits is also an input"},
+        {{"outfile=!remapping.fits"}, "remapping.fits is named by the parameters"},
     };
     for (const auto& [changes, message] : cases) {
         expectError(changes, message);

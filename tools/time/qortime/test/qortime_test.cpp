@@ -234,7 +234,7 @@ TEST_F(QortimeTest, LeavesNoOutputAfterAnError) {
         {"HK_A", "QMV", "", "", {"calctime=no", "timecol=TIME2"}, "no column TIME2"},
         {"HK_A", "QMV", "", "", {"interp=npoint"}, "missing parameter: npoints"},
         {"HK_A", "QMV", "", "", {"timfile=delay.fits"}, "delay.fits has no clock table"},
-        {"HK_A", "QMV", "", "", {"outfile=!clock.fits"}, "clock.fits is also an input"},
+        {"HK_A", "QMV", "", "", {"outfile=!clock.fits"}, "clock.fits is named by the parameters"},
         {"HK_A", "QMV", "", "", {"infile=offset.fits"}, "No S_TIME column found in offset.fits"},
         {"HK_A", "QMV", "", "", {"infile=norows.fits"}, "the table EVENTS has no rows"},
         {"EVENTS", "JVD1", "SHIELD", "EVENT", {}, "Could not determine extension type: EVENTS"},

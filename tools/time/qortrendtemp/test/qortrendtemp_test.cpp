@@ -143,8 +143,8 @@ TEST_F(QortrendtempTest, LeavesNoOutputAfterAnError) {
          "  starttime parameter cannot be earlier than epoch; file:hk.fits"},
         {"stoptime=2014-01-01T00:00:00", "starttime/stoptime parameters define invalid range"},
         {"outtemp=missing/points.txt", "missing/points.txt"},
-        {"outtemp=hk.fits", "hk.fits is also an input"},
-        {"outtemp=new.fits", "new.fits is named for two outputs"},
+        {"outtemp=hk.fits", "hk.fits is named by the parameters"},
+        {"outtemp=new.fits", "new.fits is named by the parameters"},
         {"frqtemfile=hk.fits", "FVT"},
     };
     const std::string before = readText(folder / "hk.fits");
