@@ -175,7 +175,7 @@ void p4tjdy_(const std::int32_t* tjd, std::int32_t* year, std::int32_t* doy) {
 
 void gin_car_(const double* days, const double* x, const double* y, const double* z, double* xe,
               double* ye, double* ze) {
-    const double angle = 0.0174532925199433 * std::fmod(100.075542 + 360.985647335 * *days, 360);
+    const double angle = radians(std::fmod(100.075542 + 360.985647335 * *days, 360));
     const double cosine = std::cos(angle), sine = std::sin(angle);
     *xe = *x * cosine + *y * sine;
     *ye = *y * cosine - *x * sine;
