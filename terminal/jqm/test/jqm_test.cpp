@@ -1,0 +1,102 @@
+#include <regex>
+
+#include "testing/tooltest.h"
+
+using testing::ElementsAreArray;
+using testing::HasSubstr;
+
+namespace {
+
+class Jqm : public testing::Test {
+protected:
+    ProgramResult run(const std::string& commands, const std::string& file = "data.jqm") const {
+        // The font library keeps its tables until the end.
+        return runProgram("jqm", folder.path(), {file},
+                          {{"ZJKNOREADLINE", "1"}, {"ASAN_OPTIONS", "detect_leaks=0"}}, commands);
+    }
+
+    /// The lines of the plot, as "x y, x y", in permille of the frame's sides from its lower left.
+    std::vector<std::string> lines(const std::string& commands) const {
+        const ProgramResult result =
+            run("device plot.svg/svg\nrange x 0 10\nrange y 0 10\n" + commands + "plot\nexit\n");
+        EXPECT_EQ(result.status, 0) << result.err;
+        const std::string picture = readText(folder / "plot.svg");
+        std::vector<std::string> found;
+        const std::regex path("stroke-opacity:1[^>]* d=\"M ([^\"]*)\"");
+        for (std::sregex_iterator at(picture.begin(), picture.end(), path), end; at != end; ++at)
+            found.push_back(inFrame((*at)[1]));
+        // What comes before the frame's line are ticks.
+        const auto frame = std::ranges::find(found, "0 0, 1000 0, 1000 1000, 0 1000, 0 0");
+        return frame == found.end() ? found : std::vector(frame + 1, found.end());
+    }
+
+    const ScratchFolder folder;
+
+private:
+    /// The page has 612 by 459 points, the frame the share that the plotter gives it.
+    static std::string inFrame(const std::string& path) {
+        const std::regex point("([0-9.]+) ([0-9.]+)");
+        std::string text;
+        for (std::sregex_iterator at(path.begin(), path.end(), point), end; at != end; ++at) {
+            const double x = std::stod((*at)[1]) / pageWidth,
+                         y = 1 - std::stod((*at)[2]) / pageHeight;
+            text += (text.empty() ? "" : ", ") + std::to_string(std::lround((x - 0.12) / 0.83e-3)) +
+                    " " + std::to_string(std::lround((y - 0.12) / 0.8e-3));
+        }
+        return text;
+    }
+    static constexpr double pageWidth = 612, pageHeight = 459;
+};
+
+}  // namespace
+
+TEST_F(Jqm, PlotsColumnsAgainstTheFirst) {
+    writeText(folder / "data.jqm", "! x y error\n1 5 1\n2 no 1\n4 8 2\n6 2 1\n");
+    const struct {
+        const char* commands;
+        std::vector<std::string> lines;
+    } cases[] = {
+        {"", {"400 800, 600 200", "100 100, 200 100, 400 200, 600 100"}},
+        {"errors 2\n",
+         {"400 800, 600 200", "100 400, 100 600", "400 600, 400 1000", "600 100, 600 300"}},
+        {"errors 2\nsteps\n",
+         {"50 500, 150 500", "300 800, 500 800, 500 200, 700 200", "100 400, 100 600",
+          "400 600, 400 1000", "600 100, 600 300"}},
+        {"errors 2\nrange x 1 100\nlog x\nrange y 1 100\nlog y\n",
+         {"301 452, 389 151", "0 301, 0 389", "301 389, 301 500", "389 0, 389 239"}},
+    };
+    for (const auto& [commands, expected] : cases)
+        EXPECT_THAT(lines(commands), ElementsAreArray(expected)) << commands;
+}
+
+TEST_F(Jqm, TakesTheLookFromTheFileAndReadsOnesAfterIt) {
+    writeText(folder / "data.jqm", "errors 1\nylabel Counts\n5 1 2 7\n6 1 3 8\n");
+    writeText(folder / "next.jqm", "1,1\n2,1d1\n");
+    const ProgramResult result =
+        run("panels on\ndevice a.png/png\nplot\nnew\nnext.jqm\n"
+            "device b.png/png\nplot\nexit\nplot\n");
+    EXPECT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(readText(folder / "a.png"), HasSubstr("PNG"));
+    EXPECT_THAT(readText(folder / "b.png"), HasSubstr("PNG"));
+}
+
+TEST_F(Jqm, TellsWhatFailed) {
+    const struct {
+        const char *contents, *commands, *message;
+    } cases[] = {
+        {"1 2\n3\n", "", "line 2 has 1 values, those before it 2"},
+        {"1 2\n3 x\n", "", "line 2 has \"x\" among its numbers"},
+        {"title none\n", "", "No data found."},
+        {"1 2\n", "device none/a.png/png\nplot\n", "none/a.png can't be written"},
+        {"1 2\n", "device a.png/none\nplot\n", "a.png/none can't be opened"},
+        {"1 2\n", "errors 2\n", "No column follows \"2\""},
+        {"device a.png/png\n1 2\n", "", "\"device a.png/png\" is no command here"},
+    };
+    for (const auto& [contents, commands, message] : cases) {
+        writeText(folder / "data.jqm", contents);
+        const ProgramResult result = run(commands);
+        EXPECT_EQ(result.status, 1) << message;
+        EXPECT_THAT(result.out + result.err, HasSubstr(message));
+    }
+    EXPECT_EQ(run("", "missing.jqm").status, 1);
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "plotter.h"
+
+namespace vkb {
+
+/// Columns to be plotted against the first one. None may be missing; NaN stands for no value.
+struct Columns {
+    std::vector<std::vector<float>> values;
+    std::vector<bool> hasErrors;  ///< the next column holds them
+};
+
+/// How the columns are plotted. Commands change it.
+class Settings {
+public:
+    explicit Settings(Columns columns) : columns_(std::move(columns)) {}
+
+    /// Carries out a command. Throws std::runtime_error where it isn't one or lacks something.
+    void apply(const std::string& line);
+    std::vector<Panel> panels() const;
+
+private:
+    Axis& axis(const std::string& name);
+    void setErrors(const std::string& line, std::size_t place);
+    void setRange(const std::string& line, std::size_t place);
+
+    Columns columns_;
+    std::string title_;
+    Axis x_, y_;
+    Style style_ = Style::line;
+    bool hasOwnPanels_ = false;
+};
+
+}  // namespace vkb

@@ -1,0 +1,239 @@
+#include "plotter.h"
+
+#include <cpgplot.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+#include <limits>
+#include <stdexcept>
+
+#include "plotdevices/plotdevices.h"
+
+namespace vkb {
+namespace {
+
+constexpr float none = std::numeric_limits<float>::quiet_NaN();
+constexpr float left = 0.12F, right = 0.95F, bottom = 0.12F, top = 0.92F;  // of the page
+
+/// The package only prints a message when it can't write a plot's file.
+void requireWritable(const std::string& device) {
+    const std::filesystem::path file = device.substr(0, device.rfind('/'));
+    if (file.empty()) return;
+    const std::filesystem::path folder = file.has_parent_path() ? file.parent_path() : ".";
+    const std::filesystem::path& written = std::filesystem::exists(file) ? file : folder;
+    if (access(written.c_str(), W_OK) != 0)
+        throw std::runtime_error("The plot " + file.string() + " can't be written");
+}
+
+/// Closes what it opened.
+class Device {
+public:
+    explicit Device(const std::string& name) {
+        requireWritable(name);
+        if (pgopen_(name.data(), static_cast<int>(name.size())) <= 0)
+            throw std::runtime_error("The plot device " + name + " can't be opened");
+    }
+    ~Device() { pgclos_(); }
+    Device(const Device&) = delete;
+    Device& operator=(const Device&) = delete;
+};
+
+/// A value's place on its axis.
+float placeOn(const Axis& axis, float value) {
+    if (!axis.isLog) return std::isfinite(value) ? value : none;
+    return value > 0 && std::isfinite(value) ? std::log10(value) : none;
+}
+
+float errorAt(const std::vector<float>& errors, std::size_t i) {
+    return errors.empty() || !std::isfinite(errors[i]) ? 0 : std::abs(errors[i]);
+}
+
+void include(Range& range, float place) {
+    // A comparison with NaN is false.
+    if (place < range.low) range.low = place;
+    if (place > range.high) range.high = place;
+}
+
+void include(Range& range, const Axis& axis, const std::vector<float>& values,
+             const std::vector<float>& errors) {
+    for (std::size_t i = 0; i < values.size(); ++i) {
+        include(range, placeOn(axis, values[i]));
+        if (errors.empty()) continue;
+        include(range, placeOn(axis, values[i] - errorAt(errors, i)));
+        include(range, placeOn(axis, values[i] + errorAt(errors, i)));
+    }
+}
+
+Range withMargin(Range range) {
+    if (range.low > range.high) return {0, 1};
+    const float smallest = std::max(std::abs(range.low), std::abs(range.high)) * 1e-5F;
+    const float margin = 0.05F * (range.high - range.low);
+    const float extra = margin > smallest ? margin : std::max(smallest, 1e-30F) * 10;
+    return {range.low - extra, range.high + extra};
+}
+
+using Side = std::vector<float> Curve::*;
+
+/// What the axis shows, in places on it.
+Range shown(const Axis& axis, const std::vector<const Panel*>& panels, Side values, Side errors) {
+    if (axis.range) {
+        const Range range = {placeOn(axis, axis.range->low), placeOn(axis, axis.range->high)};
+        if (std::isfinite(range.low) && std::isfinite(range.high) && range.low != range.high)
+            return range;
+        throw std::runtime_error("The axis has no room from " + std::to_string(axis.range->low) +
+                                 " to " + std::to_string(axis.range->high));
+    }
+    constexpr float all = std::numeric_limits<float>::infinity();
+    Range range = {all, -all};
+    for (const Panel* panel : panels)
+        for (const Curve& curve : panel->curves) include(range, axis, curve.*values, curve.*errors);
+    return withMargin(range);
+}
+
+/// Points that are joined up to the next gap.
+class Path {
+public:
+    void add(float x, float y) {
+        if (std::isnan(x) || std::isnan(y)) return draw();
+        x_.push_back(x);
+        y_.push_back(y);
+    }
+    void draw() {
+        const int count = static_cast<int>(x_.size());
+        if (count > 1) pgline_(&count, x_.data(), y_.data());
+        // A point between two gaps would be lost.
+        constexpr int smallDot = -1;
+        if (count == 1) pgpt_(&count, x_.data(), y_.data(), &smallDot);
+        x_.clear();
+        y_.clear();
+    }
+
+private:
+    std::vector<float> x_, y_;
+};
+
+/// Where a value's step begins and ends: at its errors, or halfway to its neighbours.
+Range stepAt(const Curve& curve, std::size_t i) {
+    const std::vector<float>& x = curve.x;
+    if (!curve.xError.empty())
+        return {x[i] - errorAt(curve.xError, i), x[i] + errorAt(curve.xError, i)};
+    const bool hasOld = i > 0 && std::isfinite(x[i - 1]);
+    const bool hasNext = i + 1 < x.size() && std::isfinite(x[i + 1]);
+    const float before = hasOld ? (x[i] - x[i - 1]) / 2 : hasNext ? (x[i + 1] - x[i]) / 2 : 0;
+    const float after = hasNext ? (x[i + 1] - x[i]) / 2 : before;
+    return {x[i] - before, x[i] + after};
+}
+
+void drawSteps(const Panel& panel, const Curve& curve) {
+    Path path;
+    for (std::size_t i = 0; i < curve.x.size(); ++i) {
+        const Range step = stepAt(curve, i);
+        const float y = placeOn(panel.y, curve.y[i]);
+        path.add(placeOn(panel.x, step.low), y);
+        path.add(placeOn(panel.x, step.high), y);
+    }
+    path.draw();
+}
+
+void drawLine(const Panel& panel, const Curve& curve) {
+    Path path;
+    for (std::size_t i = 0; i < curve.x.size(); ++i)
+        path.add(placeOn(panel.x, curve.x[i]), placeOn(panel.y, curve.y[i]));
+    path.draw();
+}
+
+void drawPoints(const Panel& panel, const Curve& curve) {
+    std::vector<float> x, y;
+    for (std::size_t i = 0; i < curve.x.size(); ++i) {
+        const float xPlace = placeOn(panel.x, curve.x[i]), yPlace = placeOn(panel.y, curve.y[i]);
+        if (std::isnan(xPlace) || std::isnan(yPlace)) continue;
+        x.push_back(xPlace);
+        y.push_back(yPlace);
+    }
+    // Markers of many points would only cover each other.
+    const int count = static_cast<int>(x.size()), symbol = count > 10000 ? -1 : 17;
+    if (count > 0) pgpt_(&count, x.data(), y.data(), &symbol);
+}
+
+/// An error bar that leaves a logarithmic axis goes on to its end.
+float lowEnd(const Axis& axis, const Range& range, float value) {
+    const float place = placeOn(axis, value);
+    return std::isnan(place) ? std::min(range.low, range.high) : place;
+}
+
+void drawErrors(const Panel& panel, const Curve& curve, const Range& xRange, const Range& yRange) {
+    const auto drawBar = [](float x1, float y1, float x2, float y2) {
+        const float x[] = {x1, x2}, y[] = {y1, y2};
+        constexpr int ends = 2;
+        pgline_(&ends, x, y);
+    };
+    for (std::size_t i = 0; i < curve.x.size(); ++i) {
+        const float x = placeOn(panel.x, curve.x[i]), y = placeOn(panel.y, curve.y[i]);
+        if (std::isnan(x) || std::isnan(y)) continue;
+        if (const float error = errorAt(curve.yError, i); error > 0)
+            drawBar(x, lowEnd(panel.y, yRange, curve.y[i] - error), x,
+                    placeOn(panel.y, curve.y[i] + error));
+        if (const float error = errorAt(curve.xError, i); error > 0)
+            drawBar(lowEnd(panel.x, xRange, curve.x[i] - error), y,
+                    placeOn(panel.x, curve.x[i] + error), y);
+    }
+}
+
+void drawCurve(const Panel& panel, const Curve& curve, const Range& xRange, const Range& yRange) {
+    cpgsci(curve.colour);
+    switch (curve.style) {
+        case Style::line:
+            drawLine(panel, curve);
+            break;
+        case Style::steps:
+            drawSteps(panel, curve);
+            break;
+        case Style::points:
+            drawPoints(panel, curve);
+            break;
+    }
+    drawErrors(panel, curve, xRange, yRange);
+    cpgsci(1);
+}
+
+/// The package's box has ticks and numbers, which not every device shows; the line is for all.
+void drawFrame(const Panel& panel, const Range& x, const Range& y, bool isLowest) {
+    const std::string xOptions =
+        std::string("BCTS") + (isLowest ? "N" : "") + (panel.x.isLog ? "L" : "");
+    cpgbox(xOptions.c_str(), 0, 0, panel.y.isLog ? "BCTSNL" : "BCTSN", 0, 0);
+    const float xs[] = {x.low, x.high, x.high, x.low, x.low};
+    const float ys[] = {y.low, y.low, y.high, y.high, y.low};
+    constexpr int corners = 5;
+    pgline_(&corners, xs, ys);
+    cpgmtxt("L", 2.5F, 0.5F, 0.5F, panel.y.label.c_str());
+    if (isLowest) cpgmtxt("B", 2.8F, 0.5F, 0.5F, panel.x.label.c_str());
+    cpgmtxt("T", 0.7F, 0.5F, 0.5F, panel.title.c_str());
+}
+
+}  // namespace
+
+void draw(const std::vector<Panel>& panels, const std::string& device) {
+    if (panels.empty()) return;
+    std::vector<const Panel*> all;
+    for (const Panel& panel : panels) all.push_back(&panel);
+    const Range x = shown(panels[0].x, all, &Curve::x, &Curve::xError);
+    std::vector<Range> ranges;
+    for (const Panel& panel : panels)
+        ranges.push_back(shown(panel.y, {&panel}, &Curve::y, &Curve::yError));
+
+    const Device open(device);
+    pgpage_();
+    const float height = (top - bottom) / static_cast<float>(panels.size());
+    for (std::size_t i = 0; i < panels.size(); ++i) {
+        Panel frame = {panels[i].title, panels[0].x, panels[i].y, {}};
+        const float upper = top - height * static_cast<float>(i);
+        cpgsvp(left, right, upper - height, upper);
+        cpgswin(x.low, x.high, ranges[i].low, ranges[i].high);
+        drawFrame(frame, x, ranges[i], i + 1 == panels.size());
+        for (const Curve& curve : panels[i].curves) drawCurve(frame, curve, x, ranges[i]);
+    }
+}
+
+}  // namespace vkb

@@ -1,0 +1,120 @@
+#include <cpgplot.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <vector>
+
+#include "cfaces/cfaces.h"
+#include "device.h"
+#include "text/text.h"
+#include "zkdriv.h"
+
+using plotdevices::Widget;
+
+namespace {
+
+constexpr std::string_view widgetType = "/ZUK";
+
+/// The package takes quadratic time for a line, so that it gets short pieces.
+constexpr int pieceLength = 100;
+
+bool isWidget(std::string_view device) {
+    return device.size() >= widgetType.size() &&
+           text::isEqualNoCase(device.substr(device.size() - widgetType.size()), widgetType);
+}
+
+/// values: where the line begins, x and y, then the colour indices.
+void drawPixels(const float* values, int count) {
+    if (count < 3) return;
+    std::vector<int> colours;
+    std::transform(values + 2, values + count, std::back_inserter(colours),
+                   [](float value) { return static_cast<int>(value + 0.5F); });
+    const int length = static_cast<int>(colours.size());
+    const plotdevices::Geometry place = plotdevices::geometry();
+    float old[4];
+    cpgqwin(&old[0], &old[1], &old[2], &old[3]);
+    // A window in pixels hits them exactly, which world coordinates needn't.
+    cpgswin(place.x.clipLow, place.x.clipHigh, place.y.clipLow, place.y.clipHigh);
+    cpgpixl(colours.data(), length, 1, 1, length, 1, 1, values[0] - 0.5F,
+            values[0] - 0.5F + static_cast<float>(length), values[1] - 0.5F, values[1] + 0.5F);
+    cpgswin(old[0], old[1], old[2], old[3]);
+}
+
+}  // namespace
+
+int pgopen_(const char* device, int length) {
+    const std::string name = cfaces::fromPadded(device, length);
+    if (Widget::instance().isOpen()) pgclos_();
+    if (isWidget(name)) return Widget::instance().open() ? 1 : 0;
+    return cpgopen(name.c_str());
+}
+
+void pgclos_() {
+    if (Widget::instance().isOpen()) Widget::instance().close();
+    cpgclos();
+}
+
+void pgpage_() {
+    Widget::instance().endPicture();
+    cpgpage();
+}
+
+void pgenv_(const float* xLow, const float* xHigh, const float* yLow, const float* yHigh,
+            const int* hasEqualScales, const int* axes) {
+    Widget::instance().endPicture();
+    cpgenv(*xLow, *xHigh, *yLow, *yHigh, *hasEqualScales, *axes);
+}
+
+void pgupdt_() { grterm_(); }
+
+void pgline_(const int* count, const float* x, const float* y) {
+    if (Widget::instance().isOpen()) return Widget::instance().drawLine(*count, x, y);
+    for (int first = 0; first + 1 < *count; first += pieceLength - 1)
+        cpgline(std::min(pieceLength, *count - first), x + first, y + first);
+}
+
+void pgpt_(const int* count, const float* x, const float* y, const int* symbol) {
+    if (Widget::instance().isOpen()) return Widget::instance().drawDots(*count, x, y);
+    cpgpt(*count, x, y, *symbol);
+}
+
+int pgcurs_(float* x, float* y, char* key, int room) {
+    if (room < 1) return 0;
+    if (!Widget::instance().isOpen()) return cpgcurs(x, y, key);
+    *key = Widget::instance().askCursor(*x, *y);
+    return 1;
+}
+
+void grexec_(const int*, const int* opcode, float* values, int* valueCount, char* text,
+             int* textLength, int textRoom) {
+    constexpr int image = 26;
+    if (Widget::instance().isOpen()) {
+        if (*opcode == image && values[0] == 0) Widget::instance().beginImage();
+        return zkdriv_(opcode, values, valueCount, text, textLength, textRoom);
+    }
+    if (*opcode == image) return drawPixels(values, *valueCount);
+    *valueCount = -1;
+}
+
+void grbpic_() {
+    if (Widget::instance().isOpen()) Widget::instance().beginPicture();
+}
+
+void grterm_() {
+    if (Widget::instance().isOpen())
+        Widget::instance().flush();
+    else
+        cpgupdt();
+}
+
+void grwarn_(const char* text, int length) {
+    std::fprintf(stderr, "%%PGPLOT, %s\n", cfaces::fromPadded(text, length).c_str());
+}
+
+int pgnoto_(const char* routine, int length) {
+    if (plotdevices::inquire("STATE") == "OPEN") return 0;
+    const std::string text =
+        cfaces::fromPadded(routine, length) + ": no graphics device has been selected";
+    grwarn_(text.data(), static_cast<int>(text.size()));
+    return 1;
+}
