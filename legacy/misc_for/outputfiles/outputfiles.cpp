@@ -60,7 +60,7 @@ void ffinit_(int* unit, char* name, int* status, int nameLength) {
     std::string file = cfaces::fromPadded(name, nameLength);
     const bool isReplacing = quvels::mayReplace(file);
     cfaces::toPadded(file, name, nameLength);
-    if (isReplacing) file.insert(0, "!");
+    if (isReplacing) file.insert(file.begin(), '!');
     if (file.size() >= FLEN_FILENAME) {
         jyv::error("The name is too long for a FITS file: " + file);
         *status = FILE_NOT_CREATED;
