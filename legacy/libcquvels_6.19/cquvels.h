@@ -2,6 +2,8 @@
 /// pointer does nothing.
 #pragma once
 
+#include <fitsio.h>
+
 #pragma GCC visibility push(default)
 extern "C" {
 
@@ -21,5 +23,9 @@ int c_fcpars(const char* name, char* copy, int* extension, int* status);
 /// The same for padded texts, with their lengths.
 void fcpars_(const char* name, char* copy, int* extension, int* status, int nameLength,
              int copyRoom);
+
+/// Writes task and time into the file's history. Returns the FITS library's status, which is also
+/// written to the error stream.
+int c_timestamp(fitsfile* file);
 }
 #pragma GCC visibility pop

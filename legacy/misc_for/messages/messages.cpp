@@ -2,7 +2,6 @@
 
 #include <fitsio.h>
 
-#include <algorithm>
 #include <cstdio>
 #include <string>
 
@@ -12,11 +11,6 @@
 namespace {
 
 constexpr int errorUnit = 6;
-
-std::string_view view(const char* text, int length) {
-    return {text, static_cast<std::size_t>(std::max(length, 0))};
-}
-
 }  // namespace
 
 std::string_view quvels::significant(std::string_view text) {
@@ -44,18 +38,21 @@ void quvels::reportFitsMessages() {
         jyv::write(message, errorUnit);
 }
 
-void fcecho_(const char* message, int length) { jyv::echo(view(message, length)); }
+using quvels::wholeText;
+
+void fcecho_(const char* message, int length) { jyv::echo(wholeText(message, length)); }
 void fcerr_(const char* message, int length) {
     constexpr std::size_t longest = 1024;
     const std::size_t name = jyv::taskName().size() + 3;
-    jyv::error(view(message, length).substr(0, longest - name));
+    jyv::error(wholeText(message, length).substr(0, longest - name));
 }
 void fcerrm_(const int* status) { quvels::reportFitsStatus(*status); }
 void fitsdstk_() { quvels::reportFitsMessages(); }
 int fcstln_(const char* text, int length) {
-    return length <= 0 ? length : static_cast<int>(quvels::significant(view(text, length)).size());
+    return length <= 0 ? length
+                       : static_cast<int>(quvels::significant(wholeText(text, length)).size());
 }
 void gtaskn_(char* name, int) { cfaces::toPadded(jyv::taskName(), name, sizeof(TaskBlock::name)); }
 void ptaskn_(const char* name, int length) {
-    jyv::setTaskName(quvels::significant(view(name, length)));
+    jyv::setTaskName(quvels::significant(wholeText(name, length)));
 }

@@ -6,6 +6,10 @@
 #pragma GCC visibility push(default)
 namespace quvels {
 
+/// A caller's padded text as it is.
+inline std::string_view wholeText(const char* text, int length) {
+    return {text, static_cast<std::size_t>(length > 0 ? length : 0)};
+}
 /// Without the blanks and zero bytes at its end.
 std::string_view significant(std::string_view text);
 
