@@ -23,7 +23,7 @@ long long daysToMonth(long long year, int month) {
         return value / by - (value % by < 0 ? 1 : 0);
     };
     return 365 * year + floorDivide(year, 4) - floorDivide(year, 100) + floorDivide(year, 400) +
-           (153 * month + 2) / 5;
+           (153LL * month + 2) / 5;
 }
 
 /// Of any year. The months count from March, so that the leap day is a year's last.

@@ -56,7 +56,8 @@ std::optional<LeapTable> readTable(const std::string& name, int* status) {
         jyv::error(" Error finding leapsecond file" + name);
         return std::nullopt;
     }
-    LeapTable table = readRows(file, status);
+    LeapTable table;
+    cfaces::guarded(status, [&] { table = readRows(file, status); });
     int ignored = 0;
     fits_close_file(file, &ignored);
     if (*status == 0) return table;

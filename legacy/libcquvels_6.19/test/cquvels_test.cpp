@@ -2,25 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include <cstdio>
-
-namespace {
-
-template <typename Call>
-std::string outputOf(Call call) {
-    testing::internal::CaptureStdout();
-    call();
-    std::fflush(stdout);
-    return testing::internal::GetCapturedStdout();
-}
-template <typename Call>
-std::string errorsOf(Call call) {
-    testing::internal::CaptureStderr();
-    call();
-    return testing::internal::GetCapturedStderr();
-}
-
-}  // namespace
+#include "testing/captured.h"
 
 TEST(TerminatedTexts, LinesAreWrittenUnderTheTasksName) {
     const std::string longText(2000, 'x');

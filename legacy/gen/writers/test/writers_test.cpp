@@ -2,21 +2,12 @@
 
 #include <gmock/gmock.h>
 
-#include <cstdio>
-
 #include "libjyv/messages.h"
+#include "testing/captured.h"
 
 using testing::HasSubstr;
 
 namespace {
-
-template <typename Call>
-std::string outputOf(Call call) {
-    testing::internal::CaptureStdout();
-    call();
-    std::fflush(stdout);
-    return testing::internal::GetCapturedStdout();
-}
 
 std::string info(int indent, const std::string& message) {
     return outputOf([&] { quvels::writeInfo(indent, message); });

@@ -4,16 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "libjyv/messages.h"
-
-namespace {
-
-std::string errorsOf(void (*call)()) {
-    testing::internal::CaptureStderr();
-    call();
-    return testing::internal::GetCapturedStderr();
-}
-
-}  // namespace
+#include "testing/captured.h"
 
 TEST(Messages, TaskNameLeadsErrors) {
     EXPECT_EQ(errorsOf([] { fcerr_("early  ", 7); }), " : early\n");
