@@ -12,6 +12,7 @@
 #include "drafts.h"
 #include "gzip.h"
 #include "runinputs.h"
+#include "text/text.h"
 #include "zwutils.h"
 
 namespace fs = std::filesystem;
@@ -54,7 +55,7 @@ void endRun() {
 void setRunFailed(bool failed) { hasFailed = failed; }
 
 OutputDraft::OutputDraft(const std::string& name, Inputs inputs) : name_(plainName(name)) {
-    if (name_.empty()) throw std::runtime_error("an output file has no name");
+    if (text::trimmed(name_).empty()) throw std::runtime_error("an output file has no name");
     const std::string target = targetOf(name_);
     const bool mayReplace = name.starts_with('!') || zovtaq_clobpar != 0;
     path_ = drafts::pathFor(target);
