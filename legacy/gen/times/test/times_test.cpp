@@ -97,6 +97,16 @@ TEST(Times, BecomeFitsTexts) {
     EXPECT_NE(status, 0);
 }
 
+TEST(Times, TodayHasFourTexts) {
+    char day[3] = {}, month[3] = {}, year[5] = {}, date[9] = {};
+    gtdats_(day, month, year, date, 2, 2, 4, 8);
+    const std::string whole = std::string(year) + "-" + month + "-" + day;
+    const std::optional<quvels::Date> today = quvels::parseDate(whole);
+    ASSERT_TRUE(today) << whole;
+    EXPECT_GT(today->year, 2000);
+    EXPECT_EQ(date, std::string(day) + "/" + month + "/" + (year + 2));
+}
+
 TEST(Times, StampFiles) {
     const ScratchFolder folder;
     const std::string name = folder / "new.fits";

@@ -5,6 +5,7 @@
 
 #include "libjyv/messages.h"
 #include "libjyv/textunits.h"
+#include "testing/captured.h"
 #include "testing/scratchfolder.h"
 
 extern "C" void ftgiou_(int* unit, int* status);
@@ -55,6 +56,27 @@ TEST(Paths, MarkedDevicesAreFoundInAnyCase) {
     jyv::resetStatus();
     EXPECT_EXIT(markedPath("$PATHS_TEST", "f", 14), testing::ExitedWithCode(1),
                 "CPTEND error, not enough room to create filename.");
+}
+
+TEST(Paths, VariablesAreReadWholeOrNotAtAll) {
+    const struct {
+        const char *value, *expected;
+        int length;
+    } cases[] = {{"/one  ", "/one    ", 4},
+                 {"", "        ", 0},
+                 {"  ", "        ", 0},
+                 {"/too/long", "        ", 0}};
+    const int nameLength = 10;
+    for (const auto& [value, expected, length] : cases) {
+        setenv("PATHS_TEST", value, 1);
+        char found[9] = "????????";
+        int foundLength = -1;
+        const std::string errors = errorsOf(
+            [&] { ctrlog_("PATHS_TEST_AND_MORE", &nameLength, found, &foundLength, 19, 8); });
+        EXPECT_STREQ(found, expected) << value;
+        EXPECT_EQ(foundLength, length) << value;
+        EXPECT_EQ(errors.empty(), std::string(value).size() <= 8) << value;
+    }
 }
 
 TEST(Units, HaveNoOpenFile) {
