@@ -124,8 +124,7 @@ TEST_F(Outputs, FollowLinks) {
 TEST_F(Outputs, ReplaceOnlyWhatTheyMay) {
     expectError([&] { OutputDraft("!/dev/null"); }, "/dev/null", "not a file");
     expectError([&] { OutputDraft("!" + folder.path()); }, folder.path(), "not a file");
-    for (const char* name : {"", " "})
-        expectError([&] { OutputDraft{name}; }, "output", "no name");
+    for (const char* name : {"", " "}) expectError([&] { OutputDraft{name}; }, "output", "no name");
     std::optional<OutputDraft> output(out);
     expectError([&] { OutputDraft("!" + out); }, "out.txt", "two outputs");
     write(*output, "mine");
