@@ -6,10 +6,10 @@
 #include <filesystem>
 #include <numeric>
 
-#include "qorfits.h"
 #include "testdata/alignment.h"
 #include "testdata/attitudetable.h"
 #include "testdata/definition.h"
+#include "testdata/earthcalibration.h"
 #include "testdata/orbittable.h"
 #include "testing/calibrationdatabase.h"
 #include "testing/tooltest.h"
@@ -36,38 +36,6 @@ void findSun(double mjd, double* direction) {
     eraSxp(-1, earth[0], direction);
 }
 
-/// The same rigidity everywhere.
-void writeRigidityMap(const std::string& path, double rigidity) {
-    qorfits::FilePtr file = nullptr;
-    qorfits::create("!" + path, "", &file);
-    qorfits::writeImage(file, "", qorfits::Img2d<double>(3, {rigidity, rigidity, rigidity}));
-    for (const char* key : {"CRPIX1", "CRPIX2"}) qorfits::writeKeyValLLong(file, key, 1, "");
-    for (const auto& [key, value] : {std::pair{"CRVAL1", 0},
-                                     {"CDELT1", 180},
-                                     {"CRVAL2", -40},
-                                     {"CDELT2", 40},
-                                     {"ALTITUDE", 6950}})
-        qorfits::writeKeyValDbl(file, key, value, "");
-    qorfits::close(file);
-}
-
-/// JVD1's region lies between the latitudes -20 and -40 all around the Earth; the others have none.
-FitsTable outlines() {
-    const std::vector<std::string> columns{"JVD1_SAA", "JVD2_SAA", "WKZ1_SAA",
-                                           "WKZ2_SAA", "ZRP_SAA",  "QMV_SAA"};
-    std::vector<Column> definitions;
-    for (const std::string& column : columns) definitions.push_back({column, "2D"});
-    FitsTable table("SAA_VERTICES", definitions);
-    for (const char* key : {"JV2NVERT", "WK1NVERT", "WK2NVERT", "ZRPNVERT", "QMVNVERT"})
-        table.key(key, 0);
-    table.key("JV1NVERT", 4);
-    const std::vector<double> absent{-1000, -1000};
-    for (const std::vector<double>& vertex :
-         {std::vector<double>{-40, -180}, {-40, 180}, {-20, 180}, {-20, -180}})
-        table.row({vertex, absent, absent, absent, absent, absent});
-    return table;
-}
-
 class QormkehkTest : public ToolTest {
 protected:
     QormkehkTest()
@@ -77,9 +45,7 @@ protected:
                                 "leapsecfile=" + leapSecondFile(),
                                 "optaxis=800.5,800.5,900.5,800.5,800.5,900.5,0,0", "clobber=yes"}) {
         writeFits(folder / "zrp.teldef", ccdDefinition());
-        writeFits(folder / "saa.fits", {outlines()});
-        writeRigidityMap(folder / "cor2.fits", 5);
-        writeRigidityMap(folder / "cor3.fits", 7);
+        writeEarthCalibration(folder.path());
         writeFits(folder / "orbit.fits", {orbitTable(orbit, start - 12000, start + 12000, 60)});
         writeAttitude({{start, {80, 20}}, {start + 600, {80, 20}}});
     }
