@@ -2,15 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <sstream>
 
+#include "exposuremap/exposuremap.h"
 #include "libqorfits_1.0/openfile.h"
-#include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 #include "merzoq.h"
-#include "photonhistory/photonhistory.h"
 #include "qorgen.h"
 #include "qormission.h"
 #include "text/text.h"
@@ -73,32 +71,10 @@ void checkInstrument(const Par& par, qorfits::FilePtr file) {
         fail(par.emapfile + " is the exposure map of " + instrument + ", not of " + par.instrume);
 }
 
-/// The tables of good times mostly follow each other, and searches by name would take long in a map
-/// with hundreds of them.
-void moveToGoodTimes(qorfits::FilePtr file, std::size_t offAxisBin) {
-    char name[40];
-    std::snprintf(name, sizeof name, "GTIEXP%03zu", offAxisBin + 1);
-    const bool isNext = qorfits::nextHDU(file, qorfits::binaryTable) &&
-                        qorfits::keywordExists(file, "EXTNAME") &&
-                        qorfits::getKeyValStr(file, "EXTNAME") == name;
-    if (!isNext) qorfits::move(file, name);
-}
-
 void readGoodTimes(ExposureMap& map) {
-    GoodTime good;
-    for (; good.offAxisBin < map.fractions.size(); ++good.offAxisBin) {
-        moveToGoodTimes(map.file, good.offAxisBin);
-        qorfits::Router row(map.file);
-        row.connectScalar(qorfits::readOnly, "START", good.time.start);
-        row.connectScalar(qorfits::readOnly, "STOP", good.time.stop);
-        qorfits::forEachRow(map.file, [&] {
-            if (!(good.time.start <= good.time.stop))  // true for nulls
-                fail(qorfits::fileName(map.file) + ": row " +
-                     std::to_string(qorfits::currentRow(map.file)) + " of " +
-                     qorfits::getKeyValStr(map.file, "EXTNAME") + " has no valid START and STOP");
-            map.goodTimes.push_back(good);
-        });
-    }
+    for (std::size_t bin = 0; bin < map.fractions.size(); ++bin)
+        for (const intervals::Interval& time : exposuremap::readIntervals(map.file, bin))
+            map.goodTimes.push_back({time, bin});
     logInfo(3) << "Read GTIEXPnnn extensions" << std::endl;
 }
 
@@ -186,7 +162,7 @@ std::vector<TimeBin> readMetrology(const Par& par, const ExposureMap& map) {
 void readExposureMap(const Par& par, ExposureMap& map) {
     qorfits::open(par.emapfile, "OFFAXISHIST", &map.file);
     checkInstrument(par, map.file);
-    map.fractions = photonhistory::readFractions(map.file);
+    map.fractions = exposuremap::readFractions(map.file);
     if (static_cast<long long>(map.fractions.size()) !=
         qorfits::getKeyValLLong(map.file, "NUMEXMAP"))
         fail("OFFAXISHIST should have NUMEXMAP rows, but does not");

@@ -5,10 +5,13 @@
 #include <sstream>
 
 #include "arithmetic/angles.h"
+#include "exposuremap/exposuremap.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "qormission.h"
 #include "text/text.h"
+
+using exposuremap::OffAxisPlace;
 using qorlog::fail;
 using qorlog::logWarning;
 
@@ -23,27 +26,8 @@ long long directionsOf(double fraction, std::size_t bins) {
     return std::max(1LL, static_cast<long long>(fraction * static_cast<double>(bins) + 0.5));
 }
 
-/// Of an off-axis bin: its share of the time, and the source's mean place off the axis.
-struct SourcePlace {
-    double fraction = 0, theta = 0, azimuth = 0;  ///< arcmin, degrees
-};
-
-/// None for a map without OFFAXISHIST.
-std::vector<SourcePlace> readPlaces(qorfits::FilePtr map) {
-    std::vector<SourcePlace> places;
-    if (!qorfits::HDUExists(map, "OFFAXISHIST")) return places;
-    qorfits::move(map, "OFFAXISHIST");
-    SourcePlace place;
-    qorfits::Router row(map);
-    row.connectScalar(qorfits::readOnly, "FRACTION", place.fraction);
-    row.connectScalar(qorfits::readOnly, "OFFAXISVAL", place.theta);
-    row.connectScalar(qorfits::readOnly, "AZIMUTH", place.azimuth);
-    qorfits::forEachRow(map, [&] { places.push_back(place); });
-    return places;
-}
-
 /// In arcmin.
-double distance(const TracedDirection& traced, const SourcePlace& place) {
+double distance(const TracedDirection& traced, const OffAxisPlace& place) {
     const double between = angles::radians(traced.azimuth - place.azimuth);
     return std::hypot(traced.theta - place.theta * std::cos(between),
                       place.theta * std::sin(between));
@@ -134,10 +118,6 @@ bool ArrivedPhotons::next() {
     return true;
 }
 
-std::vector<double> readFractions(qorfits::FilePtr map) {
-    return qorfits::readColumn<double>(map, "FRACTION");
-}
-
 long long directionsFor(const std::vector<double>& fractions) {
     long long directions = 0;
     for (const double fraction : fractions) directions += directionsOf(fraction, fractions.size());
@@ -145,10 +125,10 @@ long long directionsFor(const std::vector<double>& fractions) {
 }
 
 std::string whatToTrace(qorfits::FilePtr map) {
-    const std::vector<SourcePlace> places = readPlaces(map);
+    const std::vector<OffAxisPlace> places = exposuremap::readPlaces(map);
     if (places.empty()) return "";
     std::ostringstream angles, azimuths;
-    for (const auto& [fraction, angle, azimuth] : places)
+    for (const auto& [angle, azimuth, fraction] : places)
         for (long long i = directionsOf(fraction, places.size()); i > 0; --i) {
             const bool isFirst = angles.str().empty();
             angles << (isFirst ? "" : " ") << angle;
@@ -167,7 +147,7 @@ void checkDirections(const TracedPhotons& traced, const std::string& history, st
              qorfits::fileName(map) + " has " + std::to_string(bins) + " off-axis bins" +
              whatToTrace(map));
     constexpr double tolerance = 1;  // arcmin, in which an area changes by a few percent
-    const std::vector<SourcePlace> places = readPlaces(map);
+    const std::vector<OffAxisPlace> places = exposuremap::readPlaces(map);
     for (std::size_t i = 0; i < std::min(bins, places.size()); ++i)
         if (distance(traced.directions[i], places[i]) > tolerance) {
             logWarning(1) << "the photons in " << history << " come from other directions than "

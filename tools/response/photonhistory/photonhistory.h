@@ -80,8 +80,6 @@ private:
     bool started_ = false;
 };
 
-/// The share of the time in each off-axis bin, from an exposure map at its table OFFAXISHIST.
-std::vector<double> readFractions(qorfits::FilePtr map);
 /// How many directions photons must be traced from for an observation with these shares of its time
 /// in each off-axis bin: the longer bins get more of them.
 long long directionsFor(const std::vector<double>& fractions);

@@ -1,11 +1,5 @@
-/// The exposure map's file:
-///
-///     primary HDU     the image; none for the strip imager
-///     OFFAXISHIST     a row for each wedge that the target was in: its bounds, time and pointing
-///     GTIEXPnnn       when that was, for row nnn
-///     PARTIALEXPnnn   the pixels that weren't exposed all of that time; none for the strip imager
-///
-/// The tables for each row are left out of efficiency maps.
+/// Writes the exposure map's file: in its primary HDU the image, which the strip imager's map
+/// lacks, then the tables of exposuremap/exposuremap.h, with a wedge for each off-axis bin.
 #pragma once
 
 #include <string>

@@ -1,10 +1,8 @@
 #include "exposuremap.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <limits>
 
-#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/calibrationparameter.h"
 #include "photonhistory/photonhistory.h"
@@ -25,7 +23,7 @@ void readHistogram(ExposureMap& map) {
         fail("OFFAXISHIST of " + qorfits::fileName(map.file) + " has " + std::to_string(rows) +
              " rows, but NUMEXMAP is " + std::to_string(bins));
     map.tstart = qorfits::getKeyValDbl(map.file, "TSTART");
-    map.fractions = photonhistory::readFractions(map.file);
+    map.fractions = exposuremap::readFractions(map.file);
     map.rayDirections = photonhistory::directionsFor(map.fractions);
     map.fractions.resize(bins);
 }
@@ -100,36 +98,11 @@ void readGateValve(const Par& par, ExposureMap& map) {
         !text::isNone(par.gatevalvefile) && qorgen::strtoupper(state).starts_with("CLOSE");
 }
 
-std::string exposureTable(std::size_t bin) {
-    char name[40];
-    std::snprintf(name, sizeof name, "PARTIALEXP%03zu", bin + 1);
-    return name;
-}
-
-/// False when the map has no such table.
-bool moveToExposure(const ExposureMap& map, std::size_t bin) {
-    const std::string name = exposureTable(bin);
-    // Behind the primary HDU and OFFAXISHIST come two tables a bin. With hundreds of them, a search
-    // by name takes long.
-    const auto place = static_cast<int>(2 * bin + 4);
-    if (place <= map.hduCount) {
-        qorfits::move(map.file, place);
-        if (qorfits::keywordExists(map.file, "EXTNAME") &&
-            qorfits::getKeyValStr(map.file, "EXTNAME") == name)
-            return true;
-    }
-    if (!qorfits::HDUExists(map.file, name)) return false;
-    qorfits::move(map.file, name);
-    return true;
-}
-
 }  // namespace
 
 void readExposureMap(Par& par, ExposureMap& map) {
     qorfits::open(par.emapfile, "", &map.file);
     qorfits::move(map.file, 1);
-    int status = 0;
-    fits_get_num_hdus(qorfits::cfitsio(map.file), &map.hduCount, &status);
     checkSkyRegion(map.file, par.skyregfile);
 
     const bool isExposureMap = qorfits::HDUExists(map.file, "OFFAXISHIST");
@@ -156,25 +129,10 @@ PixelExposure::PixelExposure(const ExposureMap& map)
     : map_(map), shares_(map.grid.columns(), std::vector<double>(map.grid.rows(), 1)) {}
 
 const merzoq::Image<double>& PixelExposure::read(std::size_t bin) {
-    for (const auto& [x, y] : partial_) shares_[x][y] = 1;
-    partial_.clear();
-    if (!moveToExposure(map_, bin)) return shares_;
-    std::size_t x = 0, y = 0;  // from 1
-    double fraction = 0;
-    qorfits::Router row(map_.file);
-    row.connectScalar(qorfits::readOnly, "DETX", x);
-    row.connectScalar(qorfits::readOnly, "DETY", y);
-    row.connectScalar(qorfits::readOnly, "FRACTION", fraction);
-    qorfits::forEachRow(map_.file, [&] {
-        if (x < 1 || x > map_.grid.columns() || y < 1 || y > map_.grid.rows())
-            fail(exposureTable(bin) + " has a pixel (" + std::to_string(x) + ", " +
-                 std::to_string(y) + ") outside the detector");
-        if (!(fraction >= 0))
-            fail(exposureTable(bin) + " has no valid FRACTION for pixel (" + std::to_string(x) +
-                 ", " + std::to_string(y) + ")");
-        shares_[x - 1][y - 1] = fraction;
-        partial_.push_back({x - 1, y - 1});
-    });
+    for (const auto& [x, y, fraction] : partial_) shares_[x - 1][y - 1] = 1;
+    partial_ =
+        exposuremap::readPartialPixels(map_.file, bin, map_.grid.columns(), map_.grid.rows());
+    for (const auto& [x, y, fraction] : partial_) shares_[x - 1][y - 1] = fraction;
     return shares_;
 }
 

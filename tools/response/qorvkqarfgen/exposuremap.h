@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "detector.h"
+#include "exposuremap/exposuremap.h"
 #include "merzoq.h"
 #include "parameters.h"
 #include "qorfits.h"
@@ -13,10 +14,9 @@ namespace qorvkqarfgen {
 /// How long a source was where off the telescope's axis, and the detector that saw it.
 struct ExposureMap {
     qorfits::FilePtr file = nullptr;
-    int hduCount = 0;
     double tstart = 0;
-    std::vector<double>
-        fractions;                ///< of the time, in each off-axis bin; none in an instrument map
+    /// Of the time, in each off-axis bin; none in an instrument map.
+    std::vector<double> fractions;
     long long rayDirections = 0;  ///< that photons must be traced from to stand for the bins
 
     photonhistory::FocalPlane focalPlane;
@@ -42,7 +42,8 @@ public:
 private:
     const ExposureMap& map_;
     merzoq::Image<double> shares_;
-    std::vector<Pixel> partial_;  // all others are 1, so that few have to be set for the next bin
+    // All others are 1, so that few have to be set for the next bin.
+    std::vector<exposuremap::PartialPixel> partial_;
 };
 
 }  // namespace qorvkqarfgen
