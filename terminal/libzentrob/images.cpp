@@ -14,8 +14,8 @@
 
 namespace {
 
-/// The package can't hold this transfer function itself.
-bool isByLevels = false;
+/// The package takes one too, but doesn't tell it.
+int transferFunction = zentrob::linear;
 
 void warn(std::string_view text) { grwarn_(text.data(), static_cast<int>(text.size())); }
 
@@ -63,8 +63,7 @@ void xpgsitf_(const int* function) {
     if (isNotOpen("XPGSITF")) return;
     const bool isKnown = (*function >= 0 && *function <= 2) || *function == zentrob::byLevels;
     if (!isKnown) warn("XPGSITF: argument must be 0, 1, or 2");
-    isByLevels = *function == zentrob::byLevels;
-    if (!isByLevels) cpgsitf(isKnown ? *function : 0);
+    transferFunction = isKnown ? *function : static_cast<int>(zentrob::linear);
 }
 
 void xpgimag_(const float* image, const int* columns, const int* rows, const int* i1, const int* i2,
@@ -73,17 +72,16 @@ void xpgimag_(const float* image, const int* columns, const int* rows, const int
     if (isNotOpen("XPGIMAG")) return;
     if (*i1 < 1 || *i2 > *columns || *i1 > *i2 || *j1 < 1 || *j2 > *rows || *j1 > *j2)
         return warn("XPGIMAG: invalid range I1:I2, J1:J2");
-    int first = 0, last = 0, function = zentrob::byLevels;
+    int first = 0, last = 0;
     cpgqcir(&first, &last);
     if (last < first) return warn("XPGIMAG: not enough colors available");
-    if (!isByLevels) cpgqitf(&function);
     const plotdevices::Geometry page = plotdevices::geometry();
     const float pixels[] = {
         place[0] * page.x.scale + page.x.origin, place[1] * page.x.scale, place[2] * page.x.scale,
         place[3] * page.y.scale + page.y.origin, place[4] * page.y.scale, place[5] * page.y.scale};
     cpgbbuf();
     xgrimg0_(image, columns, rows, i1, i2, j1, j2, lowest, highest, pixels, &first, &last,
-             &function);
+             &transferFunction);
     cpgebuf();
 }
 

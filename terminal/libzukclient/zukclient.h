@@ -39,12 +39,16 @@ void ZukRegisterData(ZUKData* object);
 /// Null where there is none, and for names with "NULL" in them.
 ZUKData* ZukFindData(const char* name);
 }
-#pragma GCC visibility pop
 
 namespace zukclient {
 
 /// Turns round the bytes of each whole element.
 void reverseElements(char* bytes, std::size_t size, std::size_t elementSize);
+
+}  // namespace zukclient
+#pragma GCC visibility pop
+
+namespace zukclient {
 
 void createCommands(Tcl_Interp* interpreter);
 

@@ -71,6 +71,16 @@ std::optional<Segment> clipped(const Segment& all, const Geometry& place) {
                    to < 1 ? all.x1 + to * dx : all.x2, to < 1 ? all.y1 + to * dy : all.y2};
 }
 
+/// Lines along the viewport's edge belong to it, though rounding moves them.
+Geometry withEdge(Geometry place) {
+    constexpr float edge = 0.01F;
+    for (Axis* axis : {&place.x, &place.y}) {
+        axis->clipLow -= edge;
+        axis->clipHigh += edge;
+    }
+    return place;
+}
+
 bool isInside(float place, const Axis& axis) {
     return place >= axis.clipLow && place <= axis.clipHigh;
 }
@@ -205,7 +215,7 @@ char Widget::askCursor(float& x, float& y) {
 
 void Widget::drawLine(int count, const float* x, const float* y) {
     if (!prepare()) return;
-    const Geometry place = geometry();
+    const Geometry place = withEdge(geometry());
     const auto xOf = [&](int i) { return place.x.origin + place.x.scale * x[i]; };
     const auto yOf = [&](int i) { return place.y.origin + place.y.scale * y[i]; };
     for (int i = 1; i < count; ++i) {
@@ -218,7 +228,7 @@ void Widget::drawLine(int count, const float* x, const float* y) {
 
 void Widget::drawDots(int count, const float* x, const float* y) {
     if (!prepare()) return;
-    const Geometry place = geometry();
+    const Geometry place = withEdge(geometry());
     for (int i = 0; i < count; ++i) {
         float at[] = {place.x.origin + place.x.scale * x[i], place.y.origin + place.y.scale * y[i]};
         if (isInside(at[0], place.x) && isInside(at[1], place.y)) request(dot, at);

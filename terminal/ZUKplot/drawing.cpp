@@ -1,0 +1,203 @@
+#include "drawing.h"
+
+#include <tk.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "zukclient.h"
+
+namespace {
+
+using Words = Tcl_Obj* const*;
+
+/// Of the arrays that curves come in.
+constexpr int realType = 3;
+
+[[noreturn]] void fail(const std::string& message) { throw std::runtime_error(message); }
+
+std::vector<double> numbers(Tcl_Obj* list, std::size_t wanted) {
+    int count = 0;
+    Tcl_Obj** words = nullptr;
+    if (Tcl_ListObjGetElements(nullptr, list, &count, &words) != TCL_OK ||
+        (wanted > 0 && static_cast<std::size_t>(count) != wanted))
+        fail("\"" + std::string(Tcl_GetString(list)) + "\" lacks numbers");
+    std::vector<double> values(count);
+    for (int i = 0; i < count; ++i)
+        if (Tcl_GetDoubleFromObj(nullptr, words[i], &values[i]) != TCL_OK)
+            fail("\"" + std::string(Tcl_GetString(words[i])) + "\" is no number");
+    return values;
+}
+
+const ZUKData& dataOf(Tcl_Obj* name, int type) {
+    const ZUKData* data = ZukFindData(Tcl_GetString(name));
+    if (!data || data->type != type)
+        fail("There is no such array as " + std::string(Tcl_GetString(name)));
+    return *data;
+}
+
+/// Between plot coordinates and the canvas, whose y runs downwards.
+struct Canvas {
+    Canvas(Tcl_Obj* boundsWord, Tcl_Obj* sizeWord)
+        : bounds(numbers(boundsWord, 4)), size(numbers(sizeWord, 2)) {}
+
+    double column(double x) const { return (x - bounds[0]) / (bounds[2] - bounds[0]) * size[0]; }
+    double row(double y) const { return (bounds[3] - y) / (bounds[3] - bounds[1]) * size[1]; }
+    double x(double column) const { return bounds[0] + column / size[0] * (bounds[2] - bounds[0]); }
+    double y(double row) const { return bounds[3] - row / size[1] * (bounds[3] - bounds[1]); }
+
+    std::vector<double> bounds, size;
+};
+
+/// One joined part. Of many points in one column of quarter pixels, the first, the extreme and the
+/// last ones look like all.
+class Part {
+public:
+    void add(double x, double y) {
+        const double place = std::floor(4 * x);
+        if (place != place_) {
+            finishColumn();
+            place_ = place;
+            first_ = low_ = high_ = {x, y};
+        }
+        last_ = {x, y};
+        if (y < low_.y) low_ = last_;
+        if (y > high_.y) high_ = last_;
+    }
+    /// Appends the points to the list of parts and begins anew.
+    void moveTo(Tcl_Obj* parts) {
+        finishColumn();
+        place_ = none;
+        if (points_.empty()) return;
+        std::vector<Tcl_Obj*> values;
+        for (const Point& point : points_) {
+            values.push_back(Tcl_NewDoubleObj(point.x));
+            values.push_back(Tcl_NewDoubleObj(point.y));
+        }
+        Tcl_ListObjAppendElement(nullptr, parts,
+                                 Tcl_NewListObj(static_cast<int>(values.size()), values.data()));
+        points_.clear();
+    }
+
+private:
+    struct Point {
+        double x, y;
+        bool operator==(const Point&) const = default;
+    };
+    void finishColumn() {
+        if (place_ == none) return;
+        for (const Point& point : {first_, low_, high_, last_})
+            if (points_.empty() || points_.back() != point) points_.push_back(point);
+    }
+
+    static constexpr double none = std::numeric_limits<double>::infinity();
+    double place_ = none;
+    Point first_{}, low_{}, high_{}, last_{};
+    std::vector<Point> points_;
+};
+
+void path(Tcl_Interp* interpreter, int count, Words words) {
+    if (count != 5) fail("usage: zukPath xName yName bounds size");
+    const ZUKData &x = dataOf(words[1], realType), &y = dataOf(words[2], realType);
+    const Canvas canvas(words[3], words[4]);
+    const auto* xs = static_cast<const float*>(x.data);
+    const auto* ys = static_cast<const float*>(y.data);
+    constexpr float gap = std::numeric_limits<float>::max();
+    Tcl_Obj* parts = Tcl_NewListObj(0, nullptr);
+    Part part;
+    for (int i = 0; i < std::min(x.length, y.length); ++i) {
+        if (xs[i] == gap || !std::isfinite(xs[i] + ys[i]))
+            part.moveTo(parts);
+        else
+            part.add(canvas.column(xs[i]), canvas.row(ys[i]));
+    }
+    part.moveTo(parts);
+    Tcl_SetObjResult(interpreter, parts);
+}
+
+void dots(Tcl_Interp* interpreter, int count, Words words) {
+    if (count != 5) fail("usage: zukDots xName yName bounds size");
+    const ZUKData &x = dataOf(words[1], realType), &y = dataOf(words[2], realType);
+    const Canvas canvas(words[3], words[4]);
+    const int width = static_cast<int>(canvas.size[0]), height = static_cast<int>(canvas.size[1]);
+    std::vector<bool> isTaken(static_cast<std::size_t>(width) * height);
+    Tcl_Obj* places = Tcl_NewListObj(0, nullptr);
+    for (int i = 0; i < std::min(x.length, y.length); ++i) {
+        const double column = std::floor(canvas.column(static_cast<const float*>(x.data)[i]));
+        const double row = std::floor(canvas.row(static_cast<const float*>(y.data)[i]));
+        if (!(column >= 0 && column < width && row >= 0 && row < height)) continue;
+        auto&& taken = isTaken[static_cast<std::size_t>(row) * width + static_cast<int>(column)];
+        if (taken) continue;
+        taken = true;
+        Tcl_ListObjAppendElement(nullptr, places, Tcl_NewDoubleObj(column));
+        Tcl_ListObjAppendElement(nullptr, places, Tcl_NewDoubleObj(row));
+    }
+    Tcl_SetObjResult(interpreter, places);
+}
+
+/// An image's colours on a canvas, four bytes a pixel; transparent where it isn't.
+std::vector<unsigned char> painted(const Canvas& canvas, const ZUKData& data,
+                                   const std::vector<double>& imageSize,
+                                   const std::vector<double>& place, int lowest,
+                                   const std::vector<double>& colours) {
+    const auto* values = static_cast<const unsigned char*>(data.data);
+    const int width = static_cast<int>(canvas.size[0]), height = static_cast<int>(canvas.size[1]);
+    const double det = place[2] * place[5] - place[3] * place[4];
+    std::vector<unsigned char> pixels(static_cast<std::size_t>(width) * height * 4);
+    for (int row = 0; row < height; ++row)
+        for (int column = 0; column < width; ++column) {
+            const double x = canvas.x(column + 0.5) - place[0], y = canvas.y(row + 0.5) - place[1];
+            const double i = std::floor((place[5] * x - place[4] * y) / det);
+            const double j = std::floor((place[2] * y - place[3] * x) / det);
+            if (!(i >= 0 && i < imageSize[0] && j >= 0 && j < imageSize[1])) continue;
+            const auto at = static_cast<std::size_t>(j * imageSize[0] + i);
+            const std::size_t colour = 3 * static_cast<std::size_t>(values[at] - lowest);
+            if (values[at] < lowest || colour + 2 >= colours.size()) continue;
+            unsigned char* pixel = &pixels[4 * (static_cast<std::size_t>(row) * width + column)];
+            for (int k = 0; k < 3; ++k) pixel[k] = static_cast<unsigned char>(colours[colour + k]);
+            pixel[3] = 255;
+        }
+    return pixels;
+}
+
+void paint(Tcl_Interp* interpreter, int count, Words words) {
+    if (count != 9) fail("usage: zukPaint photo name imageSize place lowest colours bounds size");
+    const ZUKData& data = dataOf(words[2], 0);
+    const std::vector<double> size = numbers(words[3], 2), place = numbers(words[4], 6);
+    if (size[0] < 1 || size[1] < 1 || size[0] * size[1] > data.length)
+        fail("The image " + std::string(Tcl_GetString(words[2])) + " has fewer pixels");
+    const double lowest = numbers(words[5], 1)[0];
+    const Canvas canvas(words[7], words[8]);
+    std::vector<unsigned char> pixels =
+        painted(canvas, data, size, place, static_cast<int>(lowest), numbers(words[6], 0));
+    Tk_PhotoHandle photo = Tk_FindPhoto(interpreter, Tcl_GetString(words[1]));
+    if (!photo) fail("There is no photo " + std::string(Tcl_GetString(words[1])));
+    const int width = static_cast<int>(canvas.size[0]), height = static_cast<int>(canvas.size[1]);
+    Tk_PhotoImageBlock block = {pixels.data(), width, height, 4 * width, 4, {0, 1, 2, 3}};
+    if (Tk_PhotoPutBlock(interpreter, photo, &block, 0, 0, width, height,
+                         TK_PHOTO_COMPOSITE_OVERLAY) != TCL_OK)
+        fail(Tcl_GetStringResult(interpreter));
+}
+
+template <void (*command)(Tcl_Interp*, int, Words)>
+int guarded(ClientData, Tcl_Interp* interpreter, int count, Words words) {
+    try {
+        command(interpreter, count, words);
+        return TCL_OK;
+    } catch (const std::exception& error) {
+        Tcl_SetObjResult(interpreter, Tcl_NewStringObj(error.what(), -1));
+        return TCL_ERROR;
+    }
+}
+
+}  // namespace
+
+void zukplot::createDrawingCommands(Tcl_Interp* interpreter) {
+    Tcl_CreateObjCommand(interpreter, "zukPath", guarded<path>, nullptr, nullptr);
+    Tcl_CreateObjCommand(interpreter, "zukDots", guarded<dots>, nullptr, nullptr);
+    Tcl_CreateObjCommand(interpreter, "zukPaint", guarded<paint>, nullptr, nullptr);
+}

@@ -1,0 +1,76 @@
+#include <signal.h>
+
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+
+#include "testing/tooltest.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+/// Messages of its own, and a widget without a window, which ends with the test.
+class Widget : public testing::Test {
+protected:
+    Widget() {
+        // This program stands in the build's test folder.
+        const auto tests = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+        const std::string path = (tests / "../bin:").string() + std::getenv("PATH");
+        setenv("PATH", path.c_str(), 1);
+        setenv("XPA_METHOD", "local", 1);
+        setenv("XPA_TMPDIR", folder.path().c_str(), 1);
+        setenv("ZJKNOREADLINE", "1", 1);
+        unsetenv("DISPLAY");
+    }
+    ~Widget() override {
+        // Its socket is called ZUK_zuk.PROCESS.
+        for (const auto& file : std::filesystem::directory_iterator(folder.path()))
+            if (file.path().stem() == "ZUK_zuk")
+                kill(std::stoi(file.path().extension().string().substr(1)), SIGTERM);
+    }
+
+    /// What a shell command writes, errors too.
+    static std::string shown(const std::string& command) {
+        std::string text;
+        FILE* stream = popen((command + " 2>&1").c_str(), "r");
+        for (int c = 0; (c = std::fgetc(stream)) != EOF;) text += static_cast<char>(c);
+        pclose(stream);
+        return text;
+    }
+
+    static std::vector<float> array(const std::string& name) {
+        std::string bytes = shown("xpaget zuk array " + name);
+        std::vector<float> values(bytes.size() / sizeof(float));
+        std::reverse(bytes.begin(), bytes.end());
+        std::memcpy(values.data(), bytes.data(), values.size() * sizeof(float));
+        std::reverse(values.begin(), values.end());
+        return values;
+    }
+
+    const ScratchFolder folder;
+};
+
+}  // namespace
+
+TEST_F(Widget, StartsForAPlotAndKeepsIt) {
+    writeText(folder / "data.jqm", "1 3e-12\n2 5e-12\n4 4e-12\n");
+    const ProgramResult result = runProgram("jqm", folder.path(), {"data.jqm"},
+                                            {{"ASAN_OPTIONS", "detect_leaks=0"}}, "plot\nexit\n");
+    ASSERT_EQ(result.status, 0) << result.err;
+    const std::vector<float> x = array("pgCurveXData0_line"), y = array("pgCurveYData0_line");
+    // The frame's five corners, a gap and the points.
+    ASSERT_EQ(x.size(), 9);
+    ASSERT_EQ(y.size(), 9);
+    const float xs[] = {1, 2, 4}, ys[] = {3e-12F, 5e-12F, 4e-12F};
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_NEAR(x[6 + i], xs[i], 1e-4);
+        EXPECT_NEAR(y[6 + i], ys[i], 1e-16);
+    }
+    EXPECT_EQ(shown("xpaget zuk cursor"), "");
+    EXPECT_EQ(shown("printf 'bounds 0 0 1 1' | xpaset zuk tcl"), "");
+    for (const std::string command : {"while", "exec", "source", "::tcl::string::repeat", "rename"})
+        EXPECT_THAT(shown("printf '" + command + " 1 {}' | xpaset zuk tcl"),
+                    HasSubstr("invalid command name \"" + command + "\""));
+}
