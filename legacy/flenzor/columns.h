@@ -1,0 +1,39 @@
+/// The columns of the event table that the search uses.
+#pragma once
+
+#include <string>
+
+#include "parameters.h"
+#include "qorfits.h"
+
+namespace flenzor {
+
+/// Its number is 0 for a column that isn't used; its only value is then 0.
+struct RangedColumn {
+    std::string name;
+    int number = 0, minimum = 0, maximum = 0;
+
+    bool isUsed() const { return number != 0; }
+    long long size() const { return static_cast<long long>(maximum) - minimum + 1; }
+    bool holds(int value) const { return minimum <= value && value <= maximum; }
+};
+
+struct ColumnInfo {
+    double tstart = 0, tstop = 0;
+    int time = 0;
+    RangedColumn chip, x, y, channel;
+    long long channelElement = 0;  ///< of a vector column, from 0 on
+    int grade = 0;
+    GradeSelection grades{};
+
+    bool isSelected(int channelValue, int gradeValue) const {
+        return (!channel.isUsed() || channel.holds(channelValue)) &&
+               (grade == 0 || (gradeValue >= 0 && gradeValue < static_cast<int>(grades.size()) &&
+                               grades[gradeValue]));
+    }
+};
+
+/// Throws for a column that is missing or has no range.
+ColumnInfo findColumns(qorfits::FilePtr events, const FlickParams& par);
+
+}  // namespace flenzor

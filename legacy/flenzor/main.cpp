@@ -1,0 +1,165 @@
+/// Finds the pixels of an X-ray CCD that flicker, and writes the events without them or only
+/// theirs.
+
+#include <optional>
+#include <stdexcept>
+
+#include "columns.h"
+#include "events.h"
+#include "outputfile.h"
+#include "parameters.h"
+#include "phase.h"
+#include "phasereport.h"
+#include "qorfits.h"
+#include "qorlog.h"
+#include "text/text.h"
+#include "zwapprun/recordrun.h"
+#include "zwapprun/zwapprun.h"
+
+using namespace flenzor;
+
+namespace {
+
+struct Run {
+    FlickParams par;
+    qorfits::FilePtr input = nullptr, output = nullptr;
+    ColumnInfo columns;
+    PixelsColumns pixelsColumns;
+    std::vector<Phase> phases;
+};
+
+void openEvents(Run& run) {
+    const char* problem = "failed to open ZRP EVENT file\n";
+    try {
+        qorlog_info(1, "initialize", "Opening input file %s\n", run.par.infile.c_str());
+        qorfits::open(run.par.infile, "", &run.input);
+        problem = "Unable to move to extension EVENTS.\n";
+        qorfits::move(run.input, "EVENTS");
+    } catch (const std::exception&) {
+        qorlog_err("initialize", "%s", problem);
+        throw;
+    }
+    qorlog_info(1, "initialize", "Opening EVENTS extension\n");
+}
+
+std::vector<Phase> planPhases(const ColumnInfo& columns, int n_division) {
+    const int count = columns.time ? n_division : 1;
+    if (count < 1) throw std::runtime_error("n_divsion must be an integer >= 1");
+    qorlog_info(3, "initialize", "Number of phases = %d\n", count);
+    qorlog_info(3, "initialize", "Length of each phase = %f\n",
+                (columns.tstop - columns.tstart) / count);
+    return dividePhases(columns.tstart, columns.tstop, count);
+}
+
+void initialize(Run& run) {
+    openEvents(run);
+    run.columns = findColumns(run.input, run.par);
+    run.phases = planPhases(run.columns, run.par.n_division);
+    checkSearchParameters(run.par);
+    requireColumnKeywords(run.input, run.columns);
+    run.pixelsColumns = create_flickering_file(run.input, run.columns, run.par, run.output);
+    writeParametersToLog();
+}
+
+/// Whether an event goes to the output. Only an active pixel's selected events are flickering.
+bool isWanted(const Event& event, const FlickeringPixel* pixel, const Run& run) {
+    const bool isFlickering =
+        pixel && pixel->isActive(event.time) && run.columns.isSelected(event.channel, event.grade);
+    return isFlickering != run.par.cleanimg;
+}
+
+void logCopy(const Event& event, const char* kind, const char* extension) {
+    if (qorlog_get_debug())
+        qorlog_debug("doWork", __FILE__, __LINE__,
+                     "    Writing %s pixel (chip,x,y) = (%i,%i,%i) to %s extension\n", kind,
+                     event.chip, event.x, event.y, extension);
+}
+
+/// Copies the phase's events. Returns its flickering pixels in the order of their first events.
+std::vector<FlickeringPixel> writeEvents(const Run& run, const Phase& phase, PhaseSearch& search) {
+    qorlog_info(1, "doWork", "  Writing output results in %s\n",
+                qorfits::fileName(run.output).c_str());
+    qorlog_info(3, "doWork",
+                run.par.cleanimg ? "  cleanimg=yes: Non-flickering events are written\n"
+                                 : "  cleanimg=no: Only flickering events are written\n");
+    std::vector<FlickeringPixel> met;
+    std::vector<long long> rows;
+    fitsfile* const input = qorfits::cfitsio(run.input);
+    qorfits::move(run.output, "EVENTS");
+    RowCopier copier(input, qorfits::cfitsio(run.output));
+    EventReader reader(input, run.columns, phase.middle());
+    for (auto events = reader.next(); !events.empty(); events = reader.next()) {
+        rows.clear();
+        for (const Event& event : events) {
+            if (!phase.holds(event.time)) continue;
+            const std::optional<std::size_t> place = search.findPixel(event);
+            if (!place) continue;
+            FlickeringPixel* const pixel = search.flickering(*place);
+            // The phase before has dealt with the events on the common boundary.
+            const bool isNew = phase.number == 0 || event.time > phase.start;
+            if (isNew && isWanted(event, pixel, run)) {
+                logCopy(event, run.par.cleanimg ? "non-flickering" : "flickering", "first");
+                rows.push_back(event.row);
+            }
+            if (pixel && !pixel->isReported) {
+                logCopy(event, "flickering", "second");
+                pixel->isReported = true;
+                met.push_back(*pixel);
+            }
+        }
+        copier.copy(rows);
+    }
+    return met;
+}
+
+void writeReport(const Run& run, const Phase& phase, const std::vector<ChipResult>& results,
+                 fitsfile* table) {
+    qorlog_out("doWork", "Phase %i\n", phase.number);
+    qorlog_out("doWork", "Start time = %f\n", phase.start);
+    qorlog_out("doWork", "Stop time  = %f\n", phase.stop);
+    int status = 0;
+    const auto record = [&](const std::string& line) {
+        fits_write_history(table, line.c_str(), &status);
+    };
+    record("Phase " + std::to_string(phase.number));
+    record("Start time " + std::to_string(phase.start));
+    record("Stop time  " + std::to_string(phase.stop));
+    const RangedColumn& chip = run.columns.chip;
+    for (const std::string& line :
+         describeResults(results, chip.isUsed() ? chip.name : "CCD", chip.minimum)) {
+        qorlog_out("doWork", "%s\n", line.c_str());
+        record(line);
+    }
+    if (status != 0) throw std::runtime_error("Unable to write the report to extension PIXELS");
+}
+
+void doWork(Run& run) {
+    PhaseSearch search(qorfits::cfitsio(run.input), run.columns, run.par);
+    for (const Phase& phase : run.phases) {
+        qorlog_info(2, "doWork", "Phase %i\n", phase.number);
+        qorlog_info(3, "doWork", "  Start = %f\n", phase.start);
+        qorlog_info(3, "doWork", "  Stop  = %f\n", phase.stop);
+        search.run(phase);
+        const std::vector<FlickeringPixel> pixels = writeEvents(run, phase, search);
+        qorfits::move(run.output, "PIXELS");
+        fitsfile* const table = qorfits::cfitsio(run.output);
+        if (!pixels.empty()) writePixels(table, run.pixelsColumns, run.columns, pixels);
+        writeReport(run, phase, search.results(), table);
+    }
+}
+
+void finalize(Run& run) {
+    const bool isComplete = run.input && run.output;
+    qorfits::close(run.input);
+    qorfits::close(run.output);
+    if (isComplete) qorlog_out("finalize", "Finished.\n");
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Run run;
+    return runSteps(
+        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { run.par = getPar(); },
+        [&] { initialize(run); }, [&] { doWork(run); }, [&] { finalize(run); });
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "search.h"
+
+namespace flenzor {
+
+/// A table with a column for each chip and, for several of them, their total.
+std::vector<std::string> describeResults(const std::vector<ChipResult>& chips,
+                                         const std::string& chipName, int firstChip);
+
+}  // namespace flenzor
