@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "thinning/thinning.h"
 #include "zukclient.h"
 
 namespace {
@@ -53,52 +54,17 @@ struct Canvas {
     std::vector<double> bounds, size;
 };
 
-/// One joined part. Of many points in one column of quarter pixels, the first, the extreme and the
-/// last ones look like all.
-class Part {
-public:
-    void add(double x, double y) {
-        const double place = std::floor(4 * x);
-        if (place != place_) {
-            finishColumn();
-            place_ = place;
-            first_ = low_ = high_ = {x, y};
-        }
-        last_ = {x, y};
-        if (y < low_.y) low_ = last_;
-        if (y > high_.y) high_ = last_;
+/// Appends a line's coordinates, if it has any, to the list of parts, and begins a new one.
+void finish(thinning::Line<double>& line, Tcl_Obj* parts) {
+    std::vector<Tcl_Obj*> values;
+    for (const auto& point : line.take()) {
+        values.push_back(Tcl_NewDoubleObj(point.x));
+        values.push_back(Tcl_NewDoubleObj(point.y));
     }
-    /// Appends the points to the list of parts and begins anew.
-    void moveTo(Tcl_Obj* parts) {
-        finishColumn();
-        place_ = none;
-        if (points_.empty()) return;
-        std::vector<Tcl_Obj*> values;
-        for (const Point& point : points_) {
-            values.push_back(Tcl_NewDoubleObj(point.x));
-            values.push_back(Tcl_NewDoubleObj(point.y));
-        }
-        Tcl_ListObjAppendElement(nullptr, parts,
-                                 Tcl_NewListObj(static_cast<int>(values.size()), values.data()));
-        points_.clear();
-    }
-
-private:
-    struct Point {
-        double x, y;
-        bool operator==(const Point&) const = default;
-    };
-    void finishColumn() {
-        if (place_ == none) return;
-        for (const Point& point : {first_, low_, high_, last_})
-            if (points_.empty() || points_.back() != point) points_.push_back(point);
-    }
-
-    static constexpr double none = std::numeric_limits<double>::infinity();
-    double place_ = none;
-    Point first_{}, low_{}, high_{}, last_{};
-    std::vector<Point> points_;
-};
+    if (values.empty()) return;
+    Tcl_ListObjAppendElement(nullptr, parts,
+                             Tcl_NewListObj(static_cast<int>(values.size()), values.data()));
+}
 
 void path(Tcl_Interp* interpreter, int count, Words words) {
     if (count != 5) fail("usage: zukPath xName yName bounds size");
@@ -108,31 +74,27 @@ void path(Tcl_Interp* interpreter, int count, Words words) {
     const auto* ys = static_cast<const float*>(y.data);
     constexpr float gap = std::numeric_limits<float>::max();
     Tcl_Obj* parts = Tcl_NewListObj(0, nullptr);
-    Part part;
+    thinning::Line<double> line;
     for (int i = 0; i < std::min(x.length, y.length); ++i) {
         if (xs[i] == gap || !std::isfinite(xs[i] + ys[i]))
-            part.moveTo(parts);
+            finish(line, parts);
         else
-            part.add(canvas.column(xs[i]), canvas.row(ys[i]));
+            line.add(canvas.column(xs[i]), {canvas.column(xs[i]), canvas.row(ys[i])});
     }
-    part.moveTo(parts);
+    finish(line, parts);
     Tcl_SetObjResult(interpreter, parts);
 }
 
-void dots(Tcl_Interp* interpreter, int count, Words words) {
+void dotPlaces(Tcl_Interp* interpreter, int count, Words words) {
     if (count != 5) fail("usage: zukDots xName yName bounds size");
     const ZUKData &x = dataOf(words[1], realType), &y = dataOf(words[2], realType);
     const Canvas canvas(words[3], words[4]);
-    const int width = static_cast<int>(canvas.size[0]), height = static_cast<int>(canvas.size[1]);
-    std::vector<bool> isTaken(static_cast<std::size_t>(width) * height);
+    thinning::Dots dots(canvas.size[0], canvas.size[1]);
     Tcl_Obj* places = Tcl_NewListObj(0, nullptr);
     for (int i = 0; i < std::min(x.length, y.length); ++i) {
-        const double column = std::floor(canvas.column(static_cast<const float*>(x.data)[i]));
-        const double row = std::floor(canvas.row(static_cast<const float*>(y.data)[i]));
-        if (!(column >= 0 && column < width && row >= 0 && row < height)) continue;
-        auto&& taken = isTaken[static_cast<std::size_t>(row) * width + static_cast<int>(column)];
-        if (taken) continue;
-        taken = true;
+        const double column = canvas.column(static_cast<const float*>(x.data)[i]);
+        const double row = canvas.row(static_cast<const float*>(y.data)[i]);
+        if (!dots.add(column, row)) continue;
         Tcl_ListObjAppendElement(nullptr, places, Tcl_NewDoubleObj(column));
         Tcl_ListObjAppendElement(nullptr, places, Tcl_NewDoubleObj(row));
     }
@@ -198,6 +160,6 @@ int guarded(ClientData, Tcl_Interp* interpreter, int count, Words words) {
 
 void zukplot::createDrawingCommands(Tcl_Interp* interpreter) {
     Tcl_CreateObjCommand(interpreter, "zukPath", guarded<path>, nullptr, nullptr);
-    Tcl_CreateObjCommand(interpreter, "zukDots", guarded<dots>, nullptr, nullptr);
+    Tcl_CreateObjCommand(interpreter, "zukDots", guarded<dotPlaces>, nullptr, nullptr);
     Tcl_CreateObjCommand(interpreter, "zukPaint", guarded<paint>, nullptr, nullptr);
 }

@@ -7,6 +7,7 @@
 #include "cfaces/cfaces.h"
 #include "device.h"
 #include "text/text.h"
+#include "thinning/thinning.h"
 #include "zkdriv.h"
 
 using plotdevices::Widget;
@@ -21,6 +22,46 @@ constexpr int pieceLength = 100;
 bool isWidget(std::string_view device) {
     return device.size() >= widgetType.size() &&
            text::isEqualNoCase(device.substr(device.size() - widgetType.size()), widgetType);
+}
+
+/// From this many points on, those that can't be seen are left out.
+constexpr int manyPoints = 10000;
+
+/// Points as the package takes them.
+struct Points {
+    std::vector<float> x, y;
+    int count() const { return static_cast<int>(x.size()); }
+};
+
+Points thinnedLine(int count, const float* x, const float* y) {
+    const plotdevices::Axis across = plotdevices::geometry().x;
+    thinning::Line<float> line;
+    for (int i = 0; i < count; ++i) line.add(across.origin + across.scale * x[i], {x[i], y[i]});
+    Points points;
+    for (const auto& point : line.take()) {
+        points.x.push_back(point.x);
+        points.y.push_back(point.y);
+    }
+    return points;
+}
+
+Points thinnedDots(int count, const float* x, const float* y) {
+    const auto [across, up] = plotdevices::geometry();
+    thinning::Dots dots(across.clipHigh - across.clipLow + 1, up.clipHigh - up.clipLow + 1);
+    Points points;
+    for (int i = 0; i < count; ++i) {
+        const float column = across.origin + across.scale * x[i] - across.clipLow;
+        const float row = up.origin + up.scale * y[i] - up.clipLow;
+        if (!dots.add(column, row)) continue;
+        points.x.push_back(x[i]);
+        points.y.push_back(y[i]);
+    }
+    return points;
+}
+
+void drawPieces(int count, const float* x, const float* y) {
+    for (int first = 0; first + 1 < count; first += pieceLength - 1)
+        cpgline(std::min(pieceLength, count - first), x + first, y + first);
 }
 
 /// values: where the line begins, x and y, then the colour indices.
@@ -69,13 +110,16 @@ void pgupdt_() { grterm_(); }
 
 void pgline_(const int* count, const float* x, const float* y) {
     if (Widget::instance().isOpen()) return Widget::instance().drawLine(*count, x, y);
-    for (int first = 0; first + 1 < *count; first += pieceLength - 1)
-        cpgline(std::min(pieceLength, *count - first), x + first, y + first);
+    if (*count < manyPoints) return drawPieces(*count, x, y);
+    const Points points = thinnedLine(*count, x, y);
+    drawPieces(points.count(), points.x.data(), points.y.data());
 }
 
 void pgpt_(const int* count, const float* x, const float* y, const int* symbol) {
     if (Widget::instance().isOpen()) return Widget::instance().drawDots(*count, x, y);
-    cpgpt(*count, x, y, *symbol);
+    if (*count < manyPoints) return cpgpt(*count, x, y, *symbol);
+    const Points points = thinnedDots(*count, x, y);
+    cpgpt(points.count(), points.x.data(), points.y.data(), *symbol);
 }
 
 int pgcurs_(float* x, float* y, char* key, int room) {
