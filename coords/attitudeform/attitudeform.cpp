@@ -14,7 +14,7 @@ namespace {
 QUAT toQuat(const AttitudeValues& values, AttitudeForm form, const ALIGN& align) {
     const auto& [first, second, third, last] = values;
     if (form == AttitudeForm::quat) return QUAT{{first, second, third, last}}.normalized();
-    if (form == AttitudeForm::pointing) return toQuaternion({first, second, third}, align);
+    if (form == AttitudeForm::pointing) return trasv::toQuaternion({first, second, third}, align);
     return toQuaternion(
         EULER{angles::radians(first), angles::radians(second), angles::radians(third)});
 }
@@ -25,7 +25,7 @@ AttitudeValues fromQuat(const QUAT& q, AttitudeForm form, const ALIGN& align) {
         const auto [phi, theta, psi] = toEulerAngles(q);
         return {angles::degrees(phi), angles::degrees(theta), angles::degrees(psi)};
     }
-    const auto [ra, dec, roll] = toPointing(q, align);
+    const auto [ra, dec, roll] = trasv::toPointing(q, align);
     return {ra, dec, roll};
 }
 

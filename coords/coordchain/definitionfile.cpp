@@ -15,10 +15,10 @@ std::string resolveDefinition(const std::string& value, const std::string& teles
     if (!text::isEqualNoCase(value, "QUIRN")) return value;
     logInfo(2) << "Querying QUIRN for the TelDef file of " << telescope << " " << instrument
                << std::endl;
-    const std::string name = queryCalibrationFile({.fileType = "TelDef",
-                                                   .instrument = instrument,
-                                                   .codeName = "TELDEF",
-                                                   .telescope = telescope});
+    const std::string name = parametervalues::queryCalibrationFile({.fileType = "TelDef",
+                                                                    .instrument = instrument,
+                                                                    .codeName = "TELDEF",
+                                                                    .telescope = telescope});
     logInfo(2) << "TelDef file = " << name << std::endl;
     vuq::set("teldeffile", name);
     return name;

@@ -14,7 +14,7 @@ namespace {
 enum class Kind { unknown, alignment, definition };
 
 Kind guessKind(const std::string& name) {
-    const OpenFile file(name);
+    const qorfits::OpenFile file(name);
     qorfits::move(file, 1);
     const std::string content =
         qorfits::keywordExists(file, "CCNM0001") ? qorfits::getKeyValStr(file, "CCNM0001") : "";

@@ -21,6 +21,9 @@
 #include "zwutils.h"
 
 using attitudeform::AttitudeForm, attitudeform::AttitudeValues, attitudeform::elementCount;
+using zwinitrun::readFileName;
+using zwinitrun::readFlag;
+using zwinitrun::readText;
 using namespace drelvask;
 
 namespace {
@@ -65,7 +68,7 @@ AttitudeForm readForm() {
 /// commas, which count as zeros.
 void classifyInput(DrelvaskParams& par) {
     int status = 0;
-    const std::vector<std::string> items = itemsOf(par.input, ',', status);
+    const std::vector<std::string> items = zwutils::itemsOf(par.input, ',', status);
     const int count = static_cast<int>(items.size());
     const bool isAttitude = count == 0 || count == elementCount(par.inform);
     par.isFile = count == 1;
@@ -100,16 +103,16 @@ void readParameters(Run& run) {
 
 void checkFiles(const DrelvaskParams& par) {
     const std::string &input = par.input, &output = par.outfile;
-    if (!std::filesystem::is_regular_file(inputPath(input)))
+    if (!std::filesystem::is_regular_file(zwutils::inputPath(input)))
         throw std::runtime_error("input file " + input + " does not exist.");
-    if (namesFile(par.alignfile, input))
+    if (zwutils::namesFile(par.alignfile, input))
         throw std::runtime_error("alignfile " + par.alignfile +
                                  " cannot be the same file as the input file.");
-    if (namesFile(par.alignfile, output))
+    if (zwutils::namesFile(par.alignfile, output))
         throw std::runtime_error("alignfile " + par.alignfile +
                                  " cannot be the same file as the output file.");
     if (qorfits::getClobber()) return;
-    if (namesFile(input, output))
+    if (zwutils::namesFile(input, output))
         throw std::runtime_error(
             "Will not overwrite infile with outfile because they refer to the same file, and "
             "clobber is disabled.");
@@ -278,9 +281,9 @@ void convert() {
     Run run;
     const bool isGood = succeeds(run);
     zovtaq_chat(1, "drelvask info: Finished.\n");
-    if (!isGood) throw ReportedFailure{1};
+    if (!isGood) throw zwinitrun::ReportedFailure{1};
 }
 
 }  // namespace
 
-int main(int argc, char** argv) { return runOlderTool(argc, argv, convert); }
+int main(int argc, char** argv) { return zwinitrun::runOlderTool(argc, argv, convert); }

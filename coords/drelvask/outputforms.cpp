@@ -17,7 +17,7 @@ constexpr size_t mostOutputs = 2;
 
 std::vector<std::string> split(const char* what, const std::string& list) {
     int status = 0;
-    Items items = itemsOf(list, ',', status);
+    Items items = zwutils::itemsOf(list, ',', status);
     if (status != 0)
         throw std::runtime_error("Could not parse the " + std::string(what) + " list '" + list +
                                  "'.");

@@ -21,13 +21,13 @@ namespace {
 /// Refuses a file of which there is only a compressed copy, too.
 void requireInput(const std::string& input) {
     std::error_code ignored;
-    if (!fs::is_regular_file(inputPath(input), ignored))
+    if (!fs::is_regular_file(zwutils::inputPath(input), ignored))
         fail("Infile " + input + " cannot be found.");
 }
 
 void requirePermission(const std::string& input, const std::string& output, bool mayReplace) {
     std::error_code ignored;
-    if (namesFile(input, output)) {
+    if (zwutils::namesFile(input, output)) {
         if (!qorfits::getClobber())
             fail(
                 "Will not overwrite infile with outfile because they refer to the same file and "
@@ -53,7 +53,7 @@ EditedCopy::EditedCopy(const std::string& input, const std::string& output)
     : output_(output.substr(output.starts_with('!'))) {
     requireInput(input);
     requirePermission(input, output_, output.starts_with('!') || qorfits::getClobber());
-    if (qorlog::get_debug()) checkOutput("!" + output_ + ".tmp");
+    if (qorlog::get_debug()) zwutils::checkOutput("!" + output_ + ".tmp");
     qorfits::cloneInPlace(input, output, &file_);
     logInfo(3) << "Copied input file " << input << " to be edited as the output file " << output_
                << "." << std::endl;
@@ -74,7 +74,7 @@ void EditedCopy::finish(bool isComplete) {
         logInfo(2) << "Output file " << output_ << " is complete." << std::endl;
         return;
     }
-    setRunFailed();
+    zwutils::setRunFailed();
     if (qorlog::get_debug()) {
         const std::string copy = output_ + ".tmp";
         saveAs(file_, copy);

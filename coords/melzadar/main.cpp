@@ -12,6 +12,10 @@
 #include "text/text.h"
 #include "zwinitrun/olderrun.h"
 
+using zwinitrun::readFileName;
+using zwinitrun::readFlag;
+using zwinitrun::readText;
+
 namespace {
 
 using AlignPtr = std::unique_ptr<ALIGN, decltype(&destroyAlign)>;
@@ -44,7 +48,7 @@ DumpParams readDumpParams() {
 }
 
 POINTING findPointing(const QUAT& attitude, const ALIGN& align) {
-    return attitude.isNull() ? POINTING{NAN, NAN, NAN} : toPointing(attitude, align);
+    return attitude.isNull() ? POINTING{NAN, NAN, NAN} : trasv::toPointing(attitude, align);
 }
 
 void listRows(const DumpParams& par, std::FILE* out) {
@@ -63,7 +67,7 @@ void listRows(const DumpParams& par, std::FILE* out) {
 }
 
 void writeFile(const DumpParams& par) {
-    OutputDraft draft("!" + par.outfile);
+    zwutils::OutputDraft draft("!" + par.outfile);
     StreamPtr out(std::fopen(draft.path().c_str(), "w"), &std::fclose);
     if (!out) throw std::runtime_error("Could not create " + draft.name());
     listRows(par, out.get());
@@ -82,4 +86,4 @@ void dump() {
 
 }  // namespace
 
-int main(int argc, char** argv) { return runOlderTool(argc, argv, dump); }
+int main(int argc, char** argv) { return zwinitrun::runOlderTool(argc, argv, dump); }

@@ -48,7 +48,7 @@ struct Run {
 };
 
 MolvaretParams getPar() {
-    ParameterQueries ask;
+    zwapprun::ParameterQueries ask;
     MolvaretParams par;
     par.infile = ask.text("infile");
     par.outfile = ask.text("outfile");
@@ -107,7 +107,7 @@ void openOrbitOfRun(Run& run) {
     const MolvaretParams& par = run.par;
     run.orbit =
         satellitevelocity::openRequiredOrbit(par.orbfile, par.orbext, par.orbform, par.orbcol);
-    const OpenFile orbit(par.orbfile, par.orbext);
+    const qorfits::OpenFile orbit(par.orbfile, par.orbext);
     if (readReferenceDate(orbit) != readReferenceDate(run.output->file()))
         fail("MJDREFI or MJDREFF not equal in attitude and orbit files.");
 }
@@ -206,7 +206,7 @@ void finalize(Run& run) {
 
 int main(int argc, char** argv) {
     Run run;
-    return runSteps(
+    return zwapprun::runSteps(
         argc, argv, "$Name:  $", [&] { run.par = getPar(); }, [&] { initialize(run); },
         [&] { doWork(run); }, [&] { finalize(run); });
 }

@@ -74,8 +74,8 @@ void findPointings(Run& run) {
     const Pointing& actual = run.par.actual;
     if (!actual.ra || !actual.dec || !actual.roll)
         fail("Actual pointing (attitude) missing or incomplete (RA, DEC, ROLL)");
-    run.conditions.back().attitude =
-        toQuaternion({*actual.ra, *actual.dec, *actual.roll}, teldef.steps.back().skyatt.align);
+    run.conditions.back().attitude = trasv::toQuaternion({*actual.ra, *actual.dec, *actual.roll},
+                                                         teldef.steps.back().skyatt.align);
 
     Pointing nominal = run.par.nominal;
     if (!nominal.ra || !nominal.dec || !nominal.roll)
@@ -93,7 +93,7 @@ void findPointings(Run& run) {
 std::vector<int> parseProperties(const std::string& text) {
     int status = 0;
     std::vector<int> values;
-    for (const std::string& item : itemsOf(text, ',', status)) {
+    for (const std::string& item : zwutils::itemsOf(text, ',', status)) {
         char* end = nullptr;
         const long value = std::strtol(item.c_str(), &end, 0);
         if (*end != '\0' || value != static_cast<int>(value))
@@ -189,7 +189,7 @@ void convertRegion(const Run& run, Journey& journey) {
     const bool listsPixels = journey.stopAbovePixels();
     const std::vector<Shape> shapes = convertShapes(run.shapes, journey);
     checkOutput(run.par.outfile);
-    OutputDraft output(run.par.outfile);
+    zwutils::OutputDraft output(run.par.outfile);
     std::ofstream file(output.path());
     if (listsPixels)
         writePixels(file,
@@ -240,7 +240,7 @@ void finalize(const Run& run) {
 
 int main(int argc, char** argv) {
     Run run;
-    return runSteps(
+    return zwapprun::runSteps(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { run.par = getPar(); },
         [&] { initialize(run); }, [&] { doWork(run); }, [&] { finalize(run); });
 }

@@ -37,7 +37,7 @@ double parseNumber(const std::string& text, const char* which) {
     return value;
 }
 
-Pointing readPointing(ParameterQueries& ask, const std::string& suffix) {
+Pointing readPointing(zwapprun::ParameterQueries& ask, const std::string& suffix) {
     return {ask.numberIfDefined("ra" + suffix), ask.numberIfDefined("dec" + suffix),
             ask.numberIfDefined("roll" + suffix)};
 }
@@ -71,7 +71,7 @@ void checkPointings(const Params& par) {
         fail("Nominal pointing DEC_NOM must be -999 or in range -90 <= DEC_NOM < 90");
 }
 
-void checkQueries(const ParameterQueries& ask) {
+void checkQueries(const zwapprun::ParameterQueries& ask) {
     const std::vector<std::string> failed = ask.failedNames();
     for (const std::string& name : failed) logError() << "Error in parameter " << name << std::endl;
     if (!failed.empty()) fail("One or more parameter errors encountered");
@@ -81,7 +81,7 @@ void checkQueries(const ParameterQueries& ask) {
 
 Input parseInput(const std::string& text) {
     int status = 0;
-    const std::vector<std::string> parts = itemsOf(text, ',', status);
+    const std::vector<std::string> parts = zwutils::itemsOf(text, ',', status);
     if (status != 0 && !text.empty()) fail("Parameter INPUT is malformed.");
     if (parts.empty() || parts.size() > 2)
         fail("Parameter INPUT must have at most 2 comma-separated parts.");
@@ -97,7 +97,7 @@ Input parseInput(const std::string& text) {
 }
 
 Params getPar() {
-    ParameterQueries ask;
+    zwapprun::ParameterQueries ask;
     Params par;
     const std::string input = ask.text("input");
     par.outfile = ask.text("outfile");

@@ -39,7 +39,7 @@ struct Run {
 };
 
 QuarnestParams getPar() {
-    ParameterQueries ask;
+    zwapprun::ParameterQueries ask;
     QuarnestParams par;
     par.ra = ask.number("ra");
     par.dec = ask.number("dec");
@@ -64,7 +64,8 @@ std::string resolveLeapSecondFile(const std::string& value) {
                            : "Using leap second file from REFDATA area")
                << std::endl;
     const std::string name =
-        isQuery ? queryCalibrationFile(leapSecondQuery) : findReferenceFile(value, "leapsec.fits");
+        isQuery ? parametervalues::queryCalibrationFile(parametervalues::leapSecondQuery)
+                : parametervalues::findReferenceFile(value, "leapsec.fits");
     logInfo(2) << "Leap second file = " << name << std::endl;
     return name;
 }
@@ -148,7 +149,7 @@ void finalize(const Run& run) {
 
 int main(int argc, char** argv) {
     Run run;
-    return runSteps(
+    return zwapprun::runSteps(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { run.par = getPar(); },
         [&] { initialize(run); }, [&] { doWork(run); }, [&] { finalize(run); });
 }

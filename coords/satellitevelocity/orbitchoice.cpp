@@ -13,7 +13,7 @@ namespace {
 std::vector<std::string> parseNames(const std::string& value, size_t count) {
     if (count == 1) return {value};
     int status = 0;
-    std::vector<std::string> names = itemsOf(value, ',', status);
+    std::vector<std::string> names = zwutils::itemsOf(value, ',', status);
     if (names.size() < count)
         fail("Column name number " + std::to_string(names.size() + 1) + " cannot be found");
     names.resize(count);

@@ -18,6 +18,9 @@
 #include "zwio.h"
 #include "zwutils.h"
 
+using zwinitrun::readFileName;
+using zwinitrun::readFlag;
+using zwinitrun::readText;
 using namespace skelvon;
 
 namespace {
@@ -94,7 +97,7 @@ private:
         row_.connectScalar(qorfits::readOnly, column, value, &isNull);
     }
 
-    OpenFile file_;
+    qorfits::OpenFile file_;
     qorfits::Router row_;
     Offset offset_{};
     char timeIsNull_ = 0, xIsNull_ = 0, yIsNull_ = 0, sineIsNull_ = 0, cosineIsNull_ = 0;
@@ -243,4 +246,4 @@ void makeAttitudes() {
 
 }  // namespace
 
-int main(int argc, char** argv) { return runOlderTool(argc, argv, makeAttitudes); }
+int main(int argc, char** argv) { return zwinitrun::runOlderTool(argc, argv, makeAttitudes); }

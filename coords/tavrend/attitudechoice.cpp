@@ -21,7 +21,7 @@ struct Candidate {
 /// The name of the destination, by default the highest system.
 std::string readDestination(const std::string& name, const std::string& extension,
                             const std::string& highest) {
-    const OpenFile file(name);
+    const qorfits::OpenFile file(name);
     if (!qorfits::HDUExists(file, extension)) return "NONE";
     qorfits::move(file, extension);
     return qorfits::keywordExists(file, "DESTSYS") ? qorfits::getKeyValStr(file, "DESTSYS")
@@ -40,7 +40,8 @@ std::vector<Candidate> findCandidates(const Params& par, const TELDEF2& teldef,
         add(par.attfile, par.attitudeUse);
     if (!par.hasDelta() || par.deltaIsIdentity()) return candidates;
     int status = 0;
-    for (const std::string& name : itemsOf(par.dattfile, ',', status)) add(name, par.deltaUse);
+    for (const std::string& name : zwutils::itemsOf(par.dattfile, ',', status))
+        add(name, par.deltaUse);
     if (status != 0) fail("Can't split the list of delta attitude files " + par.dattfile);
     return candidates;
 }

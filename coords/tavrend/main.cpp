@@ -105,7 +105,7 @@ void findVelocity(Run& run) {
         run.velocity.setAnnual(annual, readObservationDate(run.events));
     if (!orbital.isWanted) return;
     run.orbit = satellitevelocity::openOrbit(run.par.orbfile, run.par.orbext, run.par.orbitColumns);
-    keywordcheck::requireSameEpoch(run.events, OpenFile(run.par.orbfile, run.par.orbext));
+    keywordcheck::requireSameEpoch(run.events, qorfits::OpenFile(run.par.orbfile, run.par.orbext));
     run.velocity.setOrbital(orbital, run.orbit.get());
 }
 
@@ -120,7 +120,7 @@ void initialize(Run& run) {
     run.attitudes = chooseAttitudes(par, teldef, run.route, readName(run.events, "TELESCOP"));
     for (const AttitudeSource& source : run.attitudes.sources)
         if (source.file)
-            keywordcheck::requireSameEpoch(run.events, OpenFile(source.name, par.attext));
+            keywordcheck::requireSameEpoch(run.events, qorfits::OpenFile(source.name, par.attext));
     const bool usesFile =
         run.attitudes.isNeeded && !(par.attitudeIsIdentity() && par.deltaIsIdentity());
     logInfo(2) << (usesFile ? "Using attitude file." : "Not using attitude file.") << std::endl;
@@ -230,7 +230,7 @@ void finalize(Run& run) {
 
 int main(int argc, char** argv) {
     Run run;
-    return runSteps(
+    return zwapprun::runSteps(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { run.par = getPar(); },
         [&] { initialize(run); }, [&] { doWork(run); }, [&] { finalize(run); });
 }

@@ -8,6 +8,7 @@
 using qorlog::fail;
 using qorlog::logError;
 using qorlog::logInfo;
+using zwapprun::ParameterQueries;
 
 namespace tavrend {
 namespace {

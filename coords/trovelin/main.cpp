@@ -39,22 +39,22 @@ struct Run {
 template <typename Value>
 Value ask(Value (ParameterQueries::*query)(const std::string&), const char* name,
           const char* message) {
-    ParameterQueries queries;
+    zwapprun::ParameterQueries queries;
     const Value value = (queries.*query)(name);
     if (!queries.failedNames().empty()) fail(message);
     return value;
 }
 
 TrovelinParams getPar() {
-    using Q = ParameterQueries;
+    using Q = zwapprun::ParameterQueries;
     TrovelinParams par;
     par.infile = ask(&Q::text, "infile", "Failed to get infile");
     par.outfile = ask(&Q::text, "outfile", "Failed to get outfile");
     par.driftfile = ask(&Q::text, "driftfile", "Failed to get driftfile");
-    par.dgfile = findReferenceFile(ask(&Q::text, "dgfile", "Failed to get gaincoeffsfile"),
-                                   "qorqmv_dggain.fits");
-    par.offsetfile = findReferenceFile(ask(&Q::text, "offsetfile", "Failed to get caloffsetfile"),
-                                       "qorqmv_offsets.fits");
+    par.dgfile = parametervalues::findReferenceFile(
+        ask(&Q::text, "dgfile", "Failed to get gaincoeffsfile"), "qorqmv_dggain.fits");
+    par.offsetfile = parametervalues::findReferenceFile(
+        ask(&Q::text, "offsetfile", "Failed to get caloffsetfile"), "qorqmv_offsets.fits");
     par.outrange = ask(&Q::text, "outrange", "Failed to get outrange parameter");
     par.method = ask(&Q::text, "method", "Failed to get method parameter");
     par.extended = ask(&Q::flag, "extended", "Failed to get extended parameter");
@@ -83,7 +83,7 @@ std::string correctionColumn(const std::string& method) {
 
 std::vector<GainPoint> readGainPoints(const TrovelinParams& par, qorfits::FilePtr events) {
     if (text::isNone(par.driftfile)) fail("The gain history file can't be NONE");
-    const OpenFile file(par.driftfile);
+    const qorfits::OpenFile file(par.driftfile);
     qorfits::move(file, tableHdu);
     if (!qorfits::keywordExists(file, "CALTYPE") ||
         !text::isEqualNoCase(qorfits::getKeyValStr(file, "CALTYPE"), "CAL-PIX"))
@@ -114,7 +114,7 @@ std::vector<GainPoint> readGainPoints(const TrovelinParams& par, qorfits::FilePt
 /// A value for each pixel; 0 for a missing one.
 std::vector<double> readPixelValues(const std::string& name, const char* column) {
     constexpr long long pixels = 50;
-    const OpenFile file(name);
+    const qorfits::OpenFile file(name);
     qorfits::move(file, tableHdu);
     if (qorfits::numRows(file) > pixels)
         fail(name + " has more than " + std::to_string(pixels) + " pixels");
@@ -222,7 +222,7 @@ void doWork(Run& run) {
 
 int main(int argc, char** argv) {
     Run run;
-    const int status = runSteps(
+    const int status = zwapprun::runSteps(
         argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { run.par = getPar(); },
         [&] { initialize(run); }, [&] { doWork(run); }, [&] { qorfits::close(run.output); });
     return run.status ? run.status : status;

@@ -15,6 +15,11 @@
 #include "zwio.h"
 #include "zwutils.h"
 
+using zwinitrun::readFileName;
+using zwinitrun::readFlag;
+using zwinitrun::readNumber;
+using zwinitrun::readText;
+using zwinitrun::readWhole;
 using namespace venquor;
 
 namespace {
@@ -92,7 +97,7 @@ QUAT findAttitude(const SkyParams& sky, const TELDEF& teldef) {
     QUAT attitude;
     if (findQuatInAttFile(file.get(), &attitude, sky.time) != 0)
         throw std::runtime_error("There is no attitude in " + sky.attfile);
-    const auto [ra, dec, roll] = toPointing(attitude, teldef.steps.back().skyatt.align);
+    const auto [ra, dec, roll] = trasv::toPointing(attitude, teldef.steps.back().skyatt.align);
     zovtaq_chat(1, "Using %s %s pointing RA=%f Dec=%f Roll=%f at time %.14g\n",
                 teldef.mission.c_str(), teldef.instrument.c_str(), ra, dec, roll, sky.time);
     return attitude;
@@ -141,18 +146,18 @@ void writeOutput(const XformParams& par, const COMBOXFORM& combo,
         throw std::runtime_error("Could not write " + name);
     fitsfile* file = nullptr;
     int status = 0, closing = 0;
-    fits_open_diskfile(&file, currentPath(name).c_str(), READWRITE, &status);
+    fits_open_diskfile(&file, zwutils::currentPath(name).c_str(), READWRITE, &status);
     if (attitude) writeSkyQuat(file, par.sky->time, *attitude, &status);
     ZWpar_stamp(file, 0, &status);
     fits_write_chksum(file, &status);
-    if (file) closeWritten(file, &closing);
+    if (file) zwutils::closeWritten(file, &closing);
     if (status || closing) throw std::runtime_error("Could not write " + name);
 }
 
 void extract() {
     set_toolversion("0.0.0");
     const XformParams par = readXformParams();
-    checkOutput(par.outfile);
+    zwutils::checkOutput(par.outfile);
     std::optional<QUAT> attitude;
     if (par.sky) attitude = findAttitude(*par.sky, *par.teldef);
     const ComboPtr combo = findTransform(par, attitude);
@@ -165,4 +170,4 @@ void extract() {
 
 }  // namespace
 
-int main(int argc, char** argv) { return runOlderTool(argc, argv, extract); }
+int main(int argc, char** argv) { return zwinitrun::runOlderTool(argc, argv, extract); }

@@ -119,7 +119,7 @@ int startUp(int argc, char** argv, const std::string& tag) {
     }
     if (std::getenv("ZOVTAQNOQUERY")) QMBOverrideQueryMode(QMBNoQuery);
     set_history(1);
-    startRun();
+    zwutils::startRun();
 
     std::vector<Repair> repairs;  // reported once there is a log
     const Repairer holdBack = [&](const Repair& repair) { repairs.push_back(repair); };
@@ -143,7 +143,7 @@ int startUp(int argc, char** argv, const std::string& tag) {
 }
 
 int shutDown() {
-    endRun();  // unless runTool has done it
+    zwutils::endRun();  // unless runTool has done it
     const int status = vuq_trad_close(1);
     qorlog::shutdown();
     return status;

@@ -108,7 +108,7 @@ void writeMessages(AppData* record) {
 
 }  // namespace
 
-void keepMessages(AppData& record) {
+void zwapp::keepMessages(AppData& record) {
     record.printout = keepOutput;
     record.printerr = keepError;
     record.printinfo = keepInfo;

@@ -45,7 +45,7 @@ AppData* zovapp_construct_appdata(AppData* record, int argc, char** argv) {
         const char* const slash = std::strrchr(argv[0], '/');
         record->toolname = slash ? slash + 1 : argv[0];
     }
-    keepMessages(*record);
+    zwapp::keepMessages(*record);
     record->addinit = addInitializer;
     record->addfinalize = addFinalizer;
     return record;

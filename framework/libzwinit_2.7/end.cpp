@@ -15,9 +15,9 @@ namespace {
 bool isParameterStatus(int status) { return status >= -3042 && status <= -3000; }
 
 int endOutputs(int status) {
-    if (status != 0) setRunFailed();
+    if (status != 0) zwutils::setRunFailed();
     try {
-        endRun();
+        zwutils::endRun();
         return status;
     } catch (const std::exception& error) {
         return ZWerror_throw(error.what(), "zovtaq_close", __LINE__, FILE_NOT_CREATED);
@@ -25,7 +25,7 @@ int endOutputs(int status) {
 }
 
 int saveParameters() {
-    parameterFileIsOpen = false;
+    zwinit::parameterFileIsOpen = false;
     return ZWerror_throw("QMBClose failed", "zovtaq_init", 99, QMBClose(0));
 }
 
@@ -34,7 +34,7 @@ void dumpFitsErrors() {
     char message[FLEN_ERRMSG];
     if (!fits_read_errmsg(message)) return;
     std::fprintf(zoverr, "Dumping CFITSIO error stack:\n%s", rule);
-    do std::fprintf(zoverr, "%s\n", withFinalNames(message).c_str());
+    do std::fprintf(zoverr, "%s\n", zwutils::withFinalNames(message).c_str());
     while (fits_read_errmsg(message));
     std::fprintf(zoverr, "%sCFITSIO error stack dump complete.\n", rule);
 }
@@ -65,7 +65,7 @@ void sayGoodbye(int status) {
 
 int zovtaq_close(int status) {
     status = endOutputs(status);
-    if (parameterFileIsOpen && !isParameterStatus(status)) {
+    if (zwinit::parameterFileIsOpen && !isParameterStatus(status)) {
         const int closed = saveParameters();
         if (status == 0) status = closed;
     }

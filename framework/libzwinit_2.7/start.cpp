@@ -5,7 +5,7 @@
 #include "zwio.h"
 #include "zwutils.h"
 
-bool parameterFileIsOpen = false;
+bool zwinit::parameterFileIsOpen = false;
 
 namespace {
 
@@ -33,7 +33,7 @@ int setLogger(int (*logger)(char*), int line) {
 int openParameters(int argc, char** argv) {
     if (const int status = QMBInit(argc, argv))
         return report("QMB initialization failed", 118, status);
-    parameterFileIsOpen = true;
+    zwinit::parameterFileIsOpen = true;
     if (ZW_getenv("ZOVTAQNOQUERY")) QMBOverrideQueryMode(QMBNoQuery);
     if (const int status = setLogger(logError, 128)) return status;
     return report("QMBSetFileAccessFunction failed", 135, QMBSetFileAccessFunction(ZWfile_check));
@@ -61,6 +61,6 @@ int zovtaq_init(int argc, char** argv) {
     const int streams = startStreams();
     int parameters = openParameters(argc, argv);
     if (parameters == 0) parameters = readStandardParameters();
-    startRun();
+    zwutils::startRun();
     return streams ? streams : parameters;
 }

@@ -38,6 +38,6 @@ void parameterlist::checkLogFile(const std::string& logFile) {
     std::error_code ignored;
     if (!std::filesystem::is_regular_file(path, ignored)) return;
     for (const std::string& name : vuq::names())
-        if (name != "logfile" && namesFile(vuq::text(name), path))
+        if (name != "logfile" && zwutils::namesFile(vuq::text(name), path))
             throw std::runtime_error("the log file " + path + " is also the parameter " + name);
 }

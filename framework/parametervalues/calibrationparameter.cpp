@@ -5,14 +5,15 @@
 
 using qorlog::fail;
 
-std::string resolveParameter(const std::string& parameter, const std::string& value,
-                             const calibration::Query& query) {
+std::string parametervalues::resolveParameter(const std::string& parameter,
+                                              const std::string& value,
+                                              const calibration::Query& query) {
     const std::string file = calibration::resolve(value, query);
     vuq::set(parameter, file);
     return file;
 }
 
-std::string queryCalibrationFile(const calibration::Query& query) {
+std::string parametervalues::queryCalibrationFile(const calibration::Query& query) {
     std::vector<calibration::File> files;
     try {
         files = calibration::find(query);

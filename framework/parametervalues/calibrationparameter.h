@@ -4,6 +4,8 @@
 
 #include "libzwutils_2.7/calibrationsearch.h"
 
+namespace parametervalues {
+
 inline const calibration::Query leapSecondQuery{
     .fileType = "leap second", .instrument = "INS", .codeName = "LEAPSECS", .telescope = "GEN"};
 
@@ -14,3 +16,5 @@ std::string resolveParameter(const std::string& parameter, const std::string& va
 
 /// The best file of the calibration database, without its extension.
 std::string queryCalibrationFile(const calibration::Query& query);
+
+}  // namespace parametervalues

@@ -14,7 +14,7 @@ std::vector<std::string> parametervalues::filesOf(const std::string& parameter,
         return files;
     }
     int status = 0;
-    files = itemsOf(value, ',', status);
+    files = zwutils::itemsOf(value, ',', status);
     if (status)
         fail("invalid value for " + parameter +
              " parameter; expect single file, or list of values separated by commas, or a file "

@@ -7,7 +7,7 @@
 
 using qorlog::fail;
 
-std::string findReferenceFile(const std::string& value, const std::string& name) {
+std::string parametervalues::findReferenceFile(const std::string& value, const std::string& name) {
     if (!text::isEqualNoCase(value, "REFDATA")) return value;
     const char* const folder = std::getenv("ZEMP_DATA");
     if (!folder) fail("Use of REFDATA requires ZEMP_DATA environment variable");

@@ -11,7 +11,7 @@ bool toolrun::succeeds(const std::function<void()>& step, const char* label,
         step();
         return true;
     } catch (const std::exception& error) {
-        setRunFailed();
+        zwutils::setRunFailed();
         beforeReport();
         qorlog::macro_err("main").prefix() << label << error.what() << std::endl;
         return false;

@@ -39,7 +39,7 @@ int toolrun::runTool(int argc, char** argv, const std::string& tag, const Step& 
         initialize();
         doWork();
         finalize();
-        endRun();
+        zwutils::endRun();
         return shutDown() ? 0 : 1;
     }
     bool good = succeeds(
@@ -53,7 +53,7 @@ int toolrun::runTool(int argc, char** argv, const std::string& tag, const Step& 
             if (list != never) qorapp::writeParametersToLog();
         });
     good &= succeeds(finalize, "During finalize: ");
-    good &= succeeds(endRun, "During finalize: ");
+    good &= succeeds(zwutils::endRun, "During finalize: ");
     bool saved = false;
     good &= succeeds([&] { saved = shutDown(); }, differences.shutDownError);
     return good && saved ? 0 : 1;

@@ -105,7 +105,7 @@ void closeParameterFile(AppData* record) {
 
 }  // namespace
 
-int parameterFileStatus() { return closeStatus; }
+int zwapprun::parameterFileStatus() { return closeStatus; }
 
 int zovapp_vuq_connect(AppData* record) {
     if (!record) return 1;

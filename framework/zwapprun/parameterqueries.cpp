@@ -5,6 +5,8 @@
 #include "libvuq_2.9/parameters.h"
 #include "qorlog.h"
 
+using zwapprun::ParameterQueries;
+
 template <typename Value>
 Value ParameterQueries::read(const std::string& name, Value (*query)(const std::string&)) {
     queries_.push_back({name, 0});

@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+namespace zwapprun {
+
 /// Reads parameters of the tool's parameter file. A query that fails gives an empty value and goes
 /// on, so that a tool can report all that are wrong at once.
 class ParameterQueries {
@@ -32,3 +34,5 @@ private:
 
     std::vector<Query> queries_;
 };
+
+}  // namespace zwapprun

@@ -17,7 +17,7 @@ bool succeeds(const char* name, const Step& step, void (*beforeReport)() = ignor
         step();
         return true;
     } catch (const std::exception& error) {
-        setRunFailed();
+        zwutils::setRunFailed();
         qorlog_err(name, "%s\n", error.what());
     }
     beforeReport();
@@ -27,8 +27,8 @@ bool succeeds(const char* name, const Step& step, void (*beforeReport)() = ignor
 
 }  // namespace
 
-int runSteps(int argc, char** argv, const char* tag, const Step& getPar, const Step& initialize,
-             const Step& doWork, const Step& finalize) {
+int zwapprun::runSteps(int argc, char** argv, const char* tag, const Step& getPar,
+                       const Step& initialize, const Step& doWork, const Step& finalize) {
     AppData record{};
     bool good = startUp(argc, argv, tag, &record) == 0;
     if (good) {

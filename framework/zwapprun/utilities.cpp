@@ -14,7 +14,7 @@ int endStatus = 0;
 
 int setUpUtilities(AppData* record) {
     if (!record || record->argc == 0 || !record->argv || !record->argv[0]) return 1;
-    startRun();
+    zwutils::startRun();
     set_toolname(zwbasename(record->argv[0]));
     set_toolversion("0.0");
     if (const int status = ZWerror_init(0)) {
@@ -28,7 +28,7 @@ int setUpUtilities(AppData* record) {
 
 void leaveUtilities(AppData* record) {
     try {
-        endRun();
+        zwutils::endRun();
     } catch (const std::exception& error) {
         endStatus = 1;
         record->printerr("shutDown", "%s\n", error.what());
@@ -37,7 +37,7 @@ void leaveUtilities(AppData* record) {
 
 }  // namespace
 
-int outputStatus() { return std::exchange(endStatus, 0); }
+int zwapprun::outputStatus() { return std::exchange(endStatus, 0); }
 
 int zovapp_zovutils_connect(AppData* record) {
     if (!record) return 1;

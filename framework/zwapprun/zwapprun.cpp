@@ -47,8 +47,8 @@ int shutDown(AppData* record) {
         record->printerr("shutDown", "zovapp_finalize returned an error.\n");
         return status;
     }
-    const int outputs = outputStatus();
-    return outputs ? outputs : parameterFileStatus();
+    const int outputs = zwapprun::outputStatus();
+    return outputs ? outputs : zwapprun::parameterFileStatus();
 }
 
 void writeParametersToLog() { parameterlist::logParameterList(); }

@@ -9,6 +9,8 @@
 #include "zwinit.h"
 #include "zwio.h"
 
+using zwinitrun::ReportedFailure;
+
 namespace {
 
 /// att_fatal jumps. Here it jumps over functions without objects to destroy, and goes on as an
@@ -36,29 +38,29 @@ int attempt(const std::function<void()>& work) {
     } catch (const ReportedFailure& failure) {
         return failure.status;
     } catch (const std::exception& error) {
-        std::fprintf(zoverr, "%s\n", withFinalNames(error.what()).c_str());
+        std::fprintf(zoverr, "%s\n", zwutils::withFinalNames(error.what()).c_str());
     }
     return endFatally(1);
 }
 
 }  // namespace
 
-int runOlderTool(int argc, char** argv, const std::function<void()>& work) {
+int zwinitrun::runOlderTool(int argc, char** argv, const std::function<void()>& work) {
     int status = zovtaq_init(argc, argv);
     if (status == 0) status = attempt(work);
     return zovtaq_close(status);
 }
 
-std::string readText(const char* name, int length) {
+std::string zwinitrun::readText(const char* name, int length) {
     std::vector<char> buffer(length + 1);
     readInto(name, buffer.data(), length + 1);
     return buffer.data();
 }
 
-std::string readFileName(const char* name) {
+std::string zwinitrun::readFileName(const char* name) {
     return readText(name, QMBMAXLINE - 1);  // longer ones are an error
 }
 
-double readNumber(const char* name) { return readOrThrow(read_double_param, name); }
-int readWhole(const char* name) { return readOrThrow(read_int_param, name); }
-bool readFlag(const char* name) { return readOrThrow(read_boolean_param, name) != 0; }
+double zwinitrun::readNumber(const char* name) { return readOrThrow(read_double_param, name); }
+int zwinitrun::readWhole(const char* name) { return readOrThrow(read_int_param, name); }
+bool zwinitrun::readFlag(const char* name) { return readOrThrow(read_boolean_param, name) != 0; }

@@ -11,6 +11,8 @@
 #include <functional>
 #include <string>
 
+namespace zwinitrun {
+
 /// What the work throws when it has told of a failure itself, with the status to end with.
 struct ReportedFailure {
     int status;
@@ -29,3 +31,5 @@ std::string readFileName(const char* name);
 double readNumber(const char* name);
 int readWhole(const char* name);
 bool readFlag(const char* name);
+
+}  // namespace zwinitrun

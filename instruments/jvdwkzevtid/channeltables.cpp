@@ -104,7 +104,7 @@ void loadChannels(qorfits::FilePtr file, const std::string& instrument, const st
 void jvdwkzevtid::badpix::loadThreshold(const std::string& fileName, const std::string& instrument,
                                         const std::string& detector, const std::string& dataMode,
                                         ThresholdTable& table, int& fullReadout) {
-    const OpenFile file(fileName);
+    const qorfits::OpenFile file(fileName);
     loadChannels(file, instrument, detector, dataMode, "THRESHOLD", table);
     fullReadout = qorfits::keywordExists(file, "NREADOUT")
                       ? static_cast<int>(qorfits::getKeyValLLong(file, "NREADOUT"))
@@ -114,6 +114,6 @@ void jvdwkzevtid::badpix::loadThreshold(const std::string& fileName, const std::
 void jvdwkzevtid::badpix::loadActiveChan(const std::string& fileName, const std::string& instrument,
                                          const std::string& detector, const std::string& dataMode,
                                          ActiveChanTable& table) {
-    const OpenFile file(fileName);
+    const qorfits::OpenFile file(fileName);
     loadChannels(file, instrument, detector, dataMode, "ACTIVE", table);
 }

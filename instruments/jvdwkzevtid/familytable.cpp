@@ -6,9 +6,10 @@
 
 namespace jvdwkzevtid {
 
-FamilyTable::FamilyTable(const std::string& name, const std::string& family) : OpenFile(name) {
+FamilyTable::FamilyTable(const std::string& name, const std::string& family)
+    : qorfits::OpenFile(name) {
     const qorfits::FilePtr file = *this;
-    selectTable(file);
+    qorfits::selectTable(file);
     const std::string instrument = qorfits::getKeyValStr(file, "INSTRUME");
     if (!text::isEqualNoCase(instrument, family))
         throw std::runtime_error(name + " is for INSTRUME " + instrument + ", not " + family);

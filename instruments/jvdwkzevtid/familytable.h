@@ -8,7 +8,7 @@ namespace jvdwkzevtid {
 
 /// A calibration file open at the table that its name selects, or at the first one, which must be
 /// for the family and have rows.
-class FamilyTable : public OpenFile {
+class FamilyTable : public qorfits::OpenFile {
 public:
     FamilyTable(const std::string& file, const std::string& family);
 };

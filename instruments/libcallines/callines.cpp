@@ -26,7 +26,7 @@ void append(callines::CalLines& lines, const Component& component) {
 void callines::load(const std::string& file, const std::string& name, CalLines& lines) {
     lines = {};
     lines.name = name;
-    const OpenFile table(file, name);
+    const qorfits::OpenFile table(file, name);
 
     Component component;
     qorfits::Router row(table);

@@ -44,7 +44,7 @@ qorqmv::engain::EnergyGainData readTable(qorfits::FilePtr table, const std::stri
 
 void qorqmv::engain::loadEnergyGainData(const std::string& file, AllEnergyGainData& gain) {
     gain = {};
-    const OpenFile table(file);
+    const qorfits::OpenFile table(file);
     for (bool found = qorfits::firstHDU(table, qorfits::binaryTable); found;
          found = qorfits::nextHDU(table, qorfits::binaryTable)) {
         const std::string number = std::to_string(gain.count + 1);

@@ -26,8 +26,8 @@ void moveToRowAt(qorfits::FilePtr table, double time) {
 
 void qorqmv::qmvdt::loadQMVTimeIntervals(const std::string& name, double time,
                                          QMVTimeIntervals& intervals) {
-    const OpenFile file(name);
-    selectTable(file);
+    const qorfits::OpenFile file(name);
+    qorfits::selectTable(file);
     moveToRowAt(file, time);
     intervals = {};
     const std::pair<const char*, double*> columns[] = {
@@ -45,8 +45,8 @@ void qorqmv::qmvdt::loadQMVTimeIntervals(const std::string& name, double time,
 
 void qorqmv::samcntcoeff::loadCoefficients(const std::string& name, double time,
                                            Coefficients& coefficients) {
-    const OpenFile file(name);
-    selectTable(file);
+    const qorfits::OpenFile file(name);
+    qorfits::selectTable(file);
     moveToRowAt(file, time);
     const std::pair<const char*, double*> columns[] = {
         {"A_HIGH", coefficients.aHigh}, {"B_HIGH", coefficients.bHigh},

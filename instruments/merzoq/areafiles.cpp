@@ -82,7 +82,7 @@ void writearffile(const std::string& file, bool rmfinkev, const arfkeywords& key
 }
 
 void getarfdata(const std::string& file, s_rmfegrid& grid, std::vector<double>& areas) {
-    const OpenFile table(file, "SPECRESP");
+    const qorfits::OpenFile table(file, "SPECRESP");
     grid.low = qorfits::readColumn<double>(table, "ENERG_LO");
     grid.high = qorfits::readColumn<double>(table, "ENERG_HI");
     grid.centre.clear();

@@ -51,7 +51,7 @@ std::vector<double> listOr(const std::vector<double>& list, const std::vector<do
 }
 
 std::vector<double> densitiesAt(double time, const std::string& file) {
-    const OpenFile table(file, "COLUMN");
+    const qorfits::OpenFile table(file, "COLUMN");
     const Curves densities = readCurves(table, "TIME", "DENSITY");
     checkGrid(densities.grid, file + ", COLUMN", "TIME");
     return densities.at(time);
@@ -101,7 +101,7 @@ void putBefore(PixelGroups& detector, const std::string& filterFile,
 
 /// 1 for every pixel where the file has no such image.
 Image<double> readFreeShares(const std::string& file, const EfficiencyQuery& query) {
-    if (!qorfits::HDUExists(OpenFile(file), "OPEN"))
+    if (!qorfits::HDUExists(qorfits::OpenFile(file), "OPEN"))
         return Image<double>(query.numdetx, std::vector<double>(query.numdety, 1));
     return readPixels(file, "OPEN", query.numdetx, query.numdety);
 }
@@ -119,8 +119,8 @@ Efficiencies qmvefficiencies(const EfficiencyQuery& query, const CalorimeterFilt
     if (!text::isNone(filters.obffile)) putBefore(result.qe, filters.obffile, query.energies);
     if (!qorgen::strtoupper(filters.filter).starts_with("OPEN") && !text::isNone(filters.fwfile)) {
         putBefore(result.qe, filters.fwfile, query.energies);
-        const OpenFile table(filters.fwfile);
-        selectTable(table);
+        const qorfits::OpenFile table(filters.fwfile);
+        qorfits::selectTable(table);
         result.filterheight = qorfits::getKeyValDbl(table, "HEIGHT");
         result.filterradius = qorfits::getKeyValDbl(table, "RADIUS");
         result.filterpixeltrans = readFreeShares(filters.fwfile, query);

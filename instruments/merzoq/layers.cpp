@@ -9,7 +9,7 @@ namespace {
 /// Images of one layer, by energy; each is a row of xsize x ysize values, x first.
 Curves readLayer(const std::string& file, int layer, std::size_t pixels) {
     const std::string column = "QE" + std::to_string(layer);
-    const OpenFile table(file, "QE");
+    const qorfits::OpenFile table(file, "QE");
     const Curves curves = readCurves(table, "ENERGY", column);
     checkGrid(curves.grid, file + ", QE", "ENERGY");
     if (curves.values.front().size() != pixels)

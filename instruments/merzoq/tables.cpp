@@ -41,8 +41,8 @@ Curves readCurves(qorfits::FilePtr table, const std::string& gridColumn,
 }
 
 Curves readSpectra(const std::string& file, const std::string& column) {
-    const OpenFile table(file);
-    selectTable(table);
+    const qorfits::OpenFile table(file);
+    qorfits::selectTable(table);
     const std::string unit = qorfits::columnUnits(table, "ENERGY");
     if (!unit.empty() && !text::isEqualNoCase(unit, "KEV"))
         fail(file + ": ENERGY must be in keV, not " + unit);
@@ -53,7 +53,7 @@ Curves readSpectra(const std::string& file, const std::string& column) {
 
 Image<double> readPixels(const std::string& file, const std::string& extension, long xsize,
                          long ysize) {
-    const OpenFile image(file, extension);
+    const qorfits::OpenFile image(file, extension);
     qorfits::Img2d<double> rows;
     long long width = 0, height = 0;
     qorfits::readImage(image, rows, width, height);

@@ -20,8 +20,8 @@ double polynomial(const std::vector<double>& coefficients, double x) {
 }  // namespace
 
 Curves readqorvignetfile(const std::string& file, const std::string& instrument) {
-    const OpenFile table(file);
-    selectTable(table);
+    const qorfits::OpenFile table(file);
+    qorfits::selectTable(table);
     const Curves all = readCurves(table, "ENERGY", "COEF");
     Curves own;
     std::string rowInstrument;

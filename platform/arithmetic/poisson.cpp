@@ -10,7 +10,7 @@ constexpr double largeMean = 12;
 
 }  // namespace
 
-double PoissonDeviates::draw(double mean, const Uniform& uniform) {
+double poisson::Deviates::draw(double mean, const Uniform& uniform) {
     if (!std::isfinite(mean)) return mean;
     const bool isLarge = mean >= largeMean;
     if (mean != mean_) {
@@ -28,7 +28,7 @@ double PoissonDeviates::draw(double mean, const Uniform& uniform) {
 
 /// Counts the events before their exponential waiting times exceed the mean; multiplying uniform
 /// numbers adds such times.
-double PoissonDeviates::drawSmall(const Uniform& uniform) const {
+double poisson::Deviates::drawSmall(const Uniform& uniform) const {
     double count = 0;
     for (double product = uniform(); product > noneExpected_; product *= uniform()) ++count;
     return count;
@@ -36,7 +36,7 @@ double PoissonDeviates::drawSmall(const Uniform& uniform) const {
 
 /// Draws from a Lorentzian that lies above the distribution everywhere, and keeps as many as the
 /// distribution has there.
-double PoissonDeviates::drawLarge(const Uniform& uniform) const {
+double poisson::Deviates::drawLarge(const Uniform& uniform) const {
     for (;;) {
         const double place = std::tan(std::numbers::pi * uniform());
         const double count = std::floor(width_ * place + mean_);

@@ -3,7 +3,9 @@
 
 #include <functional>
 
-class PoissonDeviates {
+namespace poisson {
+
+class Deviates {
 public:
     /// Gives random numbers between 0 and 1.
     using Uniform = std::function<double()>;
@@ -20,3 +22,5 @@ private:
     double noneExpected_ = 0;  // the probability of 0, for small means
     double width_ = 0, logMean_ = 0, logProbabilityPart_ = 0;  // for large ones
 };
+
+}  // namespace poisson

@@ -9,7 +9,9 @@
 #include <cstdint>
 #include <cstdlib>
 
-class Ran2 {
+namespace ran2 {
+
+class Generator {
 public:
     static constexpr std::int64_t modulus = 2147483563;
 
@@ -32,11 +34,11 @@ public:
     }
 
 private:
-    struct Generator {
+    struct Congruential {
         std::int64_t multiplier, modulus;
         std::int64_t after(std::int64_t state) const { return state * multiplier % modulus; }
     };
-    static constexpr Generator first_{40014, modulus}, second_{40692, 2147483399};
+    static constexpr Congruential first_{40014, modulus}, second_{40692, 2147483399};
 
     std::int64_t restart(std::int64_t state) {
         isStarted_ = true;
@@ -64,3 +66,5 @@ private:
     std::int64_t secondState_ = 0, output_ = 0;
     std::array<std::int64_t, 32> shuffled_{};
 };
+
+}  // namespace ran2

@@ -116,7 +116,7 @@ void checkWhole(fitsfile* fits, const std::string& name) {
 }
 
 std::string storedPath(const std::string& name) {
-    const std::string path = currentPath(name);
+    const std::string path = zwutils::currentPath(name);
     return std::filesystem::exists(path) || !std::filesystem::exists(path + ".gz") ? path
                                                                                    : path + ".gz";
 }
@@ -171,7 +171,7 @@ void copyHdus(fitsfile* source, const std::string& output, int spareCards) {
         fits_copy_hdu(source, copy, spareCards, &status);
     }
     int closing = 0;
-    if (copy) closeWritten(copy, &closing);
+    if (copy) zwutils::closeWritten(copy, &closing);
     check(status ? status : closing, "writing " + output);
 }
 

@@ -5,6 +5,8 @@
 
 #include "qorfits.h"
 
+namespace qorfits {
+
 /// Throws unless each row of the column holds so many values. A shorter cell would leave the rest
 /// of the array that it is read into as it was.
 inline void checkLength(qorfits::FilePtr table, const std::string& column, long long length) {
@@ -14,3 +16,5 @@ inline void checkLength(qorfits::FilePtr table, const std::string& column, long 
                                  " should hold " + std::to_string(length) + " values a row, not " +
                                  std::to_string(found));
 }
+
+}  // namespace qorfits

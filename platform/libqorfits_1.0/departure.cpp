@@ -57,7 +57,7 @@ void closeFits(fitsfile* fits, int* status) {
     }
     if (cfitsiostate::handleCount(fits) == 1 && completeLists(fits, status))
         cfitsiostate::keepFromWriting(fits);
-    closeWritten(fits, status);
+    zwutils::closeWritten(fits, status);
 }
 
 void writeChecksums(fitsfile* fits, int* status) {

@@ -9,7 +9,7 @@
 #include "libzwutils_2.7/outputs.h"
 
 void qorfits::fail(const std::string& message) {
-    throw std::runtime_error(withFinalNames(message));
+    throw std::runtime_error(zwutils::withFinalNames(message));
 }
 
 void qorfits::check(int status, const std::string& what) {

@@ -25,8 +25,8 @@ fitsfile* openForUpdate(const std::string& path, int hdu) {
     return fits;
 }
 
-QorFitsFile::QorFitsFile(fitsfile* fits, std::string path, std::unique_ptr<OutputDraft> output,
-                         std::string original)
+QorFitsFile::QorFitsFile(fitsfile* fits, std::string path,
+                         std::unique_ptr<zwutils::OutputDraft> output, std::string original)
     : fits_(fits),
       path_(std::move(path)),
       original_(original.empty() ? path_ : std::move(original)),

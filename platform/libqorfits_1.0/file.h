@@ -24,8 +24,8 @@ class QorFitsFile {
 public:
     /// Takes over the handle; without an output the file is for reading only. The output may be a
     /// copy of the file called original.
-    QorFitsFile(fitsfile* fits, std::string path, std::unique_ptr<OutputDraft> output = nullptr,
-                std::string original = "");
+    QorFitsFile(fitsfile* fits, std::string path,
+                std::unique_ptr<zwutils::OutputDraft> output = nullptr, std::string original = "");
     ~QorFitsFile();
     QorFitsFile(const QorFitsFile&) = delete;
     QorFitsFile& operator=(const QorFitsFile&) = delete;
@@ -120,7 +120,7 @@ private:
 
     fitsfile* fits_;
     std::string path_, original_;
-    std::unique_ptr<OutputDraft> output_;
+    std::unique_ptr<zwutils::OutputDraft> output_;
     int windowRows_, selectedHdu_;
     HduNames hduNames_;
     bool stamping_ = true;

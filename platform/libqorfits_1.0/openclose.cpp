@@ -12,6 +12,8 @@
 #include "libzwutils_2.7/outputs.h"
 #include "zwutils.h"
 
+using zwutils::OutputDraft;
+
 namespace qorfits {
 namespace {
 
@@ -19,10 +21,10 @@ int windowRows = -1;
 
 /// Opens a file that lies at the location for reading at the HDU that its name selects.
 std::unique_ptr<QorFitsFile> openInput(const std::string& name, const std::string& location) {
-    const std::string path = inputPath(name), selection = inputSelection(name);
+    const std::string path = zwutils::inputPath(name), selection = zwutils::inputSelection(name);
     fitsfile* fits = nullptr;
     int status = 0;
-    openStored(location, selection, &fits, &status);
+    zwutils::openStored(location, selection, &fits, &status);
     if (status == BAD_HDU_NUM && !selection.empty())
         checkWhole(openInput(path, location)->toReadKeywords(), path);
     if (status == BAD_HDU_NUM) fail("there is no such extension: " + name);
@@ -31,8 +33,9 @@ std::unique_ptr<QorFitsFile> openInput(const std::string& name, const std::strin
 }
 
 QorFitsFile* copyFile(const std::string& input, std::unique_ptr<OutputDraft> draft, bool room) {
-    noteInput(input);
-    const std::string path = draft->name(), copy = draft->path(), original = inputPath(input);
+    zwutils::noteInput(input);
+    const std::string path = draft->name(), copy = draft->path(),
+                      original = zwutils::inputPath(input);
     std::string location = storedPath(original);
     std::optional<OutputDraft> unpacked;
     if (gzip::isPacked(location)) {
@@ -43,7 +46,7 @@ QorFitsFile* copyFile(const std::string& input, std::unique_ptr<OutputDraft> dra
     const std::unique_ptr<QorFitsFile> source = openInput(input, location);
     const int hdu = source->hdu(), cards = room ? spareCards : 0;
     const std::vector<HduPlace> places = findHdus(source->toReadKeywords(), original);
-    if (isFiltered(input) || !isPlain(location)) {
+    if (zwutils::isFiltered(input) || !isPlain(location)) {
         copyHdus(source->toReadKeywords(), copy, cards);
     } else {
         checkNothingFollows(location, original, places);
@@ -75,8 +78,9 @@ void setParameterStamping(FilePtr file, bool on) { opened(file).setStamping(on);
 void disableParameterStamping(FilePtr file) { opened(file).setStamping(false); }
 
 void open(const std::string& name, const std::string& extension, FilePtr* file) {
-    noteInput(name);
-    std::unique_ptr<QorFitsFile> opened = openInput(name, currentPath(inputPath(name)));
+    zwutils::noteInput(name);
+    std::unique_ptr<QorFitsFile> opened =
+        openInput(name, zwutils::currentPath(zwutils::inputPath(name)));
     if (!extension.empty()) move(opened.get(), extension);
     *file = opened.release();
 }
@@ -104,12 +108,13 @@ void clone(const std::string& input, const std::string& output, FilePtr* file, b
 void cloneInPlace(const std::string& input, const std::string& output, FilePtr* file) {
     using enum OutputDraft::Inputs;
     const OutputDraft::Inputs inputs =
-        namesFile(input, output.substr(output.starts_with('!'))) ? mayBeReplaced : areProtected;
+        zwutils::namesFile(input, output.substr(output.starts_with('!'))) ? mayBeReplaced
+                                                                          : areProtected;
     *file = copyFile(input, std::make_unique<OutputDraft>(output, inputs), true);
 }
 
 void expandFileList(const std::string& value, ListStringType& names) {
-    for (std::string& name : ::expandFileList(value)) names.push_back(std::move(name));
+    for (std::string& name : zwutils::expandFileList(value)) names.push_back(std::move(name));
 }
 
 void close(FilePtr& file) {

@@ -5,6 +5,8 @@
 
 #include "qorfits.h"
 
+namespace qorfits {
+
 /// A file open for reading that closes itself, also when its reader throws.
 class OpenFile {
 public:
@@ -28,3 +30,5 @@ public:
 private:
     qorfits::FilePtr file_ = nullptr;
 };
+
+}  // namespace qorfits

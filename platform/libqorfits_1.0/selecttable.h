@@ -7,6 +7,8 @@
 
 #include "qorfits.h"
 
+namespace qorfits {
+
 inline void selectTable(qorfits::FilePtr file, const std::string& usual) {
     if (qorfits::isPrimary(file)) qorfits::move(file, usual);
 }
@@ -16,3 +18,5 @@ inline void selectTable(qorfits::FilePtr file) {
     if (qorfits::isPrimary(file) && !qorfits::firstHDU(file, qorfits::binaryTable))
         throw std::runtime_error(qorfits::fileName(file) + " has no table");
 }
+
+}  // namespace qorfits

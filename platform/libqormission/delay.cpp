@@ -9,8 +9,8 @@
 
 void qormission::delay::loadAndGet(const std::string& fileName, const std::string& system,
                                    double time, double& delay1, double& delay2) {
-    const OpenFile file(fileName);
-    selectTable(file);
+    const qorfits::OpenFile file(fileName);
+    qorfits::selectTable(file);
 
     std::string name;
     double start = 0, first = 0, second = 0, latest = -std::numeric_limits<double>::infinity();

@@ -29,7 +29,7 @@ void writePlace(std::ostream& stream, const Definition& definition) {
 namespace qormission::teldef {
 
 VONKTelDef::VONKTelDef(const std::string& fileName, int unitNumber) : unit(unitNumber) {
-    const OpenFile file(fileName);
+    const qorfits::OpenFile file(fileName);
     readPlace(file, *this);
     x_sign = qorfits::getKeyValLLong(file, "X_SIGN");
     y_sign = qorfits::getKeyValLLong(file, "Y_SIGN");
@@ -39,7 +39,7 @@ VONKTelDef::VONKTelDef(const std::string& fileName, int unitNumber) : unit(unitN
 }
 
 JVDTelDef::JVDTelDef(const std::string& fileName, int unitNumber) : unit(unitNumber) {
-    const OpenFile file(fileName);
+    const qorfits::OpenFile file(fileName);
     readPlace(file, *this);
     x_size = qorfits::getKeyValDbl(file, "X_SIZE");
     y_size = qorfits::getKeyValDbl(file, "Y_SIZE");

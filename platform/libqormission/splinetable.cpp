@@ -21,7 +21,7 @@ bool append(SplineSet& function, double low, double high, const std::array<doubl
 void qormission::spline::load(const std::string& fileName, const std::string& extension,
                               const std::string& keyColumn, const std::string& instrument,
                               const std::string& detector, SplineSetMap& functions) {
-    const OpenFile file(fileName);
+    const qorfits::OpenFile file(fileName);
     qormission::moveToTable(file, extension, {{"INSTRUME", instrument}, {"DETNAM", detector}});
 
     int key = 0;

@@ -24,7 +24,7 @@ void moveToLastClockTable(qorfits::FilePtr file) {
 }  // namespace
 
 void qormission::timfile::loadTimFile(const std::string& fileName, TimFileData& data) {
-    const OpenFile file(fileName);
+    const qorfits::OpenFile file(fileName);
     if (qorfits::isPrimary(file)) moveToLastClockTable(file);
 
     double time = 0, l32ti = 0;

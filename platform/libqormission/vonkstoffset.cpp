@@ -7,8 +7,8 @@
 #include "libqorfits_1.0/selecttable.h"
 
 void qormission::vonkstoffset::load(const std::string& fileName, Offsets& offsets) {
-    const OpenFile file(fileName);
-    selectTable(file);
+    const qorfits::OpenFile file(fileName);
+    qorfits::selectTable(file);
 
     int localTime = 0;
     double offset = 0;

@@ -3,6 +3,8 @@
 #include <cstdlib>
 #include <new>
 
+namespace trasv {
+
 /// Memory that callers may release with free(), as some do.
 template <typename Record>
 Record* allocate(const Record& value) {
@@ -10,3 +12,5 @@ Record* allocate(const Record& value) {
     if (!memory) throw std::bad_alloc();
     return new (memory) Record(value);
 }
+
+}  // namespace trasv

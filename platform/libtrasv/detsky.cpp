@@ -18,8 +18,8 @@ void findDetToSky(DETTOSKY* steps, const DETINFOC* foc, const SKYVIEW* sky) {
     steps->det_to_foc = findDetToFoc(*foc);
     if (!sky) return;
     const ALIGN align{rotation::identity, rotation::identity, sky->roll_sign, 0};
-    steps->nominal = toQuaternion({sky->ra_nom, sky->dec_nom, 0}, align);
-    steps->exposure = toQuaternion({sky->ra, sky->dec, sky->roll}, align);
+    steps->nominal = trasv::toQuaternion({sky->ra_nom, sky->dec_nom, 0}, align);
+    steps->exposure = trasv::toQuaternion({sky->ra, sky->dec, sky->roll}, align);
     steps->change = steps->nominal.inverse().then(steps->exposure);
     convertQuatToXform2d(&steps->foc_to_sky, &steps->change, foc->foc_center, foc->foc_center,
                          sky->sky_center, sky->sky_center, sky->pixels_per_radian);

@@ -6,7 +6,7 @@
 #include "arithmetic/angles.h"
 
 ALIGN* allocateDefaultAlign() {
-    return allocate(ALIGN{rotation::identity, rotation::identity, 1, 0});
+    return trasv::allocate(ALIGN{rotation::identity, rotation::identity, 1, 0});
 }
 void destroyAlign(ALIGN* align) { std::free(align); }
 void copyAlign(ALIGN* copy, const ALIGN* align) { *copy = *align; }
@@ -31,7 +31,7 @@ void printAlign(const ALIGN* align, FILE* stream) {
                  align->roll_offset);
 }
 
-POINTING* allocatePointing() { return allocate(POINTING{}); }
+POINTING* allocatePointing() { return trasv::allocate(POINTING{}); }
 void destroyPointing(POINTING* pointing) { std::free(pointing); }
 void setPointing(POINTING* pointing, double ra, double dec, double roll) {
     *pointing = {ra, dec, roll};
@@ -40,7 +40,7 @@ void printPointing(const POINTING* pointing, FILE* stream) {
     std::fprintf(stream, "%.15g %.15g %.15g", pointing->ra, pointing->dec, pointing->roll);
 }
 
-POINTING toPointing(const QUAT& q, const ALIGN& align) {
+POINTING trasv::toPointing(const QUAT& q, const ALIGN& align) {
     const EULER e = toEulerAngles(q.then(align.quat));
     const double positionAngle = 90 - angles::degrees(e.psi);  // of the plane's y axis
     const double roll = -align.roll_sign * positionAngle - align.roll_offset;
@@ -48,7 +48,7 @@ POINTING toPointing(const QUAT& q, const ALIGN& align) {
             angles::wrapped(roll, 360)};
 }
 
-QUAT toQuaternion(const POINTING& pointing, const ALIGN& align) {
+QUAT trasv::toQuaternion(const POINTING& pointing, const ALIGN& align) {
     const double positionAngle = -align.roll_sign * (pointing.roll + align.roll_offset);
     const EULER e{angles::radians(pointing.ra), angles::radians(90 - pointing.dec),
                   angles::radians(90 - positionAngle)};
@@ -56,24 +56,24 @@ QUAT toQuaternion(const POINTING& pointing, const ALIGN& align) {
 }
 
 void convertQuatToPointing(POINTING* pointing, const QUAT* q, const ALIGN* align) {
-    *pointing = toPointing(*q, *align);
+    *pointing = trasv::toPointing(*q, *align);
 }
 void convertEulerToPointing(POINTING* pointing, const EULER* e, const ALIGN* align) {
-    *pointing = toPointing(toQuaternion(*e), *align);
+    *pointing = trasv::toPointing(toQuaternion(*e), *align);
 }
 void convertPointingToQuat(QUAT* q, const POINTING* pointing, const ALIGN* align) {
-    *q = toQuaternion(*pointing, *align);
+    *q = trasv::toQuaternion(*pointing, *align);
 }
 void convertPointingToEuler(EULER* e, const POINTING* pointing, const ALIGN* align) {
-    *e = toEulerAngles(toQuaternion(*pointing, *align));
+    *e = toEulerAngles(trasv::toQuaternion(*pointing, *align));
 }
 void convertQuatToRADecRoll(const ALIGN* align, double* ra, double* dec, double* roll,
                             const QUAT* q) {
-    const POINTING pointing = toPointing(*q, *align);
+    const POINTING pointing = trasv::toPointing(*q, *align);
     *ra = pointing.ra;
     *dec = pointing.dec;
     *roll = pointing.roll;
 }
 void convertRADecRollToQuat(const ALIGN* align, QUAT* q, double ra, double dec, double roll) {
-    *q = toQuaternion({ra, dec, roll}, *align);
+    *q = trasv::toQuaternion({ra, dec, roll}, *align);
 }

@@ -48,7 +48,11 @@ void convertQuatToRADecRoll(const ALIGN* align, double* ra, double* dec, double*
 void convertRADecRollToQuat(const ALIGN* align, QUAT* q, double ra, double dec, double roll);
 }
 
+namespace trasv {
+
 // The same for C++ code.
 POINTING toPointing(const QUAT& q, const ALIGN& align);
 QUAT toQuaternion(const POINTING& pointing, const ALIGN& align);
+
+}  // namespace trasv
 #pragma GCC visibility pop

@@ -5,7 +5,7 @@
 
 using vector3::fromArray, vector3::toArray;
 
-QUAT* allocateQuat() { return allocate(QUAT{}); }
+QUAT* allocateQuat() { return trasv::allocate(QUAT{}); }
 void destroyQuat(QUAT* q) { std::free(q); }
 void setQuat(QUAT* q, double p0, double p1, double p2, double p3) { *q = {{p0, p1, p2, p3}}; }
 void setQuatToIdentity(QUAT* q) { *q = rotation::identity; }
@@ -21,7 +21,7 @@ void getQuatOfChange(QUAT* change, const QUAT* from, const QUAT* to) {
     *change = from->inverse().then(*to);
 }
 
-EULER* allocateEuler() { return allocate(EULER{}); }
+EULER* allocateEuler() { return trasv::allocate(EULER{}); }
 void destroyEuler(EULER* e) { std::free(e); }
 void setEulerAngles(EULER* e, double phi, double theta, double psi) { *e = {phi, theta, psi}; }
 void normalizeEulerAngles(EULER* e) {

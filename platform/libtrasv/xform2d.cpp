@@ -14,7 +14,7 @@ XFORM2D aboutCenter(XFORM2D linear, double x, double y) {
 
 }  // namespace
 
-XFORM2D* allocateXform2d() { return allocate(plane::translation(0, 0)); }
+XFORM2D* allocateXform2d() { return trasv::allocate(plane::translation(0, 0)); }
 void destroyXform2d(XFORM2D* xform) { std::free(xform); }
 
 void setXform2dToTranslation(XFORM2D* xform, double xShift, double yShift) {

@@ -9,7 +9,7 @@
 #include "libqorfits_1.0/openfile.h"
 #include "text/text.h"
 
-void readAlignmentKeywords(qorfits::FilePtr file, ALIGN* align) {
+void trasvfits::readAlignmentKeywords(qorfits::FilePtr file, ALIGN* align) {
     ROTMATRIX matrix;
     for (int row = 0; row < 3; ++row)
         for (int column = 0; column < 3; ++column)
@@ -33,10 +33,10 @@ ALIGN* readAlign(const char* name) {
     const bool isStandard = text::isEqualNoCase(name, "STANDARD");
     if (isStandard) align->roll_sign = -1;
     if (isStandard || text::isNone(name)) return align.release();
-    return attempt(nullptr, [&] {
-        const OpenFile file(name);
+    return trasvfits::attempt(nullptr, [&] {
+        const qorfits::OpenFile file(name);
         qorfits::move(file, 1);
-        readAlignmentKeywords(file, align.get());
+        trasvfits::readAlignmentKeywords(file, align.get());
         return align.release();
     });
 }

@@ -6,6 +6,8 @@
 
 #include "vuq.h"
 
+namespace trasvfits {
+
 /// What the task returns, or failed when it throws. The message then goes to the parameter
 /// library's error hook, which leads to the log of whichever frame runs the tool.
 template <typename Task>
@@ -17,3 +19,5 @@ std::invoke_result_t<Task> attempt(std::invoke_result_t<Task> failed, Task task)
         return failed;
     }
 }
+
+}  // namespace trasvfits

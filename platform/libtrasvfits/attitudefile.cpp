@@ -12,6 +12,10 @@
 #include "timedrows/turn.h"
 #include "timedtable.h"
 
+using trasvfits::attempt;
+using trasvfits::TimedRow;
+using trasvfits::TimedTable;
+
 namespace {
 constexpr double defaultMargin = 32;  // s
 
@@ -39,7 +43,7 @@ struct Place {
 };
 
 Place findAttitudes(const std::string& name) {
-    const OpenFile file(name);
+    const qorfits::OpenFile file(name);
     for (const Place& place : {Place{"ATTITUDE", "QPARAM", false}, Place{"ATTITUDE", "EULER", true},
                                Place{"PACKED ATTITUDE", "EULER", true}}) {
         if (!qorfits::HDUExists(file, place.extension)) continue;
@@ -50,7 +54,7 @@ Place findAttitudes(const std::string& name) {
 }
 
 std::string missionOf(const std::string& name, const std::string& extension) {
-    const OpenFile file(name, extension);
+    const qorfits::OpenFile file(name, extension);
     if (!qorfits::keywordExists(file, "TELESCOP")) qorfits::move(file, 1);
     return qorfits::keywordExists(file, "TELESCOP") ? qorfits::getKeyValStr(file, "TELESCOP")
                                                     : "UNKNOWN";
@@ -67,12 +71,12 @@ struct AttitudeTable {
     QUAT quat(const TimedRow& row) const { return quatOf(row.values, isEuler); }
 
     /// The turn between the two rows where the table stands.
-    const Turn& turn() {
+    const timedrows::Turn& turn() {
         const TimedRow &before = rows.before(), &after = rows.after();
         if (before.number != turnStart || after.number != turnEnd) {
             turnStart = before.number;
             turnEnd = after.number;
-            lastTurn = Turn(quat(before), quat(after));
+            lastTurn = timedrows::Turn(quat(before), quat(after));
         }
         return lastTurn;
     }
@@ -81,7 +85,7 @@ struct AttitudeTable {
     bool isEuler;
     TimedTable rows;
     long turnStart = 0, turnEnd = 0;
-    Turn lastTurn{rotation::identity, rotation::identity};
+    timedrows::Turn lastTurn{rotation::identity, rotation::identity};
 };
 
 namespace {

@@ -6,7 +6,7 @@
 #include "attempt.h"
 #include "libzwutils_2.7/outputs.h"
 
-struct AttitudeDraft : OutputDraft {
+struct AttitudeDraft : zwutils::OutputDraft {
     using OutputDraft::OutputDraft;
 };
 
@@ -31,7 +31,7 @@ void check(int status, const std::string& file) {
 }  // namespace
 
 ATTOUT* createAttOut(const char* name) {
-    return attempt(nullptr, [&] {
+    return trasvfits::attempt(nullptr, [&] {
         auto draft = std::make_unique<AttitudeDraft>(name);
         auto out = std::make_unique<ATTOUT>();
         int status = 0, ignored = 0;
@@ -66,9 +66,9 @@ int closeAttOut(ATTOUT* handle) {
     if (!handle) return 0;
     const std::unique_ptr<ATTOUT> out(handle);
     const std::unique_ptr<AttitudeDraft> draft(out->draft);
-    return attempt(1, [&] {
+    return trasvfits::attempt(1, [&] {
         int status = 0;
-        closeWritten(out->fits, &status);
+        zwutils::closeWritten(out->fits, &status);
         check(out->status ? out->status : status, draft->name());
         draft->finish();
         return 0;

@@ -3,6 +3,8 @@
 #include <limits>
 #include <stdexcept>
 
+using trasvfits::DefinitionKeywords;
+
 bool DefinitionKeywords::has(const std::string& key) const {
     return qorfits::keywordExists(file_, key);
 }

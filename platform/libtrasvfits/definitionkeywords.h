@@ -4,6 +4,8 @@
 
 #include "qorfits.h"
 
+namespace trasvfits {
+
 /// The keywords of a telescope definition. One that is missing is an error unless there is a value
 /// to take in its place.
 class DefinitionKeywords {
@@ -28,3 +30,5 @@ public:
 private:
     qorfits::FilePtr file_;
 };
+
+}  // namespace trasvfits

@@ -14,6 +14,7 @@
 #include "timedtable.h"
 #include "zwutils.h"
 
+using trasvfits::TimedRow;
 using vector3::Vector;
 
 namespace {
@@ -73,14 +74,14 @@ struct OrbitTable {
     Vector vectorAt(const TimedRow& row, bool wantsVelocity, double time) const {
         if (form != ORBIT_KEPLERIAN) return kilometres * vectorOf(row);
         const auto& [axis, eccentricity, inclination, node, perigee, anomaly] = row.values;
-        const OrbitState state =
-            propagate({axis * kilometres, eccentricity, inclination, node, perigee, anomaly},
-                      time - row.time);
+        const trasvfits::OrbitState state = trasvfits::propagate(
+            {axis * kilometres, eccentricity, inclination, node, perigee, anomaly},
+            time - row.time);
         return wantsVelocity ? state.velocity : state.position;
     }
 
     int form;
-    TimedTable rows;
+    trasvfits::TimedTable rows;
     double kilometres;  ///< in the unit of length
 };
 
@@ -88,22 +89,22 @@ namespace {
 std::optional<Vector> find(GENORBFILE* orbit, bool velocity, double time) {
     if (!orbit || !orbit->table->tells(velocity) || !isTimeWithinGenOrbFile(orbit, time)) return {};
     OrbitTable& table = *orbit->table;
-    TimedTable& rows = table.rows;
+    trasvfits::TimedTable& rows = table.rows;
     rows.moveTo(time);
     const TimedRow &before = rows.before(), &after = rows.after();
     const double interval = after.time - before.time;
     // Both rows' ellipses count, so that what perturbs them doesn't add up until the next row.
-    return turnBetween(table.vectorAt(before, velocity, time),
-                       table.vectorAt(after, velocity, time),
-                       interval > 0 ? (time - before.time) / interval : 0);
+    return trasvfits::turnBetween(table.vectorAt(before, velocity, time),
+                                  table.vectorAt(after, velocity, time),
+                                  interval > 0 ? (time - before.time) / interval : 0);
 }
 }  // namespace
 
 GENORBFILE* openGenOrbFile(const char* name, const char* extension, const char* const* columns,
                            int form, int) {
-    return attempt(nullptr, [&] {
+    return trasvfits::attempt(nullptr, [&] {
         auto table = std::make_unique<OrbitTable>(name, extension, columns, form);
-        TimedTable& rows = table->rows;
+        trasvfits::TimedTable& rows = table->rows;
         rows.requireRows(extension, "orbit data");
         rows.requireOrder();
         const double mjdref = readMjdref(rows.file());

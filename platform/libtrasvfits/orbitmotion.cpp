@@ -24,7 +24,7 @@ double eccentricAnomaly(double mean, double eccentricity) {
 }
 }  // namespace
 
-Vector turnBetween(const Vector& from, const Vector& to, double fraction) {
+Vector trasvfits::turnBetween(const Vector& from, const Vector& to, double fraction) {
     const double fromLength = length(from), toLength = length(to);
     const double nowLength = fromLength + fraction * (toLength - fromLength);
     const double angle = std::atan2(length(cross(from, to)), dot(from, to));
@@ -37,7 +37,7 @@ Vector turnBetween(const Vector& from, const Vector& to, double fraction) {
     return nowLength * (fromPart * from / fromLength + toPart * to / toLength);
 }
 
-OrbitState propagate(const OrbitElements& elements, double seconds) {
+trasvfits::OrbitState trasvfits::propagate(const OrbitElements& elements, double seconds) {
     const double axis = elements.semiMajorAxis, eccentricity = elements.eccentricity;
     const double motion = std::sqrt(gravitationalParameter / axis) / axis;
     const double anomaly =

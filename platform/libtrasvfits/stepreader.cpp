@@ -9,6 +9,7 @@
 #include "text/text.h"
 
 using plane::scaling, plane::translation;
+using trasvfits::DefinitionKeywords;
 
 namespace {
 
@@ -219,7 +220,7 @@ void readSkyAtt(qorfits::FilePtr file, const DefinitionKeywords& keys, const TEL
     skyatt.y_low = low.y_scale / skyatt.focal_length;
     skyatt.x_high = high.x_scale / skyatt.focal_length;
     skyatt.y_high = high.y_scale / skyatt.focal_length;
-    if (system + 1 == teldef.sky_coordsys) readAlignmentKeywords(file, &skyatt.align);
+    if (system + 1 == teldef.sky_coordsys) trasvfits::readAlignmentKeywords(file, &skyatt.align);
     step.xforms = {betweenCenters(low, high, step)};
     const double none[3] = {};
     skyatt.nominal = rotation::identity;
@@ -228,12 +229,12 @@ void readSkyAtt(qorfits::FilePtr file, const DefinitionKeywords& keys, const TEL
 
 }  // namespace
 
-const char* stepTypeName(int type) {
+const char* trasvfits::stepTypeName(int type) {
     constexpr const char* names[] = {"BASIC", "RAWTODET", "MULTISEG", "SKYATT"};
     return names[type - trBasic];
 }
 
-int readStepType(qorfits::FilePtr file, const TELDEF2& teldef, int system) {
+int trasvfits::readStepType(qorfits::FilePtr file, const TELDEF2& teldef, int system) {
     const DefinitionKeywords keys(file);
     const std::string key = "STEP" + std::to_string(system);
     if (keys.has(key)) {
@@ -248,7 +249,7 @@ int readStepType(qorfits::FilePtr file, const TELDEF2& teldef, int system) {
                                                                                  : trBasic;
 }
 
-void readStep(qorfits::FilePtr file, TELDEF2& teldef, int system) {
+void trasvfits::readStep(qorfits::FilePtr file, TELDEF2& teldef, int system) {
     const DefinitionKeywords keys(file);
     COORDDEF &low = teldef.systems[system], &high = teldef.systems[system + 1];
     TRSTEP& step = teldef.steps[system];

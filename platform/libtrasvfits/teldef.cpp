@@ -13,14 +13,15 @@ int readTelDef2(const char* filename, TELDEF2** teldef) {
 }
 
 TELDEF* readTelDef(const char* filename) {
-    return attempt(nullptr, [&] { return readDefinition(filename).release(); });
+    return trasvfits::attempt(nullptr,
+                              [&] { return trasvfits::readDefinition(filename).release(); });
 }
 
 void destroyTelDef2(TELDEF2* teldef) { delete teldef; }
 void destroyTelDef(TELDEF* teldef) { delete teldef; }
 
 double getTelDefFormatVersion(const char* filename) {
-    return attempt(-1, [&] { return readFormatVersion(filename); });
+    return trasvfits::attempt(-1, [&] { return trasvfits::readFormatVersion(filename); });
 }
 
 int getCoordSystemNumberFromName(const TELDEF2* teldef, const char* name) {
@@ -32,7 +33,7 @@ int getCoordSystemNumberFromName(const TELDEF2* teldef, const char* name) {
 void setSkyCoordCenterInTelDef2(TELDEF2* teldef, double ra, double dec, double roll) {
     if (teldef->sky_coordsys < 1) return;
     TRSKYATT& sky = teldef->steps.back().skyatt;
-    sky.nominal = toQuaternion({ra, dec, roll}, sky.align).then(sky.align.quat);
+    sky.nominal = trasv::toQuaternion({ra, dec, roll}, sky.align).then(sky.align.quat);
 }
 void setSkyCoordCenterInTeldef(TELDEF* teldef, double ra, double dec, double roll) {
     setSkyCoordCenterInTelDef2(teldef, ra, dec, roll);

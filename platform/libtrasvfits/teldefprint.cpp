@@ -41,7 +41,7 @@ void print(const TELDEF2& teldef, int number, FILE* stream) {
     const TRSTEP& step = teldef.steps[number];
     const int type = teldef.trtypes[number];
     std::fprintf(stream, "step from %s to %s: %s\n", teldef.systems[number].name.c_str(),
-                 teldef.systems[number + 1].name.c_str(), stepTypeName(type));
+                 teldef.systems[number + 1].name.c_str(), trasvfits::stepTypeName(type));
     if (type == trRawToDet)
         std::fprintf(stream, "  segment column %s\n", step.rawtodet.segment_column.c_str());
     if (type == trMultiseg) print(step.multiseg, stream);

@@ -6,6 +6,8 @@
 #include "stepreader.h"
 #include "text/text.h"
 
+using trasvfits::DefinitionKeywords;
+
 namespace {
 
 COORDDEF readSystem(const DefinitionKeywords& keys, int number) {
@@ -49,10 +51,10 @@ void readSteps(qorfits::FilePtr file, TELDEF2& teldef) {
     const int count = static_cast<int>(teldef.systems.size()) - 1;
     teldef.steps.resize(count);
     for (int i = 0; i < count; ++i) {
-        teldef.trtypes.push_back(readStepType(file, teldef, i));
+        teldef.trtypes.push_back(trasvfits::readStepType(file, teldef, i));
         if (i + 1 == teldef.sky_coordsys && teldef.trtypes[i] != trSkyAtt)
             DefinitionKeywords(file).fail("only a SKYATT step leads into SKY");
-        readStep(file, teldef, i);
+        trasvfits::readStep(file, teldef, i);
     }
 }
 
@@ -94,8 +96,8 @@ void setSkyScale(TELDEF2& teldef) {
 
 }  // namespace
 
-std::unique_ptr<TELDEF2> readDefinition(const std::string& filename) {
-    const OpenFile file(filename);
+std::unique_ptr<TELDEF2> trasvfits::readDefinition(const std::string& filename) {
+    const qorfits::OpenFile file(filename);
     qorfits::move(file, 1);
     const DefinitionKeywords keys(file);
     auto teldef = std::make_unique<TELDEF2>();
@@ -113,8 +115,8 @@ std::unique_ptr<TELDEF2> readDefinition(const std::string& filename) {
     return teldef;
 }
 
-double readFormatVersion(const std::string& filename) {
-    const OpenFile file(filename);
+double trasvfits::readFormatVersion(const std::string& filename) {
+    const qorfits::OpenFile file(filename);
     qorfits::move(file, 1);
     const DefinitionKeywords keys(file);
     const int steps = keys.count("NCOORDS") - 1;

@@ -6,6 +6,8 @@
 
 #include "timedrows/rowsearch.h"
 
+using trasvfits::TimedTable;
+
 TimedTable::TimedTable(const std::string& name, const std::string& extension,
                        const std::vector<std::string>& columns, int valueCount, DataTest hasData)
     : file_(name, extension),
@@ -44,7 +46,7 @@ void TimedTable::requireOrder() const {
                                  ": the rows aren't in the order of TIME");
 }
 
-const TimedRow& TimedTable::read(long number) {
+const trasvfits::TimedRow& TimedTable::read(long number) {
     qorfits::gotoRow(file_, number);
     qorfits::readRow(file_);
     if (timeIsNull_) read_.time = std::numeric_limits<double>::quiet_NaN();
@@ -56,7 +58,7 @@ bool TimedTable::isPresent(long number) {
     return std::isfinite(read(number).time) && hasData_(read_);
 }
 
-TimedRow TimedTable::findPresent(long number, int direction) {
+trasvfits::TimedRow TimedTable::findPresent(long number, int direction) {
     for (; number >= 1 && number <= rowCount_; number += direction)
         if (isPresent(number)) return read_;
     return {};
@@ -80,8 +82,8 @@ void TimedTable::search(double time) {
     } else {
         if (before_.number > 0) (before_.time <= time ? before : after) = before_;
         const long row =
-            findRowBefore(time, {before.number, before.time}, {after.number, after.time},
-                          [this](long number) { return timeOf(number); });
+            timedrows::findRowBefore(time, {before.number, before.time}, {after.number, after.time},
+                                     [this](long number) { return timeOf(number); });
         before = findPresent(row, -1);
         after = findPresent(row + 1, 1);
     }

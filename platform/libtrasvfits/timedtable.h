@@ -7,6 +7,8 @@
 #include "libqorfits_1.0/openfile.h"
 #include "qorfits.h"
 
+namespace trasvfits {
+
 /// A row's time and the numbers that it holds.
 struct TimedRow {
     long number = 0;
@@ -63,7 +65,7 @@ private:
     /// there is none.
     TimedRow findPresent(long number, int direction);
 
-    OpenFile file_;
+    qorfits::OpenFile file_;
     qorfits::Router bindings_;
     DataTest hasData_;
     long rowCount_;
@@ -72,3 +74,5 @@ private:
     TimedRow first_, last_;
     TimedRow before_, after_;  ///< number 0 until a time has been looked for
 };
+
+}  // namespace trasvfits

@@ -4,7 +4,7 @@
 #include "qorfits.h"
 
 int writeComboXform(const COMBOXFORM* combo, const char* filename) {
-    return attempt(1, [&] {
+    return trasvfits::attempt(1, [&] {
         XFORM2D linear = *combo->linear;
         qorfits::FilePtr file = nullptr;
         qorfits::create(filename, "", &file);

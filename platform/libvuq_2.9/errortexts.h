@@ -4,6 +4,8 @@
 
 #include "vuq.h"
 
+namespace vuq {
+
 /// Collects what libraries tell through the error hook while it lives, so that their caller's own
 /// message can give the reason. Only one at a time.
 class ErrorTexts {
@@ -25,3 +27,5 @@ private:
     static inline std::string texts_;
     const VuqTextHandler handler_;
 };
+
+}  // namespace vuq

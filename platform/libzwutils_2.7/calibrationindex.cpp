@@ -15,7 +15,7 @@ public:
         if (file_.status == 0 && fits_movabs_hdu(file_.handle, 2, &type, &file_.status) == 0 &&
             type == IMAGE_HDU)
             file_.status = NOT_TABLE;
-        rows_ = countRows(file_);
+        rows_ = zwutils::countRows(file_);
         check("can't read it");
     }
 
@@ -60,7 +60,7 @@ private:
     }
 
     std::string path_;
-    InputFile file_;
+    zwutils::InputFile file_;
     long rows_ = 0;
 };
 

@@ -11,7 +11,7 @@ namespace drafts {
 struct Draft {
     std::string name, target;  ///< as the user calls the output, and the place that this leads to
     bool mayReplace;
-    OutputDraft::Inputs inputs;
+    zwutils::OutputDraft::Inputs inputs;
     bool isFinished = false;
 };
 

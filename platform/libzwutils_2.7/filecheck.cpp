@@ -21,7 +21,7 @@ int ZWfile_check(char* name, char* access) {
     const std::string file = name + (*name == '!' || *name == '@');
     int status = 0, found = 0;
     try {
-        const std::string path = inputPath(file);
+        const std::string path = zwutils::inputPath(file);
         fits_file_exists(path.c_str(), &found, &status);  // also packed
         const bool isMissing =
             std::strpbrk(access, "re") && found == 0 && !std::filesystem::exists(path);

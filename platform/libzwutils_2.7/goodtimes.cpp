@@ -9,10 +9,10 @@
 using intervals::Interval;
 
 namespace {
-std::vector<double> readColumn(InputFile& file, const char* name) {
+std::vector<double> readColumn(zwutils::InputFile& file, const char* name) {
     int column = 0, anyNull = 0;
     fits_get_colnum(file.handle, CASEINSEN, const_cast<char*>(name), &column, &file.status);
-    const long rows = countRows(file);
+    const long rows = zwutils::countRows(file);
     std::vector<double> values(file.status ? 0 : rows);
     double null = std::nan("");
     fits_read_col(file.handle, TDOUBLE, column, 1, 1, rows, &null, values.data(), &anyNull,
@@ -24,7 +24,7 @@ std::vector<double> readColumn(InputFile& file, const char* name) {
 int ZWgti_read(const char* name, ZWgti* goodTimes, const char* extension, void*, void*, void*,
                void*, int* status) {
     if (*status) return *status;
-    InputFile file(name);
+    zwutils::InputFile file(name);
     fits_movnam_hdu(file.handle, ANY_HDU, const_cast<char*>(extension), 0, &file.status);
     const std::vector<double> starts = readColumn(file, "START"), stops = readColumn(file, "STOP");
     if (file.status) return *status = file.status;

@@ -16,7 +16,7 @@ namespace {
 constexpr unsigned blockSize = 1 << 20;
 
 [[noreturn]] void fail(const std::string& file, const std::string& reason) {
-    throw std::runtime_error(withFinalNames(file) + " " + reason);
+    throw std::runtime_error(zwutils::withFinalNames(file) + " " + reason);
 }
 
 std::unique_ptr<gzFile_s, int (*)(gzFile)> open(const std::string& path, const char* mode) {

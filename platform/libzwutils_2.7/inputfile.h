@@ -6,6 +6,8 @@
 
 #include "cfitsiostate/cfitsiostate.h"
 
+namespace zwutils {
+
 /// A FITS file open for reading, closed with the object. Calls pass status on and look at it last.
 struct InputFile {
     fitsfile* handle = nullptr;
@@ -28,3 +30,5 @@ inline long countRows(InputFile& file) {
         file.status = END_OF_FILE;
     return rows;
 }
+
+}  // namespace zwutils

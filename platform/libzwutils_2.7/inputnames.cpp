@@ -33,7 +33,7 @@ NameParts split(const std::string& name) {
 
 bool isFile(const std::string& path) {
     std::error_code ignored;
-    return std::filesystem::is_regular_file(currentPath(path), ignored);
+    return std::filesystem::is_regular_file(zwutils::currentPath(path), ignored);
 }
 
 /// Splits at commas and blanks outside brackets, which hold filters.
@@ -70,31 +70,31 @@ std::vector<std::string> readNames(const std::string& path) {
 
 }  // namespace
 
-std::string inputPath(const std::string& name) {
+std::string zwutils::inputPath(const std::string& name) {
     for (size_t end = name.size(); end != name.npos && end > 0; end = name.rfind('[', end - 1))
         if (isFile(name.substr(0, end))) return name.substr(0, end);
     return split(name).path;
 }
 
-std::string inputSelection(const std::string& name) {
+std::string zwutils::inputSelection(const std::string& name) {
     const std::string path = inputPath(name);
     return name.substr(name.find(path) + path.size());
 }
 
-bool isFiltered(const std::string& name) {
+bool zwutils::isFiltered(const std::string& name) {
     const NameParts parts = split("file" + inputSelection(name));
     return *parts.output || *parts.rows || *parts.bins || *parts.columns;
 }
 
-std::string outputPath(const std::string& name) {
+std::string zwutils::outputPath(const std::string& name) {
     std::string path = name;
     for (size_t begin; path.ends_with(']') && (begin = path.rfind('[')) != path.npos;)
         path.resize(begin);
     return path;
 }
 
-int openStored(const std::string& location, const std::string& selection, fitsfile** file,
-               int* status) {
+int zwutils::openStored(const std::string& location, const std::string& selection, fitsfile** file,
+                        int* status) {
     std::error_code ignored;
     if (*status == 0 && selection.empty() && std::filesystem::is_regular_file(location, ignored))
         return fits_open_diskfile(file, location.c_str(), READONLY, status);
@@ -108,7 +108,7 @@ int openStored(const std::string& location, const std::string& selection, fitsfi
     return *status;
 }
 
-int openInput(const std::string& name, fitsfile** file, int* status) {
+int zwutils::openInput(const std::string& name, fitsfile** file, int* status) {
     try {
         noteInput(name);
         return openStored(currentPath(inputPath(name)), inputSelection(name), file, status);
@@ -118,7 +118,7 @@ int openInput(const std::string& name, fitsfile** file, int* status) {
     }
 }
 
-std::vector<std::string> expandFileList(const std::string& value) {
+std::vector<std::string> zwutils::expandFileList(const std::string& value) {
     if (isFile(value)) return {value};  // blanks and all
     return value.starts_with('@') ? readNames(value.substr(1)) : splitNames(value);
 }

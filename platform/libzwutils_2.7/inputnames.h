@@ -8,6 +8,8 @@
 
 #pragma GCC visibility push(default)
 
+namespace zwutils {
+
 /// The file on disk that a name stands for, without extension and filters.
 std::string inputPath(const std::string& name);
 /// What a name says behind the file's: an extension, filters.
@@ -28,5 +30,7 @@ int openStored(const std::string& location, const std::string& selection, fitsfi
 /// "@name" stands for the names in the file so called, one a line; other texts for the names they
 /// hold, separated by commas or blanks. Throws std::runtime_error for a list that can't be read.
 std::vector<std::string> expandFileList(const std::string& value);
+
+}  // namespace zwutils
 
 #pragma GCC visibility pop

@@ -7,6 +7,8 @@
 
 #include "zwutils.h"
 
+namespace zwutils {
+
 /// The items of a list, without the white space around them and without empty ones. status becomes
 /// that of expand_item_list; when it isn't 0, there are none.
 inline std::vector<std::string> itemsOf(const std::string& text, char separator, int& status) {
@@ -16,3 +18,5 @@ inline std::vector<std::string> itemsOf(const std::string& text, char separator,
     if (status != 0) return {};
     return std::vector<std::string>(items.get(), items.get() + count);
 }
+
+}  // namespace zwutils

@@ -15,6 +15,8 @@
 #include "text/text.h"
 #include "zwutils.h"
 
+using zwutils::OutputDraft;
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -40,19 +42,19 @@ void pack(const std::string& path, const std::string& output) {
 
 }  // namespace
 
-void startRun() {
+void zwutils::startRun() {
     drafts::removeFinished();
     forgetInputs();
     isRunning = true;
     hasFailed = false;
 }
 
-void endRun() {
+void zwutils::endRun() {
     isRunning = false;
     hasFailed ? drafts::removeFinished() : drafts::takeNames();
 }
 
-void setRunFailed(bool failed) { hasFailed = failed; }
+void zwutils::setRunFailed(bool failed) { hasFailed = failed; }
 
 OutputDraft::OutputDraft(const std::string& name, Inputs inputs) : name_(plainName(name)) {
     if (text::trimmed(name_).empty()) throw std::runtime_error("an output file has no name");
@@ -88,13 +90,13 @@ void OutputDraft::finish() {
     if (!isRunning) drafts::takeNames();
 }
 
-void checkOutput(const std::string& name) {
+void zwutils::checkOutput(const std::string& name) {
     const OutputDraft draft(name);
     if (!std::ofstream(draft.path()))
         refuseOutput(draft.name(), std::string("can't be written: ") + std::strerror(errno));
 }
 
-int closeWritten(fitsfile* file, int* status) {
+int zwutils::closeWritten(fitsfile* file, int* status) {
     const std::string path = cfitsiostate::fileName(file);
     const auto size = static_cast<std::uintmax_t>(cfitsiostate::finalFileSize(file));
     fits_close_file(file, status);
@@ -106,12 +108,12 @@ int closeWritten(fitsfile* file, int* status) {
     return *status;
 }
 
-std::string currentPath(const std::string& name) {
+std::string zwutils::currentPath(const std::string& name) {
     const auto draft = drafts::all().find(drafts::pathFor(targetOf(name)));
     return draft != drafts::all().end() && draft->second.isFinished ? draft->first : name;
 }
 
-std::string withFinalNames(std::string text) {
+std::string zwutils::withFinalNames(std::string text) {
     const std::string& mark = drafts::mark();
     for (size_t at = 0; (at = text.find(mark, at)) != text.npos;) text.erase(at, mark.size());
     return text;

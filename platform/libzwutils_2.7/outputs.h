@@ -30,6 +30,8 @@
 
 #pragma GCC visibility push(default)
 
+namespace zwutils {
+
 /// What frames do for their tools. Outside a run, as in a test of a library, no input is known, and
 /// each output takes its name as soon as it is finished.
 void startRun();  ///< when the parameter file is open
@@ -88,5 +90,7 @@ std::string currentPath(const std::string& name);
 /// The text with the final names of outputs in place of their drafts', for messages of libraries
 /// that were given a draft's path.
 std::string withFinalNames(std::string text);
+
+}  // namespace zwutils
 
 #pragma GCC visibility pop

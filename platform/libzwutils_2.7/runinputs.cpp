@@ -19,8 +19,8 @@ std::vector<std::string> filesOf(const std::string& input) {
     std::vector<std::string> files{input.substr(input.starts_with('@'))};
     files[0].resize(std::min(files[0].find('['), files[0].size()));
     try {
-        for (const std::string& name : expandFileList(input)) {
-            files.push_back(inputPath(name));
+        for (const std::string& name : zwutils::expandFileList(input)) {
+            files.push_back(zwutils::inputPath(name));
             // CFITSIO finds a packed file without its suffix, too.
             if (!isThere(files.back())) files.push_back(files.back() + ".gz");
         }
@@ -43,7 +43,7 @@ void requireOneParameter(const std::string& output) {
     std::string naming;
     for (const std::string& name : parameterNames()) {
         const std::string value = vuq::text(name);
-        if (!namesFile(value.substr(value.starts_with('!')), output)) continue;
+        if (!zwutils::namesFile(value.substr(value.starts_with('!')), output)) continue;
         if (!naming.empty())
             refuseOutput(output, "is named by the parameters " + naming + " and " + name);
         naming = name;
@@ -52,7 +52,7 @@ void requireOneParameter(const std::string& output) {
 
 void requireComplete(const std::string& input) {
     for (const auto& [path, draft] : drafts::all())
-        if (!draft.isFinished && draft.inputs == OutputDraft::Inputs::areProtected &&
+        if (!draft.isFinished && draft.inputs == zwutils::OutputDraft::Inputs::areProtected &&
             isSameFile(input, draft.target))
             throw std::runtime_error("the output " + draft.name +
                                      " can't be read before it is complete");
@@ -60,22 +60,22 @@ void requireComplete(const std::string& input) {
 
 }  // namespace
 
-bool namesFile(const std::string& value, const std::string& path) {
+bool zwutils::namesFile(const std::string& value, const std::string& path) {
     return std::ranges::any_of(filesOf(value),
                                [&](const std::string& file) { return isSameFile(file, path); });
 }
 
-void noteInput(const std::string& name) {
+void zwutils::noteInput(const std::string& name) {
     for (const std::string& file : filesOf(name)) {
         requireComplete(file);
         if (isThere(file) && currentPath(file) == file) filesRead.insert(file);
     }
 }
 
-void requireNoInput(const std::string& output) {
+void zwutils::requireNoInput(const std::string& output) {
     requireOneParameter(output);
     for (const std::string& file : filesRead)
         if (isSameFile(file, output)) refuseOutput(output, "is also an input");
 }
 
-void forgetInputs() { filesRead.clear(); }
+void zwutils::forgetInputs() { filesRead.clear(); }

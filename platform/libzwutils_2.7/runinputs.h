@@ -3,7 +3,11 @@
 
 #include <string>
 
+namespace zwutils {
+
 /// Throws std::runtime_error when the output would replace a file that the run has read, or that
 /// more than its own parameter names.
 void requireNoInput(const std::string& output);
 void forgetInputs();
+
+}  // namespace zwutils

@@ -27,7 +27,7 @@ std::string findValue(fitsfile* file, const char* keyword, const std::string& ot
 }  // namespace
 
 calibration::Query calibration::queryFor(const std::string& infile, const std::string& codeName) {
-    const InputFile file(infile);
+    const zwutils::InputFile file(infile);
     if (file.status) throw std::runtime_error("can't open " + infile);
     const Query query{.instrument = findValue(file.handle, "INSTRUME", ""),
                       .codeName = codeName,

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-long findRowBefore(double time, RowTime low, RowTime high,
-                   const std::function<double(long)>& timeOfRow) {
+long timedrows::findRowBefore(double time, RowTime low, RowTime high,
+                              const std::function<double(long)>& timeOfRow) {
     const double fraction = (time - low.time) / (high.time - low.time);
     long first = low.row, last = high.row;
     long probe = first + static_cast<long>(fraction * static_cast<double>(last - first));

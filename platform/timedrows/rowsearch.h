@@ -2,6 +2,8 @@
 
 #include <functional>
 
+namespace timedrows {
+
 struct RowTime {
     long row;
     double time;
@@ -12,3 +14,5 @@ struct RowTime {
 /// possible, most of them side by side: for rows at steady intervals two or three.
 long findRowBefore(double time, RowTime low, RowTime high,
                    const std::function<double(long)>& timeOfRow);
+
+}  // namespace timedrows

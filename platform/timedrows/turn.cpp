@@ -11,7 +11,7 @@ constexpr double smallestSine = 1e-12;
 
 // Unit quaternions a half angle h apart are points of a sphere, h apart on a great circle. Its
 // points are cos(x) from + sin(x) across, with across at right angles to from.
-Turn::Turn(const Quaternion& from, const Quaternion& to) : from_(from) {
+timedrows::Turn::Turn(const Quaternion& from, const Quaternion& to) : from_(from) {
     double cosine = 0;
     for (int i = 0; i < 4; ++i) cosine += from.p[i] * to.p[i];
     const double sign = cosine < 0 ? -1 : 1;
@@ -29,7 +29,7 @@ Turn::Turn(const Quaternion& from, const Quaternion& to) : from_(from) {
     halfAngle_ = std::atan2(sine, std::abs(cosine));
 }
 
-Quaternion Turn::at(double fraction) const {
+Quaternion timedrows::Turn::at(double fraction) const {
     const double angle = fraction * halfAngle_;
     const double cosine = std::cos(angle), sine = std::sin(angle);
     Quaternion result;

@@ -2,6 +2,8 @@
 
 #include "arithmetic/rotation.h"
 
+namespace timedrows {
+
 /// The turn from one attitude to another, at a steady rate and by the shorter way. Quaternions are
 /// of unit length.
 class Turn {
@@ -16,3 +18,5 @@ private:
     rotation::Quaternion across_{};  ///< from_ turned by half a turn about the same axis
     double halfAngle_ = 0;
 };
+
+}  // namespace timedrows

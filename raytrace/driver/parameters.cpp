@@ -142,7 +142,7 @@ void completeExtensions(Param& param) {
                   {"back reflectivity", "REFPROBBACK", param.m_backreffile},
                   {"precollimator reflectivity", "REFPROBPCOL", param.m_pcolreffile}};
     for (const auto& [kind, extension, file] : inputs) {
-        if (!isGiven(file) || !inputSelection(file).empty()) continue;
+        if (!isGiven(file) || !zwutils::inputSelection(file).empty()) continue;
         const std::string which = std::string(extension) == "1"
                                       ? "first extension"
                                       : "extension '" + std::string(extension) + "'";

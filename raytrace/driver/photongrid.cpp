@@ -18,7 +18,7 @@ namespace {
 void requireExtension(const std::string& name) {
     int status = 0, closeStatus = 0;
     fitsfile* file = nullptr;
-    openInput(name, &file, &status);
+    zwutils::openInput(name, &file, &status);
     if (file) fits_close_file(file, &closeStatus);
     if (status == BAD_HDU_NUM)
         fail("The extension name specificed for the energy file '" + name +

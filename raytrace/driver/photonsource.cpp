@@ -132,7 +132,7 @@ SourcePhoton PhotonSource::next(double energy) const {
 PhotonFile::PhotonFile(const Param& param, const Aperture& aperture)
     : isList_(param.m_sourceType == model::PHOTONLIST), aperture_(aperture) {
     qorfits::open(param.m_psrcfile, "", &file_);
-    selectTable(file_);
+    qorfits::selectTable(file_);
     logInfo(2) << "Processing file: " << param.m_psrcfile << std::endl;
     row_ = std::make_unique<qorfits::Router>(file_);
     const auto connect = [this](const char* column, double& value) {

@@ -50,7 +50,7 @@ T readKey(const InputTable& table, int type, const std::string& keyword,
 
 InputTable::InputTable(const std::string& name, const std::string& opening)
     : name_(name), file_(open(name, opening)) {
-    attempt(opening, name, [&] { selectTable(file_); });
+    attempt(opening, name, [&] { qorfits::selectTable(file_); });
     logInfo(2) << "Processing file: " << name_ << std::endl;
 }
 
@@ -164,7 +164,7 @@ void InputTable::requireUnit(const std::string& column, const std::string& unit,
 
 bool isDiskFile(const std::string& value) {
     try {
-        return std::filesystem::is_regular_file(inputPath(value));
+        return std::filesystem::is_regular_file(zwutils::inputPath(value));
     } catch (const std::runtime_error&) {
         return false;  // a long list of numbers, for one
     }

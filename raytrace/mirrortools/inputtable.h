@@ -63,7 +63,7 @@ public:
 
 private:
     std::string name_;
-    OpenFile file_;
+    qorfits::OpenFile file_;
 };
 
 /// Whether a parameter names a file on disk, not a list of numbers.

@@ -101,7 +101,7 @@ void setupTDFPrecol(Param& param, TDF_Foil& tdfFoil, std::vector<HousingGeometry
     tdfFoil.m_numRows = 0;
     int status = 0, closeStatus = 0;
     fitsfile* search = nullptr;
-    openInput(file, &search, &status);
+    zwutils::openInput(file, &search, &status);
     checkForFITSError(status, "opening MIRROR file to find COLLIMATOR extension in", file);
     fits_movnam_hdu(search, BINARY_TBL, const_cast<char*>("COLLIMATOR"), 0, &status);
     fits_close_file(search, &closeStatus);

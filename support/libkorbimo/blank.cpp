@@ -4,7 +4,7 @@
 #include <climits>
 #include <cstdio>
 
-std::optional<int> chooseBlank(const PixelImage& image, const IntNode* used) {
+std::optional<int> korbimo::chooseBlank(const PixelImage& image, const IntNode* used) {
     const auto isFree = [&](int value) { return !nodeHasValue(used, value); };
     if (image.blankSet && isFree(image.blank)) return image.blank;
     if (image.dataType == BYTE_IMG) {

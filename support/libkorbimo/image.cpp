@@ -116,7 +116,7 @@ void incrementImagePixel(PixelImage* image, int column, int row, double incremen
 void flagImagePixel(PixelImage* image, int column, int row, long flags) {
     if (!isInImage(image, column, row) || imageIsNull(image, column, row)) return;
     double& value = image->data[row][column];
-    if (const auto old = wholeNumber(value))
+    if (const auto old = korbimo::wholeNumber(value))
         value = static_cast<double>(*old | flags);
     else
         setImageNull(image, column, row);

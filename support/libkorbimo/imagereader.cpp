@@ -63,14 +63,14 @@ ImagePointer readImage(fitsfile* file, int* status) {
         return image;
     }
     if (format.dataType > 0) readIntegerFormat(file, image.get());
-    if (const long pixels = pixelCount(*image))
+    if (const long pixels = korbimo::pixelCount(*image))
         fits_read_imgnull(file, getFITSImageDataType(image.get()), 1, pixels, image->data[0],
                           image->nullFlags[0], &image->hasNulls, status);
     return image;
 }
 
 void makeNullsZero(PixelImage& image) {
-    forEachNull(image, [&](long pixel) {
+    korbimo::forEachNull(image, [&](long pixel) {
         image.data[0][pixel] = 0;
         image.nullFlags[0][pixel] = 0;
     });

@@ -25,10 +25,10 @@ void createImage(fitsfile* file, const PixelImage& image, int* status) {
 }
 
 void writePixels(fitsfile* file, const PixelImage& image, int* status) {
-    if (pixelCount(image) == 0) return;
-    std::vector<double> values(image.data[0], image.data[0] + pixelCount(image));
+    if (korbimo::pixelCount(image) == 0) return;
+    std::vector<double> values(image.data[0], image.data[0] + korbimo::pixelCount(image));
     // What a null pixel holds may not fit the data type; this is stored as 0.
-    forEachNull(image, [&](long pixel) { values[pixel] = image.bzero; });
+    korbimo::forEachNull(image, [&](long pixel) { values[pixel] = image.bzero; });
     fits_write_img(file, getFITSImageDataType(&image), 1, values.size(), values.data(), status);
 }
 
@@ -42,7 +42,7 @@ IntSet usedIntegers(fitsfile* file, const PixelImage& image, int* status) {
         return {nullptr, destroyNode};
     }
     IntNode* root = nullptr;
-    for (long pixel = 0; pixel < pixelCount(image); ++pixel)
+    for (long pixel = 0; pixel < korbimo::pixelCount(image); ++pixel)
         if (!image.nullFlags[0][pixel]) addValueToNode(&root, stored[0][pixel]);
     std::free(stored[0]);
     std::free(stored);
@@ -59,7 +59,7 @@ void writeNullsAsZero(fitsfile* file, const PixelImage& image, int* status) {
     std::fprintf(stderr,
                  "Couldn't find an unused pixel value for BLANK\n"
                  "The following null pixels will be set to zero:\n");
-    forEachNull(image, [&](long pixel) {
+    korbimo::forEachNull(image, [&](long pixel) {
         std::fprintf(stderr, "%ld %ld\n", pixel % image.width + 1, pixel / image.width + 1);
         int zero = 0;
         fits_write_img(file, TINT, pixel + 1, 1, &zero, status);
@@ -70,11 +70,12 @@ void writeNulls(fitsfile* file, const PixelImage& image, int* status) {
     if (image.dataType > 0) {
         const IntSet used = usedIntegers(file, image, status);
         if (*status) return;
-        const auto blank = chooseBlank(image, used.get());
+        const auto blank = korbimo::chooseBlank(image, used.get());
         if (!blank) return writeNullsAsZero(file, image, status);
         setBlank(file, *blank, status);
     }
-    forEachNull(image, [&](long pixel) { fits_write_null_img(file, pixel + 1, 1, status); });
+    korbimo::forEachNull(image,
+                         [&](long pixel) { fits_write_null_img(file, pixel + 1, 1, status); });
 }
 
 int writeImage(fitsfile* file, const PixelImage& image) {

@@ -62,8 +62,8 @@ private:
 Outline traceOutline(const PixelImage& input, const COMBOXFORM* combo, Size output) {
     Outline outline(output);
     const auto visit = [&](double x, double y) {
-        const PixelCorner place = mapPoint(combo, x, y);
-        outline.moveTo({pixelAt(place.x), pixelAt(place.y)});
+        const PixelCorner place = korbimo::mapPoint(combo, x, y);
+        outline.moveTo({korbimo::pixelAt(place.x), korbimo::pixelAt(place.y)});
     };
     const double right = input.width - 0.5, top = input.height - 0.5;
     for (double x = -0.5; x < right; ++x) visit(x, -0.5);
@@ -83,8 +83,8 @@ public:
         : size_(output), values_(static_cast<std::size_t>(output.width) * output.height) {
         for (int row = 0; row < input.height; ++row)
             for (int column = 0; column < input.width; ++column) {
-                const auto [x, y] = mapPoint(combo, column, row);
-                const Cell cell{cellNumber(x), cellNumber(y)};
+                const auto [x, y] = korbimo::mapPoint(combo, column, row);
+                const Cell cell{korbimo::cellNumber(x), korbimo::cellNumber(y)};
                 if (holds(cell))
                     values_[index(cell)] = static_cast<float>(getImagePixel(&input, column, row));
             }

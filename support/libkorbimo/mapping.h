@@ -5,6 +5,8 @@
 
 #include "korbimo.h"
 
+namespace korbimo {
+
 inline PixelCorner mapPoint(const COMBOXFORM* combo, double x, double y) {
     PixelCorner image{};
     applyComboXform(combo, &image.x, &image.y, x, y);
@@ -21,3 +23,5 @@ inline int cellNumber(double coordinate) {
 
 /// The pixel that holds the coordinate.
 inline int pixelAt(double coordinate) { return cellNumber(coordinate + 0.5); }
+
+}  // namespace korbimo

@@ -4,6 +4,9 @@
 #include "zwio.h"
 #include "zwutils.h"
 
+using korbimo::mapPoint;
+using korbimo::pixelAt;
+
 namespace {
 PixelQuad mapPixel(const COMBOXFORM* combo, int column, int row) {
     return {{mapPoint(combo, column - 0.5, row - 0.5), mapPoint(combo, column + 0.5, row - 0.5),
@@ -79,7 +82,7 @@ void transform_by_center(const PixelImage* input, PixelImage* output,
 void transform_by_events(const PixelImage* input, PixelImage* output,
                          const ImageTransform* transform) {
     forEachPixel(*input, [&](int column, int row, double value) {
-        const auto events = wholeNumber(value);
+        const auto events = korbimo::wholeNumber(value);
         if (!events) {
             distribute_value(output, transform->combo, column, row, getNaN());
             zovtaq_chat(5, "%d %d is null\n", column, row);
@@ -98,7 +101,7 @@ void transform_by_events(const PixelImage* input, PixelImage* output,
 void transform_flag_area(const PixelImage* input, PixelImage* output,
                          const ImageTransform* transform) {
     forEachPixel(*input, [&](int column, int row, double value) {
-        if (const auto flags = wholeNumber(value))
+        if (const auto flags = korbimo::wholeNumber(value))
             distribute_flags(output, transform->combo, column, row, *flags);
         else
             distribute_value(output, transform->combo, column, row, getNaN());

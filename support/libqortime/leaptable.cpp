@@ -26,7 +26,7 @@ using File = std::unique_ptr<fitsfile, Closer>;
 File openTable(const std::string& name, const Place& place) {
     int status = 0, type = 0;
     fitsfile* file = nullptr;
-    if (openInput(name, &file, &status))
+    if (zwutils::openInput(name, &file, &status))
         fail("unable to open leap second file for reading: " + name, place);
     File owner(file);
     if (fits_movabs_hdu(file, 2, &type, &status))

@@ -5,17 +5,18 @@
 
 using qormission::timfile::isTimStatusIllegal;
 
-double bringNear(double reading, double reference, double round) {
+double missiontimes::bringNear(double reading, double reference, double round) {
     return reading + round * std::round((reference - reading) / round);
 }
 
-double withinRound(double reading) {
+double missiontimes::withinRound(double reading) {
     const double rest = reading - counterRound * std::floor(reading / counterRound);
     return rest < counterRound ? rest : 0;  // barely below 0 it rounds up to a whole round
 }
 
-ClockInterval findReading(qormission::timfile::TimFileData& clock, double roughTime, double reading,
-                          double highest, qormath::IndexType& hint) {
+missiontimes::ClockInterval missiontimes::findReading(qormission::timfile::TimFileData& clock,
+                                                      double roughTime, double reading,
+                                                      double highest, qormath::IndexType& hint) {
     if (clock.time.size() < 2) throw std::runtime_error("the clock table has fewer than two rows");
     ClockInterval found{};
     found.row =
@@ -27,8 +28,8 @@ ClockInterval findReading(qormission::timfile::TimFileData& clock, double roughT
     return found;
 }
 
-double timeOfReading(qormission::timfile::TimFileData& clock, qormath::IndexType row,
-                     double reading, int interpolationType) {
+double missiontimes::timeOfReading(qormission::timfile::TimFileData& clock, qormath::IndexType row,
+                                   double reading, int interpolationType) {
     return qormath::interpolate_sawY2X(reading, clock.time.data(), clock.l32ti.data(),
                                        clock.time.size(), interpolationType, row);
 }

@@ -4,6 +4,8 @@
 #include "libqormission/timfile.h"
 #include "qormath.h"
 
+namespace missiontimes {
+
 /// The counter's highest value. It wraps, so a reading alone is ambiguous: a rough time selects the
 /// round.
 constexpr double highestCounter = 4294967295.0;
@@ -29,3 +31,5 @@ ClockInterval findReading(qormission::timfile::TimFileData& clock, double roughT
 /// The mission time of the reading, by one of qormath's interpolation types.
 double timeOfReading(qormission::timfile::TimFileData& clock, qormath::IndexType row,
                      double reading, int interpolationType);
+
+}  // namespace missiontimes

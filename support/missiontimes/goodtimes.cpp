@@ -5,6 +5,7 @@
 #include "libqorfits_1.0/readtable.h"
 
 using intervals::Interval;
+using missiontimes::GoodTimes;
 
 GoodTimes::GoodTimes(std::vector<Interval> list) : intervals_(intervals::sorted(std::move(list))) {}
 
@@ -19,7 +20,7 @@ double GoodTimes::pausesBetween(double first, double last) const {
     return last - first - intervals::overlap(intervals_, {first, last});
 }
 
-std::vector<Interval> readIntervals(qorfits::FilePtr table) {
+std::vector<Interval> missiontimes::readIntervals(qorfits::FilePtr table) {
     std::vector<Interval> list;
     Interval interval;
     qorfits::Router row(table);

@@ -6,6 +6,8 @@
 #include "arithmetic/intervals.h"
 #include "qorfits.h"
 
+namespace missiontimes {
+
 /// Good-time intervals, walked through once along with events in time order.
 class GoodTimes {
 public:
@@ -27,3 +29,5 @@ private:
 
 /// The START and STOP columns of the current table.
 std::vector<intervals::Interval> readIntervals(qorfits::FilePtr table);
+
+}  // namespace missiontimes

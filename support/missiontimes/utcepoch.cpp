@@ -21,7 +21,8 @@ QorDateTime toMicrosecond(QorDateTime t) {
 }
 }  // namespace
 
-QorDateTime readUtcEpoch(qorfits::FilePtr table, qortime::leapsec::LeapSecTable& leapSeconds) {
+QorDateTime missiontimes::readUtcEpoch(qorfits::FilePtr table,
+                                       qortime::leapsec::LeapSecTable& leapSeconds) {
     const qortime::QorMJDTime mjd(qorfits::getKeyValLLong(table, "MJDREFI"),
                                   qorfits::getKeyValDbl(table, "MJDREFF"));
     QorDateTime terrestrial, utc;

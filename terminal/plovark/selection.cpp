@@ -185,7 +185,7 @@ public:
     }
 
     void close() {
-        closeWritten(std::exchange(out_.handle, nullptr), &out_.status);
+        zwutils::closeWritten(std::exchange(out_.handle, nullptr), &out_.status);
         out_.check("write");
     }
 
@@ -339,9 +339,9 @@ std::vector<Interval> readGoodTimes(const std::string& name, const EventFile& ev
 
 EventCount saveEvents(const EventFile& file, const std::vector<Interval>& good, bool isComplete,
                       const std::string& output) {
-    if (namesFile(file.name, output.substr(output.starts_with('!'))))
+    if (zwutils::namesFile(file.name, output.substr(output.starts_with('!'))))
         throw std::runtime_error("output file " + output + " is also an input");
-    OutputDraft draft(output);
+    zwutils::OutputDraft draft(output);
     Copy copy(file, good, draft.path(), draft.name());
     copy.copyWhole(1);
     const EventCount count = copy.copyEvents();

@@ -75,7 +75,7 @@ void writeKeywords(fitsfile* file, const timing_task& task, const timing_series&
 
 void write(const timing_task& task, const timing_params& params, const timing_series& series,
            int* status) {
-    OutputDraft draft(params.outfile);
+    zwutils::OutputDraft draft(params.outfile);
     fitsfile* file = nullptr;
     int closing = 0;
     fits_create_diskfile(&file, draft.path().c_str(), status);
@@ -84,7 +84,7 @@ void write(const timing_task& task, const timing_params& params, const timing_se
     Columns columns = convert(series, zero, params.rescale, params.offset);
     writeTable(file, columns, status);
     writeKeywords(file, task, series, zero, status);
-    if (file) closeWritten(file, &closing);
+    if (file) zwutils::closeWritten(file, &closing);
     if (*status == 0) *status = closing;
     if (*status == 0) draft.finish();
 }

@@ -64,7 +64,7 @@ private:
         row_.connectScalar(qorfits::readOnly, name, cell.value, &cell.isNull);
     }
 
-    OpenFile file_;
+    qorfits::OpenFile file_;
     qorfits::Router row_;
     int64_t next_ = 1;
 };

@@ -38,7 +38,7 @@ std::string withStatus(const std::string& message, int status) {
 struct Run {
     InversionParams par;
     fitsfile *input = nullptr, *output = nullptr;
-    std::optional<OutputDraft> draft;
+    std::optional<zwutils::OutputDraft> draft;
     std::optional<double> start, stop;
 
     ~Run() {
@@ -248,10 +248,10 @@ void doWork(const Run& run) {
 void finalize(Run& run) {
     int status = 0;
     fits_write_chksum(run.output, &status);
-    closeWritten(std::exchange(run.output, nullptr), &status);
+    zwutils::closeWritten(std::exchange(run.output, nullptr), &status);
     if (status) fail(status, "ERROR: could not write " + run.par.outfile);
     run.draft->finish();
-    endRun();
+    zwutils::endRun();
     std::printf("\nGTI inversion complete.  Output GTI FITS file: %s\n\n", run.par.outfile.c_str());
 }
 
@@ -266,7 +266,7 @@ int attempt(const char* name, const std::function<void()>& step) {
         if (!failure.message.empty()) std::puts(failure.message.c_str());
     } catch (const std::exception& error) {
         status = 1;
-        std::printf("ERROR: %s\n", withFinalNames(error.what()).c_str());
+        std::printf("ERROR: %s\n", zwutils::withFinalNames(error.what()).c_str());
     }
     std::printf("Error in %s, status %d, exiting.\n", name, status);
     // The shell sees the low eight bits only.
@@ -278,7 +278,7 @@ int attempt(const char* name, const std::function<void()>& step) {
 int main(int argc, char** argv) {
     Run run;
     int status = attempt("getPars", [&] { run.par = getPars(argc, argv); });
-    startRun();
+    zwutils::startRun();
     if (status == 0 && run.par.debug) listParameters(run.par);
     if (status == 0) status = attempt("initialize", [&] { initialize(run); });
     if (status == 0) status = attempt("doWork", [&] { doWork(run); });

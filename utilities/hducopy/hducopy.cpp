@@ -4,6 +4,8 @@
 #include "zwinitrun/olderrun.h"
 #include "zwutils.h"
 
+using zwinitrun::readFileName;
+
 namespace hducopy {
 
 std::string readFileName(const char* parameter) {
@@ -12,11 +14,11 @@ std::string readFileName(const char* parameter) {
     if (status == 0) return name;
     const std::string message =
         std::string("Error reading '") + parameter + "' parameter in .par file";
-    throw ReportedFailure{ZWerror_throw(message.c_str(), "hducopy", __LINE__, status)};
+    throw zwinitrun::ReportedFailure{ZWerror_throw(message.c_str(), "hducopy", __LINE__, status)};
 }
 
 void check(int status) {
-    if (status) throw ReportedFailure{status};
+    if (status) throw zwinitrun::ReportedFailure{status};
 }
 
 Input::Input(const std::string& name, Start start) {

@@ -16,7 +16,7 @@ constexpr int progress = 5;  // the chatter level of what is being done
 bool readAfter() {
     int after = 0;
     if (const int status = QMBGetBool("after", &after))
-        throw ReportedFailure{
+        throw zwinitrun::ReportedFailure{
             ZWerror_throw("Error reading the 'after' parameter.", "krandov", __LINE__, status)};
     return after != 0;
 }
@@ -48,18 +48,18 @@ void insertHdu() {
     zovtaq_chat(progress, "Opened the inhdu file:\n %s\n", inhdu.c_str());
     const hducopy::Input file(infile);
     zovtaq_chat(progress, "Opened the infile:\n %s\n", infile.c_str());
-    OutputDraft draft(outfile);
+    zwutils::OutputDraft draft(outfile);
     fitsfile* output = nullptr;
     int status = 0, closing = 0;
     fits_create_diskfile(&output, draft.path().c_str(), &status);
     hducopy::check(status);
     zovtaq_chat(progress, "Opened the output file:\n %s\n", draft.name().c_str());
     copyHdus(hdu.file(), file.file(), output, after, &status);
-    closeWritten(output, &closing);
+    zwutils::closeWritten(output, &closing);
     hducopy::check(status ? status : closing);
     draft.finish();
 }
 
 }  // namespace
 
-int main(int argc, char** argv) { return runOlderTool(argc, argv, insertHdu); }
+int main(int argc, char** argv) { return zwinitrun::runOlderTool(argc, argv, insertHdu); }

@@ -37,10 +37,10 @@ void appendHdu() {
     fits_open_file(&output, outfile.c_str(), READWRITE, &status);
     hducopy::check(status);
     zovtaq_chat(progress, "Opened the output file:\n %s\n", outfile.c_str());
-    const std::string path = inputPath(outfile);
+    const std::string path = zwutils::inputPath(outfile);
     const auto length = std::filesystem::file_size(path);
     append(hdu.file(), output, &status);
-    closeWritten(output, &closing);
+    zwutils::closeWritten(output, &closing);
     if (status == 0) status = closing;
     // With half of an HDU at its end the file couldn't be read.
     if (status) std::filesystem::resize_file(path, length);
@@ -49,4 +49,4 @@ void appendHdu() {
 
 }  // namespace
 
-int main(int argc, char** argv) { return runOlderTool(argc, argv, appendHdu); }
+int main(int argc, char** argv) { return zwinitrun::runOlderTool(argc, argv, appendHdu); }

@@ -36,14 +36,14 @@ void requireColumns(const TextTable& table) {
 void write(const std::string& name, const TextTable& table, int type, const Kind& kind) {
     if (type == 1 && kind.hasAngles) std::printf("Creating type %s_FITS_1 file.\n", kind.shortName);
     if (type == 2) std::printf("Creating type %s_FITS_2 file.\n", kind.shortName);
-    OutputDraft draft("!" + name);
+    zwutils::OutputDraft draft("!" + name);
     fitsfile* file = nullptr;
     int status = 0, closing = 0, count = 0;
     fits_create_diskfile(&file, draft.path().c_str(), &status);
     fits_create_img(file, BYTE_IMG, 0, nullptr, &status);
     (type == 1 ? writeOneTable : writeTableForEachColumn)(file, table, kind, &status);
     fits_get_num_hdus(file, &count, &status);
-    closeWritten(file, &closing);
+    zwutils::closeWritten(file, &closing);
     if (status == 0) status = closing;
     if (status) {
         char reason[FLEN_STATUS];

@@ -24,7 +24,7 @@ struct EditedCopies : testing::Test {
     }
 
     void edit(const std::string& output, bool isComplete) const {
-        setRunFailed(false);
+        zwutils::setRunFailed(false);
         EditedCopy copy(folder / "in [1].fits", folder / output);
         qorfits::move(copy.file(), "ROWS");
         qorfits::writeKeyValLLong(copy.file(), "EDITED", 1, "");
@@ -54,10 +54,10 @@ TEST_F(EditedCopies, AnIncompleteOneStaysInDebugMode) {
     edit("new.fits", false);
     EXPECT_FALSE(exists("new.fits"));
     EXPECT_TRUE(isEdited("new.fits.tmp"));
-    startRun();
-    noteInput(folder / "new.fits.tmp");
+    zwutils::startRun();
+    zwutils::noteInput(folder / "new.fits.tmp");
     EXPECT_THROW(edit("new.fits", false), std::runtime_error) << "would replace an input";
-    endRun();
+    zwutils::endRun();
     qorlog::set_debug(false);
 }
 

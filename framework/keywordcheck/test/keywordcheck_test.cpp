@@ -8,6 +8,8 @@
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 
+using qorfits::OpenFile;
+
 TEST(RequireKeyword, NamesTheCallerThePlaceAndTheLegalValues) {
     const ScratchFolder folder;
     writeFits(folder / "events.fits", {FitsTable("EVENTS", {{"TIME", "1D"}}).key("DETNAM", "B")});

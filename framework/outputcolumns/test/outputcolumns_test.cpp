@@ -11,7 +11,7 @@ TEST(AddChosenColumn, ReplacesOnlyWhatTheProgramMakes) {
     writeFits(folder / "in.fits", {FitsTable("EVENTS", {{"TIME", "1D"}, {"PHA2", "1I"}})});
     qorfits::FilePtr table = nullptr;
     qorfits::clone(folder / "in.fits", folder / "out.fits", &table, true);
-    const OpenFile file(table);
+    const qorfits::OpenFile file(table);
     qorfits::move(table, "EVENTS");
     const auto add = [&](const char* name, const char* format = "J") {
         return outputcolumns::addChosenColumn(table, {name, format, "by this program"}, "PHA2");

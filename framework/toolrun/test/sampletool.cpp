@@ -34,7 +34,7 @@ Params getPar() {
 }
 
 void initialize(const Params& par) {
-    OutputDraft output("!sample.txt");
+    zwutils::OutputDraft output("!sample.txt");
     std::ofstream(output.path()) << par.count;
     output.finish();
     failIf(par, "initialize");

@@ -15,7 +15,7 @@ int count = 0;
 double scale = 0;
 
 void getPar() {
-    ParameterQueries queries;
+    zwapprun::ParameterQueries queries;
     count = queries.whole("count");
     scale = queries.number("scale");
     for (const std::string& name : queries.failedNames())
@@ -32,7 +32,7 @@ void doWork() {
 }  // namespace
 
 int main(int argc, char** argv) {
-    return runSteps(
+    return zwapprun::runSteps(
         argc, argv, "$Name: recordtool_1_0 $", getPar, [] {}, doWork,
         [] { qorlog_info(3, "finalize", "the end\n"); });
 }

@@ -102,12 +102,12 @@ TEST_F(RecordFrame, FailsWhenItsParametersAreNotSaved) {
 TEST_F(RecordFrame, ForgetsTheFailureOfAnEarlierRun) {
     writeParameters(standard);
     setenv("PFILES", folder.path().c_str(), 1);
-    setRunFailed();
+    zwutils::setRunFailed();
     std::string program = "recordtool", logFile = "logfile=NONE";
     char* arguments[] = {program.data(), logFile.data(), nullptr};
     AppData record{};
     ASSERT_EQ(startUp(2, arguments, "", &record), 0);
-    OutputDraft output(folder / "out.txt");
+    zwutils::OutputDraft output(folder / "out.txt");
     writeText(output.path(), "new");
     output.finish();
     EXPECT_EQ(shutDown(&record), 0);
@@ -121,7 +121,7 @@ TEST_F(RecordFrame, FailsWhenItsOutputsCantTakeTheirPlace) {
     char* arguments[] = {program.data(), logFile.data(), nullptr};
     AppData record{};
     ASSERT_EQ(startUp(2, arguments, "", &record), 0);
-    OutputDraft output(folder / "out.txt");
+    zwutils::OutputDraft output(folder / "out.txt");
     writeText(output.path(), "new");
     output.finish();
     std::filesystem::create_directory(folder / "out.txt");

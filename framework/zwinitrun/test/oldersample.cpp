@@ -8,10 +8,10 @@
 #include "zwio.h"
 
 int main(int argc, char** argv) {
-    return runOlderTool(argc, argv, [] {
-        const auto title = std::make_unique<std::string>(readText("title", 20));
-        const double number = readNumber("number");
-        OutputDraft output("sample.txt");
+    return zwinitrun::runOlderTool(argc, argv, [] {
+        const auto title = std::make_unique<std::string>(zwinitrun::readText("title", 20));
+        const double number = zwinitrun::readNumber("number");
+        zwutils::OutputDraft output("sample.txt");
         std::ofstream(output.path()) << number;
         output.finish();
         if (number < 0) throw std::runtime_error(*title + " can't be negative");

@@ -74,7 +74,7 @@ TEST(OccurrenceRow, CarriesEveryColumnOfBothFamilies) {
         writeFits(folder / "ordinary.fits", {table({EventValues{}})});
 
         SFFRowData row(isWKZ ? "WKZ" : "JVD");
-        const OpenFile input(in, "EVENTS");
+        const qorfits::OpenFile input(in, "EVENTS");
         qorfits::FilePtr output = nullptr;
         qorfits::clone(folder / "ordinary.fits", out, &output, true);
         qorfits::move(output, "EVENTS");
@@ -98,7 +98,7 @@ TEST(OccurrenceRow, GivesNoEnergyWhereItIsNullOrMissing) {
     writeFits(folder / "in.fits", {imagerOccurrences({{{"READOUT_ID_RMAP", Numbers{1, 2, 3}},
                                                        {"EPI", Numbers{NAN, 20}},
                                                        {"PHA", Numbers{7, 8, 9}}}})});
-    const OpenFile input(folder / "in.fits", "EVENTS");
+    const qorfits::OpenFile input(folder / "in.fits", "EVENTS");
     SFFRowData row("JVD");
     row.m_epi.values[2] = 99;  // as an earlier row may have left it
     {

@@ -28,7 +28,7 @@ double chanceOf(const std::map<double, int>& counts, double mean, int total) {
 }  // namespace
 
 TEST(PoissonDeviates, AreDistributedAsTheyShould) {
-    PoissonDeviates deviates;
+    poisson::Deviates deviates;
     std::mt19937_64 generator(1);
     const auto uniform = [&] { return static_cast<double>(generator() >> 11) * 0x1p-53; };
     constexpr int total = 100000;
@@ -40,7 +40,7 @@ TEST(PoissonDeviates, AreDistributedAsTheyShould) {
 }
 
 TEST(PoissonDeviates, EndForEveryMean) {
-    PoissonDeviates deviates;
+    poisson::Deviates deviates;
     const auto uniform = [] { return 0.25; };
     EXPECT_EQ(deviates.draw(0, uniform), 0);
     EXPECT_EQ(deviates.draw(INFINITY, uniform), INFINITY);

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 TEST(Ran2, GivesThePublishedSequence) {
-    Ran2 generator;
+    ran2::Generator generator;
     std::int32_t seed = -1;
     for (const float expected : {0.2853809F, 0.2533582F, 0.0934685F, 0.6084969F})
         EXPECT_NEAR(generator.uniform(seed), expected, 1e-7);
@@ -19,7 +19,7 @@ TEST(Ran2, GivesThePublishedSequence) {
 }
 
 TEST(Ran2, StartsWithItsFirstSeedWhateverTheSign) {
-    Ran2 generator, other;
+    ran2::Generator generator, other;
     std::int32_t negative = -20160301, positive = 20160301;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(generator.next(negative), other.next(positive));
 }
@@ -27,8 +27,8 @@ TEST(Ran2, StartsWithItsFirstSeedWhateverTheSign) {
 TEST(Ran2, TakesAnySeed) {
     for (const std::int64_t start :
          {std::numeric_limits<std::int64_t>::min(), std::numeric_limits<std::int64_t>::max(),
-          -Ran2::modulus, std::int64_t{0}, std::int64_t{20160301}}) {
-        Ran2 generator;
+          -ran2::Generator::modulus, std::int64_t{0}, std::int64_t{20160301}}) {
+        ran2::Generator generator;
         std::int64_t seed = start;
         double sum = 0;
         for (int i = 0; i < 10000; ++i) {

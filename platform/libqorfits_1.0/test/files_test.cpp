@@ -92,7 +92,7 @@ TEST_F(Files, PathsMayHaveBrackets) {
     const std::pair<const char*, const char*> outputs[] = {{"map[1].fits", "map[1].fits"},
                                                            {"map.fits[1]", "map.fits"},
                                                            {"map.fits[EVENTS][X > 1]", "map.fits"}};
-    for (const auto& [name, expected] : outputs) EXPECT_EQ(outputPath(name), expected);
+    for (const auto& [name, expected] : outputs) EXPECT_EQ(zwutils::outputPath(name), expected);
 }
 
 TEST_F(Files, NameSelectsAmongExtensionsOfOneName) {
@@ -252,7 +252,7 @@ TEST_F(Files, AnOutputTakesItsPlaceWhenClosedAfterAGoodRun) {
         EXPECT_EQ(qorfits::fileName(file), out);
         expectError([&] { qorfits::name2Num(file, "NOCOL"); }, in + "[TWO]", "NOCOL");
         expectError([&] { qorfits::move(file, "THREE"); }, in, "THREE");
-        setRunFailed(failed);
+        zwutils::setRunFailed(failed);
         EXPECT_EQ(readText(out), "old");
         qorfits::close(file);
         EXPECT_EQ(readText(out) == "old", failed);
@@ -399,7 +399,7 @@ TEST_F(Files, AFullDiskIsReported) {
 }
 
 TEST_F(Files, TheSameRunReadsAnOutputThatWaits) {
-    startRun();
+    zwutils::startRun();
     for (const std::string& name : {out, out + ".gz", folder / "map[1].fits"}) {
         qorfits::clone(in, name, &file, true);
         qorfits::close(file);
@@ -411,7 +411,7 @@ TEST_F(Files, TheSameRunReadsAnOutputThatWaits) {
     qorfits::clone(out + "[TWO]", folder / "copy.fits", &file, true);
     EXPECT_EQ(qorfits::numRows(file), 2);
     qorfits::close(file);
-    endRun();
+    zwutils::endRun();
     EXPECT_EQ(countRows(folder / "copy.fits", "TWO"), 2);
     EXPECT_TRUE(fs::exists(folder / "map[1].fits"));
 }

@@ -12,6 +12,7 @@
 #include "vuq.h"
 
 using testing::HasSubstr;
+using trasvfits::propagate;
 
 namespace {
 using Orbit = std::unique_ptr<GENORBFILE, decltype(&closeGenOrbFile)>;
@@ -116,7 +117,7 @@ TEST(OrbitFile, TellsWhyItCantBeOpened) {
 
 // Both quantities that stay the same on an ellipse, and what the velocity is to the position.
 TEST(Propagate, KeepsToAnEllipse) {
-    const OrbitElements elements{26600, 0.7, 63.4, 120, 270, 350};
+    const trasvfits::OrbitElements elements{26600, 0.7, 63.4, 120, 270, 350};
     const double energy = -398600.4418 / (2 * elements.semiMajorAxis);
     for (const double time : {-40000.0, -1.0, 0.0, 500.0, 12345.0, 1e6}) {
         const auto [position, velocity] = propagate(elements, time);

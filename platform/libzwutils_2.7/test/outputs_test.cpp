@@ -12,6 +12,12 @@
 #include "vuq.h"
 #include "zwutils.h"
 
+using zwutils::checkOutput;
+using zwutils::endRun;
+using zwutils::OutputDraft;
+using zwutils::setRunFailed;
+using zwutils::startRun;
+
 namespace fs = std::filesystem;
 using testing::AllOf;
 using testing::ElementsAre;
@@ -48,7 +54,8 @@ TEST_F(Outputs, TakeTheirPlaceWhenFinished) {
     EXPECT_EQ(output.name(), out);
     write(output, "new");
     EXPECT_EQ(readText(out), "old");
-    EXPECT_EQ(withFinalNames("can't read " + output.path() + "[1]"), "can't read " + out + "[1]");
+    EXPECT_EQ(zwutils::withFinalNames("can't read " + output.path() + "[1]"),
+              "can't read " + out + "[1]");
     output.finish();
     EXPECT_EQ(readText(out), "new");
     EXPECT_THAT(files(), ElementsAre("out.txt"));
@@ -172,11 +179,11 @@ TEST_F(OutputsOfARun, TakeTheirNamesTogether) {
     writeBoth();
     EXPECT_EQ(readText(out), "old");
     EXPECT_FALSE(fs::exists(second));
-    EXPECT_EQ(readText(currentPath(second)), "new");
+    EXPECT_EQ(readText(zwutils::currentPath(second)), "new");
     expectError([&] { OutputDraft{second}; }, "second.txt", "two outputs");
     endRun();
     for (const std::string& name : {out, second}) {
-        EXPECT_EQ(currentPath(name), name);
+        EXPECT_EQ(zwutils::currentPath(name), name);
         EXPECT_EQ(readText(name), "new");
     }
     EXPECT_THAT(files(), UnorderedElementsAre("out.txt", "second.txt"));
@@ -236,14 +243,14 @@ TEST_F(OutputsOfARun, SpareWhatItHasRead) {
     };
     for (const auto& [input, output] : refused) {
         startRun();
-        noteInput(input);
+        zwutils::noteInput(input);
         expectError([&] { OutputDraft{output}; }, output, "is also an input");
         const OutputDraft edited(output, OutputDraft::Inputs::mayBeReplaced);
-        noteInput(input);
+        zwutils::noteInput(input);
     }
     startRun();
     const OutputDraft output(out);
-    expectError([&] { noteInput(out); }, out, "before it is complete");
+    expectError([&] { zwutils::noteInput(out); }, out, "before it is complete");
 }
 
 TEST_F(OutputsOfARun, SpareWhatParametersName) {

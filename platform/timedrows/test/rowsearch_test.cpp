@@ -13,8 +13,9 @@ struct Rows {
     int reads = 0;
 
     long find(double time) {
-        const RowTime low{1, times.front()}, high{static_cast<long>(times.size()), times.back()};
-        return findRowBefore(time, low, high, [this](long row) {
+        const timedrows::RowTime low{1, times.front()},
+            high{static_cast<long>(times.size()), times.back()};
+        return timedrows::findRowBefore(time, low, high, [this](long row) {
             ++reads;
             return times.at(row - 1);
         });

@@ -44,5 +44,5 @@ TEST(Turn, GoesTheShorterWayAtASteadyRate) {
         {"no turn with the other sign", turnedBy(10), negative(turnedBy(10)), 0.5, 10},
     };
     for (const auto& [what, from, to, fraction, degrees] : cases)
-        expectSame(Turn(from, to).at(fraction), turnedBy(degrees), what);
+        expectSame(timedrows::Turn(from, to).at(fraction), turnedBy(degrees), what);
 }

@@ -14,7 +14,7 @@ using qorlog::logOut;
 
 int main(int argc, char** argv) {
     std::string failing;
-    std::optional<OutputDraft> output;
+    std::optional<zwutils::OutputDraft> output;
     const auto step = [&](const std::string& name) {
         logOut() << name << std::endl;
         if (name == failing) fail("no luck");

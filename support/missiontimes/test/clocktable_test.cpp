@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+using missiontimes::highestCounter;
 using qormission::timfile::TimFileData;
 using testing::ThrowsMessage;
 
@@ -37,11 +38,13 @@ TEST(ClockTable, FindsTheTimeOfAReading) {
     };
     for (const auto& [moment, roughTime, reading, time, extrapolated, usable] : cases) {
         qormath::IndexType hint = 0;
-        const ClockInterval found = findReading(clock, roughTime, reading, highestCounter, hint);
+        const missiontimes::ClockInterval found =
+            missiontimes::findReading(clock, roughTime, reading, highestCounter, hint);
         EXPECT_EQ(found.extrapolated, extrapolated) << moment;
         EXPECT_EQ(found.usable, usable) << moment;
         EXPECT_EQ(hint, found.row) << moment;
-        EXPECT_NEAR(timeOfReading(clock, found.row, reading, qormath::TWOPOINT), time, 1e-6)
+        EXPECT_NEAR(missiontimes::timeOfReading(clock, found.row, reading, qormath::TWOPOINT), time,
+                    1e-6)
             << moment;
     }
 }
@@ -49,18 +52,22 @@ TEST(ClockTable, FindsTheTimeOfAReading) {
 TEST(ClockTable, BringsReadingsIntoTheCountersRange) {
     const struct {
         double reading, within;
-    } cases[] = {
-        {5, 5}, {counterRound, 0}, {2 * counterRound + 7, 7}, {-64, counterRound - 64}, {-1e-9, 0}};
-    for (const auto& [reading, within] : cases) EXPECT_EQ(withinRound(reading), within) << reading;
+    } cases[] = {{5, 5},
+                 {missiontimes::counterRound, 0},
+                 {2 * missiontimes::counterRound + 7, 7},
+                 {-64, missiontimes::counterRound - 64},
+                 {-1e-9, 0}};
+    for (const auto& [reading, within] : cases)
+        EXPECT_EQ(missiontimes::withinRound(reading), within) << reading;
 }
 
 TEST(ClockTable, NeedsTwoRowsAndAReadingNearTheRoughTime) {
     TimFileData clock = clockAroundAWrap();
     qormath::IndexType hint = 3;
-    EXPECT_ANY_THROW(findReading(clock, 100, -1, highestCounter, hint));
+    EXPECT_ANY_THROW(missiontimes::findReading(clock, 100, -1, highestCounter, hint));
     EXPECT_EQ(hint, 3u);
 
     clock.time.resize(1);
-    EXPECT_THAT([&] { findReading(clock, 0, 0, highestCounter, hint); },
+    EXPECT_THAT([&] { missiontimes::findReading(clock, 0, 0, highestCounter, hint); },
                 ThrowsMessage<std::runtime_error>(testing::HasSubstr("fewer than two rows")));
 }

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 TEST(GoodTimes, FollowsEventsThroughTheIntervals) {
-    GoodTimes times({{20, 30}, {10, 15}, {40, 50}});
+    missiontimes::GoodTimes times({{20, 30}, {10, 15}, {40, 50}});
     const struct {
         double time;
         bool inside, crossed;
@@ -11,14 +11,14 @@ TEST(GoodTimes, FollowsEventsThroughTheIntervals) {
                   {16, false, true}, {20, true, false}, {45, true, true},
                   {50, true, false}, {51, false, true}, {60, false, false}};
     for (const auto& [time, inside, crossed] : events) {
-        const GoodTimes::Place place = times.locate(time);
+        const missiontimes::GoodTimes::Place place = times.locate(time);
         EXPECT_EQ(place.inside, inside) << time;
         EXPECT_EQ(place.crossed, crossed) << time;
     }
 }
 
 TEST(GoodTimes, MeasuresPauses) {
-    const GoodTimes times({{10, 15}, {20, 30}, {25, 32}, {40, 50}});
+    const missiontimes::GoodTimes times({{10, 15}, {20, 30}, {25, 32}, {40, 50}});
     const struct {
         double first, last, pauses;
     } cases[] = {{11, 14, 0}, {14, 21, 5}, {12, 45, 13}, {26, 31, 0}};

@@ -23,8 +23,8 @@ TEST(UtcEpoch, IsTheMomentThatTheKeywordsMean) {
         writeFits(path, {FitsTable("EVENTS", {{"TIME", "1D"}})
                              .key("MJDREFI", day)
                              .key("MJDREFF", secondsOfTT / 86400)});
-        const OpenFile events(path + "[EVENTS]");
-        const qortime::QorDateTime epoch = readUtcEpoch(events, leapSeconds);
+        const qorfits::OpenFile events(path + "[EVENTS]");
+        const qortime::QorDateTime epoch = missiontimes::readUtcEpoch(events, leapSeconds);
         EXPECT_EQ(qortime::calcDateObs(0, epoch, leapSeconds), utc);
     }
 }

@@ -9,6 +9,7 @@
 #include "qorgen.h"
 #include "qormission.h"
 
+using qorfits::OpenFile;
 using qorlog::fail;
 using qorlog::logInfo;
 
@@ -38,7 +39,7 @@ void requireColumns(qorfits::FilePtr events, const std::string& name,
 qorfits::FilePtr openEvents(const std::string& name) {
     qorfits::FilePtr events = nullptr;
     qorfits::open(name, "", &events);
-    selectTable(events, "EVENTS");
+    qorfits::selectTable(events, "EVENTS");
     return events;
 }
 
@@ -85,7 +86,7 @@ void sortByTime(std::vector<EventFile>& files) {
 
 void compareEpochs(const std::string& events, const std::string& gtifile) {
     const OpenFile intervals(gtifile);
-    selectTable(intervals);
+    qorfits::selectTable(intervals);
     keywordcheck::requireSameEpoch(OpenFile(openEvents(events)), intervals);
 }
 

@@ -39,7 +39,7 @@ double qmvanticopi::AnticoGain::energyOf(double pha, int processor) const {
 }
 
 qmvanticopi::AnticoGain qmvanticopi::loadGain(const std::string& file) {
-    const OpenFile table(file, "GAIN");
+    const qorfits::OpenFile table(file, "GAIN");
     std::vector<double> coefficients = makeRow(table, file);
     int processor = 0;
     qorfits::Router row(table);

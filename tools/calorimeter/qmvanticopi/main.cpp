@@ -53,7 +53,7 @@ Range rangeOf(qorfits::FilePtr events, const std::string& column) {
 
 void initialize(Params& par, Run& run) {
     qorfits::clone(par.infile, par.outfile, &run.events, true);
-    selectTable(run.events, "EVENTS");
+    qorfits::selectTable(run.events, "EVENTS");
     qormission::checkEmptyTable(run.events, par.infile);
     if (qorfits::getKeyValStr(run.events, "DETNAM") != "ANTICO")
         fail("DETNAM is not ANTICO; aborting task");
@@ -62,11 +62,12 @@ void initialize(Params& par, Run& run) {
     logInfo(2) << "PHA TLMIN, TLMAX = " << run.pha.lowest << ", " << run.pha.highest << std::endl;
     logInfo(2) << " PI TLMIN, TLMAX = " << run.pi.lowest << ", " << run.pi.highest << std::endl;
 
-    par.gainantfile = resolveParameter("gainantfile", par.gainantfile,
-                                       {.fileType = "antico gain file",
-                                        .instrument = "QMV",
-                                        .codeName = "GAINANT",
-                                        .date = qorfits::getKeyValStr(run.events, "DATE-OBS")});
+    par.gainantfile =
+        parametervalues::resolveParameter("gainantfile", par.gainantfile,
+                                          {.fileType = "antico gain file",
+                                           .instrument = "QMV",
+                                           .codeName = "GAINANT",
+                                           .date = qorfits::getKeyValStr(run.events, "DATE-OBS")});
     run.gain = qmvanticopi::loadGain(par.gainantfile);
     if (par.randomize) qorgen::seedRandom(par.seed);
     qorapp::writeParametersToLog();

@@ -71,12 +71,12 @@ void initialize(Par& par, Run& run) {
     getdt(par, start, date);
     checkMerging(par);
     readPixelTexts(par, run.pixels);
-    par.ctelpixfile =
-        resolveParameter("ctelpixfile", par.ctelpixfile,
-                         {.fileType = "pixel map", .instrument = "QMV", .codeName = "PIXMAP"});
+    par.ctelpixfile = parametervalues::resolveParameter(
+        "ctelpixfile", par.ctelpixfile,
+        {.fileType = "pixel map", .instrument = "QMV", .codeName = "PIXMAP"});
     mkproxmat(par.ctelpixfile, run.pixels);
-    checkOutput(par.outfile);
-    if (par.isSimulated()) checkOutput(copyName(run.events));
+    zwutils::checkOutput(par.outfile);
+    if (par.isSimulated()) zwutils::checkOutput(copyName(run.events));
     qorapp::writeParametersToLog();
     logInfo(2) << "Finished Initialize" << std::endl;
 }

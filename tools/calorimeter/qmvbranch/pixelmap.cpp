@@ -37,7 +37,7 @@ void findNeighbours(const PixelNumbers& place, PixelArray& pixels) {
 }  // namespace
 
 void mkproxmat(const std::string& fileName, PixelArray& pixels) {
-    const OpenFile file(fileName, "PIXMAP");
+    const qorfits::OpenFile file(fileName, "PIXMAP");
     checkInstrument(file);
     if (qorfits::numRows(file) != pixelCount)
         fail("The number of rows in the pixmap file does not match the number of qmv pixels.");

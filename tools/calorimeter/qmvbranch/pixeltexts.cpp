@@ -38,7 +38,7 @@ struct PixelText {
 /// Passes on the value of each pixel in turn.
 void readPixels(const std::string& path, const PixelText& text,
                 const std::function<void(int pixel, double value)>& store) {
-    noteInput(path);
+    zwutils::noteInput(path);
     std::ifstream file(path);
     int lineNumber = 0, next = 0;
     bool hasStarted = false;

@@ -10,6 +10,7 @@
 #include "missiontimes/goodtimes.h"
 #include "qorgen.h"
 
+using missiontimes::GoodTimes;
 using qorlog::fail;
 using qorlog::logInfo;
 
@@ -43,11 +44,11 @@ std::optional<GoodTimes>* findList(qorfits::FilePtr table, const std::string& fi
 
 GoodTimeLists loadLists(const std::string& name) {
     GoodTimeLists lists;
-    const OpenFile file(name);
+    const qorfits::OpenFile file(name);
     for (bool found = qorfits::firstHDU(file, qorfits::binaryTable); found;
          found = qorfits::nextHDU(file, qorfits::binaryTable)) {
         std::optional<GoodTimes>* list = findList(file, name, lists);
-        if (list && !*list) list->emplace(readIntervals(file));
+        if (list && !*list) list->emplace(missiontimes::readIntervals(file));
     }
     return lists;
 }

@@ -16,6 +16,7 @@
 #include "toolrun/toolrun.h"
 
 using outputcolumns::addColumn;
+using qorfits::selectTable;
 using qorlog::fail;
 using qorlog::logInfo;
 using namespace qmvflagpix;
@@ -52,9 +53,9 @@ void openAntico(const Par& par, qorfits::FilePtr& antico) {
 }
 
 void loadPixelMap(Par& par, qmvpixelmap::DataType& map) {
-    par.pixdeffile =
-        resolveParameter("pixdeffile", par.pixdeffile,
-                         {.fileType = "pixel map", .instrument = "QMV", .codeName = "PIXMAP"});
+    par.pixdeffile = parametervalues::resolveParameter(
+        "pixdeffile", par.pixdeffile,
+        {.fileType = "pixel map", .instrument = "QMV", .codeName = "PIXMAP"});
     logInfo(3) << "Using pixel map file: " << par.pixdeffile << std::endl;
     qmvpixelmap::load(par.pixdeffile, map);
 }
@@ -68,7 +69,7 @@ void examineSource(const Par& par, double tableStart, double tableStop, std::vec
 
 /// Checks the inputs and reads all that the run needs besides the events.
 void examineInputs(Par& par, Run& run) {
-    const OpenFile events(par.infile);
+    const qorfits::OpenFile events(par.infile);
     selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
     keywordcheck::requireTimes(events, par.infile);
@@ -83,7 +84,7 @@ void examineInputs(Par& par, Run& run) {
         keywordcheck::requireSameEpoch(events, run.antico);
     }
     if (hasGoodTimes(par)) {
-        const OpenFile intervals(par.gtifile);
+        const qorfits::OpenFile intervals(par.gtifile);
         selectTable(intervals);
         keywordcheck::requireSameEpoch(events, intervals);
     }

@@ -17,7 +17,7 @@ double valueOf(const std::map<int, int>& values, int pixel) {
 
 void load(const std::string& fileName, DataType& map) {
     map = {};
-    const OpenFile file(fileName, "PIXMAP");
+    const qorfits::OpenFile file(fileName, "PIXMAP");
     if (!qorfits::readOK(file))
         fail("QUIRN file with QMV pixel map, " + fileName + "[PIXMAP], has no data");
     int pixel = 0, xmside = 0, xmpixel = 0, spcquad = 0, spcpixel = 0;

@@ -73,7 +73,7 @@ private:
 
     int number_;
     double afterglow_;
-    OpenFile file_;
+    qorfits::OpenFile file_;
     qorfits::Router columns_;
     double start_ = 0, stop_ = 0;
     long long events_ = 0, flagged_ = 0, afterglowing_ = 0;
@@ -127,7 +127,7 @@ std::vector<int> findLeds(const std::string& gtifile, double& start, double& sto
     std::vector<int> leds;
     std::array<bool, ledCount + 1> isFound{};
     start = stop = -1;
-    const OpenFile file(gtifile);
+    const qorfits::OpenFile file(gtifile);
     for (bool found = qorfits::firstHDU(file, qorfits::binaryTable); found;
          found = qorfits::nextHDU(file, qorfits::binaryTable)) {
         const int led = ledOf(qorfits::getKeyValStr(file, "EXTNAME"));

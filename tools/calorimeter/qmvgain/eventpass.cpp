@@ -150,7 +150,7 @@ public:
         fittedTemperature_ = temperatureOf(results_.averageFitted, ": temp from fitted PHA = ");
         averageTemperature_ = temperatureOf(results_.averageBinned, "  temp from average PHA = ");
 
-        const GoodTimes* times = gti_ ? gti_->timesOf(pixel) : nullptr;
+        const missiontimes::GoodTimes* times = gti_ ? gti_->timesOf(pixel) : nullptr;
         const double pauses =
             times ? times->pausesBetween(events[0].time, events[count - 1].time) : 0;
         results_.exposure = results_.elapsedTime - pauses;
@@ -190,7 +190,7 @@ public:
 
     void readFile(const std::string& name) {
         logInfo(2) << "Processing file: " << name << std::endl;
-        const OpenFile table(gaingroups::openEvents(name));
+        const qorfits::OpenFile table(gaingroups::openEvents(name));
         Event event;
         qorfits::Router row(table);
         event.connect(par_, row);
@@ -219,9 +219,9 @@ private:
 
     void sort(const qorgain::EventData& event, long long rowNumber, PixelCounts& counts) {
         span.include(event.time);
-        GoodTimes* times = gti_ ? gti_->timesOf(event.splitValue) : nullptr;
+        missiontimes::GoodTimes* times = gti_ ? gti_->timesOf(event.splitValue) : nullptr;
         const auto [inside, crossed] =
-            times ? times->locate(event.time) : GoodTimes::Place{true, false};
+            times ? times->locate(event.time) : missiontimes::GoodTimes::Place{true, false};
         if (crossed && !par_.spangti) groups_.endInterval();
         if (!inside) return;
         ++counts.inGti;

@@ -29,7 +29,8 @@ void examine(qorfits::FilePtr table, const std::string& name, qmvgain::GTIFile& 
         logInfo(3) << name << ": not valid GTI extension; skipping" << std::endl;
         return;
     }
-    std::optional<GoodTimes>& times = pixel == everyPixel ? file.general : file.pixels[pixel];
+    std::optional<missiontimes::GoodTimes>& times =
+        pixel == everyPixel ? file.general : file.pixels[pixel];
     const std::string whose =
         pixel == everyPixel ? "general GTI" : "GTI for pixel " + std::to_string(pixel);
     if (times) {
@@ -39,21 +40,21 @@ void examine(qorfits::FilePtr table, const std::string& name, qmvgain::GTIFile& 
     const std::string kind = pixel == everyPixel ? "general" : "pixel " + std::to_string(pixel);
     logInfo(3) << name << ": " << (isNamed ? "" : "no DETNAM defined, ") << "opening as " << kind
                << " GTI" << std::endl;
-    times.emplace(readIntervals(table));
+    times.emplace(missiontimes::readIntervals(table));
 }
 
-bool hasValue(const std::optional<GoodTimes>& times) { return times.has_value(); }
+bool hasValue(const std::optional<missiontimes::GoodTimes>& times) { return times.has_value(); }
 
 }  // namespace
 
-GoodTimes* qmvgain::GTIFile::timesOf(int pixel) {
+missiontimes::GoodTimes* qmvgain::GTIFile::timesOf(int pixel) {
     if (general) return &*general;
     return pixels[pixel] ? &*pixels[pixel] : nullptr;
 }
 
 qmvgain::GTIFile qmvgain::loadGTIFile(const std::string& name) {
     GTIFile file;
-    const OpenFile table(name);
+    const qorfits::OpenFile table(name);
     if (!qorfits::isPrimary(table)) {
         examine(table, name, file);
     } else {

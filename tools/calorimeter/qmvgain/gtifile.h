@@ -11,11 +11,11 @@ namespace qmvgain {
 
 /// Good times for all pixels, or for single ones.
 struct GTIFile {
-    std::optional<GoodTimes> general;
-    std::array<std::optional<GoodTimes>, qorqmv::pixelCount> pixels;
+    std::optional<missiontimes::GoodTimes> general;
+    std::array<std::optional<missiontimes::GoodTimes>, qorqmv::pixelCount> pixels;
 
     /// Those that hold for a pixel; null when all times are good for it.
-    GoodTimes* timesOf(int pixel);
+    missiontimes::GoodTimes* timesOf(int pixel);
 };
 
 /// Reads the tables of a file, or the one that its name selects. DETNAM tells whose good times they

@@ -45,11 +45,11 @@ std::vector<EventFile> findEvents(const Par& par) {
 }
 
 void loadCalibration(Par& par, const std::string& date, Inputs& inputs) {
-    par.gainfile = resolveParameter("gainfile", par.gainfile,
-                                    {.fileType = "gain coefficients",
-                                     .instrument = "QMV",
-                                     .codeName = "GAINPIX",
-                                     .date = date});
+    par.gainfile = parametervalues::resolveParameter("gainfile", par.gainfile,
+                                                     {.fileType = "gain coefficients",
+                                                      .instrument = "QMV",
+                                                      .codeName = "GAINPIX",
+                                                      .date = date});
     qorqmv::engain::loadEnergyGainData(par.gainfile, inputs.gain);
     logInfo(2) << "Opened " << par.gainfile << ", " << inputs.gain.count << " temperatures"
                << std::endl;
@@ -57,11 +57,11 @@ void loadCalibration(Par& par, const std::string& date, Inputs& inputs) {
         fail("tempidx parameter value (" + std::to_string(par.tempidx) + ") exceeds number of " +
              "temperatures in gain file (" + std::to_string(inputs.gain.count) + ")");
 
-    par.linefitfile = resolveParameter("linefitfile", par.linefitfile,
-                                       {.fileType = "calibration line data",
-                                        .instrument = "GEN",
-                                        .codeName = par.linetocorrect,
-                                        .date = date});
+    par.linefitfile = parametervalues::resolveParameter("linefitfile", par.linefitfile,
+                                                        {.fileType = "calibration line data",
+                                                         .instrument = "GEN",
+                                                         .codeName = par.linetocorrect,
+                                                         .date = date});
     callines::load(par.linefitfile, par.linetocorrect, inputs.lines);
     logInfo(2) << "Opened " << par.linefitfile << ", " << inputs.lines.count
                << " components in feature " << par.linetocorrect << std::endl;
@@ -88,7 +88,7 @@ void initialize(Par& par, Inputs& inputs) {
     inputs.files = findEvents(par);
     std::string date = "-";
     if (!inputs.files.empty()) {
-        const OpenFile events(gaingroups::openEvents(inputs.files[0].name));
+        const qorfits::OpenFile events(gaingroups::openEvents(inputs.files[0].name));
         if (qorfits::keywordExists(events, "DATE-OBS"))
             date = qorfits::getKeyValStr(events, "DATE-OBS");
         if (inputs.gti) gaingroups::compareEpochs(inputs.files[0].name, par.gtifile);

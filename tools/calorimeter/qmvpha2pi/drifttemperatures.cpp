@@ -15,7 +15,7 @@ using qorlog::fail;
 namespace qorqmv {
 
 TempDataAllPixels loadTempData(const std::string& file, const std::string& method) {
-    const OpenFile table(file, "Drift_energy");
+    const qorfits::OpenFile table(file, "Drift_energy");
     qormission::checkEmptyTable(table, file);
     TempDataAllPixels drift;
     drift.calibrationType = qorgen::strtoupper(qorfits::getKeyValStr(table, "CALTYPE"));

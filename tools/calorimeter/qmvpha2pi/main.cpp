@@ -33,7 +33,7 @@ struct Observation {
 
 Observation openOutput(const Par& par, qorfits::FilePtr& events) {
     qorfits::clone(par.infile, par.outfile, &events, true);
-    selectTable(events, "EVENTS");
+    qorfits::selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
     keywordcheck::requireTimes(events, par.infile);
     const Observation observation{qorfits::getKeyValStr(events, "INSTRUME"),
@@ -104,11 +104,11 @@ void prepareColumns(const Par& par, qorfits::FilePtr events, Calibration& calibr
 
 std::string resolve(const char* parameter, const std::string& value, const char* fileType,
                     const char* codeName, const Observation& observation) {
-    return resolveParameter(parameter, value,
-                            {.fileType = fileType,
-                             .instrument = observation.instrument,
-                             .codeName = codeName,
-                             .date = observation.date});
+    return parametervalues::resolveParameter(parameter, value,
+                                             {.fileType = fileType,
+                                              .instrument = observation.instrument,
+                                              .codeName = codeName,
+                                              .date = observation.date});
 }
 
 void loadDrift(Par& par, Calibration& calibration) {
@@ -163,7 +163,7 @@ void initialize(Par& par, qorfits::FilePtr& events, Calibration& calibration) {
                << std::endl;
     if (par.calcpi) {
         loadDrift(par, calibration);
-        keywordcheck::requireSameEpoch(events, OpenFile(par.driftfile, "Drift_energy"));
+        keywordcheck::requireSameEpoch(events, qorfits::OpenFile(par.driftfile, "Drift_energy"));
     }
     chooseUpiTemperature(par, calibration);
     if (par.scaleepi) loadScales(par, observation, calibration);

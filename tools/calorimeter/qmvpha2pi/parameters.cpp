@@ -18,7 +18,7 @@ namespace {
 
 std::bitset<8> parseGrades(const std::string& text) {
     int status = 0;
-    const std::vector<std::string> items = itemsOf(text, ',', status);
+    const std::vector<std::string> items = zwutils::itemsOf(text, ',', status);
     if (status != 0) {
         logDebug() << "expand_item_list failed with status " << status << std::endl;
         fail("Could not parse scalegrade parameter; should be comma-delimited list of integers");

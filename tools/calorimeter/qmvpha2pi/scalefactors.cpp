@@ -29,7 +29,7 @@ double EPIScaleFactors::factorOf(int pixel, int grade, const Par& par) const {
 }
 
 EPIScaleFactors loadEPIScaleFactors(const std::string& file) {
-    const OpenFile table(file, "PIX12GAINCOR");
+    const qorfits::OpenFile table(file, "PIX12GAINCOR");
     qormission::checkEmptyTable(table, file);
     EPIScaleFactors factors;
     factors.byGrade = qorfits::haveColumn(table, "M");

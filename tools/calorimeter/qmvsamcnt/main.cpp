@@ -151,12 +151,12 @@ void logCoefficients(const Coefficients& table) {
 
 void loadCoefficients(Params& par, Run& run) {
     const double time = firstTime(par, run.table);
-    par.coeftime = resolveParameter("coeftime", par.coeftime,
-                                    {.fileType = "QMV time interval",
-                                     .instrument = "QMV",
-                                     .codeName = "ARRCOEFFS",
-                                     .date = dateOf(time, run.table),
-                                     .detector = "PIXEL"});
+    par.coeftime = parametervalues::resolveParameter("coeftime", par.coeftime,
+                                                     {.fileType = "QMV time interval",
+                                                      .instrument = "QMV",
+                                                      .codeName = "ARRCOEFFS",
+                                                      .date = dateOf(time, run.table),
+                                                      .detector = "PIXEL"});
     qorqmv::samcntcoeff::loadCoefficients(par.coeftime, time, run.coefficients);
     logCoefficients(run.coefficients);
 }

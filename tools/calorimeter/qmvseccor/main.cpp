@@ -60,7 +60,7 @@ void createOutputColumn(const std::string& column, qorfits::FilePtr events) {
 
 void initialize(Params& par, qorfits::FilePtr& events, AllPulseInfo& pulses) {
     qorfits::clone(par.infile, par.outfile, &events, true);
-    selectTable(events, "EVENTS");
+    qorfits::selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
     checkInput(events);
     // The tails depend on the threshold from which on pulses are told apart.
@@ -68,12 +68,13 @@ void initialize(Params& par, qorfits::FilePtr& events, AllPulseInfo& pulses) {
         par.pulsefile == "QUIRN" ? "DEVPTHRE.EQ." + qorfits::getKeyValStr(events, "DEVPTHRE") : "";
     createOutputColumn(par.phaout, events);
     keywordcheck::requireTimes(events, par.infile);
-    par.pulsefile = resolveParameter("pulsefile", par.pulsefile,
-                                     {.fileType = "QMV Secondary Pulse Amplitudes",
-                                      .instrument = qorfits::getKeyValStr(events, "INSTRUME"),
-                                      .codeName = "SECPULSE",
-                                      .date = qorfits::getKeyValStr(events, "DATE-OBS"),
-                                      .expression = expression});
+    par.pulsefile =
+        parametervalues::resolveParameter("pulsefile", par.pulsefile,
+                                          {.fileType = "QMV Secondary Pulse Amplitudes",
+                                           .instrument = qorfits::getKeyValStr(events, "INSTRUME"),
+                                           .codeName = "SECPULSE",
+                                           .date = qorfits::getKeyValStr(events, "DATE-OBS"),
+                                           .expression = expression});
     loadPulseFile(par.pulsefile, pulses);
     qorapp::writeParametersToLog();
 }

@@ -8,8 +8,8 @@
 using qorlog::fail;
 
 void qmvseccor::loadPulseFile(const std::string& name, AllPulseInfo& pulses) {
-    const OpenFile table(name);
-    selectTable(table, "SECPULSE");
+    const qorfits::OpenFile table(name);
+    qorfits::selectTable(table, "SECPULSE");
     if (const long long length = qorfits::columnLength(table, "PULSE"); length != timeBins)
         fail(name + ": column PULSE has " + std::to_string(length) + " time bins, not " +
              std::to_string(timeBins));

@@ -72,7 +72,7 @@ void logIntervals(const Par& par, const GradeIntervals& intervals) {
 
 void initialize(const Par& par, qorfits::FilePtr& events, GradeIntervals& intervals) {
     qorfits::clone(par.infile, par.outfile, &events, true);
-    selectTable(events, "EVENTS");
+    qorfits::selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
     checkDetector(events);
     createColumns(events);

@@ -9,6 +9,7 @@
 #include "qormission.h"
 
 using gaingroups::EventGroups;
+using missiontimes::GoodTimes;
 using qorlog::fail;
 using qorlog::logDebug;
 using qorlog::logInfo;
@@ -112,7 +113,7 @@ public:
         : par_(par), gti_(gti), calibration_(calibration), groups_(groups) {}
 
     void readFile(const std::string& name) {
-        const OpenFile table(gaingroups::openEvents(name));
+        const qorfits::OpenFile table(gaingroups::openEvents(name));
         logInfo(2) << "Processing file: " << name << " with " << qorfits::numRows(table) << " rows"
                    << std::endl;
         Event event;

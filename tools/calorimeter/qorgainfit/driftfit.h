@@ -24,6 +24,7 @@ void writeGridProfile(const qorgain::CalProfile& profile, qorfits::FilePtr outpu
 
 /// Reads all events in time order, fits them in groups, and writes a row of Drift_energy for each.
 void fitDrift(const Par& par, const std::vector<gaingroups::EventFile>& files,
-              std::optional<GoodTimes>& gti, Calibration& calibration, qorfits::FilePtr output);
+              std::optional<missiontimes::GoodTimes>& gti, Calibration& calibration,
+              qorfits::FilePtr output);
 
 }  // namespace qorgainfit

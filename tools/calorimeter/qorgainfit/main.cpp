@@ -20,7 +20,7 @@ namespace {
 /// What initialize finds and doWork needs.
 struct Inputs {
     std::vector<gaingroups::EventFile> files;
-    std::optional<GoodTimes> gti;
+    std::optional<missiontimes::GoodTimes> gti;
     gaingroups::Instrument instrument;
     callines::CalLines lines;
 };
@@ -28,24 +28,24 @@ struct Inputs {
 std::vector<intervals::Interval> readGoodTimes(const std::string& name) {
     qorfits::FilePtr table = nullptr;
     qorfits::open(name, "", &table);
-    const OpenFile owner(table);
-    selectTable(table, "GTI");
+    const qorfits::OpenFile owner(table);
+    qorfits::selectTable(table, "GTI");
     logInfo(2) << "Opened GTI file: " << name << std::endl;
-    return readIntervals(table);
+    return missiontimes::readIntervals(table);
 }
 
 std::string observationDate(const std::string& name) {
-    const OpenFile events(gaingroups::openEvents(name));
+    const qorfits::OpenFile events(gaingroups::openEvents(name));
     qormission::checkEmptyTable(events, name);
     return qorfits::getKeyValStr(events, "DATE-OBS");
 }
 
 void loadLines(Par& par, const std::string& date, callines::CalLines& lines) {
-    par.linefitfile = resolveParameter("linefitfile", par.linefitfile,
-                                       {.fileType = "line data",
-                                        .instrument = "GEN",
-                                        .codeName = par.linetocorrect,
-                                        .date = date});
+    par.linefitfile = parametervalues::resolveParameter("linefitfile", par.linefitfile,
+                                                        {.fileType = "line data",
+                                                         .instrument = "GEN",
+                                                         .codeName = par.linetocorrect,
+                                                         .date = date});
     callines::load(par.linefitfile, par.linetocorrect, lines);
     logInfo(2) << "Loaded calibration line data for " << par.linetocorrect
                << "; number of components: " << lines.count << std::endl;

@@ -91,8 +91,8 @@ private:
 
     double timeOf(long long counter, double sampleTime, Switch which) {
         const double reading = static_cast<uint32_t>(counter);
-        const ClockInterval found =
-            findReading(clock_.table, sampleTime, reading, highestCounter, hint_);
+        const missiontimes::ClockInterval found = missiontimes::findReading(
+            clock_.table, sampleTime, reading, missiontimes::highestCounter, hint_);
         if (found.extrapolated)
             logInfo(2) << " *** Extrapolating to get TI_LED" << which.led
                        << (which.on ? "_ON" : "_OFF") << " for row " << which.row << std::endl;
@@ -102,7 +102,8 @@ private:
                      << " TIME=NULL\n";
             return NAN;
         }
-        return timeOfReading(clock_.table, found.row, reading, interpolation_) + clock_.delay;
+        return missiontimes::timeOfReading(clock_.table, found.row, reading, interpolation_) +
+               clock_.delay;
     }
 
     Clock& clock_;

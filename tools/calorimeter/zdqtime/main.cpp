@@ -51,11 +51,12 @@ void loadClock(Par& par, qorfits::FilePtr table, Clock& clock) {
     const double start = qorfits::getKeyValDbl(table, "TSTART");
     if (start > times.back() || times.front() > qorfits::getKeyValDbl(table, "TSTOP"))
         fail("TIM file does not overlap input file in time");
-    par.delayfile = resolveParameter("delayfile", par.delayfile,
-                                     {.fileType = "delay",
-                                      .instrument = "GEN",
-                                      .codeName = "DELAY_FW",
-                                      .date = qorfits::getKeyValStr(table, "DATE-OBS")});
+    par.delayfile =
+        parametervalues::resolveParameter("delayfile", par.delayfile,
+                                          {.fileType = "delay",
+                                           .instrument = "GEN",
+                                           .codeName = "DELAY_FW",
+                                           .date = qorfits::getKeyValStr(table, "DATE-OBS")});
     double unused = 0;
     qormission::delay::loadAndGet(par.delayfile, "FW", start, clock.delay, unused);
 }
@@ -78,8 +79,8 @@ void settleAfterglow(Par& par, qorfits::FilePtr table) {
 
 /// Checks the input and reads all that the run needs besides it.
 void examineInput(Par& par, Run& run) {
-    const OpenFile input(par.infile);
-    selectTable(input, "HK_QMV_QNW");
+    const qorfits::OpenFile input(par.infile);
+    qorfits::selectTable(input, "HK_QMV_QNW");
     qormission::checkEmptyTable(input, par.infile);
     logInfo(2) << "Input file, extension = " << par.infile << ", "
                << qorfits::getKeyValStr(input, "EXTNAME") << std::endl;
@@ -87,7 +88,8 @@ void examineInput(Par& par, Run& run) {
     if (par.calctime) loadClock(par, input, run.clock);
     if (!par.calctime && qorfits::getKeyValDbl(input, "TSTART") == 0)
         fail("gti operation requires time assignment");
-    par.leapsecfile = resolveParameter("leapsecfile", par.leapsecfile, leapSecondQuery);
+    par.leapsecfile = parametervalues::resolveParameter("leapsecfile", par.leapsecfile,
+                                                        parametervalues::leapSecondQuery);
     qortime::leapsec::load(par.leapsecfile, run.calendar.leapSeconds);
     if (par.calcgti && par.afterglow) settleAfterglow(par, input);
 }
@@ -100,7 +102,7 @@ void addTimeColumn(qorfits::FilePtr table, const std::string& column, const std:
 
 void createTimedCopy(const Par& par, qorfits::FilePtr& table) {
     qorfits::clone(par.infile, par.outfile, &table, true);
-    selectTable(table, "HK_QMV_QNW");
+    qorfits::selectTable(table, "HK_QMV_QNW");
     for (int led = 1; led <= ledCount; ++led) {
         const std::string on = formColName(par.timeoncol, led), name = "LED " + std::to_string(led);
         addTimeColumn(table, on, formColName(par.tioffcol, led), name + " on time");
@@ -116,7 +118,7 @@ void initialize(Par& par, Run& run) {
         createTimedCopy(par, run.housekeeping);
     } else {
         qorfits::open(par.infile, "", &run.housekeeping);
-        selectTable(run.housekeeping, "HK_QMV_QNW");
+        qorfits::selectTable(run.housekeeping, "HK_QMV_QNW");
     }
     if (par.calcgti) {
         create_gti_file(coarse, GtiKind::coarse, run.housekeeping, run.coarse);
@@ -126,7 +128,7 @@ void initialize(Par& par, Run& run) {
 }
 
 void doWork(const Par& par, Run& run) {
-    run.calendar.epoch = readUtcEpoch(run.housekeeping, run.calendar.leapSeconds);
+    run.calendar.epoch = missiontimes::readUtcEpoch(run.housekeeping, run.calendar.leapSeconds);
     const double start = qorfits::getKeyValDbl(run.housekeeping, "TSTART"),
                  stop = qorfits::getKeyValDbl(run.housekeeping, "TSTOP");
     std::vector<LedHistory> histories;

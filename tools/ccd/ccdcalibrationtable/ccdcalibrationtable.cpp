@@ -23,7 +23,7 @@ bool findFile(const TableKind& kind, std::string& fileName, const Observation& o
         return false;
     }
     logInfo(2) << "Using " << kind.title << " from QUIRN." << std::endl;
-    fileName = resolveParameter(
+    fileName = parametervalues::resolveParameter(
         kind.parameter, fileName,
         {.fileType = kind.fileType,
          .instrument = observation.instrument,
@@ -111,7 +111,7 @@ void CalibrationTable::readEpoch(const std::vector<ColumnValues>& columns) const
     cells.reserve(columns.size());
     qorfits::Router row(file_);
     for (const ColumnValues& target : columns) {
-        checkLength(file_, target.column, target.length);
+        qorfits::checkLength(file_, target.column, target.length);
         std::vector<double>& cell = cells.emplace_back(target.length);
         row.connectFixedLengthArray(qorfits::readOnly, target.column, cell.data(), nullptr,
                                     target.length);

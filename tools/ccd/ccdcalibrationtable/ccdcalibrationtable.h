@@ -62,7 +62,7 @@ private:
     const Observation& observation_;
     const std::string& fileName_;
     const bool fromDatabase_;
-    const OpenFile file_;
+    const qorfits::OpenFile file_;
 };
 
 }  // namespace ccdcalibrationtable

@@ -40,7 +40,7 @@ void loadHK(const Params& par, const Observation& observation, HKData& hk) {
     hk = {};
     const std::array<std::string, 4> columns = temperatureColumns(par);
     logInfo(2) << "Opening HK file " << par.hkfile << std::endl;
-    const OpenFile table(par.hkfile, par.hkext);
+    const qorfits::OpenFile table(par.hkfile, par.hkext);
     if (qorfits::numRows(table) == 0) fail("No rows in input HK file");
     const std::string instrument = qorfits::getKeyValStr(table, "INSTRUME");
     if (instrument != "ZRP")

@@ -238,7 +238,7 @@ void loadGain(std::string& fileName, const Observation& observation, GainData& d
 void loadGrade(std::string& fileName, const Observation& observation, GradeData& data) {
     data.clear();
     const CalibrationTable table(gradeTable, fileName, observation);
-    checkLength(table, "PATTERN", 9);
+    qorfits::checkLength(table, "PATTERN", 9);
     int grade = 0;
     std::array<int, 9> pattern{};
     qorfits::Router row(table);

@@ -59,7 +59,7 @@ void loadCalibration(Params& par, const Observation& observation, Calibration& c
 
 void initialize(Params& par, Run& run) {
     qorfits::clone(par.infile, par.outfile, &run.events, true);
-    selectTable(run.events, "EVENTS");
+    qorfits::selectTable(run.events, "EVENTS");
     if (qorfits::numRows(run.events) == 0) fail("No rows in input event file");
     keywordcheck::requireTimes(run.events, par.infile);
     const Observation observation = ccdcalibrationtable::readObservation(run.events);
@@ -68,7 +68,7 @@ void initialize(Params& par, Run& run) {
     checkCalibrationFiles(par);
     loadCalibration(par, observation, run.calibration);
     if (par.evnoddcor && par.hkfile != "NONE")
-        keywordcheck::requireSameEpoch(run.events, OpenFile(par.hkfile, par.hkext));
+        keywordcheck::requireSameEpoch(run.events, qorfits::OpenFile(par.hkfile, par.hkext));
     qorapp::writeParametersToLog();
 }
 

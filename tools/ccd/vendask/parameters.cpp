@@ -12,7 +12,7 @@ namespace {
 
 std::vector<char> firstCharacters(const std::string& list) {
     int status = 0;
-    const std::vector<std::string> items = itemsOf(list, ',', status);
+    const std::vector<std::string> items = zwutils::itemsOf(list, ',', status);
     if (status != 0)
         fail("Invalid value of the hkvideoid parameter: \"" + list +
              "\". A list of values separated by commas is expected");

@@ -21,7 +21,7 @@ constexpr const char* legend =
 
 void drawMask(const std::string& maskFile, const CcdSelection& included, const PixelStatusMap& map,
               StatusWord badStatusMask, BadPixelImage& image) {
-    const OpenFile file(maskFile, "MASK");
+    const qorfits::OpenFile file(maskFile, "MASK");
     if (qorfits::numRows(file) == 0) fail("ZRP mask file has zero rows");
     MaskPixel pixel;
     qorfits::Router row(file);

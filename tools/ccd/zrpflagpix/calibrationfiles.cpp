@@ -17,7 +17,7 @@ constexpr double day = 86400;  // seconds
 /// extentColumn may be null.
 std::vector<PixelRow> readPixelRows(const std::string& fileName, const std::string& extension,
                                     const char* timeColumn, const char* extentColumn) {
-    const OpenFile file(fileName, extension);
+    const qorfits::OpenFile file(fileName, extension);
     keywordcheck::requireKeyword(file, "INSTRUME", {"ZRP"}, fileName);
     PixelRow pixel;
     qorfits::Router row(file);
@@ -70,7 +70,7 @@ PixArray loadPix(const std::string& fileName, double tstart, double tstop) {
 }
 
 void copyMaskArray(const std::string& fileName, int distance, PixelStatusMap& map) {
-    const OpenFile file(fileName, "MASK");
+    const qorfits::OpenFile file(fileName, "MASK");
     if (!qorfits::readOK(file)) fail("failed to open MASK QUIRN file");
     keywordcheck::requireKeyword(file, "INSTRUME", {"ZRP"}, "MASK file");
     int ccd = 0, x = 0, y = 0, value = 0;

@@ -13,7 +13,7 @@ namespace {
 
 std::vector<std::string> split(const std::string& text, char separator) {
     int status = 0;
-    const std::vector<std::string> items = itemsOf(text, separator, status);
+    const std::vector<std::string> items = zwutils::itemsOf(text, separator, status);
     if (status) fail("failure in expand_item_list call: status = " + std::to_string(status));
     return items;
 }

@@ -28,7 +28,7 @@ struct Outputs {
 
 void openEvents(const Params& par, qorfits::FilePtr& events) {
     qorfits::clone(par.infile, par.outfile, &events, true);
-    selectTable(events, "EVENTS");
+    qorfits::selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, par.infile);
     keywordcheck::requireKeyword(events, "INSTRUME", {"ZRP"}, "input file");
     // Asked for now, so that a run without them fails before its work.

@@ -18,11 +18,12 @@ namespace {
 
 std::string resolve(qorfits::FilePtr events, const std::string& parameter, const std::string& value,
                     const std::string& fileType, const std::string& codeName) {
-    return resolveParameter(parameter, value,
-                            {.fileType = fileType,
-                             .instrument = qorfits::getKeyValStr(events, "INSTRUME"),
-                             .codeName = codeName,
-                             .telescope = qorfits::getKeyValStr(events, "TELESCOP")});
+    return parametervalues::resolveParameter(
+        parameter, value,
+        {.fileType = fileType,
+         .instrument = qorfits::getKeyValStr(events, "INSTRUME"),
+         .codeName = codeName,
+         .telescope = qorfits::getKeyValStr(events, "TELESCOP")});
 }
 
 bool haveKeywords(qorfits::FilePtr events, const std::vector<std::string>& keys) {

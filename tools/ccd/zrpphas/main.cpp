@@ -41,7 +41,7 @@ void checkInput(const Params& par, qorfits::FilePtr events) {
 
 void initialize(const Params& par, ColumnBounds& bounds, qorfits::FilePtr& events) {
     qorfits::clone(par.infile, par.outfile, &events, true);
-    selectTable(events, "EVENTS");
+    qorfits::selectTable(events, "EVENTS");
     checkInput(par, events);
     bounds = parseColumnBounds(par.colbound);
     logDebug() << "TNULL: " << bounds.tnull << " TLMIN: " << bounds.tlmin

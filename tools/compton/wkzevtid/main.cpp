@@ -82,12 +82,12 @@ void loadCalibration(const Observation& observation, Par& par, Calibration& cali
                                         const char* fileType, const char* codeName,
                                         const std::string& unit = "WKZ",
                                         const std::string& ofDetector = "-") {
-        file = resolveParameter(parameter, file,
-                                {.fileType = fileType,
-                                 .instrument = unit,
-                                 .codeName = codeName,
-                                 .date = observation.date,
-                                 .detector = ofDetector});
+        file = parametervalues::resolveParameter(parameter, file,
+                                                 {.fileType = fileType,
+                                                  .instrument = unit,
+                                                  .codeName = codeName,
+                                                  .date = observation.date,
+                                                  .detector = ofDetector});
     };
     Camera& camera = calibration.camera;
     resolve("remapfile", par.remapfile, "remapping", "REMAPPING");
@@ -113,7 +113,7 @@ void loadCalibration(const Observation& observation, Par& par, Calibration& cali
 
 void initialize(Par& par, Calibration& calibration, Files& files) {
     qorfits::open(par.infile, "", &files.input);
-    selectTable(files.input, "EVENTS");
+    qorfits::selectTable(files.input, "EVENTS");
     loadCalibration(examineInput(par, files.input), par, calibration);
     createEventFile(files.input, par.outfile, files.output);
     if (par.writetrace) createTraceFile(files.input, par.outtracefile, files.trace);

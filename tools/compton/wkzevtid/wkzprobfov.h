@@ -26,7 +26,7 @@ using Place = std::array<double, parameters>;     ///< values in the order of PA
 
 struct DataType {
     // The table stays open, unless its likelihoods are in memory.
-    std::optional<OpenFile> file;
+    std::optional<qorfits::OpenFile> file;
     std::optional<qorfits::Router> router;
     float likelihood = 0;  ///< of the row last read
 

@@ -35,7 +35,7 @@ const DataRow* findRow(const Sequence& sequence, bool escape, const DataType& ta
 
 void load(const std::string& fileName, DataType& table) {
     if (!table.empty()) fail<std::logic_error>("sequence probability QUIRN data already loaded!");
-    const OpenFile file(fileName, "PROB_SEQUENCE");
+    const qorfits::OpenFile file(fileName, "PROB_SEQUENCE");
     if (qorfits::numRows(file) == 0)
         fail("Sequence probability FITS file contains no data: " + fileName);
 

@@ -120,7 +120,7 @@ void add(qorfits::FilePtr table, const Column& column) {
 void createOutputFile(const Param& par, const CalibrationFiles& files, qorfits::FilePtr& output) {
     qorfits::create(par.outfile, "", &output);
     qorfits::addEmptyTbl(output, "EHK");
-    qormission::keyword::copyAllKeywords(OpenFile(par.attfile, par.attext), output,
+    qormission::keyword::copyAllKeywords(qorfits::OpenFile(par.attfile, par.attext), output,
                                          qormission::keyword::extension);
     qorfits::writeKeyValStr(output, "CREATOR", "qormkehk", "");
     qorfits::writeKeyValStr(output, "LEAPFILE", files.leapSeconds, "Name of the leapsecond file");

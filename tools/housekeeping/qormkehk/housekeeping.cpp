@@ -116,7 +116,7 @@ void Housekeeping::compute(const RowTime& rowTime, EhkRow& row) {
 }
 
 void Housekeeping::addPointing(const QUAT& quaternion, EhkRow& row) {
-    const POINTING pointing = toPointing(quaternion, alignment(*inputs_.teldef));
+    const POINTING pointing = trasv::toPointing(quaternion, alignment(*inputs_.teldef));
     row.ra = pointing.ra;
     row.dec = pointing.dec;
     row.roll = pointing.roll;

@@ -11,19 +11,22 @@
 #include "qorgen.h"
 #include "qormission.h"
 
+using parametervalues::resolveParameter;
 using qorlog::fail;
 using qorlog::logDebug;
 using qorlog::logInfo;
+using vuq::ErrorTexts;
 
 namespace {
 
 std::string readObservationDate(const Param& par) {
-    const OpenFile file(par.attfile, "ATTITUDE");
+    const qorfits::OpenFile file(par.attfile, "ATTITUDE");
     return qorfits::getKeyValStr(file, "DATE-OBS");
 }
 
 void loadLeapSeconds(const Param& par, Inputs& inputs) {
-    inputs.files.leapSeconds = resolveParameter("leapsecfile", par.leapsecfile, leapSecondQuery);
+    inputs.files.leapSeconds =
+        resolveParameter("leapsecfile", par.leapsecfile, parametervalues::leapSecondQuery);
     qortime::leapsec::load(inputs.files.leapSeconds, inputs.leapSeconds);
     logInfo(3) << "Leap second file loaded" << std::endl;
 }
@@ -136,8 +139,8 @@ void openReference(Param& par, qorfits::FilePtr& reference) {
 
 /// The rows' times are looked up in all of these.
 void compareEpochs(const Param& par, qorfits::FilePtr reference) {
-    const OpenFile attitude(par.attfile, par.attext);
-    keywordcheck::requireSameEpoch(attitude, OpenFile(par.orbfile, par.orbext));
+    const qorfits::OpenFile attitude(par.attfile, par.attext);
+    keywordcheck::requireSameEpoch(attitude, qorfits::OpenFile(par.orbfile, par.orbext));
     if (reference) keywordcheck::requireSameEpoch(attitude, reference);
 }
 
@@ -163,7 +166,7 @@ void settleMeanPointing(const Param& par, Inputs& inputs) {
         logInfo(3) << "Using attitude at 0.5*(TSTART+TSTOP)" << std::endl;
         const QUAT quaternion =
             attitudeAt(inputs.attitude.get(), 0.5 * (par.tstart_actual + par.tstop_actual));
-        mean = toPointing(quaternion, alignment(*inputs.teldef));
+        mean = trasv::toPointing(quaternion, alignment(*inputs.teldef));
     }
     logInfo(2) << "Mean pointing:" << std::endl;
     logInfo(2) << "   alpha = " << preciseText(mean.ra) << std::endl;

@@ -13,7 +13,7 @@ namespace {
 
 /// Readers of the table need both parts of the epoch, which come from the attitude table.
 void requireEpoch(const Param& par) {
-    const OpenFile attitude(par.attfile, par.attext);
+    const qorfits::OpenFile attitude(par.attfile, par.attext);
     for (const char* key : {"MJDREFI", "MJDREFF"}) qorfits::getKeyValDbl(attitude, key);
 }
 

@@ -82,7 +82,7 @@ void load_saa_data(const std::string& fileName, SAADataVec& regions) {
     regions[0].builtin = regions[1].builtin = true;
 
     logInfo(2) << "Opening SAA data file" << std::endl;
-    const OpenFile table(fileName, "SAA_VERTICES");
+    const qorfits::OpenFile table(fileName, "SAA_VERTICES");
     if (!qorfits::readOK(table)) fail("failed to open SAA file: no vertices in " + fileName);
     std::array<std::array<double, 2>, outlines.size()> cells{};
     qorfits::Router row(table);

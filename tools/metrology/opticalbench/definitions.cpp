@@ -11,8 +11,8 @@ namespace opticalbench {
 
 std::string resolveDefinition(const std::string& parameter, const std::string& value,
                               const std::string& instrument) {
-    return resolveParameter(parameter, value,
-                            {.fileType = "TelDef", .instrument = instrument, .codeName = "TELDEF"});
+    return parametervalues::resolveParameter(
+        parameter, value, {.fileType = "TelDef", .instrument = instrument, .codeName = "TELDEF"});
 }
 
 CoordinateDefinition readCoordinateDefinition(const std::string& file,

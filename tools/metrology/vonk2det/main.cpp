@@ -60,7 +60,7 @@ void checkOutput(const Params& par) {
         qorgen::fileExists(par.outfilename))
         fail("Clobbering disabled, but the output file " + par.outfilename + " already exists.");
     for (const std::string& input : {par.infile1name, par.infile2name})
-        if (namesFile(input, qorgen::stripBang(par.outfilename)))
+        if (zwutils::namesFile(input, qorgen::stripBang(par.outfilename)))
             fail("Output filename same as one of the input filenames.");
 }
 

@@ -43,11 +43,11 @@ Params getPar() {
     par.vonk1teldef = qorapp::getParString("vonk1teldef");
     par.vonk2teldef = qorapp::getParString("vonk2teldef");
     par.jvdteldef = qorapp::getParString("jvdteldef");
-    par.infile1name = fileName("infile1", inputPath);
-    par.infile2name = fileName("infile2", inputPath);
+    par.infile1name = fileName("infile1", zwutils::inputPath);
+    par.infile2name = fileName("infile2", zwutils::inputPath);
     if (!par.usevonk1() && !par.usevonk2())
         fail("At least one of the VONK1 and VONK2 data files must be specified.");
-    par.outfilename = fileName("outfile", outputPath);
+    par.outfilename = fileName("outfile", zwutils::outputPath);
     par.inext = qorapp::getParString("inext");
     par.outext = qorapp::getParString("outext");
     par.flipfactor = qorapp::getParBool("flipsign") ? -1 : 1;

@@ -32,8 +32,8 @@ namespace {
 
 /// The unit that an event file's header names.
 std::string readInstrument(const std::string& infile) {
-    const OpenFile events(infile);
-    selectTable(events, "EVENTS");
+    const qorfits::OpenFile events(infile);
+    qorfits::selectTable(events, "EVENTS");
     qormission::checkEmptyTable(events, infile);
     const std::string instrument = qorgen::strtoupper(qorfits::getKeyValStr(events, "INSTRUME"));
     if (instrument != "JVD1" && instrument != "JVD2")
@@ -89,7 +89,7 @@ void readDefinitions(const Params& par, Run& run) {
 }
 
 void nameOutputs(const Params& par, Run& run) {
-    for (const std::string& input : {par.infile1, par.infile2}) noteInput(input);
+    for (const std::string& input : {par.infile1, par.infile2}) zwutils::noteInput(input);
     for (int i = 0; i < 2; ++i) {
         const std::string ending = std::to_string(i + 1) + ".fits";
         run.cameras[i].outfile = par.outrootvonk + ending;

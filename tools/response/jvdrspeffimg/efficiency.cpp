@@ -27,7 +27,7 @@ std::vector<double> flatEnergies(const Par& par, const std::vector<double>& coar
 
 /// The share of the photons that the baffle lets through to each pixel; rows of pixels.
 qorfits::Img2d<double> readBaffle(const Par& par, const RawGrid& raw) {
-    const OpenFile file(par.onaxisffile);
+    const qorfits::OpenFile file(par.onaxisffile);
     qorfits::move(file, 1);
     qorfits::Img2d<double> rows;
     long long xsize = 0, ysize = 0;
@@ -47,7 +47,7 @@ qorfits::Img2d<double> readBaffle(const Par& par, const RawGrid& raw) {
 
 void checkQeInstrument(const Par& par) {
     if (text::isNone(par.qefile)) return;
-    const OpenFile map(par.qefile, "QE");
+    const qorfits::OpenFile map(par.qefile, "QE");
     if (!text::isEqualNoCase(qorfits::getKeyValStr(map, "INSTRUME"), par.instrume))
         fail("MISMATCH between QE map INSTRUME keyword and INSTRUME parameter; exiting");
 }

@@ -86,8 +86,8 @@ struct MotionColumn {
 /// Fills the columns' members of the bins, one for every so many rows. Returns the number of rows.
 long long readMotion(const std::string& name, const std::vector<MotionColumn>& columns,
                      int sampling, std::vector<TimeBin>& bins) {
-    const OpenFile file(name);
-    selectTable(file);
+    const qorfits::OpenFile file(name);
+    qorfits::selectTable(file);
     qormission::checkEmptyTable(file, name);
     const long long rows = qorfits::numRows(file);
     bins.resize(rows / sampling);

@@ -54,7 +54,7 @@ struct Run {
 
 void checkOutputs(const Par& par) {
     for (const std::string& output : {par.arffile, par.rspfile, par.outflatfile})
-        if (!text::isNone(output)) checkOutput(output);
+        if (!text::isNone(output)) zwutils::checkOutput(output);
 }
 
 void readTimes(const Par& par, Run& run) {
@@ -97,7 +97,7 @@ void readAreas(const Par& par, Run& run) {
 
 void readRegions(const Par& par, Run& run) {
     int status = 0;
-    std::vector<std::string> files = itemsOf(par.regionfile, ',', status);
+    std::vector<std::string> files = zwutils::itemsOf(par.regionfile, ',', status);
     if (status)
         fail(
             "Invalid format found for REGIONFILE parameter\n"

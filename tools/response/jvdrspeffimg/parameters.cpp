@@ -49,11 +49,11 @@ void getOutputs(Par& par) {
 void findCalibrationFiles(Par& par) {
     const auto find = [&par](const char* parameter, std::string& file, const char* fileType,
                              const std::string& instrument, const char* codeName) {
-        file = resolveParameter(parameter, file,
-                                {.fileType = fileType,
-                                 .instrument = instrument,
-                                 .codeName = codeName,
-                                 .telescope = par.telescop});
+        file = parametervalues::resolveParameter(parameter, file,
+                                                 {.fileType = fileType,
+                                                  .instrument = instrument,
+                                                  .codeName = codeName,
+                                                  .telescope = par.telescop});
     };
     find("qefile", par.qefile, "quantum efficiency", par.instrume, "QE");
     find("vigfile", par.vigfile, "vignetting coefficients", "GEN", "VIGNCOEF");
@@ -63,7 +63,7 @@ void findCalibrationFiles(Par& par) {
                    << std::endl;
     find("rmffile", par.rmffile, "response matrix", par.instrume, "RMF_LAYER0");
     // All layers are read, not just the extension that the database names.
-    par.rmffile = inputPath(par.rmffile);
+    par.rmffile = zwutils::inputPath(par.rmffile);
     vuq::set("rmffile", par.rmffile);
     find("onaxisffile", par.onaxisffile, "fine grid effective area", par.instrume, "EFFAREAFNE");
     find("onaxiscfile", par.onaxiscfile, "coarse grid effective area", par.instrume, "EFFAREACRS");

@@ -18,7 +18,7 @@ constexpr double keV = 0.001;
 
 DataType load(const std::string& file, const std::vector<int>& pixels,
               const std::vector<int>& resolutions) {
-    const OpenFile table(file, "LINESIGMA");
+    const qorfits::OpenFile table(file, "LINESIGMA");
     logInfo(2) << "Opened " << file << " extension LINESIGMA" << std::endl;
     if (!qorfits::readOK(table)) fail("Sigma QUIRN file " + file + " has no data");
     DataType data;
@@ -35,7 +35,7 @@ DataType load(const std::string& file, const std::vector<int>& pixels,
     row.connectScalar(qorfits::readOnly, "Energy", energy);
     for (size_t pixel = 0; pixel < fwhm.size(); ++pixel) {
         const std::string column = "PIXEL" + std::to_string(pixel);
-        checkLength(table, column, fwhm[pixel].size());
+        qorfits::checkLength(table, column, fwhm[pixel].size());
         row.connectFixedLengthArray(qorfits::readOnly, column, fwhm[pixel].data(), nullptr,
                                     fwhm[pixel].size());
     }

@@ -36,7 +36,7 @@ std::vector<double> readEnergies(qorfits::FilePtr table, const std::string& colu
 }  // namespace
 
 DataType load(const std::string& file) {
-    const OpenFile table(file, "LINETAU");
+    const qorfits::OpenFile table(file, "LINETAU");
     logInfo(2) << "Opened " << file << " extension LINETAU" << std::endl;
     if (!qorfits::readOK(table)) fail("Tau QUIRN file " + file + " has no data");
     DataType data;

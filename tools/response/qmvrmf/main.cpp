@@ -27,11 +27,11 @@ struct Run {
 };
 
 std::string resolve(const char* parameter, const std::string& value, const std::string& time) {
-    return resolveParameter(parameter, value,
-                            {.fileType = "RMF paramenter file",
-                             .instrument = "QMV",
-                             .codeName = "RMFPARAM1",
-                             .date = time});
+    return parametervalues::resolveParameter(parameter, value,
+                                             {.fileType = "RMF paramenter file",
+                                              .instrument = "QMV",
+                                              .codeName = "RMFPARAM1",
+                                              .date = time});
 }
 
 /// Parts of the response beyond the core are left out where the tables are made for different

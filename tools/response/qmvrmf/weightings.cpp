@@ -51,7 +51,7 @@ std::string Weightings::gradeExpr() const {
 }
 
 Weightings readWeightings(const std::string& file) {
-    const OpenFile table(file, "QMVFRAC");
+    const qorfits::OpenFile table(file, "QMVFRAC");
     checkTable(table, file);
     int pixel = 0, grade = 0;
     double weight = 0;

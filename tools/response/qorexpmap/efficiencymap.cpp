@@ -28,11 +28,11 @@ struct CalibrationFile {
 };
 
 void resolve(Params& par, const Instrument& instrument, const CalibrationFile& file) {
-    par.*file.value =
-        resolveParameter(file.parameter, par.*file.value,
-                         {.fileType = file.fileType,
-                          .instrument = file.instrument ? file.instrument : instrument.name,
-                          .codeName = file.codeName});
+    par.*file.value = parametervalues::resolveParameter(
+        file.parameter, par.*file.value,
+        {.fileType = file.fileType,
+         .instrument = file.instrument ? file.instrument : instrument.name,
+         .codeName = file.codeName});
 }
 
 void unset(const char* parameter, std::string& value) {

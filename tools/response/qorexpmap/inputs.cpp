@@ -13,6 +13,8 @@
 #include "qormission.h"
 #include "text/text.h"
 
+using qorfits::OpenFile;
+using qorfits::selectTable;
 using qorlog::fail;
 using qorlog::logInfo;
 using qorlog::logWarning;
@@ -64,7 +66,7 @@ std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
     logInfo(2) << "Keywords obtained from GTI file (GTI extension):" << std::endl;
     logInfo(2) << "TSTART   = " << numberText(values.m_tstart, 15) << std::endl;
     logInfo(2) << "TSTOP    = " << numberText(values.m_tstop, 15) << std::endl;
-    std::vector<Interval> goodTimes = intervals::withoutOverlaps(readIntervals(file));
+    std::vector<Interval> goodTimes = intervals::withoutOverlaps(missiontimes::readIntervals(file));
     logInfo(2) << "Read " << qorfits::numRows(file) << " GTI rows" << std::endl;
     if (instrument.isCalorimeter()) readFilter(file, par, values);
     logInfo(2) << "Closed GTI file" << std::endl;

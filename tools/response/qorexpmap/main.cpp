@@ -86,11 +86,11 @@ void initialize(Params& par, Run& run) {
     run.instrument = &findInstrument(par.m_instrume);
     const Instrument& instrument = *run.instrument;
     run.values.m_telescop = qormission::getTELESCOPString();
-    run.instmap_file = resolveParameter("instmap", par.m_instmap,
-                                        {.fileType = "instrument map",
-                                         .instrument = instrument.name,
-                                         .codeName = instrument.mapCode,
-                                         .telescope = run.values.m_telescop});
+    run.instmap_file = parametervalues::resolveParameter("instmap", par.m_instmap,
+                                                         {.fileType = "instrument map",
+                                                          .instrument = instrument.name,
+                                                          .codeName = instrument.mapCode,
+                                                          .telescope = run.values.m_telescop});
     checkBadPixelImage(par, instrument);
     readInstrumentMap(run.instmap_file, instrument, run.values);
     checkWedgeParameters(par);
@@ -106,7 +106,7 @@ void initialize(Params& par, Run& run) {
     run.efficiency_flag = text::isEqualNoCase(par.m_outmaptype, "EFFICIENCY");
     if (run.efficiency_flag && instrument.hasImage())
         run.effmap = calcEfficiencyMap(par, run.values, instrument);
-    checkOutput(par.m_outfile);
+    zwutils::checkOutput(par.m_outfile);
     qorapp::writeParametersToLog();
 }
 

@@ -67,7 +67,7 @@ void logValues(const Instrument& instrument, const KeywordValues& values) {
 
 void readInstrumentMap(const std::string& file, const Instrument& instrument,
                        KeywordValues& values) {
-    const OpenFile map(file);
+    const qorfits::OpenFile map(file);
     qorfits::move(map, 2);
     logInfo(2) << "Opened instrument map " << file << std::endl;
     checkInstrument(map, file, instrument);

@@ -50,7 +50,7 @@ long long channelOf(double energy, double width) {
 }
 
 Spectrum readChannels(const Params& par, const Band& band) {
-    const OpenFile file(par.m_specfile);
+    const qorfits::OpenFile file(par.m_specfile);
     const bool isDefault = text::isEqualNoCase(par.m_evperchan, "DEFAULT");
     // Spectra have INSTRUME beside their channels, and perhaps in front of them.
     std::string instrume;

@@ -84,11 +84,11 @@ void readFilter(Par& par, ExposureMap& map) {
         return;
     }
     map.hasFilter = !text::isNone(par.fwfile);
-    par.fwfile = resolveParameter("fwfile", par.fwfile,
-                                  {.fileType = "filter wheel",
-                                   .instrument = par.instrume,
-                                   .codeName = known->codeName,
-                                   .telescope = par.telescop});
+    par.fwfile = parametervalues::resolveParameter("fwfile", par.fwfile,
+                                                   {.fileType = "filter wheel",
+                                                    .instrument = par.instrume,
+                                                    .codeName = known->codeName,
+                                                    .telescope = par.telescop});
 }
 
 void readGateValve(const Par& par, ExposureMap& map) {

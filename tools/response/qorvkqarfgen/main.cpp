@@ -109,7 +109,7 @@ Detector makeDetector(const Par& par, const ExposureMap& map, const std::vector<
 void initialize(Par& par, Run& run) {
     merzoq::rmfproc(par.rmffile, run.bins, run.rmfinkev);
     readExposureMap(par, run.map);
-    checkOutput(par.outfile);
+    zwutils::checkOutput(par.outfile);
     readPhotons(par, run);
     readAreas(par, run);
     readRegions(par, run);

@@ -33,11 +33,11 @@ void findCalibrationFiles(Par& par) {
         const char* code = instrument == "ZRP" ? lookup.cameraCode : lookup.calorimeterCode;
         if (!code) continue;
         std::string& file = par.*lookup.file;
-        file = resolveParameter(lookup.parameter, file,
-                                {.fileType = lookup.fileType,
-                                 .instrument = par.instrume,
-                                 .codeName = code,
-                                 .telescope = par.telescop});
+        file = parametervalues::resolveParameter(lookup.parameter, file,
+                                                 {.fileType = lookup.fileType,
+                                                  .instrument = par.instrume,
+                                                  .codeName = code,
+                                                  .telescope = par.telescop});
     }
 }
 

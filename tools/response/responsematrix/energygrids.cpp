@@ -21,7 +21,7 @@ constexpr int mostBins = 10000000;
 std::vector<std::string> splitParameter(const std::string& name, const std::string& value,
                                         const char* expected) {
     int status = 0;
-    std::vector<std::string> items = itemsOf(value, ',', status);
+    std::vector<std::string> items = zwutils::itemsOf(value, ',', status);
     if (status) fail("invalid value for " + name + " parameter; expect list of " + expected);
     return items;
 }

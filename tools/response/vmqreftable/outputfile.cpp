@@ -41,7 +41,7 @@ OutputFile::OutputFile(const std::string& name) {
     mirrortools::checkForFITSError(status_, "checking for existence of", plainName);
     if (kind == -1) fail("input file name is not a disk file");
     // What becomes of the old file's tables is decided one by one.
-    draft_ = std::make_unique<OutputDraft>("!" + outputPath(plainName));
+    draft_ = std::make_unique<zwutils::OutputDraft>("!" + zwutils::outputPath(plainName));
     fitsfile* file = nullptr;
     fits_create_diskfile(&file, draft_->path().c_str(), &status_);
     file_.reset(file);
@@ -122,7 +122,7 @@ void OutputFile::writeDateAndChecksums() {
 }
 
 void OutputFile::close() {
-    closeWritten(file_.release(), &status_);
+    zwutils::closeWritten(file_.release(), &status_);
     check("closing");
     draft_->finish();
 }

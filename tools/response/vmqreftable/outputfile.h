@@ -52,7 +52,7 @@ private:
     struct Closer {
         void operator()(fitsfile* file) const;
     };
-    std::unique_ptr<OutputDraft> draft_;
+    std::unique_ptr<zwutils::OutputDraft> draft_;
     std::unique_ptr<fitsfile, Closer> file_;
     int status_ = 0;
 };

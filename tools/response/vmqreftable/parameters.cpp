@@ -35,7 +35,7 @@ void findCalibrationFiles(Param& param) {
 }
 
 void addExtension(std::string& file, const std::string& extension, const std::string& message) {
-    if (!inputSelection(file).empty()) return;
+    if (!zwutils::inputSelection(file).empty()) return;
     logInfo(2) << "An extension wasn't provided for the " << message << std::endl;
     file += "[" + extension + "]";
 }

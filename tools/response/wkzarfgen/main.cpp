@@ -65,7 +65,8 @@ std::string outputName(const Par& par, int unit, const char* ending) {
 void checkOutputs(const Par& par, const Run& run) {
     for (int unit = 1; unit <= unitCount; ++unit) {
         if (run.responses.units[unit - 1].empty()) continue;
-        for (const char* ending : {".arf", ".rsp"}) checkOutput(outputName(par, unit, ending));
+        for (const char* ending : {".arf", ".rsp"})
+            zwutils::checkOutput(outputName(par, unit, ending));
     }
 }
 
@@ -115,11 +116,11 @@ std::vector<EnergyBin> readEnergies(qorfits::FilePtr table) {
 void initialize(Par& par, Run& run) {
     run.responses = findResponseFiles(parametervalues::filesOf("rspfile", par.rspfile), par.ccid);
     const auto [instrument, date] = readPointing(par, run);
-    par.tranratfile = resolveParameter("tranratfile", par.tranratfile,
-                                       {.fileType = "transmission ratio",
-                                        .instrument = instrument,
-                                        .codeName = "ART_ENERGIES",
-                                        .date = date});
+    par.tranratfile = parametervalues::resolveParameter("tranratfile", par.tranratfile,
+                                                        {.fileType = "transmission ratio",
+                                                         .instrument = instrument,
+                                                         .codeName = "ART_ENERGIES",
+                                                         .date = date});
     qorfits::open(par.tranratfile, "ART_ENERGIES", &run.ratios);
     logInfo(2) << "Opened calibration file " << par.tranratfile << std::endl;
     run.energies = readEnergies(run.ratios);

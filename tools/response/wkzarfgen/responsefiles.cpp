@@ -17,8 +17,8 @@ struct Response {
 };
 
 Response readResponse(const std::string& name) {
-    const OpenFile file(name);
-    selectTable(file);
+    const qorfits::OpenFile file(name);
+    qorfits::selectTable(file);
     return {qorfits::getKeyValStr(file, "DETNAM").substr(0, 3), qorfits::numRows(file)};
 }
 
@@ -59,8 +59,8 @@ ResponseFiles findAll(const std::vector<std::string>& files) {
 }
 
 void checkMatrix(const std::string& name) {
-    const OpenFile file(name);
-    selectTable(file);
+    const qorfits::OpenFile file(name);
+    qorfits::selectTable(file);
     const int column = qorfits::name2Num(file, "MATRIX");
     const long long rows = qorfits::numRows(file);
     std::vector<LONGLONG> lengths(rows, qorfits::columnLength(file, "MATRIX")), places(rows);

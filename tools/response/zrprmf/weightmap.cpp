@@ -41,7 +41,7 @@ void logChannels(qorfits::FilePtr file) {
 }  // namespace
 
 WeightMap readWeightMap(const std::string& infile) {
-    const OpenFile file(infile, "WMAP");
+    const qorfits::OpenFile file(infile, "WMAP");
     if (!qorfits::isImage(file)) fail("No image in PHA file " + infile);
     WeightMap map;
     map.observation = ccdcalibrationtable::readObservation(file);

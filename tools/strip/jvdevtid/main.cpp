@@ -57,7 +57,7 @@ Par getPar() {
 
 void openInput(const Par& par, qorfits::FilePtr& input) {
     qorfits::open(par.infile, "", &input);
-    selectTable(input, "EVENTS");
+    qorfits::selectTable(input, "EVENTS");
     qormission::checkEmptyTable(input, par.infile);
     checkKeyword("INSTRUME", qorfits::getKeyValStr(input, "INSTRUME"), {"JVD1", "JVD2"});
     checkKeyword("DETNAM", qorfits::getKeyValStr(input, "DETNAM"), {"CAMERA"});
@@ -81,12 +81,12 @@ void loadCalibration(Par& par, qorfits::FilePtr input, Calibration& calibration)
     const auto resolve = [&date](const char* parameter, std::string& file, const char* fileType,
                                  const char* codeName, const std::string& unit = "JVD",
                                  const std::string& detector = "-") {
-        file = resolveParameter(parameter, file,
-                                {.fileType = fileType,
-                                 .instrument = unit,
-                                 .codeName = codeName,
-                                 .date = date,
-                                 .detector = detector});
+        file = parametervalues::resolveParameter(parameter, file,
+                                                 {.fileType = fileType,
+                                                  .instrument = unit,
+                                                  .codeName = codeName,
+                                                  .date = date,
+                                                  .detector = detector});
     };
 
     resolve("remapfile", par.remapfile, "remapping", "REMAPPING");

@@ -66,19 +66,19 @@ Observation readObservation(qorfits::FilePtr input) {
 
 void loadCalibration(Par& par, const Observation& observation, Run& run) {
     const auto& [instrument, detector, date, dataMode] = observation;
-    par.remapfile = resolveParameter(
+    par.remapfile = parametervalues::resolveParameter(
         "remapfile", par.remapfile,
         {.fileType = "remapping", .instrument = run.family, .codeName = "REMAPPING", .date = date});
     jvdwkzevtid::remap::load(par.remapfile, run.family, run.channels);
     logInfo(2) << "Remapping file read" << std::endl;
 
     const std::string suffix = jvdwkzevtid::dataModeSuffix(dataMode);
-    par.badpixfile = resolveParameter("badpixfile", par.badpixfile,
-                                      {.fileType = "bad pixel",
-                                       .instrument = instrument,
-                                       .codeName = "BADPIX",
-                                       .date = date,
-                                       .detector = detector});
+    par.badpixfile = parametervalues::resolveParameter("badpixfile", par.badpixfile,
+                                                       {.fileType = "bad pixel",
+                                                        .instrument = instrument,
+                                                        .codeName = "BADPIX",
+                                                        .date = date,
+                                                        .detector = detector});
     jvdwkzevtid::badpix::ThresholdTable thresholds;
     jvdwkzevtid::badpix::loadThreshold(par.badpixfile, instrument, detector, suffix, thresholds,
                                        run.fullReadout);
@@ -87,7 +87,7 @@ void loadCalibration(Par& par, const Observation& observation, Run& run) {
 
 void initialize(Par& par, Run& run) {
     qorfits::open(par.infile, "", &run.input);
-    selectTable(run.input, "EVENTS");
+    qorfits::selectTable(run.input, "EVENTS");
     const Observation observation = readObservation(run.input);
     run.family = checkInstrument(observation.instrument, observation.detector);
     loadCalibration(par, observation, run);

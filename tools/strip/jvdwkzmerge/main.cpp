@@ -30,8 +30,8 @@ Par getPar() {
 }
 
 bool hasOccurrences(const std::string& name) {
-    const OpenFile file(name);
-    selectTable(file, "EVENTS");
+    const qorfits::OpenFile file(name);
+    qorfits::selectTable(file, "EVENTS");
     return qorfits::numRows(file) > 0;
 }
 
@@ -50,10 +50,10 @@ void initialize(const Par& par, Files& files, std::string& family) {
         return;
     }
     qorfits::clone(par.infile1, par.outfile, &files.output, true);
-    selectTable(files.output, "EVENTS");
+    qorfits::selectTable(files.output, "EVENTS");
     qorfits::enableBufferPadding(files.output);
     qorfits::open(par.infile2, "", &files.second);
-    selectTable(files.second, "EVENTS");
+    qorfits::selectTable(files.second, "EVENTS");
     family = commonValue(files, "INSTRUME").substr(0, 3);
     commonValue(files, "DETNAM");
     if (qorfits::getKeyValDbl(files.output, "TSTOP") >

@@ -63,7 +63,7 @@ void loadCalibration(Params& par, Run& run) {
                              .codeName = "GAIN",
                              .date = qorfits::getKeyValStr(run.events, "DATE-OBS"),
                              .detector = detnam};
-    par.gainfile = resolveParameter("gainfile", par.gainfile, query);
+    par.gainfile = parametervalues::resolveParameter("gainfile", par.gainfile, query);
     query.fileType = "bad pixel";
     query.codeName = "BADPIX";
     const auto loadGain = [&](const char* extension, qormission::spline::SplineSetMap& functions) {
@@ -75,7 +75,7 @@ void loadCalibration(Params& par, Run& run) {
     loadGain("GAIN", run.calibration.gain);
     if (run.family == "WKZ") loadGain("ALTGAIN", run.calibration.altgain);
 
-    par.badpixfile = resolveParameter("badpixfile", par.badpixfile, query);
+    par.badpixfile = parametervalues::resolveParameter("badpixfile", par.badpixfile, query);
     debugLine("Resolved QUIRN file = ", par.badpixfile);
     jvdwkzevtid::badpix::loadActiveChan(par.badpixfile, instrume, detnam,
                                         chooseDataMode(par, run.events),

@@ -67,8 +67,8 @@ void loadRemapTable(qorfits::FilePtr file, RemapTable& table) {
 }
 
 void loadRemapFile(const std::string& name, const std::string& family, RemapTable& table) {
-    const OpenFile file(name);
-    selectTable(file);
+    const qorfits::OpenFile file(name);
+    qorfits::selectTable(file);
     if (qorfits::numRows(file) == 0)
         fail("QUIRN table with ASIC and readout remapping is empty: " + name);
     const std::string instrument = qorfits::getKeyValStr(file, "INSTRUME");
@@ -82,11 +82,12 @@ void initialize(Params& par, Run& run) {
     run.family = occurrencefiles::familyOf(qorfits::getKeyValStr(run.events, "INSTRUME"),
                                            qorfits::getKeyValStr(run.events, "DETNAM"));
     checkColumns(run.events, run.family);
-    par.remapfile = resolveParameter("remapfile", par.remapfile,
-                                     {.fileType = "remapping",
-                                      .instrument = run.family,
-                                      .codeName = "REMAPPING",
-                                      .date = qorfits::getKeyValStr(run.events, "DATE-OBS")});
+    par.remapfile =
+        parametervalues::resolveParameter("remapfile", par.remapfile,
+                                          {.fileType = "remapping",
+                                           .instrument = run.family,
+                                           .codeName = "REMAPPING",
+                                           .date = qorfits::getKeyValStr(run.events, "DATE-OBS")});
     loadRemapFile(par.remapfile, run.family, run.channels);
     qorapp::writeParametersToLog();
 }

@@ -15,7 +15,7 @@ void copyOccurrences(const std::string& infile, const std::string& outfile, qorf
     logInfo(2) << "Input file:   " << infile << std::endl;
     logInfo(2) << "Output file:  " << outfile << std::endl;
     qorfits::clone(infile, outfile, &file, true);
-    selectTable(file, "EVENTS");
+    qorfits::selectTable(file, "EVENTS");
     qormission::checkEmptyTable(file, infile);
 
     std::string description;

@@ -37,8 +37,8 @@ void addColumn(const Par& par, qorfits::FilePtr output) {
 }
 
 TimePackets loadTimePackets(const std::string& timfile) {
-    const OpenFile file(timfile);
-    selectTable(file, "TIME_PACKETS");
+    const qorfits::OpenFile file(timfile);
+    qorfits::selectTable(file, "TIME_PACKETS");
     TimePackets packets = clockfiles::readTimePackets(file);
     if (packets.sTimes.size() < 2) fail("fewer than two time packets in " + timfile);
     return packets;

@@ -70,7 +70,7 @@ private:
     Anchor fromOutside(double time, double counter) const {
         const ClockPoint& start = points_.front();
         const double expected = start.counter + (time - start.time) * ticksPerSecond;
-        return {time, bringNear(counter, expected)};
+        return {time, missiontimes::bringNear(counter, expected)};
     }
     Anchor fromPacket(size_t row) const {
         return fromOutside(packets_.sTimes[row], packets_.l32tis[row]);

@@ -50,8 +50,8 @@ bool isSynchronized(GpsMode mode) {
 }
 
 double calcGPSTime(double counter, long long gpsOffset, double coarseTime) {
-    return bringNear(counter / ticksPerSecond - static_cast<double>(gpsOffset), coarseTime,
-                     counterRound / ticksPerSecond);
+    return missiontimes::bringNear(counter / ticksPerSecond - static_cast<double>(gpsOffset),
+                                   coarseTime, missiontimes::counterRound / ticksPerSecond);
 }
 
 }  // namespace qormktim

@@ -31,7 +31,7 @@ bool moveToFirst(qorfits::FilePtr file, const std::string& name) {
 
 void freqtemp::load(const std::string& name, DataType& table) {
     table = {};
-    const OpenFile file(name);
+    const qorfits::OpenFile file(name);
     const bool isTable = !qorfits::isPrimary(file) || moveToFirst(file, name);
     if (!isTable || !qorfits::readOK(file))
         fail("failed to open frequency vs. temperature FITS file: " + name);

@@ -11,7 +11,7 @@ using qormktim::debugMessage;
 void hce::openHCE(const std::string& file, const std::string& extension,
                   const std::string& timeColumn, const std::string& temperatureColumn, HCE& hce) {
     closeHCE(hce);
-    hce.fitsFile = std::make_unique<OpenFile>(file, extension);
+    hce.fitsFile = std::make_unique<qorfits::OpenFile>(file, extension);
     hce.samples = std::make_unique<clockfiles::ClockTemperature>(*hce.fitsFile, timeColumn,
                                                                  temperatureColumn);
     if (hce.samples->samplesAtStart() == 0)

@@ -10,7 +10,7 @@ namespace hce {
 
 /// The housekeeping table with the clock's temperature.
 struct HCE {
-    std::unique_ptr<OpenFile> fitsFile;
+    std::unique_ptr<qorfits::OpenFile> fitsFile;
     std::unique_ptr<clockfiles::ClockTemperature> samples;
 };
 

@@ -75,22 +75,23 @@ void openInputs(const Par& par, Run& run) {
 }
 
 void loadCalibration(const Par& par, Run& run) {
-    const std::string leapSecondFile =
-        resolveParameter("leapsecfile", par.leapsecfile, leapSecondQuery);
+    const std::string leapSecondFile = parametervalues::resolveParameter(
+        "leapsecfile", par.leapsecfile, parametervalues::leapSecondQuery);
     logInfo(3) << "Using leapsecond file: " << leapSecondFile << std::endl;
     qortime::leapsec::load(leapSecondFile, run.leapSeconds);
 
     const std::optional<double> start = clockfiles::firstRoughTime(run.gps);
     if (!start) fail("S_TIME is null in all rows of " + par.infile);
     logInfo(2) << "S_TIME from first row of GPS HDU: " << Precise{*start} << std::endl;
-    const std::string date =
-        qortime::calcDateObs(*start, readUtcEpoch(run.gps, run.leapSeconds), run.leapSeconds);
-    const std::string frequencyFile = resolveParameter("frqtemfile", par.frqtemfile,
-                                                       {.fileType = "Freq v Temp",
-                                                        .instrument = "GEN",
-                                                        .codeName = "TIME_FREQ",
-                                                        .date = date,
-                                                        .expression = "SMUUNIT.eq." + run.smuUnit});
+    const std::string date = qortime::calcDateObs(
+        *start, missiontimes::readUtcEpoch(run.gps, run.leapSeconds), run.leapSeconds);
+    const std::string frequencyFile =
+        parametervalues::resolveParameter("frqtemfile", par.frqtemfile,
+                                          {.fileType = "Freq v Temp",
+                                           .instrument = "GEN",
+                                           .codeName = "TIME_FREQ",
+                                           .date = date,
+                                           .expression = "SMUUNIT.eq." + run.smuUnit});
     logInfo(2) << "Using freq vs temp file: " << frequencyFile << std::endl;
     freqtemp::load(frequencyFile, run.knowledge.frequencies);
 }
@@ -130,7 +131,7 @@ void initialize(const Par& par, Run& run) {
 }
 
 void writeTimeKeywords(double start, double stop, Run& run) {
-    qortime::QorDateTime epoch = readUtcEpoch(run.gps, run.leapSeconds);
+    qortime::QorDateTime epoch = missiontimes::readUtcEpoch(run.gps, run.leapSeconds);
     const std::string startDate = qortime::calcDateObs(start, epoch, run.leapSeconds),
                       stopDate = qortime::calcDateObs(stop, epoch, run.leapSeconds);
     for (qorfits::FilePtr output : {run.tim, run.gti}) {

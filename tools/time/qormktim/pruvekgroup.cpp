@@ -30,7 +30,7 @@ bool isGoodSynchronizedPoint(const ClockPoint& point) {
 
 void continueCounters(std::vector<ClockPoint>& points) {
     visitLegalPairs(points, [&](size_t j, size_t m) {
-        points[m].counter = bringNear(points[m].counter, points[j].counter);
+        points[m].counter = missiontimes::bringNear(points[m].counter, points[j].counter);
     });
 }
 

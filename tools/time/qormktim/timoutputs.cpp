@@ -33,7 +33,7 @@ TimRows::TimRows(qorfits::FilePtr table) : table_(table), row_(table) {
 
 void TimRows::write(double time, double counter, const CharVector& status) {
     time_ = time;
-    counter_ = withinRound(counter);
+    counter_ = missiontimes::withinRound(counter);
     status_ = status;
     if (count_++ == 0) firstTime_ = time;
     qorfits::writeRow(table_);

@@ -15,11 +15,11 @@ void loadDelays(qorfits::FilePtr table, const std::string& system, const std::st
                 Par& par, Calibration& calibration) {
     const std::optional<double> time = clockfiles::firstRoughTime(table);
     if (!time) return;
-    par.delayfile = resolveParameter("delayfile", par.delayfile,
-                                     {.fileType = "Time delays",
-                                      .instrument = "GEN",
-                                      .codeName = "DELAY_" + system,
-                                      .date = queryDate});
+    par.delayfile = parametervalues::resolveParameter("delayfile", par.delayfile,
+                                                      {.fileType = "Time delays",
+                                                       .instrument = "GEN",
+                                                       .codeName = "DELAY_" + system,
+                                                       .date = queryDate});
     qormission::delay::loadAndGet(par.delayfile, system, *time, calibration.delay1,
                                   calibration.delay2);
     logInfo(2) << "  Loaded delay times: delay1, delay2= " << calibration.delay1 << ", "
@@ -50,11 +50,11 @@ Calibration loadCalibration(qorfits::FilePtr table, const ExtensionKind& kind,
                             timecoldef::ColumnNames& names) {
     Calibration calibration;
     if (kind.isMetrology()) {
-        par.offsetfile = resolveParameter("offsetfile", par.offsetfile,
-                                          {.fileType = "VONK offset",
-                                           .instrument = "VONK",
-                                           .codeName = "TIME_OFFSET",
-                                           .date = queryDate});
+        par.offsetfile = parametervalues::resolveParameter("offsetfile", par.offsetfile,
+                                                           {.fileType = "VONK offset",
+                                                            .instrument = "VONK",
+                                                            .codeName = "TIME_OFFSET",
+                                                            .date = queryDate});
         qormission::vonkstoffset::load(par.offsetfile, calibration.offsets);
     }
     if (kind.hasDelay()) loadDelays(table, kind.delayname, queryDate, par, calibration);

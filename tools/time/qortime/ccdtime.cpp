@@ -91,7 +91,7 @@ void logFineTIRule() {
 
 double calcFineTI_ZRP(long long l32ti, double seqStartTime) {
     const double fine = seqfac * seqStartTime + static_cast<double>(l32ti & timask);
-    return bringNear(fine, static_cast<double>(l32ti), lowBytesRound);
+    return missiontimes::bringNear(fine, static_cast<double>(l32ti), lowBytesRound);
 }
 
 }  // namespace qortimelib

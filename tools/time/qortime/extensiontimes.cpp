@@ -39,7 +39,7 @@ ExtensionKind readKind(qorfits::FilePtr table) {
 
 qortime::QorDateTime readEpoch(qorfits::FilePtr table,
                                qortime::leapsec::LeapSecTable& leapSeconds) {
-    const qortime::QorDateTime epoch = readUtcEpoch(table, leapSeconds);
+    const qortime::QorDateTime epoch = missiontimes::readUtcEpoch(table, leapSeconds);
     if (epoch.year() > 3000)
         fail(
             "something is wrong with the input epoch (MJDREFI); the UTC year is greater than "

@@ -40,7 +40,7 @@ long long readPairs(const std::string& lookupfile, const ColumnNames& names,
     if (text::isNone(lookupfile))
         fail("lookupfile must name the housekeeping file with the extension " + names.HKEXTNAME +
              ", not " + lookupfile);
-    const OpenFile file(lookupfile, names.HKEXTNAME);
+    const qorfits::OpenFile file(lookupfile, names.HKEXTNAME);
     long long ti = 0;
     LocalTime local = 0;
     int board = 0;

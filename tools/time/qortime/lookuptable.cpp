@@ -12,7 +12,7 @@ using qorlog::logInfo;
 namespace qortimelib {
 
 void LookupTable::append(double counter, double local) {
-    if (!empty()) counter = bringNear(counter, l32ti.back());
+    if (!empty()) counter = missiontimes::bringNear(counter, l32ti.back());
     if (!empty() && counter == l32ti.back() && local == localTime.back()) return;
     l32ti.push_back(counter);
     localTime.push_back(local);
@@ -25,9 +25,10 @@ std::optional<double> calcFineTI_Lookup(long long irow, double coarseTI, double 
     try {
         if (table.l32ti.size() < 2) fail("the lookup table has fewer than two rows");
         const double middle = (table.l32ti.front() + table.l32ti.back()) / 2;
-        table.lastIndex = qormath::search_sawY2X(
-            bringNear(coarseTI, middle), local, table.localTimeMax, table.l32ti.data(),
-            table.localTime.data(), table.l32ti.size(), 0.5, extrapolated, table.lastIndex);
+        table.lastIndex =
+            qormath::search_sawY2X(missiontimes::bringNear(coarseTI, middle), local,
+                                   table.localTimeMax, table.l32ti.data(), table.localTime.data(),
+                                   table.l32ti.size(), 0.5, extrapolated, table.lastIndex);
     } catch (const std::exception& error) {
         logInfo(2) << "FineTI search failed for row " << irow
                    << " (setting TIME=NULL): " << error.what() << '\n';

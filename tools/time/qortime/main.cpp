@@ -38,7 +38,7 @@ std::string findQueryDate(const Par& par, qorfits::FilePtr file) {
 }
 
 void loadColumnNames(Par& par, timecoldef::ColDefInfo& names) {
-    par.coldeffile = resolveParameter(
+    par.coldeffile = parametervalues::resolveParameter(
         "coldeffile", par.coldeffile,
         {.fileType = "column definitions", .instrument = "GEN", .codeName = "TIMECOLDEF"});
     logInfo(2) << "QUIRN File found: " << par.coldeffile << std::endl;
@@ -46,7 +46,8 @@ void loadColumnNames(Par& par, timecoldef::ColDefInfo& names) {
 }
 
 void loadLeapSeconds(Par& par, qortime::leapsec::LeapSecTable& table) {
-    par.leapsecfile = resolveParameter("leapsecfile", par.leapsecfile, leapSecondQuery);
+    par.leapsecfile = parametervalues::resolveParameter("leapsecfile", par.leapsecfile,
+                                                        parametervalues::leapSecondQuery);
     logInfo(3) << "Using leapsecond file: " << par.leapsecfile << std::endl;
     qortime::leapsec::load(par.leapsecfile, table);
 }

@@ -13,7 +13,7 @@ namespace {
 
 void splitColumns(const std::string& list, Par& par) {
     int status = 0;
-    const std::vector<std::string> columns = itemsOf(list, ',', status);
+    const std::vector<std::string> columns = zwutils::itemsOf(list, ',', status);
     if (columns.size() != 2)
         fail("invalid value for gticolumns parameter; expect two values separated by a comma");
     par.gtistart = columns[0];

@@ -9,7 +9,7 @@ using qorlog::fail;
 namespace timecoldef {
 
 void load(const std::string& filename, ColDefInfo& info) {
-    const OpenFile file(filename, "TIMECOLDEF");
+    const qorfits::OpenFile file(filename, "TIMECOLDEF");
     if (!qorfits::readOK(file)) fail("failed to open timecoldef FITS file: " + filename);
 
     std::string system;

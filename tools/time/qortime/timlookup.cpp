@@ -20,10 +20,10 @@ void copyTimStatus(char* procStatus, const char* lower, const char* upper) {
 
 TimLookup lookupTIM(qormission::timfile::TimFileData& tim, double stime, double tiValue, int interp,
                     qormath::IndexType& index, char* procStatus) {
-    const double reading = withinRound(tiValue);
-    ClockInterval found;
+    const double reading = missiontimes::withinRound(tiValue);
+    missiontimes::ClockInterval found;
     try {
-        found = findReading(tim, stime, reading, counterRound, index);
+        found = missiontimes::findReading(tim, stime, reading, missiontimes::counterRound, index);
     } catch (const std::exception& error) {
         logInfo(2) << "TIM file search failed: " << error.what() << '\n';
         return {.failed = true};
@@ -37,7 +37,8 @@ TimLookup lookupTIM(qormission::timfile::TimFileData& tim, double stime, double 
                           tim.status[found.row + 1].data());
         return {.extrapolated = found.extrapolated, .failed = true};
     }
-    return {timeOfReading(tim, found.row, reading, interp), found.extrapolated, false};
+    return {missiontimes::timeOfReading(tim, found.row, reading, interp), found.extrapolated,
+            false};
 }
 
 }  // namespace qortimelib

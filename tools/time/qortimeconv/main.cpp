@@ -67,7 +67,8 @@ Par getPar() {
 }
 
 void initialize(const Par& par, qortime::leapsec::LeapSecTable& leapSeconds) {
-    qortime::leapsec::load(resolveParameter("leapsecfile", par.leapsecfile, leapSecondQuery),
+    qortime::leapsec::load(parametervalues::resolveParameter("leapsecfile", par.leapsecfile,
+                                                             parametervalues::leapSecondQuery),
                            leapSeconds);
     qorapp::writeParametersToLog();
 }

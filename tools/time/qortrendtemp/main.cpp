@@ -58,19 +58,19 @@ Par getPar() {
 
 /// The frequency table in use for the clock of the first file.
 std::string resolveTemplate(const Par& par, const std::string& firstFile) {
-    const OpenFile input(firstFile, par.quartzext);
+    const qorfits::OpenFile input(firstFile, par.quartzext);
     if (!qorfits::readOK(input))
         fail("failed to open input file: " + firstFile + "at HDU: " + par.quartzext);
     const std::string unit = qorfits::getKeyValStr(input, "SMUUNIT"),
                       date = qorfits::getKeyValStr(input, "DATE-OBS");
     logInfo(2) << "Input file is for SMU = " << unit << std::endl;
     logInfo(2) << "Input file has DATE-OBS = " << date << std::endl;
-    return resolveParameter("frqtemfile", par.frqtemfile,
-                            {.fileType = "freq vs temp",
-                             .instrument = "GEN",
-                             .codeName = "TIME_FREQ",
-                             .date = date,
-                             .expression = "SMUUNIT.eq." + unit});
+    return parametervalues::resolveParameter("frqtemfile", par.frqtemfile,
+                                             {.fileType = "freq vs temp",
+                                              .instrument = "GEN",
+                                              .codeName = "TIME_FREQ",
+                                              .date = date,
+                                              .expression = "SMUUNIT.eq." + unit});
 }
 
 /// A copy of the template with an empty table behind the others, which is the current one then.
@@ -82,8 +82,8 @@ void createOutput(const std::string& templateFile, const Par& par, qorfits::File
 }
 
 void initialize(const Par& par, Run& run) {
-    const std::string leapSecondFile =
-        resolveParameter("leapsecfile", par.leapsecfile, leapSecondQuery);
+    const std::string leapSecondFile = parametervalues::resolveParameter(
+        "leapsecfile", par.leapsecfile, parametervalues::leapSecondQuery);
     logInfo(3) << "Using leapsecond file: " << leapSecondFile << std::endl;
     qortime::leapsec::load(leapSecondFile, run.leapSeconds);
     if (par.averagemode != 1) fail("only averagemode=1 currently supported");
@@ -94,7 +94,7 @@ void initialize(const Par& par, Run& run) {
 
     const std::string templateFile = resolveTemplate(par, run.files.front());
     logInfo(3) << "Using frequency v. temperature file: " << templateFile << std::endl;
-    checkOutput("!" + par.outtemp);
+    zwutils::checkOutput("!" + par.outtemp);
     createOutput(templateFile, par, run.output);
     qorapp::writeParametersToLog();
 }
@@ -156,9 +156,9 @@ intervals::Interval selectedRange(const Par& par, const std::string& file, Run& 
 
 void measure(const Par& par, const std::string& name, Run& run) {
     logInfo(2) << "Processing file: " << name << std::endl;
-    const OpenFile quartz(name);
+    const qorfits::OpenFile quartz(name);
     if (!hasRows(quartz, par.quartzext, "quartz clock", name)) return;
-    const OpenFile housekeeping(name);
+    const qorfits::OpenFile housekeeping(name);
     if (!hasRows(housekeeping, par.tempext, "temperature", name)) return;
     clockfiles::ClockTemperature temperature(housekeeping, par.stimecol, par.tempcol);
     if (temperature.samplesAtStart() < 2) {
@@ -167,7 +167,7 @@ void measure(const Par& par, const std::string& name, Run& run) {
         return;
     }
     checkClock(quartz, run);
-    run.epoch = readUtcEpoch(quartz, run.leapSeconds);
+    run.epoch = missiontimes::readUtcEpoch(quartz, run.leapSeconds);
     run.range = selectedRange(par, name, run);
     QuartzFile(name, quartz, par.quartzcol, par.l32ticol, par.u32ticol)
         .measure(temperature, run.range, par.stimemax, run.measurement);

@@ -36,7 +36,7 @@ TEST(ReadKeywords, FollowsTheParameters) {
     // CCD_ID is the 13th column.
     events.key("EVENTTHR", "(1,2,3,4,5,6,7,8)").key("TLMAX13", 200);
     writeFits(folder / "events.fits", {events});
-    const OpenFile file(folder / "events.fits", "EVENTS");
+    const qorfits::OpenFile file(folder / "events.fits", "EVENTS");
 
     Params par;
     par.evtthre = "default";

@@ -9,6 +9,7 @@
 #include "testing/scratchfolder.h"
 
 using photonhistory::directionsFor, photonhistory::TracedPhotons;
+using qorfits::OpenFile;
 using testing::ElementsAre, testing::HasSubstr, testing::ThrowsMessage;
 
 namespace {

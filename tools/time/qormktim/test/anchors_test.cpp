@@ -15,7 +15,7 @@ namespace {
 /// and starts again at 1064 s. Only the named points are synchronised.
 PruvekGroup groupWith(const std::vector<int>& synchronizedPoints) {
     PruvekGroup group;
-    const double start = counterRound - 64 * 64;
+    const double start = missiontimes::counterRound - 64 * 64;
     for (int i = 0; i < 30; ++i)
         group.points.push_back({start + 256 * i, 1000. + 4 * i, GpsMode::unsynchronized, i, {}});
     for (int i : synchronizedPoints) group.points[i].mode = GpsMode::synchronized;
@@ -26,7 +26,7 @@ PruvekGroup groupWith(const std::vector<int>& synchronizedPoints) {
 AnchorData packetsAt(const std::vector<double>& times) {
     AnchorData packets;
     const auto counter = [](double time) {
-        return (time - 1064) * 64 + (time < 1064 ? counterRound : 0);
+        return (time - 1064) * 64 + (time < 1064 ? missiontimes::counterRound : 0);
     };
     for (double time : times) {
         packets.sTimes.push_back(time);
@@ -69,7 +69,8 @@ TEST(FindAnchors, TakesTheBestSourceForEach) {
         Times times;
         for (const Anchor& anchor : anchors) {
             times.push_back(anchor.time);
-            EXPECT_EQ(anchor.counter, counterRound + (anchor.time - 1064) * 64) << name;
+            EXPECT_EQ(anchor.counter, missiontimes::counterRound + (anchor.time - 1064) * 64)
+                << name;
             EXPECT_FALSE(anchor.skipTrailing) << name;
         }
         EXPECT_EQ(times, expected) << name;
