@@ -37,7 +37,7 @@ struct Run {
 };
 
 template <typename Value>
-Value ask(Value (ParameterQueries::*query)(const std::string&), const char* name,
+Value ask(Value (zwapprun::ParameterQueries::*query)(const std::string&), const char* name,
           const char* message) {
     zwapprun::ParameterQueries queries;
     const Value value = (queries.*query)(name);

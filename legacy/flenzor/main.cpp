@@ -159,7 +159,7 @@ void finalize(Run& run) {
 
 int main(int argc, char** argv) {
     Run run;
-    return runSteps(
+    return zwapprun::runSteps(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { run.par = getPar(); },
         [&] { initialize(run); }, [&] { doWork(run); }, [&] { finalize(run); });
 }

@@ -43,6 +43,6 @@ void ft_gcf_(float* q, const float* a, const float* x, float* logGamma, int* sta
 }
 
 float ft_ran2_(int* seed) {
-    static Ran2 generator;
+    static ran2::Generator generator;
     return generator.uniform(*seed);
 }
