@@ -41,7 +41,7 @@ void deleteAllAtTheEnd() {
         deleteAll();
         earlier();
     });
-    for (const int signal : {SIGABRT, SIGHUP, SIGINT, SIGPIPE, SIGTERM, SIGXCPU}) {
+    for (const int signal : {SIGABRT, SIGHUP, SIGINT, SIGPIPE, SIGTERM, SIGXCPU, SIGXFSZ}) {
         struct sigaction action {
         }, old{};
         action.sa_handler = deleteAllAndEnd;
