@@ -14,6 +14,8 @@ namespace {
 /// CFITSIO holds this many bytes in its buffers, so that reading one column after the other finds
 /// the rows there.
 constexpr long long blockBytes = 1 << 16;
+/// Each time that the table grows, the extension behind it moves.
+constexpr std::size_t pendingBytes = 1 << 22;
 
 void check(int status, const char* step) {
     if (status == 0) return;
@@ -121,23 +123,33 @@ void RowCopier::copy(std::span<const long long> rows) {
         copyWithLists(rows);
     else
         copyBytes(rows);
-    written_ += static_cast<long long>(rows.size());
 }
 
 void RowCopier::copyBytes(std::span<const long long> rows) {
     int status = 0;
     const long long first = rows.front();
-    bytes_.resize((rows.back() - first + 1) * width_);
-    fits_read_tblbytes(from_, first, 1, static_cast<LONGLONG>(bytes_.size()), bytes_.data(),
+    const std::size_t kept = bytes_.size();
+    bytes_.resize(kept + (rows.back() - first + 1) * width_);
+    fits_read_tblbytes(from_, first, 1, static_cast<LONGLONG>(bytes_.size() - kept), &bytes_[kept],
                        &status);
     check(status, "Unable to read events");
-    unsigned char* place = bytes_.data();
+    std::size_t place = kept;
     for (const long long row : rows) {
-        std::memmove(place, &bytes_[(row - first) * width_], width_);
+        std::memmove(&bytes_[place], &bytes_[kept + (row - first) * width_], width_);
         place += width_;
     }
-    fits_write_tblbytes(to_, written_ + 1, 1, place - bytes_.data(), bytes_.data(), &status);
+    bytes_.resize(place);
+    if (place >= pendingBytes) finish();
+}
+
+void RowCopier::finish() {
+    if (bytes_.empty()) return;
+    int status = 0;
+    const auto size = static_cast<LONGLONG>(bytes_.size());
+    fits_write_tblbytes(to_, written_ + 1, 1, size, bytes_.data(), &status);
     check(status, "Unable to write events");
+    written_ += size / width_;
+    bytes_.clear();
 }
 
 /// Cells of variable length lie behind the rows, which CFITSIO keeps together.

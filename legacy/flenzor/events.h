@@ -52,6 +52,8 @@ public:
     RowCopier(fitsfile* from, fitsfile* to);
     /// Rows in ascending order.
     void copy(std::span<const long long> rows);
+    /// Writes what is pending.
+    void finish();
 
 private:
     void copyBytes(std::span<const long long> rows);

@@ -109,6 +109,7 @@ std::vector<FlickeringPixel> writeEvents(const Run& run, const Phase& phase, Pha
         }
         copier.copy(rows);
     }
+    copier.finish();
     return met;
 }
 

@@ -38,9 +38,9 @@ PhaseSearch::PhaseSearch(fitsfile* events, const ColumnInfo& columns, const Flic
                           static_cast<double>(columns.chip.size());
     try {
         if (pixels > static_cast<double>(counts_.max_size())) throw std::bad_alloc();
-        counts_.resize(chipSize() * results_.size());
-        channels_.resize(counts_.size());
-        flickerNumbers_.resize(counts_.size());
+        counts_.reserve(pixelCount());
+        channels_.reserve(pixelCount());
+        flickerNumbers_.reserve(pixelCount());
     } catch (const std::bad_alloc&) {
         throw std::runtime_error(
             "The ranges of chip, x and y hold more pixels than there is memory for");
@@ -57,7 +57,7 @@ std::optional<std::size_t> PhaseSearch::findPixel(const Event& event) const {
 void PhaseSearch::run(const Phase& phase) {
     countEvents(phase);
     qorlog_info(2, "doWork", "  Start to search flickering pixels\n");
-    std::ranges::fill(flickerNumbers_, 0);
+    flickerNumbers_.assign(pixelCount(), 0);
     found_.clear();
     for (int chip = 0; chip < static_cast<int>(results_.size()); ++chip) searchChip(chip, phase);
     if (par_.duration) findIntervals(phase);
@@ -65,8 +65,8 @@ void PhaseSearch::run(const Phase& phase) {
 
 void PhaseSearch::countEvents(const Phase& phase) {
     qorlog_info(2, "doWork", "  Start to read rows in the input file\n");
-    std::ranges::fill(counts_, 0);
-    std::ranges::fill(channels_, 0);
+    counts_.assign(pixelCount(), 0);
+    channels_.assign(pixelCount(), 0);
     const bool isLogged = qorlog_get_chatter() >= 3;
     EventReader reader(events_, columns_, phase.middle());
     for (auto events = reader.next(); !events.empty(); events = reader.next())

@@ -50,6 +50,7 @@ public:
 
 private:
     std::size_t chipSize() const { return columns_.x.size() * columns_.y.size(); }
+    std::size_t pixelCount() const { return chipSize() * results_.size(); }
     void countEvents(const Phase& phase);
     void searchChip(int chip, const Phase& phase);
     ChipResult findFlickering(ChipImage& image) const;
