@@ -26,6 +26,7 @@ struct Run {
     ColumnInfo columns;
     PixelsColumns pixelsColumns;
     std::vector<Phase> phases;
+    long long nextEvent = 1, nextPixel = 1;  ///< numbers of what the output gets, in all phases
 };
 
 void openEvents(Run& run) {
@@ -68,7 +69,9 @@ bool isWanted(const Event& event, const FlickeringPixel* pixel, const Run& run) 
     return isFlickering != run.par.cleanimg;
 }
 
-void logCopy(const Event& event, const char* kind, const char* extension) {
+void logCopy(const Event& event, const char* kind, const char* extension, long long number) {
+    if (number % 1000 == 0 && qorlog_get_chatter() >= 3)
+        qorlog_info(3, "doWork", "    Writing event %lli to %s extension\n", number, extension);
     if (qorlog_get_debug())
         qorlog_debug("doWork", __FILE__, __LINE__,
                      "    Writing %s pixel (chip,x,y) = (%i,%i,%i) to %s extension\n", kind,
@@ -76,7 +79,7 @@ void logCopy(const Event& event, const char* kind, const char* extension) {
 }
 
 /// Copies the phase's events. Returns its flickering pixels in the order of their first events.
-std::vector<FlickeringPixel> writeEvents(const Run& run, const Phase& phase, PhaseSearch& search) {
+std::vector<FlickeringPixel> writeEvents(Run& run, const Phase& phase, PhaseSearch& search) {
     qorlog_info(1, "doWork", "  Writing output results in %s\n",
                 qorfits::fileName(run.output).c_str());
     qorlog_info(3, "doWork",
@@ -98,11 +101,12 @@ std::vector<FlickeringPixel> writeEvents(const Run& run, const Phase& phase, Pha
             // The phase before has dealt with the events on the common boundary.
             const bool isNew = phase.number == 0 || event.time > phase.start;
             if (isNew && isWanted(event, pixel, run)) {
-                logCopy(event, run.par.cleanimg ? "non-flickering" : "flickering", "first");
+                logCopy(event, run.par.cleanimg ? "non-flickering" : "flickering", "first",
+                        run.nextEvent++);
                 rows.push_back(event.row);
             }
             if (pixel && !pixel->isReported) {
-                logCopy(event, "flickering", "second");
+                logCopy(event, "flickering", "second", run.nextPixel++);
                 pixel->isReported = true;
                 met.push_back(*pixel);
             }

@@ -20,13 +20,14 @@
 #include "ucl.h"
 
 using namespace vaskreb;
+using namespace zwutils;
 
 namespace {
 
 constexpr const char* colours[] = {"red", "green", "blue"};
 
 /// Chatter levels of messages.
-enum Chatter { errors = 5, progress = 10, details = 15 };
+enum Chatter { errors = 5, progress = 10, details = 15, memory = 25 };
 
 template <typename... Parts>
 void tell(int chatter, const Parts&... parts) {
@@ -82,9 +83,20 @@ Cuts findExtremes(const Image& image) {
     return extremes.min > extremes.max ? Cuts{0, 0} : extremes;
 }
 
+std::vector<int> allocIntMap(const Size& size) {
+    std::ostringstream map;
+    map << size.nx << 'x' << size.ny << " integer work map";
+    tell(memory, " Allocating ", map.str());
+    try {
+        return std::vector<int>(size.pixelCount());
+    } catch (const std::exception&) {
+        throw Failure(" Could not allocate " + map.str());
+    }
+}
+
 Image readImage(const std::string& name, const Size& size) {
     InputFile file(name);
-    Image image{std::vector<int>(size.pixelCount()), std::vector<char>(size.pixelCount()), {}};
+    Image image{allocIntMap(size), std::vector<char>(size.pixelCount()), {}};
     int hasUndefined = 0;
     fits_read_imgnull(file.handle, TINT, 1, size.pixelCount(), image.pixels.data(),
                       image.isUndefined.data(), &hasUndefined, &file.status);
@@ -180,7 +192,7 @@ std::vector<int> encodeImage(const ColourParams& par, const Size& size) {
     const std::array<Image, 3> images{readImage(par.files[0], size), readImage(par.files[1], size),
                                       readImage(par.files[2], size)};
     const Scale scale(par, images);
-    std::vector<int> encoded(size.pixelCount());
+    std::vector<int> encoded = allocIntMap(size);
     for (std::size_t pixel = 0; pixel < encoded.size(); ++pixel)
         encoded[pixel] = encode(scale.levels(images, pixel), par.base);
     return encoded;
