@@ -68,8 +68,11 @@ TEST_F(Vmqreftable, WritesProbabilitiesAndMassAbsorption) {
 }
 
 TEST_F(Vmqreftable, DescribesItsTablesInTheirHeaders) {
-    writeFits(folder / "surface.fits", {surfaceLayers(sampleLayers()).key("DETNAM", "MIRROR1")});
-    ASSERT_EQ(run({"outext=SURFACE", "roughmodel=dw", "roughkey=MODEL"}).status, 0);
+    writeFits(folder / "mirror [2].fits", {surfaceLayers(sampleLayers()).key("DETNAM", "MIRROR1")});
+    ASSERT_EQ(
+        run({"mirrorfile=mirror [2].fits", "outext=SURFACE", "roughmodel=dw", "roughkey=MODEL"})
+            .status,
+        0);
     const struct {
         const char *table, *key, *value;
     } cases[] = {
@@ -80,7 +83,7 @@ TEST_F(Vmqreftable, DescribesItsTablesInTheirHeaders) {
         {"SURFACE", "DETNAM", "MIRROR1"},
         {"SURFACE", "MULTLAYR", "T"},
         {"SURFACE", "FILENAME", "out.fits"},
-        {"SURFACE", "MIRRFILE", "surface.fits[SURFACE]"},
+        {"SURFACE", "MIRRFILE", "mirror [2].fits[SURFACE]"},
         {"SURFACE", "ATMSCTNG", "SFTEST"},
         {"SURFACE", "NGROUPS", "3"},
         {"SURFACE", "MODEL", "dw"},
