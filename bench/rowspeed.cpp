@@ -75,14 +75,13 @@ void extendTable(qorfits::FilePtr file) {
 
 void processRows(qorfits::FilePtr file) {
     Event event;
-    long long statusBits = 0, processingBits = 0;
     qorfits::Router row(file);
     row.connectScalar(qorfits::readOnly, "TIME", event.time);
     row.connectFixedLengthArray(qorfits::readOnly, "PHAS", event.heights.data());
     for (size_t i = 0; i < event.values.size(); ++i)
         row.connectScalar(qorfits::readOnly, valueName(i), event.values[i]);
-    row.connectBit(qorfits::readOnly, "PROC_STATUS", event.processing.data(), processingBits);
-    row.connectBit(qorfits::readWrite, "STATUS", event.status.data(), statusBits);
+    row.connectBits(qorfits::readOnly, "PROC_STATUS", event.processing);
+    row.connectBits(qorfits::readWrite, "STATUS", event.status);
     row.connectScalar(qorfits::readWrite, "PHA", event.pha);
     row.connectScalar(qorfits::writeOnly, "PI", event.pi);
     qorfits::forEachRow(file, [&] {

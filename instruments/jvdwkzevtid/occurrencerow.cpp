@@ -17,14 +17,12 @@ int readouts(bool isWKZ) { return isWKZ ? 13312 : 1280; }
 
 void jvdwkzevtid::connect(qorfits::Router& router, int mode, const std::string& column,
                           Bits& bits) {
-    long long room = static_cast<long long>(bits.size());
-    router.connectBit(mode, column, bits.data(), room);
+    router.connectBits(mode, column, bits);
 }
 
 jvdwkzevtid::SFFRowData::SFFRowData(const std::string& family)
     : isWKZ(parseFamily(family)),
       m_flags(isWKZ ? 64 : 32),
-      m_proc_status(32),
       m_status(8),
       m_flag_seu(isWKZ ? 1 : 5),
       m_flag_lchk(isWKZ ? 1 : 5),
@@ -58,7 +56,7 @@ void jvdwkzevtid::SFFRowData::connectOccurrence(qorfits::Router& router, int mod
     router.connectScalar(mode, "OCCURRENCE_ID", m_occurrence_id);
     router.connectScalar(mode, "CATEGORY", m_category);
     router.connectScalar(mode, "LIVETIME", m_livetime);
-    connect(router, mode, "PROC_STATUS", m_proc_status);
+    m_proc_status.connect(router, mode);
     connect(router, mode, "STATUS", m_status);
     connect(router, mode, "FLAG_SEU", m_flag_seu);
     connect(router, mode, "FLAG_LCHK", m_flag_lchk);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "qorfits.h"
+#include "qormission.h"
 
 #pragma GCC visibility push(default)
 namespace jvdwkzevtid {
@@ -67,7 +68,8 @@ struct SFFRowData {
     long long m_adu_cnt = 0, m_l32ti = 0, m_occurrence_id = 0, m_local_time = 0, m_livetime = 0;
     unsigned char m_category = 0, m_num_asic = 0;
 
-    Bits m_flags, m_proc_status, m_status, m_flag_seu, m_flag_lchk;
+    qormission::ProcStatus m_proc_status;
+    Bits m_flags, m_status, m_flag_seu, m_flag_lchk;
     Bits m_flag_trig;                    ///< JVD
     unsigned char m_flag_trig_byte = 0;  ///< WKZ: FLAG_TRIG is a number
     Bits m_flag_trigpat, m_flag_hitpat, m_flag_fastbgo;

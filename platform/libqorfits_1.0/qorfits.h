@@ -9,6 +9,7 @@
 
 #include <concepts>
 #include <limits>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -209,6 +210,8 @@ public:
     /// room in bits; it becomes the column's width at once.
     void connectBit(int mode, const std::string& column, char* bits, long long& count,
                     char* null = nullptr);
+    /// The same with an array, which is all the room there is.
+    void connectBits(int mode, const std::string& column, std::span<char> bits);
     void clearConnections();
 
     static constexpr long long unlimited = std::numeric_limits<long long>::max();

@@ -44,4 +44,13 @@ void Router::connectBit(int mode, const std::string& column, char* bits, long lo
                 .elements;
 }
 
+void Router::connectBits(int mode, const std::string& column, std::span<char> bits) {
+    opened(bindings_->file)
+        .bind(*bindings_, {.mode = mode,
+                           .column = column,
+                           .values = bits.data(),
+                           .capacity = static_cast<long long>(bits.size()),
+                           .bits = true});
+}
+
 }  // namespace qorfits

@@ -4,6 +4,7 @@
 /// Readers of the mission's calibration files have headers of their own beside this one.
 #pragma once
 
+#include <array>
 #include <string>
 
 #include "qorfits.h"
@@ -48,4 +49,14 @@ enum {
 /// the one that means out of order.
 bool processRow(const char* bits);
 }  // namespace procstatus
+
+namespace qormission {
+/// The column PROC_STATUS of a row.
+struct ProcStatus {
+    std::array<char, procstatus::bitCount> bits{};
+
+    void connect(qorfits::Router& row, int mode) { row.connectBits(mode, "PROC_STATUS", bits); }
+    bool isGood() const { return procstatus::processRow(bits.data()); }
+};
+}  // namespace qormission
 #pragma GCC visibility pop

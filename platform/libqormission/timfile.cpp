@@ -29,11 +29,10 @@ void qormission::timfile::loadTimFile(const std::string& fileName, TimFileData& 
 
     double time = 0, l32ti = 0;
     char timeNull = 0, l32tiNull = 0, status[32] = {};
-    long long statusWidth = sizeof status;
     qorfits::Router row(file);
     row.connectScalar(qorfits::readOnly, "TIME", time, &timeNull);
     row.connectScalar(qorfits::readOnly, "L32TI", l32ti, &l32tiNull);
-    row.connectBit(qorfits::readOnly, "STATUS", status, statusWidth);
+    row.connectBits(qorfits::readOnly, "STATUS", status);
     data = {};
     double previousTime = -std::numeric_limits<double>::infinity();
     data.rowCount = qorfits::numRows(file);

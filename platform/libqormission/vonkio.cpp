@@ -4,13 +4,12 @@
 
 qorfits::Router* qormission::vonkio::UnitDataRow::connectColumns(qorfits::FilePtr& file, int mode) {
     auto row = std::make_unique<qorfits::Router>(file);
-    long long statusWidth = procstatus::bitCount;
     row->connectScalar(mode, "TIME", TIME);
     row->connectScalar(mode, "X_RAW", X_RAW);
     row->connectScalar(mode, "Y_RAW", Y_RAW);
     row->connectScalar(mode, "X", X);
     row->connectScalar(mode, "Y", Y);
     row->connectScalar(mode, "QUALITY", QUALITY);
-    row->connectBit(mode, "PROC_STATUS", PROC_STATUS, statusWidth);
+    row->connectBits(mode, "PROC_STATUS", PROC_STATUS);
     return row.release();
 }

@@ -176,6 +176,7 @@ TEST_F(Rows, LongCellsAreRefusedBeforeAByteIsCopied) {
                 names("FIXED"));
     EXPECT_THAT([&] { router.connectBit(qorfits::readOnly, "BITS", bits.data(), bitCount); },
                 names("BITS"));
+    EXPECT_THAT([&] { router.connectBits(qorfits::readOnly, "BITS", bits); }, names("BITS"));
     router.connectVariableLengthArray(qorfits::readOnly, "LIST", &values[0], count, nullptr, 2);
     EXPECT_THAT([&] { qorfits::readRow(file); }, names("LIST in row 1"));
     EXPECT_THAT(values, Each(0));

@@ -76,8 +76,8 @@ void initialize(Params& par, Run& run) {
 /// A row of the event table.
 struct Event {
     int processor = 0, maximum = 0, pedestal = 0;
-    char isLost = 0, procStatus[procstatus::bitCount] = {};
-    char maximumNull = 0, pedestalNull = 0;
+    qormission::ProcStatus procStatus;
+    char isLost = 0, maximumNull = 0, pedestalNull = 0;
     long long pha = 0, pi = 0;
     char phaNull = 0, piNull = 0;
 
@@ -85,9 +85,8 @@ struct Event {
         row.connectScalar(qorfits::readOnly, "ZJP_ID", processor);
         row.connectScalar(qorfits::readOnly, "ADC_SAMPLE_MAX", maximum, &maximumNull);
         row.connectScalar(qorfits::readOnly, "ADC_SAMPLE_PEDESTAL", pedestal, &pedestalNull);
-        long long lostBits = 1, statusBits = procstatus::bitCount;
-        row.connectBit(qorfits::readOnly, "FLG_EVENT_LOST", &isLost, lostBits);
-        row.connectBit(qorfits::readOnly, "PROC_STATUS", procStatus, statusBits);
+        row.connectBits(qorfits::readOnly, "FLG_EVENT_LOST", {&isLost, 1});
+        procStatus.connect(row, qorfits::readOnly);
         row.connectScalar(qorfits::writeOnly, "PHA", pha, &phaNull);
         row.connectScalar(qorfits::writeOnly, "PI", pi, &piNull);
     }
@@ -153,7 +152,7 @@ void doWork(const Params& par, const Run& run) {
     Counts counts;
     qorfits::forEachRow(run.events, [&] {
         const long long row = ++counts.events;
-        const bool isGood = procstatus::processRow(event.procStatus);
+        const bool isGood = event.procStatus.isGood();
         const bool isMeasured = !event.maximumNull && !event.pedestalNull;
         event.phaNull = event.piNull = !isGood || event.isLost || !isMeasured;
         if (!isGood) {

@@ -18,10 +18,9 @@ void connectReal(infileData& input) {
     row.connectScalar(qorfits::readOnly, "ITYPE", input.m_itype);
     row.connectScalar(qorfits::readOnly, "DERIV_MAX", input.m_derivMax);
     row.connectScalar(qorfits::readOnly, "EL_LOST_CNT", input.m_elLostCnt, &input.m_elLostCntNull);
-    long long one = 1, statusBits = sizeof input.m_status;
-    row.connectBit(qorfits::readOnly, "QUICK_DOUBLE", &input.m_quickDouble, one);
-    row.connectBit(qorfits::readOnly, "SLOPE_DIFFER", &input.m_slopeDiffer, one);
-    row.connectBit(qorfits::readOnly, "STATUS", input.m_status, statusBits);
+    row.connectBits(qorfits::readOnly, "QUICK_DOUBLE", {&input.m_quickDouble, 1});
+    row.connectBits(qorfits::readOnly, "SLOPE_DIFFER", {&input.m_slopeDiffer, 1});
+    row.connectBits(qorfits::readOnly, "STATUS", input.m_status);
 }
 
 void connectSimulated(infileData& input) {

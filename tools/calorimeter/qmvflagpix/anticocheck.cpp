@@ -20,14 +20,13 @@ class AnticoPulses {
 public:
     AnticoPulses(qorfits::FilePtr file, const Par& par, const Windows& windows)
         : file_(file), columns_(file), par_(par), windows_(windows) {
-        long long procStatusWidth = sizeof procStatus_, flagWidth = 1;
         columns_.connectScalar(qorfits::readOnly, "TIME", time_, &timeNull_);
         columns_.connectScalar(qorfits::readOnly, "PHA", pha_);
         columns_.connectScalar(qorfits::readOnly, "DURATION", duration_);
         columns_.connectScalar(qorfits::readOnly, "ZJP_ID", processor_);
-        columns_.connectBit(qorfits::readOnly, "FLG_BASELINE", &baseline_, flagWidth);
-        columns_.connectBit(qorfits::readOnly, "FLG_EVENT_LOST", &lost_, flagWidth);
-        columns_.connectBit(qorfits::readOnly, "PROC_STATUS", procStatus_, procStatusWidth);
+        columns_.connectBits(qorfits::readOnly, "FLG_BASELINE", {&baseline_, 1});
+        columns_.connectBits(qorfits::readOnly, "FLG_EVENT_LOST", {&lost_, 1});
+        procStatus_.connect(columns_, qorfits::readOnly);
         qorfits::firstRow(file_);
     }
 
@@ -59,7 +58,7 @@ private:
     bool isExamined() {
         const bool isOnBoard = par_.antzjp == 'B' ? processor_ == 2 || processor_ == 3
                                                   : processor_ == 0 || processor_ == 1;
-        if (!isOnBoard || !procstatus::processRow(procStatus_) || timeNull_) return false;
+        if (!isOnBoard || !procStatus_.isGood() || timeNull_) return false;
         ++checked_;
         order_.check(time_);
         return true;
@@ -79,7 +78,8 @@ private:
     double time_ = 0, duration_ = 0;
     long long pha_ = 0;
     int processor_ = 0;
-    char timeNull_ = 0, baseline_ = 0, lost_ = 0, procStatus_[procstatus::bitCount] = {};
+    char timeNull_ = 0, baseline_ = 0, lost_ = 0;
+    qormission::ProcStatus procStatus_;
     keywordcheck::TimeOrder order_{"Antico file"};
     double start_ = beforeAll, end_ = beforeAll;
     long long checked_ = 0, rejected_ = 0, low_ = 0, short_ = 0, used_ = 0;

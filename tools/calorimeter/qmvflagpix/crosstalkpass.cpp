@@ -58,7 +58,8 @@ private:
     /// What a row needs to be written later.
     struct RowState {
         long long row;
-        char status[qorqmv::statusBits], procStatus[procstatus::bitCount];
+        char status[qorqmv::statusBits];
+        qormission::ProcStatus procStatus;
     };
 
     void addToGroup() {
@@ -71,7 +72,7 @@ private:
         RowState& state = rows_.emplace_back();
         state.row = qorfits::currentRow(events_);
         std::ranges::copy(event_.status, state.status);
-        std::ranges::copy(event_.procStatus, state.procStatus);
+        state.procStatus = event_.procStatus;
     }
 
     /// Writes the rows of the group and returns to the current one.
@@ -82,7 +83,7 @@ private:
         for (size_t i = 0; i < group_.size(); ++i) {
             found_ = found[i];
             std::ranges::copy(rows_[i].status, event_.status);
-            std::ranges::copy(rows_[i].procStatus, event_.procStatus);
+            event_.procStatus = rows_[i].procStatus;
             setStatus();
             count();
             qorfits::gotoRow(events_, rows_[i].row);

@@ -8,12 +8,11 @@ constexpr int longestRise = 127, lastGrade = 4, missingPixel = 16;
 }  // namespace
 
 void EventRow::connect(qorfits::Router& columns, bool checkRiseTime) {
-    long long statusWidth = sizeof status, procStatusWidth = sizeof procStatus;
     columns.connectScalar(qorfits::readOnly, "TIME", time, &timeNull);
     columns.connectScalar(qorfits::readOnly, "PIXEL", pixel, &pixelNull);
     if (checkRiseTime) columns.connectScalar(qorfits::readOnly, "RISE_TIME", riseTime);
-    columns.connectBit(qorfits::readWrite, "STATUS", status, statusWidth);
-    columns.connectBit(qorfits::readWrite, "PROC_STATUS", procStatus, procStatusWidth);
+    columns.connectBits(qorfits::readWrite, "STATUS", status);
+    procStatus.connect(columns, qorfits::readWrite);
 }
 
 void EventRow::connectType(qorfits::Router& columns) {
@@ -21,13 +20,13 @@ void EventRow::connectType(qorfits::Router& columns) {
 }
 
 bool EventRow::isUsable() const {
-    return procstatus::processRow(procStatus) && !timeNull && riseTime <= longestRise;
+    return procStatus.isGood() && !timeNull && riseTime <= longestRise;
 }
 
 bool EventRow::isGraded() const { return type <= lastGrade && isUsable() && !pixelNull; }
 
 bool EventRow::markMissingPixel() {
-    if (pixelNull) procStatus[missingPixel] = 1;
+    if (pixelNull) procStatus.bits[missingPixel] = 1;
     return pixelNull;
 }
 

@@ -11,7 +11,8 @@ struct EventRow {
     double time = 0;
     int pixel = 0, riseTime = 0, type = 0;
     char timeNull = 0, pixelNull = 0;
-    char status[qorqmv::statusBits] = {}, procStatus[procstatus::bitCount] = {};
+    char status[qorqmv::statusBits] = {};
+    qormission::ProcStatus procStatus;
 
     /// Without a check of the rise time all are taken to be short.
     void connect(qorfits::Router& columns, bool checkRiseTime);

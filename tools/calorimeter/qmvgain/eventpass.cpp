@@ -24,18 +24,17 @@ constexpr int longestRise = 127;
 struct Event {
     qorgain::EventData data;  // its split value is the pixel, its energy the pulse height
     int riseTime = 0, type = 0;
-    char procStatus[procstatus::bitCount] = {};
+    qormission::ProcStatus procStatus;
     char status[qorqmv::statusBits] = {};
-    long long procStatusBits = sizeof procStatus, statusBits = sizeof status;
 
     void connect(const qmvgain::Par& par, qorfits::Router& row) {
         row.connectScalar(qorfits::readOnly, "TIME", data.time, &data.timeNull);
         row.connectScalar(qorfits::readOnly, "PHA", data.energy, &data.energyNull);
         if (par.ckrisetime) row.connectScalar(qorfits::readOnly, "RISE_TIME", riseTime);
-        row.connectBit(qorfits::readOnly, "PROC_STATUS", procStatus, procStatusBits);
+        procStatus.connect(row, qorfits::readOnly);
         row.connectScalar(qorfits::readOnly, "PIXEL", data.splitValue);
         row.connectScalar(qorfits::readOnly, par.itypecol, type);
-        row.connectBit(qorfits::readOnly, "STATUS", status, statusBits);
+        row.connectBits(qorfits::readOnly, "STATUS", status);
     }
 };
 
@@ -86,7 +85,7 @@ void logSkipped(long long rowNumber, const char* reason) {
 
 /// Counts and drops what can't be used for any gain.
 bool isGood(const qmvgain::Par& par, const Event& event, long long rowNumber, Counts& counts) {
-    if (!procstatus::processRow(event.procStatus)) {
+    if (!event.procStatus.isGood()) {
         ++counts.badStatus;
         logSkipped(rowNumber, "bad PROC_STATUS");
         return false;

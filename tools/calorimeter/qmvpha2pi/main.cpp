@@ -175,8 +175,7 @@ void initialize(Par& par, qorfits::FilePtr& events, Calibration& calibration) {
 struct EventRow {
     Pulse pulse;
     Energies energies;
-    char procStatus[procstatus::bitCount] = {};
-    long long procStatusBits = procstatus::bitCount;
+    qormission::ProcStatus procStatus;
 
     void connect(const Par& par, qorfits::Router& row) {
         const auto connect = [&](int mode, const std::string& column, auto& cell) {
@@ -187,7 +186,7 @@ struct EventRow {
         row.connectScalar(qorfits::readOnly, "PIXEL", pulse.pixel);
         row.connectScalar(qorfits::readOnly, par.itypecol, pulse.grade);
         connect(qorfits::readOnly, "PHA", pulse.pha);
-        row.connectBit(qorfits::readOnly, "PROC_STATUS", procStatus, procStatusBits);
+        procStatus.connect(row, qorfits::readOnly);
         if (par.calcupi) connect(qorfits::writeOnly, "UPI" + extended, energies.upi);
         if (!par.calcpi) return;
         if (par.hasSecondary()) connect(qorfits::readOnly, par.secphacol, pulse.secondaryPha);
@@ -258,7 +257,7 @@ void doWork(const Par& par, qorfits::FilePtr events, const Calibration& calibrat
     Counts counts{};
     qorfits::forEachRow(events, [&] {
         ++read;
-        event.pulse.isGood = procstatus::processRow(event.procStatus);
+        event.pulse.isGood = event.procStatus.isGood();
         const Outcome outcome = calibrator.calibrate(event.pulse, event.energies);
         ++counts[static_cast<int>(outcome)];
         if (qorlog::get_debug())

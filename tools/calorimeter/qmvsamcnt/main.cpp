@@ -186,14 +186,14 @@ struct Row {
     Buffer buffer;
     Pulse pulse;
     std::array<char, 4> clockNulls{};  ///< of first, second and the buffer
-    char isLost = 0, procStatus[procstatus::bitCount] = {};
+    char isLost = 0;
+    qormission::ProcStatus procStatus;
     std::array<double, 2> counts{};
     std::array<char, 2> nulls{};
 
     void connect(const Params& par, const Run& run, qorfits::Router& row) {
         using qorfits::readOnly;
         const FileKind* kind = run.kind;
-        long long lostBits = 1, statusBits = procstatus::bitCount;
         row.connectScalar(readOnly, par.columns[0], first, &clockNulls[0]);
         if (kind != &anticoEvents)
             row.connectScalar(readOnly, par.columns[1], second, &clockNulls[1]);
@@ -202,14 +202,14 @@ struct Row {
             row.connectScalar(readOnly, par.columns[3], buffer.sampleCount, &clockNulls[3]);
         }
         if (kind == &anticoEvents && qorfits::haveColumn(run.table, par.columns[4]))
-            row.connectBit(readOnly, par.columns[4], &isLost, lostBits);
+            row.connectBits(readOnly, par.columns[4], {&isLost, 1});
         if (kind == &pixelEvents) {
             row.connectScalar(readOnly, "ITYPE", pulse.grade);
             row.connectScalar(readOnly, "RISE_TIME", pulse.riseTime);
             row.connectScalar(readOnly, "DERIV_MAX", pulse.steepest);
             row.connectScalar(readOnly, "PIXEL", pulse.pixel);
         }
-        row.connectBit(readOnly, "PROC_STATUS", procStatus, statusBits);
+        procStatus.connect(row, readOnly);
         for (size_t i = 0; i < run.outputs.size(); ++i)
             row.connectScalar(qorfits::writeOnly, run.outputs[i], counts[i], &nulls[i]);
     }
@@ -255,7 +255,7 @@ void doWork(const Params& par, const Run& run) {
     qorfits::forEachRow(run.table, [&] {
         ++read;
         row.nulls = {};
-        if (row.procStatus[1]) {
+        if (row.procStatus.bits[1]) {
             row.setNull();
         } else if (row.isLost || row.pulse.grade == qorqmv::lost) {
             row.setNull();

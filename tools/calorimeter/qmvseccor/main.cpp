@@ -84,7 +84,8 @@ struct Event {
     int pixel = 0, grade = 0, pha = 0, correctedPha = 0;
     double time = 0;
     long long group = 0;
-    char timeNull = 0, phaNull = 0, correctedPhaNull = 0, procStatus[procstatus::bitCount] = {};
+    char timeNull = 0, phaNull = 0, correctedPhaNull = 0;
+    qormission::ProcStatus procStatus;
 
     void connect(const Params& par, qorfits::Router& row) {
         using qorfits::readOnly;
@@ -94,8 +95,7 @@ struct Event {
         row.connectScalar(readOnly, "PHA", pha, &phaNull);
         row.connectScalar(qorfits::writeOnly, par.phaout, correctedPha, &correctedPhaNull);
         row.connectScalar(readOnly, "GROUPS", group);
-        long long statusBits = procstatus::bitCount;
-        row.connectBit(readOnly, "PROC_STATUS", procStatus, statusBits);
+        procStatus.connect(row, readOnly);
     }
 };
 
@@ -150,7 +150,7 @@ const char* findObjection(const Event& event, Counts& counts) {
         ++counts[counter];
         return text;
     };
-    if (!procstatus::processRow(event.procStatus))
+    if (!event.procStatus.isGood())
         return object(badStatus, ": skipping event with bad PROC_STATUS");
     if (event.timeNull) return object(nullTime, ": skipping event with TIME=NULL");
     if (event.grade >= qorqmv::gradeCount)

@@ -13,14 +13,13 @@ void qmvsecid::Event::connect(const Par& par, const std::string& gradeColumn,
     row.connectScalar(readOnly, gradeColumn, grade);
     row.connectScalar(readOnly, "TIME", time, &timeNull);
     row.connectScalar(readOnly, "RISE_TIME", riseTime);
-    long long procStatusBits = procstatus::bitCount, statusBits = qorqmv::statusBits;
-    row.connectBit(readOnly, "PROC_STATUS", procStatus, procStatusBits);
-    if (par.needsStatus()) row.connectBit(readOnly, "STATUS", status, statusBits);
+    procStatus.connect(row, readOnly);
+    if (par.needsStatus()) row.connectBits(readOnly, "STATUS", status);
 }
 
 qmvsecid::Screening::Reason qmvsecid::Screening::findReason(const Event& event) const {
     constexpr int longestRiseTime = 127;
-    if (!procstatus::processRow(event.procStatus)) return badStatus;
+    if (!event.procStatus.isGood()) return badStatus;
     if (event.timeNull) return nullTime;
     if (event.grade < 0 || event.grade >= qorqmv::gradeCount) return notAPulse;
     if (par_.ckrisetime && event.riseTime > longestRiseTime) return longRiseTime;

@@ -15,7 +15,8 @@ struct Event {
     double time = 0;
     char timeNull = 0;
     int pixel = 0, grade = 0, riseTime = 0;
-    char status[qorqmv::statusBits] = {}, procStatus[procstatus::bitCount] = {};
+    char status[qorqmv::statusBits] = {};
+    qormission::ProcStatus procStatus;
 
     void connect(const Par& par, const std::string& gradeColumn, qorfits::Router& row);
 };

@@ -18,13 +18,12 @@ namespace {
 
 struct Event {
     qorgain::EventData data;
-    char procStatus[procstatus::bitCount] = {};
-    long long procStatusBits = sizeof procStatus;
+    qormission::ProcStatus procStatus;
 
     void connect(const qorgainfit::Par& par, qorfits::Router& row) {
         row.connectScalar(qorfits::readOnly, "TIME", data.time, &data.timeNull);
         row.connectScalar(qorfits::readOnly, par.energycol, data.energy, &data.energyNull);
-        row.connectBit(qorfits::readOnly, "PROC_STATUS", procStatus, procStatusBits);
+        procStatus.connect(row, qorfits::readOnly);
         if (!par.splitcol.empty())
             row.connectScalar(qorfits::readOnly, par.splitcol, data.splitValue);
     }
@@ -55,7 +54,7 @@ bool isGood(const Event& event, long long rowNumber, Counts& counts) {
             logDebug() << "Row " << rowNumber << ": " << reason << ", skipping event" << std::endl;
         return false;
     };
-    if (!procstatus::processRow(event.procStatus)) return skip(counts.badStatus, "bad PROC_STATUS");
+    if (!event.procStatus.isGood()) return skip(counts.badStatus, "bad PROC_STATUS");
     if (event.data.energyNull) return skip(counts.nullEnergy, "null energy");
     if (event.data.timeNull) return skip(counts.nullTime, "TIME=NULL");
     return true;

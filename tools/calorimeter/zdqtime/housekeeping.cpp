@@ -29,14 +29,13 @@ using Leds = std::array<Led, ledCount>;
 
 struct Row {
     double sampleTime = 0;
-    char procStatus[procstatus::bitCount] = {};
+    qormission::ProcStatus procStatus;
     Leds leds;
 };
 
 void connect(qorfits::Router& columns, const Par& par, Row& row) {
-    long long bits = sizeof row.procStatus;
     columns.connectScalar(qorfits::readOnly, par.stimecol, row.sampleTime);
-    columns.connectBit(qorfits::readOnly, "PROC_STATUS", row.procStatus, bits);
+    row.procStatus.connect(columns, qorfits::readOnly);
     const auto timeMode = par.calctime ? qorfits::writeOnly : qorfits::readOnly;
     for (int i = 0; i < ledCount; ++i) {
         Led& led = row.leds[i];
@@ -53,7 +52,7 @@ void connect(qorfits::Router& columns, const Par& par, Row& row) {
 }
 
 bool isUsable(const Row& row, long long number) {
-    if (!procstatus::processRow(row.procStatus)) return false;
+    if (!row.procStatus.isGood()) return false;
     if (std::ranges::any_of(
             row.leds, [](const Led& led) { return led.onCounter < 0 || led.offCounter < 0; })) {
         logInfo(2) << "Row " << number << ": skipping row with negative TI on/off" << std::endl;

@@ -75,8 +75,8 @@ std::vector<std::string> prepareColumns(qorfits::FilePtr events, const Params& p
     return filled;
 }
 
-void connectColumns(qorfits::Router& router, EventRow& row, char* procStatus, const Params& par,
-                    const std::vector<std::string>& filledColumns) {
+void connectColumns(qorfits::Router& router, EventRow& row, qormission::ProcStatus& procStatus,
+                    const Params& par, const std::vector<std::string>& filledColumns) {
     using enum qorfits::RWModeEnum;
     Event& event = row.event;
     router.connectScalar(readOnly, "TIME", event.time, &row.timeIsNull);
@@ -89,8 +89,7 @@ void connectColumns(qorfits::Router& router, EventRow& row, char* procStatus, co
     router.connectScalar(readOnly, "P_OUTER_MOST", row.outerMost);
     router.connectScalar(readOnly, "ADCAVE", event.adcAve);
     router.connectFixedLengthArray(readOnly, "PHAS", row.phas.data(), nullptr, row.phas.size());
-    long long bits = procstatus::bitCount;
-    router.connectBit(readOnly, "PROC_STATUS", procStatus, bits);
+    procStatus.connect(router, readOnly);
     router.connectFixedLengthArray(readOnly, "PHAS_MASK", row.phasMask, nullptr,
                                    std::size(row.phasMask));
 

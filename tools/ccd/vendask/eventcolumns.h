@@ -6,6 +6,7 @@
 #include "eventrow.h"
 #include "parameters.h"
 #include "qorfits.h"
+#include "qormission.h"
 
 namespace vendasklib {
 
@@ -13,9 +14,9 @@ namespace vendasklib {
 /// Returns the debug columns to fill; those of stages before the start column keep what they hold.
 std::vector<std::string> prepareColumns(qorfits::FilePtr events, const Params& par);
 
-/// Binds the row to the columns. procStatus has procstatus::bitCount bytes.
-void connectColumns(qorfits::Router& router, EventRow& row, char* procStatus, const Params& par,
-                    const std::vector<std::string>& debugColumns);
+/// Binds the row to the columns.
+void connectColumns(qorfits::Router& router, EventRow& row, qormission::ProcStatus& procStatus,
+                    const Params& par, const std::vector<std::string>& debugColumns);
 
 /// Declares ranges and null values of the columns that were written.
 void writeLimits(qorfits::FilePtr events, const Params& par);

@@ -107,14 +107,14 @@ void doWork(const Params& par, Run& run) {
     logStart(par);
     if (par.randomize) qorgen::seedRandom(par.seed);
     EventRow row;
-    char procStatus[procstatus::bitCount] = {};
+    qormission::ProcStatus procStatus;
     qorfits::Router router(run.events);
     connectColumns(router, row, procStatus, par, run.debugColumns);
 
     EventProcessor processor(par, run.keywords, run.calibration);
     qorfits::forEachRow(run.events, [&] {
         row.number = qorfits::currentRow(run.events);
-        row.usable = procstatus::processRow(procStatus);
+        row.usable = procStatus.isGood();
         processor.process(row);
         qorfits::writeRow(run.events);
     });

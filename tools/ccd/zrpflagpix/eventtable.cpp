@@ -60,8 +60,7 @@ void connect(qorfits::Router& table, int mode, int changeMode, EventRow& row) {
     connectArray(table, mode, "PHAS_OUTER5X5", row.phasOuter);
     connectArray(table, mode, "PHASALL", row.phasall);
     connectArray(table, changeMode, "PHAS", event.phas);
-    long long bits = procstatus::bitCount;
-    table.connectBit(mode, "PROC_STATUS", row.procStatus, bits);
+    row.procStatus.connect(table, mode);
     ccdstatus::connectStatus(table, changeMode, event.status);
 }
 

@@ -12,7 +12,7 @@ namespace zrpflagpixlib {
 /// One row of the event table.
 struct EventRow {
     Event event;
-    char procStatus[procstatus::bitCount] = {};
+    qormission::ProcStatus procStatus;
 
     // What the list takes over besides.
     int maskAsRead[9] = {};

@@ -111,7 +111,7 @@ FlagTotals flagEvents(const FlagSettings& settings, const Coordinates& coordinat
     BadPixelList list(files.badPixels, row);
     qorfits::forEachRow(events, [&] {
         const long long number = qorfits::currentRow(events);
-        if (!procstatus::processRow(row.procStatus)) {
+        if (!row.procStatus.isGood()) {
             logRejected(number);
             return;
         }

@@ -71,13 +71,12 @@ void connect(qorfits::Router& row, int mode, const char* column, PulseHeights<co
     row.connectFixedLengthArray(mode, column, pulses.values, pulses.nulls, count);
 }
 
-void connect(qorfits::Router& row, Event& event, char* procStatus) {
+void connect(qorfits::Router& row, Event& event, qormission::ProcStatus& status) {
     connect(row, qorfits::writeOnly, "PHASALL", event.phasall);
     connect(row, qorfits::writeOnly, "PHAS", event.phas);
     connect(row, qorfits::readOnly, "PHAS_INNER3X3", event.inner);
     connect(row, qorfits::readOnly, "PHAS_OUTER5X5", event.ring);
-    long long bits = procstatus::bitCount;
-    row.connectBit(qorfits::readOnly, "PROC_STATUS", procStatus, bits);
+    status.connect(row, qorfits::readOnly);
     ccdstatus::connectStatus(row, qorfits::readWrite, event.status);
 }
 
@@ -111,12 +110,12 @@ void logSummary(const Counts& counts) {
 void doWork(const ColumnBounds& bounds, qorfits::FilePtr events) {
     prepareColumns(bounds, events);
     Event event;
-    char procStatus[procstatus::bitCount] = {};
+    qormission::ProcStatus status;
     qorfits::Router row(events);
-    connect(row, event, procStatus);
+    connect(row, event, status);
     Counts counts{};
     qorfits::forEachRow(events, [&] {
-        const Outcome outcome = assemble(event, procstatus::processRow(procStatus), bounds.tnull);
+        const Outcome outcome = assemble(event, status.isGood(), bounds.tnull);
         ++counts[static_cast<int>(outcome)];
         if (outcome != Outcome::complete) logIncomplete(outcome, qorfits::currentRow(events));
         qorfits::writeRow(events);

@@ -38,16 +38,14 @@ auto value(int Row::*member) {
 template <typename Row>
 auto flag(char Row::*member) {
     return [member](qorfits::Router& router, const std::string& column, Row& row) {
-        long long width = 1;
-        router.connectBit(qorfits::writeOnly, column, &(row.*member), width);
+        router.connectBits(qorfits::writeOnly, column, {&(row.*member), 1});
     };
 }
 
 template <typename Row, std::size_t count>
 auto flags(std::array<char, count> Row::*member) {
     return [member](qorfits::Router& router, const std::string& column, Row& row) {
-        long long width = count;
-        router.connectBit(qorfits::writeOnly, column, (row.*member).data(), width);
+        router.connectBits(qorfits::writeOnly, column, row.*member);
     };
 }
 

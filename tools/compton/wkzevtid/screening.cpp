@@ -108,7 +108,7 @@ void screenOccurrence(const Par& par, const SFFRowData& row, int fullReadout,
         debugLine("Finished: ", text, row.m_row_count, " (", recoStatusName(reason), ")");
         finishWithoutEvent(occurrence, reason);
     };
-    if (!procstatus::processRow(row.m_proc_status.data())) {
+    if (!row.m_proc_status.isGood()) {
         logRow() << "Finished: Bad PROC_STATUS in row " << row.m_row_count
                  << " (RECO_BAD_PROC_STATUS)\n";
         finishWithoutEvent(occurrence, RECO_BAD_PROC_STATUS);

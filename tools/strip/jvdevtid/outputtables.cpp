@@ -21,8 +21,7 @@ void connect(qorfits::Router& router, const char* column, std::array<T, count>& 
 }
 
 void connectRecoStatus(qorfits::Router& router, OccurrenceResult& result) {
-    long long room = result.recoStatus.size();
-    router.connectBit(qorfits::writeOnly, "RECO_STATUS", result.recoStatus.data(), room);
+    router.connectBits(qorfits::writeOnly, "RECO_STATUS", result.recoStatus);
 }
 
 }  // namespace

@@ -29,7 +29,7 @@ bool screenOut(const jvdwkzevtid::SFFRowData& row, const ScreeningRules& rules,
         return true;
     };
 
-    if (!procstatus::processRow(row.m_proc_status.data()))
+    if (!row.m_proc_status.isGood())
         return reject("bad PROC_STATUS", setRecoBadStatus, counts.badStatus);
     const int mode = markOccurrenceMode("JVD", row, rules.fullReadout, recoStatus);
     if (row.signalCount() == 0) {

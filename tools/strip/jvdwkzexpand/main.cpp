@@ -116,7 +116,7 @@ void expand(const jvdwkzevtid::SFFRowData& row, long long number, const Run& run
     debugLine("Processing row: ", number, "   Num signals: ", row.signalCount());
     ++counts.processed;
     table.resetRecoStatus();
-    if (!procstatus::processRow(row.m_proc_status.data())) {
+    if (!row.m_proc_status.isGood()) {
         debugLine("Found bad PROC_STATUS in row ", number);
         ++counts.badStatus;
         setRecoBadStatus(table.recoStatus());

@@ -52,7 +52,7 @@ void EnergyConverter::convert(long long number) {
     std::fill_n(row_.m_epi_null.begin(), signals, 0);
     std::fill_n(m_pha_nsub.values.begin(), signals, 0);
     std::ranges::fill(row_.m_status, 0);
-    if (!procstatus::processRow(row_.m_proc_status.data())) {
+    if (!row_.m_proc_status.isGood()) {
         ++counts_.skipped;
         return;
     }

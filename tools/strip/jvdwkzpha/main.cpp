@@ -100,7 +100,7 @@ void connect(qorfits::Router& router, jvdwkzevtid::SFFRowData& row) {
         connect(router, readOnly, "FLAG_TRIGPAT", row.m_flag_trigpat);
         connect(router, readOnly, "FLAG_LCHK", row.m_flag_lchk);
     }
-    connect(router, readOnly, "PROC_STATUS", row.m_proc_status);
+    row.m_proc_status.connect(router, readOnly);
     row.m_num_readout.connect(router, readOnly, "NUM_READOUT");
     row.m_asic_id.connect(router, readOnly, "ASIC_ID");
     row.m_asic_cmn.connect(router, readOnly, "ASIC_CMN");

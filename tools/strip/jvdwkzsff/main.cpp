@@ -124,7 +124,7 @@ void connect(qorfits::Router& router, jvdwkzevtid::SFFRowData& row) {
     router.connectScalar(qorfits::readOnly, "NUM_ASIC", row.m_num_asic);
     row.m_raw_asic_data.connect(router, qorfits::readOnly, "RAW_ASIC_DATA");
     jvdwkzevtid::connect(router, qorfits::readOnly, "FLAG_SEU", row.m_flag_seu);
-    jvdwkzevtid::connect(router, qorfits::readOnly, "PROC_STATUS", row.m_proc_status);
+    row.m_proc_status.connect(router, qorfits::readOnly);
     row.connectDecoded(router, qorfits::writeOnly);
 }
 
@@ -164,7 +164,7 @@ void doWork(const Run& run) {
     long long number = 0;
     for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events), ++number) {
         qorfits::readRow(events);
-        if (procstatus::processRow(row.m_proc_status.data())) {
+        if (row.m_proc_status.isGood()) {
             counts.add(decoder.decode(row, number));
             debugLine("Row ", number, ": # active ASICS=", int{row.m_num_asic},
                       "  # active readouts=", row.signalCount());

@@ -27,8 +27,7 @@ void createGTIFile(const std::string& name, qorfits::FilePtr& file) {
 TimRows::TimRows(qorfits::FilePtr table) : table_(table), row_(table) {
     row_.connectScalar(qorfits::writeOnly, "TIME", time_);
     row_.connectScalar(qorfits::writeOnly, "L32TI", counter_);
-    long long bits = status_.size();
-    row_.connectBit(qorfits::writeOnly, "STATUS", status_.data(), bits);
+    row_.connectBits(qorfits::writeOnly, "STATUS", status_);
 }
 
 void TimRows::write(double time, double counter, const CharVector& status) {

@@ -86,8 +86,9 @@ void timeRows(qorfits::FilePtr table, TimeRow& row, std::optional<RowTimer>& tim
         ++counters.nrows;
         logDetail("Row number: irow = ", counters.nrows);
         logDetail("  L32TI, S_TIME = ", row.ti, ", ", row.sTime);
-        if (timer) std::fill(row.procStatus + firstTimeFlag, std::end(row.procStatus), 0);
-        if (!procstatus::processRow(row.procStatus)) {
+        if (timer)
+            std::fill(row.procStatus.bits.begin() + firstTimeFlag, row.procStatus.bits.end(), 0);
+        if (!row.procStatus.isGood()) {
             row.timeNull = row.startNull = row.stopNull = row.trigTimeNull = 1;
             ++counters.nbadstatus;
             logDetail("  row ", counters.nrows, ": Bad PROC_STATUS; setting TIME=NULL");

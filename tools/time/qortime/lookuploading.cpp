@@ -44,16 +44,16 @@ long long readPairs(const std::string& lookupfile, const ColumnNames& names,
     long long ti = 0;
     LocalTime local = 0;
     int board = 0;
-    char tiNull = 0, localNull = 0, status[procstatus::bitCount] = {};
-    long long bits = procstatus::bitCount;
+    char tiNull = 0, localNull = 0;
+    qormission::ProcStatus status;
     qorfits::Router row(file);
     row.connectScalar(qorfits::readOnly, names.TI1HK, ti, &tiNull);
     row.connectScalar(qorfits::readOnly, names.LTIME1HK, local, &localNull);
     if (!timecoldef::isAbsent(boardColumn))
         row.connectScalar(qorfits::readOnly, boardColumn, board);
-    row.connectBit(qorfits::readOnly, "PROC_STATUS", status, bits);
+    status.connect(row, qorfits::readOnly);
     qorfits::forEachRow(file, [&] {
-        if (!status[badPacket] && !tiNull && !localNull) take(ti, local, board);
+        if (!status.bits[badPacket] && !tiNull && !localNull) take(ti, local, board);
     });
     return qorfits::numRows(file);
 }

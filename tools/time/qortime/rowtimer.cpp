@@ -75,7 +75,7 @@ std::optional<double> RowTimer::assignTime(TimeRow& row) {
         logDetail("  ZRP windowing mode adjustment: S_TIME, fine-TI = ", row.sTime, ", ", *fine);
     }
     restartSearchIfBack(row);
-    const TimLookup found = lookupTIM(tim_, row.sTime, *fine, interp_, index_, row.procStatus);
+    const TimLookup found = lookupTIM(tim_, row.sTime, *fine, interp_, index_, &row.procStatus);
     if (found.extrapolated) {
         ++counters_.nextrap;
         logDetail("  *** row ", number_, "; extrapolating to get TIME from TIM file");

@@ -64,9 +64,8 @@ public:
         router_.connectScalar(mode, column, value, null);
         remember(mode, column);
     }
-    void connectStatus(char* bits) {
-        long long count = procstatus::bitCount;
-        router_.connectBit(qorfits::readWrite, "PROC_STATUS", bits, count);
+    void connectStatus(qormission::ProcStatus& status) {
+        status.connect(router_, qorfits::readWrite);
         remember(qorfits::readWrite, "PROC_STATUS");
     }
     void log() const {

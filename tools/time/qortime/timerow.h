@@ -27,7 +27,7 @@ struct TimeRow {
     int year = 0, dayOfYear = 0, hour = 0, minute = 0, second = 0, microsecond = 0;
     char utcNull = 0;
 
-    char procStatus[procstatus::bitCount] = {};
+    qormission::ProcStatus procStatus;
 };
 
 struct Counters {

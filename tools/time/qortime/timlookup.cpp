@@ -6,20 +6,21 @@
 
 using qorlog::logDebug;
 using qorlog::logInfo;
+using qormission::ProcStatus;
 
 namespace qortimelib {
 
-void setTimeFailedFlag(char* procStatus) { procStatus[timeFailed] = 1; }
-void setOutOfOrderFlag(char* procStatus) { procStatus[outOfOrder] = 1; }
+void setTimeFailedFlag(ProcStatus& status) { status.bits[timeFailed] = 1; }
+void setOutOfOrderFlag(ProcStatus& status) { status.bits[outOfOrder] = 1; }
 
-void copyTimStatus(char* procStatus, const char* lower, const char* upper) {
+void copyTimStatus(ProcStatus& status, const char* lower, const char* upper) {
     constexpr size_t count = std::tuple_size_v<qormission::timfile::TimStatus>;
-    std::copy_n(lower, count, procStatus + lowerTimStatus);
-    std::copy_n(upper, count, procStatus + upperTimStatus);
+    std::copy_n(lower, count, status.bits.begin() + lowerTimStatus);
+    std::copy_n(upper, count, status.bits.begin() + upperTimStatus);
 }
 
 TimLookup lookupTIM(qormission::timfile::TimFileData& tim, double stime, double tiValue, int interp,
-                    qormath::IndexType& index, char* procStatus) {
+                    qormath::IndexType& index, ProcStatus* status) {
     const double reading = missiontimes::withinRound(tiValue);
     missiontimes::ClockInterval found;
     try {
@@ -32,9 +33,8 @@ TimLookup lookupTIM(qormission::timfile::TimFileData& tim, double stime, double 
         logDebug() << "  Search position in TIM file: " << found.row << std::endl;
     if (!found.usable) {
         logInfo(2) << "Input adjacent to bad TIM row\n";
-        if (procStatus)
-            copyTimStatus(procStatus, tim.status[found.row].data(),
-                          tim.status[found.row + 1].data());
+        if (status)
+            copyTimStatus(*status, tim.status[found.row].data(), tim.status[found.row + 1].data());
         return {.extrapolated = found.extrapolated, .failed = true};
     }
     return {missiontimes::timeOfReading(tim, found.row, reading, interp), found.extrapolated,

@@ -14,9 +14,9 @@ enum TimeFlag {
     upperTimStatus = 27   ///< and of the row behind it
 };
 
-void setTimeFailedFlag(char* procStatus);
-void setOutOfOrderFlag(char* procStatus);
-void copyTimStatus(char* procStatus, const char* lower, const char* upper);
+void setTimeFailedFlag(qormission::ProcStatus& status);
+void setOutOfOrderFlag(qormission::ProcStatus& status);
+void copyTimStatus(qormission::ProcStatus& status, const char* lower, const char* upper);
 
 struct TimLookup {
     double time = -1;
@@ -24,9 +24,9 @@ struct TimLookup {
 };
 
 /// The mission time at which the clock's counter, with a fraction and any number of rounds, had the
-/// value. index is where the search starts and what it found. procStatus may be null; it receives
+/// value. index is where the search starts and what it found. status may be null; it receives
 /// the flags of clock rows that mustn't be used.
 TimLookup lookupTIM(qormission::timfile::TimFileData& tim, double stime, double tiValue, int interp,
-                    qormath::IndexType& index, char* procStatus);
+                    qormath::IndexType& index, qormission::ProcStatus* status);
 
 }  // namespace qortimelib
