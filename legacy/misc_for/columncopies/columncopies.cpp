@@ -153,6 +153,12 @@ public:
         : input_(input), output_(output), pair_(pair), keepsNulls_(keepsNulls) {}
 
     void copy(const RowsToCopy& rows) {
+        copyValues(rows);
+        if (lacksNull_) throw cfaces::Failure(NO_NULL, "the output has no null value");
+    }
+
+private:
+    void copyValues(const RowsToCopy& rows) {
         const bool isText = typeOf(pair_.from) == TSTRING || typeOf(pair_.to) == TSTRING;
         if (isText || !isSameScale(pair_.from, pair_.to)) return copyRows(rows, isText);
         const Unscaled from(input_.file, pair_.input, pair_.from);
@@ -161,7 +167,6 @@ public:
         copyRows(rows, false);
     }
 
-private:
     void copyRows(const RowsToCopy& rows, bool isText) {
         const long long each = elementsOf(pair_.from);
         const bool isEven = !isList(pair_.from) && !isList(pair_.to) && !isText && each > 0 &&
@@ -238,7 +243,7 @@ private:
         fits_write_col(output_.file, type, pair_.output, outputRow_, 1, count, values.data(),
                        &status_);
         // A pair of numbers that aren't any is null by itself.
-        if (!keepsNulls_ || parts > 1 || status_ != 0) return;
+        if (!keepsNulls_ || lacksNull_ || parts > 1 || status_ != 0) return;
         std::vector<char> areNull(count);
         int anyNull = 0;
         fits_read_colnull(input_.file, type, pair_.input, inputRow_, 1, count, values.data(),
@@ -248,7 +253,7 @@ private:
 
     void markNulls(const std::vector<char>& areNull) {
         const long long each = isList(pair_.to) ? std::ssize(areNull) : elementsOf(pair_.to);
-        for (auto start = areNull.begin(); status_ == 0;) {
+        for (auto start = areNull.begin(); status_ == 0 && !lacksNull_;) {
             start = std::find(start, areNull.end(), 1);
             if (start == areNull.end()) return;
             const auto end = std::find(start, areNull.end(), 0);
@@ -260,8 +265,11 @@ private:
 
     void markNulls(long long row, long long element, long long count) {
         fits_write_col_null(output_.file, pair_.output, row, element, count, &status_);
-        if (status_ != NO_NULL || output_.type != ASCII_TBL) return;
+        if (status_ != NO_NULL) return;
         status_ = 0;
+        // Then the stored values stay, and the other rows must still be copied.
+        lacksNull_ = output_.type != ASCII_TBL;
+        if (lacksNull_) return;
         fits_clear_errmsg();
         std::string text = cfaces::fromPadded(snldef_.text, sizeof snldef_.text);
         const std::string key = "TNULL" + std::to_string(pair_.output);
@@ -273,7 +281,7 @@ private:
     const Table &input_, &output_;
     const Pair pair_;
     const bool keepsNulls_;
-    bool isStored_ = false;
+    bool isStored_ = false, lacksNull_ = false;
     long long inputRow_ = 0, outputRow_ = 0;
     int status_ = 0;
 };

@@ -93,18 +93,20 @@ TEST_F(ColumnCopies, ListsAreCopiedWhole) {
 }
 
 TEST_F(ColumnCopies, NullsBecomeThoseOfTheOutput) {
-    std::vector<double> cell(500, 3);
+    std::vector<double> cell(500, 3), many(70000, 6);
     cell[0] = cell[449] = -9;
-    write(FitsTable("T", {{"A", "500J", "", -9}, {"B", "1J", "", -9}, {"C", "1J", "", -9}})
-              .row({cell, -9, -9})
-              .row({std::vector<double>(500, 4), 1, 2}),
-          FitsTable("T", {{"A", "500J", "", -99}, {"B", "1E"}, {"C", "1J"}}));
+    many[0] = -9;
+    write(FitsTable("T", {{"A", "500J", "", -9}, {"B", "1J", "", -9}, {"C", "70000J", "", -9}})
+              .row({cell, -9, many})
+              .row({std::vector<double>(500, 4), 1, std::vector<double>(70000, 2)}),
+          FitsTable("T", {{"A", "500J", "", -99}, {"B", "1E"}, {"C", "70000J"}}));
     EXPECT_THAT(copy(fnmcol_, {1, 2, 3}, 2, 0), HasSubstr("Error Status Returned :  314"));
     const std::vector<double> copied = column("A");
     EXPECT_EQ(std::ranges::count(copied, -99), 2);
     EXPECT_EQ(std::pair(copied[0], copied[449]), std::pair(-99.0, -99.0));
     EXPECT_THAT(column("B"), ElementsAre(IsNan(), 1));
-    EXPECT_THAT(column("C"), ElementsAre(-9, 2));
+    const std::vector<double> kept = column("C");
+    EXPECT_EQ(std::tuple(kept[0], kept[1], kept.back()), std::tuple(-9, 6, 2));
 }
 
 TEST_F(ColumnCopies, AsciiTablesGetANullText) {
