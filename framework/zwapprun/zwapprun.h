@@ -2,9 +2,9 @@
 ///
 ///     AppData record{};
 ///     int status = startUp(argc, argv, "$Name: tool_1_0 $", &record);
-///     if (status == 0) ...                   // the tool's steps
-///     if (status != 0) setRunFailed();       // so that no output takes its place: see outputs.h
-///     if (shutDown(&record) != 0) ...        // always, also after a failed start-up
+///     if (status == 0) ...                       // the tool's steps
+///     if (status != 0) zwutils::setRunFailed();  // so that no output takes its place
+///     if (shutDown(&record) != 0) ...            // always, also after a failed start-up
 #pragma once
 
 #include "zwapp.h"

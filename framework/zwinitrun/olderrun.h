@@ -1,8 +1,8 @@
 /// The run that the older tools have in common, with their parameters as functions that throw.
 ///
 ///     int main(int argc, char** argv) {
-///         return runOlderTool(argc, argv, [] {
-///             const std::string infile = readText("infile", 127);
+///         return zwinitrun::runOlderTool(argc, argv, [] {
+///             const std::string infile = zwinitrun::readText("infile", 127);
 ///             ...
 ///         });
 ///     }

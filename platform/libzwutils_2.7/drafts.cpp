@@ -17,6 +17,10 @@
 
 namespace fs = std::filesystem;
 
+using zwutils::isThere;
+using zwutils::refuseOutput;
+using zwutils::renameFile;
+
 namespace drafts {
 namespace {
 
@@ -145,7 +149,7 @@ void takeNames() {
 
 }  // namespace drafts
 
-std::string targetOf(const std::string& name) {
+std::string zwutils::targetOf(const std::string& name) {
     fs::path path = name;
     std::error_code error;
     for (int links = 0; fs::is_symlink(path, error); ++links) {
@@ -155,21 +159,22 @@ std::string targetOf(const std::string& name) {
     return fs::weakly_canonical(fs::absolute(path, error).parent_path(), error) / path.filename();
 }
 
-bool isSameFile(const std::string& one, const std::string& other) {
+bool zwutils::isSameFile(const std::string& one, const std::string& other) {
     std::error_code ignored;
     return targetOf(one) == targetOf(other) || fs::equivalent(one, other, ignored);
 }
 
-bool isThere(const std::string& path) {
+bool zwutils::isThere(const std::string& path) {
     std::error_code ignored;
     return fs::exists(path, ignored);
 }
 
-void refuseOutput(const std::string& output, const std::string& reason) {
+void zwutils::refuseOutput(const std::string& output, const std::string& reason) {
     throw std::runtime_error("output " + output + " " + reason);
 }
 
-void renameFile(const std::string& from, const std::string& to, const std::string& output) {
+void zwutils::renameFile(const std::string& from, const std::string& to,
+                         const std::string& output) {
     if (std::rename(from.c_str(), to.c_str()) != 0)
         refuseOutput(output, std::string("can't be written: ") + std::strerror(errno));
 }

@@ -34,6 +34,8 @@ void takeNames();
 
 }  // namespace drafts
 
+namespace zwutils {
+
 /// The place that a name leads to, links followed; no file need be there.
 std::string targetOf(const std::string& name);
 bool isSameFile(const std::string& one, const std::string& other);
@@ -41,3 +43,5 @@ bool isThere(const std::string& path);
 [[noreturn]] void refuseOutput(const std::string& output, const std::string& reason);
 /// Replaces a file of that name; output is what messages call it.
 void renameFile(const std::string& from, const std::string& to, const std::string& output);
+
+}  // namespace zwutils

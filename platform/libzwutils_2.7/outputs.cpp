@@ -37,7 +37,7 @@ bool isOpen(const std::string& path) {
 void pack(const std::string& path, const std::string& output) {
     const OutputDraft packed("!" + output + "-packed", OutputDraft::Inputs::mayBeReplaced);
     gzip::pack(path, packed.path());
-    renameFile(packed.path(), path, output);
+    zwutils::renameFile(packed.path(), path, output);
 }
 
 }  // namespace

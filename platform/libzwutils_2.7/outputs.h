@@ -1,9 +1,9 @@
 /// How a run's outputs take their place, whatever writes them, and spare its inputs.
 ///
-///     OutputDraft output(par.outfile);
+///     zwutils::OutputDraft output(par.outfile);
 ///     fits_create_diskfile(&file, output.path().c_str(), &status);  // or std::ofstream
 ///     ...
-///     closeWritten(file, &status);
+///     zwutils::closeWritten(file, &status);
 ///     if (status == 0) output.finish();
 ///
 /// qorfits::create, clone and close do all this themselves.

@@ -22,7 +22,7 @@ std::vector<std::string> filesOf(const std::string& input) {
         for (const std::string& name : zwutils::expandFileList(input)) {
             files.push_back(zwutils::inputPath(name));
             // CFITSIO finds a packed file without its suffix, too.
-            if (!isThere(files.back())) files.push_back(files.back() + ".gz");
+            if (!zwutils::isThere(files.back())) files.push_back(files.back() + ".gz");
         }
     } catch (const std::runtime_error&) {
         // Whoever reads the value will say what is wrong with it.
@@ -45,7 +45,7 @@ void requireOneParameter(const std::string& output) {
         const std::string value = vuq::text(name);
         if (!zwutils::namesFile(value.substr(value.starts_with('!')), output)) continue;
         if (!naming.empty())
-            refuseOutput(output, "is named by the parameters " + naming + " and " + name);
+            zwutils::refuseOutput(output, "is named by the parameters " + naming + " and " + name);
         naming = name;
     }
 }
@@ -53,7 +53,7 @@ void requireOneParameter(const std::string& output) {
 void requireComplete(const std::string& input) {
     for (const auto& [path, draft] : drafts::all())
         if (!draft.isFinished && draft.inputs == zwutils::OutputDraft::Inputs::areProtected &&
-            isSameFile(input, draft.target))
+            zwutils::isSameFile(input, draft.target))
             throw std::runtime_error("the output " + draft.name +
                                      " can't be read before it is complete");
 }
