@@ -5,6 +5,8 @@
 #include "timeunits.h"
 #include "tumvel.h"
 
+using namespace tumvel;
+
 namespace {
 
 /// What the cells up to each hold together.

@@ -8,6 +8,8 @@
 #include "raise.h"
 #include "timeunits.h"
 
+using namespace tumvel;
+
 namespace {
 
 bool hasFixedLength(const timing_bin_state& state) {
@@ -164,7 +166,7 @@ int qybinpnt(timing_bin_state* state, const timing_point* point, const timing_gt
     return *status;
 }
 
-int finishBin(timing_bin_state& state, timing_series& table, int* status) {
+int tumvel::finishBin(timing_bin_state& state, timing_series& table, int* status) {
     if (state.is_open && hasFixedLength(state)) state.bin_end = edgeOf(state);
     return qyaddnewbin(&state, &table, status);
 }

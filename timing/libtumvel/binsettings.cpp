@@ -14,6 +14,8 @@
 #include "zwio.h"
 #include "zwutils.h"
 
+using namespace tumvel;
+
 namespace {
 
 constexpr double shortestBin = 1e-6;  // s; times in days resolve no less

@@ -12,6 +12,8 @@
 #include "zwio.h"
 #include "zwutils.h"
 
+using namespace tumvel;
+
 namespace {
 
 constexpr const char* source = "par/qygetfiles";

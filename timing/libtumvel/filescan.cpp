@@ -8,6 +8,8 @@
 #include "tumvel.h"
 #include "zwio.h"
 
+using namespace tumvel;
+
 namespace {
 
 bool isOneOf(const std::string& value, std::initializer_list<const char*> names) {

@@ -5,6 +5,8 @@
 #include <optional>
 #include <string>
 
+namespace tumvel {
+
 /// A keyword of the current HDU as text; empty when it is missing. Look-ups leave no messages on
 /// CFITSIO's stack.
 inline std::string keywordText(fitsfile* file, const std::string& key) {
@@ -33,3 +35,5 @@ inline int columnNumber(fitsfile* file, const char* name) {
     fits_clear_errmark();
     return status == 0 || status == COL_NOT_UNIQUE ? column : 0;
 }
+
+}  // namespace tumvel

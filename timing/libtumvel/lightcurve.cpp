@@ -9,6 +9,8 @@
 #include "tumvel.h"
 #include "zwio.h"
 
+using namespace tumvel;
+
 namespace {
 
 constexpr float undefined = static_cast<float>(TIMING_UNDEFINED);

@@ -9,6 +9,8 @@
 #include "tumvel.h"
 #include "zwio.h"
 
+using namespace tumvel;
+
 namespace {
 
 constexpr const char* source = "par/qygetparams";

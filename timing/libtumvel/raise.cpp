@@ -5,7 +5,7 @@
 
 #include "zwutils.h"
 
-int raise(int* status, int code, const char* source, const char* format, ...) {
+int tumvel::raise(int* status, int code, const char* source, const char* format, ...) {
     char message[2048];
     std::va_list arguments;
     va_start(arguments, format);

@@ -7,6 +7,8 @@
 #include "zwio.h"
 #include "zwutils.h"
 
+using namespace tumvel;
+
 namespace {
 
 template <typename T>

@@ -7,6 +7,8 @@
 #include "raise.h"
 #include "timeunits.h"
 
+using namespace tumvel;
+
 namespace {
 
 using intervals::Interval;

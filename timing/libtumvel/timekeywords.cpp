@@ -9,6 +9,8 @@
 #include "tumvel.h"
 #include "zwio.h"
 
+using namespace tumvel;
+
 namespace {
 
 enum TimeSystem { noSystem = -1, fromReference, mjd, jd, tjd };

@@ -7,6 +7,8 @@
 #include "timeunits.h"
 #include "tumvel.h"
 
+using namespace tumvel;
+
 namespace {
 
 /// By unit code, which counts from 1.

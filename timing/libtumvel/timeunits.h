@@ -1,5 +1,7 @@
 #pragma once
 
+namespace tumvel {
+
 inline constexpr double secondsPerDay = 86400;
 
 /// What qydectun returns and qycnvtun takes.
@@ -12,3 +14,5 @@ enum TimeUnit {
     unitHour,
     unitYear
 };
+
+}  // namespace tumvel
