@@ -9,12 +9,13 @@
 #include <string>
 #include <vector>
 
+#include "libzukclient/tclcommand.h"
 #include "thinning/thinning.h"
 #include "zukclient.h"
 
-namespace {
+using zukclient::guarded, zukclient::Words;
 
-using Words = Tcl_Obj* const*;
+namespace {
 
 /// Of the arrays that curves come in.
 constexpr int realType = 3;
@@ -143,17 +144,6 @@ void paint(Tcl_Interp* interpreter, int count, Words words) {
     if (Tk_PhotoPutBlock(interpreter, photo, &block, 0, 0, width, height,
                          TK_PHOTO_COMPOSITE_OVERLAY) != TCL_OK)
         fail(Tcl_GetStringResult(interpreter));
-}
-
-template <void (*command)(Tcl_Interp*, int, Words)>
-int guarded(ClientData, Tcl_Interp* interpreter, int count, Words words) {
-    try {
-        command(interpreter, count, words);
-        return TCL_OK;
-    } catch (const std::exception& error) {
-        Tcl_SetObjResult(interpreter, Tcl_NewStringObj(error.what(), -1));
-        return TCL_ERROR;
-    }
 }
 
 }  // namespace

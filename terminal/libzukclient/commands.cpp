@@ -5,11 +5,12 @@
 #include <stdexcept>
 #include <string>
 
+#include "tclcommand.h"
 #include "zukclient.h"
 
-namespace {
+using zukclient::guarded, zukclient::Words;
 
-using Words = Tcl_Obj* const*;
+namespace {
 
 /// Becomes the command's result.
 [[noreturn]] void fail(const std::string& message) { throw std::runtime_error(message); }
@@ -187,18 +188,6 @@ void stringFromPointer(Tcl_Interp* interpreter, int count, Words words) {
     if (length > INT_MAX / size) fail("Bad naxes parameter");
     Tcl_SetObjResult(interpreter, Tcl_NewByteArrayObj(reinterpret_cast<const unsigned char*>(data),
                                                       static_cast<int>(length * size)));
-}
-
-template <void (*command)(Tcl_Interp*, int, Words)>
-int guarded(ClientData, Tcl_Interp* interpreter, int count, Words words) {
-    Tcl_ResetResult(interpreter);
-    try {
-        command(interpreter, count, words);
-        return TCL_OK;
-    } catch (const std::exception& error) {
-        Tcl_SetObjResult(interpreter, Tcl_NewStringObj(error.what(), -1));
-        return TCL_ERROR;
-    }
 }
 
 }  // namespace
