@@ -1,0 +1,95 @@
+#include "qwt.h"
+
+#include <functional>
+#include <string>
+
+#include "chain.h"
+#include "testing/captured.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+/// What the two modules "first" and "second" were asked to do, and their answers.
+std::vector<std::string> calls;
+std::function<int(const std::string&)> answer;
+
+void ask(const char* call, int* status) {
+    calls.push_back(call);
+    *status = answer(call);
+}
+
+#define STEP(NAME) [](int* status) { ask(NAME, status); }
+#define EVENT(NAME) [](int, int, int* status) { ask(NAME, status); }
+const std::vector<qwt::Module> chain = {
+    {"first", STEP("startup1"), STEP("com1"), STEP("init1"), STEP("his1"), STEP("bgnrun1"),
+     EVENT("ana1"), STEP("endrun1"), STEP("exit1")},
+    {"second", STEP("startup2"), STEP("com2"), STEP("init2"), STEP("his2"), STEP("bgnrun2"),
+     EVENT("ana2"), STEP("endrun2"), STEP("exit2")},
+};
+
+bool run(const std::function<int(const std::string&)>& answers) {
+    calls.clear();
+    answer = answers;
+    return qwt::runChain(chain, qwt::Parameters::fromFile);
+}
+
+/// The calls from the first event on.
+std::vector<std::string> callsFromEvents() {
+    return {std::ranges::find(calls, "ana1"), calls.end()};
+}
+
+}  // namespace
+
+TEST(Chain, PassesEventsUntilTheLast) {
+    int events = 0;
+    // The first module uses no odd events, and its third is the last one.
+    EXPECT_TRUE(run([&](const std::string& call) {
+        if (call != "ana1") return 0;
+        return ++events == 3 ? 1 : events % 2 ? 2 : 0;
+    }));
+    EXPECT_THAT(callsFromEvents(), ElementsAre("ana1", "ana2", "ana1", "ana2", "ana1", "ana2",
+                                               "endrun1", "endrun2", "exit1", "exit2"));
+    EXPECT_TRUE(run([](const std::string& call) { return call == "ana1" ? -1 : 0; }));
+    EXPECT_THAT(callsFromEvents(), ElementsAre("ana1", "endrun1", "endrun2", "exit1", "exit2"));
+}
+
+TEST(Chain, EndsAfterAFailure) {
+    const struct {
+        const char* failing;
+        std::vector<std::string> later;
+    } cases[] = {
+        {"com1", {}},
+        {"init1", {"exit1"}},
+        {"init2", {"exit1", "exit2"}},
+        {"bgnrun1", {"exit1", "exit2"}},
+        {"endrun1", {"endrun2", "exit1", "exit2"}},
+        {"exit1", {"exit2"}},
+    };
+    for (const auto& [failing, later] : cases) {
+        EXPECT_FALSE(run([&](const std::string& call) {
+            return call == failing || call == "ana1" ? -1 : 0;
+        })) << failing;
+        const std::vector<std::string> found(std::ranges::find(calls, failing) + 1, calls.end());
+        EXPECT_EQ(found, later) << failing;
+    }
+    EXPECT_FALSE(run([](const std::string& call) {
+        if (call == "ana1") qwt_fail();
+        return call == "ana1" ? -1 : 0;
+    }));
+}
+
+TEST(EventFlags, AreCounted) {
+    qwt::setChatter(2);
+    int cache = 0, events = 0;
+    const std::string told = outputOf([&] {
+        run([&](const std::string& call) {
+            if (call == "init1") EvsDef("FLAG_A"), EvsDef("FLAG_B");
+            if (call == "bgnrun1") EvsSet("FLAG_A");
+            if (call == "ana1") EvsfSet("FLAG_B", &cache);
+            return call == "ana1" && ++events == 2 ? -1 : 0;
+        });
+    });
+    qwt::setChatter(1);
+    EXPECT_THAT(told, testing::ContainsRegex("FLAG_A +1\nFLAG_B +2\n"));
+}
