@@ -1,0 +1,15 @@
+#include "failure.h"
+
+#include <cstdarg>
+#include <cstdio>
+
+std::string simulation::formatted(const char* format, ...) {
+    va_list arguments, again;
+    va_start(arguments, format);
+    va_copy(again, arguments);
+    std::string text(std::vsnprintf(nullptr, 0, format, arguments), '\0');
+    std::vsnprintf(text.data(), text.size() + 1, format, again);
+    va_end(again);
+    va_end(arguments);
+    return text;
+}

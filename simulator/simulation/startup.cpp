@@ -1,0 +1,50 @@
+#include "startup.h"
+
+#include <cstdlib>
+
+#include "failure.h"
+#include "text/text.h"
+#include "textlines.h"
+
+namespace simulation {
+namespace {
+
+std::string variableFor(const std::string& component, const std::string& path) {
+    const std::string name = component.substr(1);
+    const char* value = std::getenv(name.c_str());
+    if (!value) throw Failure(-1, "The variable " + name + " of " + path + " isn't set");
+    return value;
+}
+
+void requireShort(const std::string& text) {
+    if (text.size() > mostCharacters)
+        throw Failure(
+            -1, formatted("A text has more than %zu characters: %s", mostCharacters, text.c_str()));
+}
+
+}  // namespace
+
+std::string read_revision_date() { return SIMULATOR_RELEASE; }
+
+std::string expand_env_path(const std::string& path) {
+    if (text::isNone(path)) return "none";
+    std::string expanded;
+    for (std::size_t at = 0; at <= path.size();) {
+        const std::size_t end = std::min(path.find('/', at), path.size());
+        const std::string component = path.substr(at, end - at);
+        if (at > 0) expanded += '/';
+        expanded +=
+            component.find('$') == component.npos ? component : variableFor(component, path);
+        at = end + 1;
+    }
+    requireShort(expanded);
+    return expanded;
+}
+
+std::string ParameterQueries::queryShortText(const char* name) {
+    const std::string value = vuq::queryText(name);
+    requireShort(value);
+    return value;
+}
+
+}  // namespace simulation
