@@ -1,0 +1,35 @@
+#include "qxmodels/modelwrappers.h"
+#include "qxmodels/plasmatable.h"
+#include "qxmodels/qxmodels.h"
+
+void FNINIT() { qxmodels::plasmaTable(); }
+
+void qxrays_(const float* energy, const int* nFlux, const float* params, const int* spectrumNumber,
+             float* flux, float* fluxError) {
+    fcppModelWrapper(energy, *nFlux, params, *spectrumNumber, flux, fluxError, 3, thermalPlasma);
+}
+
+void qxblbd_(const float* energy, const int* nFlux, const float* params, const int* spectrumNumber,
+             float* flux, float* fluxError) {
+    fcppModelWrapper(energy, *nFlux, params, *spectrumNumber, flux, fluxError, 1, blackBody);
+}
+
+void qxbrms_(const float* energy, const int* nFlux, const float* params, const int* spectrumNumber,
+             float* flux, float* fluxError) {
+    fcppModelWrapper(energy, *nFlux, params, *spectrumNumber, flux, fluxError, 1, bremsstrahlung);
+}
+
+void qxgaul_(const float* energy, const int* nFlux, const float* params, const int* spectrumNumber,
+             float* flux, float* fluxError) {
+    fcppModelWrapper(energy, *nFlux, params, *spectrumNumber, flux, fluxError, 2, emissionLine);
+}
+
+void qxphab_(const float* energy, const int* nFlux, const float* params, const int* spectrumNumber,
+             float* flux, float* fluxError) {
+    fcppModelWrapper(energy, *nFlux, params, *spectrumNumber, flux, fluxError, 2, photoAbsorption);
+}
+
+void C_powerLaw(const double* energy, int nFlux, const double* params, int spectrumNumber,
+                double* flux, double* fluxError, const char* initStr) {
+    cppModelWrapper(energy, nFlux, params, spectrumNumber, flux, fluxError, initStr, 1, powerLaw);
+}

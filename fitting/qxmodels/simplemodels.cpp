@@ -1,0 +1,73 @@
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "qxmodels/binintegrals.h"
+
+namespace {
+
+// Differences of a function's values at the edges.
+template <typename Function>
+void fillWithDifferences(const RealArray& energy, const Function& function, RealArray& flux) {
+    double atLow = function(energy[0]);
+    for (size_t bin = 0; bin < flux.size(); ++bin) {
+        const double atHigh = function(energy[bin + 1]);
+        flux[bin] = atHigh - atLow;
+        atLow = atHigh;
+    }
+}
+
+void fillOneBin(const RealArray& energy, double lineEnergy, RealArray& flux) {
+    const auto above = std::upper_bound(std::begin(energy), std::end(energy), lineEnergy);
+    if (above != std::begin(energy) && above != std::end(energy))
+        flux[above - std::begin(energy) - 1] = 1;
+}
+
+}  // namespace
+
+void powerLaw(const RealArray& energy, const RealArray& params, int, RealArray& flux,
+              RealArray& fluxError, const std::string&) {
+    fluxError.resize(0);
+    flux.resize(energy.size() - 1);
+    const double power = 1 - params[0];
+    // The integral from 1 keV on, which stays exact where the power is almost 0.
+    fillWithDifferences(
+        energy,
+        [power](double at) {
+            return power == 0 ? std::log(at) : std::expm1(power * std::log(at)) / power;
+        },
+        flux);
+    // Down to energy 0 it may have no end; the density in the middle stands for that bin.
+    if (energy[0] <= 0) flux[0] = std::pow(energy[1] / 2, -params[0]) * energy[1];
+}
+
+void emissionLine(const RealArray& energy, const RealArray& params, int, RealArray& flux,
+                  RealArray& fluxError, const std::string&) {
+    fluxError.resize(0);
+    flux.resize(energy.size() - 1);
+    const double centre = params[0], deviation = params[1];
+    if (deviation <= 0) return fillOneBin(energy, centre, flux);
+    fillWithDifferences(
+        energy,
+        [=](double at) { return std::erf((at - centre) / (deviation * std::numbers::sqrt2)) / 2; },
+        flux);
+}
+
+void blackBody(const RealArray& energy, const RealArray& params, int, RealArray& flux,
+               RealArray& fluxError, const std::string&) {
+    fluxError.resize(0);
+    flux.resize(energy.size() - 1);
+    const double kT = params[0];
+    if (kT <= 0) return;
+    constexpr double total = 2.404113806319188;  // of x^2 / (exp(x) - 1): 2 zeta(3)
+    flux = qxmodels::binIntegrals(energy, [kT](double at) {
+        const double x = at / kT;
+        return x * x / (std::expm1(x) * total * kT);
+    });
+}
+
+void constantFactor(const RealArray& energy, const RealArray& params, int, RealArray& flux,
+                    RealArray& fluxError, const std::string&) {
+    fluxError.resize(0);
+    flux.resize(energy.size() - 1, params[0]);
+}
