@@ -1,0 +1,142 @@
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <array>
+
+#include "bank.h"
+#include "brekton.h"
+
+using namespace brekton;
+
+namespace {
+
+constexpr int succeeded = 0, failed = -1;
+
+bool reported(bool good, const char* call) {
+    if (!good) std::perror(call);
+    return good;
+}
+
+bool writeZeros(int file, std::size_t size) {
+    static constexpr std::array<char, 65536> zeros{};
+    for (std::size_t left = size; left > 0;) {
+        const std::size_t piece = std::min(left, zeros.size());
+        if (write(file, zeros.data(), piece) != static_cast<ssize_t>(piece)) return false;
+        left -= piece;
+    }
+    return true;
+}
+
+/// The open file as a block, or null.
+Block* mapFile(int file, std::size_t length) {
+    void* address = mmap(nullptr, length, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
+    return reported(address != MAP_FAILED, "mmap") ? static_cast<Block*>(address) : nullptr;
+}
+
+void use(Block* block, std::size_t length, int file) {
+    bank().block = block;
+    bank().mappedLength = length;
+    bank().file = file;
+}
+
+/// Makes an empty bank in the file the current one, beside the private one.
+bool createFile(const char* path, int dataSize) {
+    const int file = open(path, O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+    if (!reported(file >= 0, "open")) return false;
+    const std::size_t length = blockSize(dataSize);
+    Block* block = reported(writeZeros(file, length), "write") ? mapFile(file, length) : nullptr;
+    if (block == nullptr) {
+        close(file);
+        return false;
+    }
+    clear(*block, dataSize);
+    use(block, length, file);
+    bank().createdFile = path;
+    bank().creator = getpid();
+    return true;
+}
+
+/// Copies a shared bank into memory of the process and leaves the file.
+bool takeOutOfFile() {
+    PrivateBlock copy = newPrivateBlock(bank().mappedLength);
+    if (copy == nullptr) return false;
+    std::memcpy(copy.get(), bank().block, bank().mappedLength);
+    const auto connections = bank().connections;
+    if (BnkShmClose() != succeeded) return false;
+    bank().connections = connections;
+    useOwn(std::move(copy));
+    return true;
+}
+
+void moveOwnInto(Block& shared) {
+    const Block& own = *bank().own;
+    const int dataSize = shared.dataSize;
+    std::memcpy(&shared, &own, sizeof(Block) + own.dataUsed);
+    shared.dataSize = dataSize;
+    bank().own = nullptr;
+}
+
+bool holdsBank(int file, std::size_t& length) {
+    struct stat status {};
+    if (!reported(fstat(file, &status) == 0, "fstat")) return false;
+    length = static_cast<std::size_t>(status.st_size);
+    return length >= sizeof(Block);
+}
+
+}  // namespace
+
+int BnkShmCreate(int bufsize, const char* path) {
+    if (bufsize < 0) return failed;
+    if (bank().mappedLength > 0 && !takeOutOfFile()) return failed;
+    if (!createFile(path, bufsize)) return failed;
+    if (bank().own == nullptr) return succeeded;
+    if (bufsize >= bank().own->dataUsed) {
+        moveOwnInto(*bank().block);
+        return succeeded;
+    }
+    say(0, stderr, "BNK: too small buffer_size (%d)\n", bufsize);
+    const auto connections = bank().connections;
+    BnkShmClose();
+    bank().connections = connections;
+    bank().block = bank().own.get();
+    return failed;
+}
+
+int BnkShmOpen(const char* path) {
+    endFormerBank();
+    const int file = open(path, O_RDWR | O_CLOEXEC);
+    if (!reported(file >= 0, "open")) return failed;
+    std::size_t length = 0;
+    const bool longEnough = holdsBank(file, length);
+    Block* block = longEnough ? mapFile(file, length) : nullptr;
+    if (block != nullptr && isSound(*block, length)) {
+        use(block, length, file);
+        return succeeded;
+    }
+    if (!longEnough || block != nullptr) say(0, stderr, "BNK: %s holds no bank\n", path);
+    if (block != nullptr) munmap(block, length);
+    close(file);
+    return failed;
+}
+
+int BnkShmClose() {
+    Bank& current = bank();
+    if (current.mappedLength > 0) {
+        if (!reported(munmap(current.block, current.mappedLength) == 0, "munmap")) return failed;
+        current.block = nullptr;
+        current.mappedLength = 0;
+        current.connections.fill(noConnection);
+    }
+    if (current.file >= 0) {
+        if (!reported(close(current.file) == 0, "close")) return failed;
+        current.file = -1;
+    }
+    if (!current.createdFile.empty()) {
+        const bool isOurs = current.creator == getpid();
+        if (isOurs && !reported(unlink(current.createdFile.c_str()) == 0, "unlink")) return failed;
+        current.createdFile.clear();
+    }
+    return succeeded;
+}

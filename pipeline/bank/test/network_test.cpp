@@ -1,0 +1,172 @@
+#include <arpa/inet.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <gmock/gmock.h>
+
+#include "brekton.h"
+#include "frames.h"
+#include "testing/captured.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+int freePort() {
+    const int fd = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    socklen_t length = sizeof address;
+    bind(fd, reinterpret_cast<sockaddr*>(&address), length);
+    getsockname(fd, reinterpret_cast<sockaddr*>(&address), &length);
+    close(fd);
+    return ntohs(address.sin_port);
+}
+
+/// A bank server in another process, with the key "LIMIT" of 8 bytes.
+class BankServer : public testing::Test {
+protected:
+    const int port = freePort();
+    const std::string address = "localhost:" + std::to_string(port);
+    pid_t server = -1;
+
+    void SetUp() override {
+        server = fork();
+        if (server == 0) {
+            BnkIni(1024);
+            BnkDef("LIMIT", 8);
+            _exit(BnkServer(port) == -1 ? 7 : 0);
+        }
+        BnkIni(1024);
+        errorsOf([&] { comesTrue([&] { return BnkConnect(address.c_str()) == 0; }); });
+    }
+    void TearDown() override {
+        BnkEnd();
+        if (server > 0) stopServer();
+    }
+    int stopServer() {
+        const int client = newClient();
+        send(client, {"put", "no such key"});
+        int status = 0;
+        waitpid(server, &status, 0);
+        close(client);
+        server = -1;
+        return WEXITSTATUS(status);
+    }
+    int newClient() const { return initport(2, nullptr, port, 2, SOCK_STREAM, "localhost"); }
+
+    static void send(int fd, const std::vector<std::string>& frames) {
+        for (const std::string& frame : frames)
+            ASSERT_EQ(sized_write(fd, frame.data(), static_cast<int>(frame.size())),
+                      static_cast<int>(frame.size()));
+    }
+    static std::string receive(int fd) {
+        std::string frame(64, '\0');
+        frame.resize(std::max(sized_read(fd, frame.data(), 64), 0));
+        return frame;
+    }
+    static bool hasNews(int fd, int milliseconds) {
+        pollfd polled{fd, POLLIN, 0};
+        return poll(&polled, 1, milliseconds) > 0;
+    }
+    /// The server takes its clients by turns, and what it tells them takes its time.
+    template <typename Condition>
+    static bool comesTrue(Condition condition) {
+        for (int tries = 0; tries < 5000; ++tries) {
+            if (condition()) return true;
+            usleep(1000);
+        }
+        return false;
+    }
+    /// The server answers a client's commands in turn: after this, it has done all before.
+    static void waitUntilServed(int fd) {
+        send(fd, {"get", "LIMIT"});
+        receive(fd);
+    }
+};
+
+std::string valueOf(const char* key) {
+    int used = 0;
+    std::string value(16, '\0');
+    EXPECT_EQ(BnkGet(key, 16, &used, value.data()), 0);
+    return value.substr(0, used);
+}
+
+TEST_F(BankServer, SharesExportedKeys) {
+    BnkDef("GAIN", 4);
+    BnkDef("OWN", 4);
+    BnkPut("OWN", 4, "mine");
+    ASSERT_EQ(BnkExportAll(), 0);
+    BnkPut("GAIN", 4, "1.25");
+    const int other = newClient();
+    send(other, {"get", "LIMIT"});
+    EXPECT_EQ(receive(other), "");
+    EXPECT_TRUE(comesTrue([&] {
+        send(other, {"get", "GAIN"});
+        return receive(other) == "1.25";
+    }));
+    send(other, {"put", "GAIN", "2.50 and more"});
+    EXPECT_TRUE(comesTrue([] { return valueOf("GAIN") == "2.50"; }));
+    EXPECT_EQ(valueOf("OWN"), "mine") << "never put at the server";
+    close(other);
+}
+
+TEST_F(BankServer, NotifiesOnceUntilAllIsAskedFor) {
+    const int writer = newClient(), reader = newClient();
+    waitUntilServed(reader);
+    send(writer, {"put", "LIMIT", "first", "put", "LIMIT", "second"});
+    waitUntilServed(writer);
+    ASSERT_TRUE(hasNews(reader, 5000));
+    EXPECT_EQ(receive(reader), "");
+    EXPECT_FALSE(hasNews(reader, 0));
+    send(reader, {"all", "key"});
+    EXPECT_THAT((std::vector{receive(reader), receive(reader), receive(reader)}),
+                ElementsAre("LIMIT", "second", ""));
+    send(writer, {"put", "LIMIT", "third"});
+    EXPECT_TRUE(hasNews(reader, 5000));
+    close(writer);
+    close(reader);
+}
+
+TEST_F(BankServer, ServesOnAfterBadClients) {
+    const int negative = newClient();
+    const std::uint32_t length = htonl(0x80000000U);
+    ASSERT_EQ(write(negative, &length, 4), 4);
+    EXPECT_EQ(receive(negative), "") << "the connection ends";
+
+    const int leaver = newClient();
+    send(leaver, {"all", "key"});
+    close(leaver);
+
+    const int confused = newClient();
+    send(confused, {"defx", "key", "put", "LIMIT", "7"});
+    waitUntilServed(confused);
+    send(confused, {"get", "LIMIT"});
+    EXPECT_EQ(receive(confused), "7");
+    for (const int fd : {negative, confused}) close(fd);
+}
+
+TEST_F(BankServer, MakesAKeyOfALostServerTheProcesssOwn) {
+    BnkDef("GAIN", 4);
+    ASSERT_EQ(BnkExport("GAIN"), 0);
+    EXPECT_EQ(stopServer(), 7) << "an unknown key ends the server";
+    errorsOf([] { comesTrue([] { return BnkPut("GAIN", 4, "kept") == -1; }); });
+    EXPECT_EQ(BnkPut("GAIN", 4, "kept"), 0);
+    EXPECT_EQ(valueOf("GAIN"), "kept");
+}
+
+TEST(BankClient, NeedsAServer) {
+    BnkIni(64);
+    BnkDef("GAIN", 4);
+    const std::string nobody = "localhost:" + std::to_string(freePort());
+    EXPECT_THAT(errorsOf([&] { EXPECT_EQ(BnkConnect(nobody.c_str()), -1); }),
+                HasSubstr("initport() = -1 in BNKCONNECT"));
+    EXPECT_THAT(errorsOf([] { EXPECT_EQ(BnkExport("GAIN"), -1); }),
+                HasSubstr("BnkConnect(server) required before BnkExport(\"GAIN\")"));
+    BnkEnd();
+}
+
+}  // namespace
