@@ -28,8 +28,3 @@ void qxphab_(const float* energy, const int* nFlux, const float* params, const i
              float* flux, float* fluxError) {
     fcppModelWrapper(energy, *nFlux, params, *spectrumNumber, flux, fluxError, 2, photoAbsorption);
 }
-
-void C_powerLaw(const double* energy, int nFlux, const double* params, int spectrumNumber,
-                double* flux, double* fluxError, const char* initStr) {
-    cppModelWrapper(energy, nFlux, params, spectrumNumber, flux, fluxError, initStr, 1, powerLaw);
-}

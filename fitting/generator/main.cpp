@@ -1,0 +1,45 @@
+/// zembrant writes the code through which the engine finds its model functions, from its model
+/// description file.
+#include <cstdlib>
+#include <iostream>
+#include <stdexcept>
+
+#include "mapandwrappers.h"
+
+namespace {
+
+void generate(const std::string& modelFile, const std::string& outputDir) {
+    std::cout << "Model definition header file:  " << outputDir << "/functionMap.h\n"
+              << "Model definition implementation file:  " << outputDir << "/functionMap.cxx\n"
+              << "Wrapper header file:  " << outputDir << "/funcWrappers.h\n"
+              << "Wrapper implementation file:  " << outputDir << "/funcWrappers.cxx\n";
+    MapAndWrappers files(modelFile, outputDir, "");
+    files.createWrapperFiles();
+    files.processModelFile();
+    files.writeMapFiles();
+    files.completeWrapperFiles();
+}
+
+}  // namespace
+
+int main() {
+    const char* root = std::getenv("ZOVTAQ");
+    if (!root) {
+        std::cerr << "ZOVTAQ isn't set; the paths of all files begin with it\n";
+        return EXIT_FAILURE;
+    }
+    const std::string modelFile = std::string(root) + "/../Zirvo/src/manager/model.dat";
+    if (!std::ifstream(modelFile)) {
+        std::cerr << "Unable to read model data file at " << modelFile << '\n';
+        return -1;
+    }
+    try {
+        generate(modelFile, std::string(root) + "/../Zirvo/src/QXFunctions");
+    } catch (const WrappersError&) {
+        return EXIT_FAILURE;
+    } catch (const std::exception& error) {
+        std::cerr << error.what() << '\n';
+        return EXIT_FAILURE;
+    }
+    return EXIT_SUCCESS;
+}
