@@ -1,0 +1,15 @@
+#pragma once
+
+#include "bintable.h"
+
+namespace highfits {
+
+/// Bytes of an element in the buffers.
+int memorySize(ValueType type);
+
+/// Gives a column a buffer for the table's rowsPerBuffer rows, each byte set to fill. Ends the
+/// program in the routine's name when there is no memory.
+void makeBuffer(BintableInfo& table, unsigned column, int fill, const char* routine);
+void freeBuffer(BintableInfo& table, unsigned column);
+
+}  // namespace highfits

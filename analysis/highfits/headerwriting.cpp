@@ -1,0 +1,240 @@
+#include <cmath>
+#include <cstring>
+#include <string_view>
+
+#include "cards.h"
+#include "fitsfailure.h"
+#include "vmqmisc/messages.h"
+
+using highfits::findCard;
+using highfits::reportFitsFailure;
+
+namespace {
+
+constexpr int floatDecimals = 8, doubleDecimals = 13;
+
+/// Whether digits before and behind the point, without an exponent, tell the value.
+bool suitsFixedNotation(double value) {
+    constexpr double lowest = 1e-3, highest = 1e20;
+    return value == 0 || (std::abs(value) >= lowest && std::abs(value) < highest);
+}
+
+/// Whole scales and zero points are written as such: readers look for them.
+int fixedDecimals(const FitsCard& card) {
+    const std::string_view keyword = card.keyword;
+    const bool isScaling = keyword.starts_with("TZERO") || keyword.starts_with("TSCAL");
+    return isScaling && card.value.number == std::trunc(card.value.number) ? 0 : doubleDecimals;
+}
+
+// They return the name of the function that they called, null for a type that no card can have.
+
+const char* append(fitsfile* file, const FitsCard& card, int* status) {
+    const char *key = card.keyword, *comment = card.comment;
+    const auto& value = card.value;
+    switch (card.type) {
+        case valueFloat:
+            fits_write_key_flt(file, key, value.real, floatDecimals, comment, status);
+            return "ffpkye";
+        case valueFixedFloat:
+            fits_write_key_fixflt(file, key, value.real, floatDecimals, comment, status);
+            return "ffpkyf";
+        case valueFixedDouble:
+            if (suitsFixedNotation(value.number)) {
+                fits_write_key_fixdbl(file, key, value.number, fixedDecimals(card), comment,
+                                      status);
+                return "ffpkyg";
+            }
+            [[fallthrough]];
+        case valueDouble:
+            fits_write_key_dbl(file, key, value.number, doubleDecimals, comment, status);
+            return "ffpkyd";
+        case valueInteger:
+            fits_write_key_lng(file, key, value.whole, comment, status);
+            return "ffpkyj";
+        case valueLogical:
+            fits_write_key_log(file, key, value.logical, comment, status);
+            return "ffpkyl";
+        case valueText:
+            fits_write_key_str(file, key, value.text, comment, status);
+            return "ffpkys";
+        case valueComment:
+            fits_write_comment(file, comment, status);
+            return "ffpcom";
+        case valueHistory:
+            fits_write_history(file, comment, status);
+            return "ffphis";
+        default:
+            return nullptr;
+    }
+}
+
+const char* update(fitsfile* file, const FitsCard& card, int* status) {
+    const char *key = card.keyword, *comment = card.comment;
+    const auto& value = card.value;
+    switch (card.type) {
+        case valueFloat:
+            fits_update_key_flt(file, key, value.real, floatDecimals, comment, status);
+            return "ffukye";
+        case valueFixedFloat:
+            fits_update_key_fixflt(file, key, value.real, floatDecimals, comment, status);
+            return "ffukyf";
+        case valueFixedDouble:
+            if (suitsFixedNotation(value.number)) {
+                fits_update_key_fixdbl(file, key, value.number, fixedDecimals(card), comment,
+                                       status);
+                return "ffukyg";
+            }
+            [[fallthrough]];
+        case valueDouble:
+            fits_update_key_dbl(file, key, value.number, doubleDecimals, comment, status);
+            return "ffukyd";
+        case valueInteger:
+            fits_update_key_lng(file, key, value.whole, comment, status);
+            return "ffukyj";
+        case valueLogical:
+            fits_update_key_log(file, key, value.logical, comment, status);
+            return "ffukyl";
+        case valueText:
+            fits_update_key_str(file, key, value.text, comment, status);
+            return "ffukys";
+        default:
+            return nullptr;
+    }
+}
+
+/// Returns false after a message if no card can have this type.
+bool isWritten(const char* function, const char* routine, int status) {
+    if (function)
+        reportFitsFailure(routine, function, status);
+    else
+        Error(routine, "Unkown tag field detected");
+    return function != nullptr;
+}
+
+bool isSameValue(const FitsCard& a, const FitsCard& b) {
+    if (a.type != b.type) return false;
+    switch (a.type) {
+        case valueDouble:
+        case valueFixedDouble:
+            return a.value.number == b.value.number;
+        case valueInteger:
+            return a.value.whole == b.value.whole;
+        case valueLogical:
+            return a.value.logical == b.value.logical;
+        case valueText:
+            return std::strcmp(a.value.text, b.value.text) == 0;
+        default:
+            return false;
+    }
+}
+
+bool isCommentary(const FitsCard& card) {
+    return card.type == valueComment || card.type == valueHistory;
+}
+
+void writeLines(fitsfile* file, const char* text, const char* routine, const char* function,
+                int (*write)(fitsfile*, const char*, int*)) {
+    if (!text) return;
+    constexpr int cardText = 70;
+    char** lines = nullptr;
+    const int count = SplitLines(text, cardText + 1, &lines);
+    for (int i = 0, status = 0; i < count; ++i) {
+        write(file, lines[i], &status);
+        reportFitsFailure(routine, function, status);
+    }
+}
+
+}  // namespace
+
+bool highfits::reportFitsFailure(const char* routine, const char* function, int& status) {
+    if (status == 0) return false;
+    char text[FLEN_STATUS] = "";
+    fits_get_errstatus(status, text);
+    Error(routine, "FITSIO routine %s returned error #%d: %s", function, status, text);
+    status = 0;
+    return true;
+}
+
+int WriteHeader(fitsfile* file, const FitsHeader* header) {
+    for (const FitsCard* card = header->first; card; card = card->next) {
+        int status = 0;
+        const char* function = append(file, *card, &status);
+        if (!isWritten(function, "WriteHeader", status)) return 1;
+    }
+    return 0;
+}
+
+int WriteUpdatedHeader(fitsfile* file, const FitsHeader* header) {
+    FitsHeader stored = RetrieveFitsHeader(file);
+    bool isComplete = true;
+    for (const FitsCard* card = header->first; card && isComplete; card = card->next) {
+        if (isCommentary(*card)) continue;
+        // A card can't hold all that a record may, such as a long text.
+        const FitsCard* old = findCard(stored, card->keyword);
+        if (old && isSameValue(*old, *card) && std::strcmp(old->comment, card->comment) == 0)
+            continue;
+        int status = 0;
+        const char* function = update(file, *card, &status);
+        isComplete = isWritten(function, "WriteUpdatedHeader", status);
+    }
+    ReleaseBintable(&stored, nullptr);
+    return isComplete ? 0 : 1;
+}
+
+int FinishPrimaryHeader(fitsfile* file, const FitsHeader* header) {
+    if (header->type != IMAGE_HDU) {
+        Error("FinishPrimaryHeader", "FITS header is not of type PRIMARY");
+        PrgExit(exitMismatch);
+    }
+    return WriteHeader(file, header);
+}
+
+int FinishBintableHeader(fitsfile* file, const FitsHeader* header, const BintableInfo*) {
+    if (header->type != BINARY_TBL) {
+        Error("FinishBintableHeader", "FITS header is not of type BINTABLE");
+        PrgExit(exitMismatch);
+    }
+    int status = 0;
+    fits_create_hdu(file, &status);
+    reportFitsFailure("FinishBintableHeader", "ffcrhd", status);
+    return WriteHeader(file, header);
+}
+
+void WriteComment(fitsfile* file, const char* text) {
+    writeLines(file, text, "WriteComment", "ffpcom", fits_write_comment);
+}
+
+void WriteHistory(fitsfile* file, const char* text) {
+    writeLines(file, text, "WriteHistory", "ffphis", fits_write_history);
+}
+
+int KeyWordMatch(fitsfile* file, const char* keyword, ValueType type, const void* value,
+                 void* valueOut) {
+    const auto compare = [&]<typename T>(const char* function, int code, T read) {
+        int status = 0;
+        fits_read_key(file, code, keyword, &read, nullptr, &status);
+        if (reportFitsFailure("KeyWordMatch", function, status)) return 0;
+        if (valueOut) std::memcpy(valueOut, &read, sizeof read);
+        return int(read == *static_cast<const T*>(value));
+    };
+    char text[FLEN_VALUE] = "";
+    int status = 0;
+    switch (type) {
+        case valueFloat:
+            return compare("ffgkye", TFLOAT, 0.0F);
+        case valueDouble:
+            return compare("ffgkyd", TDOUBLE, 0.0);
+        case valueInteger:
+            return compare("ffgkyj", TLONG, std::int64_t{});
+        case valueLogical:
+            return compare("ffgkyl", TLOGICAL, 0);
+        case valueText:
+            fits_read_key_str(file, keyword, text, nullptr, &status);
+            if (reportFitsFailure("KeyWordMatch", "ffgkys", status)) return 0;
+            if (valueOut) std::strcpy(static_cast<char*>(valueOut), text);
+            return std::strcmp(text, static_cast<const char*>(value)) == 0;
+        default:
+            Error("KeyWordMatch", "Illegal value tag field");
+            return 0;
+    }
+}

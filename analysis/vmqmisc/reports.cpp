@@ -1,0 +1,58 @@
+#include "reports.h"
+
+#include <cstdio>
+
+#include "messages.h"
+#include "zwio.h"
+#include "zwutils.h"
+
+std::string vmqmisc::toolName() {
+    char name[ZW_MAXNAME] = "";
+    get_toolnamev(name);
+    return name;
+}
+
+std::string vmqmisc::printed(const char* format, va_list arguments) {
+    char text[1024] = "";
+    std::vsnprintf(text, sizeof text, format, arguments);
+    return text;
+}
+
+void vmqmisc::tell(int level, const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    const std::string text = printed(format, arguments);
+    va_end(arguments);
+    zovtaq_chat(level, "%s: %s", toolName().c_str(), text.c_str());
+}
+
+vmqmisc::Failure& vmqmisc::Failure::line(const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    lines_.push_back({level_, printed(format, arguments)});
+    va_end(arguments);
+    return *this;
+}
+
+vmqmisc::Failure& vmqmisc::Failure::at(int level) {
+    level_ = level;
+    return *this;
+}
+
+void vmqmisc::Failure::report() const {
+    for (const auto& [level, text] : lines_) tell(level, "Error: %s", text.c_str());
+}
+
+const char* vmqmisc::Failure::what() const noexcept {
+    return lines_.empty() ? "failed" : lines_.front().text.c_str();
+}
+
+void vmqmisc::reportCurrent(const char* routine) {
+    try {
+        throw;
+    } catch (const Failure& failure) {
+        failure.report();
+    } catch (const std::exception& error) {
+        Error(routine, "%s", error.what());
+    }
+}
