@@ -1,0 +1,219 @@
+#include <cstdio>
+#include <numeric>
+
+#include "fitscalls/fitscalls.h"
+#include "spectralfiles/reading.h"
+#include "spectralfiles/spectralfiles.h"
+#include "zwio.h"
+
+using namespace spectralfiles;
+
+namespace {
+
+// A column whose cells begin with as many values as other columns tell.
+class CellColumn {
+public:
+    CellColumn(fitsfile* file, const char* name, int* status) : file_(file), status_(status) {
+        fits_get_colnum(file, CASEINSEN, const_cast<char*>(name), &column_, status);
+        fits_get_coltype(file, column_, &type_, &repeat_, nullptr, status);
+    }
+
+    template <typename T>
+    void append(long row, long count, std::vector<T>& values) {
+        if (*status_ != 0 || count == 0) return;
+        if (count < 0 || count > cellSize(row)) {
+            std::fprintf(stderr, "Row %ld has no %ld values in column %d\n", row, count, column_);
+            *status_ = BAD_ELEM_NUM;
+            return;
+        }
+        const size_t before = values.size();
+        values.resize(before + count);
+        fits_read_col(file_, datatypeOf<T>, column_, row, 1, count, nullptr, &values[before],
+                      nullptr, status_);
+    }
+
+private:
+    long cellSize(long row) {
+        if (type_ > 0) return repeat_;
+        long size = 0, place = 0;
+        fits_read_descript(file_, column_, row, &size, &place, status_);
+        return size;
+    }
+
+    fitsfile* file_;
+    int* status_;
+    int column_ = 0, type_ = 0;
+    long repeat_ = 0;
+};
+
+int moveToMatrix(fitsfile* file, int extensionVersion) {
+    int status = 0;
+    {
+        const fitscalls::Quiet quiet;
+        fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>("MATRIX"), extensionVersion, &status);
+    }
+    if (status == 0) return 0;
+    status = 0;
+    fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>("SPECRESP MATRIX"), extensionVersion,
+                    &status);
+    return status;
+}
+
+// Files before the standard's first version name it differently.
+std::string readVersion(fitsfile* file, const char* olderKeyword) {
+    const std::string version = readFirstText(file, {"HDUVERS", "HDUVERS2"});
+    if (version != "UNKNOWN") return version;
+    return readText(file, olderKeyword) == "UNKNOWN" ? version : "1.0.0";
+}
+
+void readDescription(fitsfile* file, RmfRecord& record) {
+    record.RmfExtname = readText(file, "EXTNAME");
+    record.Hduclas3 = readText(file, "HDUCLAS3");
+    record.Chantype = readText(file, "CHANTYPE");
+    record.RmfVersion = readVersion(file, "RMFVERSN");
+    readInstrument(file, record);
+    record.Detnam = readText(file, "DETNAM");
+    const float one = 1;
+    C_SPII_get_key(file, TFLOAT, "EFFAREA", &record.AreaScaling, &one);
+    C_SPII_get_key(file, TFLOAT, "LO_THRES", &record.LowThreshold, &one);
+}
+
+void readEnergies(fitsfile* file, RmfRecord& record, int* status) {
+    const long rows = record.NumberEnergyRows;
+    zovtaq_chat(5, "Allocating %ld for energy bins\n", rows);
+    readColumn(file, "ENERG_LO", rows, record.LowEnergy, status);
+    int column = 0;
+    fits_get_colnum(file, CASEINSEN, const_cast<char*>("ENERG_LO"), &column, status);
+    if (*status == 0)
+        record.EnergyUnit = readText(file, ("TUNIT" + std::to_string(column)).c_str(), "");
+    record.MatrixUnit = "";
+    readColumn(file, "ENERG_HI", rows, record.HighEnergy, status);
+    readColumn(file, "N_GRP", rows, record.RowGroupCount, status);
+}
+
+void readFirstChannel(fitsfile* file, RmfRecord& record) {
+    const fitscalls::Quiet quiet;
+    int column = 0, status = 0;
+    fits_get_colnum(file, CASEINSEN, const_cast<char*>("F_CHAN"), &column, &status);
+    const std::string keyword = "TLMIN" + std::to_string(column);
+    fits_read_key(file, TLONG, keyword.c_str(), &record.FirstChannel, nullptr, &status);
+    if (status != 0) {
+        record.FirstChannel = 1;
+        zovtaq_chat(5, "Failed to read TLMIN for F_CHAN column - setting FirstChannel to 1\n");
+    } else {
+        zovtaq_chat(5, "TLMIN for F_CHAN column = %ld\n", record.FirstChannel);
+    }
+}
+
+// One value for each group, row after row.
+void readGroupColumn(fitsfile* file, const char* name, const RmfRecord& record,
+                     std::vector<long>& values, int* status) {
+    CellColumn column(file, name, status);
+    values.clear();
+    for (long row = 0; row < record.NumberEnergyRows && *status == 0; ++row)
+        column.append(row + 1, record.RowGroupCount[row], values);
+}
+
+// The totals that keywords tell are only believed where they are right.
+void setTotal(const char* name, long sum, long& total) {
+    if (total == 0) zovtaq_chat(5, "Setting %s to %ld\n", name, sum);
+    total = sum;
+}
+
+void readGroups(fitsfile* file, RmfRecord& record, int* status) {
+    record.RowFirstGroup.resize(record.RowGroupCount.size());
+    std::exclusive_scan(record.RowGroupCount.begin(), record.RowGroupCount.end(),
+                        record.RowFirstGroup.begin(), 0L);
+    readGroupColumn(file, "F_CHAN", record, record.GroupFirstChannel, status);
+    readFirstChannel(file, record);
+    readGroupColumn(file, "N_CHAN", record, record.GroupChannelCount, status);
+    setTotal("NumberTotalGroups", static_cast<long>(record.GroupFirstChannel.size()),
+             record.NumberTotalGroups);
+}
+
+void readElements(fitsfile* file, RmfRecord& record, int* status) {
+    const std::vector<long>& sizes = record.GroupChannelCount;
+    record.GroupFirstElement.resize(sizes.size());
+    std::exclusive_scan(sizes.begin(), sizes.end(), record.GroupFirstElement.begin(), 0L);
+    setTotal("NumberTotalElements", std::accumulate(sizes.begin(), sizes.end(), 0L),
+             record.NumberTotalElements);
+    CellColumn column(file, "MATRIX", status);
+    record.MatrixValues.clear();
+    auto group = sizes.begin();
+    for (long row = 0; row < record.NumberEnergyRows && *status == 0; ++row) {
+        const auto next = group + record.RowGroupCount[row];
+        column.append(row + 1, std::accumulate(group, next, 0L), record.MatrixValues);
+        group = next;
+    }
+}
+
+void readOrders(fitsfile* file, RmfRecord& record) {
+    const fitscalls::Quiet quiet;
+    int status = 0;
+    readGroupColumn(file, "ORDER", record, record.GroupOrder, &status);
+    record.HasOrder = status == 0;
+    if (status != 0) record.GroupOrder.clear();
+}
+
+// Callers add groups to arrays of all channels.
+int checkGroups(const RmfRecord& record) {
+    const long first = record.FirstChannel, end = first + record.NumberChannels;
+    for (size_t group = 0; group < record.GroupChannelCount.size(); ++group) {
+        const long from = record.GroupFirstChannel[group], count = record.GroupChannelCount[group];
+        if (count == 0 || (count > 0 && from >= first && from + count <= end)) continue;
+        std::fprintf(stderr, "The matrix has %ld channels from %ld on, outside of its %ld to %ld\n",
+                     count, from, first, end - 1);
+        return BAD_ELEM_NUM;
+    }
+    return 0;
+}
+
+int readMatrix(fitsfile* file, RmfRecord& record) {
+    int status = 0;
+    readEnergies(file, record, &status);
+    if (status == 0) readGroups(file, record, &status);
+    if (status == 0) status = checkGroups(record);
+    if (status == 0) readElements(file, record, &status);
+    if (status == 0) readOrders(file, record);
+    return status;
+}
+
+}  // namespace
+
+int C_SPII_load_matrix(fitsfile* file, int extensionVersion, RmfRecord* record) {
+    int status = moveToMatrix(file, extensionVersion);
+    if (status != 0) {
+        zovtaq_chat(1, "***Cannot find MATRIX or SPECRESP MATRIX extension...\n");
+        zovtaq_chat(1, "   FITS status = %d\n", status);
+        return status;
+    }
+    zovtaq_chat(5, "Found MATRIX or SPECRESP MATRIX extension...\n");
+    readDescription(file, *record);
+    const long none = 0;
+    status = C_SPII_get_key(file, TLONG, "DETCHANS", &record->NumberChannels, &none);
+    if (status != 0) return status;
+    status = C_SPII_get_key(file, TLONG, "NAXIS2", &record->NumberEnergyRows, &none);
+    if (status != 0) return status;
+    C_SPII_get_key(file, TLONG, "NUMGRP", &record->NumberTotalGroups, &none);
+    C_SPII_get_key(file, TLONG, "NUMELT", &record->NumberTotalElements, &none);
+    return reportStatus(withinMemory([&] { return readMatrix(file, *record); }));
+}
+
+int C_SPII_load_ebounds(fitsfile* file, int extensionVersion, RmfRecord* record) {
+    int status = 0;
+    fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>("EBOUNDS"), extensionVersion, &status);
+    zovtaq_chat(5, "Found EBOUNDS extension...\n");
+    record->EbdExtname = readText(file, "EXTNAME");
+    record->Chantype = readText(file, "CHANTYPE");
+    record->EbdVersion = readVersion(file, "EBDVERSN");
+    readInstrument(file, *record);
+    const long channels = record->NumberChannels;
+    C_SPII_get_key(file, TLONG, "DETCHANS", &record->NumberChannels, &channels);
+    if (status != 0) return status;
+    zovtaq_chat(5, "Allocating %ld for channels\n", record->NumberChannels);
+    return reportStatus(withinMemory([&] {
+        readColumn(file, "E_MIN", record->NumberChannels, record->ChannelEmin, &status);
+        readColumn(file, "E_MAX", record->NumberChannels, record->ChannelEmax, &status);
+        return status == 0 ? checkGroups(*record) : status;
+    }));
+}
