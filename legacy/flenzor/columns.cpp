@@ -72,28 +72,28 @@ void get_min_max(qorfits::FilePtr events, const LimitParameter& lowest,
                  column.name.c_str(), column.minimum, column.maximum);
 }
 
-int findColumn(qorfits::FilePtr events, const std::string& name, const char* parameter) {
+void requireColumn(qorfits::FilePtr events, const std::string& name, const char* parameter) {
     if (!qorfits::haveColumn(events, name)) throw std::runtime_error(name + " column not found");
-    if (parameter) qorlog_info(3, "initialize", "%s = %s found\n", parameter, name.c_str());
-    return qorfits::name2Num(events, name);
+    qorlog_info(3, "initialize", "%s = %s found\n", parameter, name.c_str());
 }
 
 RangedColumn findRangedColumn(qorfits::FilePtr events, const std::string& name,
                               const char* parameter, const LimitParameter& lowest,
                               const LimitParameter& highest) {
-    RangedColumn column{name, findColumn(events, name, parameter)};
+    requireColumn(events, name, parameter);
+    RangedColumn column{name, qorfits::name2Num(events, name)};
     get_min_max(events, lowest, highest, column);
     return column;
 }
 
-int findTimeColumn(qorfits::FilePtr events, const FlickParams& par) {
+std::string findTimeColumn(qorfits::FilePtr events, const FlickParams& par) {
     if (text::isNone(par.timecol)) {
         if (par.duration) throw std::runtime_error("Time column is required when duration=yes.");
-        return 0;
+        return "";
     }
     if (!qorfits::haveColumn(events, par.timecol))
         throw std::runtime_error("TIME column not found");
-    return qorfits::name2Num(events, par.timecol);
+    return par.timecol;
 }
 
 void findPixelColumns(qorfits::FilePtr events, const FlickParams& par, ColumnInfo& columns) {
@@ -131,7 +131,8 @@ void findChannelColumn(qorfits::FilePtr events, const FlickParams& par, ColumnIn
 
 void findGradeColumn(qorfits::FilePtr events, const FlickParams& par, ColumnInfo& columns) {
     if (text::isNone(par.gradecol)) return;
-    columns.grade = findColumn(events, par.gradecol, "GRADECOL");
+    requireColumn(events, par.gradecol, "GRADECOL");
+    columns.grade = par.gradecol;
     columns.grades = parseGrades(par.grade);
     for (std::size_t grade = 0; grade < columns.grades.size(); ++grade)
         qorlog_info(3, "initialize", "  Grade %i = %i\n", static_cast<int>(grade),

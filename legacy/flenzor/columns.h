@@ -20,16 +20,15 @@ struct RangedColumn {
 
 struct ColumnInfo {
     double tstart = 0, tstop = 0;
-    int time = 0;
+    std::string time, grade;  ///< names, empty for a column that isn't used
     RangedColumn chip, x, y, channel;
     long long channelElement = 0;  ///< of a vector column, from 0 on
-    int grade = 0;
     GradeSelection grades{};
 
     bool isSelected(int channelValue, int gradeValue) const {
         return (!channel.isUsed() || channel.holds(channelValue)) &&
-               (grade == 0 || (gradeValue >= 0 && gradeValue < static_cast<int>(grades.size()) &&
-                               grades[gradeValue]));
+               (grade.empty() || (gradeValue >= 0 && gradeValue < static_cast<int>(grades.size()) &&
+                                  grades[gradeValue]));
     }
 };
 

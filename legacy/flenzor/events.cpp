@@ -1,7 +1,6 @@
 #include "events.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <limits>
 #include <stdexcept>
@@ -11,11 +10,7 @@
 namespace flenzor {
 namespace {
 
-/// CFITSIO holds this many bytes in its buffers, so that reading one column after the other finds
-/// the rows there.
-constexpr long long blockBytes = 1 << 16;
-/// Each time that the table grows, the extension behind it moves.
-constexpr std::size_t pendingBytes = 1 << 22;
+constexpr long long pendingBytes = 1 << 22;
 
 void check(int status, const char* step) {
     if (status == 0) return;
@@ -26,137 +21,77 @@ void check(int status, const char* step) {
 
 }  // namespace
 
-EventReader::EventReader(fitsfile* table, const ColumnInfo& columns, double defaultTime)
-    : table_(table),
-      defaultTime_(defaultTime),
-      time_(findSource(columns.time)),
-      chip_(findSource(columns.chip.number)),
-      x_(findSource(columns.x.number)),
-      y_(findSource(columns.y.number)),
-      channel_(findSource(columns.channel.number, columns.channelElement)),
-      grade_(findSource(columns.grade)) {
-    int status = 0;
-    LONGLONG rows = 0;
-    fits_get_num_rowsll(table_, &rows, &status);
-    check(status, "  Unable to get number of rows from input file.");
-    rows_ = rows;
-    blockRows_ = std::max(1LL, blockBytes / std::max(1LL, cfitsiostate::rowLength(table_)));
-}
-
-EventReader::Source EventReader::findSource(int column, long long element) const {
-    if (column == 0) return {0, 0, 1};
-    int type = 0, status = 0;
-    LONGLONG repeat = 0, width = 0;
-    fits_get_coltypell(table_, column, &type, &repeat, &width, &status);
-    check(status, "Unable to find the type of a column");
-    if (type < 0 || repeat <= element)
-        throw std::runtime_error("Column " + std::to_string(column) +
-                                 " of the event table has no fixed place for its values");
-    return {column, element, type == TSTRING ? 1 : repeat};
-}
-
-/// Leaves one value a row. A column that isn't used holds zeros.
-template <typename T>
-bool EventReader::readValues(const Source& source, int type, T* null, long long first,
-                             long long count, std::vector<T>& values) {
-    values.assign(count * source.repeat, 0);
-    if (source.column == 0) return true;
-    int status = 0, hasNull = 0;  // CFITSIO writes the second without asking
-    fits_read_col(table_, type, source.column, first, 1, count * source.repeat, null, values.data(),
-                  &hasNull, &status);
-    if (source.repeat > 1)
-        for (long long row = 0; row < count; ++row)
-            values[row] = values[row * source.repeat + source.element];
-    return status == 0;
-}
-
-bool EventReader::readBlock(long long first, long long count) {
-    events_.resize(count);
-    double null = std::numeric_limits<double>::quiet_NaN();
-    if (!readValues(time_, TDOUBLE, &null, first, count, times_)) return false;
-    for (long long i = 0; i < count; ++i) {
-        events_[i].row = first + i;
-        events_[i].time = time_.column ? times_[i] : defaultTime_;
+EventReader::EventReader(qorfits::FilePtr table, const ColumnInfo& columns, double defaultTime)
+    : table_(table), channelElement_(columns.channelElement), row_(table) {
+    event_.time = defaultTime;
+    if (!columns.time.empty())
+        row_.connectScalar(qorfits::readOnly, columns.time, event_.time, &isTimeNull_);
+    for (const auto& [column, value] :
+         {std::pair(&columns.chip, &event_.chip), {&columns.x, &event_.x}, {&columns.y, &event_.y}})
+        if (column->isUsed()) row_.connectScalar(qorfits::readOnly, column->name, *value);
+    if (columns.channel.isUsed()) {
+        channels_.resize(qorfits::columnLength(table, columns.channel.name));
+        row_.connectFixedLengthArray(qorfits::readOnly, columns.channel.name, channels_.data());
     }
-    const std::pair<const Source&, int Event::*> numbers[] = {{chip_, &Event::chip},
-                                                              {x_, &Event::x},
-                                                              {y_, &Event::y},
-                                                              {channel_, &Event::channel},
-                                                              {grade_, &Event::grade}};
-    for (const auto& [source, member] : numbers) {
-        if (!readValues<int>(source, TINT, nullptr, first, count, numbers_)) return false;
-        for (long long i = 0; i < count; ++i) events_[i].*member = numbers_[i];
-    }
-    return true;
+    if (!columns.grade.empty()) row_.connectScalar(qorfits::readOnly, columns.grade, event_.grade);
 }
 
-long long EventReader::findBadRow(long long first, long long count) {
-    const long long end = first + count;
-    while (first < end - 1 && readBlock(first, 1)) ++first;
-    return first;
+const Event& EventReader::read() {
+    qorfits::readRow(table_);
+    event_.row = qorfits::currentRow(table_);
+    if (isTimeNull_) event_.time = std::numeric_limits<double>::quiet_NaN();
+    if (!channels_.empty()) event_.channel = channels_[channelElement_];
+    return event_;
 }
 
-std::span<const Event> EventReader::next() {
-    const long long count = std::min(blockRows_, rows_ - firstRow_ + 1);
-    if (count <= 0) return {};
-    if (!readBlock(firstRow_, count))
-        throw std::runtime_error("    Error reading row " +
-                                 std::to_string(findBadRow(firstRow_, count)) + " from event file");
-    firstRow_ += count;
-    return events_;
-}
-
-RowCopier::RowCopier(fitsfile* from, fitsfile* to) : from_(from), to_(to) {
-    int status = 0;
-    LONGLONG written = 0;
-    fits_get_num_rowsll(to_, &written, &status);
-    check(status, "Unable to get number of rows from output file");
-    written_ = written;
-    width_ = cfitsiostate::rowLength(to_);
-    hasLists_ = std::ranges::any_of(cfitsiostate::columns(to_),
+RowCopier::RowCopier(qorfits::FilePtr from, qorfits::FilePtr to)
+    : from_(from), to_(to), written_(qorfits::numRows(to)) {
+    const fitsfile* const table = qorfits::cfitsio(to);
+    width_ = cfitsiostate::rowLength(table);
+    hasLists_ = std::ranges::any_of(cfitsiostate::columns(table),
                                     [](const tcolumn& column) { return column.tdatatype < 0; });
 }
 
-void RowCopier::copy(std::span<const long long> rows) {
-    if (rows.empty()) return;
-    if (hasLists_)
-        copyWithLists(rows);
-    else
-        copyBytes(rows);
-}
-
-void RowCopier::copyBytes(std::span<const long long> rows) {
-    int status = 0;
-    const long long first = rows.front();
-    const std::size_t kept = bytes_.size();
-    bytes_.resize(kept + (rows.back() - first + 1) * width_);
-    fits_read_tblbytes(from_, first, 1, static_cast<LONGLONG>(bytes_.size() - kept), &bytes_[kept],
-                       &status);
-    check(status, "Unable to read events");
-    std::size_t place = kept;
-    for (const long long row : rows) {
-        std::memmove(&bytes_[place], &bytes_[kept + (row - first) * width_], width_);
-        place += width_;
-    }
-    bytes_.resize(place);
-    if (place >= pendingBytes) finish();
+void RowCopier::copy(long long row) {
+    if (!rows_.empty() && (row - rows_.front() + 1) * width_ > pendingBytes) finish();
+    rows_.push_back(row);
 }
 
 void RowCopier::finish() {
-    if (bytes_.empty()) return;
-    int status = 0;
-    const auto size = static_cast<LONGLONG>(bytes_.size());
-    fits_write_tblbytes(to_, written_ + 1, 1, size, bytes_.data(), &status);
-    check(status, "Unable to write events");
-    written_ += size / width_;
-    bytes_.clear();
+    if (rows_.empty()) return;
+    fitsfile *const from = qorfits::cfitsio(from_), *const to = qorfits::cfitsio(to_);
+    if (hasLists_)
+        copyWithLists(from, to);
+    else
+        copyBytes(from, to);
+    written_ += std::ssize(rows_);
+    rows_.clear();
 }
 
-/// Cells of variable length lie behind the rows, which CFITSIO keeps together.
-void RowCopier::copyWithLists(std::span<const long long> rows) {
+/// Lists lie behind the rows, which CFITSIO keeps together.
+void RowCopier::copyWithLists(fitsfile* from, fitsfile* to) {
     int status = 0;
-    for (const long long row : rows) fits_copy_rows(from_, to_, row, 1, &status);
+    for (std::size_t i = 0, next; i < rows_.size(); i = next) {
+        next = i + 1;
+        while (next < rows_.size() && rows_[next] == rows_[next - 1] + 1) ++next;
+        fits_copy_rows(from, to, rows_[i], static_cast<LONGLONG>(next - i), &status);
+    }
     check(status, "Unable to copy events");
+}
+
+void RowCopier::copyBytes(fitsfile* from, fitsfile* to) {
+    const long long first = rows_.front();
+    bytes_.resize((rows_.back() - first + 1) * width_);
+    int status = 0;
+    fits_read_tblbytes(from, first, 1, std::ssize(bytes_), bytes_.data(), &status);
+    check(status, "Unable to read events");
+    unsigned char* end = bytes_.data();
+    for (const long long row : rows_) {
+        std::memmove(end, &bytes_[(row - first) * width_], width_);
+        end += width_;
+    }
+    fits_write_tblbytes(to, written_ + 1, 1, end - bytes_.data(), bytes_.data(), &status);
+    check(status, "Unable to write events");
 }
 
 }  // namespace flenzor

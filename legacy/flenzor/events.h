@@ -1,14 +1,12 @@
-/// The rows of the event table, read and copied in blocks: one by one they would take ten times as
-/// long.
+/// The rows of the event table, and those that are kept.
 #pragma once
 
 #include <fitsio.h>
 
-#include <span>
-#include <string>
 #include <vector>
 
 #include "columns.h"
+#include "qorfits.h"
 
 namespace flenzor {
 
@@ -18,50 +16,41 @@ struct Event {
     int chip, x, y, channel, grade;
 };
 
+/// Reads the row that the event table's cursor is on.
 class EventReader {
 public:
     /// Events of a table without a time column get the default time.
-    EventReader(fitsfile* table, const ColumnInfo& columns, double defaultTime);
-    /// The next block of events; an empty one at the end. Throws when a row can't be read.
-    std::span<const Event> next();
+    EventReader(qorfits::FilePtr table, const ColumnInfo& columns, double defaultTime);
+    EventReader(const EventReader&) = delete;
+    EventReader& operator=(const EventReader&) = delete;
+    const Event& read();
 
 private:
-    struct Source {
-        int column;
-        long long element, repeat;  ///< element from 0 on
-    };
-    Source findSource(int column, long long element = 0) const;
-    template <typename T>
-    bool readValues(const Source& source, int type, T* null, long long first, long long count,
-                    std::vector<T>& values);
-    bool readBlock(long long first, long long count);
-    long long findBadRow(long long first, long long count);
-
-    fitsfile* const table_;
-    const double defaultTime_;
-    const Source time_, chip_, x_, y_, channel_, grade_;
-    long long rows_ = 0, blockRows_ = 0, firstRow_ = 1;
-    std::vector<Event> events_;
-    std::vector<double> times_;
-    std::vector<int> numbers_;
+    const qorfits::FilePtr table_;
+    const std::size_t channelElement_;
+    qorfits::Router row_;
+    Event event_{};
+    char isTimeNull_ = 0;
+    std::vector<int> channels_;
 };
 
-/// Appends rows of one table to another with the same columns.
+/// Appends rows of one table to another with the same columns, many at once.
 class RowCopier {
 public:
-    RowCopier(fitsfile* from, fitsfile* to);
-    /// Rows in ascending order.
-    void copy(std::span<const long long> rows);
+    RowCopier(qorfits::FilePtr from, qorfits::FilePtr to);
+    /// Rows come in ascending order.
+    void copy(long long row);
     /// Writes what is pending.
     void finish();
 
 private:
-    void copyBytes(std::span<const long long> rows);
-    void copyWithLists(std::span<const long long> rows);
+    void copyWithLists(fitsfile* from, fitsfile* to);
+    void copyBytes(fitsfile* from, fitsfile* to);
 
-    fitsfile *const from_, *const to_;
+    const qorfits::FilePtr from_, to_;
     long long width_ = 0, written_ = 0;
     bool hasLists_ = false;
+    std::vector<long long> rows_;
     std::vector<unsigned char> bytes_;
 };
 

@@ -1,7 +1,5 @@
 #include "interval.h"
 
-#include <numeric>
-
 namespace flenzor {
 namespace {
 
@@ -50,10 +48,9 @@ Split findBestSplit(const std::vector<double>& times, double phaseLength) {
 
 }  // namespace
 
-FlickerInterval find_flicker_interval(const PixelEvents& events, double phaseStart,
+FlickerInterval find_flicker_interval(const std::vector<double>& times, double phaseStart,
                                       double phaseStop, double sigma) {
     FlickerInterval interval{phaseStart, phaseStop};
-    const std::vector<double>& times = events.times;
     const int count = static_cast<int>(times.size());
     if (count <= 2) return interval;
     const Split split = findBestSplit(times, phaseStop - phaseStart);
@@ -72,9 +69,6 @@ FlickerInterval find_flicker_interval(const PixelEvents& events, double phaseSta
     if (begin > 0) interval.start = times[begin];
     if (end < count) interval.stop = times[end - 1];
     interval.outsideCount = count - (end - begin);
-    const auto channels = events.channels.begin();
-    interval.outsideChannels = std::accumulate(channels, channels + begin, 0LL) +
-                               std::accumulate(channels + end, events.channels.end(), 0LL);
     return interval;
 }
 

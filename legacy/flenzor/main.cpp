@@ -24,7 +24,6 @@ struct Run {
     FlickParams par;
     qorfits::FilePtr input = nullptr, output = nullptr;
     ColumnInfo columns;
-    PixelsColumns pixelsColumns;
     std::vector<Phase> phases;
     long long nextEvent = 1, nextPixel = 1;  ///< numbers of what the output gets, in all phases
 };
@@ -44,7 +43,7 @@ void openEvents(Run& run) {
 }
 
 std::vector<Phase> planPhases(const ColumnInfo& columns, int n_division) {
-    const int count = columns.time ? n_division : 1;
+    const int count = columns.time.empty() ? 1 : n_division;
     if (count < 1) throw std::runtime_error("n_divsion must be an integer >= 1");
     qorlog_info(3, "initialize", "Number of phases = %d\n", count);
     qorlog_info(3, "initialize", "Length of each phase = %f\n",
@@ -58,15 +57,8 @@ void initialize(Run& run) {
     run.phases = planPhases(run.columns, run.par.n_division);
     checkSearchParameters(run.par);
     requireColumnKeywords(run.input, run.columns);
-    run.pixelsColumns = create_flickering_file(run.input, run.columns, run.par, run.output);
+    create_flickering_file(run.input, run.par, run.output);
     writeParametersToLog();
-}
-
-/// Whether an event goes to the output. Only an active pixel's selected events are flickering.
-bool isWanted(const Event& event, const FlickeringPixel* pixel, const Run& run) {
-    const bool isFlickering =
-        pixel && pixel->isActive(event.time) && run.columns.isSelected(event.channel, event.grade);
-    return isFlickering != run.par.cleanimg;
 }
 
 void logCopy(const Event& event, const char* kind, const char* extension, long long number) {
@@ -85,72 +77,83 @@ std::vector<FlickeringPixel> writeEvents(Run& run, const Phase& phase, PhaseSear
     qorlog_info(3, "doWork",
                 run.par.cleanimg ? "  cleanimg=yes: Non-flickering events are written\n"
                                  : "  cleanimg=no: Only flickering events are written\n");
-    std::vector<FlickeringPixel> met;
-    std::vector<long long> rows;
-    fitsfile* const input = qorfits::cfitsio(run.input);
-    qorfits::move(run.output, "EVENTS");
-    RowCopier copier(input, qorfits::cfitsio(run.output));
+    const qorfits::FilePtr input = run.input;
+    std::vector<std::size_t> met;
+    std::vector<bool> isMet(search.found().size());
+    RowCopier copier(input, run.output);
     EventReader reader(input, run.columns, phase.middle());
-    for (auto events = reader.next(); !events.empty(); events = reader.next()) {
-        rows.clear();
-        for (const Event& event : events) {
-            if (!phase.holds(event.time)) continue;
-            const std::optional<std::size_t> place = search.findPixel(event);
-            if (!place) continue;
-            FlickeringPixel* const pixel = search.flickering(*place);
-            // The phase before has dealt with the events on the common boundary.
-            const bool isNew = phase.number == 0 || event.time > phase.start;
-            if (isNew && isWanted(event, pixel, run)) {
-                logCopy(event, run.par.cleanimg ? "non-flickering" : "flickering", "first",
-                        run.nextEvent++);
-                rows.push_back(event.row);
-            }
-            if (pixel && !pixel->isReported) {
-                logCopy(event, "flickering", "second", run.nextPixel++);
-                pixel->isReported = true;
-                met.push_back(*pixel);
-            }
+    for (qorfits::firstRow(input); qorfits::readOK(input); qorfits::nextRow(input)) {
+        const Event& event = reader.read();
+        if (!phase.holds(event.time)) continue;
+        const std::optional<std::size_t> pixel = search.findPixel(event);
+        if (!pixel) continue;
+        const std::optional<std::size_t> place = search.findFlickering(*pixel);
+        const bool isFlickering = place && search.found()[*place].countEvent(event, run.columns);
+        // The phase before has dealt with the events on the common boundary.
+        const bool isNew = phase.number == 0 || event.time > phase.start;
+        if (isNew && isFlickering != run.par.cleanimg) {
+            logCopy(event, run.par.cleanimg ? "non-flickering" : "flickering", "first",
+                    run.nextEvent++);
+            copier.copy(event.row);
         }
-        copier.copy(rows);
+        if (place && !isMet[*place]) {
+            logCopy(event, "flickering", "second", run.nextPixel++);
+            isMet[*place] = true;
+            met.push_back(*place);
+        }
     }
     copier.finish();
-    return met;
+    std::vector<FlickeringPixel> pixels;
+    for (const std::size_t place : met) pixels.push_back(search.found()[place]);
+    return pixels;
 }
 
-void writeReport(const Run& run, const Phase& phase, const std::vector<ChipResult>& results,
-                 fitsfile* table) {
+/// What PIXELS gets from a phase.
+struct PhaseRecord {
+    std::vector<FlickeringPixel> pixels;
+    std::vector<std::string> report;
+};
+
+std::vector<std::string> reportPhase(const Phase& phase, const std::vector<ChipResult>& results,
+                                     const RangedColumn& chip) {
     qorlog_out("doWork", "Phase %i\n", phase.number);
     qorlog_out("doWork", "Start time = %f\n", phase.start);
     qorlog_out("doWork", "Stop time  = %f\n", phase.stop);
-    int status = 0;
-    const auto record = [&](const std::string& line) {
-        fits_write_history(table, line.c_str(), &status);
-    };
-    record("Phase " + std::to_string(phase.number));
-    record("Start time " + std::to_string(phase.start));
-    record("Stop time  " + std::to_string(phase.stop));
-    const RangedColumn& chip = run.columns.chip;
+    std::vector<std::string> report{"Phase " + std::to_string(phase.number),
+                                    "Start time " + std::to_string(phase.start),
+                                    "Stop time  " + std::to_string(phase.stop)};
     for (const std::string& line :
          describeResults(results, chip.isUsed() ? chip.name : "CCD", chip.minimum)) {
         qorlog_out("doWork", "%s\n", line.c_str());
-        record(line);
+        report.push_back(line);
+    }
+    return report;
+}
+
+void writePixelsTable(const Run& run, const std::vector<PhaseRecord>& records) {
+    const PixelsColumns numbers = addPixelsTable(run.input, run.columns, run.par, run.output);
+    fitsfile* const table = qorfits::cfitsio(run.output);
+    int status = 0;
+    for (const auto& [pixels, report] : records) {
+        if (!pixels.empty()) writePixels(table, numbers, run.columns, pixels);
+        for (const std::string& line : report) fits_write_history(table, line.c_str(), &status);
     }
     if (status != 0) throw std::runtime_error("Unable to write the report to extension PIXELS");
 }
 
 void doWork(Run& run) {
-    PhaseSearch search(qorfits::cfitsio(run.input), run.columns, run.par);
+    PhaseSearch search(run.input, run.columns, run.par);
+    std::vector<PhaseRecord> records;
     for (const Phase& phase : run.phases) {
         qorlog_info(2, "doWork", "Phase %i\n", phase.number);
         qorlog_info(3, "doWork", "  Start = %f\n", phase.start);
         qorlog_info(3, "doWork", "  Stop  = %f\n", phase.stop);
         search.run(phase);
-        const std::vector<FlickeringPixel> pixels = writeEvents(run, phase, search);
-        qorfits::move(run.output, "PIXELS");
-        fitsfile* const table = qorfits::cfitsio(run.output);
-        if (!pixels.empty()) writePixels(table, run.pixelsColumns, run.columns, pixels);
-        writeReport(run, phase, search.results(), table);
+        std::vector<FlickeringPixel> pixels = writeEvents(run, phase, search);
+        records.push_back(
+            {std::move(pixels), reportPhase(phase, search.results(), run.columns.chip)});
     }
+    writePixelsTable(run, records);
 }
 
 void finalize(Run& run) {

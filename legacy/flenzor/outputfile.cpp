@@ -129,13 +129,17 @@ void requireColumnKeywords(qorfits::FilePtr events, const ColumnInfo& columns) {
         }
 }
 
-PixelsColumns create_flickering_file(qorfits::FilePtr events, const ColumnInfo& columns,
-                                     const FlickParams& par, qorfits::FilePtr& output) {
+void create_flickering_file(qorfits::FilePtr events, const FlickParams& par,
+                            qorfits::FilePtr& output) {
     createFile(par.outfile, output);
     // The parameters stand before the report, not where closing the file would put them.
     qorfits::disableParameterStamping(output);
     qorfits::addHDU(events, "EVENTS", output, "EVENTS");
     stampParameters(output);
+}
+
+PixelsColumns addPixelsTable(qorfits::FilePtr events, const ColumnInfo& columns,
+                             const FlickParams& par, qorfits::FilePtr output) {
     qorfits::addEmptyTbl(output, "PIXELS");
     copyGeneralKeywords(qorfits::cfitsio(events), qorfits::cfitsio(output));
     stampParameters(output);
@@ -164,8 +168,7 @@ void writePixels(fitsfile* table, const PixelsColumns& numbers, const ColumnInfo
     const double duration = columns.tstop - columns.tstart;
     write(numbers.fraction, "FRACTION",
           [&](Pixel pixel) { return (pixel.interval.stop - pixel.interval.start) / duration; });
-    write(numbers.channel, columns.channel.name,
-          [](Pixel pixel) { return static_cast<double>(pixel.channels / pixel.counts); });
+    write(numbers.channel, columns.channel.name, [](Pixel pixel) { return pixel.meanChannel(); });
 }
 
 }  // namespace flenzor

@@ -18,9 +18,14 @@ struct PixelsColumns {
 /// Throws, naming the keyword, unless the x and y columns have all that PIXELS gets from them.
 void requireColumnKeywords(qorfits::FilePtr events, const ColumnInfo& columns);
 
-/// Makes the output with both tables empty.
-PixelsColumns create_flickering_file(qorfits::FilePtr events, const ColumnInfo& columns,
-                                     const FlickParams& par, qorfits::FilePtr& output);
+/// Makes the output with an empty event table.
+void create_flickering_file(qorfits::FilePtr events, const FlickParams& par,
+                            qorfits::FilePtr& output);
+
+/// Adds PIXELS, without rows. It comes when the event table is complete: it would move whenever
+/// that grows.
+PixelsColumns addPixelsTable(qorfits::FilePtr events, const ColumnInfo& columns,
+                             const FlickParams& par, qorfits::FilePtr output);
 
 /// Appends rows to PIXELS, the current table.
 void writePixels(fitsfile* table, const PixelsColumns& numbers, const ColumnInfo& columns,

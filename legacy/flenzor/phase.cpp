@@ -32,15 +32,14 @@ std::vector<Phase> dividePhases(double tstart, double tstop, int count) {
     return phases;
 }
 
-PhaseSearch::PhaseSearch(fitsfile* events, const ColumnInfo& columns, const FlickParams& par)
+PhaseSearch::PhaseSearch(qorfits::FilePtr events, const ColumnInfo& columns, const FlickParams& par)
     : events_(events), columns_(columns), par_(par), results_(columns.chip.size()) {
     const double pixels = static_cast<double>(columns.x.size()) * columns.y.size() *
                           static_cast<double>(columns.chip.size());
     try {
         if (pixels > static_cast<double>(counts_.max_size())) throw std::bad_alloc();
         counts_.reserve(pixelCount());
-        channels_.reserve(pixelCount());
-        flickerNumbers_.reserve(pixelCount());
+        isFlickering_.reserve(pixelCount());
     } catch (const std::bad_alloc&) {
         throw std::runtime_error(
             "The ranges of chip, x and y hold more pixels than there is memory for");
@@ -57,7 +56,8 @@ std::optional<std::size_t> PhaseSearch::findPixel(const Event& event) const {
 void PhaseSearch::run(const Phase& phase) {
     countEvents(phase);
     qorlog_info(2, "doWork", "  Start to search flickering pixels\n");
-    flickerNumbers_.assign(pixelCount(), 0);
+    isFlickering_.assign(pixelCount(), false);
+    places_.clear();
     found_.clear();
     for (int chip = 0; chip < static_cast<int>(results_.size()); ++chip) searchChip(chip, phase);
     if (par_.duration) findIntervals(phase);
@@ -66,22 +66,17 @@ void PhaseSearch::run(const Phase& phase) {
 void PhaseSearch::countEvents(const Phase& phase) {
     qorlog_info(2, "doWork", "  Start to read rows in the input file\n");
     counts_.assign(pixelCount(), 0);
-    channels_.assign(pixelCount(), 0);
     const bool isLogged = qorlog_get_chatter() >= 3;
     EventReader reader(events_, columns_, phase.middle());
-    for (auto events = reader.next(); !events.empty(); events = reader.next())
-        for (const Event& event : events) {
-            if (isLogged) logReading(event);
-            if (!phase.holds(event.time) || !columns_.isSelected(event.channel, event.grade))
-                continue;
-            if (const auto pixel = findPixel(event)) {
-                ++counts_[*pixel];
-                channels_[*pixel] += event.channel;
-            }
-        }
+    for (qorfits::firstRow(events_); qorfits::readOK(events_); qorfits::nextRow(events_)) {
+        const Event& event = reader.read();
+        if (isLogged) logReading(event);
+        if (!phase.holds(event.time) || !columns_.isSelected(event.channel, event.grade)) continue;
+        if (const auto pixel = findPixel(event)) ++counts_[*pixel];
+    }
 }
 
-ChipResult PhaseSearch::findFlickering(ChipImage& image) const {
+ChipResult PhaseSearch::searchImage(ChipImage& image) const {
     if (par_.cellsize == 0) {
         qorlog_info(3, "doWork", "  cellsize = 0. Simple cutoff is applied\n");
         return cutBrightPixels(image, par_.bthresh);
@@ -109,7 +104,7 @@ void PhaseSearch::searchChip(int chip, const Phase& phase) {
         qorlog_info(1, "doWork", " *** No counts found on chip %i. Skipping chip.\n", number);
         return;
     }
-    results_[chip] = findFlickering(image);
+    results_[chip] = searchImage(image);
     if (results_[chip].counts == 0)
         qorlog_info(1, "doWork", " *** Not enough pixels to clean, skipping chip %i\n", number);
 
@@ -117,41 +112,37 @@ void PhaseSearch::searchChip(int chip, const Phase& phase) {
         for (int y = 0; y < image.ny; ++y) {
             const std::size_t pixel = start + image.index(x, y);
             if (!image.flagged[pixel - start] || counts_[pixel] == 0) continue;
+            isFlickering_[pixel] = true;
+            places_[pixel] = found_.size();
             found_.push_back({number,
                               columns_.x.minimum + x,
                               columns_.y.minimum + y,
                               counts_[pixel],
-                              channels_[pixel],
                               {phase.start, phase.stop}});
-            flickerNumbers_[pixel] = static_cast<int>(found_.size());
         }
 }
 
 /// In one pass for all pixels, in the order of found_.
-std::vector<PixelEvents> PhaseSearch::collectEvents(const Phase& phase) {
-    std::vector<PixelEvents> collected(found_.size());
+std::vector<std::vector<double>> PhaseSearch::collectTimes(const Phase& phase) {
+    std::vector<std::vector<double>> times(found_.size());
     EventReader reader(events_, columns_, phase.middle());
-    for (auto events = reader.next(); !events.empty(); events = reader.next())
-        for (const Event& event : events) {
-            if (!phase.holds(event.time) || !columns_.isSelected(event.channel, event.grade))
-                continue;
-            const auto pixel = findPixel(event);
-            if (!pixel || flickerNumbers_[*pixel] == 0) continue;
-            PixelEvents& own = collected[flickerNumbers_[*pixel] - 1];
-            own.times.push_back(event.time);
-            own.channels.push_back(event.channel);
-        }
-    return collected;
+    for (qorfits::firstRow(events_); qorfits::readOK(events_); qorfits::nextRow(events_)) {
+        const Event& event = reader.read();
+        if (!phase.holds(event.time) || !columns_.isSelected(event.channel, event.grade)) continue;
+        const auto pixel = findPixel(event);
+        if (!pixel) continue;
+        if (const auto place = findFlickering(*pixel)) times[*place].push_back(event.time);
+    }
+    return times;
 }
 
 void PhaseSearch::findIntervals(const Phase& phase) {
-    const std::vector<PixelEvents> collected = collectEvents(phase);
+    const std::vector<std::vector<double>> times = collectTimes(phase);
     for (std::size_t i = 0; i < found_.size(); ++i) {
         FlickeringPixel& pixel = found_[i];
         if (pixel.counts < leastIntervalCounts) continue;
-        pixel.interval = find_flicker_interval(collected[i], phase.start, phase.stop, par_.sigma);
+        pixel.interval = find_flicker_interval(times[i], phase.start, phase.stop, par_.sigma);
         pixel.counts -= pixel.interval.outsideCount;
-        pixel.channels -= pixel.interval.outsideChannels;
         results_[pixel.chip - columns_.chip.minimum].detected -= pixel.interval.outsideCount;
     }
 }

@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "columns.h"
@@ -26,26 +27,40 @@ std::vector<Phase> dividePhases(double tstart, double tstop, int count);
 
 struct FlickeringPixel {
     int chip, x, y, counts;
-    long long channels;  ///< sum of its events' channels
     FlickerInterval interval;
-    bool isReported = false;
+    long long channelSum = 0, channelCount = 0;  ///< of the events that it has while it flickers
 
-    bool isActive(double time) const { return interval.start <= time && time <= interval.stop; }
+    /// Whether an event flickers, which needs an active pixel and a selected event. Its channel
+    /// then counts.
+    bool countEvent(const Event& event, const ColumnInfo& columns) {
+        if (event.time < interval.start || event.time > interval.stop ||
+            !columns.isSelected(event.channel, event.grade))
+            return false;
+        channelSum += event.channel;
+        ++channelCount;
+        return true;
+    }
+    /// Cut to a whole number, as the table holds it.
+    double meanChannel() const {
+        return channelCount == 0 ? 0 : static_cast<double>(channelSum / channelCount);
+    }
 };
 
 class PhaseSearch {
 public:
     /// Makes room for the pixels of all chips. Throws when there are too many.
-    PhaseSearch(fitsfile* events, const ColumnInfo& columns, const FlickParams& par);
+    PhaseSearch(qorfits::FilePtr events, const ColumnInfo& columns, const FlickParams& par);
 
     void run(const Phase& phase);
 
     /// Nothing for an event outside the ranges of chip, x and y.
     std::optional<std::size_t> findPixel(const Event& event) const;
-    /// Null for a normal pixel.
-    FlickeringPixel* flickering(std::size_t pixel) {
-        return flickerNumbers_[pixel] ? &found_[flickerNumbers_[pixel] - 1] : nullptr;
+    /// Its place in found(); nothing for a normal pixel.
+    std::optional<std::size_t> findFlickering(std::size_t pixel) const {
+        if (!isFlickering_[pixel]) return {};
+        return places_.at(pixel);
     }
+    std::vector<FlickeringPixel>& found() { return found_; }
     const std::vector<ChipResult>& results() const { return results_; }
 
 private:
@@ -53,16 +68,17 @@ private:
     std::size_t pixelCount() const { return chipSize() * results_.size(); }
     void countEvents(const Phase& phase);
     void searchChip(int chip, const Phase& phase);
-    ChipResult findFlickering(ChipImage& image) const;
+    ChipResult searchImage(ChipImage& image) const;
     void findIntervals(const Phase& phase);
-    std::vector<PixelEvents> collectEvents(const Phase& phase);
+    std::vector<std::vector<double>> collectTimes(const Phase& phase);
 
-    fitsfile* const events_;
+    const qorfits::FilePtr events_;
     const ColumnInfo& columns_;
     const FlickParams& par_;
     std::vector<int> counts_;
-    std::vector<long long> channels_;
-    std::vector<int> flickerNumbers_;  ///< 0, or a pixel's place in found_, from 1 on
+    /// Small enough to stay in the processor's cache, where nearly every event looks.
+    std::vector<bool> isFlickering_;
+    std::unordered_map<std::size_t, std::size_t> places_;  ///< of flickering pixels in found_
     std::vector<FlickeringPixel> found_;
     std::vector<ChipResult> results_;  ///< of each chip
 };

@@ -1,9 +1,11 @@
 #include "search.h"
 
 #include <algorithm>
+#include <limits>
 #include <numeric>
 #include <optional>
 #include <ranges>
+#include <unordered_map>
 
 #include "arithmetic/incompletegamma.h"
 #include "qorlog.h"
@@ -54,20 +56,45 @@ std::optional<double> neighbourMean(const ChipImage& image, const Box& box, int 
            static_cast<double>(pixels - 1);
 }
 
-bool standsOut(int count, std::optional<double> mean, const SearchSettings& settings) {
-    return mean && count > *mean && (*mean != 0 || count >= settings.bthresh) &&
-           chanceOfMore(count, *mean) < settings.prob2;
-}
+/// Chances rise with the mean, so that most of a chip's pixels are judged by what is known of
+/// others with their count: computing a chance takes longer than all else.
+class NeighbourTest {
+public:
+    explicit NeighbourTest(const SearchSettings& settings) : settings_(settings) {}
+
+    bool standsOut(int count, std::optional<double> mean) {
+        return mean && count > *mean && (*mean != 0 || count >= settings_.bthresh) &&
+               isUnlikely(count, *mean);
+    }
+
+private:
+    struct Means {
+        double unlikelyTo = -1, likelyFrom = std::numeric_limits<double>::infinity();
+    };
+
+    bool isUnlikely(int count, double mean) {
+        Means& known = known_[count];
+        if (mean <= known.unlikelyTo) return true;
+        if (mean >= known.likelyFrom) return false;
+        const bool isUnlikely = chanceOfMore(count, mean) < settings_.prob2;
+        (isUnlikely ? known.unlikelyTo : known.likelyFrom) = mean;
+        return isUnlikely;
+    }
+
+    const SearchSettings& settings_;
+    std::unordered_map<int, Means> known_;
+};
 
 /// One pass, which judges all pixels by their neighbours as they were before it.
 ChipResult compareWithNeighbours(ChipImage& image, const Box& box, const SearchSettings& settings) {
+    NeighbourTest test(settings);
     std::vector<std::size_t> flickering;
     for (int x = box.xlo; x <= box.xhi; ++x)
         for (int y = box.ylo; y <= box.yhi; ++y) {
             const std::size_t pixel = image.index(x, y);
             const int count = image.counts[pixel];
             if (count > 0 &&
-                standsOut(count, neighbourMean(image, box, settings.cellsize / 2, x, y), settings))
+                test.standsOut(count, neighbourMean(image, box, settings.cellsize / 2, x, y)))
                 flickering.push_back(pixel);
         }
     ChipResult found;

@@ -100,22 +100,18 @@ TEST(FlickerInterval, FindsWhereEventsCrowd) {
         std::vector<double> times;
         double start, stop;
         int outsideCount;
-        long long outsideChannels;
     } cases[] = {
-        {"at first", {1, 2, 3, 4, 5, 300, 600, 900}, 0, 5, 3, 32 + 64 + 128},
-        {"at last", {100, 400, 700, 996, 997, 998, 999}, 996, 1000, 3, 1 + 2 + 4},
-        {"between", {100, 400, 401, 402, 403, 404, 700, 999}, 400, 404, 3, 1 + 64 + 128},
-        {"never", {100, 200, 301, 400, 502, 600}, 0, 1000, 0, 0},
-        {"too few", {1, 2}, 0, 1000, 0, 0},
+        {"at first", {1, 2, 3, 4, 5, 300, 600, 900}, 0, 5, 3},
+        {"at last", {100, 400, 700, 996, 997, 998, 999}, 996, 1000, 3},
+        {"between", {100, 400, 401, 402, 403, 404, 700, 999}, 400, 404, 3},
+        {"never", {100, 200, 301, 400, 502, 600}, 0, 1000, 0},
+        {"too few", {1, 2}, 0, 1000, 0},
     };
-    for (const auto& [when, times, start, stop, outsideCount, outsideChannels] : cases) {
-        PixelEvents events{times, {}};
-        for (std::size_t i = 0; i < times.size(); ++i) events.channels.push_back(1 << i);
-        const FlickerInterval found = find_flicker_interval(events, 0, 1000, 3);
+    for (const auto& [when, times, start, stop, outsideCount] : cases) {
+        const FlickerInterval found = find_flicker_interval(times, 0, 1000, 3);
         EXPECT_EQ(found.start, start) << when;
         EXPECT_EQ(found.stop, stop) << when;
         EXPECT_EQ(found.outsideCount, outsideCount) << when;
-        EXPECT_EQ(found.outsideChannels, outsideChannels) << when;
     }
 }
 
