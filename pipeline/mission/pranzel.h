@@ -11,6 +11,7 @@
 /// therefore can't be loaded with it.
 #pragma once
 
+#include "hrndm.h"
 #include "norvattitude.h"
 #include "norvbytes.h"
 #include "norvcoord.h"

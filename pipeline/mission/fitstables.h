@@ -1,0 +1,15 @@
+/// What the readers of mission files ask CFITSIO for. Statuses are CFITSIO's, in and out.
+#pragma once
+
+#include <fitsio.h>
+
+namespace pranzel {
+
+/// The column of that name, in the same case, whose cells hold at least so many elements; else the
+/// status becomes an error and the result 0.
+int findColumn(fitsfile* fits, const char* name, int elements, int* status);
+
+/// By NAXIS2.
+long countRows(fitsfile* fits, int* status);
+
+}  // namespace pranzel
