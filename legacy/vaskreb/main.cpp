@@ -6,21 +6,19 @@
 #include <climits>
 #include <cmath>
 #include <filesystem>
-#include <new>
 #include <sstream>
 #include <vector>
 
 #include "levels.h"
-#include "libjyv/jyv.h"
-#include "libjyv/messages.h"
 #include "libzwutils_2.7/inputfile.h"
 #include "libzwutils_2.7/outputs.h"
 #include "libzwutils_2.7/zwutils.h"
 #include "parameters.h"
-#include "ucl.h"
+#include "taskrun/taskrun.h"
 
 using namespace vaskreb;
 using namespace zwutils;
+using taskrun::Failure, taskrun::tell;
 
 namespace {
 
@@ -28,18 +26,6 @@ constexpr const char* colours[] = {"red", "green", "blue"};
 
 /// Chatter levels of messages.
 enum Chatter { errors = 5, progress = 10, details = 15, memory = 25 };
-
-template <typename... Parts>
-void tell(int chatter, const Parts&... parts) {
-    std::ostringstream line;
-    (line << ... << parts);
-    xwrite_(line.str().c_str(), &chatter, static_cast<int>(line.str().size()));
-}
-
-void tellError(const std::string& message) {
-    const int chatter = errors;
-    xaerror_(message.c_str(), &chatter, static_cast<int>(message.size()));
-}
 
 struct Size {
     long nx, ny;
@@ -251,50 +237,16 @@ void requireOutput(const ColourParams& par) {
     checkOutput(par.outfile);
 }
 
-void startMessages(const ColourParams& par) {
-    morvek_(&par.terminalChatter, &par.logChatter);
-    tell(par.logChatter, "vaskreb");
-    if (par.logChatter < par.terminalChatter) return;
-    const std::string name = "+vaskreb.log";
-    const int unused = 0;
-    setlog_(name.c_str(), "", &unused, "", static_cast<int>(name.size()), 0, 0);
-}
-
 void run() {
     const ColourParams par = getColourParams();
-    startMessages(par);
+    taskrun::setChatter(par.terminalChatter, par.logChatter);
+    tell(par.logChatter, "vaskreb");
     const Size size = readImageSizes(par.files);
     requireOutput(par);
     std::vector<int> encoded = encodeImage(par, size);
     writeColourImage(par, size, encoded);
-    endRun();
-}
-
-/// Returns the exit status.
-int runReported() {
-    try {
-        run();
-        return 0;
-    } catch (const Failure& failure) {
-        tellError(failure.what());
-        if (failure.status > 0) fits_report_error(stderr, failure.status);
-    } catch (const std::bad_alloc&) {
-        tellError(" Could not allocate the work maps");
-    } catch (const std::exception& error) {
-        tellError(withFinalNames(error.what()));
-    }
-    return 1;
 }
 
 }  // namespace
 
-int main(int argc, char** argv) {
-    jyv::setTaskName("vaskreb");
-    const int usual = -1;
-    morvek_(&usual, &usual);
-    OpenDefaultPF(argc, argv);
-    startRun();
-    const int status = runReported();
-    CloseDefaultPF();
-    return status;
-}
+int main(int argc, char** argv) { return taskrun::run(argc, argv, "vaskreb", errors, run); }

@@ -1,7 +1,10 @@
 #include "parameters.h"
 
+#include "taskrun/taskrun.h"
 #include "text/text.h"
 #include "ucl.h"
+
+using taskrun::Failure;
 
 namespace vaskreb {
 namespace {

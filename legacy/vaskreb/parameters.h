@@ -1,19 +1,11 @@
 #pragma once
 
 #include <array>
-#include <stdexcept>
 #include <string>
 
 #include "levels.h"
 
 namespace vaskreb {
-
-/// The status is positive for one of CFITSIO's.
-struct Failure : std::runtime_error {
-    explicit Failure(const std::string& message, int error = -1)
-        : std::runtime_error(message), status(error) {}
-    int status;
-};
 
 enum class CutMode { histogram, linear, relative, logarithmic };
 

@@ -1,0 +1,39 @@
+/// What the small programs of the oldest kind share: their start and end, and messages that appear
+/// where the chatter levels of the terminal and the log allow them.
+#pragma once
+
+#include <functional>
+#include <sstream>
+#include <stdexcept>
+#include <string>
+
+namespace taskrun {
+
+/// The status is positive for one of CFITSIO's.
+struct Failure : std::runtime_error {
+    explicit Failure(const std::string& message, int error = -1)
+        : std::runtime_error(message), status(error) {}
+    int status;
+};
+
+void tellLine(int chatter, const std::string& line);
+template <typename... Parts>
+void tell(int chatter, const Parts&... parts) {
+    std::ostringstream line;
+    (line << ... << parts);
+    tellLine(chatter, line.str());
+}
+
+/// Writes what an error says, and CFITSIO's own messages of it. Outputs then stay as they were.
+void tellError(const std::exception& error, int chatter);
+
+/// From now on messages go by these levels. NAME.log, where the task's name is NAME, gets them too
+/// if the log's level is at least the terminal's; they are added to an old one.
+void setChatter(int terminal, int log);
+
+/// Calls the task while its parameter file is open. Returns the exit status: 1 after an exception,
+/// which is told at the chatter level.
+int run(int argc, char** argv, const std::string& name, int errorChatter,
+        const std::function<void()>& task);
+
+}  // namespace taskrun
