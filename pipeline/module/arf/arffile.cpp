@@ -1,0 +1,90 @@
+#include "arffile.h"
+
+#include <exception>
+#include <initializer_list>
+
+#include "modulework/modulework.h"
+#include "zwutils.h"
+
+using arf::ArfFile;
+
+namespace {
+
+struct Keyword {
+    const char *name, *value, *comment;
+};
+
+void writeKeywords(fitsfile* file, const teldef_coord_record* teldef,
+                   std::initializer_list<Keyword> keywords, int* status) {
+    fits_write_key_str(file, "TELESCOP", teldef->telescop, "mission/satellite name", status);
+    fits_write_key_str(file, "INSTRUME", teldef->instrume, "instrument/detector name", status);
+    for (const auto& [name, value, comment] : keywords)
+        fits_write_key_str(file, name, value, comment, status);
+}
+
+void createMap(fitsfile* file, const teldef_coord_record* teldef, int* status) {
+    const teldef_coord_system& det = teldef->mission->det;
+    long sizes[] = {det.xsiz, det.ysiz};
+    fits_create_img(file, FLOAT_IMG, 2, sizes, status);
+    writeKeywords(file, teldef,
+                  {{"CTYPE1", "DETX", "X axis definition"},
+                   {"CTYPE2", "DETY", "Y axis definition"},
+                   {"HDUCLASS", "OGIP", "format conforms to OGIP standard"},
+                   {"HDUCLAS1", "IMAGE", "dataset relates to spectral response"},
+                   {"HDUVERS1", "1.0.0", "Version of family of formats"},
+                   {"HDUCLAS2", "WMAP", "dataset contains Weighted Map Image"},
+                   {"HDUVERS2", "1.0.0", "Version of format"}},
+                  status);
+}
+
+void createTable(fitsfile* file, const teldef_coord_record* teldef, long rows, int* status) {
+    const char* names[] = {"ENERG_LO", "ENERG_HI", "SPECRESP", "EFFAREA", "EXPOSURE"};
+    const char* formats[] = {"1E", "1E", "1E", "1E", "1E"};
+    const char* units[] = {"keV", "keV", "cm**2", "cm**2", ""};
+    fits_create_tbl(file, BINARY_TBL, rows, 5, const_cast<char**>(names),
+                    const_cast<char**>(formats), const_cast<char**>(units), "SPECRESP", status);
+    writeKeywords(file, teldef,
+                  {{"ARFVERSN", "1992a", "OGIP classification of FITS format"},
+                   {"HDUCLASS", "OGIP", "format conforms to OGIP standard"},
+                   {"HDUCLAS1", "RESPONSE", "dataset relates to spectral response"},
+                   {"HDUVERS1", "1.0.0", "Version of family of formats"},
+                   {"HDUCLAS2", "SPECRESP", "dataset contains spectral response"},
+                   {"HDUVERS2", "1.1.0", "Version of format (OGIP memo CAL/GEN/92-002a)"}},
+                  status);
+}
+
+}  // namespace
+
+ArfFile::ArfFile(const std::string& name, bool clobber, const teldef_coord_record* teldef,
+                 long rows) {
+    int status = 0;
+    zovtaq_clobpar = clobber;
+    try {
+        draft_.emplace(name);
+        fits_create_diskfile(&file_, draft_->path().c_str(), &status);
+    } catch (const std::exception& error) {
+        modulework::fail("creating ARF file '%s' failed\n%s", name.c_str(), error.what());
+    }
+    if (status != 0) modulework::fail("creating ARF file '%s' failed", name.c_str());
+    createMap(file_, teldef, &status);
+    const bool hasMap = status == 0;
+    createTable(file_, teldef, rows, &status);
+    if (status == 0) return;
+    int ignored = 0;
+    fits_close_file(file_, &ignored);
+    modulework::fail(hasMap ? "header write error for '%s'" : "creating WMAP failed for '%s'",
+                     name.c_str());
+}
+
+ArfFile::~ArfFile() {
+    int ignored = 0;
+    if (file_ != nullptr) fits_close_file(file_, &ignored);
+}
+
+void ArfFile::close() {
+    int status = 0;
+    zwutils::closeWritten(file_, &status);
+    file_ = nullptr;
+    if (status != 0) modulework::fail("closing file failed for '%s'", draft_->name().c_str());
+    draft_->finish();
+}

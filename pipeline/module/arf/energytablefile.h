@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+
+#include "energytable.h"
+
+namespace arf {
+
+/// What to say about a file that can't be opened, has no table or not the columns.
+struct TableFaults {
+    std::string open, missing, columns;
+};
+
+/// From the first extension; the columns are found whatever their case.
+EnergyTable readEnergyTable(const std::string& file, const char* energyColumn,
+                            const char* valueColumn, const TableFaults& faults);
+
+}  // namespace arf
