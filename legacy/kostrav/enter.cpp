@@ -1,0 +1,18 @@
+#include "enter.h"
+
+#include "cfaces/cfaces.h"
+#include "kostrav.h"
+#include "libjyv/messages.h"
+
+char id_[80];
+
+namespace kostrav {
+
+void enter(std::string_view routine) { cfaces::toPadded(routine, id_, sizeof id_); }
+
+void stop(std::string_view message) {
+    jyv::write("STOP " + std::string(message), 2);
+    jyv::stop();
+}
+
+}  // namespace kostrav
