@@ -1,0 +1,114 @@
+/// FITS files that are open on a caller's unit number, and their headers. Errors are thrown as
+/// cfaces::Failure, with CFITSIO's status and the message of the step that failed.
+#pragma once
+
+#include <fitsio.h>
+
+#include <algorithm>
+#include <climits>
+#include <cmath>
+#include <memory>
+#include <string>
+#include <type_traits>
+
+#include "cfaces/cfaces.h"
+#include "fitscalls/fitscalls.h"
+
+namespace morquet {
+
+using cfaces::Failure;
+
+inline void require(int status, const std::string& message) {
+    if (status > 0) throw Failure(status, message);
+}
+
+template <typename T>
+constexpr int typeCode() {
+    if constexpr (std::is_same_v<T, int>) return TINT;
+    if constexpr (std::is_same_v<T, float>) return TFLOAT;
+    if constexpr (std::is_same_v<T, double>) return TDOUBLE;
+}
+
+/// Reads a keyword as CFITSIO does: not at all after a failure.
+template <typename T>
+int readKey(fitsfile* file, const std::string& name, T& value, int* status) {
+    if constexpr (std::is_same_v<T, std::string>) {
+        char text[FLEN_VALUE] = "";
+        if (fits_read_key_str(file, name.c_str(), text, nullptr, status) == 0) value = text;
+    } else {
+        fits_read_key(file, typeCode<T>(), name.c_str(), &value, nullptr, status);
+    }
+    return *status;
+}
+
+template <typename T>
+void requireKey(fitsfile* file, const std::string& name, T& value, const std::string& message) {
+    int status = 0;
+    require(readKey(file, name, value, &status), message);
+}
+
+/// False, with the value as it was, where the keyword is missing.
+template <typename T>
+bool findKey(fitsfile* file, const std::string& name, T& value, const std::string& message) {
+    const fitscalls::Quiet quiet;
+    int status = 0;
+    if (readKey(file, name, value, &status) == KEY_NO_EXIST) return false;
+    require(status, message);
+    return true;
+}
+
+/// The number of a column, whatever the case of letters; 0 when there is none.
+int findColumn(fitsfile* table, const std::string& name, int* status);
+int requireColumn(fitsfile* table, const std::string& name, const std::string& message);
+
+/// Reads neighbouring elements, with 0 for those without a value.
+template <typename T>
+int readCells(fitsfile* table, int column, long long row, long long element, int count, T* values,
+              int* status) {
+    const auto nulls = std::make_unique<char[]>(static_cast<std::size_t>(std::max(count, 1)));
+    int anyNull = 0;
+    fits_read_colnull(table, typeCode<T>(), column, row, element, count, values, nulls.get(),
+                      &anyNull, status);
+    if (*status == 0 && anyNull)
+        for (int i = 0; i < count; ++i)
+            if (nulls[i]) values[i] = 0;
+    return *status;
+}
+
+/// The value without its fraction, between low and high; NaN gives low.
+inline int truncated(double value, int low = INT_MIN, int high = INT_MAX) {
+    if (!(value > low)) return low;
+    return value >= high ? high : static_cast<int>(value);
+}
+
+/// Closes a file on a unit; its failure isn't that of the caller.
+int closeUnit(int unit);
+
+/// A file that is closed at the end unless it is kept open for the caller.
+class UnitFile {
+public:
+    /// Takes the name without what it tells in brackets.
+    UnitFile(int unit, const std::string& name, int mode, const std::string& message);
+    ~UnitFile();
+    UnitFile(const UnitFile&) = delete;
+    UnitFile& operator=(const UnitFile&) = delete;
+
+    operator fitsfile*() const { return file_; }
+    /// The extension that the name told, or else the first one.
+    int extension() const { return extension_; }
+    bool namesExtension() const { return namesExtension_; }
+    /// Goes to an extension that must be a table, and gives its rows.
+    int moveToTable(int extension, const std::string& moveMessage, const std::string& typeMessage);
+
+    void keepOpen() { isKept_ = true; }
+    /// Returns CFITSIO's status.
+    int close();
+
+private:
+    int unit_;
+    fitsfile* file_ = nullptr;
+    int extension_ = 1;
+    bool namesExtension_ = false, isKept_ = false;
+};
+
+}  // namespace morquet
