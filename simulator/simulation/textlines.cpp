@@ -51,6 +51,11 @@ std::vector<std::string> readDataLines(const std::string& path, bool debug) {
     return lines;
 }
 
+void upcase_string(std::string& text) {
+    for (char& letter : text)
+        letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
+}
+
 std::string withoutBlanks(std::string_view text) {
     std::string rest(text);
     std::erase(rest, ' ');

@@ -1,0 +1,267 @@
+#include "core.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+#include "debugfile.h"
+#include "extendedsources.h"
+#include "simulation/failure.h"
+#include "simulation/numerics.h"
+
+using simulation::Random;
+
+namespace tarnelc {
+namespace {
+
+/// By the response at the energy with the largest area.
+double estimatedEvents(const Inputs& inputs) {
+    double flux = 0;
+    for (const Source& source : inputs.sources) flux += source.flux_par;
+    const auto largest = std::ranges::max_element(inputs.area);
+    const double energy = inputs.energies.centres[largest - inputs.area.begin()];
+    return inputs.observation.exposure * flux * *largest / (energy * simulation::ergPerKev);
+}
+
+double sliceLength(const Inputs& inputs) {
+    const s_obs& observation = inputs.observation;
+    const double exposure = observation.exposure;
+    if (!observation.flagsubex || observation.subexposure <= 0) return exposure;
+    if (observation.subexposure <= exposure) return observation.subexposure;
+    constexpr double mostEvents = 500000;
+    const double events = estimatedEvents(inputs);
+    std::printf("Optimizing sub-exposures for estimated %.0f events...\n", std::trunc(events));
+    const double length = exposure / std::max(std::trunc(events / mostEvents), 1.0);
+    return length < 1 ? length : std::floor(length);
+}
+
+void tellPlan(const std::vector<Slice>& slices, double length) {
+    const long last = static_cast<long>(slices.back().length);
+    const bool isUneven = slices.back().length != length;
+    std::printf("Will simulate exposures such that:\n  %zu sub-exposures of %lds\n",
+                slices.size() - isUneven, static_cast<long>(length));
+    if (isUneven) std::printf("  1 sub-exposure of %lds\n", last);
+}
+
+/// One run over the exposure's parts.
+class Simulation {
+public:
+    Simulation(const Inputs& inputs, Random& random, const EventWriter& write, bool debug)
+        : inputs_(inputs),
+          random_(random),
+          write_(write),
+          debug_(debug),
+          telescope_(inputs.observation, inputs.mdb, inputs.vignetting, inputs.psf, random),
+          channels_(inputs.response.matrix) {}
+
+    void simulate(const Slice& slice) {
+        for (std::size_t i = 0; i < inputs_.sources.size(); ++i) addSource(i, slice);
+        if (inputs_.background) addBackground(slice);
+        sort_events_by_time(events_);
+        if (inputs_.observation.dtpileup > 0)
+            piledUp_ += flag_pileup(events_, inputs_.observation.dtpileup);
+        // The last ones may pile up with the next slice's first ones.
+        constexpr std::size_t overlap = 30;
+        if (events_.size() > overlap) writeFirst(events_.size() - overlap);
+    }
+
+    void finish() {
+        writeFirst(events_.size());
+        std::printf(
+            "\n...done processing sources.\n\n\nRemoved %ld total (source+background) events "
+            "that exceeded the PI channel array.\n\n",
+            undetected_);
+        if (telescope_.skipsResampling() && written_ > 0)
+            std::puts(
+                "Skipped resampling of one or more pixels because detector size was within "
+                "50% of sky pixel size.\n");
+        std::printf(
+            "Final number of:\n               source events = %10ld\n           background "
+            "events = %10ld\n         -------------------------------------\n              "
+            "  total events = %10ld\n",
+            written_ - background_, background_, written_);
+        if (inputs_.observation.dtpileup > 0)
+            std::printf("Number of piled-up source events = %ld\n", piledUp_);
+        std::puts("");
+    }
+
+    bool hasAllSpectra() const { return hasAllSpectra_; }
+
+private:
+    void writeFirst(std::size_t count) {
+        write_(std::span(events_).first(count));
+        events_.erase(events_.begin(), events_.begin() + static_cast<long>(count));
+        written_ += static_cast<long>(count);
+    }
+
+    std::vector<double> spectrumOf(const Source& source, const Slice& slice) {
+        const double rate =
+            relativeRate(source, slice, inputs_.bursts, inputs_.observation.exposure);
+        try {
+            return build_spectrum(source, rate, inputs_.energies, inputs_.torus, debug_);
+        } catch (const simulation::Failure& failure) {
+            std::printf("%s       Setting spectra to zero for this source, and continuing.\n",
+                        failure.what());
+            hasAllSpectra_ = false;
+            return std::vector<double>(inputs_.area.size());
+        }
+    }
+
+    void addSource(std::size_t index, const Slice& slice) {
+        const Source& source = inputs_.sources[index];
+        if (debug_)
+            std::printf("\n  Processing source %zu of %zu\n  sname = %s\n  iname = %s\n", index + 1,
+                        inputs_.sources.size(), source.spec_file.c_str(),
+                        source.image_file.c_str());
+        const SourceImage image =
+            modelOf(source.sdmat) == imageSource ? readImage(source, index) : SourceImage();
+        const std::vector<double> spectrum = spectrumOf(source, slice);
+        std::printf("\n  Processing source: %zu\n", index);
+        if (debug_) printSource(source);
+        std::puts("");
+        const ArrivalTimes times =
+            arrivalTimes(source, slice, inputs_.bursts, inputs_.observation.exposure);
+        const plane::Vector centre = telescope_.frames().skyOffset(source.direction());
+        lost_ = 0;
+        for (std::size_t bin = 0; bin < spectrum.size(); ++bin) {
+            const double expected = inputs_.area[bin] * slice.length * spectrum[bin];
+            if (!(expected > 0)) continue;
+            const std::size_t first = events_.size();
+            const double count = random_.poisson(expected);
+            for (double photon = 0; photon < count; ++photon)
+                addPhoton(source.sdmat, centre, image, inputs_.energies.centres[bin]);
+            assignChannels(first, inputs_.energies.centres[bin]);
+            for (std::size_t i = first; i < events_.size(); ++i)
+                events_[i].time = times.draw(random_);
+        }
+        if (debug_)
+            std::printf("  nn_source = %ld\n  nn_out = %ld\n  nev = %ld\n  pi_discarded = %ld\n",
+                        total() - background_, lost_, total(), undetected_);
+    }
+
+    long total() const { return written_ + static_cast<long>(events_.size()); }
+
+    void addPhoton(const SpatialRow& row, plane::Vector centre, const SourceImage& image,
+                   double energy) {
+        plane::Vector place = centre;
+        if (!image.cumulative.empty()) {
+            place = telescope_.frames().skyOffset(sample_image_position(image, random_));
+        } else if (modelOf(row) != pointSource) {
+            const plane::Vector offset = sample_extended_offsets(row, random_);
+            place = place + plane::Vector{offset.x / (60 * inputs_.mdb.cdltx),
+                                          offset.y / (60 * inputs_.mdb.cdlty)};
+        }
+        if (const auto landing = telescope_.trace(place, energy))
+            events_.push_back({0, landing->sky, landing->pixel, 0});
+        else
+            ++lost_;
+    }
+
+    /// Without the response matrix, the channel is the one that holds the energy.
+    void assignChannels(std::size_t first, double energy) {
+        const RmfRecord& matrix = inputs_.response.matrix;
+        if (inputs_.observation.skiprmf) {
+            const auto channel = std::ranges::lower_bound(matrix.ChannelEmax, energy);
+            const long place = std::min(channel - matrix.ChannelEmax.begin(),
+                                        static_cast<long>(matrix.ChannelEmax.size()) - 1);
+            for (std::size_t i = first; i < events_.size(); ++i)
+                events_[i].channel = static_cast<int>(inputs_.response.TLMIN1 + place);
+            return;
+        }
+        for (std::size_t i = first; i < events_.size(); ++i)
+            events_[i].channel =
+                static_cast<int>(channels_.draw(static_cast<float>(energy), random_));
+        const auto dropped = std::remove_if(
+            events_.begin() + static_cast<long>(first), events_.end(),
+            [](const Event& event) { return event.channel == ChannelSampler::undetected; });
+        undetected_ += events_.end() - dropped;
+        events_.erase(dropped, events_.end());
+    }
+
+    void addBackground(const Slice& slice) {
+        const std::size_t first = events_.size();
+        int channel = static_cast<int>(inputs_.background->firstChannel);
+        for (const double rate : inputs_.background->rates) {
+            const double count = rate > 0 ? random_.poisson(rate * slice.length) : 0;
+            for (double event = 0; event < count; ++event)
+                if (const auto landing = telescope_.placeBackground())
+                    events_.push_back({0, landing->sky, landing->pixel, channel});
+            ++channel;
+        }
+        const ArrivalTimes times = steadyTimes(slice);
+        for (std::size_t i = first; i < events_.size(); ++i) events_[i].time = times.draw(random_);
+        background_ += static_cast<long>(events_.size() - first);
+    }
+
+    SourceImage readImage(const Source& source, std::size_t index) const {
+        const SourceImage result = process_image(source.image_file, source.sdmat, debug_);
+        if (!debug_) return result;
+        const SkyGrid& grid = result.grid;
+        DebugFile file("debug_cprob_src" + std::to_string(index + 1) + ".txt");
+        file.print("crvl1_img = %f\ncrvl2_img = %f\ncrpx1_img = %f\ncrpx2_img = %f\n",
+                   grid.reference.ra, grid.reference.dec, grid.referencePixel.x,
+                   grid.referencePixel.y);
+        file.print("cdlt1_img = %f\ncdlt2_img = %f\nnel_subimg = %zu\n\ncprob matrix:\n\n",
+                   grid.pixelSize.x, grid.pixelSize.y, result.cumulative.size());
+        for (std::size_t i = 0; i < result.cumulative.size(); ++i)
+            file.print("%f  %f  %f\n", result.cumulative[i],
+                       static_cast<double>(result.firstColumn + static_cast<long>(i) / result.rows),
+                       static_cast<double>(result.firstRow + static_cast<long>(i) % result.rows));
+        std::printf("doWork.c: nel_subimg = %zu\nImage: RA: %f  DEC: %f   xs: %f  ys: %f\n",
+                    result.cumulative.size(), source.ra, source.dec, 0.0, 0.0);
+        return result;
+    }
+
+    static void printSource(const Source& source) {
+        std::printf("   ra_src:   %f\n   dec_src:  %f\n   nh:       %f\n   zred:     %f\n",
+                    source.ra, source.dec, source.nh, source.zred);
+        std::printf("   nhint:    %f\n   sptype:   %d\n   spar:     %f\n   fpar:     %f\n",
+                    source.nhint, source.spec_type, source.spec_par, source.flux_par);
+        std::printf("   bpass_lo: %f\n   bpass_hi: %f\n   sform:    %d\n   sun:      %d\n",
+                    source.band_lower, source.band_upper, source.spec_format, source.units);
+    }
+
+    const Inputs& inputs_;
+    Random& random_;
+    const EventWriter& write_;
+    const bool debug_;
+    Telescope telescope_;
+    const ChannelSampler channels_;
+    std::vector<Event> events_;  // that aren't written yet
+    long written_ = 0, background_ = 0, undetected_ = 0, piledUp_ = 0;
+    long lost_ = 0;  // of the present source's photons
+    bool hasAllSpectra_ = true;
+};
+
+}  // namespace
+
+std::vector<Slice> planExposures(const Inputs& inputs) {
+    const double exposure = inputs.observation.exposure;
+    if (!(exposure > 0)) return {};
+    const double length = sliceLength(inputs);
+    std::vector<Slice> slices;
+    // A short rest belongs to the last one.
+    constexpr double longest = 1.1;
+    double start = 0;
+    for (; exposure - start >= longest * length; start += length) slices.push_back({start, length});
+    slices.push_back({start, exposure - start});
+    tellPlan(slices, length);
+    return slices;
+}
+
+bool doWork(const Inputs& inputs, Random& random, const EventWriter& write, bool debug) {
+    const std::vector<Slice> slices = planExposures(inputs);
+    Simulation run(inputs, random, write, debug);
+    std::printf("\nProcessing %zu sources (set \"debug=yes\" for more detail)...\n",
+                inputs.sources.size());
+    int number = 0;
+    for (const Slice& slice : slices) {
+        std::printf("\n===== Processing exposure %d of %zu (%lds - %lds). =====\n", ++number,
+                    slices.size(), static_cast<long>(slice.start), static_cast<long>(slice.stop()));
+        run.simulate(slice);
+    }
+    run.finish();
+    return run.hasAllSpectra();
+}
+
+}  // namespace tarnelc

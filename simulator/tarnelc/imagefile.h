@@ -1,0 +1,45 @@
+/// Images in FITS files.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "geometry.h"
+#include "libzwutils_2.7/inputfile.h"
+
+namespace tarnelc {
+
+/// A file's name and the number of an HDU, from 1, which may stand behind it in brackets.
+struct HduName {
+    explicit HduName(const std::string& name);
+
+    std::string path;
+    int number = 1;
+};
+
+struct Pixels {
+    long nx = 0, ny = 0;
+    std::vector<double> values;  ///< row after row; undefined ones are 0
+};
+
+/// Of the current HDU, which must be an image of two axes.
+Pixels readPixels(zwutils::InputFile& file);
+
+/// The share of photons up to each pixel, where they fall as the pixels tell. Negative ones receive
+/// none. Throws a Failure when no pixel is above 0.
+std::vector<double> cumulativeShares(const std::vector<double>& pixels);
+
+/// The keywords that place an image: CRVAL, CRPIX and CDELT. Values may be no directions.
+SkyGrid readGrid(zwutils::InputFile& file);
+
+double readNumber(zwutils::InputFile& file, const char* keyword);
+std::string extensionName(zwutils::InputFile& file);
+
+/// Opens the file of an image that a user names, at its HDU, which must be an image of two axes.
+/// Messages call the file by its kind. Throws a Failure.
+class ImageFile : public zwutils::InputFile {
+public:
+    ImageFile(const HduName& name, const std::string& kind, bool debug);
+};
+
+}  // namespace tarnelc

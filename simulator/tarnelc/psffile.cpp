@@ -1,0 +1,115 @@
+#include <algorithm>
+#include <cstdio>
+
+#include "psf.h"
+#include "simulation/failure.h"
+#include "simulation/numerics.h"
+#include "simulation/textlines.h"
+#include "text/text.h"
+
+using simulation::Failure;
+
+namespace tarnelc {
+namespace {
+
+constexpr ProfileFormat format{"EEF", "PSFRAD", "EEF", true,
+                               "PSF ERROR: could not find correct matrix dimension keywords!\n"};
+
+constexpr const char* descriptions[] = {"none",      "EEF_FITS_1", "EEF_FITS_2",
+                                        "PSF_IMAGE", "EEF_TEXT_1", "GAUSSIAN"};
+
+/// Makes the last share 1. Falling shares are no distribution.
+void normalize(std::vector<double>& cumulative) {
+    const double last = cumulative.back();
+    if (!(last > 0) || !std::ranges::is_sorted(cumulative))
+        throw Failure(-1, "ERROR: the PSF's shares must rise above 0\n");
+    for (double& share : cumulative) share /= last;
+}
+
+PsfImage readImage(zwutils::InputFile& file) {
+    PsfImage image;
+    const Pixels pixels = readPixels(file);
+    image.nx = pixels.nx;
+    image.grid = readGrid(file);
+    image.energy = readNumber(file, "ENERGY");
+    const double azimuth = readNumber(file, "AZIMUTH") * simulation::radiansPerDegree;
+    image.offAxis = readNumber(file, "OFFAXIS") * plane::turnByRadians(azimuth)({1, 0});
+    if (file.status) throw Failure(file.status, "ERROR: could not read a PSF image.\n");
+    image.cumulative = cumulativeShares(pixels.values);
+    return image;
+}
+
+std::vector<PsfImage> read_psf_images(zwutils::InputFile& file, const std::string& path,
+                                      bool debug) {
+    fits_movnam_hdu(file.handle, BINARY_TBL, const_cast<char*>("PSF"), 0, &file.status);
+    const long count = countRows(file);
+    if (file.status || count < 1)
+        throw Failure(file.status ? file.status : -1,
+                      "ERROR: the PSF images need a table PSF with a row for each.\n");
+    if (debug)
+        std::printf("In file %s:\n   There are %ld image extensions.\n\n", path.c_str(), count);
+    std::vector<PsfImage> images;
+    for (long i = 0; i < count; ++i) {
+        std::printf("   Reading image %ld...\n", i);
+        fits_movrel_hdu(file.handle, 1, nullptr, &file.status);
+        images.push_back(readImage(file));
+    }
+    return images;
+}
+
+void readFits(zwutils::InputFile& file, const std::string& path, bool debug, s_psf& psf) {
+    const HduCounts counts = countHdus(file, {"EEF", "PSF", "IMAGE_PSF"});
+    if (debug)
+        std::printf(
+            "%d of %d HDU entries is EEF, PSF, or PSF_IMAGE\n%d of those PSF HDUs are "
+            "BINARY_TBL.\n%d of those PSF HDUs are IMAGE_HDU.\n\n",
+            counts.all, counts.inFile, counts.tables, counts.images);
+    if (counts.all == 0)
+        throw Failure(-1,
+                      "ERROR: At least one fits extention must be EEF.\n"
+                      "Please set header keyword EXTNAME to EEF in psf file.\n");
+    if (counts.images > 0) {
+        psf.images = read_psf_images(file, path, debug);
+        psf.psftype = imagePsf;
+    } else if (counts.tables == 1) {
+        psf.profiles = readTable(file, format);
+        psf.psftype = oneTablePsf;
+    } else if (counts.tables > 1) {
+        psf.profiles = readTables(file, format, counts.tables);
+        psf.psftype = tablesPsf;
+    }
+}
+
+void readFile(const std::string& path, bool debug, s_psf& psf) {
+    const HduName name(path);
+    std::puts("Reading PSF file...");
+    if (debug) std::printf("starting from HDU header %d\n", name.number);
+    zwutils::InputFile file(name.path);
+    if (file.status) {
+        fits_clear_errmsg();
+        psf.profiles = textProfiles(simulation::readLines(name.path), format);
+        psf.psftype = textPsf;
+    } else {
+        readFits(file, name.path, debug, psf);
+    }
+    if (debug && (psf.psftype == oneTablePsf || psf.psftype == tablesPsf))
+        writeDebugFile(psf.profiles, format, "debug_psf.txt", psf.psftype == oneTablePsf);
+    for (auto& profile : psf.profiles.columns) normalize(profile);
+}
+
+}  // namespace
+
+s_psf read_psf(const std::string& path, double fwhm, bool debug) {
+    s_psf psf;
+    psf.fwhm = fwhm;
+    if (text::isEqualNoCase(path.substr(0, 4), "GAUS"))
+        psf.psftype = gaussianPsf;
+    else if (!text::isNone(path))
+        readFile(path, debug, psf);
+    psf.type_desc = descriptions[psf.psftype];
+    if (debug) std::printf("\nPSF file is type %d: %s\n", psf.psftype, psf.type_desc.c_str());
+    std::puts("...done.");
+    return psf;
+}
+
+}  // namespace tarnelc

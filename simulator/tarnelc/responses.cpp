@@ -1,0 +1,252 @@
+#include "responses.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+#include "libzwutils_2.7/inputfile.h"
+#include "release.h"
+#include "simulation/failure.h"
+#include "text/text.h"
+
+using simulation::Failure;
+using simulation::formatted;
+
+namespace tarnelc {
+namespace {
+
+bool startsWith(const std::string& name, const char* start) {
+    return text::findNoCase(name, start) == 0;
+}
+
+void requireFile(const std::string& path, const char* kind) {
+    int place = 0, status = 0;
+    fits_file_exists(path.c_str(), &place, &status);
+    if (place <= 0)
+        throw Failure(-1, formatted("tarnel: problem accessing %s file %s\n", kind, path.c_str()));
+}
+
+/// Whether a table has these columns and no others.
+bool hasTable(zwutils::InputFile& file, const char* extension,
+              const std::vector<const char*>& columns) {
+    int count = 0, number = 0, status = 0;
+    fits_write_errmark();
+    fits_movnam_hdu(file.handle, BINARY_TBL, const_cast<char*>(extension), 0, &status);
+    fits_get_num_cols(file.handle, &count, &status);
+    for (const char* column : columns)
+        fits_get_colnum(file.handle, CASEINSEN, const_cast<char*>(column), &number, &status);
+    fits_clear_errmark();
+    return status == 0 && count == static_cast<int>(columns.size());
+}
+
+void requireOpen(const zwutils::InputFile& file, const std::string& path) {
+    if (file.status) throw Failure(file.status, "ERROR: can't open " + path + "\n");
+}
+
+/// Numbers that are none count as 0.
+void replaceNan(std::vector<float>& values, const char* format, bool isReported) {
+    for (std::size_t i = 0; i < values.size(); ++i)
+        if (std::isnan(values[i])) {
+            if (isReported) std::printf("%s", formatted(format, static_cast<int>(i)).c_str());
+            values[i] = 0;
+        }
+}
+
+/// A limit of the channels; without the keyword that is the first or the last one.
+long readLimit(zwutils::InputFile& file, const char* keyword, bool isFirst) {
+    long limit = 0;
+    int status = 0;
+    fits_write_errmark();
+    fits_read_key_lng(file.handle, keyword, &limit, nullptr, &status);
+    fits_clear_errmark();
+    if (status == 0) return limit;
+    int column = 0;
+    const long rows = countRows(file);
+    fits_get_colnum(file.handle, CASEINSEN, const_cast<char*>("CHANNEL"), &column, &file.status);
+    fits_read_col_lng(file.handle, column, isFirst ? 1 : rows, 1, 1, 0, &limit, nullptr,
+                      &file.status);
+    return limit;
+}
+
+void printRows(const ArfRecord& area) {
+    std::printf("\nARF File Debug:\n   ENERG_LO  ENERG_HI  SPECRESP\n");
+    constexpr long listed = 10;
+    for (long i = 0; i < area.NumberEnergyRows; ++i) {
+        const bool isLast = i >= area.NumberEnergyRows - listed;
+        if (i == listed) std::puts("...");
+        if (i < listed || isLast)
+            std::printf("%ld  %f  %f  %f\n", i, area.LowEnergy[i], area.HighEnergy[i],
+                        area.EffArea[i]);
+    }
+    std::puts("");
+}
+
+void requireClose(const RmfRecord& matrix, const ArfRecord& area, double tolerance, long i) {
+    const double low = area.LowEnergy[i], high = area.HighEnergy[i];
+    const double matrixLow = matrix.LowEnergy[i], matrixHigh = matrix.HighEnergy[i];
+    if (low == 0 || matrixLow == 0) return;
+    const double difference = std::max(std::abs(high - matrixHigh), std::abs(low - matrixLow));
+    const double allowed = tolerance * (high - low);
+    if (allowed < difference)
+        throw Failure(-1,
+                      formatted("ERROR: ARF and RMF energy grid rance exceeds tolerance!\n"
+                                "   delta_energy: %e    tolerance: %e\n"
+                                "   ebin_lo[%ld]: %.10e     ebin_lo_rmf[%ld]: %.10e\n"
+                                "   ebin_hi[%ld]: %.10e     ebin_hi_rmf[%ld]: %.10e\n",
+                                difference, allowed, i, low, i, matrixLow, i, high, i, matrixHigh));
+}
+
+bool hasResponse(const RmfRecord& matrix, long row) {
+    double sum = 0;
+    for (long i = 0; i < matrix.RowGroupCount[row]; ++i) {
+        const long group = matrix.RowFirstGroup[row] + i;
+        for (long j = 0; j < matrix.GroupChannelCount[group]; ++j)
+            sum += matrix.MatrixValues[matrix.GroupFirstElement[group] + j];
+    }
+    return sum != 0;
+}
+
+/// What turns the area that a file's BACKSCAL counts in into a number of focal-plane pixels.
+double backscalFactor(double first, const std::string& telescope, const s_mdb& mdb) {
+    constexpr double mostPixels = 100;  // larger values are in square arcseconds
+    if (!text::isEqualNoCase(telescope, "zub")) return 1;
+    if (first == 0) std::puts("Resetting ZUB BACKSCAL from 0.0 to 1.0.");
+    if (first <= mostPixels) return 1;
+    const double radius = 60 * mdb.FOV_RADIUS;
+    const double factor =
+        3.141592654 * radius * radius / (3600 * mdb.FOC_XPIXSIZ * 3600 * mdb.FOC_YPIXSIZ);
+    std::printf("Rescaling ZUB BACKSCAL by factor = %e\n", factor);
+    return factor;
+}
+
+}  // namespace
+
+void check_calfiles(const s_calfiles& files) {
+    requireFile(files.arffile, "ARF");
+    requireFile(files.rmffile, "RMF");
+    if (!startsWith(files.intbackfile, "NONE")) requireFile(files.intbackfile, "PHA");
+    if (!startsWith(files.psffile, "NONE") && !startsWith(files.psffile, "GAUS"))
+        requireFile(files.psffile, "PSF");
+    if (!startsWith(files.vigfile, "NONE")) requireFile(files.vigfile, "Vignette");
+    std::puts("All calibration files located successfully.\n");
+}
+
+Response load_rmf(const std::string& path, bool debug) {
+    zwutils::InputFile file(path);
+    requireOpen(file, path);
+    if (!hasTable(file, "MATRIX",
+                  {"ENERG_LO", "ENERG_HI", "N_GRP", "F_CHAN", "N_CHAN", "MATRIX"}) ||
+        !hasTable(file, "EBOUNDS", {"CHANNEL", "E_MIN", "E_MAX"}))
+        throw Failure(-1, "\n##### ERROR: #####  File " + path + " is not a valid RMF file!\n\n");
+    std::puts("Confirmed that supplied RMF file is a valid RMF file.");
+    std::printf("Legacy ZOVSP reading RMF file into rmf_struct.......");
+    Response response;
+    file.status = C_SPII_load_matrix(file.handle, 0, &response.matrix);
+    if (file.status == 0) file.status = C_SPII_load_ebounds(file.handle, 0, &response.matrix);
+    response.TLMIN1 = readLimit(file, "TLMIN1", true);
+    response.TLMAX1 = readLimit(file, "TLMAX1", false);
+    if (file.status) throw Failure(file.status, "\nERROR: can't read " + path + "\n");
+    std::puts("done.\n");
+    replaceNan(response.matrix.LowEnergy, "RMF element %d: LowEnergy is NULL, setting to 0.\n",
+               true);
+    replaceNan(response.matrix.HighEnergy, "RMF element %d: HighEnergy is NULL, setting to 0.\n",
+               true);
+    if (debug)
+        std::printf(
+            "   RMF->FirstChannel = %ld\n   RMF->NumberChannels = %ld\n   ebounds_TLMIN1 = "
+            "%ld\n   ebounds_TLMAX1 = %ld\n\n",
+            response.matrix.FirstChannel, response.matrix.NumberChannels, response.TLMIN1,
+            response.TLMAX1);
+    return response;
+}
+
+ArfRecord load_arf(const std::string& path, bool debug) {
+    zwutils::InputFile file(path);
+    requireOpen(file, path);
+    if (hasTable(file, "SPECRESP", {"ENERG_LO", "ENERG_HI", "SPECRESP"}))
+        std::puts("Confirmed that supplied ARF file is a valid ARF file.");
+    else
+        std::printf("\n##### ERROR: #####  File %s is not a valid ARF file!\n\n", path.c_str());
+    std::printf("Legacy ZOVSP reading ARF file into arf_struct.......");
+    ArfRecord area;
+    if (const int status = C_SPII_load_arf(file.handle, 0, &area))
+        throw Failure(status, "\nERROR: can't read " + path + "\n");
+    std::puts("done.\n");
+    replaceNan(area.EffArea, "ARF element %d: Area is NULL, setting to 0.\n", debug);
+    if (debug) printRows(area);
+    return area;
+}
+
+EnergyGrid check_arf_rmf_compatibility(const RmfRecord& matrix, const ArfRecord& area,
+                                       double tolerance) {
+    std::puts("Checking ARF/RMF compatibility...");
+    if (matrix.NumberEnergyRows != area.NumberEnergyRows || area.NumberEnergyRows < 1)
+        throw Failure(-1, formatted("ERROR: ARF and RMF have different number of energy bins!ARF: "
+                                    "%ld   RMF: %ld\n",
+                                    area.NumberEnergyRows, matrix.NumberEnergyRows));
+    for (long i = 0; i < area.NumberEnergyRows; ++i) requireClose(matrix, area, tolerance, i);
+    std::vector<double> edges(area.LowEnergy.begin(), area.LowEnergy.end());
+    edges.push_back(area.HighEnergy.back());
+    if (!std::ranges::is_sorted(edges, std::less_equal()))
+        throw Failure(-1, "ERROR: the energies of ARF and RMF must ascend\n");
+    std::puts("ARF/RMF compatibiilty check passed successfully.\n");
+    return EnergyGrid(std::move(edges));
+}
+
+EnergyRange rmf_energy_sensitivity(const RmfRecord& matrix) {
+    const auto middle = [&](long row) {
+        return (static_cast<double>(matrix.LowEnergy[row]) + matrix.HighEnergy[row]) / 2;
+    };
+    const long last = matrix.NumberEnergyRows - 1;
+    long first = 0, end = last;
+    while (first < last && !hasResponse(matrix, first)) ++first;
+    while (end > 0 && !hasResponse(matrix, end)) --end;
+    if (first > end) return {middle(0), middle(last)};
+    return {middle(std::max(first - 1, 0L)), middle(std::min(end + 1, last))};
+}
+
+InternalBackground backgroundRates(const PhaRecord& spectrum, long firstChannel,
+                                   const std::string& telescope, const s_mdb& mdb) {
+    if (!(spectrum.ExposureTime > 0))
+        throw Failure(-1, "ERROR: the internal background has no EXPOSURE\n");
+    const double factor = backscalFactor(spectrum.BackScaling.front(), telescope, mdb);
+    const double exposure = spectrum.Hduclas3 == "RATE" ? 1 : spectrum.ExposureTime;
+    InternalBackground background{firstChannel, {}};
+    for (std::size_t i = 0; i < spectrum.ChannelValues.size(); ++i) {
+        const double scale = spectrum.BackScaling[i];
+        background.rates.push_back(spectrum.ChannelValues[i] / exposure /
+                                   (scale != 0 ? scale / factor : 1));
+    }
+    return background;
+}
+
+InternalBackground load_internal_background(const std::string& path, const s_mdb& mdb,
+                                            const Response& response) {
+    zwutils::InputFile file(path);
+    requireOpen(file, path);
+    std::printf("Legacy ZOVSP reading PHA (internal background) file...");
+    PhaRecord spectrum;
+    if (const int status = C_SPII_load_pha(file.handle, 0, &spectrum))
+        throw Failure(status, "\nERROR: can't read " + path + "\n");
+    std::puts("done.");
+    const long firstChannel = readLimit(file, "TLMIN1", true);
+    const long channels = response.matrix.NumberChannels;
+    if (spectrum.NumberChannels != channels || channels < 1)
+        throw Failure(-1, formatted("ERROR: incorrect number of channels in background struct.\n"
+                                    "  Try setting intbackfile = none\n"
+                                    "  nchan: %ld  iback_pha_struct.NumberChannels: %ld\n",
+                                    channels, spectrum.NumberChannels));
+    if (file.status || firstChannel != response.TLMIN1)
+        throw Failure(-1, formatted("ERROR: ib_firstchan does not match ebounds_TLMIN.\n"
+                                    "  Try setting intbackfile = none\n"
+                                    "  ib_firstchan = %ld,  ebounds_TLMIN = %ld\n",
+                                    firstChannel, response.TLMIN1));
+    std::puts("Populating ibspec and ib_backscal...done.\n");
+    const InternalBackground background =
+        backgroundRates(spectrum, firstChannel, spectrum.Telescop, mdb);
+    release("PHA", spectrum);
+    std::puts("");
+    return background;
+}
+
+}  // namespace tarnelc

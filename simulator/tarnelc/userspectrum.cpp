@@ -1,0 +1,136 @@
+#include "userspectrum.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <filesystem>
+#include <utility>
+
+#include "simulation/failure.h"
+#include "simulation/numerics.h"
+#include "simulation/textlines.h"
+
+using namespace simulation;
+
+namespace tarnelc {
+namespace {
+
+constexpr double kevAngstrom = 12.39842;
+
+enum class Axis { electronvolt, kiloelectronvolt, angstrom };
+
+struct Units {
+    Axis axis;
+    bool isDensity;  ///< a value for each unit of the axis, not for the bin
+    bool isEnergy;   ///< in erg, not photons
+};
+
+constexpr Units unitCodes[] = {
+    {Axis::kiloelectronvolt, false, false}, {Axis::kiloelectronvolt, true, false},
+    {Axis::angstrom, true, false},          {Axis::electronvolt, true, true},
+    {Axis::kiloelectronvolt, true, true},   {Axis::angstrom, true, true},
+    {Axis::electronvolt, false, true},      {Axis::kiloelectronvolt, false, true},
+    {Axis::angstrom, false, true},
+};
+
+struct Bin {
+    double centre, halfWidth, value;
+    double low = 0, high = 0;  // on the file's axis, then in keV
+};
+
+std::vector<Bin> parsedBins(const std::vector<std::string>& lines, int layout) {
+    std::vector<Bin> bins;
+    for (const std::string& line : lines) {
+        auto numbers = split(line, " \t\r\n\v\f");
+        numbers.resize(3);
+        const double second = leadingNumber(numbers[1]);
+        bins.push_back({leadingNumber(numbers[0]), layout == 1 ? 0 : second,
+                        layout == 1 ? second : leadingNumber(numbers[2])});
+    }
+    std::ranges::sort(bins, {}, &Bin::centre);
+    return bins;
+}
+
+/// Each bin starts where the last one ends, and its centre is in its middle.
+void placeContiguous(std::vector<Bin>& bins) {
+    if (bins.size() < 2) throw Failure(-1, "ERROR: bins without widths need two lines or more\n");
+    double edge = 1.5 * bins[0].centre - 0.5 * bins[1].centre;
+    if (edge < 0) edge = 0.5 * bins[0].centre;
+    for (Bin& bin : bins) {
+        bin.low = edge;
+        edge = bin.high = 2 * bin.centre - bin.low;
+    }
+}
+
+void placeByWidths(std::vector<Bin>& bins) {
+    for (Bin& bin : bins) {
+        bin.low = bin.centre - bin.halfWidth;
+        bin.high = bin.centre + bin.halfWidth;
+    }
+}
+
+void turnIntoEnergies(std::vector<Bin>& bins, Axis axis) {
+    constexpr double kevPerEv = 0.001;
+    for (Bin& bin : bins) {
+        if (axis == Axis::electronvolt) {
+            bin.low *= kevPerEv;
+            bin.high *= kevPerEv;
+        } else if (axis == Axis::angstrom) {
+            bin.low = kevAngstrom / std::exchange(bin.high, kevAngstrom / bin.low);
+        }
+    }
+    if (axis == Axis::angstrom) std::ranges::reverse(bins);
+}
+
+}  // namespace
+
+SpectrumTable spectrumTable(const std::vector<std::string>& lines, int layout, int units) {
+    const Units& unit = unitCodes[units - 1];
+    std::vector<Bin> bins = parsedBins(lines, layout);
+    if (bins.empty()) throw Failure(-1, "ERROR: the spectrum has no data\n");
+    layout == 1 ? placeContiguous(bins) : placeByWidths(bins);
+    if (unit.isDensity)
+        for (Bin& bin : bins) bin.value *= bin.high - bin.low;
+    turnIntoEnergies(bins, unit.axis);
+    SpectrumTable table;
+    for (const Bin& bin : bins) {
+        const double centre = (bin.low + bin.high) / 2;
+        table.edges.push_back(bin.low);
+        table.photons.push_back(unit.isEnergy ? bin.value / ergPerKev / centre : bin.value);
+    }
+    table.edges.push_back(bins.back().high);
+    const auto falls = [](double edge, double next) {
+        return !(edge < next && std::isfinite(next));
+    };
+    if (std::ranges::adjacent_find(table.edges, falls) != table.edges.end())
+        throw Failure(-1, "ERROR: the spectrum's bins don't ascend\n");
+    return table;
+}
+
+std::vector<double> read_user_spectrum(const std::string& path, int layout, int units,
+                                       const std::vector<double>& gridEdges, bool debug) {
+    if (!std::filesystem::exists(path))
+        throw Failure(-1, "ERROR: Problem accessing user input spectra file: " + path +
+                              "\n"
+                              "       You've chosen to input a user-defined spectra file for this "
+                              "source,\n"
+                              "       but that file doesn't seem to exist.  Please check the "
+                              "source\n"
+                              "       entry in insrcdeffile.\n");
+    const SpectrumTable table = spectrumTable(readDataLines(path, debug), layout, units);
+    const std::vector<double> spectrum = spec_interp(table.edges, table.photons, gridEdges);
+    if (!debug) return spectrum;
+    std::printf(
+        "Running spec_interp...\nnebin_in = %zu\nInput spectrum energy range: %f-%f.  Energy "
+        "bins outside this range will be assigned zero flux.\n",
+        table.photons.size(), table.edges.front(), table.edges.back());
+    long outside = 0;
+    for (std::size_t bin = 0; bin < spectrum.size(); ++bin)
+        outside +=
+            gridEdges[bin + 1] <= table.edges.front() || gridEdges[bin] >= table.edges.back();
+    std::printf("   Assigned zero flux to %ld bins, nonzero flux to %ld bins.\n", outside,
+                static_cast<long>(spectrum.size()) - outside);
+    return spectrum;
+}
+
+}  // namespace tarnelc
