@@ -58,6 +58,8 @@ void qwt_fail() {
     zwutils::setRunFailed();
 }
 
+int qwt_has_failed() { return hasFailed; }
+
 bool qwt::runChain(const std::vector<Module>& chain, Parameters parameters) {
     hasFailed = false;
     const int mode = parameters == Parameters::fromFile;

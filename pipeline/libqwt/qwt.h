@@ -19,6 +19,7 @@ void qwt_flush();
 /// Makes the run a failure. A module says so itself when its _ana gives -1, which may also be the
 /// end of a table; after -1 from its other entry points the host knows.
 void qwt_fail();
+int qwt_has_failed();
 
 // --- Menus and questions ---
 

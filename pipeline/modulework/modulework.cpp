@@ -96,6 +96,14 @@ void modulework::fail(const char* format, ...) {
     throw std::runtime_error(text);
 }
 
+void modulework::check(int status, const std::string& call, const std::string& file) {
+    if (status == 0) return;
+    char meaning[FLEN_STATUS];
+    fits_get_errstatus(status, meaning);
+    fail("%s failed (%d)\n    %s%s%s", call.c_str(), status, file.c_str(), file.empty() ? "" : ": ",
+         meaning);
+}
+
 void modulework::reportFailure(const char* module, const std::exception& error) {
     qwt_flush();
     if (!dynamic_cast<const ReportedFailure*>(&error))

@@ -19,6 +19,10 @@ struct ReportedFailure : std::runtime_error {
 /// Ends an entry point with a message, which is written behind the module's name.
 [[noreturn]] void fail(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
+/// Ends it for a CFITSIO status other than 0, with the call that failed, the status and its
+/// meaning.
+void check(int status, const std::string& call, const std::string& file = "");
+
 /// Writes the message and makes the run a failure.
 void reportFailure(const char* module, const std::exception& error);
 

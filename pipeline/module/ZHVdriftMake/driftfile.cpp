@@ -1,0 +1,108 @@
+#include "driftfile.h"
+
+#include "libqwt/fitshelpers.h"
+#include "modulework/modulework.h"
+#include "zhvFitsHeaderUtil/zhvheader.h"
+
+using modulework::check;
+using modulework::formatted;
+using zhvdrift::DriftFile;
+
+namespace {
+
+constexpr int pixels = 32, startColumn = 1, stopColumn = 2, firstPixelColumn = 3;
+
+struct ColumnTexts {
+    std::vector<std::string> names{"START", "STOP"}, formats, units{"s", "s"};
+    std::vector<std::string> comments{"gain parameters valid start time (s)",
+                                      "gain parameters valid stop time (s)"};
+
+    ColumnTexts() {
+        for (int pixel = 0; pixel < pixels; ++pixel) {
+            names.push_back(formatted("PIXEL%02d", pixel));
+            comments.push_back("gain parameters for " + names.back());
+        }
+        units.resize(names.size());
+        formats.assign(names.size(), "1D");
+    }
+};
+
+std::vector<char*> pointers(std::vector<std::string>& texts) {
+    std::vector<char*> result;
+    for (std::string& text : texts) result.push_back(text.data());
+    return result;
+}
+
+}  // namespace
+
+DriftFile::DriftFile(const std::string& name, const std::string& creator, fitsfile* events)
+    : output_(name) {
+    try {
+        createTable(name);
+        writeKeywords(creator, events);
+    } catch (...) {
+        int status = 0;
+        if (file_) fits_close_file(file_, &status);
+        throw;
+    }
+}
+
+DriftFile::~DriftFile() {
+    int status = 0;
+    if (file_) fits_close_file(file_, &status);
+}
+
+void DriftFile::createTable(const std::string& name) {
+    ColumnTexts columns;
+    const int count = columns.names.size();
+    int status = 0;
+    fits_create_diskfile(&file_, output_.path().c_str(), &status);
+    check(status, "fits_create_file('" + name + "')");
+    fits_create_tbl(file_, BINARY_TBL, 0, count, pointers(columns.names).data(),
+                    pointers(columns.formats).data(), pointers(columns.units).data(),
+                    "ZHV_GAIN_DRIFT", &status);
+    check(status, "fits_create_tbl()");
+    check(zjfits_modify_table_comments(file_, count, pointers(columns.comments).data()),
+          "zjfits_modify_table_comments()");
+}
+
+void DriftFile::writeKeywords(const std::string& creator, fitsfile* events) {
+    zhv_std_keys keys;
+    zhvSetDefaultKeywordValues(&keys);
+    keys.value[ZHV_HDUCLAS1].text = "TEMPORALDATA";
+    keys.value[ZHV_HDUCLAS2].text = "HKP";
+    keys.value[ZHV_CREATOR].text = creator.c_str();
+    int status = zhvWriteStdKeys(file_, &keys);
+    if (status) modulework::fail("ERROR in zhvWriteStdKeys() (status=%d)", status);
+    for (const zhv_keyword own : {ZHV_DATAMODE, ZHV_CREATOR, ZHV_HDUCLAS1, ZHV_HDUCLAS2, ZHV_MTYPE1,
+                                  ZHV_MFORM1, ZHV_MTYPE2, ZHV_MFORM2, ZHV_MTYPE3, ZHV_MFORM3})
+        keys.name[own] = nullptr;
+    status = zhvCopyStdKeys(events, file_, &keys);
+    if (status) modulework::fail("ERROR in zhvCopyStdKeys() (status=%d)", status);
+}
+
+void DriftFile::write(const DriftRow& row) {
+    double start = row.start, stop = row.stop, factor = row.factor;
+    int status = 0;
+    ++rows_;
+    fits_write_col_dbl(file_, startColumn, rows_, 1, 1, &start, &status);
+    fits_write_col_dbl(file_, stopColumn, rows_, 1, 1, &stop, &status);
+    for (int pixel = 0; pixel < pixels; ++pixel)
+        fits_write_col_dbl(file_, firstPixelColumn + pixel, rows_, 1, 1, &factor, &status);
+    check(status, "fits_write_col_dbl()");
+}
+
+void DriftFile::finish(double start, const char* module, const std::vector<std::string>& history) {
+    int status = 0;
+    if (rows_ > 0) fits_write_col_dbl(file_, startColumn, 1, 1, 1, &start, &status);
+    check(status, "fits_write_col_dbl()");
+    check(fits_write_date(file_, &status), "fits_write_date()");
+    check(zjfits_write_module_history(file_, module), "zjfits_write_module_history()");
+    for (const std::string& line : history) fits_write_history(file_, line.c_str(), &status);
+    check(status, "fits_write_history");
+    check(fits_write_chksum(file_, &status), "fits_write_chksum()");
+    zwutils::closeWritten(file_, &status);
+    file_ = nullptr;
+    check(status, "fits_close_file()");
+    output_.finish();
+}

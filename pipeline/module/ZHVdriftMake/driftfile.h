@@ -1,0 +1,36 @@
+#pragma once
+
+#include <fitsio.h>
+
+#include <string>
+#include <vector>
+
+#include "drifthistory.h"
+#include "libzwutils_2.7/outputs.h"
+
+namespace zhvdrift {
+
+/// The drift history while it is written: a row for each span of time, with the factors of all
+/// pixels.
+class DriftFile {
+public:
+    /// The header takes over what the events' has of the standard keywords.
+    DriftFile(const std::string& name, const std::string& creator, fitsfile* events);
+    ~DriftFile();
+    DriftFile(const DriftFile&) = delete;
+    DriftFile& operator=(const DriftFile&) = delete;
+
+    void write(const DriftRow& row);
+    /// Completes the file. The first row is made to begin at that time.
+    void finish(double start, const char* module, const std::vector<std::string>& history);
+
+private:
+    void createTable(const std::string& name);
+    void writeKeywords(const std::string& creator, fitsfile* events);
+
+    zwutils::OutputDraft output_;
+    fitsfile* file_ = nullptr;
+    long rows_ = 0;
+};
+
+}  // namespace zhvdrift

@@ -1,0 +1,217 @@
+#include "eventfiles.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <exception>
+
+#include "libqorfits_1.0/cloneinplace.h"
+#include "libzwutils_2.7/inputfile.h"
+#include "modulework/modulework.h"
+
+using modulework::check;
+using zhvevents::EventColumn;
+using zhvevents::EventFiles;
+using zhvevents::EventValue;
+using zhvevents::Kind;
+
+namespace {
+
+constexpr int eventHdu = 2, intervalHdu = 3;
+
+/// Says what is wrong with a file before anything is made of it.
+void checkInput(const std::string& name) {
+    zwutils::InputFile file(name);
+    check(file.status, "fits_open_file", name);
+    int type = 0;
+    check(fits_movabs_hdu(file.handle, eventHdu, &type, &file.status), "fits_movabs_hdu", name);
+    if (type != BINARY_TBL) modulework::fail("hdutype is not BINARY_TBL (%d)", file.status);
+    long long rows = 0;
+    fits_read_key(file.handle, TLONGLONG, "NAXIS2", &rows, nullptr, &file.status);
+    check(file.status, "fits_read_key('NAXIS2')", name);
+}
+
+/// Names count as they are written, capitals or not.
+bool findColumn(fitsfile* file, const char* name) {
+    int number = 0, status = 0;
+    fits_write_errmark();
+    fits_get_colnum(file, CASESEN, const_cast<char*>(name), &number, &status);
+    fits_clear_errmark();
+    if (status != 0)
+        std::fprintf(stderr,
+                     "ZHVeventFitsRDWT: fits_get_colnum('%s') failed (%d)\n"
+                     "ZHVeventFitsRDWT: this column ignored.\n",
+                     name, status);
+    return status == 0;
+}
+
+void connect(qorfits::Router& row, int mode, const EventColumn& column, EventValue& value,
+             char* isNull) {
+    switch (column.kind()) {
+        case Kind::real:
+            return row.connectScalar(mode, column.name(), value.real, isNull);
+        case Kind::whole:
+            return row.connectScalar(mode, column.name(), value.whole, isNull);
+        case Kind::counter:
+            return row.connectScalar(mode, column.name(), value.counter, isNull);
+        case Kind::grade:
+            return row.connectScalar(mode, column.name(), value.text, isNull);
+        case Kind::bytes:
+            return row.connectFixedLengthArray(mode, column.name(), value.bytes.data(), nullptr,
+                                               value.bytes.size());
+    }
+}
+
+/// Whether a value that was read and is written back leaves the cell as it was.
+bool isExact(qorfits::FilePtr file, const EventColumn& column) {
+    std::string scale;
+    qorfits::formColumnAttribute(file, "TSCAL", column.name(), scale);
+    if (qorfits::keywordExists(file, scale)) return false;
+    if (column.kind() == Kind::grade) return qorfits::columnLength(file, column.name()) <= 2;
+    const int type = qorfits::columnType(file, column.name());
+    return column.kind() == Kind::real || (type != 'D' && type != 'E');
+}
+
+/// The output has the primary HDU, the events and their good-time intervals.
+void dropOtherHdus(qorfits::FilePtr file) {
+    fitsfile* const handle = qorfits::cfitsio(file);
+    int count = 0, status = 0;
+    fits_get_num_hdus(handle, &count, &status);
+    for (; count > intervalHdu; --count) {
+        fits_movabs_hdu(handle, count, nullptr, &status);
+        fits_delete_hdu(handle, nullptr, &status);
+    }
+    fits_movabs_hdu(handle, eventHdu, nullptr, &status);
+    check(status, "fits_copy_hdu()");
+}
+
+}  // namespace
+
+EventFiles::~EventFiles() {
+    // Of a run that ended before its modules could.
+    reader_.reset();
+    writer_.reset();
+    try {
+        closeInput();
+        closeOutput();
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+    }
+}
+
+void EventFiles::openInput(const std::string& name) {
+    checkInput(name);
+    name_ = name;
+    qorfits::open(name, "", &input_);
+    qorfits::move(input_, eventHdu);
+    for (EventColumn& column : columns_)
+        column.isInFile = findColumn(qorfits::cfitsio(input_), column.name());
+    bindInput();
+}
+
+void EventFiles::bindInput() {
+    rows_ = qorfits::numRows(input_);
+    reader_.emplace(input_);
+    for (EventColumn& column : columns_)
+        if (column.isInFile)
+            connect(*reader_, qorfits::readOnly, column, column.row, &column.isRowNull);
+}
+
+void EventFiles::bindOutput() {
+    qorfits::setParameterStamping(output_, false);
+    dropOtherHdus(output_);
+    writer_.emplace(output_);
+    written_.assign(columns_.size(), {});
+    for (std::size_t i = 0; i < columns_.size(); ++i)
+        if (columns_[i].isInFile) written_[i].isExact = isExact(output_, columns_[i]);
+}
+
+void EventFiles::createOutput(const std::string& name) {
+    qorfits::clone(name_, name, &output_, true);
+    qorfits::move(output_, eventHdu);
+    bindOutput();
+}
+
+void EventFiles::editInput() {
+    reader_.reset();
+    qorfits::close(input_);
+    const std::string path = zwutils::inputPath(name_);
+    qorfits::cloneInPlace(path, "!" + path, &input_);
+    qorfits::move(input_, eventHdu);
+    output_ = input_;
+    bindOutput();
+    bindInput();
+}
+
+void EventFiles::readRow(long long row) {
+    qorfits::gotoRow(input_, row);
+    qorfits::readRow(input_);
+}
+
+bool EventFiles::chooseWritten() {
+    bool isAny = false, isOther = false;
+    for (std::size_t i = 0; i < columns_.size(); ++i) {
+        if (!columns_[i].isInFile) continue;
+        auto& [isBound, isColumnExact] = written_[i];
+        const bool isChanged = columns_[i].get();
+        const bool isWritten = isChanged || (isBound && isColumnExact);
+        isOther |= isWritten != isBound;
+        isAny |= isWritten;
+        isBound = isWritten;
+    }
+    if (!isOther) return isAny;
+    writer_->clearConnections();
+    for (std::size_t i = 0; i < columns_.size(); ++i)
+        if (written_[i].isBound)
+            connect(*writer_, qorfits::writeOnly, columns_[i], columns_[i].output,
+                    &columns_[i].isOutputNull);
+    return isAny;
+}
+
+void EventFiles::copyRow(long long from, long long to) {
+    fitsfile *const source = inputHandle(), *const target = outputHandle();
+    long long length = 0;
+    int status = 0;
+    fits_read_key(source, TLONGLONG, "NAXIS1", &length, nullptr, &status);
+    std::vector<unsigned char> row(length);
+    fits_read_tblbytes(source, from, 1, length, row.data(), &status);
+    fits_write_tblbytes(target, to, 1, length, row.data(), &status);
+    check(status, "fits_read/write_tblbytes()");
+}
+
+void EventFiles::writeRow(long long inputRow, long long outputRow) {
+    if (inputRow != outputRow) copyRow(inputRow, outputRow);
+    if (!chooseWritten()) return;
+    qorfits::gotoRow(output_, outputRow);
+    qorfits::writeRow(output_);
+}
+
+fitsfile* EventFiles::inputHandle() const { return input_ ? qorfits::cfitsio(input_) : nullptr; }
+fitsfile* EventFiles::outputHandle() const { return output_ ? qorfits::cfitsio(output_) : nullptr; }
+
+void EventFiles::keepRows(long long count) {
+    qorfits::move(output_, eventHdu);
+    const long long rows = qorfits::numRows(output_);
+    int status = 0;
+    if (rows > count) fits_delete_rows(outputHandle(), count + 1, rows - count, &status);
+    check(status, "fits_delete_rows()");
+}
+
+void EventFiles::closeInput() {
+    reader_.reset();
+    if (!isEdited()) qorfits::close(input_);
+}
+
+void EventFiles::closeOutput() {
+    if (!output_) return;
+    reader_.reset();
+    writer_.reset();
+    if (isEdited()) input_ = nullptr;
+    // The modules may have changed any HDU; each that is asked for gets new checksums.
+    int count = 0, status = 0;
+    fits_get_num_hdus(outputHandle(), &count, &status);
+    for (int hdu = 1; hdu <= count; ++hdu) {
+        qorfits::move(output_, hdu);
+        outputHandle();
+    }
+    qorfits::close(output_);
+}

@@ -1,0 +1,35 @@
+#include "eventbank.h"
+
+#include "modulework/modulework.h"
+
+namespace {
+
+template <typename T>
+T* pointerAt(const char* key) {
+    return eventbank::Key<T*>(key).get();
+}
+
+}  // namespace
+
+fitsfile* eventbank::inputFile() { return pointerAt<fitsfile>("ZHV:EVENT:IFP"); }
+fitsfile* eventbank::outputFile() { return pointerAt<fitsfile>("ZHV:EVENT:OFP"); }
+void eventbank::forgetOutputFile() { Key<fitsfile*>("ZHV:EVENT:OFP").put(nullptr); }
+
+std::string eventbank::inputName() {
+    const char* const name = pointerAt<const char>("ZHV:EVENT:IFILE_NAME:PTR");
+    return name ? name : "";
+}
+
+void eventbank::writeHistory(const std::vector<std::string>& lines) {
+    fitsfile* const file = outputFile();
+    if (!file) return;
+    int status = 0;
+    for (const std::string& line : lines) fits_write_history(file, line.c_str(), &status);
+    if (status) modulework::fail("fits_write_history failed (%d)", status);
+}
+
+void eventbank::writeHistory(const char* module, const char* version,
+                             const std::vector<std::string>& lines) {
+    writeHistory({std::string(module) + " " + version});
+    writeHistory(lines);
+}

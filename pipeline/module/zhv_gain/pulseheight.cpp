@@ -1,0 +1,26 @@
+#include "pulseheight.h"
+
+#include <cstdio>
+
+#include "pranzel.h"
+
+void zhvgain::Spread::start(const char* module) const {
+    if (seed == 0) {
+        std::printf("%s: rand_seed=0, no random number generation\n", module);
+    } else if (norv_rndseed() != 0) {
+        std::printf("%s: random number already initialized, skip initialization\n", module);
+    } else {
+        norv_rndtsini(seed);
+        norv_drndtsn_skipd(skipped);
+    }
+}
+
+double zhvgain::Spread::operator()(int pulseHeight) const {
+    return pulseHeight + (seed == 0 ? 0.5 : norv_drndts());
+}
+
+double zhvgain::evaluate(const zhv_gain& gain, double pulseHeight) {
+    double sum = 0;
+    for (int i = gain.np; i >= 0; --i) sum += sum * pulseHeight + gain.p[i];
+    return sum;
+}

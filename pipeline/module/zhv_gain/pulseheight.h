@@ -1,0 +1,23 @@
+/// From pulse heights to energies, as several modules do it.
+#pragma once
+
+#include "gainfile.h"
+
+namespace zhvgain {
+
+/// Pulse heights are whole numbers. They are spread evenly over their unit, by the process's random
+/// numbers, so that no energy is favoured.
+class Spread {
+public:
+    int seed = 7;  ///< 0 takes the middle of each unit
+    double skipped = 0;
+
+    /// Unless another module has done it.
+    void start(const char* module) const;
+    double operator()(int pulseHeight) const;
+};
+
+/// The gain's polynomial, which is one of the pulse height plus 1: files are made for that.
+double evaluate(const zhv_gain& gain, double pulseHeight);
+
+}  // namespace zhvgain

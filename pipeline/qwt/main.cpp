@@ -1,0 +1,57 @@
+/// Runs a chain of analysis modules over the events of a file.
+
+#include <algorithm>
+#include <sstream>
+#include <stdexcept>
+
+#include "brekton.h"
+#include "libqwt/chain.h"
+#include "text/text.h"
+#include "zandrok.h"
+#include "zwinitrun/olderrun.h"
+#include "zwio.h"
+#include "zwutils.h"
+
+namespace {
+
+const std::vector<qwt::Module> allModules{
+    QWT_MODULE(ZHVeventFitsRD), QWT_MODULE(ZHVtimeSet),          QWT_MODULE(ZHVdriftMake),
+    QWT_MODULE(ZHVphaToPI),     QWT_MODULE(ZHVpixelCoincidence), QWT_MODULE(ZHVpixelToXY),
+    QWT_MODULE(ZHVeventFitsWT),
+};
+
+const qwt::Module& findModule(std::string_view name) {
+    const auto found = std::ranges::find_if(allModules, [&](const qwt::Module& module) {
+        return text::isEqualNoCase(module.name, name);
+    });
+    if (found != allModules.end()) return *found;
+    std::string names;
+    for (const qwt::Module& module : allModules) names += std::string(" ") + module.name;
+    throw std::runtime_error("There is no module '" + std::string(name) + "' among" + names);
+}
+
+std::vector<qwt::Module> readChain() {
+    std::istringstream names(zwinitrun::readFileName("modules"));
+    std::vector<qwt::Module> chain;
+    for (std::string name; std::getline(names, name, ',');)
+        chain.push_back(findModule(text::trimmed(name)));
+    if (chain.empty()) throw std::runtime_error("The parameter modules names none");
+    return chain;
+}
+
+void runModules() {
+    constexpr int bankSize = 1 << 20;  // a hundred times what all modules together define
+    set_toolversion("1.0");
+    const std::vector<qwt::Module> chain = readChain();
+    const bool hasMenus = zwinitrun::readFlag("menu");
+    qwt::setChatter(zovtaq_chatpar);
+    if (BnkIni(bankSize) != 0) throw std::runtime_error("There is no memory for the data bank");
+    const bool succeeded =
+        qwt::runChain(chain, hasMenus ? qwt::Parameters::fromMenus : qwt::Parameters::fromFile);
+    BnkEnd();
+    if (!succeeded) throw zwinitrun::ReportedFailure{1};
+}
+
+}  // namespace
+
+int main(int argc, char** argv) { return zwinitrun::runOlderTool(argc, argv, runModules); }

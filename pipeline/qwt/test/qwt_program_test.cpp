@@ -1,0 +1,215 @@
+#include "testdata/observation.h"
+#include "testing/tooltest.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+namespace {
+
+class Chain : public ToolTest {
+protected:
+    Chain()
+        : ToolTest("qwt",
+                   {"modules=ZHVeventFitsRD,ZHVeventFitsWT", "infile=in.fff", "outfile=out.fits",
+                    "timfile=clock.fits", "gainfile=gain.fits", "driftfile=none",
+                    "zhv_teldef=teldef.fits", "rand_seed=0", "aberration=no", "pixref=5", "pimin=0",
+                    "pimax=5000", "pimean=1000", "numpimax=2"}) {
+        writeClock(folder / "clock.fits");
+        writeTicks(folder / "in.hk");
+        writeGain(folder / "gain.fits");
+        writeCalorimeter(folder / "teldef.fits");
+    }
+
+    std::string with(const std::string& module) const {
+        return "modules=ZHVeventFitsRD," + module + ",ZHVeventFitsWT";
+    }
+    std::vector<double> column(const std::string& name,
+                               const std::string& file = "out.fits") const {
+        return readColumn(folder / file, "EVENTS", name);
+    }
+    std::optional<std::string> key(const std::string& name) const {
+        return readKey(folder / "out.fits", "EVENTS", name);
+    }
+};
+
+void expectValidChecksums(const std::string& path) {
+    fitsfile* file = nullptr;
+    int status = 0, hdus = 0;
+    fits_open_file(&file, path.c_str(), READONLY, &status);
+    fits_get_num_hdus(file, &hdus, &status);
+    for (int hdu = 1; hdu <= hdus; ++hdu) {
+        int data = 0, whole = 0;
+        fits_movabs_hdu(file, hdu, nullptr, &status);
+        fits_verify_chksum(file, &data, &whole, &status);
+        EXPECT_GE(data, 0) << path << ", HDU " << hdu;
+        EXPECT_GE(whole, 0) << path << ", HDU " << hdu;
+    }
+    fits_close_file(file, &status);
+    EXPECT_EQ(status, 0);
+}
+
+void addChecksums(const std::string& path) {
+    fitsfile* file = nullptr;
+    int status = 0, hdus = 0;
+    fits_open_file(&file, path.c_str(), READWRITE, &status);
+    fits_get_num_hdus(file, &hdus, &status);
+    for (int hdu = 1; hdu <= hdus; ++hdu) {
+        fits_movabs_hdu(file, hdu, nullptr, &status);
+        fits_write_chksum(file, &status);
+    }
+    fits_close_file(file, &status);
+    ASSERT_EQ(status, 0);
+}
+
+}  // namespace
+
+TEST_F(Chain, CopiesWhatNoModuleChanges) {
+    writeEvents(folder / "in.fff", {{{"PHA", 12}}, {{"PHA", 13}, {"PI", 7}}});
+    const ProgramResult result = run();
+    EXPECT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(result.out, HasSubstr("event file 'out.fits' created"));
+    EXPECT_THAT(column("PHA"), ElementsAre(12, 13));
+    EXPECT_THAT(column("PI"), ElementsAre(-999, 7));  // a null stays one
+    EXPECT_EQ(countRows(folder / "out.fits", "GTI"), 1);
+
+    writeEvents(folder / "in.fff", {});
+    EXPECT_EQ(run({"clobber=yes"}).status, 0);
+    EXPECT_EQ(countRows(folder / "out.fits", "EVENTS"), 0);
+}
+
+TEST_F(Chain, TellsFlagsOfTheEvents) {
+    writeEvents(folder / "in.fff",
+                {{}, {{"FLAG_LOWRES", 1}, {"FLAG_SECONDARY", 1}}, {{"FLAG_LOWRES", 1}}});
+    const ProgramResult result = run({"outfile=none", "chatter=2"});
+    EXPECT_THAT(result.out, testing::ContainsRegex("FLAG_HIRES +1\n"));
+    EXPECT_THAT(result.out, testing::ContainsRegex("FLAG_SECONDARY +1\n"));
+    EXPECT_THAT(result.out, testing::ContainsRegex("FLAG_LOWRES +2\n"));
+}
+
+TEST_F(Chain, GivesTimesEnergiesAndCoordinates) {
+    // Packets are sent at 100 s; their events are up to 15 ticks old.
+    writeEvents(folder / "in.fff",
+                {{{"PIXEL", 0}, {"TICK_COUNTER", 1}, {"SAMPLE_COUNT", 6144}},
+                 {{"PIXEL", 5}, {"TICK_COUNTER", 4}},
+                 {{"PIXEL", 9}, {"S_TIME", 130}, {"TI", 532480}, {"TICK_COUNTER", 2}},
+                 {{"PIXEL", 31}, {"S_TIME", 130}, {"TI", 532480}, {"TICK_COUNTER", 2}}});
+    addChecksums(folder / "in.fff");
+    const ProgramResult result = run({with("ZHVtimeSet,ZHVphaToPI,ZHVpixelToXY")});
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(column("TIME"), ElementsAre(97.5, 100, 130, 130));
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "START"), ElementsAre(97.5, 130));
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "STOP"), ElementsAre(100, 130));
+    EXPECT_EQ(std::stod(*key("ONTIME")), 2.5);
+    EXPECT_EQ(key("DATE-OBS"), "2000-01-01");
+
+    // Gains are made for the pulse height plus 1, and without random numbers half a unit is added.
+    EXPECT_THAT(column("EPI"), ElementsAre(2003, 2003, 2003, 2003));
+    EXPECT_THAT(column("PI"), ElementsAre(4006, 4006, 4006, 4006));
+
+    EXPECT_THAT(column("DETX"), ElementsAre(1, 6, 2, 8));
+    EXPECT_THAT(column("DETY"), ElementsAre(6, 6, 5, 3));
+    EXPECT_THAT(column("FOCX"), ElementsAre(25, 29, 26, 33));
+    // From astropy's TAN projection: 30.789 45.369, 35.118 47.871, 32.155 45.004, 38.351 46.274.
+    EXPECT_THAT(column("X"), ElementsAre(31, 35, 32, 38));
+    EXPECT_THAT(column("Y"), ElementsAre(45, 48, 45, 46));
+    EXPECT_NEAR(std::stod(*key("TCDLT11")), -0.0076394, 1e-7);
+    EXPECT_EQ(std::stod(*key("TCRPX11")), 32.5);
+    EXPECT_EQ(key("CALPIXEL"), "-1");
+    expectValidChecksums(folder / "out.fits");
+}
+
+TEST_F(Chain, ChangesTheInputOnlyWhereAsked) {
+    writeEvents(folder / "in.fff", {{{"PHA", 12}}, {{"PHA", 13}}});
+    const std::string before = readText(folder / "in.fff");
+    expectError({"outfile=in.hk"}, "in.hk");  // exists already
+    expectError({"outfile=!gain.fits", with("ZHVphaToPI")}, "gain.fits");
+    EXPECT_EQ(readText(folder / "in.fff"), before);
+    EXPECT_THAT(readColumn(folder / "gain.fits", "GAIN", "P1"), testing::SizeIs(32));
+
+    const ProgramResult result = run({"outfile=in.fff", with("ZHVphaToPI")});
+    EXPECT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(result.out, HasSubstr("event file 'in.fff' overwrited"));
+    EXPECT_THAT(column("EPI", "in.fff"), ElementsAre(27, 29));
+}
+
+TEST_F(Chain, LeavesNothingBehindAfterAFailure) {
+    writeEvents(folder / "in.fff", {{}, {{"PIXEL", 40}}});
+    const std::string before = readText(folder / "in.fff");
+    const struct {
+        std::vector<std::string> changes;
+        const char* message;
+    } cases[] = {
+        {{"infile=none.fits"}, "fits_open_file failed (104)"},
+        {{"modules=ZHVnothing"}, "ZHVnothing"},
+        {{with("ZHVphaToPI")}, "PIXEL=40"},
+        {{with("ZHVphaToPI"), "outfile=overwrite"}, "PIXEL=40"},
+        {{with("ZHVphaToPI"), "gainfile=none.fits"}, "fopen('none.fits') failed"},
+        {{with("ZHVphaToPI"), "driftfile=gain.fits"}, "fits_get_colnum('PIXEL00') failed"},
+        {{with("ZHVtimeSet")}, "invalid pixel value (40)"},
+        {{with("ZHVtimeSet"), "hkfile=none.hk"}, "tick_hk_file 'none.hk' open failed"},
+        {{with("ZHVtimeSet"), "timfile=in.hk"}, "norv_ti2time"},
+        {{with("ZHVpixelToXY")}, "invalid pixel number of PIXEL=40"},
+        {{with("ZHVpixelToXY"), "zhv_teldef=in.hk"}, "norv_coord_init('in.hk') failed"},
+        {{with("ZHVpixelToXY"), "outfile=none"}, "no output"},
+        {{with("ZHVpixelToXY"), "pointing=NORTH"}, "POINTING=NORTH not supported"},
+        {{with("ZHVpixelCoincidence"), "outfile=none"}, "no output"},
+    };
+    for (const auto& [changes, message] : cases) {
+        expectError(changes, message);
+        EXPECT_FALSE(std::filesystem::exists(folder / "out.fits")) << message;
+        EXPECT_EQ(readText(folder / "in.fff"), before) << message;
+    }
+}
+
+TEST_F(Chain, MarksCoincidencesInTheOrderOfTime) {
+    const std::vector<EventValues> rows{{{"TIME", 20}, {"EPI", 100}, {"PHA", 3}},
+                                        {{"TIME", 10}, {"EPI", 100}, {"PHA", 1}},
+                                        {{"TIME", 10.001}, {"EPI", 100}, {"PHA", 2}, {"PIXEL", 7}},
+                                        {{"TIME", 30}, {"EPI", 100}, {"PHA", 4}, {"TYPE", "BL"}}};
+    writeEvents(folder / "in.fff", rows);
+    const std::string before = readText(folder / "in.fff");
+    expectError({with("ZHVpixelCoincidence"), "outfile=overwrite"}, "TIME order");
+    EXPECT_EQ(readText(folder / "in.fff"), before);
+
+    const ProgramResult result = run({with("ZHVpixelCoincidence")});
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(column("PHA"), ElementsAre(1, 2, 3, 4));
+    EXPECT_THAT(column("PIX_COINCIDENCE"), ElementsAre(2, 2, 1, -32));
+    EXPECT_EQ(countRows(folder / "out.fits", "GTI"), 1);
+}
+
+TEST_F(Chain, FollowsTheDriftOfTheGain) {
+    const std::vector<EventValues> rows{{{"TIME", 10}, {"PIXEL", 3}},
+                                        {{"TIME", 20}, {"PHA", 498}},
+                                        {{"TIME", 30}, {"PHA", 398}},
+                                        {{"TIME", 40}, {"PHA", 498}},
+                                        {{"TIME", 50}, {"TYPE", "Lp"}}};
+    writeEvents(folder / "in.fff", rows);
+    const ProgramResult result =
+        run({"modules=ZHVeventFitsRD,ZHVdriftMake", "driftfile=drift.fits"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    const std::string drift = folder / "drift.fits", extension = "ZHV_GAIN_DRIFT";
+    EXPECT_THAT(readColumn(drift, extension, "START"), ElementsAre(10, 30));
+    EXPECT_THAT(readColumn(drift, extension, "STOP"), ElementsAre(30, 50));
+    // The energies of both events are 999 and 799.
+    EXPECT_THAT(readColumn(drift, extension, "PIXEL31"), ElementsAre(1000 / 899., 1000 / 899.));
+    expectValidChecksums(drift);
+
+    ASSERT_EQ(run({with("ZHVphaToPI"), "driftfile=drift.fits"}).status, 0);
+    EXPECT_DOUBLE_EQ(column("EPI")[1], 999 * 1000 / 899.);
+
+    writeEvents(folder / "in.fff", {});
+    EXPECT_EQ(run({"modules=ZHVeventFitsRD,ZHVdriftMake", "driftfile=empty.fits"}).status, 0);
+    EXPECT_EQ(countRows(folder / "empty.fits", extension), 0);
+}
+
+TEST_F(Chain, AsksWithMenus) {
+    writeEvents(folder / "in.fff", {{{"PHA", 12}}});
+    const ProgramResult result =
+        run({"menu=yes"}, {}, "infile\nin.fff\nshow\nexit\noutfile\nasked.fits\nexit\n");
+    EXPECT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(column("PHA", "asked.fits"), ElementsAre(12));
+    EXPECT_EQ(run({"menu=yes"}).status, 1);  // there is no event file without an answer
+}

@@ -1,0 +1,85 @@
+#include <cmath>
+
+#include "testdata/observation.h"
+#include "testing/tooltest.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+/// Events carry whole sky pixels; this is how the analysis chain leaves them.
+class Image : public ToolTest {
+protected:
+    Image()
+        : ToolTest("zhvimage", {"image_type=SKY", "eventfile=events.fits", "teldef=teldef.fits",
+                                "outfile=image.fits"}) {
+        writeCalorimeter(folder / "teldef.fits");
+        const EventValues event{{"PIXEL", 9}, {"X", 20}, {"Y", 40}, {"ROLL", 30}};
+        writeEventTable(folder / "events.fits",
+                        events({event, event, {{"PIXEL", 77}, {"X", 1}, {"Y", 1}}})
+                            .key("TCDLT11", -0.00763943726841));
+    }
+};
+
+struct Spot {
+    double sum = 0, x = 0, y = 0;  ///< pixels count from 1
+};
+
+Spot spotIn(const std::string& path) {
+    const std::vector<std::vector<double>> rows = readPixelRows(path, "");
+    Spot spot;
+    for (std::size_t y = 0; y < rows.size(); ++y)
+        for (std::size_t x = 0; x < rows[y].size(); ++x) {
+            spot.sum += rows[y][x];
+            spot.x += rows[y][x] * (x + 1);
+            spot.y += rows[y][x] * (y + 1);
+        }
+    return {spot.sum, spot.x / spot.sum, spot.y / spot.sum};
+}
+
+}  // namespace
+
+TEST_F(Image, ShowsEventsWhereTheyAre) {
+    const struct {
+        const char* type;
+        double x, y;
+    } cases[] = {{"sky", 20, 40}, {"DET", 2, 5}, {"FOC", 26.487, 31.915}};
+    for (const auto& [type, x, y] : cases) {
+        const ProgramResult result = run({std::string("image_type=") + type, "clobber=yes"});
+        ASSERT_EQ(result.status, 0) << type << result.err;
+        const Spot spot = spotIn(folder / "image.fits");
+        EXPECT_NEAR(spot.x, x, 0.5) << type;
+        EXPECT_NEAR(spot.y, y, 0.5) << type;
+        EXPECT_EQ(std::fmod(spot.sum, 2), 0) << type;  // two events on each pixel they cover
+    }
+}
+
+TEST_F(Image, DescribesTheSky) {
+    ASSERT_EQ(run().status, 0);
+    const std::string image = folder / "image.fits";
+    EXPECT_EQ(readKey(image, "", "CTYPE1"), "RA---TAN");
+    EXPECT_EQ(std::stod(*readKey(image, "", "CDELT1")), -0.00763943726841);
+    EXPECT_EQ(readKey(image, "", "RA_NOM"), "50.05");
+    EXPECT_EQ(readKey(image, "", "CHECKSUM"), std::nullopt);
+    EXPECT_EQ(countRows(image, "GTI"), 1);
+}
+
+TEST_F(Image, RefusesWhatItCantUse) {
+    const struct {
+        std::vector<std::string> changes;
+        int status;
+        const char* message;
+    } cases[] = {
+        {{"image_type=RAW"}, 101, "Unknown image type RAW requested"},
+        {{"teldef=events.fits"}, 100, "Cannot allocate TELDEF struct"},
+        {{"eventfile=none.fits"}, 104, "Error while opening event file none.fits"},
+        {{"outfile=!events.fits"}, 105, "events.fits"},
+    };
+    for (const auto& [changes, status, message] : cases) {
+        const ProgramResult result = run(changes);
+        EXPECT_EQ(result.status, status) << message;
+        EXPECT_THAT(result.err, HasSubstr(message));
+        EXPECT_FALSE(std::filesystem::exists(folder / "image.fits"));
+    }
+    EXPECT_EQ(countRows(folder / "events.fits", "EVENTS"), 3);
+}
