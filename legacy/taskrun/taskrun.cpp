@@ -18,9 +18,17 @@ void tellError(const std::exception& error, int chatter) {
     const std::string message = dynamic_cast<const std::bad_alloc*>(&error)
                                     ? "There is not enough memory"
                                     : zwutils::withFinalNames(error.what());
-    xaerror_(message.c_str(), &chatter, static_cast<int>(message.size()));
+    if (chatter == 0)
+        jyv::error(message);
+    else
+        xaerror_(message.c_str(), &chatter, static_cast<int>(message.size()));
     const auto* const failure = dynamic_cast<const Failure*>(&error);
     if (failure && failure->status > 0) fits_report_error(stderr, failure->status);
+}
+
+void setChatter(int terminal) {
+    const int none = 0;
+    morvek_(&terminal, &none);
 }
 
 void setChatter(int terminal, int log) {

@@ -24,12 +24,15 @@ void tell(int chatter, const Parts&... parts) {
     tellLine(chatter, line.str());
 }
 
-/// Writes what an error says, and CFITSIO's own messages of it. Outputs then stay as they were.
+/// Writes what an error says, whatever the levels for a chatter of 0, and CFITSIO's own messages of
+/// it. Outputs then stay as they were.
 void tellError(const std::exception& error, int chatter);
 
 /// From now on messages go by these levels. NAME.log, where the task's name is NAME, gets them too
 /// if the log's level is at least the terminal's; they are added to an old one.
 void setChatter(int terminal, int log);
+/// The same without a log.
+void setChatter(int terminal);
 
 /// Calls the task while its parameter file is open. Returns the exit status: 1 after an exception,
 /// which is told at the chatter level.

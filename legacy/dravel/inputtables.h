@@ -1,0 +1,27 @@
+/// The ancillary file: ephemeris, aspect, housekeeping, rates and status.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "quantities.h"
+
+namespace dravel {
+
+/// Columns behind the time of a housekeeping table, by name and value.
+struct Housekeeping {
+    std::vector<std::string> names;
+    std::vector<std::vector<int>> rows;
+};
+
+struct AncillaryData {
+    Tables tables;
+    Housekeeping hkp, hksta;
+    double mjdRef;  ///< what times in the file count from
+    std::string telescop, instrume, detnam;
+};
+
+/// What fails throws a taskrun::Failure.
+AncillaryData readTables(const std::string& infile);
+
+}  // namespace dravel
