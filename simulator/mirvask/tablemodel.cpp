@@ -1,0 +1,136 @@
+#include "tablemodel.h"
+
+#include <fitsio.h>
+
+#include "libzwutils_2.7/outputs.h"
+#include "simulation/failure.h"
+
+namespace mirvask {
+namespace {
+
+struct Column {
+    const char *name, *form, *unit;
+};
+
+class TableModelFile {
+public:
+    explicit TableModelFile(const std::string& path) {
+        fits_create_diskfile(&file_, path.c_str(), &status_);
+        fits_create_img(file_, SHORT_IMG, 0, nullptr, &status_);
+    }
+    ~TableModelFile() {
+        int status = 0;
+        if (file_) fits_close_file(file_, &status);
+    }
+    TableModelFile(const TableModelFile&) = delete;
+    TableModelFile& operator=(const TableModelFile&) = delete;
+
+    void key(const char* name, const char* value, const char* comment) {
+        fits_write_key_str(file_, name, value, comment, &status_);
+    }
+    void key(const char* name, bool value, const char* comment) {
+        fits_write_key_log(file_, name, value, comment, &status_);
+    }
+    void key(const char* name, int value, const char* comment) {
+        fits_write_key_lng(file_, name, value, comment, &status_);
+    }
+
+    void startTable(const char* name, const std::vector<Column>& columns, const char* comment) {
+        std::vector<char*> names, forms, units;
+        for (const Column& column : columns) {
+            names.push_back(const_cast<char*>(column.name));
+            forms.push_back(const_cast<char*>(column.form));
+            units.push_back(const_cast<char*>(column.unit));
+        }
+        fits_create_tbl(file_, BINARY_TBL, 0, static_cast<int>(columns.size()), names.data(),
+                        forms.data(), units.data(), name, &status_);
+        formatKeys();
+        key("HDUCLAS2", name, comment);
+        versionKey();
+    }
+
+    void formatKeys() {
+        key("HDUCLASS", "OGIP", "format conforms to OGIP standard");
+        key("HDUCLAS1", "ZIRVO TABLE MODEL", "model spectra for ZIRVO");
+    }
+    void versionKey() { key("HDUVERS1", "1.0.0", "version of format"); }
+
+    void write(int column, const std::vector<double>& values) {
+        fits_write_col(file_, TDOUBLE, column, 1, 1, static_cast<LONGLONG>(values.size()),
+                       const_cast<double*>(values.data()), &status_);
+    }
+    void write(int column, const char* text) {
+        fits_write_col(file_, TSTRING, column, 1, 1, 1, &text, &status_);
+    }
+
+    int close() {
+        zwutils::closeWritten(file_, &status_);
+        file_ = nullptr;
+        return status_;
+    }
+
+private:
+    fitsfile* file_ = nullptr;
+    int status_ = 0;
+};
+
+void writePrimaryHeader(TableModelFile& file) {
+    file.key("CONTENT", "MODEL", "spectrum file contains time intervals and event");
+    file.key("FILENAME", "IGPLV10", "File that FITS was produce from");
+    file.key("ORIGIN", "tarnel/mirvask", "origin of FITS file");
+    file.key("MODLNAME", "mirvask", "model name ");
+    file.key("MODLUNIT", "photons/cm^2/s", "model units");
+    file.key("REDSHIFT", true, "redshift is a parameter");
+    file.key("ADDMODEL", true, "If true then this is an additive table model");
+    file.formatKeys();
+    file.versionKey();
+    file.key("HDUDOC", "OGIP/92-009", "document defining format");
+}
+
+// Readers want a parameter; this one has a single value.
+void writeParameter(TableModelFile& file) {
+    file.startTable("PARAMETERS",
+                    {{"NAME", "12A", "none"},
+                     {"METHOD", "1J", "none"},
+                     {"INITIAL", "1E", "none"},
+                     {"DELTA", "1E", "none"},
+                     {"MINIMUM", "1E", "none"},
+                     {"BOTTOM", "1E", "none"},
+                     {"MAXIMUM", "1E", "none"},
+                     {"TOP", "1E", "none"},
+                     {"NUMBVALS", "1J", "none"},
+                     {"VALUE", "2E", "none"},
+                     {"UNITS", "8A", "none"}},
+                    "extension containing parameter info");
+    file.key("NINTPARM", 1, "Number of interpolation parameters");
+    file.key("NADDPARM", 0, "Number of additional parameters");
+    file.write(1, "scale");
+    int column = 2;
+    for (double value : {1., 1., 0.01, 0., 0., 1e24, 1e20, 1., 1.}) file.write(column++, {value});
+    file.write(column, "");
+}
+
+}  // namespace
+
+void writeTableModel(const std::string& path, const s_engrid& grid,
+                     const std::vector<double>& spectrum) {
+    zwutils::OutputDraft draft(path);
+    TableModelFile file(draft.path());
+    writePrimaryHeader(file);
+    writeParameter(file);
+    file.startTable("ENERGIES", {{"ENERG_LO", "1E", "keV"}, {"ENERG_HI", "1E", "keV"}},
+                    "extension containing energies info");
+    file.write(1, {grid.ebin_edges.begin(), grid.ebin_edges.end() - 1});
+    file.write(2, {grid.ebin_edges.begin() + 1, grid.ebin_edges.end()});
+    const std::string form = std::to_string(spectrum.size()) + "E";
+    file.startTable("SPECTRA",
+                    {{"PARAMVAL", "1E", "none"}, {"INTPSPEC", form.c_str(), "photons/cm^2/s"}},
+                    "model spectra for zirvo");
+    file.write(1, {1.});
+    file.write(2, spectrum);
+    if (const int status = file.close())
+        throw simulation::Failure(status, "Error: can't write " + path + "\n");
+    draft.finish();
+}
+
+}  // namespace mirvask
