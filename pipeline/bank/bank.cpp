@@ -73,6 +73,16 @@ int cachedKey(const char* name, int* cache) {
     return record;
 }
 
+/// Most values are numbers, for which a call of the general copy would take longer than the rest.
+void copyValue(const char* from, int size, char* to) {
+    if (size == 8)
+        std::memcpy(to, from, 8);
+    else if (size == 4)
+        std::memcpy(to, from, 4);
+    else
+        std::copy_n(from, size, to);
+}
+
 int put(int record, const char* name, int size, const void* data) {
     Block& block = *bank().block;
     KeyRecord& key = block.records[record];
@@ -84,7 +94,7 @@ int put(int record, const char* name, int size, const void* data) {
             "       define -> %d\n       now    -> %d\n",
             name, key.definedSize, size);
     key.usedSize = std::clamp(size, 0, key.definedSize);
-    std::copy_n(static_cast<const char*>(data), key.usedSize, block.slot(key));
+    copyValue(static_cast<const char*>(data), key.usedSize, block.slot(key));
     ++key.puts;
     return isExportedHere(record) && !sendPut(record, name, size, data) ? failed : succeeded;
 }
@@ -107,7 +117,7 @@ int get(int record, const char* name, int size, int* used, void* data) {
     KeyRecord& key = block.records[record];
     *used = key.valueSize();
     tellOddGet(key, name, size, *used);
-    std::copy_n(block.slot(key), std::clamp(size, 0, *used), static_cast<char*>(data));
+    copyValue(block.slot(key), std::clamp(size, 0, *used), static_cast<char*>(data));
     ++key.gets;
     return succeeded;
 }
@@ -120,10 +130,7 @@ void listKey(const KeyRecord& key) {
 
 }  // namespace
 
-Bank& brekton::bank() {
-    static Bank current;
-    return current;
-}
+constinit Bank brekton::currentBank;
 
 PrivateBlock brekton::newPrivateBlock(std::size_t size) {
     return PrivateBlock(static_cast<Block*>(std::calloc(size, 1)));

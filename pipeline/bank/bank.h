@@ -30,11 +30,12 @@ struct Bank {
     pid_t creator = 0;        ///< a forked process must leave the file to this one
     /// By record, noConnection for what this process hasn't exported. The numbers in a shared
     /// bank's records may be those of other processes.
-    std::array<int, maxKeys> connections;
+    std::array<int, maxKeys> connections{};
 
-    Bank() { connections.fill(noConnection); }
+    constexpr Bank() { connections.fill(noConnection); }
 };
-Bank& bank();
+extern Bank currentBank;
+inline Bank& bank() { return currentBank; }
 
 void useOwn(PrivateBlock block);
 /// Ends the bank that stands, with a warning.

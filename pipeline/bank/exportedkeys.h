@@ -6,7 +6,10 @@
 
 namespace brekton {
 
-inline bool isExportedHere(int record) { return bank().connections[record] != noConnection; }
+inline bool isExportedHere(int record) {
+    return (bank().block->records[record].flags & exported) != 0 &&
+           bank().connections[record] != noConnection;
+}
 
 // Both return false after a failure.
 bool sendPut(int record, const char* name, int size, const void* data);

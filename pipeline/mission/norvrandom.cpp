@@ -29,7 +29,7 @@ public:
     double next() {
         const std::uint64_t word = step();
         // Next to 2^62 the conversion rounds up.
-        return std::min(std::ldexp(static_cast<double>(word), -bits), belowOne);
+        return std::min(static_cast<double>(word) * 0x1p-62, belowOne);
     }
 
     void skip(std::uint64_t n) {
