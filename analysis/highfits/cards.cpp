@@ -106,6 +106,23 @@ const char* highfits::textOf(const FitsHeader& header, const char* keyword) {
     return card && card->type == valueText ? card->value.text : nullptr;
 }
 
+std::optional<double> highfits::numberOf(const FitsHeader& header, const char* keyword) {
+    const FitsCard* card = findCard(header, keyword);
+    if (!card) return std::nullopt;
+    switch (card->type) {
+        case valueFloat:
+        case valueFixedFloat:
+            return card->value.real;
+        case valueDouble:
+        case valueFixedDouble:
+            return card->value.number;
+        case valueInteger:
+            return static_cast<double>(card->value.whole);
+        default:
+            return std::nullopt;
+    }
+}
+
 FitsHeader EmptyHeader() { return {}; }
 
 int ExistsKeyWord(const FitsHeader* header, const char* keyword, FitsCard** card) {

@@ -1,4 +1,4 @@
-/// An open FITS file that is closed with its scope.
+/// Open FITS files that are closed with their scope.
 #pragma once
 
 #include <utility>
@@ -7,14 +7,14 @@
 
 namespace highfits {
 
-class InputFile {
+class OpenFile {
 public:
-    explicit InputFile(const char* name, int mode = READONLY) : file_(OpenFitsFile(name, mode)) {}
-    ~InputFile() {
+    explicit OpenFile(fitsfile* file) : file_(file) {}
+    ~OpenFile() {
         if (file_) CloseFitsFile(file_);
     }
-    InputFile(const InputFile&) = delete;
-    InputFile& operator=(const InputFile&) = delete;
+    OpenFile(const OpenFile&) = delete;
+    OpenFile& operator=(const OpenFile&) = delete;
 
     /// Null when it couldn't be opened.
     operator fitsfile*() const { return file_; }
@@ -33,6 +33,16 @@ public:
 
 private:
     fitsfile* file_;
+};
+
+struct InputFile : OpenFile {
+    explicit InputFile(const char* name, int mode = READONLY)
+        : OpenFile(OpenFitsFile(name, mode)) {}
+};
+
+/// Replaces an old file.
+struct OutputFile : OpenFile {
+    explicit OutputFile(const char* name) : OpenFile(OpenWriteFitsFile(name)) {}
 };
 
 }  // namespace highfits

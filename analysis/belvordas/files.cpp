@@ -1,0 +1,94 @@
+#include "files.h"
+
+#include <fitsio.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <climits>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+
+#include "highfits/inputfile.h"
+#include "vmqmisc/filenames.h"
+#include "vmqmisc/messages.h"
+#include "vmqmisc/reports.h"
+
+using highfits::InputFile;
+using vmqmisc::Failure;
+using vmqmisc::statusOf;
+
+namespace {
+
+void checkOpened(const InputFile& file, const char* name) {
+    if (!file) throw Failure().line("Unable to open\n").line("'%s' file.\n", name);
+}
+
+void moveTo(InputFile& file, const char* extension, const char* name) {
+    if (!file.moveTo(extension))
+        throw Failure()
+            .line("Unable to find '%s' extension in\n", extension)
+            .line("'%s' file.\n", name);
+}
+
+void close(InputFile& file, const char* name) {
+    if (!file.close()) throw Failure().line("Unable to close\n").line("'%s' file.\n ", name);
+}
+
+}  // namespace
+
+int CopyHDUExt(const char* inName, const char* outName, const char* extName) {
+    return statusOf("CopyHDUExt", [&] {
+        InputFile in(inName), out(outName, READWRITE);
+        checkOpened(in, inName);
+        checkOpened(out, outName);
+        moveTo(in, extName, inName);
+        int status = 0;
+        if (fits_copy_hdu(in, out, 0, &status))
+            throw Failure()
+                .line("Unable to copy HDU from '%s' input file to\n", inName)
+                .line("to '%s' output file.\n", outName);
+        close(in, inName);
+        close(out, outName);
+    });
+}
+
+int GetHDUExtNum(const char* name, const char* extName, int* hduNumberOut) {
+    return statusOf("GetHDUExtNum", [&] {
+        InputFile file(name);
+        checkOpened(file, name);
+        moveTo(file, extName, name);
+        fits_get_hdu_num(file, hduNumberOut);
+        close(file, name);
+    });
+}
+
+int RenameFile(const char* from, const char* to) {
+    if (std::rename(from, to) == 0) return 0;
+    if (errno != EXDEV) {
+        std::perror("rename");
+        return 1;
+    }
+    if (CopyFile(from, to)) return 1;
+    if (unlink(from) == 0) return 0;
+    std::perror("unlink");
+    return 1;
+}
+
+int CreateAbsSymbolicLink(const char* target, const char* link) {
+    char path[PATH_MAX];
+    if (!realpath(target, path)) {
+        Error("CreateAbsSymbolicLink", "Could not resolve absolute path for '%s'", target);
+        return 1;
+    }
+    if (symlink(path, link) == 0) return 0;
+    Error("CreateAbsSymbolicLink", "Could not create symbolic link '%s' to '%s' ", link, path);
+    return 1;
+}
+
+void RemoveTrailingSlash(char* path) {
+    for (std::size_t length = std::strlen(path); length > 0 && path[length - 1] == '/';)
+        path[--length] = '\0';
+}
+
+void GetBeLVORDASVersion(char* buffer) { std::strcpy(buffer, "belvordas_14Apr16_v1.6.0"); }

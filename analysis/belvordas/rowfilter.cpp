@@ -1,0 +1,86 @@
+#include <fitsio.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "files.h"
+#include "highfits/inputfile.h"
+#include "vmqmisc/reports.h"
+#include "zwutils.h"
+
+using vmqmisc::Failure;
+
+namespace {
+
+struct GoodTimes {
+    ~GoodTimes() {
+        if (list.start) ZWgti_free(&list);
+    }
+    ZWgti list{};
+};
+
+std::vector<double> readTimes(fitsfile* file, const char* name) {
+    long rows = 0;
+    int status = 0, column = 0, anyNull = 0;
+    if (fits_get_num_rows(file, &rows, &status))
+        throw Failure()
+            .line("Unable to get the total number of rows in\n")
+            .line("'%s' file.\n", name);
+    if (fits_get_colnum(file, CASEINSEN, const_cast<char*>("TIME"), &column, &status))
+        throw Failure().line("'%s' column does not exist\n", "TIME").line("in '%s' file. \n", name);
+    std::vector<double> times(rows);
+    if (fits_read_col(file, TDOUBLE, column, 1, 1, rows, nullptr, times.data(), &anyNull, &status))
+        throw Failure().line("Unable to read %s column\n", "TIME").line("in %s file.\n", name);
+    return times;
+}
+
+/// Moves the rows that stay to the front, in blocks, which is quicker than deleting one by one.
+int keepRows(fitsfile* file, const std::vector<long>& places) {
+    constexpr long blockSize = 1 << 20;
+    const auto rows = long(places.size());
+    const auto isKept = [&](long row) { return places[row] >= 0; };
+    int status = 0;
+    long width = 0, kept = 0;
+    fits_read_key(file, TLONG, "NAXIS1", &width, nullptr, &status);
+    const long most = std::max(blockSize / std::max(width, 1L), 1L);
+    std::vector<unsigned char> block(std::size_t(most) * width);
+    for (long row = 0, end = 0; row < rows; row = end) {
+        end = row + 1;
+        if (!isKept(row)) continue;
+        while (end < rows && end - row < most && isKept(end)) ++end;
+        if (kept < row) {
+            const LONGLONG bytes = LONGLONG{end - row} * width;
+            fits_read_tblbytes(file, row + 1, 1, bytes, block.data(), &status);
+            fits_write_tblbytes(file, kept + 1, 1, bytes, block.data(), &status);
+        }
+        kept += end - row;
+    }
+    if (kept < rows) fits_delete_rows(file, kept + 1, rows - kept, &status);
+    return status;
+}
+
+}  // namespace
+
+int FilterTimesByGTI(const char* infile, const char* extname, const char* gtifile,
+                     const char* gtiextname) {
+    return vmqmisc::statusOf("FilterTimesByGTI", [&] {
+        GoodTimes good;
+        int status = 0;
+        if (ZWgti_read(gtifile, &good.list, gtiextname, nullptr, nullptr, nullptr, nullptr,
+                       &status))
+            throw Failure().line("Unable to read GTI info from '%s' file.\n", gtifile);
+        highfits::InputFile file(infile, READWRITE);
+        if (!file) throw Failure().line("Unable to open\n").line("'%s' file.\n", infile);
+        if (!file.moveTo(extname))
+            throw Failure()
+                .line("Unable to find '%s' extension in\n", extname)
+                .line("'%s' file.\n", infile);
+        const std::vector<double> times = readTimes(file, infile);
+        std::vector<long> places(times.size());
+        if (ZWgti_where(&good.list, long(times.size()), times.data(), places.data(), &status))
+            throw Failure().line("unable to check if times are included in GTI intervals\n");
+        if (keepRows(file, places))
+            throw Failure().line("Unable to delete row not in GTI\n").line("in %s file.\n", infile);
+        if (!file.close()) throw Failure().line("Unable to close\n").line("'%s' file.\n ", infile);
+    });
+}

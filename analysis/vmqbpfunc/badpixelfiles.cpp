@@ -1,0 +1,151 @@
+#include <cstring>
+#include <string>
+
+#include "badpixels.h"
+#include "highfits/cards.h"
+#include "highfits/fitsfiles.h"
+#include "libzwutils_2.7/outputs.h"
+#include "vmqmisc/filenames.h"
+#include "vmqmisc/reports.h"
+#include "vmqmisc/texts.h"
+#include "vmqmisc/vmqheaders.h"
+#include "zwutils.h"
+
+using vmqmisc::Failure;
+using vmqmisc::statusOf;
+using vmqmisc::tell;
+
+namespace {
+
+constexpr int details = 4;
+constexpr const char* extensionName = "BADPIX";
+
+std::string toolWithVersion() {
+    char version[32] = "";
+    GetQWVMQDASVersion(version);
+    return vmqmisc::toolName() + " (" + version + ")";
+}
+
+/// Keywords about the observation, as far as the events have them.
+void copyKeywords(const FitsHeader& events, FitsHeader& badPixels) {
+    const struct {
+        const char *name, *comment;
+    } keywords[] = {{"TELESCOP", "Telescope (mission) name"},
+                    {"INSTRUME", "Instrument name"},
+                    {"OBS_ID", "Observation ID"},
+                    {"ORIGIN", "origin of fits file"},
+                    {"DATAMODE", "VMQ ReadOut Mode"}};
+    for (const auto& [name, comment] : keywords)
+        if (const char* value = highfits::textOf(events, name))
+            AddCard(&badPixels, name, valueText, value, comment);
+}
+
+void moveTo(fitsfile* file, const char* extension, const std::string& fileText) {
+    int status = 0;
+    if (fits_movnam_hdu(file, ANY_HDU, const_cast<char*>(extension), 0, &status))
+        throw Failure()
+            .line("WriteBPKeyword: Unable to find  '%s' extension\n", extension)
+            .line("WriteBPKeyword: in %s file.\n", fileText.c_str());
+}
+
+/// Creates a file and closes it. Messages tell the routine, whose two steps these are: the table,
+/// and what follows behind the keywords.
+template <typename AppendTable, typename Finish>
+int writeFile(const char* routine, fitsfile* evt, const char* name, AppendTable appendTable,
+              Finish finish) {
+    return statusOf(routine, [&] {
+        const auto fail = [&](const char* what, const char* where, int level = 2) {
+            Failure failure(level);
+            failure.line("%s: %s\n", routine, what);
+            if (where) failure.line("%s: %s'%s' file.\n", routine, where, name);
+            throw failure;
+        };
+        fitsfile* file = CreateFile(evt, name);
+        if (!file) fail("Unable to create", "");
+        try {
+            int status = 0;
+            AddDate(file);
+            if (appendTable(file)) fail("Unable to create", "");
+            if (WriteBPKeyword(evt, file, name)) fail("Unable add keywords", "in ");
+            if (ZWpar_stamp(file, 2, &status))
+                fail("Unable to add HISTORY keywords.", nullptr, details);
+            if (finish(file)) fail("Unable to write comment lines", "");
+            if (ChecksumCalc(file)) fail("Unable to update CHECKSUM and DATASUM", "in ", details);
+        } catch (const Failure&) {
+            CloseFitsFile(file);
+            throw;
+        }
+        if (CloseFitsFile(file)) throw Failure();
+    });
+}
+
+}  // namespace
+
+fitsfile* CreateFile(fitsfile* evt, const char* filename) {
+    fitsfile* file = nullptr;
+    const int failed = statusOf("CreateFile", [&] {
+        char events[FLEN_FILENAME] = "";
+        int status = 0;
+        fits_file_name(evt, events, &status);
+        if (!zwutils::namesFile(events, filename)) file = OpenWriteFitsFile(filename);
+        if (!file)
+            throw Failure()
+                .line("CreateFile: Unable to create\n")
+                .line("CreateFile: '%s' file.\n", filename);
+        tell(details, "Info: CreateFile: Writing %s file.\n", filename);
+        if (fits_movabs_hdu(evt, 1, nullptr, &status))
+            throw Failure(details)
+                .line("CreateFile: Unable to move in primary header\n")
+                .line("CreateFile: in %s file. \n", filename);
+        if (fits_copy_hdu(evt, file, 0, &status))
+            throw Failure(details)
+                .line("CreateFile: Unable to copy primary header from input to\n")
+                .line("CreateFile: '%s' file. \n", filename);
+        tell(details, "Info: primary HDU successfully created\n");
+        tell(details, "Info: in '%s' file. \n", filename);
+    });
+    if (!failed) return file;
+    if (file) CloseFitsFile(file);
+    return nullptr;
+}
+
+int WriteBPKeyword(fitsfile* evt, fitsfile* bp, const char* bpname) {
+    return statusOf("WriteBPKeyword", [&] {
+        moveTo(evt, "EVENTS", "input event");
+        moveTo(bp, extensionName, bpname);
+        FitsHeader events = RetrieveFitsHeader(evt), badPixels = RetrieveFitsHeader(bp);
+        const std::string creator = toolWithVersion();
+        AddCard(&badPixels, "CREATOR", valueText, creator.substr(0, 70).c_str(),
+                "Program that created this FITS file");
+        copyKeywords(events, badPixels);
+        const int failed = WriteUpdatedHeader(bp, &badPixels);
+        ReleaseBintable(&events, nullptr);
+        ReleaseBintable(&badPixels, nullptr);
+        if (failed)
+            throw Failure()
+                .line("WriteBPKeyword: Unable to find  '%s' extension\n", extensionName)
+                .line("WriteBPKeyword: in %s file.\n", bpname);
+        char date[FLEN_VALUE] = "";
+        GetGMTDateTime(date);
+        WriteHistory(bp, ("File created by " + creator + " at " + date).c_str());
+    });
+}
+
+int CreateBPFile(fitsfile* evt, BadPixelMap amp1, BadPixelMap amp2, const char* bpname) {
+    return writeFile(
+        "CreateBPFile", evt, bpname,
+        [&](fitsfile* file) {
+            if (BadpixBintable(file, amp1, amp2, extensionName)) return 1;
+            tell(details, "Info: %s extension created\n", extensionName);
+            tell(details, "Info: in '%s' file.\n", bpname);
+            return 0;
+        },
+        WriteBadFlags);
+}
+
+int CreateHotBPFile(fitsfile* evt, int amp, BadPixelMap map, const char* bpname) {
+    return writeFile(
+        "CreateHotBPFile", evt, bpname,
+        [&](fitsfile* file) { return CreateBPExt(file, map, extensionName, amp); },
+        [](fitsfile*) { return 0; });
+}

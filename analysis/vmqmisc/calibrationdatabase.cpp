@@ -1,0 +1,44 @@
+#include "calibrationdatabase.h"
+
+#include <string>
+
+#include "calibrationlookup.h"
+#include "highfits/inputfile.h"
+#include "reports.h"
+
+using vmqmisc::Failure;
+
+int CalGetFileName(int maxret, const char* DateObs, const char* TimeObs, const char* DateEnd,
+                   const char* TimeEnd, const char* DataSet, char* CalFileName, const char* expr,
+                   long* extno) {
+    const std::string selection = std::string(DataSet) + " expr=\"" + expr + "\".";
+    return vmqmisc::findCalibrationFile({maxret,
+                                         DateObs,
+                                         TimeObs,
+                                         DateEnd,
+                                         TimeEnd,
+                                         "VURKO",
+                                         "VMQ",
+                                         "-",
+                                         DataSet,
+                                         expr,
+                                         {"dataset=" + selection},
+                                         {"dataset: " + selection}},
+                                        CalFileName, extno);
+}
+
+int CalGetExtNumber(const char* filename, const char* extname, long* extnum) {
+    return vmqmisc::statusOf("CalGetExtNumber", [&] {
+        highfits::InputFile file(filename);
+        if (!file)
+            throw Failure()
+                .line("CalGetExtNumber: Unable to open\n")
+                .line("CalGetExtNumber: '%s' file.\n", filename);
+        if (!file.moveTo(extname))
+            throw Failure()
+                .line("CalGetExtNumber: Unable to find  '%s' extension\n", extname)
+                .line("CalGetExtNumber: in '%s' file\n", filename);
+        int hdu = 0;
+        *extnum = fits_get_hdu_num(file, &hdu);
+    });
+}
