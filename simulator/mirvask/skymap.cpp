@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdio>
 
-#include "libzwutils_2.7/inputfile.h"
 #include "simulation/failure.h"
 #include "simulation/startup.h"
 
@@ -45,17 +44,9 @@ SkyMap readImage(const std::string& name, bool verbose) {
             path.c_str());
     zwutils::InputFile file(path);
     if (file.status) throw Failure(file.status, "ERROR: Failed to open image file " + path + ".\n");
-    int dimensions = 0;
-    long sizes[2] = {};
-    fits_get_img_dim(file.handle, &dimensions, &file.status);
-    fits_get_img_size(file.handle, 2, sizes, &file.status);
-    if (file.status || dimensions != 2 || sizes[0] < 1 || sizes[1] < 1)
-        throw Failure(-1, "  ERROR! " + path + " has no image of 2 dimensions!\n");
-    SkyMap map{sizes[0], sizes[1], std::vector<double>(sizes[0] * sizes[1])};
-    double null = 0;
-    fits_read_img(file.handle, TDOUBLE, 1, static_cast<LONGLONG>(map.values.size()), &null,
-                  map.values.data(), nullptr, &file.status);
-    if (file.status) throw Failure(file.status, "ERROR: Failed to read image file " + path + ".\n");
+    SkyMap map{simulation::readPixels(file)};
+    if (file.status || map.values.empty())
+        throw Failure(file.status, "ERROR: Failed to read image file " + path + ".\n");
     if (verbose) std::puts("   ...done.");
     return map;
 }

@@ -2,14 +2,12 @@
 #pragma once
 
 #include <string>
-#include <vector>
+
+#include "simulation/pixels.h"
 
 namespace mirvask {
 
-struct SkyMap {
-    long nx = 0, ny = 0;
-    std::vector<double> values;  ///< row after row
-
+struct SkyMap : simulation::Pixels {
     /// Directions are degrees.
     double at(double ra, double dec) const;
     /// The mean of the pixel and its neighbours up to a distance in pixels, as far as there are
@@ -21,7 +19,7 @@ private:
     long row(double dec) const;
 };
 
-/// Reads the first image of a file of $ZOVTAQ/refdata. Throws a Failure.
+/// Reads the primary image of a file of $ZOVTAQ/refdata. Throws a Failure.
 SkyMap readImage(const std::string& name, bool verbose);
 
 }  // namespace mirvask

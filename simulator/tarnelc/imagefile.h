@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "geometry.h"
-#include "libzwutils_2.7/inputfile.h"
+#include "simulation/pixels.h"
 
 namespace tarnelc {
 
@@ -17,13 +17,8 @@ struct HduName {
     int number = 1;
 };
 
-struct Pixels {
-    long nx = 0, ny = 0;
-    std::vector<double> values;  ///< row after row; undefined ones are 0
-};
-
-/// Of the current HDU, which must be an image of two axes.
-Pixels readPixels(zwutils::InputFile& file);
+using simulation::Pixels;
+using simulation::readPixels;
 
 /// The share of photons up to each pixel, where they fall as the pixels tell. Negative ones receive
 /// none. Throws a Failure when no pixel is above 0.

@@ -86,7 +86,7 @@ TEST(HotGas, FollowsFromSurveyRates) {
 }
 
 TEST(SkyMap, Pixels) {
-    const SkyMap map{4, 3, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}};
+    const SkyMap map{{4, 3, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}}};
     EXPECT_EQ(map.at(0, -90), 1);
     EXPECT_EQ(map.at(89.9, -30.1), 1);
     EXPECT_EQ(map.at(90, -30), 6);
