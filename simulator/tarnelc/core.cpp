@@ -194,22 +194,31 @@ private:
     }
 
     SourceImage readImage(const Source& source, std::size_t index) const {
-        const SourceImage result = process_image(source.image_file, source.sdmat, debug_);
-        if (!debug_) return result;
-        const SkyGrid& grid = result.grid;
+        try {
+            const SourceImage image = process_image(source.image_file, source.sdmat, debug_);
+            if (debug_) listImage(image, source, index);
+            return image;
+        } catch (const simulation::Failure& failure) {
+            throw simulation::Failure(
+                -1, simulation::formatted("%serrstatus %d, could not read image file.\n",
+                                          failure.what(), failure.status));
+        }
+    }
+
+    static void listImage(const SourceImage& image, const Source& source, std::size_t index) {
+        const SkyGrid& grid = image.grid;
         DebugFile file("debug_cprob_src" + std::to_string(index + 1) + ".txt");
         file.print("crvl1_img = %f\ncrvl2_img = %f\ncrpx1_img = %f\ncrpx2_img = %f\n",
                    grid.reference.ra, grid.reference.dec, grid.referencePixel.x,
                    grid.referencePixel.y);
         file.print("cdlt1_img = %f\ncdlt2_img = %f\nnel_subimg = %zu\n\ncprob matrix:\n\n",
-                   grid.pixelSize.x, grid.pixelSize.y, result.cumulative.size());
-        for (std::size_t i = 0; i < result.cumulative.size(); ++i)
-            file.print("%f  %f  %f\n", result.cumulative[i],
-                       static_cast<double>(result.firstColumn + static_cast<long>(i) / result.rows),
-                       static_cast<double>(result.firstRow + static_cast<long>(i) % result.rows));
+                   grid.pixelSize.x, grid.pixelSize.y, image.cumulative.size());
+        for (std::size_t i = 0; i < image.cumulative.size(); ++i)
+            file.print("%f  %f  %f\n", image.cumulative[i],
+                       static_cast<double>(image.firstColumn + static_cast<long>(i) / image.rows),
+                       static_cast<double>(image.firstRow + static_cast<long>(i) % image.rows));
         std::printf("doWork.c: nel_subimg = %zu\nImage: RA: %f  DEC: %f   xs: %f  ys: %f\n",
-                    result.cumulative.size(), source.ra, source.dec, 0.0, 0.0);
-        return result;
+                    image.cumulative.size(), source.ra, source.dec, 0.0, 0.0);
     }
 
     static void printSource(const Source& source) {

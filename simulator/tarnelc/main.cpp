@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <ctime>
 
 #include "core.h"
 #include "eventfile.h"
@@ -82,9 +83,10 @@ public:
         readResponses();
         readSources();
         EventFile output = require("could not setup/save output file.", [&] {
-            return EventFile(par_.outfile, par_.clobber, simulation::read_revision_date(), par_.obs,
-                             inputs_.mdb, {inputs_.response.TLMIN1, inputs_.response.TLMAX1},
-                             par_.debug);
+            const EventKeywords keywords(par_.obs, simulation::read_revision_date(),
+                                         std::time(nullptr));
+            return EventFile(par_.outfile, par_.clobber, keywords, inputs_.mdb,
+                             {inputs_.response.TLMIN1, inputs_.response.TLMAX1}, par_.debug);
         });
         readOptics();
         const bool hasAllSpectra = require("problem in doWork.", [&] {
@@ -162,19 +164,22 @@ private:
         });
         if (text::isNone(files.intbackfile)) return;
         require("could not read internal background.", [&] {
-            inputs_.background =
-                load_internal_background(files.intbackfile, inputs_.mdb, inputs_.response);
+            inputs_.background = load_internal_background(files.intbackfile, inputs_.mdb,
+                                                          inputs_.response, par_.debug);
         });
     }
 
-    static void printEnds(const ArfRecord& area, const RmfRecord& matrix) {
-        const auto print = [](const char* name, const std::vector<float>& values) {
-            std::printf("%-11s[0 and %zu] = %f  %f\n", name, values.size() - 1, values.front(),
+    void printEnds(const ArfRecord& area, const RmfRecord& matrix) const {
+        constexpr int nameWidth = 13;
+        const auto print = [](const std::string& name, const auto& values) {
+            std::printf("%s[0 and %zu]%*s= %f  %f\n", name.c_str(), values.size() - 1,
+                        nameWidth - static_cast<int>(name.size()), "", values.front(),
                         values.back());
         };
         std::puts("ARF/RMF first and last values:");
         print("ebin_lo", area.LowEnergy);
         print("ebin_hi", area.HighEnergy);
+        print("ebin_mid", inputs_.energies.centres);
         print("area", area.EffArea);
         print("ebin_lo_rmf", matrix.LowEnergy);
         print("ebin_hi_rmf", matrix.HighEnergy);
@@ -198,6 +203,7 @@ private:
         const std::size_t firstPoint = sources_.sources.size();
         sources_.append(points);
         sources_.append(diffuse);
+        if (par_.debug) printSpatialRows("CONCATENATED SD MATRIX:", sources_.sources);
         inputs_.bursts = populate_bursts(sources_, par_.obs.exposure, 1000);
         if (!text::isNone(files.pszbackfile)) readRedshifts(firstPoint, points.sources.size());
         if (!par_.obs.skipfov) checkSources();
@@ -232,6 +238,24 @@ private:
         attempt("PSF file", [&] {
             inputs_.psf = read_psf(par_.calfiles.psffile, inputs_.mdb.psf_fwhm, par_.debug);
         });
+        if (par_.debug) listOptics();
+    }
+
+    void listOptics() const {
+        const s_vig& vignetting = inputs_.vignetting;
+        if (vignetting.vigtype != noVignetting)
+            std::printf(
+                "Vignette data:\n s_vig.ncol = %ld\n s_vig.nrow = %ld\n s_vig.vigtype = "
+                "%d\n s_vig.type_desc = %s\n\n",
+                vignetting.table.columnCount(), vignetting.table.rowCount(), vignetting.vigtype,
+                vignetting.type_desc.c_str());
+        const s_psf& psf = inputs_.psf;
+        if (psf.psftype != noPsf)
+            std::printf(
+                "PSF data:\n s_psf.ncol = %ld\n s_psf.nrow = %ld\n s_psf.psftype = %d\n "
+                "s_psf.type_desc = %s\n\n",
+                psf.profiles.columnCount(), psf.profiles.rowCount(), psf.psftype,
+                psf.type_desc.c_str());
     }
 
     void prepareSpectra() {

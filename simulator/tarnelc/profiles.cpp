@@ -75,18 +75,14 @@ int readNumbered(zwutils::InputFile& file, const char* prefix, std::vector<doubl
 void moveToTable(zwutils::InputFile& file, const ProfileFormat& format) {
     if (fits_movnam_hdu(file.handle, BINARY_TBL, const_cast<char*>(format.extension), 0,
                         &file.status))
-        throw Failure(-1,
-                      formatted("Could not move to HDU extension called %s.\n", format.extension));
+        throw Failure(-1, format.extensionError);
 }
 
 /// Adds the column of a table that has one.
 void appendSingle(zwutils::InputFile& file, const ProfileFormat& format, Profiles& profiles) {
     profiles.energies.push_back(readNumber(file, "ENERGY"));
     profiles.angles.push_back(format.hasAngles ? readNumber(file, "OFFAXIS") : 0);
-    if (file.status)
-        throw Failure(
-            -1, formatted("ERROR: %s keywords could not be found.\n",
-                          format.hasAngles ? "read_psf ENERGY/OFFAXIS" : "read_vignette ENERGY"));
+    if (file.status) throw Failure(-1, format.keywordError);
     profiles.columns.push_back(readColumn(file, format.value));
     if (profiles.columns.back().size() != profiles.axis.size())
         throw Failure(-1, "ERROR: the tables have different numbers of rows\n");
@@ -140,8 +136,7 @@ Profiles readTable(zwutils::InputFile& file, const ProfileFormat& format) {
     const int energies = readNumbered(file, "ENG", profiles.energies);
     const int angles = readNumbered(file, "OFF", profiles.angles);
     if ((format.hasAngles ? angles : energies) == 0) {
-        std::printf("Treating %s as %s.\n", format.hasAngles ? "FITS_EEF_TYPE2" : "VIG_FITS_TYPE2",
-                    format.hasAngles ? "FITS_EEF_TYPE1" : "VIG_FITS_TYPE1");
+        std::puts(format.singleNote);
         profiles.energies.clear();
         profiles.angles.clear();
         appendSingle(file, format, profiles);

@@ -34,7 +34,10 @@ struct ProfileFormat {
     const char* axis;   ///< the axis column
     const char* value;  ///< other columns' names; several are numbered from 001 on
     bool hasAngles;     ///< OFF1, OFF2, ... or OFFAXIS beside the energies
-    const char* textError;
+
+    // What is said of a text without its sizes, without the extension, without the keywords of an
+    // only column, and when the table has only one.
+    const char *textError, *extensionError, *keywordError, *singleNote;
 };
 
 /// Throws a Failure, as the next ones do.

@@ -12,8 +12,14 @@ using simulation::Failure;
 namespace tarnelc {
 namespace {
 
-constexpr ProfileFormat format{"EEF", "PSFRAD", "EEF", true,
-                               "PSF ERROR: could not find correct matrix dimension keywords!\n"};
+constexpr ProfileFormat format{"EEF",
+                               "PSFRAD",
+                               "EEF",
+                               true,
+                               "PSF ERROR: could not find correct matrix dimension keywords!\n",
+                               "Could not find HDU extension called EEF.\n",
+                               "ERROR: read_psf ENERGY/OFFAXIS keywords could not be found.\n",
+                               "Treating FITS_EEF_TYPE2 as FITS_EEF_TYPE1."};
 
 constexpr const char* descriptions[] = {"none",      "EEF_FITS_1", "EEF_FITS_2",
                                         "PSF_IMAGE", "EEF_TEXT_1", "GAUSSIAN"};

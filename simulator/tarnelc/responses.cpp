@@ -221,7 +221,7 @@ InternalBackground backgroundRates(const PhaRecord& spectrum, long firstChannel,
 }
 
 InternalBackground load_internal_background(const std::string& path, const s_mdb& mdb,
-                                            const Response& response) {
+                                            const Response& response, bool debug) {
     zwutils::InputFile file(path);
     requireOpen(file, path);
     std::printf("Legacy ZOVSP reading PHA (internal background) file...");
@@ -242,6 +242,14 @@ InternalBackground load_internal_background(const std::string& path, const s_mdb
                                     "  ib_firstchan = %ld,  ebounds_TLMIN = %ld\n",
                                     firstChannel, response.TLMIN1));
     std::puts("Populating ibspec and ib_backscal...done.\n");
+    if (debug) {
+        const std::vector<float>&counts = spectrum.ChannelValues, &scales = spectrum.BackScaling;
+        std::printf(
+            "PHA first and last values:\nibspec[0 and %ld]      = %f  %f\nib_backscal[0 and "
+            "%ld] = %f  %f\n\n",
+            channels - 1, counts.front(), counts.back(), channels - 1, scales.front(),
+            scales.back());
+    }
     const InternalBackground background =
         backgroundRates(spectrum, firstChannel, spectrum.Telescop, mdb);
     release("PHA", spectrum);

@@ -42,7 +42,7 @@ struct InternalBackground {
 
 /// Its channels must be the response's.
 InternalBackground load_internal_background(const std::string& path, const s_mdb& mdb,
-                                            const Response& response);
+                                            const Response& response, bool debug);
 
 /// The same from what the file holds.
 InternalBackground backgroundRates(const PhaRecord& spectrum, long firstChannel,

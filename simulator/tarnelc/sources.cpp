@@ -354,16 +354,6 @@ void readSource(const std::string& text, int number, bool debug, SourceList& lis
     list.sources.push_back(source);
 }
 
-void printSpatialRows(const std::vector<Source>& sources) {
-    std::puts("SD MATRIX:");
-    for (const Source& source : sources) {
-        const SpatialRow& row = source.sdmat;
-        std::printf("%f %f %f %f %f %f %f %f\n", row[0], row[1], row[2], row[3], row[4], row[5],
-                    row[6], row[7]);
-    }
-    std::puts("");
-}
-
 }  // namespace
 
 void SourceList::append(const SourceList& other) {
@@ -372,6 +362,16 @@ void SourceList::append(const SourceList& other) {
         sources.push_back(source);
     }
     nburst += other.nburst;
+}
+
+void printSpatialRows(const char* title, const std::vector<Source>& sources) {
+    std::puts(title);
+    for (const Source& source : sources) {
+        const SpatialRow& row = source.sdmat;
+        std::printf("%f %f %f %f %f %f %f %f\n", row[0], row[1], row[2], row[3], row[4], row[5],
+                    row[6], row[7]);
+    }
+    std::puts("");
 }
 
 SourceList parsedSources(const std::vector<std::string>& lines, const std::string& path,
@@ -385,7 +385,7 @@ SourceList parsedSources(const std::vector<std::string>& lines, const std::strin
     SourceList list;
     int number = 0;
     for (const std::string& text : texts) readSource(text, ++number, debug, list);
-    debug ? printSpatialRows(list.sources) : void(std::puts("...done.\n"));
+    debug ? printSpatialRows("SD MATRIX:", list.sources) : void(std::puts("...done.\n"));
     return list;
 }
 

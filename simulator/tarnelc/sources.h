@@ -73,6 +73,9 @@ SourceList read_source_list(const std::string& path, bool debug);
 SourceList parsedSources(const std::vector<std::string>& lines, const std::string& path,
                          bool debug);
 
+/// Prints them, for debugging.
+void printSpatialRows(const char* title, const std::vector<Source>& sources);
+
 /// Gives the sources from the first one on the redshifts and columns of a list with as many lines
 /// as there are such sources. For another number of lines it warns and changes nothing.
 void read_redshift_list(const std::string& path, std::size_t first, std::size_t count,

@@ -10,8 +10,14 @@ using simulation::Failure;
 namespace tarnelc {
 namespace {
 
-constexpr ProfileFormat format{"VIGNETTE", "OFFAXIS", "VIG", false,
-                               "VIG ERROR: could not find correct matrix dimension keywords!\n"};
+constexpr ProfileFormat format{"VIGNETTE",
+                               "OFFAXIS",
+                               "VIG",
+                               false,
+                               "VIG ERROR: could not find correct matrix dimension keywords!\n",
+                               "Could not move to HDU extension called VIGNETTE.\n",
+                               "ERROR: read_vignette ENERGY keywords could not be found.\n",
+                               "Treating VIG_FITS_TYPE2 as VIG_FITS_TYPE1."};
 
 constexpr const char* descriptions[] = {"none", "VIG_FITS_1", "VIG_FITS_2", "VIG_IMAGE  (untested)",
                                         "VIG_TEXT_1"};

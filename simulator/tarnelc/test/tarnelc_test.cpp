@@ -127,7 +127,7 @@ TEST_F(Tarnelc, SaysWhyItStops) {
         {"intbackfile=bad.fits", "could not read internal background."},
         {"insrcdeffile=missing.txt", "errstatus -1, problem reading source data."},
         {"pszbackfile=missing.txt", "ERROR: problem reading redshift file missing.txt, exiting."},
-        {"roll=0", "errstatus 104, problem in doWork."},
+        {"roll=0", "errstatus 104, could not read image file.\nerrstatus -1, problem in doWork."},
     };
     for (const auto& [change, message] : cases) expectStop({change}, message);
 }
