@@ -1,0 +1,33 @@
+/// Files by unit number, as callers have them open.
+#pragma once
+
+#include <fitsio.h>
+
+#include <string>
+
+extern "C" {
+void ftgiou_(int* unit, int* status);
+void ftfiou_(int* unit, int* status);
+void ftnopn_(int* unit, const char* name, int* mode, int* status, long length);
+void ftinit_(int* unit, const char* name, int* blockSize, int* status, long length);
+void ftclos_(int* unit, int* status);
+}
+
+namespace qvz {
+
+/// Opens the file at its first HDU for reading.
+inline void openOnUnit(int unit, const std::string& path, int* status) {
+    int mode = READONLY;
+    const std::string name = path + "[0]";
+    ftnopn_(&unit, name.c_str(), &mode, status, static_cast<long>(name.size()));
+}
+
+/// Does so whatever happened before. Returns the status of closing.
+inline int closeUnit(int unit) {
+    int closing = 0, freeing = 0;
+    ftclos_(&unit, &closing);
+    ftfiou_(&unit, &freeing);
+    return closing;
+}
+
+}  // namespace qvz

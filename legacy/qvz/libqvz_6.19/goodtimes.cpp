@@ -1,0 +1,260 @@
+#include "goodtimes.h"
+
+#include <algorithm>
+
+#include "cfaces/cfaces.h"
+#include "inputs.h"
+#include "keywords.h"
+#include "libjyv/messages.h"
+#include "reports.h"
+
+namespace qvz {
+namespace {
+
+constexpr int decimals = 8;
+
+double readBound(fitsfile* file, const std::string& name, const std::string& otherName) {
+    if (const auto time = readTime(file, name)) return *time;
+    return otherName.empty() ? 0 : readKey<double>(file, otherName).value_or(0);
+}
+
+double readUnit(fitsfile* file) {
+    const auto unit = readKey<std::string>(file, "TIMEUNIT");
+    if (!unit) echo({" ", "Could not find keyword TIMEUNIT", "Assuming all inputs in SECONDS"});
+    return secondsIn(unit.value_or("s"));
+}
+
+int findEither(fitsfile* file, const std::string& name, const std::string& otherName) {
+    const int column = findColumn(file, name);
+    return column > 0 ? column : findColumn(file, otherName);
+}
+
+void tellEmpty() {
+    echo({" ", "This GTI file contains NO data!", "Aborting processing of this GTI file."});
+}
+
+Intervals readIntervals(fitsfile* file, const GoodTimeNames& names, double zero, double unit) {
+    int status = 0;
+    long rows = 0;
+    if (fits_get_num_rows(file, &rows, &status)) {
+        echo({" "});
+        reportProblem("Could not find TFIELDS from GTI", status);
+        return {};
+    }
+    const int start = findEither(file, "START", names.startColumn);
+    const int stop = findEither(file, "STOP", names.stopColumn);
+    if (rows > 0 && (start == 0 || stop == 0)) {
+        echo({" ", start == 0 ? "Could not find START column number"
+                              : "Could not find STOP column number"});
+        if (start != 0) echo({"Check input data"});
+        reportProblem("aborting... cannot continue", COL_NOT_FOUND);
+        return {};
+    }
+    const auto starts = readColumn<double>(file, start, 1, rows, 0, &status);
+    const auto stops = readColumn<double>(file, stop, 1, rows, 0, &status);
+    if (status) {
+        echo({" "});
+        reportProblem("Error in reading in GTI values", status);
+        return {};
+    }
+    Intervals intervals;
+    for (long row = 0; row < rows; ++row)
+        if (starts[row] != stops[row])
+            intervals.push_back({(starts[row] + zero) * unit, (stops[row] + zero) * unit});
+    if (intervals.empty()) tellEmpty();
+    return intervals;
+}
+
+void requireOrder(const Intervals& list) {
+    for (std::size_t i = 0; i < list.size(); ++i) {
+        if (!(list[i].start < list[i].stop))
+            stop({" ", "Your GTIs are out of order!", "This GTI file was NOT properly",
+                  "created. Aborting."});
+        if (i > 0 && list[i - 1].stop > list[i].start)
+            stop({" ", "Your GTIs have overlapping time", "intervals. This GTI file was NOT",
+                  "properly created! Cannot continue.", "Aborting."});
+    }
+}
+
+void echoTimes(const Interval& interval) {
+    echo({fixedText(interval.start, decimals) + "    " + fixedText(interval.stop, decimals)});
+}
+
+void explainClipping(const Interval& file, bool isEarly, bool isLate) {
+    echo({" "});
+    if (isEarly) echo({"GTI time-range is outside of TSTART+TIMEZERO!"});
+    if (isLate) echo({"GTI time-range is outside of TSTOP+TIMEZERO!"});
+    echo({"Check your GTI file! ", "The GTIs should be braketed by ",
+          "TSTART + TIMEZERO and TSTOP + TIMEZERO,", "but the GTIs in your file do not obey",
+          "this convention!", " ", "The code will attempt to compensate",
+          "for this problem, by REMOVING GTIs", "which fall outside of the specified range:",
+          "  TSTART + TIMEZERO        TSTOP + TIMEZERO:"});
+    echoTimes(file);
+    echo({" ", "CHECK YOUR RESULTS RIGOROUSLY!!!", " ",
+          "If no data passes your filtering criteria,",
+          "it was because your GTI files are not correct."});
+}
+
+/// A file's bound that isn't above 0 doesn't count.
+Intervals clipped(const Intervals& list, const Interval& file) {
+    const bool hasStart = file.start > 0, hasStop = file.stop > 0;
+    Intervals kept;
+    for (const Interval& interval : list) {
+        const auto tell = [&](Lines lines) {
+            echo({" ", "Processing GTI TIME-RANGE:"});
+            echoTimes(interval);
+            echo(lines);
+        };
+        const bool startsBefore = hasStart && interval.start < file.start;
+        const bool endsBehind = hasStop && interval.stop > file.stop;
+        if (hasStart && interval.stop < file.start) {
+            tell({"Entire GTI range is earlier than TSTART.", "REMOVING this GTI time range!"});
+        } else if (hasStop && interval.start > file.stop) {
+            tell({"Entire GTI range is later than TSTOP.", "REMOVING this GTI time-range!"});
+        } else if (startsBefore && endsBehind) {
+            tell({"GTI range brackets TSTART and TSTOP.",
+                  "Setting GTI range to be TSTART and TSTOP.", "Jumping out of loop."});
+            kept.push_back(file);
+            break;
+        } else if (startsBefore && interval.stop > file.start) {
+            tell({"GTI start is earlier than TSTART.", "Setting GTI start to equal TSTART."});
+            kept.push_back({file.start, interval.stop});
+        } else if (endsBehind && interval.start < file.stop) {
+            tell({"GTI stop is later than TSTOP.", "Setting GTI stop to equal TSTOP.",
+                  "Jumping out of loop."});
+            kept.push_back({interval.start, file.stop});
+            break;
+        } else {
+            kept.push_back(interval);
+        }
+    }
+    return kept;
+}
+
+void clip(GoodTimes& times) {
+    const Interval file{times.start, times.stop};
+    const bool isEarly = std::ranges::any_of(times.intervals, [&](const Interval& interval) {
+        return file.start > 0 && interval.start < file.start;
+    });
+    const bool isLate = std::ranges::any_of(times.intervals, [&](const Interval& interval) {
+        return file.stop > 0 && interval.stop > file.stop;
+    });
+    if (!isEarly && !isLate) return;
+    explainClipping(file, isEarly, isLate);
+    times.intervals = clipped(times.intervals, file);
+}
+
+void setMissingBounds(GoodTimes& times) {
+    if (times.intervals.empty()) return;
+    if (times.start == 0) {
+        times.start = times.intervals.front().start;
+        echo({" ", "No TSTART keyword found in this GTI file.",
+              "Setting TSTART to first START time.", fixedText(times.start, decimals)});
+    }
+    if (times.stop == 0) {
+        times.stop = times.intervals.back().stop;
+        echo({" ", "No TSTOP keyword found in this GTI file.", "Setting TSTOP to last STOP time.",
+              fixedText(times.stop, decimals)});
+    }
+}
+
+}  // namespace
+
+GoodTimes readGoodTimes(const std::string& name, const GoodTimeNames& names) {
+    const auto [path, extension] = splitName(name, "Could not parse file name for GTI file");
+    zwutils::InputFile file(path);
+    GoodTimes times;
+    if (file.status) {
+        reportError("Failure to open input GTI file.", file.status);
+        return times;
+    }
+    if (fits_movabs_hdu(file.handle, std::max(extension.value_or(1), 1) + 1, nullptr,
+                        &file.status)) {
+        reportError("Error moving to extnum in GTI files", file.status);
+        return times;
+    }
+    const double unit = readUnit(file.handle);
+    const double zero = readTime(file.handle, "TIMEZERO").value_or(0);
+    times.start = (readBound(file.handle, "TSTART", names.startKey) + zero) * unit;
+    times.stop = (readBound(file.handle, "TSTOP", names.stopKey) + zero) * unit;
+    times.intervals = readIntervals(file.handle, names, zero, unit);
+    requireOrder(times.intervals);
+    clip(times);
+    setMissingBounds(times);
+    return times;
+}
+
+namespace {
+
+/// Reports why an extension is no table of good times.
+bool hasGoodTimes(const std::string& path, int extension) {
+    zwutils::InputFile file(path);
+    if (file.status) {
+        reportError("Failure to open input file for GTI.", file.status);
+        return false;
+    }
+    if (quietly([&](int* s) { fits_movabs_hdu(file.handle, extension + 1, nullptr, s); })) {
+        echo({"Error moving to extnum in GTI files"});
+        return false;
+    }
+    for (const char* key : {"EXTNAME", "HDUCLAS1"})
+        if (readKey<std::string>(file.handle, key) == "GTI") return true;
+    echo({" ", "Failed to find GTI extension as HDUCLAS1 value.",
+          "This is probably NOT QVZ data. Continuing without",
+          "applying GTI information for any input file.", " ",
+          "You can over-ride this by entering the GITORFILE",
+          "parameter explicitly on the command-line.",
+          "Entering GTIORFILEs explicitly is recommended.", " "});
+    return false;
+}
+
+}  // namespace
+
+std::optional<std::vector<std::string>> findGoodTimeTables(const std::vector<std::string>& files,
+                                                           int extension) {
+    constexpr int usual = 2;
+    std::vector<std::string> tables;
+    for (const std::string& name : files) {
+        const auto [path, own] = splitName(name, "Could not parse file name for GTI file");
+        const int number = extension > 0 ? extension : own.value_or(0) > 0 ? *own : usual;
+        if (!hasGoodTimes(path, number)) return std::nullopt;
+        tables.push_back(path + "+" + std::to_string(number));
+    }
+    return tables;
+}
+
+}  // namespace qvz
+
+using cfaces::fromPadded;
+
+void rgtifile_(const char* file, const char* startKey, const char* stopKey, const char* startColumn,
+               const char* stopColumn, double* start, double* stop, double* starts, double* stops,
+               int* count, int fileLength, int startKeyLength, int stopKeyLength,
+               int startColumnLength, int stopColumnLength) {
+    const qvz::GoodTimes times = qvz::readGoodTimes(
+        fromPadded(file, fileLength),
+        {fromPadded(startKey, startKeyLength), fromPadded(stopKey, stopKeyLength),
+         fromPadded(startColumn, startColumnLength), fromPadded(stopColumn, stopColumnLength)});
+    *start = times.start;
+    *stop = times.stop;
+    *count = 0;
+    for (const qvz::Interval& interval : times.intervals) {
+        starts[*count] = interval.start;
+        stops[(*count)++] = interval.stop;
+    }
+}
+
+void gtisetup_(const char* files, char* tables, int* count, const int* extension, int* isMissing,
+               int fileLength, int tableLength) {
+    const auto names = qvz::fromPaddedArray(files, *count, fileLength);
+    const auto found = qvz::findGoodTimeTables(names, *extension);
+    if (!found) *isMissing = 1;
+    qvz::echo({" ", "The files input with GTI (ORFILE) information are:"});
+    for (const std::string& name : names) qvz::echo({name});
+    for (std::size_t i = 0; found && i < found->size(); ++i)
+        if (!cfaces::toPadded((*found)[i], tables + static_cast<std::ptrdiff_t>(i) * tableLength,
+                              tableLength)) {
+            jyv::error("The name is too long: " + (*found)[i]);
+            *isMissing = 1;
+        }
+}

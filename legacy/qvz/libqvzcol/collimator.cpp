@@ -1,0 +1,163 @@
+#include <fitsio.h>
+
+#include <algorithm>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "cfaces/cfaces.h"
+#include "libjyv/messages.h"
+#include "qvzcol.h"
+
+namespace {
+
+using Numbers = std::vector<float>;
+
+struct Energy {
+    float energy = 0;
+    Numbers y, z, response;
+};
+
+Numbers readCell(fitsfile* file, const char* name, long row) {
+    int column = 0, type = 0, status = 0;
+    LONGLONG repeat = 0, width = 0;
+    fits_get_colnum(file, CASEINSEN, const_cast<char*>(name), &column, &status);
+    fits_get_coltypell(file, column, &type, &repeat, &width, &status);
+    Numbers values(status == 0 ? repeat : 0);
+    fits_read_col(file, TFLOAT, column, row, 1, repeat, nullptr, values.data(), nullptr, &status);
+    if (status || values.empty())
+        throw cfaces::Failure(status ? status : 1,
+                              std::string("the collimator file has no column ") + name);
+    return values;
+}
+
+Energy readEnergy(fitsfile* file, long row) {
+    Energy found{readCell(file, "ENERGY", row)[0], readCell(file, "Y", row),
+                 readCell(file, "Z", row), readCell(file, "RESPONSE", row)};
+    if (found.response.size() != found.y.size() * found.z.size() ||
+        !std::ranges::is_sorted(found.y) || !std::ranges::is_sorted(found.z))
+        throw cfaces::Failure(1, "row " + std::to_string(row) +
+                                     " of the collimator file has no response on rising grids");
+    return found;
+}
+
+std::vector<Energy> readEnergies(fitsfile* file, int room) {
+    long rows = 0;
+    int status = 0;
+    if (!file || fits_get_num_rows(file, &rows, &status) || rows < 1 || rows > room)
+        throw cfaces::Failure(std::max(status, 1), "the collimator file has no table of " +
+                                                       std::to_string(room) + " energies at most");
+    std::vector<Energy> energies;
+    for (long row = 1; row <= rows; ++row) {
+        energies.push_back(readEnergy(file, row));
+        if (energies.back().y != energies[0].y || energies.back().z != energies[0].z)
+            throw cfaces::Failure(1, "the energies of the collimator file have different grids");
+    }
+    return energies;
+}
+
+/// A file is read once for all the places that are asked for.
+const std::vector<Energy>& energiesOf(fitsfile* file, int room) {
+    static std::vector<Energy> energies;
+    static fitsfile* source = nullptr;
+    static std::string name;
+    char path[FLEN_FILENAME] = "";
+    int status = 0;
+    if (file) fits_file_name(file, path, &status);
+    if (!source || file != source || path != name) {
+        source = nullptr;
+        energies = readEnergies(file, room);
+        source = file;
+        name = path;
+    }
+    return energies;
+}
+
+/// The points of a grid around a range, at least two of them.
+struct Points {
+    std::size_t first, count;
+};
+
+Points around(const Numbers& grid, float from, float to, int room, const char* axis) {
+    if (grid.size() < 2 || !(from >= grid.front() && to <= grid.back() && from <= to))
+        throw cfaces::Failure(1, std::string("the collimator file doesn't cover ") + axis + " = " +
+                                     std::to_string(from));
+    const std::size_t above = std::ranges::upper_bound(grid, from) - grid.begin();
+    const std::size_t first = std::min(above, grid.size() - 1) - 1;
+    const std::size_t last =
+        std::max<std::size_t>(std::ranges::lower_bound(grid, to) - grid.begin(), first + 1);
+    if (last - first + 1 > static_cast<std::size_t>(room))
+        throw cfaces::Failure(1, "the collimator's grid has too many points");
+    return {first, last - first + 1};
+}
+
+void setGrid(const Numbers& grid, const Points& points, int* count, float* values) {
+    *count = static_cast<int>(points.count);
+    for (std::size_t i = 0; i < points.count; ++i)
+        values[2 * i] = values[2 * i + 1] = grid[points.first + i];
+}
+
+/// The place between two points of a rising grid.
+struct Place {
+    int low;
+    double share;
+};
+
+Place placeIn(std::span<const float> grid, float value) {
+    if (grid.size() < 2 || !(value >= grid.front() && value <= grid.back()))
+        throw cfaces::Failure(1, "a place lies outside the table");
+    const auto inner = grid.subspan(1, grid.size() - 2);
+    const int low = static_cast<int>(std::ranges::upper_bound(inner, value) - inner.begin());
+    const double width = grid[low + 1] - grid[low];
+    return {low, width > 0 ? (value - grid[low]) / width : 0};
+}
+
+void report(const std::exception& error) { jyv::error(error.what()); }
+
+}  // namespace
+
+void qvzcol1_(const int* colid, const int*, const int* energyRoom, const int* yRoom,
+              const int* zRoom, const float*, const int*, const char*, const char*,
+              const float* yMin, const float* yMax, const char*, const float* zMin,
+              const float* zMax, const char*, int* energyCount, float* energies, int* yCount,
+              float* yGrid, int* zCount, float* zGrid, float* response, float* errors, int* status,
+              int, int, int, int) {
+    *status = 0;
+    const auto find = [&] {
+        const std::vector<Energy>& table = energiesOf(CUnit2FITS(*colid), *energyRoom);
+        const Numbers &y = table[0].y, &z = table[0].z;
+        const Points yPoints = around(y, *yMin, *yMax, *yRoom, "Y");
+        const Points zPoints = around(z, *zMin, *zMax, *zRoom, "Z");
+        setGrid(y, yPoints, yCount, yGrid);
+        setGrid(z, zPoints, zCount, zGrid);
+        *energyCount = static_cast<int>(table.size());
+        for (std::size_t e = 0; e < table.size(); ++e) {
+            energies[2 * e] = energies[2 * e + 1] = table[e].energy;
+            for (std::size_t i = 0; i < yPoints.count; ++i)
+                for (std::size_t j = 0; j < zPoints.count; ++j) {
+                    const std::size_t place = e + *energyRoom * (i + *yRoom * j);
+                    response[place] =
+                        table[e].response[yPoints.first + i + y.size() * (zPoints.first + j)];
+                    errors[place] = 0;
+                }
+        }
+    };
+    cfaces::guarded(status, find, report);
+}
+
+void bilint_(const int*, const float* x, const float* y, const int* xRoom, const int*,
+             const int* xCount, const int* yCount, const float* xGrid, const float* yGrid,
+             const float* table, const int*, float* value, int* status) {
+    *status = 0;
+    const auto find = [&] {
+        const Place column = placeIn({xGrid, static_cast<std::size_t>(*xCount)}, *x);
+        const Place row = placeIn({yGrid, static_cast<std::size_t>(*yCount)}, *y);
+        const auto between = [&](int line) {
+            const float* low = table + std::ptrdiff_t{line} * *xRoom + column.low;
+            return low[0] + column.share * (low[1] - low[0]);
+        };
+        const double below = between(row.low), above = between(row.low + 1);
+        *value = static_cast<float>(below + row.share * (above - below));
+    };
+    cfaces::guarded(status, find, report);
+}

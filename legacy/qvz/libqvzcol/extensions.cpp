@@ -1,0 +1,67 @@
+#include <fitsio.h>
+
+#include <algorithm>
+#include <cstddef>
+#include <string>
+#include <vector>
+
+#include "cfaces/cfaces.h"
+#include "qvzcol.h"
+
+extern "C" void ftnopn_(int* unit, const char* name, int* mode, int* status, long length);
+extern "C" void ftclos_(int* unit, int* status);
+
+namespace {
+
+/// Blank when the header doesn't have it.
+std::string readText(fitsfile* file, const char* keyword) {
+    char value[FLEN_VALUE] = "";
+    int status = 0;
+    fits_write_errmark();
+    fits_read_key_str(file, keyword, value, nullptr, &status);
+    fits_clear_errmark();
+    return value;
+}
+
+/// Texts of one length that follow each other.
+struct Texts {
+    char* first;
+    int length;
+    void set(int place, const std::string& text) const {
+        cfaces::toPadded(text, first + std::ptrdiff_t{place} * length, length);
+    }
+};
+
+}  // namespace
+
+void mvext_(const int* mode, const char* file, const int* unit, const int* classCount,
+            const char* classes, const int* maximum, int* extensions, char* foundClasses,
+            char* names, char* versions, char* name, int* status, const int*, int fileLength,
+            int classLength, int foundClassLength, int namesLength, int versionLength,
+            int nameLength) {
+    std::vector<std::string> wanted;
+    for (int i = 0; i < *classCount; ++i)
+        wanted.push_back(
+            cfaces::fromPadded(classes + std::ptrdiff_t{i} * classLength, classLength));
+    const std::string path = cfaces::fromPadded(file, fileLength) + "[0]";
+    int number = *unit, access = *mode, hduCount = 0, found = 0;
+    *status = 0;
+    ftnopn_(&number, path.c_str(), &access, status, static_cast<long>(path.size()));
+    if (*status) return;
+    fitsfile* open = CUnit2FITS(number);
+    fits_get_num_hdus(open, &hduCount, status);
+    for (int extension = 1; extension < hduCount && found < *maximum; ++extension) {
+        if (fits_movabs_hdu(open, extension + 1, nullptr, status)) break;
+        const std::string kind = readText(open, "HDUCLAS1");
+        if (!std::ranges::count(wanted, kind)) continue;
+        extensions[found] = extension;
+        Texts{foundClasses, foundClassLength}.set(found, kind);
+        Texts{names, namesLength}.set(found, readText(open, "EXTNAME"));
+        Texts{versions, versionLength}.set(found++, readText(open, "HDUVERS1"));
+    }
+    if (found > 0) fits_movabs_hdu(open, extensions[0] + 1, nullptr, status);
+    if (found > 0 && *status == 0) return Texts{name, nameLength}.set(0, readText(open, "EXTNAME"));
+    int closing = 0;
+    ftclos_(&number, &closing);
+    *status = std::max(*status, 1);
+}

@@ -1,0 +1,17 @@
+/// The text that describes a science array: its channels and times among other things, as in
+/// "D[0~4] & E[X1L] & C[0~13] & T[0.0;0.5]".
+#pragma once
+
+#include <string>
+
+namespace quenlor {
+
+/// Where the part begins in the text; -1 where it doesn't occur.
+int find_substring(const std::string& text, const std::string& part);
+
+/// That of several arrays merged, from those of the lowest and the highest channels. step is the
+/// time of one element in seconds. Throws std::runtime_error when one tells no channels.
+std::string mergedDescriptor(const std::string& lowest, const std::string& highest, float step,
+                             long elementCount);
+
+}  // namespace quenlor

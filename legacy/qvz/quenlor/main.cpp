@@ -1,0 +1,105 @@
+/// Merges concurrent science arrays, each of a band of channels, into one with the sums of their
+/// counts.
+
+#include <fitsio.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "cquvels.h"
+#include "descriptor.h"
+#include "libqvz_6.19/events.h"
+#include "libzwutils_2.7/outputs.h"
+#include "libzwutils_2.7/zwutils.h"
+#include "mergedfile.h"
+#include "parameters.h"
+#include "ucl.h"
+
+using namespace quenlor;
+
+namespace {
+
+using Arrays = std::vector<std::unique_ptr<ScienceArray>>;
+
+void requireSameBins(const Arrays& arrays) {
+    for (const auto& array : arrays)
+        if (array->elementCount != arrays[0]->elementCount ||
+            array->timeStep != arrays[0]->timeStep)
+            throw Failure("The arrays of " + arrays[0]->name + " and " + array->name +
+                          " differ in their length or TIMEDEL");
+}
+
+/// What all arrays cover.
+Window findWindow(const Arrays& arrays) {
+    double first = -HUGE_VAL, last = HUGE_VAL;
+    for (const auto& array : arrays) {
+        first = std::max(first, array->startTime);
+        last = std::min(last, array->stopTime);
+    }
+    constexpr double latest = 1e15;
+    if (!(std::abs(first) < latest && std::abs(last) < latest))
+        throw Failure("The inputs have no usable TSTART and TSTOP");
+    return {static_cast<long long>(first), static_cast<long long>(last)};
+}
+
+std::string joinedModes(const std::vector<const ScienceArray*>& arrays) {
+    constexpr std::size_t longest = 254;
+    std::string modes;
+    for (const ScienceArray* array : arrays) modes += (modes.empty() ? "" : ",") + array->dataMode;
+    if (modes.size() > longest)
+        throw Failure("The DATAMODE of all inputs together has more than 254 characters");
+    return modes;
+}
+
+Merged describe(const Arrays& arrays) {
+    Merged merged{{}, arrays.front().get(), arrays.back().get(), "", ""};
+    for (const auto& array : arrays) merged.arrays.push_back(array.get());
+    std::ranges::stable_sort(merged.arrays, {}, &ScienceArray::dataMode);
+    merged.dataMode = joinedModes(merged.arrays);
+    const ScienceArray &lowest = *merged.arrays.front(), &highest = *merged.arrays.back();
+    merged.descriptor = mergedDescriptor(
+        lowest.descriptor, arrays.size() > 1 ? highest.descriptor : "",
+        highest.timeStep / static_cast<float>(highest.elementCount), highest.elementCount);
+    return merged;
+}
+
+void merge_arrays() {
+    Arrays arrays;
+    for (const std::string& name : read_infile(read_num_file()))
+        arrays.push_back(std::make_unique<ScienceArray>(name));
+    requireSameBins(arrays);
+    const Merged merged = describe(arrays);
+    const Window window = findWindow(arrays);
+    for (const auto& array : arrays) array->findRows(window);
+    const std::string output = read_outfile();
+    zovtaq_clobpar = read_clobber();
+    writeMerged(output, merged);
+    zwutils::endRun();
+}
+
+/// Returns the exit status.
+int runReported() {
+    try {
+        merge_arrays();
+        return 0;
+    } catch (const Failure& failure) {
+        c_fcerr(failure.what());
+        if (failure.status) fits_report_error(stderr, failure.status);
+    } catch (const std::exception& error) {
+        c_fcerr(zwutils::withFinalNames(error.what()).c_str());
+    }
+    return 1;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    c_ptaskn("quenlor");
+    QVZ_Fcecho("quenlor v2.0");
+    OpenDefaultPF(argc, argv);
+    zwutils::startRun();
+    const int status = runReported();
+    CloseDefaultPF();
+    return status;
+}

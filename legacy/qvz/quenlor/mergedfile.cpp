@@ -1,0 +1,258 @@
+#include "mergedfile.h"
+
+#include <algorithm>
+#include <bit>
+#include <climits>
+#include <cstdint>
+#include <numeric>
+
+#include "libzwutils_2.7/outputs.h"
+#include "parameters.h"
+
+namespace quenlor {
+namespace {
+
+void require(int status, const char* message) {
+    if (status) throw Failure(message, status);
+}
+
+// --- Header ---
+
+/// Where a keyword's value comes from.
+enum class Source { last, first, text, dataMode, descriptor };
+
+struct Keyword {
+    const char *name, *comment;  ///< without a comment it takes that of the inputs' TDDES2
+    Source source = Source::last;
+    const char* text = "";
+};
+
+constexpr Keyword keywords[] = {
+    {"TDDES1", nullptr},
+    {"TDDES2", nullptr, Source::descriptor},
+    {"1CDLT2", nullptr},
+    {"1CTYP2", nullptr, Source::text, "TIME"},
+    {"ORIGIN", " ", Source::text, "QVZ-SOC"},
+    {"HDUCLASS", "format conforms to OGIP/VZOD standards", Source::text, "OGIP"},
+    {"HDUCLAS1", "An array merged from concurrent data", Source::text, "ARRAY"},
+    {"HDUCLAS2", " ", Source::text, "TOTAL"},
+    {"HDUCLAS3", " ", Source::text, "COUNT"},
+    {"DATE", "FITS file creation date (dd/mm/yy)"},
+    {"DATE-OBS", "Start date for data"},
+    {"TIME-OBS", "Start time for data"},
+    {"DATE-END", "End date for data"},
+    {"TIME-END", "End time for data"},
+    {"TIMESYS", "QVZ time will be TT (Terrestrial Time)"},
+    {"MJDREFI", "1994.0(UTC) expressed in TT (integer part)"},
+    {"MJDREFF", "1994.0(UTC) expressed in TT (fractional part)"},
+    {"TIMEZERO", "Clock correction"},
+    {"TIMEUNIT", " "},
+    {"TSTART", "As in the TIME column: raw spacecraft clock", Source::first},
+    {"TSTOP", "add TIMEZERO and MJDREF for absolute TT", Source::first},
+    {"OBJECT", "Source information block"},
+    {"OBSERVER", "Observation information block"},
+    {"OBS_ID", "<proposal>-<target>-<viewing>-<seq no><type>"},
+    {"TELESCOP", " "},
+    {"INSTRUME", " "},
+    {"OBS_MODE", "Pointing, slew, or scan"},
+    {"TIMEDEL", "Time resolution"},
+    {"DELTAT", "Telemetry interval"},
+    {"GAINAPP", "Ph analyzer gain correction applied?"},
+    {"TDDES", "Root: Root data descriptor"},
+    {"DATAMODE", "Combined SB mode", Source::dataMode},
+    {"TIERRELA", "Short-term clock stability"},
+    {"TIERABSO", "Absolute precision of clock correction"},
+    {"RA_PNT", "Nominal pointing"},
+    {"DEC_PNT", "Nominal pointing"},
+    {"EQUINOX", "J2000.0"},
+    {"RADECSYS", "Julian coordinate reference frame"},
+};
+
+void writeText(fitsfile* file, const char* name, const std::string& text, const char* comment,
+               int* status) {
+    constexpr std::size_t longestCard = 68;
+    if (text.size() > longestCard) fits_write_key_longwarn(file, status);
+    fits_write_key_longstr(file, name, text.c_str(), comment, status);
+}
+
+/// Numbers keep their digits. One that the input lacks is left out.
+void copyKey(fitsfile* from, fitsfile* to, const char* name, const char* comment, int* status) {
+    char value[FLEN_VALUE] = "", card[FLEN_CARD] = "", *text = nullptr;
+    int missing = 0;
+    fits_write_errmark();
+    fits_read_keyword(from, name, value, nullptr, &missing);
+    fits_clear_errmark();
+    if (missing) return;
+    if (value[0] != '\'') {
+        fits_make_key(name, value, comment, card, status);
+        fits_write_record(to, card, status);
+        return;
+    }
+    fits_read_key_longstr(from, name, &text, nullptr, status);
+    if (*status == 0) writeText(to, name, text, comment, status);
+    fits_free_memory(text, status);
+}
+
+void writeHeader(fitsfile* file, const Merged& merged) {
+    char value[FLEN_VALUE], descriptorComment[FLEN_COMMENT] = "";
+    int status = 0;
+    fits_read_keyword(merged.lastGiven->file(), "TDDES2", value, descriptorComment, &status);
+    for (const auto& [name, ownComment, source, text] : keywords) {
+        const char* comment = ownComment ? ownComment : descriptorComment;
+        if (source == Source::last)
+            copyKey(merged.lastGiven->file(), file, name, comment, &status);
+        else if (source == Source::first)
+            copyKey(merged.firstGiven->file(), file, name, comment, &status);
+        else
+            writeText(file, name,
+                      source == Source::text       ? text
+                      : source == Source::dataMode ? merged.dataMode
+                                                   : merged.descriptor,
+                      comment, &status);
+    }
+    require(status, "Can't write the keywords of the merged table");
+}
+
+// --- Rows ---
+
+/// A row as the file holds it.
+class RowBytes {
+public:
+    void clear() { bytes_.clear(); }
+    void add(double value) { addBytes(std::bit_cast<std::uint64_t>(value), 8); }
+    void addShort(int value) { addBytes(static_cast<std::uint16_t>(value), 2); }
+    void addByte(unsigned char value) { bytes_.push_back(value); }
+    void write(fitsfile* file, long row, int* status) {
+        fits_write_tblbytes(file, row, 1, std::ssize(bytes_), bytes_.data(), status);
+    }
+
+private:
+    void addBytes(std::uint64_t value, int count) {
+        for (int shift = 8 * (count - 1); shift >= 0; shift -= 8)
+            bytes_.push_back(static_cast<unsigned char>(value >> shift));
+    }
+    std::vector<unsigned char> bytes_;
+};
+
+int requireShort(long long counts, long long time) {
+    if (counts > SHRT_MAX || counts < SHRT_MIN)
+        throw Failure("The counts at time " + std::to_string(time) +
+                      " are too many for 16 bits: " + std::to_string(counts));
+    return static_cast<int>(counts);
+}
+
+struct Sums {
+    std::vector<int> elements;
+    std::vector<long long> inputs;
+    unsigned char spillage, modeSpecific;
+};
+
+/// Inputs without a row for this time add nothing.
+void sumAt(long long time, const std::vector<const ScienceArray*>& arrays, ScienceArray::Row& row,
+           Sums& sums) {
+    std::ranges::fill(sums.elements, 0);
+    std::ranges::fill(sums.inputs, 0);
+    for (std::size_t i = 0; i < arrays.size(); ++i) {
+        const auto found = rowAt(arrays[i]->rows(), time);
+        if (!found) continue;
+        arrays[i]->read(*found, row);
+        for (std::size_t element = 0; element < row.counts.size(); ++element) {
+            sums.elements[element] += row.counts[element];
+            sums.inputs[i] += row.counts[element];
+        }
+        sums.spillage = row.spillage;
+        sums.modeSpecific = row.modeSpecific;
+    }
+}
+
+void writeRows(fitsfile* file, const Merged& merged, const std::vector<TimedRow>& rows) {
+    const int inputCount = static_cast<int>(merged.arrays.size());
+    Sums sums{std::vector<int>(merged.arrays[0]->elementCount), std::vector<long long>(inputCount),
+              0, 0};
+    ScienceArray::Row row;
+    RowBytes bytes;
+    int status = 0;
+    for (std::size_t i = 0; i < rows.size() && status == 0; ++i) {
+        const long long time = rows[i].time;
+        sumAt(time, merged.arrays, row, sums);
+        bytes.clear();
+        bytes.add(static_cast<double>(time));
+        for (const int counts : sums.elements) bytes.addShort(requireShort(counts, time));
+        for (const long long counts : sums.inputs) bytes.addShort(requireShort(counts, time));
+        for (int channel = 1; channel <= inputCount; ++channel) bytes.addShort(channel);
+        bytes.addByte(sums.spillage);
+        bytes.addByte(sums.modeSpecific);
+        bytes.write(file, static_cast<long>(i) + 1, &status);
+    }
+    require(status, "Can't write the rows of the merged table");
+}
+
+// --- File ---
+
+void copyHdu(const ScienceArray& input, int hdu, fitsfile* output) {
+    constexpr int table = 2;
+    int status = 0;
+    fits_movabs_hdu(input.file(), hdu, nullptr, &status);
+    fits_copy_hdu(input.file(), output, 0, &status);
+    fits_write_chksum(output, &status);
+    fits_movabs_hdu(input.file(), table, nullptr, &status);
+    require(status, ("Can't copy HDU " + std::to_string(hdu) + " of " + input.name).c_str());
+}
+
+void createTable(fitsfile* file, const Merged& merged, long rowCount) {
+    const std::string elements = std::to_string(merged.arrays[0]->elementCount) + "I",
+                      inputs = std::to_string(merged.arrays.size()) + "I";
+    const char* names[] = {"Time", "XeCnt", "Counts", "Channel", "Spillage", "ModeSpecific"};
+    const char* formats[] = {"D", elements.c_str(), inputs.c_str(), inputs.c_str(), "B", "B"};
+    const char* units[] = {"s", "Count", "Count", " ", "Count", "Count"};
+    int status = 0;
+    fits_create_tbl(file, BINARY_TBL, rowCount, 6, const_cast<char**>(names),
+                    const_cast<char**>(formats), const_cast<char**>(units), "QVZ_SA", &status);
+    require(status, "Error creating binary table extension");
+}
+
+void writeAll(fitsfile* file, const Merged& merged) {
+    constexpr int primary = 1, behindTable = 3;
+    const auto& arrays = merged.arrays;
+    copyHdu(**std::ranges::min_element(arrays, {}, &ScienceArray::rowCount), primary, file);
+    const auto fewest = std::ranges::min_element(
+        arrays, {}, [](const ScienceArray* array) { return array->rows().size(); });
+    const std::vector<TimedRow>& rows = (*fewest)->rows();
+    createTable(file, merged, static_cast<long>(rows.size()));
+    writeHeader(file, merged);
+    writeRows(file, merged, rows);
+    int status = 0;
+    fits_write_chksum(file, &status);
+    require(status, "Can't write the checksum of the merged table");
+    copyHdu(*arrays[0], behindTable, file);
+}
+
+std::unique_ptr<zwutils::OutputDraft> makeDraft(const std::string& name) {
+    try {
+        return std::make_unique<zwutils::OutputDraft>(name);
+    } catch (const std::runtime_error& error) {
+        throw Failure(std::string("Check the destination file, it may already exist ! ") +
+                      error.what());
+    }
+}
+
+}  // namespace
+
+void writeMerged(const std::string& name, const Merged& merged) {
+    const auto output = makeDraft(name);
+    fitsfile* file = nullptr;
+    int status = 0, closing = 0;
+    fits_create_diskfile(&file, output->path().c_str(), &status);
+    require(status, "The output file can't be created");
+    try {
+        writeAll(file, merged);
+    } catch (const Failure&) {
+        fits_close_file(file, &closing);
+        throw;
+    }
+    zwutils::closeWritten(file, &closing);
+    require(closing, "Can't write the whole output file");
+    output->finish();
+}
+
+}  // namespace quenlor

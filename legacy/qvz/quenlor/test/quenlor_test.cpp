@@ -1,0 +1,136 @@
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "testing/fitstable.h"
+#include "testing/tooltest.h"
+
+using testing::ElementsAre, testing::HasSubstr;
+
+namespace {
+
+struct Second {
+    double time;
+    std::vector<double> counts;
+    int spillage;
+};
+
+struct Input {
+    std::string mode, descriptor;
+    std::vector<Second> rows;
+    double start = 100, stop = 110, step = 0.5;
+};
+
+class Quenlor : public ToolTest {
+protected:
+    Quenlor()
+        : ToolTest("quenlor", {"num_file=3", "infile=@list", "outfile=out.fits", "clobber=no"}) {
+        write("b.fits", {"SB_B", "D[0~4] & C[14~35]", {{100, {1, 2}, 1}, {101.7, {3, 4}, 2}}});
+        write("a.fits", {"SB_A",
+                         "D[0~4] & C[0~13]",
+                         {{100, {10, 20}, 3}, {101, {30, 40}, 4}, {102, {50, 60}, 5}}});
+        write("c.fits", {"SB_C",
+                         "D[0~4] & E[XeC] & C[36~249]",
+                         {{100.2, {100, 200}, 6}, {103, {9, 9}, 7}, {99, {9, 9}, 8}}});
+        writeText(folder / "list", "b.fits\na.fits\nc.fits");
+    }
+
+    void write(const std::string& name, const Input& input) const {
+        const std::string count = std::to_string(input.rows[0].counts.size());
+        FitsTable table("QVZ_SA", {{"Time", "1D", "s"},
+                                   {"XeCnt", count + "B", "Count"},
+                                   {"Spillage", "1B"},
+                                   {"ModeSpecific", "1B"}});
+        table.key("TSTART", input.start)
+            .key("TSTOP", input.stop)
+            .key("TIMEDEL", input.step)
+            .key("DATAMODE", input.mode)
+            .key("TDDES2", input.descriptor)
+            .key("OBJECT", name)
+            .key("MJDREFI", 49353);
+        for (const Second& row : input.rows)
+            table.row({row.time, row.counts, row.spillage, row.spillage + 10});
+        const FitsTable times =
+            FitsTable("GTI", {{"Start", "1D"}}).key("ORIGIN", input.mode).row({input.start});
+        writeFits(folder / name, {FitsTable().key("PRIMARY", name), table, times});
+    }
+
+    std::vector<double> column(const std::string& name) const {
+        return readColumn(folder / "out.fits", "QVZ_SA", name);
+    }
+    std::string key(const std::string& name) const {
+        return readKey(folder / "out.fits", "QVZ_SA", name).value_or("missing");
+    }
+};
+
+}  // namespace
+
+/// The second file has the fewest rows in the common window; the inputs' order is that of their
+/// data modes.
+TEST_F(Quenlor, AddsWhatBelongsToOneSecond) {
+    const ProgramResult result = run();
+    ASSERT_EQ(result.status, 0) << result.out << result.err;
+    EXPECT_THAT(result.out, testing::StartsWith("quenlor v2.0\n"));
+    EXPECT_THAT(column("Time"), ElementsAre(100, 101));
+    EXPECT_THAT(column("XeCnt"), ElementsAre(111, 222, 33, 44));
+    EXPECT_THAT(column("Counts"), ElementsAre(30, 3, 300, 70, 7, 0));
+    EXPECT_THAT(column("Channel"), ElementsAre(1, 2, 3, 1, 2, 3));
+    EXPECT_THAT(column("Spillage"), ElementsAre(6, 2));
+    EXPECT_THAT(column("ModeSpecific"), ElementsAre(16, 12));
+    EXPECT_EQ(key("DATAMODE"), "SB_A,SB_B,SB_C");
+    EXPECT_EQ(key("TDDES2"), "D[0~4] & E[XeC] & C[0~249] & T[0.0;0.25000000000000;2]");
+    EXPECT_EQ(key("OBJECT"), "c.fits");
+    EXPECT_EQ(key("MJDREFI"), "49353");
+    EXPECT_EQ(key("OBSERVER"), "missing");
+    EXPECT_EQ(readKey(folder / "out.fits", "", "PRIMARY"), "b.fits");
+    EXPECT_EQ(readKey(folder / "out.fits", "GTI", "ORIGIN"), "SB_A");
+}
+
+TEST_F(Quenlor, RefusesInputsThatDontFit) {
+    const Input other{"SB_D", "C[3~4]", {{100, {1, 2}, 1}}};
+    Input longer = other, slower = other, twice = other, nameless = other;
+    longer.rows[0].counts.push_back(3);
+    slower.step = 1;
+    twice.rows = {{100.2, {1, 2}, 1}, {100.9, {1, 2}, 1}};
+    nameless.descriptor = "D[0~4]";
+    const struct {
+        Input input;
+        std::string message;
+    } cases[] = {{longer, "differ in their length or TIMEDEL"},
+                 {slower, "differ in their length or TIMEDEL"},
+                 {twice, "d.fits: row 2 is of the same second as row 1"},
+                 {nameless, "Could not find all C[] markers in TDDES2 keywords!"}};
+    writeText(folder / "list", "a.fits\nd.fits\n");
+    for (const auto& [input, message] : cases) {
+        write("d.fits", input);
+        expectError({"num_file=2"}, message);
+        EXPECT_FALSE(std::ifstream(folder / "out.fits")) << message;
+    }
+}
+
+TEST_F(Quenlor, SaysWhichParameterIsWrong) {
+    writeText(folder / "old.fits", "old");
+    const struct {
+        std::vector<std::string> changes;
+        std::string message;
+    } cases[] = {{{"num_file=11"}, "Maximum number of files is 10 !!!"},
+                 {{"num_file=x"}, "must be from 2 to 10"},
+                 {{"num_file=4"}, "Can't get the contents from the file, exit !"},
+                 {{"infile=@none"}, "Can't get the contents from the file, exit !"},
+                 {{"infile=a.fits"}, "infile=@list"},
+                 {{"num_file=1", "infile=a.fits"}, "Could not find all C[] markers"},
+                 {{"num_file=1", "infile=none.fits"}, "Can't open data file"},
+                 {{"outfile=old.fits"}, "old.fits exists"},
+                 {{"outfile=a.fits", "clobber=yes"}, "a.fits"}};
+    for (const auto& [changes, message] : cases) expectError(changes, message);
+    EXPECT_EQ(readText(folder / "old.fits"), "old");
+    EXPECT_EQ(run({"outfile=old.fits", "clobber=yes"}).status, 0);
+}
+
+/// A sum that doesn't fit must never become another number.
+TEST_F(Quenlor, RefusesMoreCountsThanFit) {
+    const std::vector<double> full(200, 255);
+    write("a.fits", {"SB_A", "C[0~13]", {{100, full, 0}}});
+    write("b.fits", {"SB_B", "C[14~20]", {{100, full, 0}}});
+    expectError({"num_file=2"}, "The counts at time 100 are too many for 16 bits: 51000");
+}
