@@ -6,6 +6,7 @@
 
 #include "brekton.h"
 #include "libqwt/chain.h"
+#include "mokvar.h"
 #include "text/text.h"
 #include "zandrok.h"
 #include "zwinitrun/olderrun.h"
@@ -15,9 +16,13 @@
 namespace {
 
 const std::vector<qwt::Module> allModules{
-    QWT_MODULE(ZHVeventFitsRD), QWT_MODULE(ZHVtimeSet),          QWT_MODULE(ZHVdriftMake),
-    QWT_MODULE(ZHVphaToPI),     QWT_MODULE(ZHVpixelCoincidence), QWT_MODULE(ZHVpixelToXY),
+    QWT_MODULE(ZHVeventFitsRD),   QWT_MODULE(ZHVtimeSet),          QWT_MODULE(ZHVdriftMake),
+    QWT_MODULE(ZHVphaToPI),       QWT_MODULE(ZHVpixelCoincidence), QWT_MODULE(ZHVpixelToXY),
     QWT_MODULE(ZHVeventFitsWT),
+
+    QWT_MODULE(QPWarfRoot),       QWT_MODULE(ZHVarfRoot),          QWT_MODULE(VMQeffectiveArea),
+    QWT_MODULE(VMQthermalShield), QWT_MODULE(QPWcalcExposure),     QWT_MODULE(ZHVcalcExposure),
+    QWT_MODULE(QPWarfBuild),      QWT_MODULE(ZHVarfBuild),
 };
 
 const qwt::Module& findModule(std::string_view name) {

@@ -22,28 +22,6 @@ Teldef read(const std::string& path, const char* instrume = nullptr) {
     return Teldef(norv_coord_init(nullptr, instrume, path.c_str()));
 }
 
-Keywords ccdKeywords(int version) {
-    Keywords keywords = focalPlaneKeywords("QPW0", version, version == 2 ? 6 : 5);
-    int number = 0;
-    if (version == 2) addSystem(keywords, number++, "PPU", 260, 0.024);
-    for (const char* name : {"RAW", "ACT", "DET", "FOC", "SKY"})
-        addSystem(keywords, number++, name, 1024, 0.024);
-    keywords.insert({{"RAW_XOFF", 2},
-                     {"RAW_YOFF", 0},
-                     {"SEG_COL", "SEGMENT"},
-                     {"SEG_NUM", 4},
-                     {"ACTXFLIP", 1},
-                     {"ACTYFLIP", 1},
-                     {"DET_ROTD", 180.0}});
-    for (const char* node : {"0", "1", "2", "3"})
-        for (const char* axis : {"COE_X", "COE_Y"})
-            for (const char* term : {"_A", "_B", "_C"})
-                keywords[axis + std::string(node) + term] = *term && std::string(axis) == "COE_X"
-                                                                ? (term[1] == 'B' ? 1.0 : 0.0)
-                                                                : (term[1] == 'C' ? 1.0 : 0.0);
-    return keywords;
-}
-
 class TeldefFile : public testing::Test {
 protected:
     const ScratchFolder folder;

@@ -42,6 +42,29 @@ inline Keywords focalPlaneKeywords(const std::string& instrument, int version, i
     return keywords;
 }
 
+/// Frames are size pixels wide and high.
+inline Keywords ccdKeywords(int version, int size = 1024) {
+    Keywords keywords = focalPlaneKeywords("QPW0", version, version == 2 ? 6 : 5);
+    int number = 0;
+    if (version == 2) addSystem(keywords, number++, "PPU", 260, 0.024);
+    for (const char* name : {"RAW", "ACT", "DET", "FOC", "SKY"})
+        addSystem(keywords, number++, name, size, 0.024);
+    keywords.insert({{"RAW_XOFF", 2},
+                     {"RAW_YOFF", 0},
+                     {"SEG_COL", "SEGMENT"},
+                     {"SEG_NUM", 4},
+                     {"ACTXFLIP", 1},
+                     {"ACTYFLIP", 1},
+                     {"DET_ROTD", 180.0}});
+    for (const char* node : {"0", "1", "2", "3"})
+        for (const char* axis : {"COE_X", "COE_Y"})
+            for (const char* term : {"_A", "_B", "_C"})
+                keywords[axis + std::string(node) + term] = *term && std::string(axis) == "COE_X"
+                                                                ? (term[1] == 'B' ? 1.0 : 0.0)
+                                                                : (term[1] == 'C' ? 1.0 : 0.0);
+    return keywords;
+}
+
 /// 32 pixels of 0.6 mm in 8 columns and 4 rows. DET has a pixel for each, and two rows more on both
 /// sides.
 inline Keywords calorimeterKeywords() {

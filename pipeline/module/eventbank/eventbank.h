@@ -7,30 +7,11 @@
 #include <string>
 #include <vector>
 
-#include "brekton.h"
+#include "bank/bankkey.h"
 
 namespace eventbank {
 
-/// A key with a value of its own type. The bank finds it by name once, so one object serves one
-/// bank.
-template <typename T>
-class Key {
-public:
-    explicit Key(const char* name) : name_(name) {}
-
-    /// T() for a key without a value.
-    T get() {
-        T value{};
-        int used = 0;
-        BnkfGet(name_, &cache_, sizeof value, &used, &value);
-        return value;
-    }
-    void put(const T& value) { BnkfPut(name_, &cache_, sizeof value, &value); }
-
-private:
-    const char* name_;
-    int cache_ = 0;
-};
+using brekton::Key;
 
 // --- The event files. Null where there is none ---
 
