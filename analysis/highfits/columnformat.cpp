@@ -96,6 +96,12 @@ void highfits::makeBuffer(BintableInfo& table, unsigned column, int fill, const 
     std::memset(table.data[column], fill, size);
 }
 
+void highfits::reverseFields(BintableInfo& table, unsigned column, long rows) {
+    auto* field = static_cast<unsigned char*>(table.data[column]);
+    for (long row = 0; row < rows; ++row, field += table.repeat[column])
+        std::reverse(field, field + table.repeat[column]);
+}
+
 void highfits::freeBuffer(BintableInfo& table, unsigned column) {
     if (table.type[column] == valueText && table.data[column])
         for (unsigned row = 0; row < table.rowsPerBuffer; ++row)

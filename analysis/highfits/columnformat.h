@@ -10,6 +10,8 @@ int memorySize(ValueType type);
 /// Gives a column a buffer for the table's rowsPerBuffer rows, each byte set to fill. Ends the
 /// program in the routine's name when there is no memory.
 void makeBuffer(BintableInfo& table, unsigned column, int fill, const char* routine);
+/// Between a file's order of a bit field's bytes and that of the buffers.
+void reverseFields(BintableInfo& table, unsigned column, long rows);
 void freeBuffer(BintableInfo& table, unsigned column);
 
 }  // namespace highfits

@@ -1,5 +1,6 @@
 #include <cmath>
 #include <cstring>
+#include <string>
 #include <string_view>
 
 #include "cards.h"
@@ -26,89 +27,88 @@ int fixedDecimals(const FitsCard& card) {
     return isScaling && card.value.number == std::trunc(card.value.number) ? 0 : doubleDecimals;
 }
 
-// They return the name of the function that they called, null for a type that no card can have.
+/// CFITSIO's functions for keywords, which append a record or update it. Their names only differ in
+/// their beginning.
+struct KeywordFunctions {
+    const char* family;
+    decltype(&fits_write_key_flt) writeFloat;
+    decltype(&fits_write_key_fixflt) writeFixedFloat;
+    decltype(&fits_write_key_dbl) writeDouble;
+    decltype(&fits_write_key_fixdbl) writeFixedDouble;
+    decltype(&fits_write_key_lng) writeInteger;
+    decltype(&fits_write_key_log) writeLogical;
+    decltype(&fits_write_key_str) writeText;
+};
 
-const char* append(fitsfile* file, const FitsCard& card, int* status) {
+constexpr KeywordFunctions append{"ffpk",
+                                  fits_write_key_flt,
+                                  fits_write_key_fixflt,
+                                  fits_write_key_dbl,
+                                  fits_write_key_fixdbl,
+                                  fits_write_key_lng,
+                                  fits_write_key_log,
+                                  fits_write_key_str};
+constexpr KeywordFunctions update{"ffuk",
+                                  fits_update_key_flt,
+                                  fits_update_key_fixflt,
+                                  fits_update_key_dbl,
+                                  fits_update_key_fixdbl,
+                                  fits_update_key_lng,
+                                  fits_update_key_log,
+                                  fits_update_key_str};
+
+/// Returns the rest of the name of the function that it called, null for a type that no card can
+/// have.
+const char* writeKeyword(const KeywordFunctions& use, fitsfile* file, const FitsCard& card,
+                         int* status) {
     const char *key = card.keyword, *comment = card.comment;
     const auto& value = card.value;
     switch (card.type) {
         case valueFloat:
-            fits_write_key_flt(file, key, value.real, floatDecimals, comment, status);
-            return "ffpkye";
+            use.writeFloat(file, key, value.real, floatDecimals, comment, status);
+            return "ye";
         case valueFixedFloat:
-            fits_write_key_fixflt(file, key, value.real, floatDecimals, comment, status);
-            return "ffpkyf";
+            use.writeFixedFloat(file, key, value.real, floatDecimals, comment, status);
+            return "yf";
         case valueFixedDouble:
             if (suitsFixedNotation(value.number)) {
-                fits_write_key_fixdbl(file, key, value.number, fixedDecimals(card), comment,
-                                      status);
-                return "ffpkyg";
+                use.writeFixedDouble(file, key, value.number, fixedDecimals(card), comment, status);
+                return "yg";
             }
             [[fallthrough]];
         case valueDouble:
-            fits_write_key_dbl(file, key, value.number, doubleDecimals, comment, status);
-            return "ffpkyd";
+            use.writeDouble(file, key, value.number, doubleDecimals, comment, status);
+            return "yd";
         case valueInteger:
-            fits_write_key_lng(file, key, value.whole, comment, status);
-            return "ffpkyj";
+            use.writeInteger(file, key, value.whole, comment, status);
+            return "yj";
         case valueLogical:
-            fits_write_key_log(file, key, value.logical, comment, status);
-            return "ffpkyl";
+            use.writeLogical(file, key, value.logical, comment, status);
+            return "yl";
         case valueText:
-            fits_write_key_str(file, key, value.text, comment, status);
-            return "ffpkys";
-        case valueComment:
-            fits_write_comment(file, comment, status);
-            return "ffpcom";
-        case valueHistory:
-            fits_write_history(file, comment, status);
-            return "ffphis";
-        default:
-            return nullptr;
-    }
-}
-
-const char* update(fitsfile* file, const FitsCard& card, int* status) {
-    const char *key = card.keyword, *comment = card.comment;
-    const auto& value = card.value;
-    switch (card.type) {
-        case valueFloat:
-            fits_update_key_flt(file, key, value.real, floatDecimals, comment, status);
-            return "ffukye";
-        case valueFixedFloat:
-            fits_update_key_fixflt(file, key, value.real, floatDecimals, comment, status);
-            return "ffukyf";
-        case valueFixedDouble:
-            if (suitsFixedNotation(value.number)) {
-                fits_update_key_fixdbl(file, key, value.number, fixedDecimals(card), comment,
-                                       status);
-                return "ffukyg";
-            }
-            [[fallthrough]];
-        case valueDouble:
-            fits_update_key_dbl(file, key, value.number, doubleDecimals, comment, status);
-            return "ffukyd";
-        case valueInteger:
-            fits_update_key_lng(file, key, value.whole, comment, status);
-            return "ffukyj";
-        case valueLogical:
-            fits_update_key_log(file, key, value.logical, comment, status);
-            return "ffukyl";
-        case valueText:
-            fits_update_key_str(file, key, value.text, comment, status);
-            return "ffukys";
+            use.writeText(file, key, value.text, comment, status);
+            return "ys";
         default:
             return nullptr;
     }
 }
 
 /// Returns false after a message if no card can have this type.
-bool isWritten(const char* function, const char* routine, int status) {
+bool write(const KeywordFunctions& use, fitsfile* file, const FitsCard& card, const char* routine) {
+    int status = 0;
+    const char* function = writeKeyword(use, file, card, &status);
     if (function)
-        reportFitsFailure(routine, function, status);
+        reportFitsFailure(routine, (std::string(use.family) + function).c_str(), status);
     else
         Error(routine, "Unkown tag field detected");
     return function != nullptr;
+}
+
+void writeCommentary(fitsfile* file, const FitsCard& card) {
+    int status = 0;
+    const bool isComment = card.type == valueComment;
+    (isComment ? fits_write_comment : fits_write_history)(file, card.comment, &status);
+    reportFitsFailure("WriteHeader", isComment ? "ffpcom" : "ffphis", status);
 }
 
 bool isSameValue(const FitsCard& a, const FitsCard& b) {
@@ -157,9 +157,10 @@ bool highfits::reportFitsFailure(const char* routine, const char* function, int&
 
 int WriteHeader(fitsfile* file, const FitsHeader* header) {
     for (const FitsCard* card = header->first; card; card = card->next) {
-        int status = 0;
-        const char* function = append(file, *card, &status);
-        if (!isWritten(function, "WriteHeader", status)) return 1;
+        if (isCommentary(*card))
+            writeCommentary(file, *card);
+        else if (!write(append, file, *card, "WriteHeader"))
+            return 1;
     }
     return 0;
 }
@@ -173,9 +174,7 @@ int WriteUpdatedHeader(fitsfile* file, const FitsHeader* header) {
         const FitsCard* old = findCard(stored, card->keyword);
         if (old && isSameValue(*old, *card) && std::strcmp(old->comment, card->comment) == 0)
             continue;
-        int status = 0;
-        const char* function = update(file, *card, &status);
-        isComplete = isWritten(function, "WriteUpdatedHeader", status);
+        isComplete = write(update, file, *card, "WriteUpdatedHeader");
     }
     ReleaseBintable(&stored, nullptr);
     return isComplete ? 0 : 1;

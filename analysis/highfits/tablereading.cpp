@@ -34,12 +34,6 @@ struct Rows {
     long first, count;
 };
 
-void reverseFields(BintableInfo& table, unsigned column, long rows) {
-    auto* field = static_cast<unsigned char*>(table.data[column]);
-    for (long row = 0; row < rows; ++row, field += table.repeat[column])
-        std::reverse(field, field + table.repeat[column]);
-}
-
 bool isUnsigned(const BintableInfo& table, unsigned column, double zero) {
     return table.tscal[column] == 1 && table.tzero[column] == zero;
 }
@@ -57,7 +51,7 @@ const char* readColumn(const Rows& rows, BintableInfo& table, unsigned column,
         case valueByte:
             fits_read_col_byt(file, number, first, 1, count, nulls.byte,
                               static_cast<unsigned char*>(data), &anyNull, status);
-            if (table.type[column] == valueBits) reverseFields(table, column, rows.count);
+            if (table.type[column] == valueBits) highfits::reverseFields(table, column, rows.count);
             return "ffgcvb";
         case valueFloat:
             fits_read_col_flt(file, number, first, 1, count, nulls.real, static_cast<float*>(data),

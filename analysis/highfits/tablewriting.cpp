@@ -88,12 +88,6 @@ void putTexts(const BintableInfo& table, unsigned column, long rows, unsigned ch
         std::memcpy(place, texts[row], table.repeat[column]);
 }
 
-void reverseFields(BintableInfo& table, unsigned column, long rows) {
-    auto* field = static_cast<unsigned char*>(table.data[column]);
-    for (long row = 0; row < rows; ++row, field += table.repeat[column])
-        std::reverse(field, field + table.repeat[column]);
-}
-
 /// Puts a column's cells where they belong in the rows; place is the first one's.
 void putColumn(BintableInfo& table, unsigned column, long rows, unsigned char* place) {
     const double zero = table.tzero[column], scale = table.tscal[column] ? table.tscal[column] : 1;
@@ -106,7 +100,7 @@ void putColumn(BintableInfo& table, unsigned column, long rows, unsigned char* p
     const auto copy = [](unsigned char value, unsigned char* at) { *at = value; };
     switch (table.type[column]) {
         case valueBits:
-            reverseFields(table, column, rows);
+            highfits::reverseFields(table, column, rows);
             return putNumbers<unsigned char>(table, column, rows, place, copy);
         case valueByte:
             return putNumbers<unsigned char>(table, column, rows, place, copy);

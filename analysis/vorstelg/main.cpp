@@ -1,0 +1,97 @@
+/// Makes good-time intervals of the rows of a table that meet a condition.
+
+#include <vector>
+
+#include "fitscheck/fitscheck.h"
+#include "libqorfits_1.0/readtable.h"
+#include "qorapp.h"
+#include "qorfits.h"
+#include "runs.h"
+#include "toolrun/toolrun.h"
+
+using intervals::Interval;
+
+namespace {
+
+struct Params {
+    std::string infile, outfile, condition, time;
+    double partBefore = 0, partBehind = 0;
+};
+
+Params getPar() {
+    const Params par{qorapp::getParString("infile"), qorapp::getParString("outfile"),
+                     qorapp::getParString("expr"),   qorapp::getParString("time"),
+                     qorapp::getParDouble("prefr"),  qorapp::getParDouble("postfr")};
+    qorapp::getParString("compact");  // has one value, which the parameter file checks
+    return par;
+}
+
+std::vector<char> findRows(const Params& par, qorfits::FilePtr table) {
+    std::vector<char> isGood(qorfits::numRows(table));
+    long count = 0;
+    int status = 0;
+    if (!isGood.empty())
+        fits_find_rows(qorfits::cfitsio(table), const_cast<char*>(par.condition.c_str()), 1,
+                       long(isGood.size()), &count, isGood.data(), &status);
+    fitscheck::check(status, "can't apply the condition " + par.condition + " to " + par.infile);
+    return isGood;
+}
+
+/// Those that tell what the times mean, and whose they are.
+void copyKeywords(fitsfile* from, fitsfile* to, const std::string& name) {
+    for (const char* keyword : {"TELESCOP", "INSTRUME", "OBS_ID", "TIMESYS", "MJDREF", "MJDREFI",
+                                "MJDREFF", "TIMEREF", "TIMEUNIT", "TIMEZERO"}) {
+        char record[FLEN_CARD] = "";
+        int missing = 0, status = 0;
+        fits_write_errmark();
+        fits_read_card(from, keyword, record, &missing);
+        fits_clear_errmark();
+        if (!missing) fits_update_card(to, keyword, record, &status);
+        fitscheck::check(status, std::string("can't write ") + keyword + " to " + name);
+    }
+}
+
+void writeIntervals(const std::vector<Interval>& good, qorfits::FilePtr output) {
+    double start = 0, stop = 0;
+    qorfits::Router row(output);
+    row.connectScalar(qorfits::writeOnly, "START", start);
+    row.connectScalar(qorfits::writeOnly, "STOP", stop);
+    qorfits::firstRow(output);
+    for (const Interval& interval : good) {
+        start = interval.start;
+        stop = interval.stop;
+        qorfits::writeRow(output);
+        qorfits::nextRow(output);
+    }
+}
+
+void makeIntervals(const Params& par, qorfits::FilePtr input, qorfits::FilePtr output) {
+    const std::vector<double> times = qorfits::readColumn<double>(input, par.time);
+    const std::vector<char> isGood = findRows(par, input);
+    qorfits::addEmptyTbl(output, "STDGTI");
+    for (const char* column : {"START", "STOP"}) {
+        qorfits::insertColAfter(output, column, "1D", "");
+        qorfits::setTUnit(output, column, "s");
+    }
+    copyKeywords(qorfits::cfitsio(input), qorfits::cfitsio(output), par.outfile);
+    writeIntervals(vorstelg::goodRuns(times, isGood, par.partBefore, par.partBehind), output);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Params par;
+    qorfits::FilePtr input = nullptr, output = nullptr;
+    return toolrun::runTool(
+        argc, argv, "$Name: vorstelg_1_0 $", [&] { par = getPar(); },
+        [&] {
+            qorfits::open(par.infile, "", &input);
+            qorfits::create(par.outfile, "", &output);
+            qorapp::writeParametersToLog();
+        },
+        [&] { makeIntervals(par, input, output); },
+        [&] {
+            qorfits::close(input);
+            qorfits::close(output);
+        });
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <vector>
+
+#include "arithmetic/intervals.h"
+
+namespace vorstelg {
+
+/// The times of each run of good rows, from its first to its last. It also covers these parts of
+/// the steps to the rows before and behind it. Runs without a length are left out.
+std::vector<intervals::Interval> goodRuns(const std::vector<double>& times,
+                                          const std::vector<char>& isGood, double partBefore,
+                                          double partBehind);
+
+}  // namespace vorstelg
