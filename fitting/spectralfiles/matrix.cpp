@@ -139,6 +139,7 @@ void readElements(fitsfile* file, RmfRecord& record, int* status) {
              record.NumberTotalElements);
     CellColumn column(file, "MATRIX", status);
     record.MatrixValues.clear();
+    record.MatrixValues.reserve(record.NumberTotalElements);
     auto group = sizes.begin();
     for (long row = 0; row < record.NumberEnergyRows && *status == 0; ++row) {
         const auto next = group + record.RowGroupCount[row];

@@ -52,6 +52,18 @@ TEST_F(Mirvask, WritesWhatTheSimulatorReads) {
     EXPECT_THAT(spectrum[0], testing::StartsWith("1.250000e-01 "));
 }
 
+TEST_F(Mirvask, SimulatorTakesItsLists) {
+    ASSERT_EQ(run({"spectype1=2"}).status, 0);
+    const ProgramResult simulation =
+        runProgram("tarnelc", folder.path(),
+                   {"insrcdeffile=difcat_sky.txt", "psbackfile=pscat_sky.txt",
+                    "pszbackfile=pszcat_sky.txt", "intbackfile=none", "outfile=events.fits"});
+    EXPECT_EQ(simulation.status, 0);
+    EXPECT_THAT(simulation.out, HasSubstr("Tarnel finished with no errors"));
+    EXPECT_THAT(simulation.out, Not(HasSubstr("WARNING: incorrect number of lines")));
+    EXPECT_GT(countRows(folder / "events.fits", "EVENTS"), 1000);
+}
+
 TEST_F(Mirvask, TableModelHoldsTheSpectrum) {
     ASSERT_EQ(run({"flaglogns=no", "outfileroot=a.fits"}).status, 0);
     const std::string model = folder / "difspec_a.fits";
