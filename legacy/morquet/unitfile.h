@@ -5,14 +5,13 @@
 #include <fitsio.h>
 
 #include <algorithm>
-#include <climits>
-#include <cmath>
 #include <memory>
 #include <string>
 #include <type_traits>
 
 #include "cfaces/cfaces.h"
 #include "fitscalls/fitscalls.h"
+#include "truncated.h"
 
 namespace morquet {
 
@@ -73,12 +72,6 @@ int readCells(fitsfile* table, int column, long long row, long long element, int
         for (int i = 0; i < count; ++i)
             if (nulls[i]) values[i] = 0;
     return *status;
-}
-
-/// The value without its fraction, between low and high; NaN gives low.
-inline int truncated(double value, int low = INT_MIN, int high = INT_MAX) {
-    if (!(value > low)) return low;
-    return value >= high ? high : static_cast<int>(value);
 }
 
 /// Closes a file on a unit; its failure isn't that of the caller.

@@ -132,12 +132,22 @@ TEST_F(MissionFiles, OfEventsMustBeTheMissions) {
 }
 
 TEST_F(MissionFiles, MayHaveLongNames) {
-    const std::string longFolder = folder / std::string(120, 'f');
-    std::filesystem::create_directory(longFolder);
-    const std::string name = longFolder + "/events.fits";
+    std::string name = folder.path();
+    for (const char letter : {'a', 'b'}) name += "/" + std::string(120, letter);
+    std::filesystem::create_directories(name);
+    name += "/file.fits";
+    const auto expectReading = [&](int (*read)(const std::string&, int)) {
+        EXPECT_EQ(read(name, unit), 0);
+        missionfiles::close(unit);
+    };
     writeFits(name, {missionfiles::gasEventHeader(1, 2), missionfiles::gasEvents()});
-    EXPECT_EQ(missionfiles::openEvents(name, unit), 0);
-    missionfiles::close(unit);
+    expectReading(missionfiles::openEvents);
+    missionfiles::writeGasGain(name);
+    expectReading(missionfiles::readGasGain);
+    writeFits(name, {missionfiles::ccdEventHeader(1, 2), missionfiles::ccdEvents()});
+    expectReading(missionfiles::openEvents);
+    missionfiles::writeCcdGain(name);
+    expectReading(missionfiles::readCcdGain);
 }
 
 TEST_F(MissionFiles, OfConvertedEventsTellTheirPointing) {

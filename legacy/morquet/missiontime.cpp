@@ -1,0 +1,203 @@
+#include "missiontime.h"
+
+#include <fitsio.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+#include "cquvels.h"
+#include "unitfile.h"
+
+namespace {
+
+constexpr double secondsPerDay = 86400;
+constexpr char usualTable[] = "/opt/local/quvels/quvels.4.1/SunOS_5.4_sparc/refdata/leapsec.fits";
+
+struct LeapSecond {
+    double mjd;  ///< when it ends
+    double seconds;
+    AtTime end;
+};
+
+struct LeapTable {
+    bool isRead = false;
+    double epoch = 0;  ///< MJD of mission time 0
+    std::vector<LeapSecond> entries;
+};
+LeapTable table;
+
+const LeapTable& leapTable() {
+    if (!table.isRead) {
+        c_fcerr(("Warning: using " + std::string(usualTable)).c_str());
+        readLeapTable(usualTable);
+    }
+    return table;
+}
+
+double toMjd(const AtTime& time) {
+    double mjd = 0;
+    atMJulian(&time, &mjd);
+    return mjd;
+}
+
+AtTime toCalendar(double mjd) {
+    AtTime time{};
+    atMJDate(mjd, &time);
+    return time;
+}
+
+bool isSameMinute(const AtTime& a, const AtTime& b) {
+    return a.month == b.month && a.day == b.day && a.hour == b.hour && a.minute == b.minute;
+}
+
+std::vector<double> readColumn(fitsfile* file, int column, long rows, int* status) {
+    std::vector<double> values(static_cast<std::size_t>(std::max(rows, 0L)));
+    if (rows > 0)
+        morquet::readCells(file, column, 1, 1, static_cast<int>(rows), values.data(), status);
+    return values;
+}
+
+/// A time with the leap seconds that ended before it.
+struct Place {
+    double ended = 0;                    ///< seconds
+    const LeapSecond* within = nullptr;  ///< the one that the time lies in
+};
+
+Place findPlace(double seconds) {
+    constexpr double tolerance = 5e-5;
+    Place place;
+    for (const LeapSecond& leap : leapTable().entries) {
+        const double end = attime2volq(leap.end);
+        if (seconds >= end) {
+            place.ended += leap.seconds;
+            continue;
+        }
+        if (seconds > end - leap.seconds - tolerance) place.within = &leap;
+        break;
+    }
+    return place;
+}
+
+/// Ends the minute, and all that ends with it. Its length is 60 seconds but for a leap second.
+void carry(AtTime& time, int minuteLength) {
+    if (time.second < minuteLength) return;
+    const AtTime minute{time.year, time.month, time.day, time.hour, time.minute + 1, 0, 0};
+    // Half a second in, rounding can't lead back into the minute before.
+    const AtTime next = toCalendar(toMjd(minute) + 0.5 / secondsPerDay);
+    time = {next.year, next.month, next.day, next.hour, next.minute, time.second - minuteLength,
+            time.msec};
+}
+
+}  // namespace
+
+void readLeapTable(const char* path) {
+    table.epoch = toMjd({1993, 1, 1, 0, 0, 0, 0});
+    fitsfile* file = nullptr;
+    int status = 0;
+    if (fits_open_file(&file, path, READONLY, &status)) {
+        c_fcecho(
+            ("Error openning leapsec table (" + std::to_string(status) + "): " + path).c_str());
+        std::exit(1);
+    }
+    long rows = 0;
+    fits_movabs_hdu(file, 2, nullptr, &status);
+    fits_get_num_rows(file, &rows, &status);
+    const std::vector<double> days = readColumn(file, 3, rows, &status),
+                              seconds = readColumn(file, 5, rows, &status);
+    if (status) {
+        fits_report_error(stderr, status);
+        std::exit(1);
+    }
+    if (fits_close_file(file, &status))
+        c_fcecho(("Warning: error closing file (status=" + std::to_string(status) + "):" + path)
+                     .c_str());
+    table.entries.clear();
+    const auto first =
+        std::find_if(days.begin(), days.end(), [](double mjd) { return mjd >= table.epoch; });
+    for (std::size_t i = first - days.begin(); i < days.size(); ++i)
+        table.entries.push_back({days[i], seconds[i], toCalendar(days[i])});
+    table.isRead = true;
+    c_fcecho("leapsec FITS data was successfully read");
+}
+
+double attime2volq(AtTime time) {
+    const LeapTable& leaps = leapTable();
+    const double mjd = toMjd(time);
+    double seconds = (mjd - leaps.epoch) * secondsPerDay;
+    for (const LeapSecond& leap : leaps.entries) {
+        if (mjd < leap.mjd) break;
+        // Second 60 has the MJD of the next day's first one.
+        const bool isWithin =
+            mjd < leap.mjd + leap.seconds / secondsPerDay && !isSameMinute(time, leap.end);
+        if (!isWithin) seconds += leap.seconds;
+    }
+    return seconds;
+}
+
+void volq2attime(double seconds, AtTime* time) {
+    const Place place = findPlace(seconds);
+    const double inserted = place.within ? place.within->seconds : 0;
+    AtTime found =
+        toCalendar((seconds - place.ended - inserted) / secondsPerDay + leapTable().epoch);
+    double tenths = round(found.msec * 10.);
+    if (tenths >= 10000) {
+        tenths -= 10000;
+        ++found.second;
+    }
+    found.msec = static_cast<float>(tenths / 10);
+    const int extra = morquet::truncated(inserted);
+    found.second += extra;
+    carry(found, 60 + extra);
+    *time = found;
+}
+
+double mjd2volq(double mjd) { return attime2volq(toCalendar(mjd)); }
+
+double volq2mjd(double seconds) {
+    const Place place = findPlace(seconds);
+    if (place.within) return place.within->mjd;
+    return (seconds - place.ended) / secondsPerDay + leapTable().epoch;
+}
+
+#pragma GCC visibility push(default)
+extern "C" double round(double x) noexcept {
+    const double whole = std::trunc(x);
+    return std::abs(x - whole) >= 0.5 ? whole + std::copysign(1., x) : whole;
+}
+#pragma GCC visibility pop
+
+int daysyr_(const int* year) {
+    const bool isLeap = *year % 4 == 0 && (*year % 100 != 0 || *year % 400 == 0);
+    return isLeap ? 366 : 365;
+}
+
+void day2month_(const int* year, int* day, int* month) {
+    const int february = daysyr_(year) - 337;
+    const int lengths[] = {31, february, 31, 30, 31, 30, 31, 31, 30, 31, 30};
+    *month = 1;
+    for (const int length : lengths) {
+        if (*day <= length) return;
+        *day -= length;
+        ++*month;
+    }
+}
+
+void volq2ut_(const double* seconds, int* day, int* month, int* year, int* hour, int* minute,
+              float* second) {
+    constexpr double leapSecondEnds[] = {15638401, 47174402, 94608003, 141868804, 189302405};
+    const double even = *seconds - static_cast<double>(std::count_if(
+                                       std::begin(leapSecondEnds), std::end(leapSecondEnds),
+                                       [&](double end) { return *seconds >= end; }));
+    int days = morquet::truncated(even / secondsPerDay, 0);
+    const double rest = even - days * secondsPerDay;
+    *hour = morquet::truncated(rest / 3600);
+    *minute = morquet::truncated((rest - *hour * 3600.) / 60);
+    *second = static_cast<float>(rest - *hour * 3600. - *minute * 60.);
+    for (*year = 1993; days >= daysyr_(year); ++*year) days -= daysyr_(year);
+    *day = days + 1;
+    day2month_(year, day, month);
+}
