@@ -9,6 +9,7 @@
 #include "brekton.h"
 #include "frames.h"
 #include "testing/captured.h"
+#include "testing/scratchfolder.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -156,6 +157,31 @@ TEST_F(BankServer, MakesAKeyOfALostServerTheProcesssOwn) {
     errorsOf([] { comesTrue([] { return BnkPut("GAIN", 4, "kept") == -1; }); });
     EXPECT_EQ(BnkPut("GAIN", 4, "kept"), 0);
     EXPECT_EQ(valueOf("GAIN"), "kept");
+}
+
+TEST_F(BankServer, IsOnlySentWhatItsOwnClientPuts) {
+    const ScratchFolder folder;
+    const std::string file = folder / "bank";
+    ASSERT_EQ(BnkShmCreate(1024, file.c_str()), 0);
+    BnkDef("GAIN", 4);
+    ASSERT_EQ(BnkExport("GAIN"), 0);
+    // The number of the connection stands in the file, but is another one's to use.
+    const pid_t sharer = fork();
+    if (sharer == 0) _exit(BnkShmOpen(file.c_str()) == 0 && BnkPut("GAIN", 4, "1.25") == 0 ? 0 : 1);
+    int status = -1;
+    waitpid(sharer, &status, 0);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(valueOf("GAIN"), "1.25");
+    BnkPut("GAIN", 4, "2.50");
+    const int other = newClient();
+    std::string first;
+    EXPECT_TRUE(comesTrue([&] {
+        send(other, {"get", "GAIN"});
+        first = receive(other);
+        return !first.empty();
+    }));
+    EXPECT_EQ(first, "2.50");
+    close(other);
 }
 
 TEST(BankClient, NeedsAServer) {
