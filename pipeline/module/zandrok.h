@@ -13,6 +13,7 @@
 #include "zhv_gain/gainfile.h"
 #include "zhv_tick2ti/tick2ti.h"
 #include "zhvimage/imagemaker.h"
+#include "zhvqlp/zhvqlp/quicklook.h"
 
 #pragma GCC visibility push(default)
 

@@ -45,27 +45,27 @@ const void* EventColumn::bytesOf(const EventValue& value) const {
 
 void EventColumn::define() {
     BnkDef(key_.c_str(), size());
-    BnkfPut(key_.c_str(), &putCache_, size(), published_.data());
+    BnkfPut(key_.c_str(), &putCache_, size(), &published_);
 }
 
 void EventColumn::put() {
     if (isRowNull) row = {};
     if (kind_ == Kind::grade) row.text.resize(gradeLength);
-    std::memcpy(published_.data(), bytesOf(row), size());
-    BnkfPut(key_.c_str(), &putCache_, size(), published_.data());
+    std::memcpy(&published_, bytesOf(row), size());
+    BnkfPut(key_.c_str(), &putCache_, size(), &published_);
 }
 
 bool EventColumn::get() {
     int used = 0;
-    BnkfGet(key_.c_str(), &getCache_, size(), &used, current_.data());
-    const bool isChanged = std::memcmp(current_.data(), published_.data(), size()) != 0;
+    BnkfGet(key_.c_str(), &getCache_, size(), &used, &current_);
+    const bool isChanged = current_ != published_;
     isOutputNull = isChanged ? 0 : isRowNull;
     setOutput();
     return isChanged;
 }
 
 void EventColumn::setOutput() {
-    const unsigned char* const from = current_.data();
+    const auto* const from = reinterpret_cast<const char*>(&current_);
     switch (kind_) {
         case Kind::real:
             std::memcpy(&output.real, from, sizeof output.real);

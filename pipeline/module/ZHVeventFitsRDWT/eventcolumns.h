@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <cstring>
 #include <string>
 #include <vector>
@@ -48,7 +49,8 @@ private:
     std::string key_;
     Kind kind_;
     int putCache_ = 0, getCache_ = 0;
-    std::array<unsigned char, 8> published_{}, current_{};
+    /// The bytes of the value in the bank, as it was put and as it was found, behind them zeros.
+    std::uint64_t published_ = 0, current_ = 0;
 };
 
 /// All columns, in the order in which they are read and written.

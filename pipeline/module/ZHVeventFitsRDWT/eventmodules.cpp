@@ -186,7 +186,8 @@ void finishWriter() {
     if (isEdited)
         std::printf("\n%s: event file '%s' overwrited\n", name, infile.text.c_str());
     else
-        std::printf("\n%s: event file '%s' created\n", name, outfile.text.c_str());
+        std::printf("\n%s: event file '%s' created\n", name,
+                    outfile.text.c_str() + outfile.text.starts_with('!'));
 }
 
 }  // namespace

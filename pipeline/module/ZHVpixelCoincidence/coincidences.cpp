@@ -7,67 +7,70 @@ using zhvcoincidence::Limits;
 
 namespace {
 
-/// The events that are examined, with the marks that make clusters of them.
-class Clusters {
+/// Of the events that are examined, from begin up to but not including end.
+struct Cluster {
+    std::size_t begin, end;
+};
+
+class ClusterSearch {
 public:
-    Clusters(const std::vector<double>& times, const std::vector<EventKind>& kinds,
-             const Limits& limits)
+    ClusterSearch(const std::vector<double>& times, const std::vector<EventKind>& kinds,
+                  const Limits& limits)
         : times_(times), kinds_(kinds), limits_(limits) {
         for (std::size_t event = 0; event < kinds.size(); ++event)
             if (kinds[event] != EventKind::notExamined) events_.push_back(event);
-        marks_.assign(events_.size(), Mark::none);
     }
 
-    void write(std::vector<std::int8_t>& codes) {
-        markNeighbours();
-        widen();
-        for (std::size_t begin = 0; begin < events_.size();) {
-            const std::size_t end = std::max(endOfRun(begin, isMarked), begin + 1);
-            const int code = codeOf(begin, end);
-            for (; begin < end; ++begin) codes[events_[begin]] = code;
+    void write(std::vector<std::int8_t>& codes) const {
+        for (const std::uint32_t event : events_) codes[event] = zhvcoincidence::alone;
+        for (const Cluster& cluster : findClusters()) {
+            const int code = codeOf(cluster);
+            for (std::size_t i = cluster.begin; i < cluster.end; ++i) codes[events_[i]] = code;
         }
     }
 
 private:
-    enum class Mark : std::uint8_t { none, neighbour, widened };
-    static bool isNeighbour(Mark mark) { return mark == Mark::neighbour; }
-    static bool isMarked(Mark mark) { return mark != Mark::none; }
-
     double time(std::size_t i) const { return times_[events_[i]]; }
-    std::size_t endOfRun(std::size_t begin, bool (*belongs)(Mark)) const {
-        return std::find_if_not(marks_.begin() + begin, marks_.end(), belongs) - marks_.begin();
-    }
 
-    void markNeighbours() {
-        for (std::size_t i = 1; i < events_.size(); ++i)
-            if (time(i) <= time(i - 1) + limits_.interval)
-                marks_[i - 1] = marks_[i] = Mark::neighbour;
-    }
-
-    /// Events shortly before and behind the neighbours join them.
-    void widen() {
-        for (std::size_t begin = 0; begin < events_.size(); ++begin) {
-            const std::size_t end = endOfRun(begin, isNeighbour);
-            if (end == begin) continue;
-            const double first = time(begin), last = time(end - 1);
-            for (std::size_t i = end; i < events_.size(); ++i) {
-                if (time(i) > first + limits_.duration && time(i) > last + limits_.after) break;
-                mark(i);
+    /// Clusters that share an event are one.
+    std::vector<Cluster> findClusters() const {
+        std::vector<Cluster> clusters;
+        for (std::size_t begin = 0, end = 0; begin < events_.size(); begin = end) {
+            end = endOfNeighbours(begin);
+            if (end - begin < 2) continue;
+            Cluster cluster = widened({begin, end});
+            while (!clusters.empty() && clusters.back().end > cluster.begin) {
+                cluster = {std::min(cluster.begin, clusters.back().begin),
+                           std::max(cluster.end, clusters.back().end)};
+                clusters.pop_back();
             }
-            for (std::size_t i = begin; i-- > 0;) {
-                if (time(i) + limits_.duration < last && time(i) + limits_.before < first) break;
-                mark(i);
-            }
-            begin = end - 1;
+            clusters.push_back(cluster);
         }
+        return clusters;
     }
-    void mark(std::size_t i) {
-        if (marks_[i] == Mark::none) marks_[i] = Mark::widened;
+    std::size_t endOfNeighbours(std::size_t begin) const {
+        std::size_t end = begin + 1;
+        while (end < events_.size() && time(end) <= time(end - 1) + limits_.interval) ++end;
+        return end;
+    }
+    /// Events shortly before and behind the neighbours join them.
+    Cluster widened(Cluster cluster) const {
+        const double first = time(cluster.begin), last = time(cluster.end - 1);
+        const auto joinsBehind = [&](double t) {
+            return t <= first + limits_.duration || t <= last + limits_.after;
+        };
+        const auto joinsBefore = [&](double t) {
+            return t + limits_.duration >= last || t + limits_.before >= first;
+        };
+        while (cluster.end < events_.size() && joinsBehind(time(cluster.end))) ++cluster.end;
+        while (cluster.begin > 0 && joinsBefore(time(cluster.begin - 1))) --cluster.begin;
+        return cluster;
     }
 
-    int codeOf(std::size_t begin, std::size_t end) const {
-        const int count = std::min<std::size_t>(end - begin, zhvcoincidence::largestCluster);
-        return count == 2 ? codeOfPair(begin) : count;
+    int codeOf(const Cluster& cluster) const {
+        const std::size_t count = cluster.end - cluster.begin;
+        if (count == 2) return codeOfPair(cluster.begin);
+        return static_cast<int>(std::min<std::size_t>(count, zhvcoincidence::largestCluster));
     }
     int codeOfPair(std::size_t begin) const {
         if (time(begin + 1) - time(begin) > limits_.pairInterval) return zhvcoincidence::alone;
@@ -83,7 +86,6 @@ private:
     const std::vector<EventKind>& kinds_;
     const Limits& limits_;
     std::vector<std::uint32_t> events_;
-    std::vector<Mark> marks_;
 };
 
 }  // namespace
@@ -92,6 +94,6 @@ std::vector<std::int8_t> zhvcoincidence::findCoincidences(const std::vector<doub
                                                           const std::vector<EventKind>& kinds,
                                                           const Limits& limits) {
     std::vector<std::int8_t> codes(times.size(), notExamined);
-    Clusters(times, kinds, limits).write(codes);
+    ClusterSearch(times, kinds, limits).write(codes);
     return codes;
 }

@@ -163,21 +163,61 @@ TEST_F(Chain, LeavesNothingBehindAfterAFailure) {
     }
 }
 
-TEST_F(Chain, MarksCoincidencesInTheOrderOfTime) {
-    const std::vector<EventValues> rows{{{"TIME", 20}, {"EPI", 100}, {"PHA", 3}},
-                                        {{"TIME", 10}, {"EPI", 100}, {"PHA", 1}},
-                                        {{"TIME", 10.001}, {"EPI", 100}, {"PHA", 2}, {"PIXEL", 7}},
-                                        {{"TIME", 30}, {"EPI", 100}, {"PHA", 4}, {"TYPE", "BL"}}};
-    writeEvents(folder / "in.fff", rows);
+TEST_F(Chain, SortsEventsToFindCoincidences) {
+    writeEvents(
+        folder / "in.fff",
+        {{{"TIME", 20}, {"PHA", 2}}, {{"TIME", 10}, {"PHA", 1}}, {{"TIME", 20}, {"PHA", 3}}});
     const std::string before = readText(folder / "in.fff");
     expectError({with("ZHVpixelCoincidence"), "outfile=overwrite"}, "TIME order");
     EXPECT_EQ(readText(folder / "in.fff"), before);
 
     const ProgramResult result = run({with("ZHVpixelCoincidence")});
     ASSERT_EQ(result.status, 0) << result.err;
-    EXPECT_THAT(column("PHA"), ElementsAre(1, 2, 3, 4));
-    EXPECT_THAT(column("PIX_COINCIDENCE"), ElementsAre(2, 2, 1, -32));
+    EXPECT_THAT(column("PHA"), ElementsAre(1, 2, 3));
     EXPECT_EQ(countRows(folder / "out.fits", "GTI"), 1);
+}
+
+TEST_F(Chain, MarksCoincidences) {
+    struct Hit {
+        double time;  ///< ms, from the cluster's own second
+        double energy = 1000;
+        int pixel = 5;
+        const char* type = "Hp";
+        int code;
+    };
+    constexpr int calibration = 2;
+    const std::vector<std::vector<Hit>> clusters{
+        {{.time = 0, .code = 2}, {.time = 1, .code = 2}},
+        {{.time = 0, .code = 1}, {.time = 3, .code = 1}},  // too far apart for a pair
+        {{.time = 0, .type = "BL", .code = -32}, {.time = 1, .code = 1}},
+        {{.time = 0, .energy = 50, .code = -32}, {.time = 1, .code = 1}},
+        {{.time = 0, .energy = 5900, .pixel = calibration, .code = -1}, {.time = 1, .code = -1}},
+        {{.time = 0, .energy = 6500, .pixel = calibration, .code = -1}, {.time = 1, .code = -1}},
+        {{.time = 0, .energy = 6000, .pixel = calibration, .code = -2}, {.time = 1, .code = -2}},
+        {{.time = 0, .energy = 5000, .pixel = calibration, .code = -2}, {.time = 1, .code = -2}},
+        // The third comes late enough to be no neighbour, but soon enough to join the pair.
+        {{.time = 0, .code = 3}, {.time = 1, .code = 3}, {.time = 9, .code = 3}},
+        {{.time = 0, .code = 1},
+         {.time = 12, .code = 2},
+         {.time = 13, .code = 2},
+         {.time = 25, .code = 1}},
+        std::vector<Hit>(33, {.time = 0, .code = 32}),
+    };
+    std::vector<EventValues> rows;
+    std::vector<double> codes;
+    for (std::size_t second = 0; second < clusters.size(); ++second)
+        for (const Hit& hit : clusters[second]) {
+            rows.push_back({{"TIME", 100 + second + hit.time / 1000},
+                            {"EPI", hit.energy},
+                            {"PIXEL", hit.pixel},
+                            {"TYPE", hit.type}});
+            codes.push_back(hit.code);
+        }
+    writeEvents(folder / "in.fff", rows);
+    const ProgramResult result =
+        run({with("ZHVpixelCoincidence"), "delta_t_pair=0.002", "total_duration=0.004"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_EQ(column("PIX_COINCIDENCE"), codes);
 }
 
 TEST_F(Chain, FollowsTheDriftOfTheGain) {

@@ -1,0 +1,60 @@
+#include "pixelcorners.h"
+
+#include <cstdio>
+
+#include "libzwutils_2.7/inputfile.h"
+
+namespace {
+
+struct Frame {
+    double scale = 0, centre = 0, offset = 0;
+    int flip = 0;
+
+    void read(fitsfile* file, const std::string& axis, int* status) {
+        const auto key = [&](const std::string& name, int type, void* value) {
+            fits_read_key(file, type, name.c_str(), value, nullptr, status);
+        };
+        key("DET_" + axis + "SCL", TDOUBLE, &scale);
+        key("INT_" + axis + "CEN", TDOUBLE, &centre);
+        key("DET_" + axis + "OFF", TDOUBLE, &offset);
+        key("DET" + axis + "FLIP", TINT, &flip);
+    }
+    float pixelOf(double millimetres) const {
+        return static_cast<float>((millimetres - centre - offset) * flip / scale);
+    }
+};
+
+}  // namespace
+
+int quicklook::readPixelCorners(const std::string& path, PixelCorners& corners) {
+    zwutils::InputFile file(path);
+    int& status = file.status;
+    Frame xFrame, yFrame;
+    xFrame.read(file.handle, "X", &status);
+    yFrame.read(file.handle, "Y", &status);
+    fits_movabs_hdu(file.handle, 2, nullptr, &status);
+    for (int row = 1; row <= pixels && status == 0; ++row) {
+        int pixel = 0;
+        double x[4] = {}, y[4] = {};
+        fits_read_col_int(file.handle, 1, row, 1, 1, 0, &pixel, nullptr, &status);
+        fits_read_col_dbl(file.handle, 2, row, 1, 4, 0, x, nullptr, &status);
+        fits_read_col_dbl(file.handle, 3, row, 1, 4, 0, y, nullptr, &status);
+        if (status == 0 && (pixel < 0 || pixel >= pixels)) status = BAD_ROW_NUM;
+        for (int corner = 0; corner < 4 && status == 0; ++corner) {
+            corners[pixel].x[corner] = xFrame.pixelOf(x[corner]);
+            corners[pixel].y[corner] = yFrame.pixelOf(y[corner]);
+        }
+    }
+    return status;
+}
+
+std::optional<quicklook::EulerAngles> quicklook::parseEulerAngles(std::string_view line) {
+    const std::size_t open = line.find('(', line.find('='));
+    if (open == line.npos) return std::nullopt;
+    EulerAngles angles;
+    char end = '\0';
+    const int read = std::sscanf(std::string(line.substr(open)).c_str(), "(%lf ,%lf ,%lf %c",
+                                 &angles[0], &angles[1], &angles[2], &end);
+    if (read != 4 || end != ')') return std::nullopt;
+    return angles;
+}

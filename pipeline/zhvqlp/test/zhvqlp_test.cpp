@@ -1,0 +1,88 @@
+#include <cmath>
+
+#include "testdata/observation.h"
+#include "testing/tooltest.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+/// The fixture's detector pixels are as large as a sky pixel.
+class QuickLook : public ToolTest {
+protected:
+    QuickLook()
+        : ToolTest("zhvqlp",
+                   {"infile=events.fits", "gdevice=plot.svg/svg", "teldef_file=teldef.fits",
+                    "outfits=yes", "outputFITS=sky.fits", "ImageBinning=2"}) {
+        writeCalorimeter(folder / "teldef.fits");
+        writeFile("");
+    }
+    void writeFile(const std::string& creator) const {
+        const EventValues event{{"PIXEL", 9}, {"X", 700}, {"Y", 800}, {"DETX", 2}, {"DETY", 5}};
+        FitsTable table =
+            events({event, event, {{"X", 1537}}, {{"X", 900}, {"Y", 900}, {"PIXEL", 3}}});
+        if (!creator.empty()) table.key("CREATOR", creator);
+        writeEventTable(folder / "events.fits", table.key("TCRPX11", 768.5)
+                                                    .key("TCRPX12", 768.5)
+                                                    .key("TCDLT11", -0.0003)
+                                                    .key("TCDLT12", 0.0003)
+                                                    .key("TCRVL11", 50.0)
+                                                    .key("TCRVL12", 30.0));
+    }
+    /// The font library keeps its tables until the end.
+    ProgramResult plot(const std::vector<std::string>& changes = {}) const {
+        return run(changes, {{"ASAN_OPTIONS", "detect_leaks=0"}});
+    }
+};
+
+}  // namespace
+
+TEST_F(QuickLook, ShowsTheEventsOfBothKindsOfFile) {
+    for (const char* creator : {"", "zhvsim 1.0"}) {
+        writeFile(creator);
+        const ProgramResult result = plot({"clobber=yes", "logscale=yes"});
+        ASSERT_EQ(result.status, 0) << creator << result.err;
+        EXPECT_TRUE(std::filesystem::exists(folder / "plot_0003.svg")) << creator;
+    }
+    EXPECT_THAT(readText(folder / "plot_0001.svg"), HasSubstr("<path"));
+}
+
+TEST_F(QuickLook, WritesTheSkyImage) {
+    ASSERT_EQ(plot().status, 0);
+    const std::vector<std::vector<double>> rows = readPixelRows(folder / "sky.fits", "");
+    ASSERT_EQ(rows.size(), 768u);
+    double sum = 0, x = 0, y = 0;
+    for (std::size_t j = 0; j < rows.size(); ++j)
+        for (std::size_t i = 0; i < rows[j].size(); ++i) {
+            sum += rows[j][i];
+            x += rows[j][i] * static_cast<double>(i + 1);
+            y += rows[j][i] * static_cast<double>(j + 1);
+        }
+    EXPECT_GT(sum, 0);
+    EXPECT_NEAR(x / sum, 350.25, 0.5);  // sky pixel 700 in cells of two
+    EXPECT_NEAR(y / sum, 400.25, 0.5);
+    EXPECT_EQ(std::stod(*readKey(folder / "sky.fits", "", "CRPIX1")), 384.5);
+    EXPECT_EQ(std::stod(*readKey(folder / "sky.fits", "", "CDELT1")), -0.0006);
+}
+
+TEST_F(QuickLook, RefusesWhatItCantUse) {
+    writeText(folder / "old.fits", "old");
+    const struct {
+        std::vector<std::string> changes;
+        const char* message;
+    } cases[] = {
+        {{"SmoothWidth=2"}, "Error in SmoothWidth, must be odd number"},
+        {{"ImageBinning=0"}, "Error in getting ImageBinning"},
+        {{"infile=none.fits"}, "none.fits"},
+        {{"teldef_file=none.fits"}, "none.fits"},
+        {{"outputFITS=old.fits"}, "will NOT be overwritten"},
+        {{"outputFITS=!events.fits"}, "events.fits"},
+    };
+    for (const auto& [changes, message] : cases) {
+        const ProgramResult result = plot(changes);
+        EXPECT_EQ(result.status, 1) << message;
+        EXPECT_THAT(result.err, HasSubstr(message));
+        EXPECT_FALSE(std::filesystem::exists(folder / "sky.fits"));
+    }
+    EXPECT_EQ(readText(folder / "old.fits"), "old");
+}
