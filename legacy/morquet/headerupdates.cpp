@@ -186,8 +186,8 @@ void updateCoordpro(fitsfile* file, int mode, bool hasFailed, int* status) {
         mode > 0    ? hasFailed ? "FILE_ERROR" : jyv::taskName().substr(0, longestName)
            : mode == 0 ? hasFailed ? "CAL_ERROR" : "SUSPECT1"
                     : keptCoordpro;
-    fits_modify_key_str(file, "COORDPRO", value.c_str(), "&", status);
-    keptCoordpro = value;
+    if (fits_modify_key_str(file, "COORDPRO", value.c_str(), "&", status) == 0)
+        keptCoordpro = value;
 }
 
 void describeCcdCorrection(const HeaderWriter& header, bool isToLaunch) {

@@ -101,6 +101,9 @@ Records readRecords(int unit) {
             found.hasZeroTime = true;
             continue;
         }
+        const double* const q = record.quaternion;
+        const bool hasAttitude = std::any_of(q, q + 4, [](double part) { return part != 0; });
+        if (!hasAttitude) continue;
         if (record.time <= start_stop_.tstart) found = {};
         if (!isBehind) found.list.push_back(record);
     }

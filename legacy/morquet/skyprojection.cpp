@@ -77,11 +77,11 @@ std::optional<Pixel> SkyProjection::place(double time, Pixel detector, int* stat
     if (std::isnan(time)) return std::nullopt;
     advance(time, status);
     if (*status) return std::nullopt;
-    return reference_ + follow(time, offset);
+    return follow(time, offset);
 }
 
-/// The event's offset in the sky from the nominal pointing.
-Pixel SkyProjection::follow(double time, Pixel offset) {
+/// With the attitude of that time.
+std::optional<Pixel> SkyProjection::follow(double time, Pixel offset) {
     const bool hasInterval = previous_.time < current_.time;
     const TelescopeFrame frame(
         (hasInterval ? interpolated(previous_, current_, time) : current_).quaternion);
@@ -98,8 +98,10 @@ Pixel SkyProjection::follow(double time, Pixel offset) {
                            dec + (sinRoll * boresight_.x - cosRoll * boresight_.y)});
     const Pixel pointing{degrees(nominal.theta * std::cos(nominal.phi)) / aspect_.sky_x_scale,
                          degrees(nominal.theta * std::sin(nominal.phi)) / aspect_.sky_y_scale};
+    // Records without an attitude have a quaternion of zeros.
+    if (std::isnan(pointing.x)) return std::nullopt;
     count(pointing, roll_);
-    return Turn(roll_)(offset - pointing);
+    return reference_ + Turn(roll_)(offset - pointing);
 }
 
 void SkyProjection::count(Pixel offset, double roll) {

@@ -41,13 +41,13 @@ public:
     /// offset in radians. Fails where the fixed angles tell no roll.
     SkyProjection(int attitudeUnit, bool isFixed, Pixel boresight, const char* failure);
 
-    /// Nothing for an event without a time, when the attitude depends on it.
+    /// Nothing for an event whose attitude isn't known, as without a time.
     std::optional<Pixel> place(double time, Pixel detector, int* status);
     PointingStatistics statistics() const;
 
 private:
     void advance(double time, int* status);
-    Pixel follow(double time, Pixel offset);
+    std::optional<Pixel> follow(double time, Pixel offset);
     void count(Pixel offset, double roll);
 
     bool isFixed_, hasMore_ = true;

@@ -160,6 +160,24 @@ TEST_F(Linearization, TakesAFixedAspect) {
     EXPECT_GT(x[1], 1);
 }
 
+TEST_F(Linearization, LeavesFaintCcdEventsWithoutPi) {
+    openAttitude({{start, pointing(40, 20, 0)}, {start + 100, pointing(40, 20, 0)}});
+    FitsTable table = missionfiles::ccdEvents("FAINT");
+    for (const int ccd : {1, 4}) table.row({start + 1, 7, 7, 300, 7, 7, 7, 100, 300, ccd});
+    writeFits(events, {missionfiles::ccdEventHeader(40, 20), table});
+    missionfiles::writeCcdCalibration(calibration);
+    ASSERT_EQ(missionfiles::openEvents(events, eventUnit), 0);
+    ASSERT_EQ(missionfiles::readCcdCalibration(calibration, calibrationUnit), 0);
+    const int unit = eventUnit;
+    wqj_ele2det_(&unit, &attitude, &fixedAspect, &isVerbose, &status);
+    missionfiles::close(eventUnit);
+    EXPECT_EQ(status, 0);
+    EXPECT_THAT(column("PI"), Each(7));
+    // An unknown CCD is taken for the image's corner.
+    EXPECT_THAT(column("DETX"), ElementsAre(testing::AnyOf(750, 751), testing::AnyOf(1, 2)));
+    EXPECT_THAT(column("Y"), Each(testing::Ne(7)));
+}
+
 TEST_F(Linearization, RefusesWhatHasNoImage) {
     operation_mode_.data_mode = 4;
     const int unit = eventUnit;

@@ -52,6 +52,7 @@ protected:
 TEST_F(MeanAspect, AveragesAcrossZeroAndHalfATurn) {
     compute({{start - 1, pointing(359.9, 0.5, 179.95)},
              {start + 30, pointing(0.1, -0.2, -179.95)},
+             {start + 50, {0, 0, 0, 0}},  // not known
              {start + 60, pointing(0.3, 0.3, 179.95)},
              {start + 99, pointing(0.5, 0.6, -179.95)}});
     EXPECT_EQ(status, 0);

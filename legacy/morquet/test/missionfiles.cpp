@@ -147,7 +147,7 @@ FitsTable ccdEventHeader(double ra, double dec) {
     return eventHeader("WQJ0", ra, dec).key("S0CCDPOW", std::string("0100"));
 }
 
-FitsTable ccdEvents() {
+FitsTable ccdEvents(const std::string& dataMode) {
     FitsTable table("EVENTS", {{"TIME", "1D"},
                                {"X", "1I"},
                                {"Y", "1I"},
@@ -158,9 +158,7 @@ FitsTable ccdEvents() {
                                {"RAWX", "1I"},
                                {"RAWY", "1I"},
                                {"CCDID", "1B"}});
-    return addTimes(table)
-        .key("DATAMODE", std::string("BRIGHT2"))
-        .key("BIT_RATE", std::string("HIGH"));
+    return addTimes(table).key("DATAMODE", dataMode).key("BIT_RATE", std::string("HIGH"));
 }
 
 void writeCcdCalibration(const std::string& path) {

@@ -29,7 +29,7 @@ void writeGasCalibration(const std::string& path);
 void writeGasGain(const std::string& path);
 
 FitsTable ccdEventHeader(double ra, double dec);
-FitsTable ccdEvents();
+FitsTable ccdEvents(const std::string& dataMode = "BRIGHT2");
 void writeCcdCalibration(const std::string& path);
 void writeCcdGain(const std::string& path);
 
