@@ -1,5 +1,11 @@
 #include "fitstables.h"
 
+pranzel::OpenFits pranzel::openFits(const char* name, int* status) {
+    fitsfile* fits = nullptr;
+    fits_open_file(&fits, name, READONLY, status);
+    return OpenFits(fits);
+}
+
 int pranzel::findColumn(fitsfile* fits, const char* name, int elements, int* status) {
     int number = 0;
     long repeat = 0;

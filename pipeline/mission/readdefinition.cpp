@@ -3,7 +3,6 @@
 #include <charconv>
 #include <cstdio>
 #include <cstring>
-#include <memory>
 #include <numeric>
 #include <set>
 #include <string>
@@ -17,13 +16,6 @@ using namespace pranzel;
 
 namespace {
 
-struct CloseFits {
-    void operator()(fitsfile* file) const {
-        int status = 0;
-        fits_close_file(file, &status);
-    }
-};
-
 template <std::size_t size>
 void store(char (&target)[size], const std::string& text) {
     std::snprintf(target, size, "%s", text.c_str());
@@ -33,10 +25,8 @@ void store(char (&target)[size], const std::string& text) {
 class DefinitionFile {
 public:
     explicit DefinitionFile(const char* path) : name(path) {
-        fitsfile* opened = nullptr;
         int status = 0;
-        fits_open_file(&opened, path, READONLY, &status);
-        file_.reset(opened);
+        file_ = openFits(path, &status);
         if (status != 0)
             fail(status, "norv_coord: fits_open_file('%s') failed (%d)\n", path, status);
     }
@@ -74,7 +64,7 @@ private:
         return status;
     }
 
-    std::unique_ptr<fitsfile, CloseFits> file_;
+    OpenFits file_;
 };
 
 // --- The header ---

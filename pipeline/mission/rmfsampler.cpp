@@ -1,7 +1,6 @@
 #include <fitsio.h>
 
 #include <algorithm>
-#include <cstring>
 #include <memory>
 #include <numeric>
 #include <string>
@@ -41,13 +40,6 @@ struct rmf_sampler {
 namespace {
 
 // --- Reading ---
-
-struct CloseFits {
-    void operator()(fitsfile* file) const {
-        int status = 0;
-        fits_close_file(file, &status);
-    }
-};
 
 long keyword(fitsfile* file, const char* name, const char* message) {
     long value = 0;
@@ -243,10 +235,8 @@ double responseAt(const rmf_sampler& sampler, const RmfRow& row, double energy) 
 
 rmf_sampler* HrndmRMF_init(const char* filename) {
     try {
-        fitsfile* opened = nullptr;
         int status = 0;
-        fits_open_file(&opened, filename, READONLY, &status);
-        const std::unique_ptr<fitsfile, CloseFits> file(opened);
+        const OpenFits file = openFits(filename, &status);
         if (status != 0) fail(status, "HrndmRMF: RMF file '%s' open error\n", filename);
         auto sampler = std::make_unique<rmf_sampler>();
         const long channels = readBounds(file.get(), sampler->firstChannelEnergy);

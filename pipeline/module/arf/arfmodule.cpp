@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "libqwt/qwt.h"
+#include "libzwutils_2.7/outputs.h"
 #include "text/text.h"
 
 using arf::Module;
@@ -89,6 +90,8 @@ std::string arf::findCalibrationFile(const char* module, const char* telescope,
     if (record.nfound > 1 && qwt_msg_chatter() > 0)
         std::fprintf(stderr, "%s: WARNING: multiple QUIRN entry (nfound=%d) for '%s'\n", module,
                      record.nfound, code);
+    // No parameter names it, so nothing else would keep an output from replacing it.
+    zwutils::noteInput(record.files[0]);
     return record.files[0];
 }
 

@@ -110,6 +110,10 @@ TEST_F(CcdArea, TakesFilesFromTheCalibrationDatabase) {
     ASSERT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(result.out, HasSubstr("teldef.fits' (QUIRN)"));
     EXPECT_THAT(result.out, HasSubstr("shield.fits' (QUIRN)"));
+    const ProgramResult replacing =
+        run({"teldef=QUIRN", "instrume=QPW0", "outfile=!teldef.fits"}, database);
+    EXPECT_THAT(replacing.err, HasSubstr("creating ARF file '!teldef.fits' failed"));
+
     const ProgramResult missing = run({"teldef=QUIRN", "instrume=QPW1", "clobber=yes"}, database);
     EXPECT_EQ(missing.status, 1);
     EXPECT_THAT(missing.err, HasSubstr("no QUIRN entry for 'TELDEF'"));
