@@ -135,8 +135,8 @@ void writeExampleBackground(FitsOutput& file) {
 
 // Four chips with gaps between them, behind the round hole of the camera's filter.
 void writeExampleMap(FitsOutput& file) {
-    constexpr int size = 330;
-    constexpr double halfDetector = 150, halfGap = 1.5, radius = 196;  // pixels
+    constexpr int size = 660;
+    constexpr double halfDetector = 300, halfGap = 3, radius = 392;  // pixels
     std::vector<double> pixels;
     for (int row = 0; row < size; ++row)
         for (int column = 0; column < size; ++column) {

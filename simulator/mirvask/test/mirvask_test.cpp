@@ -32,14 +32,15 @@ protected:
 
 TEST_F(Mirvask, WritesWhatTheSimulatorReads) {
     const ProgramResult result =
-        run({"spectype1=0", "specmod1=raymond", "specpar1=2", "nhmod1=1e22", "norm2=0", "ra=0.05"});
+        run({"spectype1=0", "specmod1=raymond", "specpar1=2", "nhmod1=1e20", "norm2=0", "ra=0.05"});
     ASSERT_EQ(result.status, 0) << result.out;
     const auto sources = lines("pscat_sky.txt");
     ASSERT_GT(sources.size(), 5u);
     EXPECT_EQ(lines("pszcat_sky.txt").size(), sources.size());
     EXPECT_EQ(lines("pszcat_sky.txt")[0], "0.000000, 0.000000e+00 ");
     for (const std::string& source : sources) {
-        EXPECT_THAT(source, HasSubstr("e+22, raymond, 2.000000, "));
+        // With the Galaxy's column there: 384 / sin(57.77 degrees) - 211, in 1e18.
+        EXPECT_THAT(source, HasSubstr(", 3.429367e+20, raymond, 2.000000, "));
         EXPECT_THAT(source, HasSubstr(", 2.000000-10.000000, none, 1, 1"));
         EXPECT_THAT(source, Not(testing::StartsWith("-")));
     }
