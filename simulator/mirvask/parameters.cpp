@@ -89,6 +89,9 @@ std::string faults(const Params& par) {
         text += formatted("Error: radius and exposure must be > 0: %e, %e\n", par.obs.radius,
                           par.obs.exposure);
     if (par.flags.flaglogns) text += populationFaults(par.logNS);
+    if (!(par.flux.swcxOVII >= 0 && par.flux.swcxcont >= 0))
+        text += formatted("Error: swcxOVII and swcxcont must be >= 0: %e, %e\n", par.flux.swcxOVII,
+                          par.flux.swcxcont);
     return text;
 }
 
