@@ -4,8 +4,8 @@
 #include <cmath>
 #include <cstdio>
 
-#include "debugfile.h"
 #include "extendedsources.h"
+#include "listings.h"
 #include "simulation/failure.h"
 #include "simulation/numerics.h"
 
@@ -113,26 +113,17 @@ private:
             std::printf("\n  Processing source %zu of %zu\n  sname = %s\n  iname = %s\n", index + 1,
                         inputs_.sources.size(), source.spec_file.c_str(),
                         source.image_file.c_str());
-        const SourceImage image =
-            modelOf(source.sdmat) == imageSource ? readImage(source, index) : SourceImage();
+        const Origin origin = originOf(source, index);
         const std::vector<double> spectrum = spectrumOf(source, slice);
         std::printf("\n  Processing source: %zu\n", index);
         if (debug_) printSource(source);
         std::puts("");
         const ArrivalTimes times =
             arrivalTimes(source, slice, inputs_.bursts, inputs_.observation.exposure);
-        const plane::Vector centre = telescope_.frames().skyOffset(source.direction());
         lost_ = 0;
         for (std::size_t bin = 0; bin < spectrum.size(); ++bin) {
             const double expected = inputs_.area[bin] * slice.length * spectrum[bin];
-            if (!(expected > 0)) continue;
-            const std::size_t first = events_.size();
-            const double count = random_.poisson(expected);
-            for (double photon = 0; photon < count; ++photon)
-                addPhoton(source.sdmat, centre, image, inputs_.energies.centres[bin]);
-            assignChannels(first, inputs_.energies.centres[bin]);
-            for (std::size_t i = first; i < events_.size(); ++i)
-                events_[i].time = times.draw(random_);
+            if (expected > 0) addPhotons(origin, times, inputs_.energies.centres[bin], expected);
         }
         if (debug_)
             std::printf("  nn_source = %ld\n  nn_out = %ld\n  nev = %ld\n  pi_discarded = %ld\n",
@@ -141,20 +132,49 @@ private:
 
     long total() const { return written_ + static_cast<long>(events_.size()); }
 
-    void addPhoton(const SpatialRow& row, plane::Vector centre, const SourceImage& image,
-                   double energy) {
-        plane::Vector place = centre;
-        if (!image.cumulative.empty()) {
-            place = telescope_.frames().skyOffset(sample_image_position(image, random_));
-        } else if (modelOf(row) != pointSource) {
-            const plane::Vector offset = sample_extended_offsets(row, random_);
-            place = place + plane::Vector{offset.x / (60 * inputs_.mdb.cdltx),
-                                          offset.y / (60 * inputs_.mdb.cdlty)};
+    /// Where a source's photons come from.
+    struct Origin {
+        plane::Vector centre;  ///< in pixels from the pointing direction
+        SpatialRow model;
+        SourceImage image;  ///< empty for other models
+    };
+
+    Origin originOf(const Source& source, std::size_t index) const {
+        Origin origin{telescope_.frames().skyOffset(source.direction()), source.sdmat, {}};
+        if (modelOf(source.sdmat) == imageSource) origin.image = readImage(source, index);
+        return origin;
+    }
+
+    plane::Vector placeIn(const Origin& origin) {
+        switch (modelOf(origin.model)) {
+            case pointSource:
+                return origin.centre;
+            case imageSource:
+                return telescope_.frames().skyOffset(sample_image_position(origin.image, random_));
+            default:
+                break;
         }
-        if (const auto landing = telescope_.trace(place, energy))
-            events_.push_back({0, landing->sky, landing->pixel, 0});
-        else
-            ++lost_;
+        constexpr double arcminPerDegree = 60;
+        const plane::Vector offset = sample_extended_offsets(origin.model, random_);
+        return origin.centre + plane::Vector{offset.x / (arcminPerDegree * inputs_.mdb.cdltx),
+                                             offset.y / (arcminPerDegree * inputs_.mdb.cdlty)};
+    }
+
+    void addPhotons(const Origin& origin, const ArrivalTimes& times, double energy,
+                    double expected) {
+        const std::size_t first = events_.size();
+        const double count = random_.poisson(expected);
+        for (double photon = 0; photon < count; ++photon)
+            if (const auto landing = telescope_.trace(placeIn(origin), energy))
+                events_.push_back({0, landing->sky, landing->pixel, 0});
+            else
+                ++lost_;
+        assignChannels(first, energy);
+        assignTimes(first, times);
+    }
+
+    void assignTimes(std::size_t first, const ArrivalTimes& times) {
+        for (std::size_t i = first; i < events_.size(); ++i) events_[i].time = times.draw(random_);
     }
 
     /// Without the response matrix, the channel is the one that holds the energy.
@@ -188,8 +208,7 @@ private:
                     events_.push_back({0, landing->sky, landing->pixel, channel});
             ++channel;
         }
-        const ArrivalTimes times = steadyTimes(slice);
-        for (std::size_t i = first; i < events_.size(); ++i) events_[i].time = times.draw(random_);
+        assignTimes(first, steadyTimes(slice));
         background_ += static_cast<long>(events_.size() - first);
     }
 
@@ -203,31 +222,6 @@ private:
                 -1, simulation::formatted("%serrstatus %d, could not read image file.\n",
                                           failure.what(), failure.status));
         }
-    }
-
-    static void listImage(const SourceImage& image, const Source& source, std::size_t index) {
-        const SkyGrid& grid = image.grid;
-        DebugFile file("debug_cprob_src" + std::to_string(index + 1) + ".txt");
-        file.print("crvl1_img = %f\ncrvl2_img = %f\ncrpx1_img = %f\ncrpx2_img = %f\n",
-                   grid.reference.ra, grid.reference.dec, grid.referencePixel.x,
-                   grid.referencePixel.y);
-        file.print("cdlt1_img = %f\ncdlt2_img = %f\nnel_subimg = %zu\n\ncprob matrix:\n\n",
-                   grid.pixelSize.x, grid.pixelSize.y, image.cumulative.size());
-        for (std::size_t i = 0; i < image.cumulative.size(); ++i)
-            file.print("%f  %f  %f\n", image.cumulative[i],
-                       static_cast<double>(image.firstColumn + static_cast<long>(i) / image.rows),
-                       static_cast<double>(image.firstRow + static_cast<long>(i) % image.rows));
-        std::printf("doWork.c: nel_subimg = %zu\nImage: RA: %f  DEC: %f   xs: %f  ys: %f\n",
-                    image.cumulative.size(), source.ra, source.dec, 0.0, 0.0);
-    }
-
-    static void printSource(const Source& source) {
-        std::printf("   ra_src:   %f\n   dec_src:  %f\n   nh:       %f\n   zred:     %f\n",
-                    source.ra, source.dec, source.nh, source.zred);
-        std::printf("   nhint:    %f\n   sptype:   %d\n   spar:     %f\n   fpar:     %f\n",
-                    source.nhint, source.spec_type, source.spec_par, source.flux_par);
-        std::printf("   bpass_lo: %f\n   bpass_hi: %f\n   sform:    %d\n   sun:      %d\n",
-                    source.band_lower, source.band_upper, source.spec_format, source.units);
     }
 
     const Inputs& inputs_;

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <filesystem>
 #include <fstream>
 
 #include "simulation/failure.h"
@@ -8,12 +9,16 @@
 #include "simulation/random.h"
 #include "simulation/startup.h"
 #include "simulation/textlines.h"
+#include "simulation/torus.h"
+#include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 
 using namespace simulation;
 using testing::DoubleNear;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::Pointwise;
+using testing::ThrowsMessage;
 
 TEST(Tables, FindTheFirstValueThatIsNotBelow) {
     const std::vector<double> table{1, 2, 3};
@@ -56,6 +61,68 @@ TEST(Spectra, KeepTheirPhotonsOnAnotherGrid) {
     EXPECT_THAT(spec_interp(edges, photons, edges), Pointwise(DoubleNear(1e-12), photons));
     EXPECT_THAT(spec_interp(edges, photons, std::vector<double>{0, 1, 1.5, 5, 6}),
                 Pointwise(DoubleNear(1e-12), {0., 3., 13., 0.}));
+}
+
+namespace {
+
+/// Templates on two bins, each three times what the nucleus emits.
+struct Torus {
+    TorusGrid grid{{0, 1e6}, {1, 2}, {0, 10}, {0, 30}};
+    TorusSpectra templates{{1, 3, 5}, std::vector<std::vector<double>>(16)};
+
+    Torus() {
+        for (std::size_t i = 0; i < 16; ++i) {
+            const double index = grid.gamma_values[i / 4 % 2];
+            templates.spectra[i] = {6 * std::pow(2, -index), 6 * std::pow(4, -index)};
+        }
+    }
+};
+
+}  // namespace
+
+TEST(TorusTemplates, AreSplitIntoTheirParts) {
+    const struct {
+        TorusKind kind;
+        double number;
+        std::vector<double> photons;
+    } cases[] = {
+        {TorusKind::whole, 3.9, {3, 1.5}},          {TorusKind::thick, 3, {2, 1}},
+        {TorusKind::thick, 12, {1, 0.25}},           // the other photon index
+        {TorusKind::mild, 0, {1.74, 0.87}},          // without gas
+        {TorusKind::mild, 15, {0.37, 0.37 * 0.25}},  // with gas that lets nothing through
+    };
+    const Torus torus;
+    for (const auto& [kind, number, photons] : cases)
+        EXPECT_THAT(torusShape(kind, torus.grid, torus.templates, number, 0, torus.templates.edges),
+                    Pointwise(DoubleNear(1e-6), photons))
+            << number;
+}
+
+TEST(TorusTemplates, AreAsManyAsTheirGridHas) {
+    const ScratchFolder folder;
+    std::filesystem::create_directory(folder / "refdata");
+    setenv("ZOVTAQ", folder.path().c_str(), 1);
+    TorusGrid grid;
+    TorusSpectra templates;
+    EXPECT_THAT([&] { loadTorus(grid, templates); },
+                ThrowsMessage<Failure>(HasSubstr("Could not open fits file")));
+    FitsTable axes("PARAMETERS", {{"NUMBVALS", "1J"}, {"VALUE", "2D"}});
+    for (const int count : {2, 1, 1, 1}) axes.row({count, std::vector<double>{1, 2}});
+    FitsTable energies("ENERGIES", {{"ENERG_LO", "1D"}, {"ENERG_HI", "1D"}});
+    energies.row({1, 2}).row({2, 4});
+    FitsTable spectra("SPECTRA", {{"PARAMVAL", "4D"}, {"INTPSPEC", "2D"}});
+    spectra.row({std::vector<double>(4), std::vector<double>{5, 6}});
+    const std::string path = folder / "refdata/torus1006.fits";
+    writeFits(path, {FitsTable(), axes, energies, spectra});
+    EXPECT_THAT([&] { loadTorus(grid, templates); },
+                ThrowsMessage<Failure>(HasSubstr("must have same number of rows as num_spec")));
+    spectra.row({std::vector<double>(4), std::vector<double>{7, 8}});
+    writeFits(path, {FitsTable(), axes, energies, spectra});
+    templates = {};
+    loadTorus(grid, templates);
+    EXPECT_THAT(grid.nh_values, ElementsAre(1, 2));
+    EXPECT_THAT(templates.edges, ElementsAre(1, 2, 4));
+    EXPECT_THAT(templates.spectra, ElementsAre(ElementsAre(5, 6), ElementsAre(7, 8)));
 }
 
 TEST(RandomNumbers, HaveTheirDistributions) {
