@@ -163,7 +163,7 @@ TEST(Psf, TakesTheNearestProfile) {
     // Each puts all photons at a radius of its own.
     psf.profiles = {{60, 120, 180, 240},
                     {1, 1, 6, 6},
-                    {0, 10, 0, 10},
+                    {0, 10, 0, 4},
                     {{1, 1, 1, 1}, {0, 1, 1, 1}, {0, 0, 1, 1}, {0, 0, 0, 1}}};
     const struct {
         plane::Vector offAxis;
@@ -172,7 +172,7 @@ TEST(Psf, TakesTheNearestProfile) {
                  {{0.3, 0.4}, 1.2, 1, 1},
                  {{6, 8}, 1, 1, 2},
                  {{1, 0}, 9, 2, 3},
-                 {{0, 30}, 5, 3, 4}};
+                 {{6, 8}, 6, 3, 4}};
     Random random(1);
     for (const auto& [offAxis, energy, least, most] : cases) {
         const auto [x, y] = sample_psf_offset(psf, 1, offAxis, energy, random);

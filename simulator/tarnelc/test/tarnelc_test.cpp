@@ -103,6 +103,13 @@ TEST_F(Tarnelc, LeavesOldFilesAlone) {
     EXPECT_EQ(run({"outfile=other.fits"}).status, 0);
 }
 
+TEST_F(Tarnelc, KnowsItsInputsBehindVariables) {
+    std::ofstream(folder / "psf.fits") << "EXTNAME = EEF\nNAXIS1 = 2\nNAXIS2 = 1\nEND\n0 1\n";
+    const std::vector<std::string> changes{"psffile=$HERE/psf.fits", "outfile=psf", "clobber=yes"};
+    EXPECT_EQ(run(changes, {{"HERE", folder.path()}}).status, 255);
+    EXPECT_THAT(readText(folder / "psf.fits"), HasSubstr("EXTNAME"));
+}
+
 TEST_F(Tarnelc, TellsWhatItWentWithout) {
     std::ofstream(folder / "psf.txt") << "NAXIS1 = 2\nEND\n";
     list("10, 20, 0, user, 0, 0, 0-0, missing.txt, 1, 1\n10, 20, 0, pl, 2, 1e-11, 1-2, none, 1, 1");
