@@ -95,38 +95,11 @@ void addLines(FitsHeader* header, const char* text, ValueType type) {
 
 }  // namespace
 
-FitsCard* highfits::findCard(const FitsHeader& header, const char* keyword) {
-    FitsCard* card = header.first;
-    while (card && std::strcmp(card->keyword, keyword) != 0) card = card->next;
-    return card;
-}
-
-const char* highfits::textOf(const FitsHeader& header, const char* keyword) {
-    const FitsCard* card = findCard(header, keyword);
-    return card && card->type == valueText ? card->value.text : nullptr;
-}
-
-std::optional<double> highfits::numberOf(const FitsHeader& header, const char* keyword) {
-    const FitsCard* card = findCard(header, keyword);
-    if (!card) return std::nullopt;
-    switch (card->type) {
-        case valueFloat:
-        case valueFixedFloat:
-            return card->value.real;
-        case valueDouble:
-        case valueFixedDouble:
-            return card->value.number;
-        case valueInteger:
-            return static_cast<double>(card->value.whole);
-        default:
-            return std::nullopt;
-    }
-}
-
 FitsHeader EmptyHeader() { return {}; }
 
 int ExistsKeyWord(const FitsHeader* header, const char* keyword, FitsCard** card) {
-    FitsCard* found = findCard(*header, keyword);
+    FitsCard* found = header->first;
+    while (found && std::strcmp(found->keyword, keyword) != 0) found = found->next;
     if (card) *card = found;
     return found != nullptr;
 }

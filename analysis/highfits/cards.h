@@ -1,3 +1,4 @@
+/// Looks into headers without a message.
 #pragma once
 
 #include <optional>
@@ -7,11 +8,34 @@
 namespace highfits {
 
 /// Null when there is none.
-FitsCard* findCard(const FitsHeader& header, const char* keyword);
+inline FitsCard* findCard(const FitsHeader& header, const char* keyword) {
+    FitsCard* card = nullptr;
+    ExistsKeyWord(&header, keyword, &card);
+    return card;
+}
 
-/// A string card's text. Null, without a message, when it is missing or no text.
-const char* textOf(const FitsHeader& header, const char* keyword);
+/// Null when the keyword is missing, or no text.
+inline const char* textOf(const FitsHeader& header, const char* keyword) {
+    const FitsCard* card = findCard(header, keyword);
+    return card && card->type == valueText ? card->value.text : nullptr;
+}
+
 /// The same for a number, whole or not.
-std::optional<double> numberOf(const FitsHeader& header, const char* keyword);
+inline std::optional<double> numberOf(const FitsHeader& header, const char* keyword) {
+    const FitsCard* card = findCard(header, keyword);
+    if (!card) return std::nullopt;
+    switch (card->type) {
+        case valueFloat:
+        case valueFixedFloat:
+            return card->value.real;
+        case valueDouble:
+        case valueFixedDouble:
+            return card->value.number;
+        case valueInteger:
+            return static_cast<double>(card->value.whole);
+        default:
+            return std::nullopt;
+    }
+}
 
 }  // namespace highfits

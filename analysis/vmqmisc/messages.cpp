@@ -83,7 +83,7 @@ void Infolines(int level, const char* format, ...) {
     if (level > verbosity) return;
     va_list arguments;
     va_start(arguments, format);
-    const std::string text = vmqmisc::printed(format, arguments);
+    const std::string text = vmqmisc::printed(format, arguments).substr(0, mostLetters + 1);
     va_end(arguments);
     constexpr int terminalWidth = 80;
     char** lines = nullptr;

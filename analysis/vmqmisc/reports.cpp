@@ -13,8 +13,11 @@ std::string vmqmisc::toolName() {
 }
 
 std::string vmqmisc::printed(const char* format, va_list arguments) {
-    char text[1024] = "";
-    std::vsnprintf(text, sizeof text, format, arguments);
+    va_list again;
+    va_copy(again, arguments);
+    std::string text(std::vsnprintf(nullptr, 0, format, arguments), ' ');
+    std::vsnprintf(text.data(), text.size() + 1, format, again);
+    va_end(again);
     return text;
 }
 

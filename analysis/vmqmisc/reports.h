@@ -11,7 +11,6 @@ namespace vmqmisc {
 
 std::string toolName();
 
-/// Formats at most 1023 characters.
 std::string printed(const char* format, va_list arguments);
 
 /// Writes the text behind the tool's name at a chatter level.

@@ -1,0 +1,56 @@
+/// Splits the events of one module into a file for each combination of star-tracker camera heads
+/// that were valid together.
+
+#include "headtables.h"
+#include "observation.h"
+#include "parameters.h"
+#include "report.h"
+#include "results.h"
+#include "selection.h"
+#include "splitrun.h"
+#include "zwinitrun/olderrun.h"
+#include "zwutils.h"
+
+using namespace zqsplitsc;
+
+namespace {
+
+void split(const Params& par) {
+    checkInputs(par);
+    const Observation observation = readObservation(par);
+    SplitRun run(par, observation);
+    run.rangeFile = findRangeFile(par, observation);
+    checkOutputs(run);
+    prepare(run);
+    removeOldOutputs(run);
+    sortHeads(run);
+    mergeHeads(run);
+    makeGoodTimes(run);
+    dropWithoutGoodTimes(run);
+    selectEvents(run);
+    removeEmptyOutputs(run);
+    addLiveTimes(run);
+    if (par.cleanup) cleanUp(run);
+    stampOutputs(run);
+    reportResults(run);
+}
+
+void tellEnd(const char* result) {
+    drawLine(0);
+    vmqmisc::tell(0, "Exit with %s.\n", result);
+    drawLine(0);
+}
+
+void run() {
+    set_toolname("zqsplitsc");
+    set_toolversion("0.1.1");
+    Params par;
+    if (vmqmisc::statusOf(nullptr, [&] { par = getParams(); })) throw zwinitrun::ReportedFailure{1};
+    const int status = vmqmisc::statusOf(nullptr, [&] { split(par); });
+    tellEnd(status ? "Error" : "success");
+    if (status) throw zwinitrun::ReportedFailure{status};
+}
+
+}  // namespace
+
+int main(int argc, char** argv) { return zwinitrun::runOlderTool(argc, argv, run); }

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "vmqmisc/reports.h"
+#include "zwio.h"
+
+namespace zqsplitsc {
+
+inline void drawLine(int level) {
+    zovtaq_chat(level, "---------------------------------------------------------------------\n");
+}
+
+}  // namespace zqsplitsc

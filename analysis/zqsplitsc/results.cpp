@@ -1,0 +1,124 @@
+#include "results.h"
+
+#include <unistd.h>
+
+#include "highfits/inputfile.h"
+#include "libzwutils_2.7/outputs.h"
+#include "report.h"
+#include "vmqmisc/filenames.h"
+#include "zwutils.h"
+
+using vmqmisc::Failure;
+using vmqmisc::tell;
+
+namespace zqsplitsc {
+namespace {
+
+constexpr int usual = 2;
+
+void removeFile(const std::string& name) {
+    if (unlink(name.c_str()))
+        throw Failure().line("Unable to remove\n").line("'%s' file.\n", name.c_str());
+}
+
+void removeTemporary(const std::string& name, const char* what) {
+    if (!FileExists(name.c_str())) return;
+    tell(usual, "Info: Remove %s file '%s'\n", what, name.c_str());
+    vmqmisc::statusOf("cleanUp", [&] { removeFile(name); });
+}
+
+void checkOld(const char* name) {
+    tell(usual, "Info: '%s' file exists,\n", name);
+    if (!zovtaq_clobpar)
+        throw Failure()
+            .line("cannot overwrite '%s' file.\n", name)
+            .line("Please set the parameter 'clobber' to yes to overwrite it.\n");
+    tell(usual, "Warning: parameter 'clobber' set, the\n");
+    tell(usual, "Warning: '%s' file will be overwritten.\n", name);
+}
+
+void stamp(const char* name) {
+    highfits::InputFile file(name, READWRITE);
+    if (!file) throw Failure().line("Unable to open\n").line("'%s' file.\n", name);
+    if (!file.moveTo("EVENTS"))
+        throw Failure()
+            .line("Unable to find '%s' extension in\n", "EVENTS")
+            .line("'%s' file.\n", name);
+    int hdu = 0, status = 0;
+    fits_get_hdu_num(file, &hdu);
+    if (ZWpar_stamp(file, hdu, &status)) throw Failure().line("unable to add HISTORY keywords.\n");
+    tell(usual, "Info: Add HISTORY keywords to file '%s' in '%s' HDU.\n", name, "EVENTS");
+    if (ChecksumCalc(file))
+        throw Failure()
+            .line("Unable to update CHECKSUM and DATASUM\n")
+            .line("in '%s' file. \n ", name);
+    tell(usual, "Info: Update CHECKSUM and DATASUM '%s'.\n", name);
+    if (!file.close()) throw Failure().line("Unable to close\n").line("'%s' file.\n ", name);
+}
+
+double readExposure(const char* name) {
+    highfits::InputFile file(name);
+    if (!file) throw Failure().line("Unable to open\n").line("'%s' file.\n", name);
+    double exposure = 0;
+    int status = 0;
+    if (!file.moveTo(1) || fits_read_key(file, TDOUBLE, "EXPOSURE", &exposure, nullptr, &status))
+        throw Failure()
+            .line("Unable to read %s keyword \n", "EXPOSURE")
+            .line("in '%s' file.\n", name);
+    if (!file.close()) throw Failure().line("Unable to close\n").line("'%s' file.\n", name);
+    return exposure;
+}
+
+void reportExposures(const SplitRun& run) {
+    for (const Combination& combination : run.combinations) {
+        const char* name = combination.outFile.c_str();
+        if (combination.isActive())
+            zovtaq_chat(usual, "Info: Exposure time of '%s' = %.11f seconds\n", name,
+                        readExposure(name));
+        else
+            zovtaq_chat(usual, "Info: Exposure time of '%s' = 0 seconds\n", name);
+    }
+}
+
+}  // namespace
+
+void checkOutputs(const SplitRun& run) {
+    for (const Combination& combination : run.combinations) {
+        if (FileExists(combination.outFile.c_str())) checkOld(combination.outFile.c_str());
+        zwutils::checkOutput(combination.outFile);
+    }
+}
+
+void removeOldOutputs(const SplitRun& run) {
+    for (const Combination& combination : run.combinations)
+        if (FileExists(combination.outFile.c_str())) removeFile(combination.outFile);
+}
+
+void cleanUp(const SplitRun& run) {
+    for (const std::string& file : run.headFiles) removeTemporary(file, "split chu");
+    removeTemporary(run.mergedFile, "merge chu");
+    for (const Combination& combination : run.combinations)
+        removeTemporary(combination.gtiFile, "gti");
+    for (const Combination& combination : run.combinations)
+        removeTemporary(combination.scriptFile, "xco");
+    if (!run.hadSelectionLog) removeTemporary(selectionLog, "xco log");
+    if (!run.hadSelectionTimes) removeTemporary(selectionTimes, "xco time");
+}
+
+void stampOutputs(const SplitRun& run) {
+    for (const Combination& combination : run.combinations)
+        if (combination.isActive()) stamp(combination.outFile.c_str());
+}
+
+void reportResults(const SplitRun& run) {
+    for (const Combination& combination : run.combinations)
+        if (combination.isActive())
+            tell(usual, "Info: '%s' file successfully written.\n", combination.outFile.c_str());
+    drawLine(usual);
+    zovtaq_chat(usual, "BeLVOR '%s' Report\n", vmqmisc::toolName().c_str());
+    drawLine(usual);
+    // The files are complete, whatever becomes of the report.
+    vmqmisc::statusOf("report", [&] { reportExposures(run); });
+}
+
+}  // namespace zqsplitsc

@@ -1,0 +1,137 @@
+#include "selection.h"
+
+#include <unistd.h>
+
+#include <cstring>
+#include <fstream>
+
+#include "expressions.h"
+#include "highfits/inputfile.h"
+#include "vmqmisc/reports.h"
+
+using vmqmisc::Failure;
+using vmqmisc::tell;
+
+namespace zqsplitsc {
+namespace {
+
+/// As one word of a command in the selection program's language.
+std::string quoted(const std::string& name) {
+    std::string word;
+    for (const char letter : name) {
+        if (std::strchr(" \"$;[\\]{}#", letter)) word += '\\';
+        word += letter;
+    }
+    return word;
+}
+
+Command goodTimeCommand(const SplitRun& run, const Combination& combination) {
+    return {"vorstelg",
+            "time=TIME",
+            "prefr=0",
+            run.par.isStrict ? "postfr=0" : "postfr=0.999999",
+            "expr=" + combination.expression,
+            "infile=" + run.mergedFile + "[1]",
+            "outfile=" + combination.gtiFile,
+            "clobber=no",
+            "compact=no"};
+}
+
+Command liveTimeCommand(const SplitRun& run, const Combination& combination) {
+    return {"zqlivetime",
+            "clobber=no",
+            "outfile=NONE",
+            "chatter=3",
+            "hkfile=" + run.par.hkfile,
+            "infile=" + combination.outFile,
+            "history=yes"};
+}
+
+void writeScript(const Params& par, const Combination& combination) {
+    std::ofstream script(combination.scriptFile);
+    script << selectionScript(par, combination, getpid());
+    script.close();
+    if (!script)
+        throw Failure()
+            .line("Unable to create\n")
+            .line("'%s' file.\n", combination.scriptFile.c_str());
+}
+
+/// The rows of one of a file's tables; extension is what messages call it.
+long countRows(const std::string& path, int hdu, const char* extension) {
+    const char* name = path.c_str();
+    highfits::InputFile file(name);
+    if (!file) throw Failure().line("Unable to open\n").line("'%s' file.\n", name);
+    long rows = 0;
+    int status = 0;
+    if (!file.moveTo(hdu) || fits_get_num_rows(file, &rows, &status))
+        throw Failure().line("Unable to move in %s.\n", extension).line("in '%s' file.\n", name);
+    return rows;
+}
+
+}  // namespace
+
+std::string selectionScript(const Params& par, const Combination& combination, int process) {
+    const std::size_t nameStart = par.infile.rfind('/') + 1;
+    const std::string folder = nameStart ? par.infile.substr(0, nameStart) : "./";
+    return "plov" + std::to_string(process) + "\nread event\n" + folder + "\n" +
+           par.infile.substr(nameStart) + "\nyes\nfilter time file " + quoted(combination.gtiFile) +
+           "\nextract events copyall=yes\nsave events " + quoted(combination.outFile) +
+           "\nno\nquit\nno";
+}
+
+void prepare(SplitRun& run) {
+    for (Combination& combination : run.combinations)
+        combination.expression = readExpression(run.rangeFile, combination.code);
+    for (Combination& combination : run.combinations) {
+        combination.gtiCommand = goodTimeCommand(run, combination);
+        combination.selectCommand = {"plovark", "@" + combination.scriptFile};
+        combination.livetimeCommand = liveTimeCommand(run, combination);
+        writeScript(run.par, combination);
+    }
+}
+
+void makeGoodTimes(const SplitRun& run) {
+    for (const Combination& combination : run.combinations)
+        if (!execute(combination.gtiCommand))
+            throw Failure().line("exec '%s' \n", joined(combination.gtiCommand).c_str());
+}
+
+void dropWithoutGoodTimes(SplitRun& run) {
+    for (Combination& combination : run.combinations) {
+        if (countRows(combination.gtiFile, 2, "STDGTI") > 0) continue;
+        tell(2, "Info: rows number=%d in file '%s'.\n", 0, combination.gtiFile.c_str());
+        combination.deactivate();
+    }
+}
+
+void selectEvents(const SplitRun& run) {
+    for (const Combination& combination : run.combinations) {
+        if (!combination.isActive())
+            tell(2, "Info: file '%s' is empty.\n", combination.gtiFile.c_str());
+        else if (!execute(combination.selectCommand, ".\n"))
+            throw Failure().line("exec '%s'.\n", joined(combination.selectCommand).c_str());
+    }
+}
+
+void removeEmptyOutputs(SplitRun& run) {
+    for (Combination& combination : run.combinations) {
+        if (!combination.isActive()) continue;
+        const char* name = combination.outFile.c_str();
+        if (countRows(combination.outFile, 3, "GTI") > 0) {
+            tell(4, "Info: File '%s' is not empty.\n", name);
+            continue;
+        }
+        combination.deactivate();
+        tell(2, "Info: Remove empty file '%s'.\n", name);
+        if (unlink(name)) throw Failure().line("Unable to remove\n").line("'%s' file.\n", name);
+    }
+}
+
+void addLiveTimes(const SplitRun& run) {
+    for (const Combination& combination : run.combinations)
+        if (combination.isActive() && !execute(combination.livetimeCommand))
+            throw Failure().line("exec '%s' \n", joined(combination.livetimeCommand).c_str());
+}
+
+}  // namespace zqsplitsc
