@@ -35,13 +35,19 @@ void require(int status, const char* complaint) {
 }
 
 struct Texts {
-    const char *open, *time, *quaternion, *rows;
+    const char *open, *onlyFirst, *timeColumn, *quaternionColumns, *times, *quaternions, *rows;
 };
 constexpr Texts spectrumTexts{"unable to open attitude file",
+                              "Using ony the first one !",
+                              "error getting time column from attitude file",
+                              "error getting quaternion columns from file",
                               "error reading the time column from attitude file",
                               "error reading the quaternions from attitude file",
                               "error reading nrows keyword from FITS file"};
 constexpr Texts lightCurveTexts{"unable to open qvz filter file",
+                                "Using only the first one !",
+                                "error getting time column from quaternion file",
+                                "error getting quaternion columns from quaternion file",
                                 "error reading the time column from quaternion file",
                                 "error reading the quaternions from quaternion file",
                                 "error getting number of points from quaternion file"};
@@ -54,7 +60,7 @@ struct Attitude {
 class AttitudeFile {
 public:
     AttitudeFile(const std::string& files, const Texts& texts)
-        : texts_(texts), file_({firstOf(files), 1}) {
+        : texts_(texts), file_({firstOf(files, texts.onlyFirst), 1}) {
         if (!file_.isOpen()) throw cfaces::Failure(file_.status, texts.open);
         require(file_.status, "error moving to extension");
         span = readTimeSpan(file_.handle);
@@ -70,10 +76,11 @@ public:
         require(status, texts_.rows);
         if (rows > mostRows)
             throw cfaces::Failure(0, "DROVQARF array storage not large enough for quaternions");
-        const std::vector<double> times = column("TIME", rows, texts_.time);
+        const std::vector<double> times = column("TIME", rows, texts_.timeColumn, texts_.times);
         std::vector<double> parts[4];
         for (int i = 0; i < 4; ++i)
-            parts[i] = column("ACSESTQ" + std::to_string(i + 1), rows, texts_.quaternion);
+            parts[i] = column("ACSESTQ" + std::to_string(i + 1), rows, texts_.quaternionColumns,
+                              texts_.quaternions);
         std::vector<Attitude> attitudes;
         for (long row = 0; row < rows; ++row)
             if (parts[0][row] != undefined)
@@ -85,23 +92,21 @@ public:
     TimeSpan span;
 
 private:
-    static std::string firstOf(const std::string& files) {
+    static std::string firstOf(const std::string& files, const char* warning) {
         const auto names = quvels::parseNames(files).names;
         if (names.empty()) throw cfaces::Failure(FILE_NOT_OPENED, "There is no attitude file");
-        if (names.size() > 1)
-            echo({"More than one Filter/Attitude file !", "Using only the first one !"});
+        if (names.size() > 1) echo({"More than one Filter/Attitude file !", warning});
         return splitName(names[0], "").file;
     }
 
-    std::vector<double> column(const std::string& name, long rows, const char* complaint) {
+    std::vector<double> column(const std::string& name, long rows, const char* ifMissing,
+                               const char* ifUnreadable) {
         int status = 0;
         const int number = findColumn(file_.handle, name);
-        if (number == 0)
-            throw cfaces::Failure(COL_NOT_FOUND,
-                                  "error getting column " + name + " from attitude file");
+        if (number == 0) throw cfaces::Failure(COL_NOT_FOUND, ifMissing);
         std::vector<double> values =
             readColumn<double>(file_.handle, number, 1, rows, undefined, &status);
-        require(status, complaint);
+        require(status, ifUnreadable);
         return values;
     }
 

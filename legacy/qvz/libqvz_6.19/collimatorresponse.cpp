@@ -234,7 +234,7 @@ void onequat_(const int* colid, const float* source, const float* quaternions, c
               const double* times, const float* rates, float* newRates, const float* errors,
               float* newErrors, float* response, const int* chatter, int* status, int yNameLength,
               int zNameLength) {
-    constexpr int talkative = 9;
+    constexpr int talkative = 9, moreTalkative = 15;
     *status = 0;
     const std::string complaint = padded("** ONEQUAT ERROR:", 30);
     Collimator collimator(*colid, *chatter, source, {*yMin, *yMax, fromPadded(yName, yNameLength)},
@@ -247,6 +247,7 @@ void onequat_(const int* colid, const float* source, const float* quaternions, c
             throw cfaces::Failure(1, "");
         }
         *response = collimator.responseAt(place);
+        if (*chatter > moreTalkative) echo({"qvzcol1x complete", " ... after bilint"});
         char text[60];
         std::snprintf(text, sizeof text, "Collimator response is %8.6f", *response);
         if (*chatter > talkative) echo({text});

@@ -82,9 +82,9 @@ void writeColumn(fitsfile* file, int column, const float* values, int count,
     require(status, complaint);
 }
 
-void writeHistory(fitsfile* file, const Corrected& light) {
+/// Nothing, but a warning, for a status other than 0.
+void writeHistory(fitsfile* file, const Corrected& light, int status) {
     constexpr std::size_t longest = 120;
-    int status = 0;
     for (const std::string& line :
          {"Input file " + light.inputName, "Collimator Cube file " + light.collimatorFile})
         fits_write_history(file, line.substr(0, longest).c_str(), &status);
@@ -121,10 +121,11 @@ void copyLightCurve(fitsfile* input, fitsfile* output, const Corrected& light) {
     const int error = requireColumn(input, {"ERROR"}, "unable to get column number for ERROR");
     fits_copy_hdu(input, output, addedKeywords, &status);
     require(status, "could not copy the extension");
-    if (const int failed =
-            quietly([&](int* s) { fits_modify_key_log(output, "VIGNAPP", 1, nullptr, s); }))
-        reportError("unable to modify VIGNAPP value", failed);
-    writeHistory(output, light);
+    const int failed =
+        quietly([&](int* s) { fits_modify_key_log(output, "VIGNAPP", 1, nullptr, s); });
+    if (failed) reportError("unable to modify VIGNAPP value", failed);
+    // A history would tell of a correction that the header doesn't know.
+    writeHistory(output, light, failed);
     fits_write_date(output, &status);
     writeColumn(output, rate, light.rates, light.rowCount, "unable to write rate array");
     writeColumn(output, error, light.errors, light.rowCount, "unable to write error array");

@@ -3,7 +3,10 @@
 
 #include <fitsio.h>
 
+#include <stdexcept>
 #include <string>
+
+#include "libzwutils_2.7/outputs.h"
 
 extern "C" {
 void ftgiou_(int* unit, int* status);
@@ -15,9 +18,16 @@ void ftclos_(int* unit, int* status);
 
 namespace qvz {
 
-/// Opens the file at its first HDU for reading.
+/// Opens the file at its first HDU for reading. The run's outputs spare it.
 inline void openOnUnit(int unit, const std::string& path, int* status) {
     int mode = READONLY;
+    try {
+        zwutils::noteInput(path);
+    } catch (const std::runtime_error& error) {
+        fits_write_errmsg(error.what());
+        *status = FILE_NOT_OPENED;
+        return;
+    }
     const std::string name = path + "[0]";
     ftnopn_(&unit, name.c_str(), &mode, status, static_cast<long>(name.size()));
 }

@@ -214,13 +214,17 @@ std::optional<std::vector<std::string>> findGoodTimeTables(const std::vector<std
                                                            int extension) {
     constexpr int usual = 2;
     std::vector<std::string> tables;
+    bool isAnyMissing = false;
     for (const std::string& name : files) {
         const auto [path, own] = splitName(name, "Could not parse file name for GTI file");
         const int number = extension > 0 ? extension : own.value_or(0) > 0 ? *own : usual;
-        if (!hasGoodTimes(path, number)) return std::nullopt;
+        isAnyMissing = !hasGoodTimes(path, number);
+        if (isAnyMissing) break;
         tables.push_back(path + "+" + std::to_string(number));
     }
-    return tables;
+    echo({" ", "The files input with GTI (ORFILE) information are:"});
+    for (const std::string& name : files) echo({name});
+    return isAnyMissing ? std::nullopt : std::optional(tables);
 }
 
 }  // namespace qvz
@@ -249,8 +253,6 @@ void gtisetup_(const char* files, char* tables, int* count, const int* extension
     const auto names = qvz::fromPaddedArray(files, *count, fileLength);
     const auto found = qvz::findGoodTimeTables(names, *extension);
     if (!found) *isMissing = 1;
-    qvz::echo({" ", "The files input with GTI (ORFILE) information are:"});
-    for (const std::string& name : names) qvz::echo({name});
     for (std::size_t i = 0; found && i < found->size(); ++i)
         if (!cfaces::toPadded((*found)[i], tables + static_cast<std::ptrdiff_t>(i) * tableLength,
                               tableLength)) {

@@ -9,9 +9,11 @@
 namespace qvz {
 namespace {
 
-std::string columnName(const char* name) {
+/// The usual one where the extractor didn't set any.
+std::string columnName(const char* name, const char* usual) {
     constexpr int longest = 40;
-    return cfaces::fromPadded(name, longest);
+    const std::string given = cfaces::fromPadded(name, longest);
+    return given.empty() ? usual : given;
 }
 
 void writeHeader(fitsfile* file, const GoodTimeTable& table) {
@@ -56,9 +58,9 @@ void writeIntervals(fitsfile* file, const Intervals& intervals) {
 void append(int unit, const GoodTimeTable& table) {
     fitsfile* file = CUnit2FITS(unit);
     HeaderWriter(file).checksum();
-    appendTable(
-        file, "STDGTI", std::ssize(table.intervals),
-        {{columnName(gtistuff_.start), "1D", "s"}, {columnName(gtistuff_.stop), "1D", "s"}});
+    appendTable(file, "STDGTI", std::ssize(table.intervals),
+                {{columnName(gtistuff_.start, "START"), "1D", "s"},
+                 {columnName(gtistuff_.stop, "STOP"), "1D", "s"}});
     writeHeader(file, table);
     writeIntervals(file, table.intervals);
     HeaderWriter(file).checksum();

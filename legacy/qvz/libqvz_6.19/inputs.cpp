@@ -37,7 +37,11 @@ std::optional<std::vector<std::string>> readLines(const std::string& name) {
     std::error_code ignored;
     std::ifstream file(name);
     if (!file || std::filesystem::is_directory(name, ignored)) return std::nullopt;
-    zwutils::noteInput(name);
+    try {
+        zwutils::noteInput(name);
+    } catch (const std::runtime_error&) {
+        return std::nullopt;  // an output that isn't complete
+    }
     std::vector<std::string> lines;
     for (std::string line; std::getline(file, line);) {
         if (line.ends_with('\r')) line.pop_back();

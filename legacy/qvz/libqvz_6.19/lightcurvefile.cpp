@@ -69,30 +69,35 @@ struct Bins {
 class RowWriter {
 public:
     RowWriter(fitsfile* file, int columns, long long firstRow)
-        : file_(file), rowLength_(columns * sizeof(double)), next_(firstRow) {}
+        : file_(file),
+          columns_(columns),
+          next_(firstRow),
+          numbers_(static_cast<std::size_t>(columns) * std::max(blockSize / columns, 1)) {}
 
     void add(double value) {
         std::uint64_t bits = std::bit_cast<std::uint64_t>(value);
         if constexpr (std::endian::native == std::endian::little) bits = __builtin_bswap64(bits);
-        const auto* bytes = reinterpret_cast<const unsigned char*>(&bits);
-        buffer_.insert(buffer_.end(), bytes, bytes + sizeof bits);
+        numbers_[count_++] = bits;
     }
     void endRow() {
-        constexpr std::size_t blockSize = 1 << 18;
-        if (buffer_.size() >= blockSize) flush();
+        if (count_ == numbers_.size()) flush();
     }
     void flush() {
-        if (buffer_.empty()) return;
-        fits_write_tblbytes(file_, next_, 1, std::ssize(buffer_), buffer_.data(), &status);
-        next_ += std::ssize(buffer_) / rowLength_;
-        buffer_.clear();
+        if (count_ == 0) return;
+        fits_write_tblbytes(file_, next_, 1, static_cast<LONGLONG>(count_ * sizeof numbers_[0]),
+                            reinterpret_cast<unsigned char*>(numbers_.data()), &status);
+        next_ += static_cast<long long>(count_) / columns_;
+        count_ = 0;
     }
     int status = 0;
 
 private:
+    static constexpr int blockSize = 1 << 15;  // numbers
     fitsfile* file_;
-    long long rowLength_, next_;
-    std::vector<unsigned char> buffer_;
+    int columns_;
+    long long next_;
+    std::vector<std::uint64_t> numbers_;  ///< as the file holds them
+    std::size_t count_ = 0;
 };
 
 void addBand(RowWriter& rows, const Mode& mode, const Bins& bins, int bin, int band) {
@@ -261,7 +266,8 @@ int create(const NewFile& output, const Mode& mode, const Bins& bins, double fir
         throw cfaces::Failure(FILE_NOT_CREATED, "The output's name is too long: " + output.name);
     const Observation observation = readObservation(output.inputs, Product::lightCurve);
     echo({" ", "Creating output light curve file:", output.name});
-    const int unit = createOutput(output.name, output.inputs);
+    const int unit =
+        createOutput(output.name, output.inputs, "Error cannot write  LIGHTCURVE file");
     fitsfile* file = CUnit2FITS(unit);
     writePrimary(file, observation, output);
     try {
@@ -350,6 +356,8 @@ void wrtlcfile_(const char* files, const char* root, int* unit, const int* binCo
         *unit = qvz::create(output, mode, bins, *firstBin);
     };
     const auto write = [&] {
+        if (*unit != 0 && *writtenRows < 0)
+            throw cfaces::Failure(1, " Attempting to move to a negative row! ");
         const std::string name = fromPadded(modeName, modeLength);
         const auto mode = qvz::findMode(name);
         qvz::requireMode(mode, name, *bandCount);

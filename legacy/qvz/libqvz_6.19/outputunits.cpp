@@ -38,15 +38,21 @@ Draft makeDraft(std::string name, const std::vector<std::string>& inputs) {
 
 }  // namespace
 
-int qvz::createOutput(const std::string& name, const std::vector<std::string>& inputs) {
-    Draft draft = makeDraft(name, inputs);
-    fitsfile* file = nullptr;
-    int status = 0;
-    if (fits_create_diskfile(&file, draft->path().c_str(), &status))
-        throw cfaces::Failure(status, "The output " + draft->name() + " can't be created");
-    const int unit = CFITS2Unit(file);
-    openDrafts()[unit] = std::move(draft);
-    return unit;
+int qvz::createOutput(const std::string& name, const std::vector<std::string>& inputs,
+                      const char* complaint) {
+    try {
+        Draft draft = makeDraft(name, inputs);
+        fitsfile* file = nullptr;
+        int status = 0;
+        if (fits_create_diskfile(&file, draft->path().c_str(), &status))
+            throw cfaces::Failure(status, "The output " + draft->name() + " can't be created");
+        const int unit = CFITS2Unit(file);
+        openDrafts()[unit] = std::move(draft);
+        return unit;
+    } catch (const cfaces::Failure&) {
+        jyv::error(complaint);
+        throw;
+    }
 }
 
 int qvz::closeOutput(int unit) {

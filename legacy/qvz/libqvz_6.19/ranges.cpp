@@ -108,15 +108,14 @@ double secondsIn(std::string_view unit) {
     return 1;
 }
 
-constexpr double tolerance = 1e-10;
-
 double wholePart(double value) {
-    return std::round(value - std::fmod(value + tolerance, 1.0) + tolerance);
+    constexpr double tolerance = 1e-10;
+    return std::trunc(value + tolerance);
 }
 
 double roundedTo(int decimals, double value) {
-    const double unit = std::pow(10.0, decimals);
-    return std::round(value * unit) / unit;
+    constexpr double units[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9};
+    return std::round(value * units[decimals]) / units[decimals];
 }
 
 TimeSpan readTimeSpan(fitsfile* file) {

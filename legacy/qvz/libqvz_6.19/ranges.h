@@ -24,6 +24,7 @@ double secondsIn(std::string_view unit);
 /// The integer part of a number that isn't negative. Rounding errors just below an integer don't
 /// count.
 double wholePart(double value);
+/// Up to 9 decimals.
 double roundedTo(int decimals, double value);
 
 struct TimeSpan {

@@ -271,7 +271,7 @@ void startTable(int* unit, bool isCreated, const Spectra& spectra, const Variant
         if (spectra.name.size() > longestName)
             throw cfaces::Failure(1, "The output's name is too long: " + spectra.name);
         echo({" ", "Creating output spectral file:", spectra.name});
-        *unit = createOutput(spectra.name, spectra.inputs);
+        *unit = createOutput(spectra.name, spectra.inputs, "Error cannot write SPECTRUM file");
         writePrimary(CUnit2FITS(*unit), observation, spectra,
                      variant.isMultiple ? "QURM/VZOD" : "QURM/VZOD/QVZ/QGV");
     }

@@ -24,6 +24,7 @@ bool isGiven(const std::string& value) { return !value.empty() && value != "INDE
 
 struct Selection {
     std::optional<double> timeMin, timeMax;
+    bool isMinUnset, isMaxUnset;  ///< by the user and by files with good times
     std::string timeRanges, orFiles, andFiles;
     std::vector<Interval> files;  ///< the span of each input
     GoodTimeNames names;
@@ -142,6 +143,7 @@ FileRanges readOrFiles(Selection& selection, const std::vector<std::string>& nam
     }
     selection.timeMin = selection.timeMin.value_or(span.start);
     selection.timeMax = selection.timeMax.value_or(span.stop);
+    selection.isMinUnset = selection.isMaxUnset = false;
     return assign(tables,
                   areOwn ? matchOwn(tables, selection.files) : matchByTime(tables, selection.files),
                   selection.files.size());
@@ -210,10 +212,9 @@ Intervals readAndFiles(Selection& selection) {
             tellEmptyAndFile(i + 1 == names.size());
             continue;
         }
-        if (!shared) {
-            selection.timeMin = selection.timeMin.value_or(times.front().start);
-            selection.timeMax = selection.timeMax.value_or(times.back().stop);
-        }
+        if (selection.isMinUnset) selection.timeMin = times.front().start;
+        if (selection.isMaxUnset) selection.timeMax = times.back().stop;
+        selection.isMinUnset = selection.isMaxUnset = false;
         shared = shared ? intervals::common(*shared, times) : intervals::merged(times);
         if (shared->empty()) stopForNoTimes("Merging GTIANDFILES resulted in ");
     }
@@ -298,6 +299,29 @@ void warnOfIgnored(const char* first, const char* second) {
     stopIfWanted();
 }
 
+void warnOfIgnoredLimits(const Selection& selection) {
+    if (!selection.hasTimeRanges()) return;
+    if (selection.timeMin)
+        warnOfIgnored("TIMEMIN and a TIMEINT file or value!",
+                      "TIMEINT will be used. Ignoring TIMEMIN.");
+    if (selection.timeMax)
+        warnOfIgnored("TIMEMAX and a TIMEINT file or value!",
+                      "TIMEINT will be used. Ignoring TIMEMAX.");
+}
+
+void deliver(const FileRanges& own, const Intervals& common, double* starts, double* stops,
+             int* filePlaces) {
+    for (const Intervals* ranges : {&own.all, &common})
+        for (const auto& [start, stop] : *ranges) {
+            *starts++ = start;
+            *stops++ = stop;
+        }
+    for (const auto& [first, last] : own.places) {
+        *filePlaces++ = first;
+        *filePlaces++ = last;
+    }
+}
+
 void setColumnNames(std::string_view names) {
     std::size_t place = 0;
     for (char* column : {gtistuff_.start, gtistuff_.stop})
@@ -308,7 +332,8 @@ void setColumnNames(std::string_view names) {
 /// As a range of the list that readTimeRanges takes apart.
 void writeTimeRange(double first, double last, char* timeRanges, int length) {
     const auto text = editdescriptors::write("(D21.16,A1,D21.16)", {first, "-", last});
-    if (!text || !cfaces::toPadded(*text, timeRanges, length))
+    const bool isWritten = text && text->find('*') == text->npos;
+    if (!isWritten || !cfaces::toPadded(*text, timeRanges, length))
         stop({" ", "The TIMEINT parameter has no room for a time range.", "Aborting..."});
 }
 
@@ -356,18 +381,15 @@ void gtiminfo_root_(int* isMinUnset, int* isMaxUnset, double* timeMin, double* t
                     double*, double*, double*, double*, int timeRangesLength, int,
                     int orFilesLength, int andFilesLength, int columnsLength, int, int,
                     int startKeyLength, int stopKeyLength, int) {
-    qvz::Selection selection;
+    qvz::Selection selection{};
+    selection.isMinUnset = *isMinUnset;
+    selection.isMaxUnset = *isMaxUnset;
     selection.timeRanges = fromPadded(timeRanges, timeRangesLength);
     selection.orFiles = fromPadded(orFiles, orFilesLength);
     selection.andFiles = fromPadded(andFiles, andFilesLength);
     if (!*isMinUnset) selection.timeMin = *timeMin;
     if (!*isMaxUnset) selection.timeMax = *timeMax;
-    if (selection.timeMin && selection.hasTimeRanges())
-        qvz::warnOfIgnored("TIMEMIN and a TIMEINT file or value!",
-                           "TIMEINT will be used. Ignoring TIMEMIN.");
-    if (selection.timeMax && selection.hasTimeRanges())
-        qvz::warnOfIgnored("TIMEMAX and a TIMEINT file or value!",
-                           "TIMEINT will be used. Ignoring TIMEMAX.");
+    warnOfIgnoredLimits(selection);
     qvz::setColumnNames(fromPadded(columns, columnsLength));
     selection.names = {fromPadded(startKey, startKeyLength), fromPadded(stopKey, stopKeyLength),
                        fromPadded(gtistuff_.start, sizeof gtistuff_.start),
@@ -375,22 +397,14 @@ void gtiminfo_root_(int* isMinUnset, int* isMaxUnset, double* timeMin, double* t
     for (int i = 0; i < *fileCount; ++i) selection.files.push_back({starts[i], stops[i]});
 
     const qvz::FileRanges own = selectForFiles(selection);
-    if (qvz::isGiven(selection.orFiles)) *isMinUnset = *isMaxUnset = 0;
     const qvz::Intervals common = selectForAll(selection);
-    if (qvz::isGiven(selection.andFiles)) *isMinUnset = *isMaxUnset = 0;
 
     qvz::requireCapacity(own.all.size() + common.size(), *capacity);
-    for (const qvz::Intervals* ranges : {&own.all, &common})
-        for (const auto& [start, stop] : *ranges) {
-            *starts++ = start;
-            *stops++ = stop;
-        }
-    for (const auto& [first, last] : own.places) {
-        *filePlaces++ = first;
-        *filePlaces++ = last;
-    }
+    deliver(own, common, starts, stops, filePlaces);
     *fileRangeCount = static_cast<int>(own.all.size());
     *commonCount = static_cast<int>(common.size());
+    *isMinUnset = selection.isMinUnset;
+    *isMaxUnset = selection.isMaxUnset;
     *timeMin = selection.timeMin.value_or(*timeMin);
     *timeMax = selection.timeMax.value_or(*timeMax);
     cfaces::toPadded(selection.timeRanges, timeRanges, timeRangesLength);

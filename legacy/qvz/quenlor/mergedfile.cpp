@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <bit>
-#include <climits>
 #include <cstdint>
+#include <cstring>
 #include <numeric>
 
 #include "libzwutils_2.7/outputs.h"
@@ -115,51 +115,64 @@ void writeHeader(fitsfile* file, const Merged& merged) {
 
 // --- Rows ---
 
-/// A row as the file holds it.
+/// A row as the file holds it: the highest byte of each number first.
 class RowBytes {
 public:
-    void clear() { bytes_.clear(); }
-    void add(double value) { addBytes(std::bit_cast<std::uint64_t>(value), 8); }
-    void addShort(int value) { addBytes(static_cast<std::uint16_t>(value), 2); }
-    void addByte(unsigned char value) { bytes_.push_back(value); }
+    explicit RowBytes(std::size_t size) : bytes_(size), next_(bytes_.data()) {}
+
+    void add(double value) {
+        next_ = stored(__builtin_bswap64(std::bit_cast<std::uint64_t>(value)), next_);
+    }
+    void add(unsigned char value) { next_ = stored(value, next_); }
+    /// As numbers of 16 bits. False when one doesn't fit.
+    template <typename Number>
+    bool add(const std::vector<Number>& values) {
+        // A local place stays in a register, which this loop needs to be quick.
+        unsigned char* place = next_;
+        bool isAnyCut = false;
+        for (const Number value : values) {
+            const auto cut = static_cast<std::int16_t>(value);
+            isAnyCut |= cut != value;
+            place = stored(__builtin_bswap16(cut), place);
+        }
+        next_ = place;
+        return !isAnyCut;
+    }
+    /// The next row takes the place of this one.
     void write(fitsfile* file, long row, int* status) {
         fits_write_tblbytes(file, row, 1, std::ssize(bytes_), bytes_.data(), status);
+        next_ = bytes_.data();
     }
 
 private:
-    void addBytes(std::uint64_t value, int count) {
-        for (int shift = 8 * (count - 1); shift >= 0; shift -= 8)
-            bytes_.push_back(static_cast<unsigned char>(value >> shift));
+    template <typename Value>
+    static unsigned char* stored(Value value, unsigned char* place) {
+        std::memcpy(place, &value, sizeof value);
+        return place + sizeof value;
     }
     std::vector<unsigned char> bytes_;
+    unsigned char* next_;
 };
 
-int requireShort(long long counts, long long time) {
-    if (counts > SHRT_MAX || counts < SHRT_MIN)
-        throw Failure("The counts at time " + std::to_string(time) +
-                      " are too many for 16 bits: " + std::to_string(counts));
-    return static_cast<int>(counts);
-}
-
 struct Sums {
-    std::vector<int> elements;
-    std::vector<long long> inputs;
+    std::vector<int> elements, inputs;
     unsigned char spillage, modeSpecific;
 };
 
 /// Inputs without a row for this time add nothing.
-void sumAt(long long time, const std::vector<const ScienceArray*>& arrays, ScienceArray::Row& row,
-           Sums& sums) {
+void sumAt(long long time, const std::vector<const ScienceArray*>& arrays, Sums& sums) {
     std::ranges::fill(sums.elements, 0);
     std::ranges::fill(sums.inputs, 0);
     for (std::size_t i = 0; i < arrays.size(); ++i) {
         const auto found = rowAt(arrays[i]->rows(), time);
         if (!found) continue;
-        arrays[i]->read(*found, row);
+        const ScienceArray::Row& row = arrays[i]->read(*found);
+        int total = 0;
         for (std::size_t element = 0; element < row.counts.size(); ++element) {
             sums.elements[element] += row.counts[element];
-            sums.inputs[i] += row.counts[element];
+            total += row.counts[element];
         }
+        sums.inputs[i] = total;
         sums.spillage = row.spillage;
         sums.modeSpecific = row.modeSpecific;
     }
@@ -167,21 +180,21 @@ void sumAt(long long time, const std::vector<const ScienceArray*>& arrays, Scien
 
 void writeRows(fitsfile* file, const Merged& merged, const std::vector<TimedRow>& rows) {
     const int inputCount = static_cast<int>(merged.arrays.size());
-    Sums sums{std::vector<int>(merged.arrays[0]->elementCount), std::vector<long long>(inputCount),
-              0, 0};
-    ScienceArray::Row row;
-    RowBytes bytes;
+    Sums sums{std::vector<int>(merged.arrays[0]->elementCount), std::vector<int>(inputCount), 0, 0};
+    std::vector<int> channels(inputCount);
+    std::iota(channels.begin(), channels.end(), 1);
+    RowBytes bytes(sizeof(double) + 2 * (sums.elements.size() + 2 * sums.inputs.size()) + 2);
     int status = 0;
     for (std::size_t i = 0; i < rows.size() && status == 0; ++i) {
         const long long time = rows[i].time;
-        sumAt(time, merged.arrays, row, sums);
-        bytes.clear();
+        sumAt(time, merged.arrays, sums);
         bytes.add(static_cast<double>(time));
-        for (const int counts : sums.elements) bytes.addShort(requireShort(counts, time));
-        for (const long long counts : sums.inputs) bytes.addShort(requireShort(counts, time));
-        for (int channel = 1; channel <= inputCount; ++channel) bytes.addShort(channel);
-        bytes.addByte(sums.spillage);
-        bytes.addByte(sums.modeSpecific);
+        if (!bytes.add(sums.elements) || !bytes.add(sums.inputs))
+            throw Failure("The counts at time " + std::to_string(time) +
+                          " are too many for 16 bits");
+        bytes.add(channels);
+        bytes.add(sums.spillage);
+        bytes.add(sums.modeSpecific);
         bytes.write(file, static_cast<long>(i) + 1, &status);
     }
     require(status, "Can't write the rows of the merged table");
@@ -243,10 +256,10 @@ void writeMerged(const std::string& name, const Merged& merged) {
     fitsfile* file = nullptr;
     int status = 0, closing = 0;
     fits_create_diskfile(&file, output->path().c_str(), &status);
-    require(status, "The output file can't be created");
+    require(status, ("The output file " + output->name() + " can't be created").c_str());
     try {
         writeAll(file, merged);
-    } catch (const Failure&) {
+    } catch (const std::runtime_error&) {
         fits_close_file(file, &closing);
         throw;
     }

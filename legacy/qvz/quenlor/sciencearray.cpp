@@ -8,7 +8,20 @@
 namespace quenlor {
 namespace {
 
+constexpr int tableNumber = 2;
 enum Column { time = 1, counts, spillage, modeSpecific };
+
+qorfits::FilePtr open(const std::string& name) {
+    qorfits::FilePtr file = nullptr;
+    try {
+        qorfits::open(name, "", &file);
+        return file;
+    } catch (const std::runtime_error& error) {
+        throw Failure(std::string("Can't open data file, please check file names or blank lines in "
+                                  "list files ! ") +
+                      error.what());
+    }
+}
 
 }  // namespace
 
@@ -16,46 +29,37 @@ void ScienceArray::require(int status, const std::string& what) const {
     if (status) throw Failure("Can't read " + what + " from " + name, status);
 }
 
-ScienceArray::ScienceArray(const std::string& file)
-    : name(file), input_(std::make_unique<zwutils::InputFile>(file)) {
-    constexpr int table = 2;
-    if (input_->status)
-        throw Failure(
-            "Can't open data file, please check file names or blank lines in list files "
-            "! It is " +
-                name,
-            input_->status);
-    int type = 0;
-    fits_movabs_hdu(input_->handle, table, &type, &input_->status);
-    require(input_->status, "the science array");
-    if (type != BINARY_TBL) require(NOT_BTABLE, "the science array");
+ScienceArray::ScienceArray(const std::string& file) : name(file), file_(open(file)) {
+    qorfits::move(file_.get(), tableNumber);
+    if (qorfits::isImage(file_.get())) require(NOT_BTABLE, "the science array");
     QVZ_Fcecho("Opened file:");
     QVZ_Fcecho(name.c_str());
     readHeader();
+    connectColumns();
 }
 
 void ScienceArray::readHeader() {
-    int status = 0, type = 0;
-    LONGLONG repeat = 0, width = 0;
-    char mode[FLEN_VALUE] = "", *text = nullptr;
-    rowCount = countRows(*input_);
-    require(input_->status, "all rows");
-    fits_get_coltypell(file(), counts, &type, &repeat, &width, &status);
-    require(status, "the counts' column");
-    elementCount = static_cast<long>(repeat);
-    fits_read_key_dbl(file(), "TSTART", &startTime, nullptr, &status);
-    require(status, "TSTART");
-    fits_read_key_dbl(file(), "TSTOP", &stopTime, nullptr, &status);
-    require(status, "TSTOP");
-    fits_read_key_flt(file(), "TIMEDEL", &timeStep, nullptr, &status);
-    require(status, "TIMEDEL");
-    fits_read_key_str(file(), "DATAMODE", mode, nullptr, &status);
-    require(status, "DATAMODE");
-    dataMode = mode;
-    fits_read_key_longstr(file(), "TDDES2", &text, nullptr, &status);
-    require(status, "TDDES2");
-    descriptor = text;
-    fits_free_memory(text, &status);
+    const auto number = [&](const char* key) { return qorfits::getKeyValDbl(file_.get(), key); };
+    const auto text = [&](const char* key) { return qorfits::getKeyValStr(file_.get(), key); };
+    rowCount = static_cast<long>(qorfits::numRows(file_.get()));
+    startTime = number("TSTART");
+    stopTime = number("TSTOP");
+    timeStep = static_cast<float>(number("TIMEDEL"));
+    dataMode = text("DATAMODE");
+    descriptor = text("TDDES2");
+}
+
+void ScienceArray::connectColumns() {
+    const auto nameOf = [&](Column column) {
+        return qorfits::getKeyValStr(file_.get(), "TTYPE" + std::to_string(column));
+    };
+    elementCount = static_cast<long>(qorfits::columnRepeat(file_.get(), nameOf(counts)));
+    row_.counts.resize(elementCount);
+    columns_ = std::make_unique<qorfits::Router>(file_.get());
+    columns_->connectFixedLengthArray(qorfits::readOnly, nameOf(counts), row_.counts.data(),
+                                      nullptr, elementCount);
+    columns_->connectScalar(qorfits::readOnly, nameOf(spillage), row_.spillage);
+    columns_->connectScalar(qorfits::readOnly, nameOf(modeSpecific), row_.modeSpecific);
 }
 
 void ScienceArray::findRows(const Window& window) {
@@ -73,15 +77,10 @@ void ScienceArray::findRows(const Window& window) {
     }
 }
 
-void ScienceArray::read(long row, Row& values) const {
-    int status = 0;
-    values.counts.resize(elementCount);
-    fits_read_col(file(), TINT, counts, row, 1, elementCount, nullptr, values.counts.data(),
-                  nullptr, &status);
-    fits_read_col(file(), TBYTE, spillage, row, 1, 1, nullptr, &values.spillage, nullptr, &status);
-    fits_read_col(file(), TBYTE, modeSpecific, row, 1, 1, nullptr, &values.modeSpecific, nullptr,
-                  &status);
-    require(status, "row " + std::to_string(row));
+const ScienceArray::Row& ScienceArray::read(long row) const {
+    qorfits::gotoRow(file_.get(), row);
+    qorfits::readRow(file_.get());
+    return row_;
 }
 
 }  // namespace quenlor

@@ -5,15 +5,15 @@
 #include <string>
 #include <vector>
 
-#include "libzwutils_2.7/inputfile.h"
 #include "matching.h"
+#include "qorfits.h"
 
 namespace quenlor {
 
+/// Everything here throws a std::runtime_error that names the file.
 class ScienceArray {
 public:
-    /// Throws a Failure, as do the others.
-    explicit ScienceArray(const std::string& name);
+    explicit ScienceArray(const std::string& file);
 
     const std::string name;
     std::string dataMode, descriptor;
@@ -21,22 +21,30 @@ public:
     float timeStep = 0;  ///< seconds of a row
     long rowCount = 0, elementCount = 0;
 
-    fitsfile* file() const { return input_->handle; }
+    /// At the table; who moves it brings it back.
+    fitsfile* file() const { return qorfits::cfitsio(file_.get()); }
     void findRows(const Window& window);
     const std::vector<TimedRow>& rows() const { return rows_; }
 
     struct Row {
-        std::vector<int> counts;
-        unsigned char spillage, modeSpecific;
+        std::vector<short> counts;
+        unsigned char spillage = 0, modeSpecific = 0;
     };
-    void read(long row, Row& values) const;
+    /// Valid until the next one is read.
+    const Row& read(long row) const;
 
 private:
     void readHeader();
+    void connectColumns();
     void require(int status, const std::string& what) const;
 
-    std::unique_ptr<zwutils::InputFile> input_;
+    struct Closer {
+        void operator()(qorfits::QorFitsFile* file) const { qorfits::close(file); }
+    };
+    std::unique_ptr<qorfits::QorFitsFile, Closer> file_;
+    std::unique_ptr<qorfits::Router> columns_;
     std::vector<TimedRow> rows_;
+    Row row_;
 };
 
 }  // namespace quenlor

@@ -37,8 +37,8 @@ protected:
         gtiinfo_.capacity = capacity;
         bail_ = comments_.count = 0;
         setText(offset_value_, sizeof offset_value_, "INDEF");
-        setText(gtistuff_.start, sizeof gtistuff_.start, "START");
-        setText(gtistuff_.stop, sizeof gtistuff_.stop, "STOP");
+        setText(gtistuff_.start, sizeof gtistuff_.start, "");
+        setText(gtistuff_.stop, sizeof gtistuff_.stop, "");
     }
 
     /// Bins of 2 s in two bands, the second with ten times the counts. The first call creates the

@@ -132,5 +132,5 @@ TEST_F(Quenlor, RefusesMoreCountsThanFit) {
     const std::vector<double> full(200, 255);
     write("a.fits", {"SB_A", "C[0~13]", {{100, full, 0}}});
     write("b.fits", {"SB_B", "C[14~20]", {{100, full, 0}}});
-    expectError({"num_file=2"}, "The counts at time 100 are too many for 16 bits: 51000");
+    expectError({"num_file=2"}, "The counts at time 100 are too many for 16 bits");
 }
