@@ -47,6 +47,9 @@ void enter(const char* module, int* status, Work work) {
 
 struct FileName {
     std::string text;
+
+    /// An output's name without the "!" that lets it replace a file.
+    const char* plain() const { return text.c_str() + text.starts_with('!'); }
 };
 using Value = std::variant<FileName*, std::string*, int*, double*, bool*>;
 

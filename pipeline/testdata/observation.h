@@ -45,8 +45,10 @@ inline FitsTable events(const std::vector<EventValues>& rows) {
     return table;
 }
 
+/// Behind the good-time intervals stands something else.
 inline void writeEventTable(const std::string& path, const FitsTable& table) {
-    writeFits(path, {table, FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}}).row({0, 1000})});
+    writeFits(path, {table, FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}}).row({0, 1000}),
+                     FitsTable("NOTES", {{"TEXT", "4A"}}).row({"mine"})});
 }
 inline void writeEvents(const std::string& path, const std::vector<EventValues>& rows) {
     writeEventTable(path, events(rows));

@@ -4,7 +4,9 @@
 #include <string>
 
 #include "chain.h"
+#include "testing/calibrationdatabase.h"
 #include "testing/captured.h"
+#include "testing/scratchfolder.h"
 
 using testing::ElementsAre;
 
@@ -92,4 +94,25 @@ TEST(EventFlags, AreCounted) {
     });
     qwt::setChatter(1);
     EXPECT_THAT(told, testing::ContainsRegex("FLAG_A +1\nFLAG_B +2\n"));
+}
+
+TEST(CalibrationFiles, AreThoseOfTheMission) {
+    const ScratchFolder folder;
+    writeText(folder / "gain.fits", "");
+    for (const auto& [name, value] : writeCalibrationDatabase(
+             folder.path(),
+             {{"gain.fits", "PRUVEK", "ZHV", "GAIN"}, {"other.fits", "QORVAN", "ZHV", "AREA"}}))
+        setenv(name.c_str(), value.c_str(), 1);
+    norv_quirn_record record;
+    norv_quirn_init(&record);
+    record.instrument = "ZHV";
+    record.codename = "GAIN";
+    EXPECT_EQ(norv_quirn_get(&record), 0);
+    ASSERT_EQ(record.nfound, 1);
+    EXPECT_EQ(record.files[0], folder / "gain.fits");
+    record.codename = "AREA";
+    EXPECT_EQ(norv_quirn_get(&record), 0);
+    EXPECT_EQ(record.nfound, 0);
+    unsetenv("QUIRNCONFIG");
+    EXPECT_NE(norv_quirn_get(&record), 0);
 }

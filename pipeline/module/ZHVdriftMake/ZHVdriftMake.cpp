@@ -145,7 +145,7 @@ void finish() {
     if (!finished || !finished->file || qwt_has_failed()) return;
     if (const auto row = finished->history.finish()) finished->file->write(*row);
     finished->file->finish(finished->history.start(), name, historyLines(finished->infile));
-    std::printf("%s: gain history file '%s' created\n", name, par.driftfile.text.c_str());
+    std::printf("%s: gain history file '%s' created\n", name, par.driftfile.plain());
 }
 
 }  // namespace

@@ -71,7 +71,7 @@ bool isExact(qorfits::FilePtr file, const EventColumn& column) {
     return column.kind() == Kind::real || (type != 'D' && type != 'E');
 }
 
-/// The output has the primary HDU, the events and their good-time intervals.
+/// A new output has the primary HDU, the events and their good-time intervals. Moves to the events.
 void dropOtherHdus(qorfits::FilePtr file) {
     fitsfile* const handle = qorfits::cfitsio(file);
     int count = 0, status = 0;
@@ -118,7 +118,6 @@ void EventFiles::bindInput() {
 
 void EventFiles::bindOutput() {
     qorfits::setParameterStamping(output_, false);
-    dropOtherHdus(output_);
     writer_.emplace(output_);
     written_.assign(columns_.size(), {});
     for (std::size_t i = 0; i < columns_.size(); ++i)
@@ -127,7 +126,7 @@ void EventFiles::bindOutput() {
 
 void EventFiles::createOutput(const std::string& name) {
     qorfits::clone(name_, name, &output_, true);
-    qorfits::move(output_, eventHdu);
+    dropOtherHdus(output_);
     bindOutput();
 }
 

@@ -186,8 +186,7 @@ void finishWriter() {
     if (isEdited)
         std::printf("\n%s: event file '%s' overwrited\n", name, infile.text.c_str());
     else
-        std::printf("\n%s: event file '%s' created\n", name,
-                    outfile.text.c_str() + outfile.text.starts_with('!'));
+        std::printf("\n%s: event file '%s' created\n", name, outfile.plain());
 }
 
 }  // namespace

@@ -20,6 +20,49 @@ Range indicesOf(const double* values, int count, int size) {
             static_cast<int>(std::clamp<double>(last, -1, size - 1))};
 }
 
+/// Where the outline of a polygon passes through a level line. The line's own point there is to the
+/// left of an edge, but to the right of a corner.
+struct Crossing {
+    double x;
+    bool isCorner;
+};
+
+/// Corners next to each other on the line count together, and not at all where the outline turns
+/// back.
+template <typename Visit>
+void visitCrossings(const double* x, const double* y, int n, double level, Visit visit) {
+    const int start = std::find_if(y, y + n, [&](double corner) { return corner != level; }) - y;
+    if (start == n) return;
+    int last = start;  // the corner before, of those beside the line
+    std::optional<double> onLine;
+    for (int step = 1; step <= n; ++step) {
+        const int corner = (start + step) % n;
+        if (y[corner] == level) {
+            onLine = std::max(onLine.value_or(x[corner]), x[corner]);
+            continue;
+        }
+        if ((y[last] < level) != (y[corner] < level)) {
+            const double part = (level - y[last]) / (y[corner] - y[last]);
+            visit(Crossing{onLine.value_or(x[last] + part * (x[corner] - x[last])),
+                           onLine.has_value()});
+        }
+        last = corner;
+        onLine.reset();
+    }
+}
+
+/// The columns of a convex polygon in a row.
+Range insideRow(const double* x, const double* y, int n, int row, const Range& columns) {
+    double first = columns.last + 1.0, last = columns.first - 1.0;
+    visitCrossings(x, y, n, row, [&](const Crossing& crossing) {
+        const double right = crossing.isCorner ? std::ceil(crossing.x) : std::floor(crossing.x) + 1;
+        first = std::min(first, right);
+        last = std::max(last, right - 1);
+    });
+    return {static_cast<int>(std::max<double>(first, columns.first)),
+            static_cast<int>(std::min<double>(last, columns.last))};
+}
+
 }  // namespace
 
 FootprintImage* allocateImage(int width, int height) {
@@ -55,34 +98,15 @@ void incrementConvexPolygonInImage(FootprintImage* image, const double* x, const
                                    int value) {
     const Range columns = indicesOf(x, n, image->width), rows = indicesOf(y, n, image->height);
     for (int row = rows.first; row <= rows.last; ++row) {
-        int first = columns.first, last = columns.last;
-        while (first <= last && !isInPolygon(x, y, n, first, row)) ++first;
-        while (first <= last && !isInPolygon(x, y, n, last, row)) --last;
+        const auto [first, last] = insideRow(x, y, n, row, columns);
         for (int column = first; column <= last; ++column) image->rows[row][column] += value;
     }
 }
 
-/// Counts how often a ray to the right crosses the polygon's outline. Corners on the ray's line
-/// count together, as one crossing where the outline passes through the line.
 int isInPolygon(const double* x, const double* y, int n, double px, double py) {
-    const int start = std::find_if(y, y + n, [&](double corner) { return corner != py; }) - y;
-    if (start == n) return 0;
-    bool isInside = false, isOnLine = false, isLineRight = false;
-    int last = start;  // the corner before, of those beside the line
-    for (int step = 1; step <= n; ++step) {
-        const int corner = (start + step) % n;
-        if (y[corner] == py) {
-            isOnLine = true;
-            isLineRight = isLineRight || px < x[corner];
-            continue;
-        }
-        if ((y[last] < py) != (y[corner] < py)) {
-            const double crossing =
-                x[last] + (py - y[last]) / (y[corner] - y[last]) * (x[corner] - x[last]);
-            isInside ^= isOnLine ? isLineRight : px <= crossing;
-        }
-        last = corner;
-        isOnLine = isLineRight = false;
-    }
+    bool isInside = false;
+    visitCrossings(x, y, n, py, [&](const Crossing& crossing) {
+        isInside ^= crossing.isCorner ? px < crossing.x : px <= crossing.x;
+    });
     return isInside;
 }

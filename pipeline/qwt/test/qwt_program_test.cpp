@@ -120,6 +120,21 @@ TEST_F(Chain, GivesTimesEnergiesAndCoordinates) {
     expectValidChecksums(folder / "out.fits");
 }
 
+TEST_F(Chain, FollowsTheAttitude) {
+    writeEvents(folder / "in.fff", {{{"TIME", 10}, {"PIXEL", 31}}, {{"TIME", 90}, {"PIXEL", 31}}});
+    // The satellite turns to where the image's centre is; then what it sees there is as in FOC.
+    writeText(folder / "attitude.txt",
+              "10 50 60 90\n20 50 60 90\n80 50.05 60.1 90\n90 50.05 60.1 90\n");
+    const std::vector<std::string> following{with("ZHVpixelToXY"), "attitude=attitude.txt"};
+    const ProgramResult result = run(following);
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(column("X"), ElementsAre(38, 33));
+    EXPECT_THAT(column("Y"), ElementsAre(46, 33));
+
+    writeEvents(folder / "in.fff", {{{"TIME", 500}}});
+    expectError({following[0], following[1], "clobber=yes"}, "t=500.000 out of range of attfile");
+}
+
 TEST_F(Chain, ChangesTheInputOnlyWhereAsked) {
     writeEvents(folder / "in.fff", {{{"PHA", 12}}, {{"PHA", 13}}});
     const std::string before = readText(folder / "in.fff");
@@ -128,10 +143,12 @@ TEST_F(Chain, ChangesTheInputOnlyWhereAsked) {
     EXPECT_EQ(readText(folder / "in.fff"), before);
     EXPECT_THAT(readColumn(folder / "gain.fits", "GAIN", "P1"), testing::SizeIs(32));
 
-    const ProgramResult result = run({"outfile=in.fff", with("ZHVphaToPI")});
+    const ProgramResult result = run({"outfile=in.fff", with("ZHVtimeSet,ZHVphaToPI")});
     EXPECT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(result.out, HasSubstr("event file 'in.fff' overwrited"));
     EXPECT_THAT(column("EPI", "in.fff"), ElementsAre(27, 29));
+    EXPECT_THAT(readColumn(folder / "in.fff", "GTI", "START"), ElementsAre(100));
+    EXPECT_THAT(readTextColumn(folder / "in.fff", "NOTES", "TEXT"), ElementsAre("mine"));
 }
 
 TEST_F(Chain, LeavesNothingBehindAfterAFailure) {

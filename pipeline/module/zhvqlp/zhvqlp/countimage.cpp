@@ -20,19 +20,24 @@ CellRange cellsOf(const std::array<float, 4>& places, int side) {
             static_cast<int>(std::clamp(*high, 0.0F, last))};
 }
 
-/// On which side of the line from a to b the point lies; 0 is on it.
-float sideOf(float ax, float ay, float bx, float by, float x, float y) {
-    return (ax * y - ay * x) + (x * by - y * bx) - (ax * by - ay * bx);
-}
-
-bool isInside(const quicklook::Corners& corners, int x, int y) {
+/// The cells of a row that lie on the inner side of all edges, or on one.
+CellRange insideRow(const quicklook::Corners& corners, int y, const CellRange& columns) {
+    double first = columns.first, last = columns.last;
     for (int k = 0; k < 4; ++k) {
         const int next = (k + 1) % 4;
-        if (sideOf(corners.x[k], corners.y[k], corners.x[next], corners.y[next],
-                   static_cast<float>(x), static_cast<float>(y)) < 0)
-            return false;
+        const double ax = corners.x[k], ay = corners.y[k], bx = corners.x[next],
+                     by = corners.y[next];
+        // Inside, offset + slope * x isn't negative.
+        const double slope = by - ay, offset = (ax - bx) * y - (ax * by - ay * bx);
+        if (slope > 0)
+            first = std::max(first, std::ceil(-offset / slope));
+        else if (slope < 0)
+            last = std::min(last, std::floor(-offset / slope));
+        else if (offset < 0)
+            return {1, 0};
     }
-    return true;
+    return first <= last ? CellRange{static_cast<int>(first), static_cast<int>(last)}
+                         : CellRange{1, 0};
 }
 
 }  // namespace
@@ -62,10 +67,11 @@ CountRange CountImage::smooth(int width) {
 
 void CountImage::addFootprint(const Corners& corners, float area, CountRange& range) {
     const CellRange columns = cellsOf(corners.x, side_), rows = cellsOf(corners.y, side_);
-    for (int x = columns.first; x <= columns.last; ++x)
-        for (int y = rows.first; y <= rows.last; ++y) {
-            if (!isInside(corners, x, y)) continue;
+    for (int y = rows.first; y <= rows.last; ++y) {
+        const CellRange inside = insideRow(corners, y, columns);
+        for (int x = inside.first; x <= inside.last; ++x) {
             at(x, y) += 1 / area;
             range.include(at(x, y));
         }
+    }
 }
