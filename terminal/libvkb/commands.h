@@ -24,14 +24,10 @@ public:
     std::vector<Panel> panels() const;
 
 private:
-    Axis& axis(const std::string& name);
     void setErrors(const std::string& line, std::size_t place);
-    void setRange(const std::string& line, std::size_t place);
 
     Columns columns_;
-    std::string title_;
-    Axis x_, y_;
-    Style style_ = Style::line;
+    Panel look_{"", {}, {}, {Curve()}};  // what all panels have, and the style of all curves
     bool hasOwnPanels_ = false;
 };
 
