@@ -1,0 +1,252 @@
+#include "fit.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+#include "metropolis.h"
+#include "parametervalues.h"
+#include "statistics.h"
+#include "streams.h"
+#include "tablefile.h"
+
+zirvo::Fit* QXContainer::fit = new zirvo::Fit;
+
+namespace zirvo {
+namespace {
+
+/// The terms of the channels that are noticed.
+std::vector<double> termsOf(const SpectralData& spectrum, const Statistic& statistic) {
+    const double exposure = spectrum.raw().exposure;
+    const RealArray counts = spectrum.netRates() * exposure;
+    const RealArray errors = spectrum.netErrors() * exposure;
+    const RealArray model = spectrum.modelRates() * exposure;
+    std::vector<double> terms;
+    for (std::size_t i = 0; i < counts.size(); ++i)
+        if (spectrum.isNoticed[i]) terms.push_back(statistic.term(counts[i], errors[i], model[i]));
+    return terms;
+}
+
+FitErrors errorsOf(const Parameter& parameter, double sigma) {
+    const double value = parameter.value();
+    const double lowest = std::min(value, parameter.value('b'));
+    const double highest = std::max(value, parameter.value('t'));
+    if (!(sigma > 0))
+        return {-1, value, value, value > lowest && value < highest ? "no effect" : "at limit"};
+    const bool isLow = value - sigma<lowest, isHigh = value + sigma> highest;
+    return {sigma, std::max(value - sigma, lowest), std::min(value + sigma, highest),
+            isLow && isHigh ? "at both limits"
+            : isLow         ? "at lower limit"
+            : isHigh        ? "at upper limit"
+                            : "ok"};
+}
+
+/// The free norms, or none if the flux can't be scaled by them alone.
+std::vector<Parameter*> scalingNorms() {
+    std::vector<Parameter*> norms;
+    for (const Model* model : QXContainer::models->all())
+        for (const Component& component : model->components()) {
+            Parameter* norm = component.norm();
+            if (!norm || !model->isActive() || norm->isLinked()) continue;
+            if (norm->isFrozen()) return {};
+            norms.push_back(norm);
+        }
+    return norms;
+}
+
+/// A fit that begins with about the right flux saves a third of its steps.
+void scaleNorms() {
+    double product = 0, square = 0;
+    for (const auto& spectrum : QXContainer::datasets->all()) {
+        const RealArray errors = spectrum->netErrors(), data = spectrum->netRates() / errors,
+                        model = spectrum->modelRates() / errors;
+        for (std::size_t i = 0; i < data.size(); ++i) {
+            if (!spectrum->isNoticed[i]) continue;
+            product += data[i] * model[i];
+            square += model[i] * model[i];
+        }
+    }
+    const double factor = product / square;
+    if (!std::isfinite(factor) || factor <= 0) return;
+    for (Parameter* norm : scalingNorms())
+        norm->setValue(std::clamp(norm->value() * factor, norm->value('b'), norm->value('t')));
+}
+
+}  // namespace
+
+std::string uniqueName(const Parameter& parameter) {
+    std::string specifier = parameter.specifier();
+    std::ranges::replace(specifier, ':', '_');
+    return parameter.name() + "__" + specifier;
+}
+
+std::vector<Parameter*> Fit::parameters() const {
+    std::vector<Parameter*> free;
+    const auto add = [&](Parameter* parameter) {
+        if (parameter && !parameter->isFrozen() && !parameter->isLinked())
+            free.push_back(parameter);
+    };
+    for (const Model* model : QXContainer::models->all())
+        if (model->isActive())
+            for (const auto& parameter : model->parameters()) add(parameter.get());
+    for (const Response* response : QXContainer::datasets->responses()) {
+        add(response->slope());
+        add(response->offset());
+    }
+    return free;
+}
+
+std::valarray<double> Fit::terms(const std::string& name) const {
+    const Statistic& statistic = *findStatistic(name);
+    std::vector<double> terms;
+    for (const auto& spectrum : QXContainer::datasets->all()) {
+        if (spectrum->background.spectrum && !statistic.allowsBackground)
+            throw YellowAlert("The statistic " + name + " is for spectra without background, but " +
+                              spectrum->raw().name + " has one.");
+        std::ranges::copy(termsOf(*spectrum, statistic), std::back_inserter(terms));
+    }
+    return {terms.data(), terms.size()};
+}
+
+std::valarray<double> Fit::priorTerms() const {
+    std::vector<double> terms;
+    for (const Parameter* parameter : parameters())
+        terms.push_back(std::sqrt(
+            std::max(0.0, parameter->prior.statistic(parameter->value(), parameter->value('l')))));
+    return {terms.data(), terms.size()};
+}
+
+double Fit::statistic() const {
+    const std::valarray<double> terms = this->terms(statisticName);
+    double sum = terms.size() == 0 ? 0 : (terms * terms).sum();
+    if (isBayesian && terms.size() > 0) {
+        const std::valarray<double> priors = priorTerms();
+        if (priors.size() > 0) sum += (priors * priors).sum();
+    }
+    return sum;
+}
+
+double Fit::testStatistic() const {
+    const std::valarray<double> terms = this->terms(testStatisticName);
+    return terms.size() == 0 ? 0 : (terms * terms).sum();
+}
+
+std::vector<Variable> Fit::variables(const std::vector<Parameter*>& parameters) const {
+    const double share = QXContainer::models->proportionalDelta;
+    std::vector<Variable> variables;
+    for (const Parameter* parameter : parameters) {
+        const double value = parameter->value();
+        // Small enough for the derivative, and well above the rounding in single-precision models.
+        const double step =
+            (share > 0 ? share : 1e-5) * std::max(std::abs(value), parameter->value('d'));
+        variables.push_back({value, std::min(value, parameter->value('b')),
+                             std::max(value, parameter->value('t')), step});
+    }
+    return variables;
+}
+
+bool Fit::goesOn() const {
+    if (query != Query::ask) return query == Query::yes;
+    const std::string question = "The fit hasn't found its minimum in " +
+                                 std::to_string(iterations) + " iterations. Continue? ";
+    tcout.flush();
+    QXchannel* channel = tpin.getChannel();
+    // At the end of input the answer is empty.
+    const std::string answer = channel ? channel->prompts({question}).front() : "";
+    return answer.starts_with('y') || answer.starts_with('Y');
+}
+
+Minimum Fit::search(const std::vector<Parameter*>& parameters) {
+    const auto residuals = [&](const std::vector<double>& values) {
+        setValues(parameters, values);
+        const std::valarray<double> data = terms(statisticName);
+        if (!isBayesian) return data;
+        const std::valarray<double> priors = priorTerms();
+        std::valarray<double> all(data.size() + priors.size());
+        std::ranges::copy(data, std::begin(all));
+        std::ranges::copy(priors, std::begin(all) + static_cast<long>(data.size()));
+        return all;
+    };
+    try {
+        Minimum minimum = minimise(variables(parameters), residuals, iterations, precision);
+        setValues(parameters, minimum.values);
+        while (!minimum.isReached && goesOn()) {
+            minimum =
+                minimise(variables(parameters), residuals, iterations, precision, minimum.damping);
+            setValues(parameters, minimum.values);
+        }
+        return minimum;
+    } catch (const std::domain_error& error) {
+        throw YellowAlert("The fit has failed. " + std::string(error.what()));
+    }
+}
+
+void Fit::perform() {
+    const std::vector<Parameter*> free = parameters();
+    if (terms(statisticName).size() == 0)
+        throw YellowAlert("There are no noticed channels to fit.");
+    if (free.empty()) throw YellowAlert("There are no free parameters to fit.");
+    RestoredValues before(free);
+    scaleNorms();
+    const Minimum minimum = search(free);
+    before.dismiss();
+    covariance_ = minimum.covariance;
+    fitted_.assign(free.begin(), free.end());
+    for (std::size_t i = 0; i < free.size(); ++i)
+        free[i]->errors = errorsOf(*free[i], std::sqrt(covariance_[i][i]));
+    if (!minimum.isReached) tcout << "The fit was ended before its minimum.\n";
+    report();
+}
+
+void Fit::report() const {
+    for (const Parameter* parameter : fitted_) tcout << *parameter;
+    long channels = 0;
+    for (const auto& spectrum : QXContainer::datasets->all())
+        channels += std::ranges::count(spectrum->isNoticed, true);
+    tcout << "Fit statistic " << statisticName << ": " << statistic() << " for " << channels
+          << " channels and " << fitted_.size() << " free parameters" << std::endl;
+}
+
+Matrix Fit::covariance() const {
+    const std::vector<Parameter*> now = parameters();
+    const bool isCurrent =
+        std::ranges::equal(now, fitted_) &&
+        std::ranges::none_of(now, [](const Parameter* p) { return p->errors.state.empty(); });
+    return isCurrent ? covariance_ : Matrix();
+}
+
+Table Fit::walkAround(const std::vector<Parameter*>& free, const Matrix& factor) const {
+    Table table{"CHAIN", {}, {{"BURN", chainBurn}, {"STATNAME", statisticName}}};
+    for (const Parameter* parameter : free)
+        table.columns.push_back({uniqueName(*parameter), "1D", parameter->unit(), {}});
+    table.columns.push_back({"FIT_STATISTIC", "1D", "", {}});
+    const auto statisticOf = [&](const std::vector<double>& values) -> double {
+        for (std::size_t i = 0; i < free.size(); ++i)
+            if (values[i] < free[i]->value('l') || values[i] > free[i]->value('h')) return INFINITY;
+        setValues(free, values);
+        return statistic();
+    };
+    int left = chainBurn;
+    walk(valuesOf(free), factor, chainBurn + chainLength, statisticOf,
+         [&](const std::vector<double>& values, double statistic) {
+             if (left-- > 0) return;
+             for (std::size_t i = 0; i < free.size(); ++i)
+                 table.columns[i].values.push_back(values[i]);
+             table.columns.back().values.push_back(statistic);
+         });
+    return table;
+}
+
+void Fit::runChain(const std::string& fileName) {
+    requireWritable(fileName);
+    const std::vector<Parameter*> free = parameters();
+    const Matrix factor = choleskyFactor(covariance());
+    if (factor.empty())
+        throw YellowAlert("A chain needs a fit before it, whose errors tell its steps.");
+    const RestoredValues best(free);
+    writeTable(fileName, walkAround(free, factor));
+    const std::string path = plainName(fileName);
+    chains[path] = {path, chainLength, chainBurn};
+}
+
+}  // namespace zirvo

@@ -1,0 +1,73 @@
+/// Fits of the models to the spectra, and chains of parameters that are about as likely.
+#pragma once
+
+#include <map>
+#include <string>
+#include <valarray>
+#include <vector>
+
+#include "leastsquares.h"
+#include "model.h"
+#include "spectrum.h"
+#include "tablefile.h"
+
+#pragma GCC visibility push(default)
+namespace zirvo {
+
+struct Chain {
+    std::string fileName;
+    int length = 0;  ///< rows
+    int burn = 0;    ///< steps that were left out before the first
+    std::string format() const { return "fits"; }
+};
+
+class Fit {
+public:
+    enum class Query { ask = 0, yes = 1, no = 2 };
+
+    /// All that isn't frozen or linked, of active models and gains.
+    std::vector<Parameter*> parameters() const;
+    double statistic() const;
+    /// Always chi-squared.
+    double testStatistic() const;
+    /// Throws YellowAlert; the parameters are then as before.
+    void perform();
+    /// For parameters(), after a fit that still counts; else empty.
+    Matrix covariance() const;
+
+    /// Runs from the parameters' values on, which stay, and writes and loads the chain. Needs a
+    /// fit. Throws YellowAlert.
+    void runChain(const std::string& fileName);
+
+    std::string statisticName = "chi", methodName = "levenberg";
+    static constexpr const char* testStatisticName = "chi";
+    int iterations = 100;
+    double precision = 1e-5;
+    bool isBayesian = false;  ///< whether priors count
+    Query query = Query::ask;
+
+    std::map<std::string, Chain> chains;  ///< the loaded ones by file name
+    int chainLength = 1000, chainBurn = 0;
+
+private:
+    std::valarray<double> terms(const std::string& statisticName) const;
+    std::valarray<double> priorTerms() const;
+    std::vector<Variable> variables(const std::vector<Parameter*>& parameters) const;
+    Minimum search(const std::vector<Parameter*>& parameters);
+    bool goesOn() const;
+    Table walkAround(const std::vector<Parameter*>& free, const Matrix& factor) const;
+    void report() const;
+
+    std::vector<const Parameter*> fitted_;
+    Matrix covariance_;
+};
+
+/// The name of a parameter among those of all models, as for a column.
+std::string uniqueName(const Parameter& parameter);
+
+}  // namespace zirvo
+
+namespace QXContainer {
+extern zirvo::Fit* fit;
+}
+#pragma GCC visibility pop

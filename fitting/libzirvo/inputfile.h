@@ -1,0 +1,28 @@
+#pragma once
+
+#include <fitsio.h>
+
+#include <string>
+
+namespace zirvo {
+
+/// A FITS file that the user named, open for reading.
+class InputFile {
+public:
+    explicit InputFile(const std::string& path);  ///< throws YellowAlert
+    ~InputFile();
+    InputFile(const InputFile&) = delete;
+    InputFile& operator=(const InputFile&) = delete;
+
+    operator fitsfile*() const { return file_; }
+    /// Whether any was this file, by whatever name. Outputs never replace one.
+    static bool wasRead(const std::string& path);
+    /// Throws YellowAlert unless the status is 0.
+    void require(int status, const std::string& what) const;
+
+private:
+    std::string path_;
+    fitsfile* file_ = nullptr;
+};
+
+}  // namespace zirvo

@@ -1,0 +1,180 @@
+#include "leastsquares.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+namespace zirvo {
+namespace {
+
+double sumOfSquares(const std::valarray<double>& residuals) {
+    const double sum = (residuals * residuals).sum();
+    if (std::isnan(sum)) throw std::domain_error("The model gives values that are no numbers.");
+    return sum;
+}
+
+std::vector<double> valuesOf(const std::vector<Variable>& variables) {
+    std::vector<double> values;
+    for (const Variable& variable : variables) values.push_back(variable.value);
+    return values;
+}
+
+/// The sum's second-order form around a point: half of its gradient, and curvature.
+struct Form {
+    std::vector<double> gradient;
+    Matrix curvature;
+};
+
+Form formAt(const std::vector<Variable>& variables, const Residuals& residuals,
+            const std::valarray<double>& here) {
+    std::vector<std::valarray<double>> derivatives;
+    for (std::size_t i = 0; i < variables.size(); ++i) {
+        const Variable& variable = variables[i];
+        const double step =
+            variable.value + variable.step > variable.high ? -variable.step : variable.step;
+        std::vector<double> values = valuesOf(variables);
+        values[i] += step;
+        derivatives.push_back((residuals(values) - here) / step);
+        sumOfSquares(derivatives.back());
+    }
+    Form form;
+    for (const auto& derivative : derivatives) {
+        form.gradient.push_back((derivative * here).sum());
+        form.curvature.emplace_back();
+        for (const auto& other : derivatives)
+            form.curvature.back().push_back((derivative * other).sum());
+    }
+    return form;
+}
+
+std::vector<double> solve(const Matrix& factor, std::vector<double> right) {
+    const std::size_t size = right.size();
+    for (std::size_t i = 0; i < size; ++i) {
+        for (std::size_t k = 0; k < i; ++k) right[i] -= factor[i][k] * right[k];
+        right[i] = factor[i][i] > 0 ? right[i] / factor[i][i] : 0;
+    }
+    for (std::size_t i = size; i-- > 0;) {
+        for (std::size_t k = i + 1; k < size; ++k) right[i] -= factor[k][i] * right[k];
+        right[i] = factor[i][i] > 0 ? right[i] / factor[i][i] : 0;
+    }
+    return right;
+}
+
+/// The best steps for those that aren't fixed, given the steps of those that are.
+std::vector<double> solveFree(const Form& form, const std::vector<bool>& isFixed,
+                              const std::vector<double>& fixedSteps, double damping) {
+    Matrix matrix = form.curvature;
+    std::vector<double> right(form.gradient.size());
+    for (std::size_t i = 0; i < right.size(); ++i) {
+        right[i] = -form.gradient[i];
+        matrix[i][i] *= 1 + damping;
+        for (std::size_t k = 0; k < right.size(); ++k) {
+            if (!isFixed[i] && !isFixed[k]) continue;
+            if (isFixed[k] && !isFixed[i]) right[i] -= form.curvature[i][k] * fixedSteps[k];
+            matrix[i][k] = i == k ? 1 : 0;
+        }
+        if (isFixed[i]) right[i] = fixedSteps[i];
+    }
+    return solve(choleskyFactor(matrix), right);
+}
+
+/// Whether it is at a limit, and the sum falls beyond.
+std::vector<bool> heldAtLimits(const std::vector<Variable>& variables, const Form& form) {
+    std::vector<bool> isHeld;
+    for (std::size_t i = 0; i < variables.size(); ++i)
+        isHeld.push_back((variables[i].value <= variables[i].low && form.gradient[i] > 0) ||
+                         (variables[i].value >= variables[i].high && form.gradient[i] < 0));
+    return isHeld;
+}
+
+/// A step that would cross a limit ends there, and the others are solved anew.
+std::vector<double> stepWithinLimits(const std::vector<Variable>& variables, const Form& form,
+                                     double damping) {
+    std::vector<bool> isFixed = heldAtLimits(variables, form);
+    std::vector<double> steps(variables.size());
+    for (bool isCut = true; isCut;) {
+        isCut = false;
+        const std::vector<double> solved = solveFree(form, isFixed, steps, damping);
+        for (std::size_t i = 0; i < steps.size(); ++i) {
+            if (isFixed[i]) continue;
+            const auto& [value, low, high, step] = variables[i];
+            steps[i] = std::clamp(solved[i], low - value, high - value);
+            if (steps[i] != solved[i]) isCut = isFixed[i] = true;
+        }
+    }
+    return steps;
+}
+
+/// By how much the sum falls if it has this form.
+double expectedGain(const Form& form, const std::vector<double>& steps) {
+    double gain = 0;
+    for (std::size_t i = 0; i < steps.size(); ++i) {
+        gain -= 2 * form.gradient[i] * steps[i];
+        for (std::size_t k = 0; k < steps.size(); ++k)
+            gain -= form.curvature[i][k] * steps[i] * steps[k];
+    }
+    return gain;
+}
+
+Matrix covarianceOf(const Form& form, const std::vector<bool>& isHeld) {
+    const std::size_t size = isHeld.size();
+    Matrix covariance(size, std::vector<double>(size));
+    Matrix matrix = form.curvature;
+    for (std::size_t i = 0; i < size; ++i)
+        for (std::size_t k = 0; k < size; ++k)
+            if (isHeld[i] || isHeld[k]) matrix[i][k] = 0;
+    const Matrix factor = choleskyFactor(matrix);
+    for (std::size_t i = 0; i < size; ++i) {
+        std::vector<double> unit(size);
+        unit[i] = factor[i][i] > 0 ? 1 : 0;
+        covariance[i] = solve(factor, unit);
+    }
+    return covariance;
+}
+
+}  // namespace
+
+Matrix choleskyFactor(const Matrix& matrix) {
+    Matrix factor(matrix.size(), std::vector<double>(matrix.size()));
+    for (std::size_t i = 0; i < matrix.size(); ++i)
+        for (std::size_t k = 0; k <= i; ++k) {
+            double rest = matrix[i][k];
+            for (std::size_t j = 0; j < k; ++j) rest -= factor[i][j] * factor[k][j];
+            if (i == k)
+                // Rounding leaves about this much of a row that depends on the others.
+                factor[i][i] = rest > 1e-14 * matrix[i][i] ? std::sqrt(rest) : 0;
+            else
+                factor[i][k] = factor[k][k] > 0 ? rest / factor[k][k] : 0;
+        }
+    return factor;
+}
+
+Minimum minimise(std::vector<Variable> variables, const Residuals& residuals, int iterations,
+                 double precision, double damping) {
+    std::valarray<double> here = residuals(valuesOf(variables));
+    double sum = sumOfSquares(here);
+    bool isReached = false;
+    Form form = formAt(variables, residuals, here);
+    while (true) {
+        const std::vector<double> steps = stepWithinLimits(variables, form, damping);
+        // A strongly damped step gains little wherever it starts, and even the smallest ones end in
+        // rounding.
+        isReached = (damping < 1 && expectedGain(form, steps) < precision) || damping > 1e12;
+        if (isReached || iterations-- <= 0) break;
+        std::vector<Variable> next = variables;
+        for (std::size_t i = 0; i < next.size(); ++i)
+            next[i].value = std::clamp(next[i].value + steps[i], next[i].low, next[i].high);
+        const std::valarray<double> there = residuals(valuesOf(next));
+        const double newSum = sumOfSquares(there);
+        damping = newSum < sum ? std::max(damping / 10, 1e-9) : damping * 10;
+        if (newSum >= sum) continue;
+        variables = next;
+        here = there;
+        sum = newSum;
+        form = formAt(variables, residuals, here);
+    }
+    return {valuesOf(variables), sum, covarianceOf(form, heldAtLimits(variables, form)), isReached,
+            damping};
+}
+
+}  // namespace zirvo

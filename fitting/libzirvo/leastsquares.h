@@ -1,0 +1,38 @@
+/// Least squares within limits.
+#pragma once
+
+#include <functional>
+#include <valarray>
+#include <vector>
+
+namespace zirvo {
+
+struct Variable {
+    double value, low, high;
+    double step;  ///< of the numerical derivative
+};
+
+/// Symmetric, row after row.
+using Matrix = std::vector<std::vector<double>>;
+
+struct Minimum {
+    std::vector<double> values;
+    double sum;         ///< of the squares
+    Matrix covariance;  ///< 0 for what is held at its limit or has no effect
+    bool isReached;     ///< false when the iterations ran out
+    double damping;     ///< of the last step
+};
+
+/// The terms whose squares are summed. NaN makes minimise throw std::domain_error.
+using Residuals = std::function<std::valarray<double>(const std::vector<double>&)>;
+
+/// By Levenberg and Marquardt's method. Ends when the next iteration would gain less than
+/// precision. To go on after the last iteration, begin with its damping.
+Minimum minimise(std::vector<Variable> variables, const Residuals& residuals, int iterations,
+                 double precision, double damping = 1e-3);
+
+/// The lower triangle L with L times its transpose = the matrix; where a row depends on others, it
+/// is 0.
+Matrix choleskyFactor(const Matrix& matrix);
+
+}  // namespace zirvo

@@ -1,0 +1,199 @@
+#include "plot.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <stdexcept>
+
+#include "libvkb/restyle.h"
+#include "streams.h"
+
+zirvo::PlotDirector* QXContainer::plot = new zirvo::PlotDirector;
+
+namespace zirvo {
+namespace {
+
+void requireKind(const std::string& kind) {
+    constexpr std::array kinds = {"data", "counts", "model", "residuals"};
+    if (std::ranges::find(kinds, kind) == kinds.end())
+        throw YellowAlert("There is no plot \"" + kind +
+                          "\", only data, counts, model and residuals.");
+}
+
+std::vector<float> toFloat(const std::vector<double>& values) {
+    return {values.begin(), values.end()};
+}
+
+/// cm2 at an energy, from the response's bin.
+double areaAt(const RealArray& edges, const RealArray& areas, double energy) {
+    const auto next = std::upper_bound(std::begin(edges), std::end(edges), energy);
+    const long bin =
+        std::clamp(next - std::begin(edges) - 1, 0L, static_cast<long>(areas.size()) - 1);
+    return areas[bin];
+}
+
+}  // namespace
+
+void PlotDirector::addPlace(PlotBins& bins, double first, double last) const {
+    bins.x.push_back((first + last) / 2);
+    bins.xError.push_back(std::abs(last - first) / 2);
+}
+
+PlotBins PlotDirector::dataBins(const std::string& kind, const SpectralData& spectrum) const {
+    const ChannelEnergies energies = spectrum.energies();
+    if (energies.low.empty() && (settings.xAxis.kind != PlotAxis::Kind::channel || settings.area))
+        throw YellowAlert("Spectrum " + std::to_string(spectrum.number) +
+                          " has no response, so the energies of its channels aren't known.");
+    const RealArray net = spectrum.netRates(), errors = spectrum.netErrors(),
+                    model = spectrum.modelRates(), background = spectrum.backgroundRates();
+    const double factor = kind == "counts" ? spectrum.raw().exposure : 1;
+    const Response* response = spectrum.firstResponse();
+    const RealArray edges = response ? response->energies() : RealArray(),
+                    areas = response ? response->areas() : RealArray();
+    PlotBins bins;
+    for (std::size_t i = 0; i < net.size(); ++i) {
+        if (!spectrum.isNoticed[i]) continue;
+        double scale = factor;
+        if (settings.area) scale /= areaAt(edges, areas, (energies.low[i] + energies.high[i]) / 2);
+        const double subtracted = kind == "residuals" ? model[i] : 0;
+        bins.y.push_back((net[i] - subtracted) * scale);
+        bins.yError.push_back(errors[i] * scale);
+        bins.model.push_back((model[i] - subtracted) * scale);
+        bins.background.push_back(background[i] * scale);
+        if (settings.xAxis.kind == PlotAxis::Kind::channel)
+            addPlace(bins, static_cast<double>(spectrum.channels().begin(i)) + 0.5,
+                     static_cast<double>(spectrum.channels().begin(i + 1)) + 0.5);
+        else
+            addPlace(bins, settings.xAxis.place(energies.low[i] * (1 + settings.redshift)),
+                     settings.xAxis.place(energies.high[i] * (1 + settings.redshift)));
+    }
+    if (settings.rebinnedSpectrum != -1 &&
+        settings.rebinnedSpectrum != static_cast<int>(spectrum.number))
+        return bins;
+    return rebinned(bins, settings.rebinning, spectrum.raw().exposure / factor);
+}
+
+PlotBins PlotDirector::modelBins(const SpectralData& spectrum) const {
+    PlotBins bins;
+    const Response* response = spectrum.firstResponse();
+    const std::vector<const Model*> models = spectrum.models();
+    if (!response || models.empty())
+        throw YellowAlert("Spectrum " + std::to_string(spectrum.number) +
+                          " needs a response and a model to plot that.");
+    const RealArray edges = response->energies();
+    const int number = static_cast<int>(spectrum.number);
+    PlotAxis axis = settings.xAxis;
+    // A model has no channels.
+    if (axis.kind == PlotAxis::Kind::channel) axis = {PlotAxis::Kind::energy, "keV", 1};
+    std::vector<double> widths;
+    for (std::size_t i = 0; i + 1 < edges.size(); ++i) {
+        const double low = edges[i] * (1 + settings.redshift);
+        const double high = edges[i + 1] * (1 + settings.redshift);
+        addPlace(bins, axis.place(low), axis.place(high));
+        const bool isPerHz = settings.perHz && axis.kind == PlotAxis::Kind::wavelength;
+        widths.push_back(isPerHz ? (high - low) * energyUnits.at("Hz") : 2 * bins.xError.back());
+    }
+    const auto densities = [&](const RealArray& flux) {
+        std::vector<double> values(std::begin(flux), std::end(flux));
+        for (std::size_t i = 0; i < values.size(); ++i)
+            values[i] = widths[i] > 0 ? values[i] / widths[i] : 0;
+        return values;
+    };
+    RealArray flux(edges.size() - 1);
+    for (const Model* model : models) {
+        flux += model->flux(edges, number);
+        if (!settings.add) continue;
+        for (const RealArray& component : model->additiveFluxes(edges, number))
+            bins.components.push_back(densities(component));
+    }
+    bins.y = bins.model = densities(flux);
+    return bins;
+}
+
+PlotBins PlotDirector::binsOf(const std::string& kind, const SpectralData& spectrum) const {
+    return kind == "model" ? modelBins(spectrum) : dataBins(kind, spectrum);
+}
+
+vkb::Panel PlotDirector::panelOf(const std::string& kind,
+                                 const std::vector<PlotBins>& spectra) const {
+    const PlotAxis::Kind axis = settings.xAxis.kind;
+    const bool isModel = kind == "model", isChannel = axis == PlotAxis::Kind::channel;
+    const std::string unit = isModel && isChannel ? "keV" : settings.xAxis.unit;
+    const std::string density = settings.perHz && axis == PlotAxis::Kind::wavelength ? "Hz" : unit;
+    const std::string area = settings.area ? "/cm^2" : "";
+    vkb::Panel panel;
+    panel.x = {unit, settings.xLog, {}};
+    panel.y = {isModel            ? "photons/cm^2/s/" + density
+               : kind == "counts" ? "counts" + area
+                                  : kind + ", counts/s" + area,
+               settings.yLog && kind != "residuals",
+               {}};
+    int colour = 1;
+    for (const PlotBins& bins : spectra) {
+        const std::vector<float> x = toFloat(bins.x), xError = toFloat(bins.xError);
+        const auto addSteps = [&](const std::vector<double>& values) {
+            panel.curves.push_back({x, toFloat(values), xError, {}, vkb::Style::steps, colour});
+        };
+        if (!isModel)
+            panel.curves.push_back(
+                {x, toFloat(bins.y), xError, toFloat(bins.yError), vkb::Style::points, colour});
+        addSteps(bins.model);
+        if (settings.background && !isModel) addSteps(bins.background);
+        std::ranges::for_each(bins.components, addSteps);
+        colour = colour % 15 + 1;
+    }
+    return panel;
+}
+
+void PlotDirector::draw() const {
+    std::vector<vkb::Panel> panels;
+    for (std::size_t i = 0; i < kinds_.size(); ++i)
+        panels.push_back(panelOf(kinds_[i], plotted_[i]));
+    if (settings.splashPage) panels.front().title = "Spectra and models";
+    try {
+        for (const std::string& command : settings.commands)
+            if (!vkb::restyle(panels.front(), command))
+                throw std::runtime_error("\"" + command + "\" is no command for the plotter");
+        vkb::draw(panels, settings.device);
+    } catch (const std::runtime_error& error) {
+        throw YellowAlert(error.what());
+    }
+}
+
+void PlotDirector::plot(const std::vector<std::string>& kinds) {
+    std::ranges::for_each(kinds, requireKind);
+    if (QXContainer::datasets->all().empty()) throw YellowAlert("There are no spectra to plot.");
+    std::vector<std::vector<PlotBins>> panels;
+    for (const std::string& kind : kinds) {
+        panels.emplace_back();
+        for (const auto& spectrum : QXContainer::datasets->all())
+            panels.back().push_back(binsOf(kind, *spectrum));
+    }
+    kinds_ = kinds;
+    plotted_ = std::move(panels);
+    draw();
+}
+
+void PlotDirector::converse() {
+    QXchannel* channel = tpin.getChannel();
+    while (channel) {
+        tcout.flush();
+        const std::string command = channel->prompts({"PLT> "}).front();
+        if (command.empty() || text::isEqualNoCase(command, "exit")) return;
+        settings.commands.push_back(command);
+        try {
+            draw();
+        } catch (const YellowAlert&) {
+            settings.commands.pop_back();
+        }
+    }
+}
+
+const PlotBins* PlotDirector::plotted(std::size_t panel, std::size_t spectrum) const {
+    if (panel < 1 || panel > plotted_.size() || spectrum < 1 ||
+        spectrum > plotted_[panel - 1].size())
+        return nullptr;
+    return &plotted_[panel - 1][spectrum - 1];
+}
+
+}  // namespace zirvo

@@ -1,0 +1,134 @@
+#include "response.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "gain.h"
+#include "inputfile.h"
+#include "streams.h"
+
+namespace zirvo {
+namespace {
+
+constexpr double dummyLow = 0.1, dummyHigh = 50;
+
+/// The gain's parameters have no source as scope for the first one, like their specifiers.
+std::string scopeOf(unsigned source) { return source == 1 ? "" : std::to_string(source); }
+
+RealArray edgesOf(const RmfRecord& matrix) {
+    RealArray edges(matrix.LowEnergy.size() + 1);
+    std::copy(matrix.LowEnergy.begin(), matrix.LowEnergy.end(), std::begin(edges));
+    edges[matrix.HighEnergy.size()] = matrix.HighEnergy.back();
+    return edges;
+}
+
+}  // namespace
+
+Response::Response(unsigned source, std::size_t channels) : source_(source), edges_(channels + 1) {
+    for (std::size_t i = 0; i <= channels; ++i)
+        edges_[i] = dummyLow * std::pow(dummyHigh / dummyLow, double(i) / double(channels));
+    channelEnergies_.low.assign(std::begin(edges_), std::end(edges_) - 1);
+    channelEnergies_.high.assign(std::begin(edges_) + 1, std::end(edges_));
+}
+
+Response::Response(unsigned source, std::size_t channels, const std::string& path)
+    : source_(source), path_(path) {
+    const InputFile file(path);
+    file.require(C_SPII_load_matrix(file, 0, &matrix_), "response matrix");
+    file.require(C_SPII_load_ebounds(file, 0, &matrix_), "energies of channels (EBOUNDS)");
+    if (matrix_.NumberEnergyRows < 1) file.require(1, "energies");
+    if (channels != 0 && matrix_.ChannelEmin.size() != channels)
+        throw YellowAlert("The response " + path + " is for " +
+                          std::to_string(matrix_.ChannelEmin.size()) +
+                          " channels, but the spectrum has " + std::to_string(channels) + ".");
+    edges_ = edgesOf(matrix_);
+    if (!std::is_sorted(std::begin(edges_), std::end(edges_)))
+        throw YellowAlert("The response " + path + " has energies that don't rise.");
+    channelEnergies_.low.assign(matrix_.ChannelEmin.begin(), matrix_.ChannelEmin.end());
+    channelEnergies_.high.assign(matrix_.ChannelEmax.begin(), matrix_.ChannelEmax.end());
+}
+
+void Response::setArf(const std::string& path) {
+    ArfRecord area;
+    if (!path.empty()) {
+        const InputFile file(path);
+        file.require(C_SPII_load_arf(file, 0, &area), "effective areas");
+        const auto isSame = [](float a, float b) { return std::abs(a - b) <= 1e-3F * std::abs(b); };
+        if (!std::ranges::equal(area.LowEnergy, matrix_.LowEnergy, isSame) ||
+            !std::ranges::equal(area.HighEnergy, matrix_.HighEnergy, isSame))
+            throw YellowAlert("The effective areas in " + path +
+                              " are for other energies than the response.");
+    }
+    area_ = std::move(area.EffArea);
+    arfPath_ = path;
+}
+
+RealArray Response::energies() const {
+    if (!slope_) return edges_;
+    RealArray energies = (edges_ - offset_->value()) / slope_->value();
+    // Below an energy of 0 there are no photons: such bins have no width.
+    for (double& energy : energies) energy = std::max(energy, 1e-6);
+    return energies;
+}
+
+RealArray Response::areas() const {
+    RealArray areas(1, numberOfEnergies());
+    if (area_.empty()) return areas;
+    if (!slope_) {
+        std::copy(area_.begin(), area_.end(), std::begin(areas));
+        return areas;
+    }
+    // The area is that at the photons' own energies, between the middles of the file's bins.
+    const RealArray energies = this->energies();
+    const auto middle = [](const RealArray& edges, std::size_t i) {
+        return (edges[i] + edges[i + 1]) / 2;
+    };
+    std::size_t place = 0;
+    for (std::size_t i = 0; i < areas.size(); ++i) {
+        const double energy = middle(energies, i);
+        while (place + 2 < area_.size() && middle(edges_, place + 1) < energy) ++place;
+        const double low = middle(edges_, place);
+        const std::size_t next = std::min(place + 1, area_.size() - 1);
+        const double share =
+            next == place ? 0 : std::clamp((energy - low) / (middle(edges_, next) - low), 0., 1.);
+        areas[i] = area_[place] + share * (area_[next] - area_[place]);
+    }
+    return areas;
+}
+
+void Response::addRow(std::size_t row, double rate, RealArray& channels) const {
+    const long first = matrix_.RowFirstGroup[row];
+    for (long group = first; group < first + matrix_.RowGroupCount[row]; ++group) {
+        const long count = matrix_.GroupChannelCount[group];
+        if (count == 0) continue;
+        const float* const shares = &matrix_.MatrixValues[matrix_.GroupFirstElement[group]];
+        double* const sums = &channels[matrix_.GroupFirstChannel[group] - matrix_.FirstChannel];
+        for (long i = 0; i < count; ++i) sums[i] += rate * shares[i];
+    }
+}
+
+RealArray Response::fold(const RealArray& flux) const {
+    const RealArray rates = flux * areas();
+    if (isDummy()) return rates;
+    RealArray channels(channelEnergies_.low.size());
+    for (std::size_t row = 0; row < rates.size(); ++row)
+        if (rates[row] != 0) addRow(row, rates[row], channels);
+    return channels;
+}
+
+void Response::setGain(double slope, double offset, int firstNumber) {
+    if (!(slope > 0)) throw YellowAlert("A gain's slope must be above 0.");
+    const ParameterDescription first{"slope", "", {slope, -0.01, {1e-3, 0.5, 2, 1e3}}};
+    const ParameterDescription second{"offset", "keV", {offset, -0.01, {-100, -1, 1, 100}}};
+    removeGain();
+    slope_ = std::make_unique<Parameter>(first, scopeOf(source_), firstNumber, findGainParameter);
+    offset_ =
+        std::make_unique<Parameter>(second, scopeOf(source_), firstNumber + 1, findGainParameter);
+}
+
+void Response::removeGain() {
+    slope_.reset();
+    offset_.reset();
+}
+
+}  // namespace zirvo

@@ -1,0 +1,273 @@
+#include "spectrum.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "inputfile.h"
+#include "streams.h"
+#include "text/text.h"
+
+zirvo::DataContainer* QXContainer::datasets = new zirvo::DataContainer;
+
+namespace zirvo {
+namespace {
+
+template <typename T>
+RealArray toReal(const std::vector<T>& values) {
+    RealArray result(values.size());
+    std::copy(values.begin(), values.end(), std::begin(result));
+    return result;
+}
+
+std::string fileOrNothing(const std::string& name) { return text::isNone(name) ? "" : name; }
+
+bool isKeyword(fitsfile* file, const char* name) {
+    int status = 0;
+    char card[FLEN_CARD];
+    fits_read_card(file, name, card, &status);
+    fits_clear_errmsg();
+    return status == 0;
+}
+
+bool isColumn(fitsfile* file, const char* name) {
+    int status = 0, number = 0;
+    fits_get_colnum(file, CASEINSEN, const_cast<char*>(name), &number, &status);
+    fits_clear_errmsg();
+    return status == 0;
+}
+
+}  // namespace
+
+RawSpectrum readSpectrum(const std::string& path) {
+    const InputFile file(path);
+    PhaRecord record;
+    file.require(loadSpectrum(file, 0, &record), "spectrum");
+    if (record.NumberChannels < 1) file.require(1, "channels");
+    if (!(record.ExposureTime > 0)) file.require(1, "EXPOSURE above 0");
+
+    RawSpectrum raw;
+    raw.name = path;
+    raw.exposure = record.ExposureTime;
+    raw.correctionScale = record.CorrectionScale;
+    raw.rates = toReal(record.ChannelValues);
+    raw.variances = toReal(record.StatError);
+    raw.variances *= raw.variances;
+    raw.isPoisson = record.PoissonErrors || raw.variances.max() == 0;
+    if (record.Hduclas3 != "RATE") {
+        raw.rates /= raw.exposure;
+        raw.variances /= raw.exposure * raw.exposure;
+    }
+    if (raw.isPoisson) raw.variances = raw.rates / raw.exposure;
+    raw.areaScale = toReal(record.AreaScaling);
+    raw.backScale = toReal(record.BackScaling);
+    raw.hasOneAreaScale = isKeyword(file, "AREASCAL") || !isColumn(file, "AREASCAL");
+    raw.hasOneBackScale = isKeyword(file, "BACKSCAL") || !isColumn(file, "BACKSCAL");
+    raw.grouping = record.Grouping;
+    for (const int quality : record.Quality) raw.isBad.push_back(quality != 0);
+    raw.background = fileOrNothing(record.Backfile);
+    raw.correction = fileOrNothing(record.Corrfile);
+    raw.response = fileOrNothing(record.Respfile);
+    raw.area = fileOrNothing(record.Ancrfile);
+    return raw;
+}
+
+Channels::Channels(const std::vector<int>& grouping) {
+    for (std::size_t i = 0; i < grouping.size(); ++i)
+        if (i == 0 || grouping[i] != -1) begins_.push_back(i);
+    begins_.push_back(grouping.size());
+}
+
+RealArray Channels::sums(const RealArray& raw) const {
+    RealArray sums(size());
+    for (std::size_t i = 0; i < size(); ++i)
+        for (std::size_t k = begins_[i]; k < begins_[i + 1]; ++k) sums[i] += raw[k];
+    return sums;
+}
+
+RealArray Channels::firsts(const RealArray& raw) const {
+    RealArray firsts(size());
+    for (std::size_t i = 0; i < size(); ++i) firsts[i] = raw[begins_[i]];
+    return firsts;
+}
+
+SpectralData::SpectralData(RawSpectrum raw, int group)
+    : dataGroup(group), raw_(std::move(raw)), channels_(raw_.grouping) {
+    for (std::size_t i = 0; i < channels_.size(); ++i) {
+        const auto begin = raw_.isBad.begin() + static_cast<long>(channels_.begin(i));
+        const auto end = raw_.isBad.begin() + static_cast<long>(channels_.begin(i + 1));
+        isNoticed.push_back(std::find(begin, end, true) == end);
+    }
+}
+
+void SpectralData::replace(RawSpectrum raw) { raw_ = std::move(raw); }
+
+void SpectralData::setAttached(Attached& place, const std::string& path) {
+    Attached attached{path, nullptr};
+    if (!path.empty()) {
+        attached.spectrum = std::make_unique<RawSpectrum>(readSpectrum(path));
+        if (attached.spectrum->rates.size() != raw_.rates.size())
+            throw YellowAlert("The spectrum " + path + " has " +
+                              std::to_string(attached.spectrum->rates.size()) + " channels, " +
+                              raw_.name + " has " + std::to_string(raw_.rates.size()) + ".");
+    }
+    place = std::move(attached);
+}
+
+RealArray SpectralData::errors(const RawSpectrum& spectrum) const {
+    RealArray variances = channels_.sums(spectrum.variances);
+    // No counts say little about how many there could be: as much as one.
+    const double least = 1 / (spectrum.exposure * spectrum.exposure);
+    if (spectrum.isPoisson)
+        for (double& variance : variances) variance = std::max(variance, least);
+    return std::sqrt(variances);
+}
+
+RealArray SpectralData::backgroundScales() const {
+    const RawSpectrum& other = *background.spectrum;
+    return raw_.backScale / other.backScale * raw_.areaScale / other.areaScale;
+}
+
+RealArray SpectralData::rawBackgroundRates() const {
+    if (!background.spectrum) return RealArray(raw_.rates.size());
+    return background.spectrum->rates * backgroundScales();
+}
+
+RealArray SpectralData::netRates() const {
+    RealArray net = rates() - backgroundRates();
+    if (correction.spectrum)
+        net -= raw_.correctionScale * channels_.sums(correction.spectrum->rates);
+    return net;
+}
+
+RealArray SpectralData::netErrors() const {
+    const RealArray own = errors(raw_);
+    if (!background.spectrum) return own;
+    const RealArray scales = backgroundScales();
+    return std::sqrt(own * own + channels_.sums(background.spectrum->variances * scales * scales));
+}
+
+RealArray SpectralData::rawModelRates(const Model& model) const {
+    const Response* response = this->response(model.sourceNumber());
+    if (!response) return RealArray(raw_.rates.size());
+    const RealArray flux = model.flux(response->energies(), static_cast<int>(number));
+    return response->fold(flux) * raw_.areaScale;
+}
+
+RealArray SpectralData::rawModelRates() const {
+    RealArray rates(raw_.rates.size());
+    for (const Model* model : models()) rates += rawModelRates(*model);
+    return rates;
+}
+
+std::vector<const Model*> SpectralData::models() const {
+    std::vector<const Model*> models;
+    for (const auto& response : responses_) {
+        if (!response) continue;
+        const std::string name =
+            QXContainer::models->lookupModelForSource(response->sourceNumber());
+        if (const Model* model = QXContainer::models->lookup(name, dataGroup))
+            models.push_back(model);
+    }
+    return models;
+}
+
+void SpectralData::collectFluxes(bool isFlux) {
+    auto& latest = isFlux ? fluxes : luminosities;
+    latest.clear();
+    for (const Model* model : models())
+        latest.push_back(isFlux ? model->lastModelFluxCalc : model->lastModelLuminCalc);
+}
+
+Response* SpectralData::response(unsigned source) const {
+    return source >= 1 && source <= responses_.size() ? responses_[source - 1].get() : nullptr;
+}
+
+void SpectralData::setResponse(unsigned source, std::unique_ptr<Response> response) {
+    if (responses_.size() < source) responses_.resize(source);
+    responses_[source - 1] = std::move(response);
+    while (!responses_.empty() && !responses_.back()) responses_.pop_back();
+}
+
+Response* SpectralData::firstResponse() const {
+    const auto found =
+        std::ranges::find_if(responses_, [](const auto& response) { return response != nullptr; });
+    return found == responses_.end() ? nullptr : found->get();
+}
+
+ChannelEnergies SpectralData::energies() const {
+    ChannelEnergies energies;
+    const Response* response = firstResponse();
+    if (!response) return energies;
+    const auto& [low, high] = response->channelEnergies();
+    for (std::size_t i = 0; i < channels_.size(); ++i) {
+        const std::size_t first = channels_.begin(i), last = channels_.begin(i + 1) - 1;
+        energies.low.push_back(std::min(low[first], low[last]));
+        energies.high.push_back(std::max(high[first], high[last]));
+    }
+    return energies;
+}
+
+std::ostream& operator<<(std::ostream& stream, const SpectralData& spectrum) {
+    const auto fileOf = [](const std::string& path) { return path.empty() ? "none" : path; };
+    stream << "Spectrum " << spectrum.number << "  " << spectrum.raw().name << "  data group "
+           << spectrum.dataGroup << "\n  " << spectrum.channels().size() << " channels, "
+           << std::ranges::count(spectrum.isNoticed, true) << " noticed; exposure "
+           << spectrum.raw().exposure << " s\n  background " << fileOf(spectrum.background.path)
+           << "; correction " << fileOf(spectrum.correction.path) << '\n';
+    for (const auto& response : spectrum.responses())
+        if (response)
+            stream << "  source " << response->sourceNumber() << ": response "
+                   << (response->isDummy() ? "dummy" : response->path()) << ", area "
+                   << fileOf(response->arfPath()) << '\n';
+    return stream;
+}
+
+SpectralData* DataContainer::lookup(std::size_t number) const {
+    return number >= 1 && number <= spectra_.size() ? spectra_[number - 1].get() : nullptr;
+}
+
+void DataContainer::put(std::size_t number, std::unique_ptr<SpectralData> spectrum) {
+    if (number > spectra_.size())
+        spectra_.push_back(std::move(spectrum));
+    else
+        spectra_.at(number - 1) = std::move(spectrum);
+    renumber();
+}
+
+void DataContainer::remove(std::size_t number) {
+    spectra_.erase(spectra_.begin() + static_cast<long>(number) - 1);
+    renumber();
+}
+
+void DataContainer::clear() {
+    spectra_.clear();
+    renumber();
+}
+
+void DataContainer::renumber() {
+    unsigned number = 0;
+    for (const auto& spectrum : spectra_) spectrum->number = ++number;
+    QXContainer::models->setGroupCount(numberOfGroups());
+}
+
+unsigned DataContainer::numberOfSources() const {
+    std::size_t sources = spectra_.empty() ? 0 : 1;
+    for (const auto& spectrum : spectra_) sources = std::max(sources, spectrum->responses().size());
+    return static_cast<unsigned>(sources);
+}
+
+int DataContainer::numberOfGroups() const {
+    int groups = 0;
+    for (const auto& spectrum : spectra_) groups = std::max(groups, spectrum->dataGroup);
+    return groups;
+}
+
+std::vector<Response*> DataContainer::responses() const {
+    std::vector<Response*> responses;
+    for (const auto& spectrum : spectra_)
+        for (const auto& response : spectrum->responses())
+            if (response) responses.push_back(response.get());
+    return responses;
+}
+
+}  // namespace zirvo

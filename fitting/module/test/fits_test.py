@@ -1,0 +1,203 @@
+import os
+import unittest
+
+from enginetest import EngineTest, capture, engine
+from fitsfiles import write_spectrum
+
+
+class ScriptObject:
+    def __init__(self, **attributes):
+        self.__dict__.update(attributes)
+
+
+class Fits(EngineTest):
+    def setUp(self):
+        super().setUp()
+        write_spectrum('fit.pha', [520, 640, 610, 570], 10.0, RESPFILE='a.rmf', ANCRFILE='a.arf')
+        write_spectrum('back.pha', [40] * 4, 20.0)
+        engine.readSpectrum('fit.pha')
+        self.model = engine.createModel('power', '', 1)[0]
+
+    def assertBestFit(self, values, sigmas, statistic):
+        """Expected ones are those of another program; a hundredth of sigma is near enough."""
+        engine.doZirvoCmd(['fit'])
+        for number, (value, sigma) in enumerate(zip(values, sigmas), 1):
+            found = engine.getParTuple(self.model, number, 0)
+            self.assertAlmostEqual(found[0][0], value, delta=0.01 * sigma)
+            self.assertAlmostEqual(found[1], sigma, delta=0.01 * sigma)
+        self.assertAlmostEqual(engine.getStatistic(), statistic, 3)
+
+    def test_chi(self):
+        self.assertBestFit((1.485841, 8.307049), (0.053526, 0.433085), 4.920009)
+        self.assertEqual(engine.getStatistic(), engine.getTestStatistic())
+        found = engine.getParTuple(self.model, 1, 0)
+        self.assertNear(found[6:8], (found[0][0] - found[1], found[0][0] + found[1]))
+        self.assertEqual(found[8], 'ok')
+
+    def test_chi_with_background(self):
+        engine.setBackgrnd(1, 'back.pha', 0)
+        self.assertBestFit((1.483578, 8.007358), (0.055923, 0.436486), 4.016955)
+        engine.doZirvoCmd(['statistic', 'cash'])
+        self.assertFails('Error executing command: fit', engine.doZirvoCmd, ['fit'])
+
+    def test_cash(self):
+        engine.doZirvoCmd(['statistic', 'cash'])
+        self.assertBestFit((1.489643, 8.352884), (0.052330, 0.426920), 4.882586)
+
+    def test_prior(self):
+        engine.setParBayes(self.model, 1, 'gauss', ['1.5', '0.05'], 1)
+        engine.doZirvoCmd(['bayes', 'on'])
+        self.addCleanup(engine.doZirvoCmd, ['bayes', 'off'])
+        self.assertBestFit((1.493488, 8.363914), (0.036529, 0.322667), 4.956884)
+
+    def test_limits_hold(self):
+        engine.setPars(self.model, (1,), ('1,0.01,0,0,1.2,1.3',), 1)
+        engine.doZirvoCmd(['fit'])
+        value, sigma, _, _, _, _, _, _, state, _, _ = engine.getParTuple(self.model, 1, 0)
+        self.assertEqual((value[0], sigma, state), (1.2, -1, 'at limit'))
+
+    def test_asks_whether_to_go_on(self):
+        engine.doZirvoCmd(['method', 'levenberg', '1', '1e-5'])
+        self.addCleanup(engine.doZirvoCmd, ['method', 'levenberg', '100', '1e-5'])
+        self.addCleanup(engine.setQuery, 'o')
+        end = 'The fit was ended before its minimum.\n'
+        # The input has ended, so the answer is no.
+        text = capture(engine.doZirvoCmd, ['fit'])
+        self.assertIn(' in 1 iterations. Continue? ' + end, text)
+        for letter, ends in (('n', True), ('y', False)):
+            engine.setQuery(letter)
+            engine.setPars(self.model, (1,), ('0',), 1)
+            self.assertEqual(capture(engine.doZirvoCmd, ['fit']).startswith(end), ends)
+
+    def test_settings(self):
+        engine.doZirvoCmd(['method', 'levenberg', '7', '0.1'])
+        self.assertEqual(engine.getFitSettings(), ('chi', 'levenberg', 7, 0.1, False, 'chi'))
+        engine.doZirvoCmd(['method', 'levenberg', '100', '1e-5'])
+        self.assertIn('Statistic chi: ', capture(engine.showFit))
+        self.assertEqual([engine.setQuery(letter) for letter in 'oxyn'], [0] * 4)
+        self.assertFails('Programmer Error: Parsing query setting.', engine.setQuery, 'yes')
+        self.assertFails('Error executing command: statistic', engine.doZirvoCmd,
+                         ['statistic', 'sum'])
+
+    def test_fluxes(self):
+        engine.setPars(self.model, (1, 2), ('2', '3'), 1)
+        self.assertEqual(engine.getFluxLuminCalc(1, 1), (0,) * 6)
+        engine.fluxCmd(1, ['1', '10'])
+        flux = engine.getModelFluxLuminCalc(self.model, 1)
+        self.assertEqual(engine.getFluxLuminCalc(1, 1), flux)
+        self.assertNear([value / wanted for value, wanted in zip(flux[::3], (1.106744410e-8, 2.7))],
+                        [1, 1])
+        engine.fluxCmd(0, ['1', '10', '0.5'])
+        luminosity = engine.getModelFluxLuminCalc(self.model, 0)
+        self.assertNear([value / wanted for value, wanted
+                         in zip(luminosity[::3], (1.0627532953e49, 2.5926798191e57))], [1, 1])
+        for words in (['10', '1'], ['1'], ['a', 'b']):
+            self.assertFails('Flux Command Error', engine.fluxCmd, 1, words)
+
+        # Alone, the norm's share of an error is the flux's.
+        engine.setParFreeze(self.model, 1, 1, 1)
+        engine.doZirvoCmd(['fit'])
+        engine.fluxCmd(1, ['1', '10'])
+        value, low, high = engine.getModelFluxLuminCalc(self.model, 1)[:3]
+        norm = engine.getParTuple(self.model, 2, 0)
+        self.assertNear([high / value - 1, 1 - low / value], [norm[1] / norm[0][0]] * 2)
+
+    def test_chain(self):
+        chain = 'chain.fits'
+        self.assertFails('Error executing command: chain', engine.doZirvoCmd,
+                         ['chain', 'run', chain])
+        engine.doZirvoCmd(['fit'])
+        best = engine.getParTuple(self.model, 1, 0)[0]
+        engine.doZirvoCmd(['chain', 'length', '50'])
+        engine.doZirvoCmd(['chain', 'burn', '5'])
+        engine.doZirvoCmd(['chain', 'run', chain])
+        self.assertEqual(engine.getParTuple(self.model, 1, 0)[0], best)
+        self.assertEqual(engine.getChainByIndex(1), (chain, 'fits', 50, 5))
+        self.assertEqual(engine.getChainManagerInfo(), ([chain], ['PhoIndex__1', 'norm__2']))
+        self.assertFails('Error: Chain index number: 2 is out  range.\n'
+                         '  1 chains are currently loaded.', engine.getChainByIndex, 2)
+        self.assertFails('Error executing command: chain', engine.doZirvoCmd,
+                         ['chain', 'run', chain])
+        defaults = ScriptObject(defAlgorithm='mh', defBurn=0, defFileType='fits', defLength=100,
+                                defProposal='fit', defRand=True, defTemperature=1.5, defWalkers=0)
+        text = capture(engine.showChainContainer, defaults)
+        self.assertIn('     defRand      = True\n     defTemperature = 1.5\n', text)
+        self.assertTrue(text.endswith('(Model parameters   PhoIndex__1   norm__2)\n'
+                                      'Loaded chains:   length:\n    1.  chain.fits  50\n'))
+        self.assertEqual([engine.removeChainByName(chain) for _ in range(2)], [0, -1])
+        self.assertIn('No loaded chains\n', capture(engine.showChainContainer, defaults))
+        shown = ScriptObject(fileName=chain, fileType='fits', proposal='fit', algorithm='mh',
+                             totalLength=50, runLength=50, burn=5, walkers=0, temperature=1.0,
+                             rand=None)
+        self.assertIn('     rand        = False\n', capture(engine.showChain, shown))
+        with self.assertRaises(Exception):
+            engine.showChain(ScriptObject(fileName=chain))
+
+
+class Simulations(EngineTest):
+    def settings(self, **given):
+        texts = dict.fromkeys(('response', 'arf', 'background', 'fileName', 'exposure',
+                               'correction', 'backExposure'), '')
+        return ScriptObject(**{**texts, **given})
+
+    def setUp(self):
+        super().setUp()
+        write_spectrum('back.pha', [40] * 4, 20.0, BACKSCAL=2.0)
+        self.model = engine.createModel('power', '', 1)[0]
+        engine.setPars(self.model, (1,), ('0',), 1)
+
+    def test_new_spectra(self):
+        new = self.settings(response='a.rmf', arf='a.arf', background='back.pha',
+                            fileName='new.pha', exposure='100', correction='0.5',
+                            backExposure='50')
+        engine.doFakeit([new, self.settings()], 0, 'my_', 0)
+        self.assertEqual(sorted(name for name in os.listdir() if name.endswith('.pha')),
+                         ['a.pha', 'back.pha', 'my_simulated_2.pha', 'new.pha', 'new_bkg.pha'])
+        # Loaded again, it is what is in memory. A photon in each keV, and 2 background counts/s.
+        engine.readSpectrum('new.pha')
+        for number in (1, 3):
+            name, rates, _, _, exposure, _, _ = engine.getSpectrumInvariants(number)
+            self.assertEqual((name, exposure), ('new.pha', 100))
+            self.assertNear(rates, [12, 27, 42, 57])
+            self.assertNear(engine.getBackgrnd(number, 0)[1], [2] * 4)
+            self.assertEqual(engine.getBackgrnd(number, 0)[4], 50)
+            self.assertNear(engine.getRate(number)[:1], [130])
+            self.assertEqual(engine.getCornorm(engine.getSpectrum(number)), 0.5)
+        self.assertEqual(engine.getResponse(engine.getSpectrum(2), 0)[0], 'dummy')
+
+    def test_loaded_spectra(self):
+        engine.readSpectrum('a.pha')
+        spectrum = engine.getSpectrum(1)
+        engine.setResponse(spectrum, 0, None)
+        self.assertFails('A response is needed for spectrum 1', engine.doFakeit,
+                         [self.settings(response='/')], 1, '', 0)
+        text = capture(engine.doFakeit, [self.settings(response='a.rmf', correction='2')], 1, '', 1)
+        self.assertEqual(text, 'qxFakeit cmd string:\nfakeit nowrite & a.rmf &  & y & / & / & , '
+                               '2,  \n\n')
+        rates = engine.getSpectrumInvariants(1)[1]
+        self.assertTrue(all(abs(rate * 10 - round(rate * 10)) < 1e-9 for rate in rates))
+        self.assertNotIn('simulated_1.pha', os.listdir())
+
+    def test_files_are_safe(self):
+        engine.readSpectrum('a.pha')
+        before = engine.getSpectrumInvariants(1)
+        with open('other.pha', 'w') as file:
+            file.write('mine')
+        for name in ('a.pha', '!a.pha', '!a.rmf', 'other.pha'):
+            self.assertFails('Fakeit error', engine.doFakeit, [self.settings(fileName=name)], 1,
+                             '', 0)
+        self.assertFails('Fakeit error', engine.doFakeit,
+                         [self.settings(fileName='x.pha'), self.settings(fileName='x.pha')], 1, '',
+                         0)
+        self.assertEqual(engine.getSpectrumInvariants(1), before)
+        with open('other.pha') as file:
+            self.assertEqual(file.read(), 'mine')
+        engine.doFakeit([self.settings(fileName='!other.pha')], 1, '', 0)
+        self.assertEqual(engine.getSpectrumInvariants(1)[0], 'other.pha')
+        for settings in ([], [ScriptObject(response='a.rmf')], [None]):
+            with self.assertRaises(Exception):
+                engine.doFakeit(settings, 1, '', 0)
+
+
+if __name__ == '__main__':
+    unittest.main()

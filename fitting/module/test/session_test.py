@@ -1,0 +1,162 @@
+import os
+import subprocess
+import sys
+import unittest
+
+from enginetest import EngineTest, capture, engine
+
+
+class Logs(EngineTest):
+    def test_log_gets_what_is_shown(self):
+        self.addCleanup(engine.setChatter, 0, engine.getChatter(0))
+        self.addCleanup(engine.setChatter, 1, engine.getChatter(1))
+        self.assertIsNone(engine.getLog())
+        text = capture(engine.setLog, 'first.log')
+        self.assertEqual(text, 'Logging to file: first.log\n')
+        log = engine.getLog()
+        engine.setChatter(0, 0)
+        self.assertEqual(capture(engine.showAllData), '')
+        engine.setChatter(0, 10)
+        self.assertEqual(engine.setChatter(1, 9), 9)
+        self.assertIn('No spectra', capture(engine.showAllData))
+        self.assertEqual(capture(engine.setLog, 'second.log'),
+                         'Will no longer write to previously opened log file.\n'
+                         'Logging to file: second.log\n')
+        with open('first.log') as file:
+            self.assertEqual(file.read(), 'No spectra are loaded.\n')
+        log.write('the script has it still')
+        self.assertEqual(capture(engine.closeLog), 'Log file closed.\n')
+        self.assertEqual(capture(engine.closeLog), 'No log file is currently open.\n')
+
+    def test_log_that_cannot_be_opened_or_written(self):
+        engine.setLog('good.log')
+        self.assertFails('Error: Unable to set log file: no/such.log', engine.setLog, 'no/such.log')
+        self.assertIsNone(engine.getLog())
+        engine.setLog('closed.log').close()
+        self.assertIn('***Failed attempt to write to log file.\n***  Log file will be closed.\n',
+                      capture(engine.showAllData))
+        self.assertIsNone(engine.getLog())
+
+    def test_errors_reach_the_log_whatever_their_bytes(self):
+        engine.setLog('errors.log')
+        name = os.fsdecode(b'\xff.pha')
+        self.assertFails('Data Command Error', engine.dataCmd, ['1', name])
+        engine.closeLog()
+        with open('errors.log', 'rb') as file:
+            self.assertIn(b'The file \xff.pha can', file.read())
+
+
+class Settings(EngineTest):
+    def test_settings(self):
+        engine.setModelStringValues({'b': '2', 'a': '1'})
+        self.assertEqual(engine.getModelStringValues(), {'a': '1', 'b': '2'})
+        self.assertIn('a = 1\nb = 2\n', capture(engine.showXset))
+        with self.assertRaises(Exception):
+            engine.setModelStringValues({'a': 1})
+        self.assertEqual(len(engine.getModelStringValues()), 2)
+        self.assertEqual(engine.setModelStringValues(None), 0)
+        self.assertEqual(engine.getModelStringValues(), {})
+        self.assertEqual(engine.getParallel('fit'), 1)
+        self.assertFails('Programmer Error: Accessing process map.', engine.getParallel, 'Fit')
+        for delta, reported in (('-0.01', 0), ('0.01', 0.01), ('0', 0)):
+            engine.doZirvoCmd(['xset', 'delta', delta])
+            self.assertEqual(engine.getPropDelta(), reported)
+        self.assertTrue(engine.getAbund() and engine.getXsect())
+        self.assertFails('Error executing xset/tclout command.', engine.doTclout, [])
+
+    def test_commands(self):
+        for words, name in ((['Fit'], 'Fit'), (['fi'], 'fi'), ([], '')):
+            self.assertFails('Programmer Error: Unable to make function call for ' + name,
+                             engine.doZirvoCmd, words)
+        for wrong in ('fit', [1], None):
+            self.assertFails('Programmer Error: converting Python list to Zirvo args.',
+                             engine.doZirvoCmd, wrong)
+
+    def test_start(self):
+        """ZOVTAQ must be there at the first import, and children see where the program is."""
+        run = lambda code, **changes: subprocess.run(
+            [sys.executable, '-c', 'import sys; sys.path.insert(0, %r); ' % sys.path[0] + code],
+            env={**os.environ, **changes}, capture_output=True, text=True)
+        code = 'import _pyZirvo, os; print(os.popen("echo $ZIRVO_CURRENT").read())'
+        self.assertIn(os.environ['ZOVTAQ'] + '/bin/zirvo', run(code).stdout)
+        code = 'try: import _pyZirvo\nexcept ImportError as error: print(error)'
+        self.assertIn("ZOVTAQ isn't set", run('\n' + code, ZOVTAQ='').stdout)
+
+
+class Plots(EngineTest):
+    def setUp(self):
+        super().setUp()
+        engine.readSpectrum('a.pha')
+        engine.setPars(engine.createModel('power', '', 1)[0], (1,), ('0',), 1)
+        engine.setplotCmd(['device', 'plot.png/png'])
+        engine.setplotCmd(['xaxis', 'channel'])
+        engine.clearCommands()
+
+    def plotted(self, *names, panel=1):
+        return [engine.getplotValues(1, panel, name) for name in names]
+
+    def test_plotted_values(self):
+        engine.doPlot(['data', 'counts', 'residuals', 'model'])
+        with open('plot.png', 'rb') as file:
+            self.assertEqual(file.read(4), b'\x89PNG')
+        self.assertEqual(self.plotted('x', 'xerr', 'y', 'background'),
+                         [[1, 2, 3, 4], [0.5] * 4, [10, 20, 30, 40], [0] * 4])
+        self.assertNear(*self.plotted('model'), [10, 25, 40, 55])
+        self.assertEqual(self.plotted('y', 'yerr', panel=2),
+                         [[100, 200, 300, 400], [n ** 0.5 * 10 for n in (1, 2, 3, 4)]])
+        self.assertNear(*self.plotted('y', panel=3), [0, -5, -10, -15])
+        self.assertEqual(self.plotted('x', panel=4), [[1.5, 2.5, 3.5, 4.5]])
+        self.assertNear(*self.plotted('y', panel=4), [1] * 4)
+        self.assertFails('Error: Unable to retrieve requested plot array', engine.getplotValues, 1,
+                         5, 'x')
+        self.assertFails('Programmer Error: Invalid plot array string.', engine.getplotValues, 1, 1,
+                         'X')
+
+    def test_axes(self):
+        engine.setplotCmd(['xaxis', 'ANG'])
+        self.assertEqual(engine.getplotSettings('xaxis'), 'angstrom')
+        engine.doPlot([])
+        self.assertNear([x + e for x, e in zip(*self.plotted('x', 'xerr'))],
+                        [12.398420 / energy for energy in (1, 2, 3, 4)], 5)
+        engine.setplotCmd(['xaxis', 'eV'])
+        engine.setplotCmd(['redshift', '1'])
+        self.addCleanup(engine.setplotCmd, ['redshift', '0'])
+        engine.doPlot(['data'])
+        self.assertEqual(self.plotted('x'), [[3000, 5000, 7000, 9000]])
+
+    def test_joined_channels(self):
+        self.addCleanup(engine.setplotCmd, ['lastrebin', '0', '1', '-1', 'quad'])
+        engine.setplotCmd(['lastrebin', '15', '3', '-1', 'poiss-2'])
+        self.assertEqual(engine.getplotSettings('lastrebin'), (15, 3, -1, 'poiss-2'))
+        engine.doPlot(['data'])
+        # 100 counts aren't 15 times their error; with the next 200 they are.
+        self.assertEqual(self.plotted('x', 'y'), [[1.5, 3, 4], [15, 30, 40]])
+        self.assertAlmostEqual(self.plotted('yerr')[0][0], 299.75 ** 0.5 / 20)
+
+    def test_settings(self):
+        for key in ('add', 'area', 'background', 'perhz', 'splashpage', 'xlog', 'ylog'):
+            for word, value in (('on', True), ('off', False)):
+                engine.setplotCmd([key, word])
+                self.assertIs(engine.getplotSettings(key), value)
+        self.assertEqual(engine.getplotSettings('id'), (0, 0, 0))
+        engine.setPerHz(1)
+        self.assertFalse(engine.getplotSettings('perhz'))
+        self.assertFails('Non-implemented get settings option.', engine.getplotSettings, 'XLOG')
+        for words in (['xlog'], ['xlog', 'yes'], ['xaxis', 'miles'], ['zaxis', '1'],
+                      ['lastrebin', '1']):
+            self.assertFails('Setplot Command Error', engine.setplotCmd, words)
+        for unit, kind in (('KeV', 0), ('', 0), ('ang', 1), ('nm', 1), ('mile', -1)):
+            self.assertEqual(engine.identifyUnits(unit), kind)
+
+    def test_commands_for_the_plotter(self):
+        engine.setplotCmd(['command', 'title', 'My plot'])
+        self.assertIn('  1: title My plot\n', capture(engine.showPlot))
+        engine.doPlot(['data', 'h49U^#iplot'])  # at the end of input nothing more is asked
+        engine.setplotCmd(['command', 'fly'])
+        self.assertFails('', engine.doPlot, ['data'])
+        engine.clearCommands()
+        self.assertFails('', engine.doPlot, ['h49U^#iplot', 'data'])
+
+
+if __name__ == '__main__':
+    unittest.main()
