@@ -1,6 +1,7 @@
 #include <fitsio.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <span>
 #include <string>
 #include <vector>
@@ -56,19 +57,34 @@ std::vector<Energy> readEnergies(fitsfile* file, int room) {
     return energies;
 }
 
-/// A file is read once for all the places that are asked for.
+/// A table that is open, as long as nobody writes its file anew.
+struct Source {
+    fitsfile* file = nullptr;
+    int hdu = 0;
+    std::string path{};
+    std::filesystem::file_time_type written{};
+
+    explicit Source(fitsfile* open) : file(open) {
+        char name[FLEN_FILENAME] = "";
+        int status = 0;
+        std::error_code ignored;
+        if (file) fits_file_name(file, name, &status);
+        if (file) fits_get_hdu_num(file, &hdu);
+        path = name;
+        written = std::filesystem::last_write_time(path, ignored);
+    }
+    bool operator==(const Source&) const = default;
+};
+
+/// A table is read once for all the places that are asked for.
 const std::vector<Energy>& energiesOf(fitsfile* file, int room) {
     static std::vector<Energy> energies;
-    static fitsfile* source = nullptr;
-    static std::string name;
-    char path[FLEN_FILENAME] = "";
-    int status = 0;
-    if (file) fits_file_name(file, path, &status);
-    if (!source || file != source || path != name) {
-        source = nullptr;
+    static Source last(nullptr);
+    const Source source(file);
+    if (!file || source != last) {
+        last = Source(nullptr);
         energies = readEnergies(file, room);
-        source = file;
-        name = path;
+        last = source;
     }
     return energies;
 }

@@ -7,6 +7,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <tuple>
 
 #include "testing/captured.h"
 #include "testing/fitstable.h"
@@ -141,13 +142,18 @@ TEST_F(AttitudeFile, GivesTheSourceOfASpectrum) {
     EXPECT_NEAR(direction[1], 0.01, 1e-6);
     EXPECT_THAT(output, testing::AllOf(HasSubstr("number of accepted quaternions =            8"),
                                        HasSubstr("pointing jitter of    21.4 arcsec")));
-    const double early[] = {1050, 1060};
     const int one = 1;
-    outputOf([&] {
-        rd_quatrns_(&one, early, early + 1, nullptr, files.c_str(), source, &nominal, direction,
-                    &chatter, &status, static_cast<int>(files.size()));
-    });
-    EXPECT_EQ(status, 2);
+    for (const auto& [start, stop, message] :
+         {std::tuple(1050.0, 1060.0, "do not overlap integration times in PHA file"),
+          std::tuple(1010.2, 1010.8, "has no quaternions for the integration times")}) {
+        status = 0;
+        EXPECT_THAT(outputOf([&] {
+                        rd_quatrns_(&one, &start, &stop, nullptr, files.c_str(), source, &nominal,
+                                    direction, &chatter, &status, static_cast<int>(files.size()));
+                    }),
+                    HasSubstr(message));
+        EXPECT_EQ(status, 2);
+    }
 }
 
 namespace {

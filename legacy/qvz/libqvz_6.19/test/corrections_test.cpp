@@ -20,16 +20,21 @@ constexpr int room = 250000;
 /// about Z move by as much in y.
 class Collimator : public testing::Test {
 protected:
-    Collimator() {
-        FitsTable table("COLLIMATOR",
-                        {{"ENERGY", "1E"}, {"Y", "3E"}, {"Z", "3E"}, {"RESPONSE", "9E"}});
+    Collimator() { writeTable(1); }
+
+    void writeTable(double scale, int responseCount = 9) const {
+        FitsTable table("COLLIMATOR", {{"ENERGY", "1E"},
+                                       {"Y", "3E"},
+                                       {"Z", "3E"},
+                                       {"RESPONSE", std::to_string(responseCount) + "E"}});
         using List = std::vector<double>;
         const List grid{-1, 0, 1};
         for (const double change : {0.1, -0.1}) {
             List response;
             for (const double z : grid)
                 for (const double y : grid)
-                    response.push_back(1 - std::abs(y) - std::abs(z) / 2 + change);
+                    response.push_back(scale * (1 - std::abs(y) - std::abs(z) / 2 + change));
+            response.resize(responseCount);
             table.row({5 + change, grid, grid, response});
         }
         writeFits(folder / "col", {table});
@@ -98,6 +103,16 @@ TEST_F(Collimator, CorrectsForOneAttitude) {
     correct(one, {5});
     EXPECT_EQ(status, 1);
     EXPECT_THAT(output, HasSubstr("Coord-1 out-of-range"));
+}
+
+TEST_F(Collimator, MustLetSomethingThrough) {
+    add(0, 0.5);
+    writeTable(0);
+    EXPECT_THAT(correct(one, {5}), ElementsAre(-99));
+    EXPECT_EQ(status, 0);
+    writeTable(1, 8);
+    EXPECT_THAT(errorsOf([&] { correct(one, {5}); }), HasSubstr("no response on rising grids"));
+    EXPECT_EQ(status, 1);
 }
 
 /// The second attitude is written with the other sign.

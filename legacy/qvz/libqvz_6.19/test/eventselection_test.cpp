@@ -140,6 +140,9 @@ TEST(Phases, AreKeptInFiles) {
     EXPECT_DOUBLE_EQ(found.period, 86.4);
     EXPECT_EQ(found.stops[4], 0.7);
 
+    // The windows' own numbers don't count.
+    writeText(file, "0\n1\n1 2 3\n2\n10000 0.001\n0 0.2 7\n0.5 0.7 9\n");
+    EXPECT_EQ(selectPhases("", file).count, 2);
     writeText(file, text.substr(0, text.find("0.69")));
     EXPECT_EXIT(selectPhases("", file), withFailure, "incomplete");
     EXPECT_EXIT(selectPhases("", folder / "none"), withFailure, "missing");

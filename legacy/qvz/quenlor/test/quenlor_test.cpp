@@ -21,6 +21,8 @@ struct Input {
     double start = 100, stop = 110, step = 0.5;
 };
 
+const std::string highest = "SB_C" + std::string(60, 'x');
+
 class Quenlor : public ToolTest {
 protected:
     Quenlor()
@@ -29,7 +31,7 @@ protected:
         write("a.fits", {"SB_A",
                          "D[0~4] & C[0~13]",
                          {{100, {10, 20}, 3}, {101, {30, 40}, 4}, {102, {50, 60}, 5}}});
-        write("c.fits", {"SB_C",
+        write("c.fits", {highest,
                          "D[0~4] & E[XeC] & C[36~249]",
                          {{100.2, {100, 200}, 6}, {103, {9, 9}, 7}, {99, {9, 9}, 8}}});
         writeText(folder / "list", "b.fits\na.fits\nc.fits");
@@ -77,7 +79,7 @@ TEST_F(Quenlor, AddsWhatBelongsToOneSecond) {
     EXPECT_THAT(column("Channel"), ElementsAre(1, 2, 3, 1, 2, 3));
     EXPECT_THAT(column("Spillage"), ElementsAre(6, 2));
     EXPECT_THAT(column("ModeSpecific"), ElementsAre(16, 12));
-    EXPECT_EQ(key("DATAMODE"), "SB_A,SB_B,SB_C");
+    EXPECT_EQ(key("DATAMODE"), "SB_A,SB_B," + highest) << "it takes two cards";
     EXPECT_EQ(key("TDDES2"), "D[0~4] & E[XeC] & C[0~249] & T[0.0;0.25000000000000;2]");
     EXPECT_EQ(key("OBJECT"), "c.fits");
     EXPECT_EQ(key("MJDREFI"), "49353");
