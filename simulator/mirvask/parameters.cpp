@@ -74,6 +74,8 @@ std::string populationFaults(const s_logNS& logNS) {
            fractionFaults("Parameter", "fpar", logNS.fpar);
 }
 
+constexpr double mostBins = 1e6;  // far beyond any detector's resolution
+
 std::string faults(const Params& par) {
     const s_engrid& grid = par.engrid;
     std::string text;
@@ -81,6 +83,8 @@ std::string faults(const Params& par) {
         text += formatted("Error: emin=%e must be less than emax=%e.\n", grid.emin, grid.emax);
     if (!(grid.emin >= 0 && grid.de > 0))
         text += formatted("Error: need emin >= 0 and de > 0: %e, %e\n", grid.emin, grid.de);
+    else if (!((grid.emax - grid.emin) / grid.de < mostBins))
+        text += formatted("Error: de=%e asks for more than %g energy bins.\n", grid.de, mostBins);
     if (!(par.obs.ra >= 0 && par.obs.ra <= 360))
         text += formatted("Error: ra out of bounds (0 <= ra <= 360): %e\n", par.obs.ra);
     if (!(par.obs.dec >= -90 && par.obs.dec <= 90))

@@ -114,6 +114,7 @@ TEST_F(Mirvask, FractionsMayHaveNoExactSum) {
 TEST_F(Mirvask, FaultsEndTheRun) {
     expectRefusal({"emin=12"}, "Error: emin=1.200000e+01 must be less than emax");
     expectRefusal({"de=0"}, "de > 0");
+    expectRefusal({"de=1e-13"}, "more than 1e+06 energy bins");
     expectRefusal({"ra=-1"}, "Error: ra out of bounds (0 <= ra <= 360): -1.000000e+00");
     expectRefusal({"fluxmin=1e-14"}, "Error: need (fluxmin <= fluxbreak <= fluxmax)");
     expectRefusal({"spectype1=-1"}, "Error: need (0 <= spectype1 <= 2): -1");
