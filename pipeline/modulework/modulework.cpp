@@ -146,15 +146,15 @@ void modulework::showSettings(const char* module, const std::vector<Setting>& se
         std::printf("%20s   %s\n", setting.item, shown(setting).c_str());
 }
 
-void modulework::readSettings(const char* module, const std::vector<Setting>& settings,
-                              bool isMenu) {
+void modulework::readSettings(const char* module, const std::vector<Setting>& settings, bool isMenu,
+                              std::function<void()> show) {
     if (!isMenu) {
         for (const Setting& setting : settings)
             if (!readParameter(setting.parameter, setting.value)) throw ReportedFailure();
         return;
     }
-    std::vector<MenuItem> items{
-        {"SHOW_PARAMETER", "show current setting", [&] { showSettings(module, settings); }}};
+    if (!show) show = [&] { showSettings(module, settings); };
+    std::vector<MenuItem> items{{"SHOW_PARAMETER", "show current setting", show}};
     for (const Setting& setting : settings)
         items.push_back({setting.item, setting.help, [&] { askFor(setting.item, setting.value); }});
     items.push_back({"EXIT", "exit from this menu", {}});

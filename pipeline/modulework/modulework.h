@@ -84,7 +84,8 @@ void showHeading(const char* module);
 std::string shown(const Setting& setting);
 void showSettings(const char* module, const std::vector<Setting>& settings);
 
-/// The work of NAME_com, with the status that it was called with.
-void readSettings(const char* module, const std::vector<Setting>& settings, bool isMenu);
+/// The work of NAME_com. The menu's first item shows all settings, or does what show tells.
+void readSettings(const char* module, const std::vector<Setting>& settings, bool isMenu,
+                  std::function<void()> show = {});
 
 }  // namespace modulework

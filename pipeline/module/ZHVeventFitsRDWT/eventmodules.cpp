@@ -58,11 +58,11 @@ const std::vector<Setting> outputSettings{
     {"outfile", "OUTFILE", "output event file name", &outfile},
     {"clobber", "CLOBBER", "overwrite output file if exists", &clobber}};
 
-std::vector<Setting> allSettings() {
+void show() {
     std::vector<Setting> settings{inputSetting};
     if (hasWriter) settings.push_back(outputSettings[0]);
     settings.push_back(outputSettings[1]);
-    return settings;
+    modulework::showSettings(name, settings);
 }
 
 void defineKeys() {
@@ -98,7 +98,7 @@ void startReader() {
     run = std::make_unique<Run>();
     defineKeys();
     defineFlags();
-    modulework::showSettings(name, allSettings());
+    show();
     std::puts("");
     run->files.openInput(infile.text);
     Key<const char*>("ZHV:EVENT:IFILE_NAME:PTR").put(infile.text.c_str());
@@ -201,7 +201,7 @@ void ZHVeventFitsRD_startup(int* status) {
 void ZHVeventFitsRD_com(int* status) {
     const bool isMenu = *status == 0;
     enter(name, status, [&] {
-        modulework::readSettings(name, {inputSetting}, isMenu);
+        modulework::readSettings(name, {inputSetting}, isMenu, show);
         if (!isMenu && hasWriter) modulework::readSettings(name, outputSettings, isMenu);
     });
 }
@@ -237,7 +237,7 @@ void ZHVeventFitsWT_startup(int* status) {
 void ZHVeventFitsWT_com(int* status) {
     const bool isMenu = *status == 0;
     enter(name, status, [&] {
-        if (isMenu) modulework::readSettings(name, outputSettings, isMenu);
+        if (isMenu) modulework::readSettings(name, outputSettings, isMenu, show);
     });
 }
 

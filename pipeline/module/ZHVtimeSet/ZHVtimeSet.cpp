@@ -240,7 +240,7 @@ void ZHVtimeSet_startup(int* status) {
 }
 void ZHVtimeSet_com(int* status) {
     const bool isMenu = *status == 0;
-    enter(name, status, [&] { modulework::readSettings(name, settings, isMenu); });
+    enter(name, status, [&] { modulework::readSettings(name, settings, isMenu, show); });
 }
 void ZHVtimeSet_init(int* status) { enter(name, status, start); }
 void ZHVtimeSet_his(int* status) { *status = 0; }
