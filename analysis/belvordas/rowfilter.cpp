@@ -34,26 +34,25 @@ std::vector<double> readTimes(fitsfile* file, const char* name) {
     return times;
 }
 
-/// Moves the rows that stay to the front, in blocks, which is quicker than deleting one by one.
+/// Closes the gaps block by block, which is quicker than deleting rows one by one.
 int keepRows(fitsfile* file, const std::vector<long>& places) {
-    constexpr long blockSize = 1 << 20;
     const auto rows = long(places.size());
-    const auto isKept = [&](long row) { return places[row] >= 0; };
+    const auto isRemoved = [](long place) { return place < 0; };
     int status = 0;
-    long width = 0, kept = 0;
+    long width = 0, kept = std::ranges::find_if(places, isRemoved) - places.begin();
     fits_read_key(file, TLONG, "NAXIS1", &width, nullptr, &status);
+    constexpr long blockSize = 1 << 20;
     const long most = std::max(blockSize / std::max(width, 1L), 1L);
     std::vector<unsigned char> block(std::size_t(most) * width);
-    for (long row = 0, end = 0; row < rows; row = end) {
-        end = row + 1;
-        if (!isKept(row)) continue;
-        while (end < rows && end - row < most && isKept(end)) ++end;
-        if (kept < row) {
-            const LONGLONG bytes = LONGLONG{end - row} * width;
-            fits_read_tblbytes(file, row + 1, 1, bytes, block.data(), &status);
-            fits_write_tblbytes(file, kept + 1, 1, bytes, block.data(), &status);
-        }
-        kept += end - row;
+    for (long first = kept; first < rows; first += most) {
+        const long count = std::min(most, rows - first);
+        fits_read_tblbytes(file, first + 1, 1, LONGLONG{count} * width, block.data(), &status);
+        long used = 0;
+        for (long row = 0; row < count; ++row)
+            if (!isRemoved(places[first + row]))
+                std::copy_n(&block[row * width], width, &block[used++ * width]);
+        fits_write_tblbytes(file, kept + 1, 1, LONGLONG{used} * width, block.data(), &status);
+        kept += used;
     }
     if (kept < rows) fits_delete_rows(file, kept + 1, rows - kept, &status);
     return status;

@@ -54,23 +54,25 @@ template <typename AppendTable, typename Finish>
 int writeFile(const char* routine, fitsfile* evt, const char* name, AppendTable appendTable,
               Finish finish) {
     return statusOf(routine, [&] {
+        // where is the format of a second line, which tells the file.
         const auto fail = [&](const char* what, const char* where, int level = 2) {
             Failure failure(level);
             failure.line("%s: %s\n", routine, what);
-            if (where) failure.line("%s: %s'%s' file.\n", routine, where, name);
+            if (where) failure.line(where, routine, name);
             throw failure;
         };
         fitsfile* file = CreateFile(evt, name);
-        if (!file) fail("Unable to create", "");
+        if (!file) fail("Unable to create", "%s: '%s' file.\n");
         try {
             int status = 0;
             AddDate(file);
-            if (appendTable(file)) fail("Unable to create", "");
-            if (WriteBPKeyword(evt, file, name)) fail("Unable add keywords", "in ");
+            if (appendTable(file)) fail("Unable to create", "%s: '%s' file.\n");
+            if (WriteBPKeyword(evt, file, name)) fail("Unable add keywords", "%s: in '%s' file.\n");
             if (ZWpar_stamp(file, 2, &status))
                 fail("Unable to add HISTORY keywords.", nullptr, details);
-            if (finish(file)) fail("Unable to write comment lines", "");
-            if (ChecksumCalc(file)) fail("Unable to update CHECKSUM and DATASUM", "in ", details);
+            if (finish(file)) fail("Unable to write comment lines", "%s: %s file\n");
+            if (ChecksumCalc(file))
+                fail("Unable to update CHECKSUM and DATASUM", "%s: in '%s' file. \n", details);
         } catch (const Failure&) {
             CloseFitsFile(file);
             throw;

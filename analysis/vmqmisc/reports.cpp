@@ -32,6 +32,14 @@ void vmqmisc::tell(int level, const char* format, ...) {
 vmqmisc::Failure& vmqmisc::Failure::line(const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
+    lines_.push_back({level_, "Error: " + printed(format, arguments)});
+    va_end(arguments);
+    return *this;
+}
+
+vmqmisc::Failure& vmqmisc::Failure::plain(const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
     lines_.push_back({level_, printed(format, arguments)});
     va_end(arguments);
     return *this;
@@ -43,7 +51,7 @@ vmqmisc::Failure& vmqmisc::Failure::at(int level) {
 }
 
 void vmqmisc::Failure::report() const {
-    for (const auto& [level, text] : lines_) tell(level, "Error: %s", text.c_str());
+    for (const auto& [level, text] : lines_) tell(level, "%s", text.c_str());
 }
 
 const char* vmqmisc::Failure::what() const noexcept {

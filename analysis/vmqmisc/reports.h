@@ -22,6 +22,8 @@ public:
 
     /// A line to write behind the tool's name and "Error".
     Failure& line(const char* format, ...) __attribute__((format(printf, 2, 3)));
+    /// The same without "Error".
+    Failure& plain(const char* format, ...) __attribute__((format(printf, 2, 3)));
     /// The chatter level of the next lines.
     Failure& at(int level);
 

@@ -24,7 +24,7 @@ class Head {
 public:
     Head(const std::string& name, int head) : name_(name), file_(name.c_str()) {
         const std::string extension = extensionOf(head);
-        if (!file_) throw Failure().line("Couldn't open files '%s'\n", name.c_str());
+        if (!file_) throw Failure().plain(" Couldn't open files '%s'\n", name.c_str());
         if (!file_.moveTo(extension.c_str()))
             throw Failure()
                 .line("Unable to find '%s' extension in\n", extension.c_str())
@@ -66,7 +66,8 @@ private:
         const int found = table_->find(column, TableReader::Case::isIgnored);
         if (found < 0 || table_->repeat(found) < elements)
             throw Failure()
-                .line("'%s' column does not exist\n", column)
+                .plain("Error%s: '%s' column does not exist\n", column == timeColumn ? " CHU" : "",
+                       column)
                 .line("in '%s' file. \n", name_.c_str());
         return found;
     }

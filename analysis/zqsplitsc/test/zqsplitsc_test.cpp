@@ -135,7 +135,6 @@ std::vector<double> seconds(int from, int to) {
 // A run starts up to 31 programs, so that few must show much.
 
 TEST_F(Splitter, NormalModeReachesToTheNextRow) {
-    writeText(folder / "plovark.log", "the user's\n");
     auto environment = writeCalibrationDatabase(
         folder.path(),
         {{"range.fits", "BeLVOR", "QZR", "chu123range", 1, "2010-01-01", "data(chu23)"}});
@@ -173,6 +172,7 @@ TEST_F(Splitter, StrictModeReplacesOldFilesWhenItMay) {
     EXPECT_EQ(readText(outputOf(12)), "old");
 
     writeRanges();
+    writeText(folder / "plovark.log", "the user's\n");
     const ProgramResult result = split({"clobber=yes"});
     ASSERT_EQ(result.status, 0) << result.out << result.err;
     std::vector<double> times = seconds(0, 9);
@@ -184,7 +184,8 @@ TEST_F(Splitter, StrictModeReplacesOldFilesWhenItMay) {
                                   HasSubstr("chu123_S_cl.evt' = 0 seconds\n"),
                                   HasSubstr("zqsplitsc_0.1.1: Exit with success.\n")));
     EXPECT_EQ(filesIn("out").size(), 3U);
-    EXPECT_FALSE(fs::exists(folder / "plovark.log"));
+    EXPECT_TRUE(fs::exists(folder / "plovark.log"));
+    EXPECT_FALSE(fs::exists(folder / "plov_timefile.asc"));
 
     // One of its outputs would make a new one of the same name.
     const std::string before = readText(outputOf(12));
