@@ -6,7 +6,7 @@
 
 namespace mirvask {
 
-/// Rates of the soft X-ray surveys in their bands, from 0.1 to 0.28 keV, 0.5 to 1.1, and 0.8 to 2.
+/// Rates of the soft X-ray surveys in their bands around 0.25, 0.75 and 1.5 keV.
 struct SurveyRates {
     double C = 0, M = 0, IJ = 0;
 };
