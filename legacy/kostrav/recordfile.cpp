@@ -32,12 +32,16 @@ int readBytes(int descriptor, char* bytes, int size) {
 }
 
 int writeBytes(int descriptor, const char* bytes, int size) {
-    while (size > 0) {
-        const ssize_t count = ::write(descriptor, bytes, size);
+    int done = 0;
+    while (done < size) {
+        const ssize_t count = ::write(descriptor, bytes + done, size - done);
         if (count < 0 && errno == EINTR) continue;
-        if (count <= 0) return writeError;
-        bytes += count;
-        size -= static_cast<int>(count);
+        if (count <= 0) {
+            // So that another attempt can write it all.
+            ::lseek(descriptor, -done, SEEK_CUR);
+            return writeError;
+        }
+        done += static_cast<int>(count);
     }
     return ok;
 }
@@ -148,10 +152,12 @@ int read_vrec(UnitControlBlock* unit, char* record, int* length) {
 }
 
 int write_frec(UnitControlBlock* unit, const char* record) {
+    if (unit->current == unit->blockSize)
+        if (const int status = unit->flush()) return status;
     std::memcpy(&unit->block[unit->current], record, unit->recordLength);
     unit->current += unit->recordLength;
     unit->isPending = true;
-    return unit->current == unit->blockSize ? unit->flush() : ok;
+    return ok;
 }
 
 int write_vrec(UnitControlBlock* unit, const char* record, int length) {
@@ -199,8 +205,9 @@ int UnitControlBlock::add(const char* record, int length) {
     // What was read ahead of a write is left: the record comes behind its block.
     if (!isPending) setBlock(this, 0, 0);
     if (isVariable(this)) return write_vrec(this, record, length);
-    if (format == 'F') return write_frec(this, record);
-    return length < 0 ? badRecordLength : writeBytes(descriptor, record, length);
+    if (format == 'F' && recordLength < blockSize) return write_frec(this, record);
+    const int size = format == 'F' ? blockSize : length;
+    return size < 0 ? badRecordLength : writeBytes(descriptor, record, size);
 }
 
 int UnitControlBlock::flush() {

@@ -213,7 +213,8 @@ void ftio_close_(const int* unit, int* status) {
 
 void ftio_errmsg_(const int* status) {
     enter(__func__);
-    if (*status >= 0 && *status < std::ssize(statusTexts)) tellError(statusTexts[*status]);
+    if (*status >= 0 && *status < std::ssize(statusTexts))
+        std::fprintf(stderr, " %s\n", statusTexts[*status]);
 }
 
 void ftn_errmsg_(const int* status) {

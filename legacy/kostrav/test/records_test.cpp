@@ -1,4 +1,7 @@
 #include <gmock/gmock.h>
+#include <sys/resource.h>
+
+#include <csignal>
 
 #include "kostrav.h"
 #include "testing/captured.h"
@@ -66,6 +69,23 @@ TEST_F(Records, OfFixedLengthFillBlocks) {
     ASSERT_EQ(open(reading, "FB", 8, 4), 0);
     EXPECT_THAT((std::vector{next(), next(), next(), next()}),
                 ElementsAre("aaaa", "bbbb", "cccc", "1"));
+}
+
+/// A limit on the file's size stands for a full disk.
+TEST_F(Records, WaitForRoomOnTheDisk) {
+    ASSERT_EQ(open(writing, "FB", 8, 4), 0);
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit usual{};
+    ::getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small{5, usual.rlim_max};
+    ::setrlimit(RLIMIT_FSIZE, &small);
+    std::vector<int> found;
+    for (const char* record : {"aaaa", "bbbb", "cccc", "cccc"}) found.push_back(write(record));
+    ::setrlimit(RLIMIT_FSIZE, &usual);
+    found.push_back(write("cccc"));
+    EXPECT_THAT(found, ElementsAre(0, 0, 9, 9, 0));
+    EXPECT_EQ(close(), 0);
+    EXPECT_EQ(content(), "aaaabbbbcccc");
 }
 
 TEST_F(Records, StartAnewAfterRewinding) {
@@ -146,7 +166,7 @@ TEST(Messages, ComeFromCodes) {
                  {99, "FTN Error -   99\n"}};
     for (const auto& [code, text] : cases) EXPECT_EQ(errorsOf([&] { ftn_errmsg_(&code); }), text);
     const int status = 10;
-    EXPECT_EQ(errorsOf([&] { ftio_errmsg_(&status); }), " FTIO End Of File\n");
+    EXPECT_EQ(errorsOf([&] { ftio_errmsg_(&status); }), "  FTIO End Of File\n");
     EXPECT_EQ(std::string(id_, 13), "ftio_errmsg_ ");
 }
 
