@@ -10,7 +10,7 @@
 namespace flenzor {
 namespace {
 
-constexpr long long pendingBytes = 1 << 22;
+constexpr long long pendingBytes = 1 << 19;
 
 void check(int status, const char* step) {
     if (status == 0) return;

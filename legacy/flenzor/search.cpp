@@ -1,6 +1,7 @@
 #include "search.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <numeric>
 #include <optional>
@@ -29,13 +30,17 @@ long long totalCounts(const ChipImage& image) {
     return std::accumulate(image.counts.begin(), image.counts.end(), 0LL);
 }
 
-/// All pixels share one expected count, so that a threshold stands for the chance.
-void compareWithChip(ChipImage& image, double mean, double leastChance, ChipResult& result) {
-    const int highest = *std::ranges::max_element(image.counts);
-    const auto counts = std::views::iota(1, highest + 1);
+/// The highest count in the image that isn't too unlikely; 0 without one.
+int highestLikely(const ChipImage& image, double mean, double leastChance) {
+    const auto counts = std::views::iota(1, *std::ranges::max_element(image.counts) + 1);
     const auto firstUnlikely = std::ranges::partition_point(
         counts, [&](int count) { return chanceOfMore(count, mean) >= leastChance; });
-    flagAbove(image, static_cast<int>(firstUnlikely - counts.begin()), result);
+    return static_cast<int>(firstUnlikely - counts.begin());
+}
+
+/// All pixels share one expected count, so that a threshold stands for the chance.
+void compareWithChip(ChipImage& image, double mean, double leastChance, ChipResult& result) {
+    flagAbove(image, highestLikely(image, mean, leastChance), result);
 }
 
 /// The mean of the pixels around one that aren't flagged. Where the window reaches beyond the box,
@@ -87,13 +92,18 @@ private:
 
 /// One pass, which judges all pixels by their neighbours as they were before it.
 ChipResult compareWithNeighbours(ChipImage& image, const Box& box, const SearchSettings& settings) {
+    // A count that is likely beside a single event needs no look at the neighbours. On a faint chip
+    // this spares nearly all of them.
+    const double leastMean = 1 / (std::pow(settings.cellsize, 2) - 1);
+    const int firstSuspect = std::max(
+        1, std::min(settings.bthresh, highestLikely(image, leastMean, settings.prob2) + 1));
     NeighbourTest test(settings);
     std::vector<std::size_t> flickering;
     for (int x = box.xlo; x <= box.xhi; ++x)
         for (int y = box.ylo; y <= box.yhi; ++y) {
             const std::size_t pixel = image.index(x, y);
             const int count = image.counts[pixel];
-            if (count > 0 &&
+            if (count >= firstSuspect &&
                 test.standsOut(count, neighbourMean(image, box, settings.cellsize / 2, x, y)))
                 flickering.push_back(pixel);
         }

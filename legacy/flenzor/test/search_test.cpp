@@ -76,6 +76,11 @@ TEST(CleanChip, WantsTheLeastCountsAmongEmptyPixels) {
     ChipImage image = makeImage(30, 0, {{0, 0, 1}, {9, 9, 2}, {20, 20, 3}, {29, 29, 1}});
     clean_chip(image, findOccupiedBox(image), settings);
     EXPECT_THAT(flaggedPixels(image), ElementsAre(std::pair(20, 20)));
+
+    settings.bthresh = 100;  // only counts where the neighbours have nothing at all
+    image = makeImage(30, 0, {{0, 0, 1}, {9, 9, 5}, {9, 10, 1}, {20, 20, 5}, {29, 29, 1}});
+    clean_chip(image, findOccupiedBox(image), settings);
+    EXPECT_THAT(flaggedPixels(image), ElementsAre(std::pair(9, 9)));
 }
 
 TEST(CleanChip, FlagsOnlyTheEdgeWhenNothingElseIsOn) {
