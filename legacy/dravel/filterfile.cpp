@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <iomanip>
 
 #include "qorfits.h"
 #include "taskrun/taskrun.h"
@@ -79,7 +80,7 @@ void copyKeywords(const std::string& infile, qorfits::FilePtr output) {
         int status = 0;
         fits_read_card(qorfits::cfitsio(input), keyword, card, &status);
         fits_update_card(qorfits::cfitsio(output), keyword, card, &status);
-        if (status) tell(10, "Error copying ", keyword, " keyword.");
+        if (status) tell(1, "Error copying ", std::left, std::setw(9), keyword, " keyword.");
     }
     qorfits::close(input);
 }
@@ -170,6 +171,7 @@ std::string goodTimesName(const std::string& infile) {
 
 void writeFilterFile(const std::string& infile, const std::string& outfile,
                      const AncillaryData& data, const std::vector<FilterRow>& rows) {
+    tell(10, " ... using DRV_WT Ver 1.0.1");
     qorfits::FilePtr table = nullptr;
     qorfits::create(outfile, "", &table);
     qorfits::addEmptyTbl(table, "FILTER");

@@ -11,6 +11,8 @@ namespace dravel {
 namespace {
 
 constexpr double secondsPerDay = 86400;
+/// What the mission's times count from, as its software has it: the fraction in single precision.
+constexpr double defaultDay = 48043, defaultFraction = 0.87974537037F;
 
 class AncillaryFile {
 public:
@@ -65,15 +67,17 @@ void connect(AncillaryFile& file, qorfits::Router& row, Columns... columns) {
     (row.connectScalar(qorfits::readOnly, file.column(columns.first), *columns.second), ...);
 }
 
-double keyword(qorfits::FilePtr file, const std::string& key, double fallback) {
-    if (qorfits::keywordExists(file, key)) return qorfits::getKeyValDbl(file, key);
+template <typename Value>
+Value keyword(qorfits::FilePtr file, const std::string& key, const Value& fallback) {
+    if (qorfits::keywordExists(file, key)) {
+        if constexpr (std::is_same_v<Value, double>)
+            return qorfits::getKeyValDbl(file, key);
+        else
+            return qorfits::getKeyValStr(file, key);
+    }
     tell(20, " WARNING: DRV_RDAT Ver 1.0.1:  reading ", key, " keyword: default value ", fallback,
          " is used");
     return fallback;
-}
-
-std::string keyword(qorfits::FilePtr file, const std::string& key, const std::string& fallback) {
-    return qorfits::keywordExists(file, key) ? qorfits::getKeyValStr(file, key) : fallback;
 }
 
 std::vector<EphemRow> readEphem(AncillaryFile& file) {
@@ -161,12 +165,13 @@ Housekeeping readHousekeeping(AncillaryFile& file, const std::string& extension,
 }  // namespace
 
 AncillaryData readTables(const std::string& infile) {
+    tell(10, " using DRV_RDAT Ver 1.0.1");
     AncillaryFile file(infile);
     AncillaryData data;
     Tables& tables = data.tables;
     tables.ephem = readEphem(file);
-    data.mjdRef = keyword(file.handle(), "MJDREFI", 48043.) +
-                  keyword(file.handle(), "MJDREFF", 0.87974537037);
+    data.mjdRef = keyword(file.handle(), "MJDREFI", defaultDay) +
+                  keyword(file.handle(), "MJDREFF", defaultFraction);
     data.telescop = keyword(file.handle(), "TELESCOP", std::string("UNKNOWN"));
     data.instrume = keyword(file.handle(), "INSTRUME", std::string("UNKNOWN"));
     data.detnam = keyword(file.handle(), "DETNAM", std::string("NONE"));

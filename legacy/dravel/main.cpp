@@ -21,9 +21,13 @@ struct DravelParams {
     int chatter;
 };
 
-std::string getName(const char* parameter, const char* complaint) {
-    const std::string name(text::trimmed(vuq::queryText(parameter)));
-    if (name.empty()) throw Failure(std::string(" ERROR : DRV_GP Ver 1.0.2:    ") + complaint);
+const std::string complaint = " ERROR : DRV_GP Ver 1.0.2:    ";
+
+std::string getName(const std::string& parameter, const char* missing) {
+    const std::string value = taskrun::ask(vuq::queryText, parameter,
+                                           complaint + " .. getting " + parameter + " parameter !");
+    const std::string name(text::trimmed(value));
+    if (name.empty()) throw Failure(complaint + missing);
     return name;
 }
 
@@ -31,8 +35,10 @@ DravelParams getParams() {
     DravelParams par;
     par.infile = getName("infile", " Input Ancillary file not entered !");
     par.outfile = getName("outfile", " outfile must be entered !!");
-    qorfits::setClobber(vuq::queryBool("clobber"));
-    par.chatter = vuq::queryInt("chatter");
+    qorfits::setClobber(
+        taskrun::ask(vuq::queryBool, "clobber", complaint + " .. getting del_exist parameter !"));
+    par.chatter =
+        taskrun::ask(vuq::queryInt, "chatter", complaint + " .. getting chatter parameter !");
     zwutils::checkOutput(par.outfile);
     return par;
 }
@@ -43,10 +49,12 @@ void run(int& chatter) {
     taskrun::setChatter(chatter);
     tell(1, " Main DRAVEL Ver 1.3.3");
     const AncillaryData data = readTables(par.infile);
+    tell(10, " ... using DRV_GEO 1.4.0");
     const std::vector<FilterRow> rows = computeRows(data.tables);
     for (const FilterRow& row : rows)
         if (!row.liveShare)
-            tell(1, " ERROR : DRV_GEO1.4.0:         error calculating LIVETIME at ", row.time);
+            tell(1, " ERROR : DRV_GEO1.4.0:         error calculating LIVETIME at MJD ",
+                 std::to_string(row.time));
     writeFilterFile(par.infile, par.outfile, data, rows);
 }
 

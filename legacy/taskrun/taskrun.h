@@ -16,6 +16,18 @@ struct Failure : std::runtime_error {
     int status;
 };
 
+/// A parameter's value by one of the queries, such as vuq::queryInt. When that fails, the message
+/// begins with the complaint.
+template <typename Value>
+Value ask(Value (*query)(const std::string&), const std::string& name,
+          const std::string& complaint) {
+    try {
+        return query(name);
+    } catch (const std::exception& error) {
+        throw Failure(complaint + ": " + error.what());
+    }
+}
+
 void tellLine(int chatter, const std::string& line);
 template <typename... Parts>
 void tell(int chatter, const Parts&... parts) {

@@ -31,20 +31,22 @@ struct ZarquenParams {
     int usemap, terminalChatter, logChatter;
 };
 
-ZarquenParams getParams() {
-    ZarquenParams par{};
-    par.equinox = vuq::queryDouble("equinox");
-    par.ra = vuq::queryText("ra");
-    par.dec = vuq::queryText("dec");
-    par.size = vuq::queryDouble("size");
-    par.disio = vuq::queryDouble("disio");
-    par.usemap = vuq::queryInt("usemap");
-    // Only the maps that the run needs are asked for.
-    if (par.usemap != 1) par.map = vuq::queryText("map");
-    if (par.usemap != 0) par.altmap = vuq::queryText("altmap");
-    par.terminalChatter = vuq::queryInt("tchat");
-    par.logChatter = vuq::queryInt("lchat");
-    return par;
+ZarquenParams getParams() try {
+    using taskrun::ask;
+    // The braces guarantee the order, in which the user is prompted.
+    return {ask(vuq::queryDouble, "equinox", "Error reading EQUINOX"),
+            ask(vuq::queryText, "ra", "Error reading RA"),
+            ask(vuq::queryText, "dec", "Error reading DEC"),
+            ask(vuq::queryDouble, "size", "Error reading SIZE"),
+            ask(vuq::queryDouble, "disio", "Error reading DISIO"),
+            ask(vuq::queryText, "map", "Error reading input MAP"),
+            ask(vuq::queryText, "altmap", "Error reading input ALTMAP"),
+            ask(vuq::queryInt, "usemap", "Could not get USEMAP parameter"),
+            ask(vuq::queryInt, "tchat", "Could not get TCHAT parameter"),
+            ask(vuq::queryInt, "lchat", "Could not get LCHAT parameter")};
+} catch (const std::exception& error) {
+    taskrun::tellError(error, errors);
+    throw Failure(" Status from zarqueninit:   -1");
 }
 
 /// A pixel's place, and what the map has there.

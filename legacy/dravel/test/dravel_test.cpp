@@ -83,6 +83,18 @@ TEST_F(Dravel, MakesARowForEachTimeOfTheEphemeris) {
     EXPECT_EQ(key("IRAFNAME"), "rp123_stdgti.tab");
 }
 
+TEST_F(Dravel, KnowsWhatTheMissionsTimesCountFrom) {
+    std::vector<FitsTable> tables = ancillaryTables();
+    tables[0] = numberTable("EPHEM", 15, {{48100}});
+    writeFits(folder / "bare.fits", tables);
+    const ProgramResult result = run({"infile=bare.fits", "chatter=1"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(result.out, testing::HasSubstr("Error copying ROR_NUM   keyword."));
+    EXPECT_EQ(readKey(folder / "out.fits", "FILTER", "MJDREFI"), "48043");
+    EXPECT_NEAR(std::stod(readKey(folder / "out.fits", "FILTER", "MJDREFF").value()),
+                0.879745364189148, 1e-11);
+}
+
 TEST_F(Dravel, RefusesWhatItCannotUse) {
     std::vector<FitsTable> tables = ancillaryTables();
     tables.pop_back();
@@ -102,6 +114,7 @@ TEST_F(Dravel, RefusesWhatItCannotUse) {
         {{"infile=noquality.fits"}, " STT_QUAL column not present in ASPECT!"},
         {{"outfile=rp123_anc.fits", "clobber=yes"}, "rp123_anc.fits"},
         {{"outfile=old.fits"}, "old.fits"},
+        {{"clobber=maybe"}, " .. getting del_exist parameter !"},
     };
     for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_EQ(readText(folder / "old.fits"), "old");

@@ -74,7 +74,7 @@ TEST_F(Zarquen, RefusesWhatItCannotLookUp) {
         {{"map=none.fits"}, "Error opening input file none.fits"},
         {{"map=line.fits[ROWS]"}, "Not a 2D image"},
         {{"map=none.fits", "usemap=2"}, "Error opening input file none.fits"},
-        {{"disio=-1"}, "disio"},
+        {{"disio=-1"}, "Error reading DISIO: parameter disio"},
     };
     for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_THAT(run({"map=none.fits", "usemap=2"}).out, HasSubstr("ALT >> Average"));
