@@ -15,35 +15,35 @@ static_assert(offsetof(InputFilesBlock, count) == 159840 && sizeof(InputFilesBlo
 
 /// The names of the columns with starts and stops in tables of good times.
 struct GoodTimeColumnsBlock {
-    char start[80], stop[80];
+    char gtistartcol[80], gtistopcol[80];
 };
 static_assert(sizeof(GoodTimeColumnsBlock) == 160);
 
 struct GoodTimeCapacityBlock {
     int unused;
-    int capacity;  ///< of the caller's arrays for time ranges
+    int maxgti;  ///< of the caller's arrays for time ranges
 };
 static_assert(sizeof(GoodTimeCapacityBlock) == 8);
 
 /// What an output tells of the observation. The writers of light curves and spectra fill it in.
 struct ObservationBlock {
-    double mjdRef;  ///< its fraction where mjdRefInteger isn't 0
-    int mjdRefInteger;
-    float ra, dec, equinox;         ///< degrees, years
-    char dateObs[80], timeObs[80];  ///< of the first input
-    char dateEnd[80], timeEnd[80];  ///< of the last one
-    char instrument[80], object[80], frame[80];
-    char timeSystem[40], timeUnit[40];
+    double mjdref;  ///< its fraction where mjdrefi isn't 0
+    int mjdrefi;
+    float ra_pnt, dec_pnt, equinox;   ///< degrees, years
+    char date_obs[80], time_obs[80];  ///< of the first input
+    char date_end[80], time_end[80];  ///< of the last one
+    char instrume[80], object[80], radecsys[80];
+    char timesys[40], timeunit[40];
 };
 static_assert(offsetof(ObservationBlock, equinox) == 20 &&
-              offsetof(ObservationBlock, timeSystem) == 584 && sizeof(ObservationBlock) == 664);
+              offsetof(ObservationBlock, timesys) == 584 && sizeof(ObservationBlock) == 664);
 
 /// Comments for the headers of outputs.
 struct CommentsBlock {
-    char lines[128][80];
-    int count;
+    char comment_lines[128][80];
+    int ncomments;
 };
-static_assert(offsetof(CommentsBlock, count) == 10240 && sizeof(CommentsBlock) == 10244);
+static_assert(offsetof(CommentsBlock, ncomments) == 10240 && sizeof(CommentsBlock) == 10244);
 
 extern "C" {
 

@@ -22,7 +22,7 @@ void writeHeader(fitsfile* file, const GoodTimeTable& table) {
     header.text("HDUCLASS", "OGIP", "format conforms to OGIP/VZOD standards");
     header.text("HDUCLAS1", "GTI", "Extension contains Good Time Intervals");
     header.text("HDUCLAS2", "ALL", "Extension contains Good Time Intervals");
-    header.text("INSTRUME", cfaces::fromPadded(gtinfo_.instrument, 80),
+    header.text("INSTRUME", cfaces::fromPadded(gtinfo_.instrume, 80),
                 "Instrument used for observation");
     writeReferenceDate(header);
     header.real("TIMEZERO", 0, decimals, "Offset to be added to TSTART, TSTOP, and Time");
@@ -34,7 +34,7 @@ void writeHeader(fitsfile* file, const GoodTimeTable& table) {
                 "OBJECT from the FIRST input file");
     writePointing(header, "RA_PNT", "DEC_PNT");
     writeDates(header, table.order);
-    header.text("TIMESYS", cfaces::fromPadded(gtinfo_.timeSystem, 40),
+    header.text("TIMESYS", cfaces::fromPadded(gtinfo_.timesys, 40),
                 "Time measured from 1993 Jan 1 00:00 UT");
     // Whatever the inputs count in, these times are seconds.
     header.text("TIMEUNIT", "s", "unit for time related keywords");
@@ -57,10 +57,11 @@ void writeIntervals(fitsfile* file, const Intervals& intervals) {
 
 void append(int unit, const GoodTimeTable& table) {
     fitsfile* file = CUnit2FITS(unit);
+    if (!file) throw cfaces::Failure(BAD_FILEPTR, "There is no output for the good times");
     HeaderWriter(file).checksum();
     appendTable(file, "STDGTI", std::ssize(table.intervals),
-                {{columnName(gtistuff_.start, "START"), "1D", "s"},
-                 {columnName(gtistuff_.stop, "STOP"), "1D", "s"}});
+                {{columnName(gtistuff_.gtistartcol, "START"), "1D", "s"},
+                 {columnName(gtistuff_.gtistopcol, "STOP"), "1D", "s"}});
     writeHeader(file, table);
     writeIntervals(file, table.intervals);
     HeaderWriter(file).checksum();

@@ -19,7 +19,7 @@ struct BinRuns {
     int& count;
 
     void open(double bin) {
-        qvz::requireGoodTimeCapacity(unit, count + 1LL, gtiinfo_.capacity);
+        qvz::requireGoodTimeCapacity(unit, count + 1LL, gtiinfo_.maxgti);
         starts[count++] = zeroTime + (bin - 1) * binSize;
     }
     void close(double bin) {

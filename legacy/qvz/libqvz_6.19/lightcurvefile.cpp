@@ -155,11 +155,11 @@ void writePrimary(fitsfile* file, const Observation& observation, const NewFile&
     header.text("ORIGIN", "QURM/VZOD/QVZ/QGV", "origin of fits file");
     header.date();
     header.text("TELESCOP", observation.telescope, "Telescope (mission) name");
-    header.text("INSTRUME", cfaces::fromPadded(gtinfo_.instrument, 80),
+    header.text("INSTRUME", cfaces::fromPadded(gtinfo_.instrume, 80),
                 "Instrument used for observation");
     writeReferenceDate(header);
     writeDates(header, DateOrder::byMoment);
-    header.text("TIMESYS", cfaces::fromPadded(gtinfo_.timeSystem, 40), "The time system used was");
+    header.text("TIMESYS", cfaces::fromPadded(gtinfo_.timesys, 40), "The time system used was");
     header.text("TIMEUNIT", "s", "unit for TSTARTI/F and TSTOPI/F, TIMEZERO");
     header.real("TSTART", output.startTime, realDecimals, "Observation start time");
     header.real("TSTOP", output.stopTime, realDecimals, "Observation stop time");
@@ -230,7 +230,7 @@ void writeOrigin(HeaderWriter& header, const Observation& observation, const New
     header.integer("MINCHAN", output.minChannel, "minimum channel included in bin");
     header.integer("MAXCHAN", output.maxChannel, "maximum channel include in bin");
     header.text("TELESCOP", observation.telescope, "Telescope (mission) name");
-    header.text("INSTRUME", cfaces::fromPadded(gtinfo_.instrument, 80), "Instrument name");
+    header.text("INSTRUME", cfaces::fromPadded(gtinfo_.instrume, 80), "Instrument name");
     header.text("OBJECT", cfaces::fromPadded(gtinfo_.object, 80),
                 "OBJECT from the FIRST input file");
     writePointing(header, "RA", "DEC");
@@ -246,7 +246,7 @@ void writeTableHeader(fitsfile* file, const Mode& mode, const Observation& obser
     constexpr int nullDecimals = 8;
     HeaderWriter header(file);
     writeClass(header, mode);
-    header.text("TIMESYS", cfaces::fromPadded(gtinfo_.timeSystem, 40), "The time system used was");
+    header.text("TIMESYS", cfaces::fromPadded(gtinfo_.timesys, 40), "The time system used was");
     writeDates(header, DateOrder::byMoment);
     header.text("TIMEUNIT", "s", "unit for TSTARTI/F and TSTOPI/F, TIMEZERO");
     header.fixed("TIMEPIXR", 0, 1, "Timestamps give leading edge of bin");

@@ -17,10 +17,10 @@ void set(char (&place)[size], const std::string& text) {
 }
 
 void resetBlock() {
-    gtinfo_.mjdRef = gtinfo_.mjdRefInteger = 0;
-    gtinfo_.ra = gtinfo_.dec = gtinfo_.equinox = 0;
-    for (auto* text : {&gtinfo_.dateObs, &gtinfo_.timeObs, &gtinfo_.dateEnd, &gtinfo_.timeEnd,
-                       &gtinfo_.instrument, &gtinfo_.object, &gtinfo_.frame})
+    gtinfo_.mjdref = gtinfo_.mjdrefi = 0;
+    gtinfo_.ra_pnt = gtinfo_.dec_pnt = gtinfo_.equinox = 0;
+    for (auto* text : {&gtinfo_.date_obs, &gtinfo_.time_obs, &gtinfo_.date_end, &gtinfo_.time_end,
+                       &gtinfo_.instrume, &gtinfo_.object, &gtinfo_.radecsys})
         set(*text, "");
 }
 
@@ -51,26 +51,25 @@ Value readOrTell(fitsfile* file, const char* name, const std::string& told, cons
 
 void readReferenceDate(fitsfile* file, Product product) {
     if (const auto whole = readKey<double>(file, "MJDREF")) {
-        gtinfo_.mjdRef = *whole;
+        gtinfo_.mjdref = *whole;
         return;
     }
     const bool isSpectrum = product == Product::spectrum;
-    gtinfo_.mjdRefInteger =
-        readOrTell<int>(file, "MJDREFI", isSpectrum ? "MJDREFI" : "MJDREF", "0");
-    gtinfo_.mjdRef =
+    gtinfo_.mjdrefi = readOrTell<int>(file, "MJDREFI", isSpectrum ? "MJDREFI" : "MJDREF", "0");
+    gtinfo_.mjdref =
         readOrTell<double>(file, "MJDREFF", isSpectrum ? "MJDREFF" : "MJDREF", "0.0d0");
 }
 
 void readPointing(fitsfile* file, Product product) {
-    gtinfo_.ra = readAngle(file, "RA", "Could not find RA_NOM, RA_PNT, RA_OBJ, o", true);
-    gtinfo_.dec = readAngle(file, "DEC", "Could not find DEC_NOM, DEC_PNT, DEC_OBJ",
-                            product == Product::lightCurve);
+    gtinfo_.ra_pnt = readAngle(file, "RA", "Could not find RA_NOM, RA_PNT, RA_OBJ, o", true);
+    gtinfo_.dec_pnt = readAngle(file, "DEC", "Could not find DEC_NOM, DEC_PNT, DEC_OBJ",
+                                product == Product::lightCurve);
     const auto equinox = readKey<float>(file, "EQUINOX");
     if (!equinox) echo({"Could not find EQUINOX setting to 0.0"});
     gtinfo_.equinox = equinox.value_or(0);
     const auto frame = readKey<std::string>(file, "RADECSYS");
     if (!frame) echo({"Could not find RADECSYS setting to FK5"});
-    set(gtinfo_.frame, frame.value_or("FK5"));
+    set(gtinfo_.radecsys, frame.value_or("FK5"));
 }
 
 bool readFlag(fitsfile* file, const char* name) {
@@ -88,10 +87,10 @@ Observation readAccuracy(fitsfile* file) {
 }
 
 Observation readFirst(fitsfile* file, Product product) {
-    readText(file, "DATE-OBS", gtinfo_.dateObs);
-    readText(file, "TIME-OBS", gtinfo_.timeObs);
-    readText(file, "TIMESYS", gtinfo_.timeSystem);
-    readText(file, "TIMEUNIT", gtinfo_.timeUnit);
+    readText(file, "DATE-OBS", gtinfo_.date_obs);
+    readText(file, "TIME-OBS", gtinfo_.time_obs);
+    readText(file, "TIMESYS", gtinfo_.timesys);
+    readText(file, "TIMEUNIT", gtinfo_.timeunit);
     Observation found = product == Product::lightCurve ? readAccuracy(file) : Observation();
     readReferenceDate(file, product);
     found.isGainApplied = readFlag(file, "GAINAPP");
@@ -102,7 +101,7 @@ Observation readFirst(fitsfile* file, Product product) {
     char telescope[80] = "";
     readText(file, "TELESCOP", telescope);
     found.telescope = cfaces::fromPadded(telescope, sizeof telescope);
-    readText(file, "INSTRUME", gtinfo_.instrument);
+    readText(file, "INSTRUME", gtinfo_.instrume);
     return found;
 }
 
@@ -126,8 +125,8 @@ Observation readObservation(const std::vector<std::string>& inputs, Product prod
                 product == Product::lightCurve ? "Failure to open initial input file - aborting"
                                                : "Failure to open initial input file - abo");
     const Observation found = readFirst(first.handle, product);
-    readText(last.handle, "DATE-END", gtinfo_.dateEnd, false);
-    readText(last.handle, "TIME-END", gtinfo_.timeEnd, false);
+    readText(last.handle, "DATE-END", gtinfo_.date_end, false);
+    readText(last.handle, "TIME-END", gtinfo_.time_end, false);
     return found;
 }
 

@@ -112,35 +112,34 @@ std::string valueOf(const char (&text)[size]) {
 
 void writeDates(HeaderWriter& header, DateOrder order) {
     const auto writeTimeObs = [&] {
-        header.text("TIME-OBS", valueOf(gtinfo_.timeObs), "EARLIEST time of all input files");
+        header.text("TIME-OBS", valueOf(gtinfo_.time_obs), "EARLIEST time of all input files");
     };
-    header.text("DATE-OBS", valueOf(gtinfo_.dateObs), "EARLIEST observation date of files");
+    header.text("DATE-OBS", valueOf(gtinfo_.date_obs), "EARLIEST observation date of files");
     if (order == DateOrder::byMoment) writeTimeObs();
-    header.text("DATE-END", valueOf(gtinfo_.dateEnd), "LATEST observation date of files");
+    header.text("DATE-END", valueOf(gtinfo_.date_end), "LATEST observation date of files");
     if (order == DateOrder::byKind) writeTimeObs();
-    header.text("TIME-END", valueOf(gtinfo_.timeEnd), "LATEST time of all input files");
+    header.text("TIME-END", valueOf(gtinfo_.time_end), "LATEST time of all input files");
 }
 
 void writeReferenceDate(HeaderWriter& header) {
     constexpr int wholeDecimals = 16, fractionDecimals = 15;
-    if (gtinfo_.mjdRefInteger == 0)
-        return header.real("MJDREF", gtinfo_.mjdRef, wholeDecimals, "1993.0");
-    header.integer("MJDREFI", gtinfo_.mjdRefInteger, "Integer part of MJDREF");
-    header.real("MJDREFF", gtinfo_.mjdRef, fractionDecimals, "Fractional part of MJDREF");
+    if (gtinfo_.mjdrefi == 0) return header.real("MJDREF", gtinfo_.mjdref, wholeDecimals, "1993.0");
+    header.integer("MJDREFI", gtinfo_.mjdrefi, "Integer part of MJDREF");
+    header.real("MJDREFF", gtinfo_.mjdref, fractionDecimals, "Fractional part of MJDREF");
 }
 
 void writePointing(HeaderWriter& header, const char* ra, const char* dec) {
     constexpr int decimals = 8, equinoxDecimals = 2;
-    header.shortReal(ra, gtinfo_.ra, decimals, "RA of First input object");
-    header.shortReal(dec, gtinfo_.dec, decimals, "DEC of First input object");
+    header.shortReal(ra, gtinfo_.ra_pnt, decimals, "RA of First input object");
+    header.shortReal(dec, gtinfo_.dec_pnt, decimals, "DEC of First input object");
     header.fixed("EQUINOX", gtinfo_.equinox, equinoxDecimals, "Equinox of the FIRST object");
-    header.text("RADECSYS", valueOf(gtinfo_.frame), "Co-ordinate frame used for equinox");
+    header.text("RADECSYS", valueOf(gtinfo_.radecsys), "Co-ordinate frame used for equinox");
 }
 
 void writeComments(fitsfile* file) {
-    const int count = std::clamp(comments_.count, 0, int{std::size(comments_.lines)});
+    const int count = std::clamp(comments_.ncomments, 0, int{std::size(comments_.comment_lines)});
     for (int i = 0; i < count; ++i) {
-        const std::string line = valueOf(comments_.lines[i]);
+        const std::string line = valueOf(comments_.comment_lines[i]);
         if (quietly([&](int* s) { fits_write_comment(file, line.c_str(), s); }))
             echo({" ", "Unable to write comment"});
     }

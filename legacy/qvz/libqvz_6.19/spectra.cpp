@@ -149,7 +149,7 @@ void writePrimary(fitsfile* file, const Observation& observation, const Spectra&
     writeCreator(header);
     header.date();
     header.text("TELESCOP", observation.telescope, "Telescope (mission) name");
-    header.text("INSTRUME", cfaces::fromPadded(gtinfo_.instrument, 80),
+    header.text("INSTRUME", cfaces::fromPadded(gtinfo_.instrume, 80),
                 "Instrument used for observation");
     writeReferenceDate(header);
     header.real("TSTART", spectra.startTime, realDecimals, "Observation start time");
@@ -158,7 +158,7 @@ void writePrimary(fitsfile* file, const Observation& observation, const Spectra&
                 "OBJECT from the FIRST input file");
     writePointing(header, "RA_OBJ", "DEC_OBJ");
     writeDates(header, DateOrder::byMoment);
-    header.text("TIMESYS", cfaces::fromPadded(gtinfo_.timeSystem, 40), "The time system");
+    header.text("TIMESYS", cfaces::fromPadded(gtinfo_.timesys, 40), "The time system");
     header.text("PHAVERSN", "1992a", "OGIP memo number for file format");
 }
 
@@ -208,7 +208,7 @@ void writeInstrument(HeaderWriter& header, const Observation& observation, const
     constexpr int decimals = 8;
     const std::string none = variant.isMultiple ? "none" : "NONE";
     header.text("TELESCOP", observation.telescope, "Telescope (mission) name");
-    header.text("INSTRUME", cfaces::fromPadded(gtinfo_.instrument, 80), "Instrument name");
+    header.text("INSTRUME", cfaces::fromPadded(gtinfo_.instrume, 80), "Instrument name");
     header.text("FILTER", none, "Instrument filter in use");
     if (variant.exposure) header.real("EXPOSURE", *variant.exposure, realDecimals, "Exposure time");
     header.shortReal("AREASCAL", 1, decimals, "Nominal effective area");
@@ -251,7 +251,7 @@ void writeTimes(HeaderWriter& header, const Observation& observation, const Spec
     header.shortReal("DROLLANG", 0, decimals, "Mean roll angle");
     header.text("PHAVERSN", "1992a", "OGIP memo number for file format");
     writeDates(header, isMultiple ? DateOrder::byKind : DateOrder::byMoment);
-    header.text("TIMESYS", cfaces::fromPadded(gtinfo_.timeSystem, 40), "The time system is MJD");
+    header.text("TIMESYS", cfaces::fromPadded(gtinfo_.timesys, 40), "The time system is MJD");
     header.flag("GAINAPP", observation.isGainApplied, "Gain all ready subracted");
     header.text("TIMEUNIT", "s", "unit for TSTARTI/F and TSTOPI/F, TIMEZERO");
     writeReferenceDate(header);
@@ -448,8 +448,8 @@ void wrtmultphafile_(const char* files, const char* root, int* unit, const int* 
 void wrtphagti_(const int* unit, int* count, double* starts, double* stops, const double* startTime,
                 const double* stopTime, const double* onTime) {
     double* none = nullptr;
-    wrtphagti_root_(unit, count, starts, stops, startTime, stopTime, onTime, &gtiinfo_.capacity,
-                    none, none);
+    wrtphagti_root_(unit, count, starts, stops, startTime, stopTime, onTime, &gtiinfo_.maxgti, none,
+                    none);
 }
 
 void wrtphagti_root_(const int* unit, int* count, double* starts, double* stops,

@@ -324,8 +324,8 @@ void deliver(const FileRanges& own, const Intervals& common, double* starts, dou
 
 void setColumnNames(std::string_view names) {
     std::size_t place = 0;
-    for (char* column : {gtistuff_.start, gtistuff_.stop})
-        if (!cfaces::toPadded(jyv::nextWord(names, place), column, sizeof gtistuff_.start))
+    for (char* column : {gtistuff_.gtistartcol, gtistuff_.gtistopcol})
+        if (!cfaces::toPadded(jyv::nextWord(names, place), column, sizeof gtistuff_.gtistartcol))
             stop({" ", "A column name has more than 80 characters:", names, "Aborting..."});
 }
 
@@ -366,7 +366,7 @@ void gtiminfo_(int* isMinUnset, int* isMaxUnset, double* timeMin, double* timeMa
     double* none = nullptr;
     gtiminfo_root_(isMinUnset, isMaxUnset, timeMin, timeMax, timeRanges, starts, stops, filePlaces,
                    fileRangeCount, unused1, fileCount, orFiles, andFiles, columns, unused2, unused3,
-                   startKey, stopKey, unused4, commonCount, &gtiinfo_.capacity, none, none, none,
+                   startKey, stopKey, unused4, commonCount, &gtiinfo_.maxgti, none, none, none,
                    none, none, none, none, none, none, none, timeRangesLength, unused1Length,
                    orFilesLength, andFilesLength, columnsLength, unused2Length, unused3Length,
                    startKeyLength, stopKeyLength, unused4Length);
@@ -392,8 +392,8 @@ void gtiminfo_root_(int* isMinUnset, int* isMaxUnset, double* timeMin, double* t
     warnOfIgnoredLimits(selection);
     qvz::setColumnNames(fromPadded(columns, columnsLength));
     selection.names = {fromPadded(startKey, startKeyLength), fromPadded(stopKey, stopKeyLength),
-                       fromPadded(gtistuff_.start, sizeof gtistuff_.start),
-                       fromPadded(gtistuff_.stop, sizeof gtistuff_.stop)};
+                       fromPadded(gtistuff_.gtistartcol, sizeof gtistuff_.gtistartcol),
+                       fromPadded(gtistuff_.gtistopcol, sizeof gtistuff_.gtistopcol)};
     for (int i = 0; i < *fileCount; ++i) selection.files.push_back({starts[i], stops[i]});
 
     const qvz::FileRanges own = selectForFiles(selection);

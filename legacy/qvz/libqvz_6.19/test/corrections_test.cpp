@@ -262,3 +262,25 @@ TEST_F(LightCurve, IsCopiedWithItsCorrection) {
                 HasSubstr("unable to get column number for ERROR"));
     EXPECT_EQ(readKey(copy, "RATE", "COLL_CORR"), "5.0000E-01") << "the old file stays";
 }
+
+TEST_F(LightCurve, LendsItsPrimaryHeader) {
+    writeFits(folder / "lc", {FitsTable().key("CREATOR", "x").key("OBJECT", "CRAB"), table()});
+    const FitsUnit input(folder / "lc");
+    const auto start = [&](const std::string& name) {
+        int unit = 0, status = 0, isOpen = 0;
+        const int no = 0;
+        ftgiou_(&unit, &status);
+        wrtprim_(&input.number, &unit, &no, &isOpen, name.c_str(), "TOOL  ",
+                 static_cast<int>(name.size()), 6);
+        ftclos_(&unit, &status);
+        ftfiou_(&unit, &status);
+        return isOpen;
+    };
+    writeText(folder / "copy", "old");
+    EXPECT_EQ(start(folder / "copy"), 1);
+    EXPECT_EQ(readKey(folder / "copy", "", "CREATOR"), "TOOL  /QVZ/QGV");
+    EXPECT_EQ(readKey(folder / "copy", "", "OBJECT"), "CRAB");
+    EXPECT_THAT(errorsOf([&] { EXPECT_EQ(start(folder / "lc"), 0); }),
+                HasSubstr("unable to open outfile"));
+    EXPECT_EQ(countRows(folder / "lc", "RATE"), 3);
+}

@@ -34,11 +34,11 @@ protected:
     Extractor() {
         ScienceFile{100, 110, {{100, 104}, {106, 110}}}.write(folder / "a.fits");
         ScienceFile{120, 130, {{120, 130}}}.write(folder / "b.fits");
-        gtiinfo_.capacity = capacity;
-        bail_ = comments_.count = 0;
+        gtiinfo_.maxgti = capacity;
+        bail_ = comments_.ncomments = 0;
         setText(offset_value_, sizeof offset_value_, "INDEF");
-        setText(gtistuff_.start, sizeof gtistuff_.start, "");
-        setText(gtistuff_.stop, sizeof gtistuff_.stop, "");
+        setText(gtistuff_.gtistartcol, sizeof gtistuff_.gtistartcol, "");
+        setText(gtistuff_.gtistopcol, sizeof gtistuff_.gtistopcol, "");
     }
 
     /// Bins of 2 s in two bands, the second with ten times the counts. The first call creates the
@@ -212,7 +212,7 @@ TEST_F(Extractor, FindsGoodTimesFromTheFirstBinOn) {
 }
 
 TEST_F(Extractor, StopsWithoutAFileForTooManyGoodTimes) {
-    gtiinfo_.capacity = 2;
+    gtiinfo_.maxgti = 2;
     EXPECT_EXIT(writeBins({1, 3, 5}, true), withFailure, "");
     EXPECT_FALSE(std::ifstream(folder / "out.lc"));
 }

@@ -30,7 +30,7 @@ Spans spans(const double* starts, const double* stops, int count) {
 class TimeSelection : public testing::Test {
 protected:
     TimeSelection() {
-        gtiinfo_.capacity = capacity;
+        gtiinfo_.maxgti = capacity;
         bail_ = gtiorfiles_.count = 0;
     }
 
@@ -251,6 +251,6 @@ TEST_F(TimeSelection, SharesTheTimesForAll) {
     bail_ = 1;
     EXPECT_EXIT(select({{0, 500}}, {.andFiles = none}), withFailure, "");
     bail_ = 0;
-    gtiinfo_.capacity = 2;
+    gtiinfo_.maxgti = 2;
     EXPECT_EXIT(select({{0, 500}}, {.andFiles = first}), withFailure, "");
 }
