@@ -177,10 +177,11 @@ void EventFiles::copyRow(long long from, long long to) {
     check(status, "fits_read/write_tblbytes()");
 }
 
-void EventFiles::writeRow(long long inputRow, long long outputRow) {
-    if (inputRow != outputRow) copyRow(inputRow, outputRow);
+void EventFiles::writeRow(long long row) {
+    const long long source = qorfits::currentRow(input_);
+    if (source != row) copyRow(source, row);
     if (!chooseWritten()) return;
-    qorfits::gotoRow(output_, outputRow);
+    qorfits::gotoRow(output_, row);
     qorfits::writeRow(output_);
 }
 

@@ -23,8 +23,9 @@ public:
 
     long long rows() const { return rows_; }
     void readRow(long long row);
-    /// Stores the modules' values in an output row; what they left alone comes from the input row.
-    void writeRow(long long inputRow, long long outputRow);
+    /// Stores the modules' values in an output row; what they left alone comes from the row that
+    /// was read last.
+    void writeRow(long long row);
 
     bool hasOutput() const { return output_ != nullptr; }
     bool isEdited() const { return output_ && output_ == input_; }

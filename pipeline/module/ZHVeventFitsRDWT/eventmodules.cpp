@@ -172,10 +172,9 @@ void writeEvent() {
     const std::int64_t row = run->outputRow.get() + 1;
     run->outputRow.put(row);
     if (!run->files.hasOutput()) return;
-    const std::int64_t inputRow = run->inputRow.get();
-    if (run->files.isEdited() && inputRow != row)
+    if (run->files.isEdited() && run->inputRow.get() != row)
         modulework::fail("discarding row is not acceptable for overwrite mode");
-    run->files.writeRow(inputRow, row);
+    run->files.writeRow(row);
 }
 
 void finishWriter() {
