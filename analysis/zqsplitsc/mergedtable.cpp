@@ -72,9 +72,8 @@ void MergedTable::addColumns(const FitsHeader& housekeeping) {
     for (int head = 0; head < headCount; ++head) timeComment += commentOf(housekeeping, 1) + " ";
     add(timeColumn, timeComment, "D", "s");
     AddComment(&header_, "TIME refers to the midpoint of the starlight integration-interval.");
-    AddComment(&header_,
-               "The heads' status words are explained in the star tracker's user manual,");
-    AddComment(&header_, "their telemetry in its interface control document.");
+    AddComment(&header_, "For the heads' status see the star tracker's user manual");
+    AddComment(&header_, "and its interface control document.");
     for (int head = 1; head <= headCount; ++head) {
         const std::string number = std::to_string(head);
         add(quaternionColumn + number, commentOf(housekeeping, 2), "4D", "NA");
