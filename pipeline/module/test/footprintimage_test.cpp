@@ -2,6 +2,8 @@
 
 #include <memory>
 
+#include "mission/test/teldeffile.h"
+#include "testing/scratchfolder.h"
 #include "zandrok.h"
 
 namespace {
@@ -51,4 +53,19 @@ TEST(FootprintImage, HoldsWhatLiesInsideAPolygon) {
          {{0, 2}, {1, 2}, {2, 2}, {3, 2}, {4, 2}}},
     };
     for (const auto& [polygon, x, y, pixels] : cases) EXPECT_EQ(painted(x, y), pixels) << polygon;
+}
+
+TEST(Footprint, TurnsWithTheRollAngle) {
+    const ScratchFolder folder;
+    teldef_coord_record* const teldef =
+        norv_coord_init("", "", writeCalorimeter(folder / "teldef.fits").c_str());
+    ASSERT_NE(teldef, nullptr);
+    double x[5], y[5], turnedX[5], turnedY[5];
+    zhv_skycornercoord(teldef, 9, x, y, 20, 40, 0);
+    zhv_skycornercoord(teldef, 9, turnedX, turnedY, 20, 40, 90);
+    norv_coord_free(teldef);
+    for (int corner = 0; corner < 5; ++corner) {
+        EXPECT_NEAR(turnedX[corner], 20 - (y[corner] - 40), 1e-9) << corner;
+        EXPECT_NEAR(turnedY[corner], 40 + (x[corner] - 20), 1e-9) << corner;
+    }
 }

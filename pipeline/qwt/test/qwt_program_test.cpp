@@ -131,6 +131,14 @@ TEST_F(Chain, FollowsTheAttitude) {
     EXPECT_THAT(column("X"), ElementsAre(38, 33));
     EXPECT_THAT(column("Y"), ElementsAre(46, 33));
 
+    // What the image can't show has no place in it.
+    std::vector<std::string> opposite = following;
+    opposite.insert(opposite.end(),
+                    {"pointing=user", "ref_alpha=230", "ref_delta=-30", "clobber=yes"});
+    EXPECT_EQ(run(opposite).status, 0);
+    EXPECT_THAT(column("X"), ElementsAre(0, 0));
+    EXPECT_THAT(column("DETX"), ElementsAre(8, 8));
+
     writeEvents(folder / "in.fff", {{{"TIME", 500}}});
     expectError({following[0], following[1], "clobber=yes"}, "t=500.000 out of range of attfile");
 }
