@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "cfaces/cfaces.h"
-#include "fitsunits.h"
+#include "fitsunits/fitsunits.h"
 #include "keywords.h"
 #include "libjyv/messages.h"
 #include "libzwutils_2.7/outputs.h"

@@ -7,7 +7,7 @@
 
 #include "cfaces/cfaces.h"
 #include "filenames/filenames.h"
-#include "fitsunits.h"
+#include "fitsunits/fitsunits.h"
 #include "inputs.h"
 #include "keywords.h"
 #include "libjyv/messages.h"
@@ -69,7 +69,6 @@ void check(const Search& search, const std::string& file, const Text (&texts)[6]
     if (const int failed = openAtClass(search, file)) {
         jyv::error(search.error() + " Cannot find " + search.className + " extension");
         echo({search.error() + " Unable to recover"});
-        closeUnit(search.unit);
         *status = failed;
         return;
     }
@@ -145,7 +144,7 @@ void fits_file_open_(const int* unit, char* file, int* extension, int* hasFailed
     cfaces::toPadded(*path, file, fileLength);
     qvz::echo({" ", "File opened is:", *path});
     *extension = std::max(*extension, 1);
-    qvz::openOnUnit(*unit, *path, status);
+    qvz::openOnUnit(*unit, *path, READONLY, status);
     if (*status == 0) return;
     qvz::reportError("Failure to open file - aborting", *status);
     qvz::echo({*path});

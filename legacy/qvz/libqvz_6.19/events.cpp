@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "fitsunits.h"
+#include "fitsunits/fitsunits.h"
 #include "libjyv/messages.h"
 #include "messages/messages.h"
 #include "reports.h"

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "cfaces/cfaces.h"
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/zwutils.h"
 
 namespace qvz {
@@ -16,10 +17,9 @@ namespace qvz {
 /// Makes a call whose failure is no error to report.
 template <typename Call>
 int quietly(Call call) {
+    const fitscalls::Quiet quiet;
     int status = 0;
-    fits_write_errmark();
     call(&status);
-    fits_clear_errmark();
     return status;
 }
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "cfaces/cfaces.h"
-#include "fitsunits.h"
+#include "fitsunits/fitsunits.h"
 #include "inputs.h"
 #include "keywords.h"
 #include "libjyv/messages.h"
@@ -119,7 +119,7 @@ double inDays(double time, const std::string& unit) { return unit == "s" ? time 
 
 fitsfile* open(int unit, const std::string& name, int* isOpen) {
     int status = 0;
-    openOnUnit(unit, splitName(name, "").file, &status);
+    openOnUnit(unit, splitName(name, "").file, READONLY, &status);
     if (status) throw cfaces::Failure(status, "unable to open infile");
     *isOpen = 1;
     if (fits_movrel_hdu(CUnit2FITS(unit), 1, nullptr, &status))

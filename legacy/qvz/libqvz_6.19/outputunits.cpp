@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "cfaces/cfaces.h"
-#include "fitsunits.h"
+#include "fitsunits/fitsunits.h"
 #include "inputs.h"
 #include "libjyv/messages.h"
 #include "libzwutils_2.7/outputs.h"

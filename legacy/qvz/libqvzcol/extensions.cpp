@@ -6,20 +6,16 @@
 #include <vector>
 
 #include "cfaces/cfaces.h"
+#include "fitscalls/fitscalls.h"
+#include "fitsunits/fitsunits.h"
 #include "qvzcol.h"
-
-extern "C" void ftnopn_(int* unit, const char* name, int* mode, int* status, long length);
-extern "C" void ftclos_(int* unit, int* status);
 
 namespace {
 
 /// Blank when the header doesn't have it.
 std::string readText(fitsfile* file, const char* keyword) {
-    char value[FLEN_VALUE] = "";
-    int status = 0;
-    fits_write_errmark();
-    fits_read_key_str(file, keyword, value, nullptr, &status);
-    fits_clear_errmark();
+    char value[FLEN_VALUE];
+    fitscalls::readKeyword(file, keyword, value);
     return value;
 }
 
@@ -43,12 +39,11 @@ void mvext_(const int* mode, const char* file, const int* unit, const int* class
     for (int i = 0; i < *classCount; ++i)
         wanted.push_back(
             cfaces::fromPadded(classes + std::ptrdiff_t{i} * classLength, classLength));
-    const std::string path = cfaces::fromPadded(file, fileLength) + "[0]";
-    int number = *unit, access = *mode, hduCount = 0, found = 0;
+    int hduCount = 0, found = 0;
     *status = 0;
-    ftnopn_(&number, path.c_str(), &access, status, static_cast<long>(path.size()));
+    qvz::openOnUnit(*unit, cfaces::fromPadded(file, fileLength), *mode, status);
     if (*status) return;
-    fitsfile* open = CUnit2FITS(number);
+    fitsfile* open = CUnit2FITS(*unit);
     fits_get_num_hdus(open, &hduCount, status);
     for (int extension = 1; extension < hduCount && found < *maximum; ++extension) {
         if (fits_movabs_hdu(open, extension + 1, nullptr, status)) break;
@@ -61,7 +56,7 @@ void mvext_(const int* mode, const char* file, const int* unit, const int* class
     }
     if (found > 0) fits_movabs_hdu(open, extensions[0] + 1, nullptr, status);
     if (found > 0 && *status == 0) return Texts{name, nameLength}.set(0, readText(open, "EXTNAME"));
-    int closing = 0;
+    int number = *unit, closing = 0;
     ftclos_(&number, &closing);
     *status = std::max(*status, 1);
 }

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <numeric>
 
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/outputs.h"
 #include "parameters.h"
 
@@ -79,10 +80,10 @@ void writeText(fitsfile* file, const char* name, const std::string& text, const 
 void copyKey(fitsfile* from, fitsfile* to, const char* name, const char* comment, int* status) {
     char value[FLEN_VALUE] = "", card[FLEN_CARD] = "", *text = nullptr;
     int missing = 0;
-    fits_write_errmark();
-    fits_read_keyword(from, name, value, nullptr, &missing);
-    fits_clear_errmark();
-    if (missing) return;
+    {
+        const fitscalls::Quiet quiet;
+        if (fits_read_keyword(from, name, value, nullptr, &missing)) return;
+    }
     if (value[0] != '\'') {
         fits_make_key(name, value, comment, card, status);
         fits_write_record(to, card, status);

@@ -18,9 +18,8 @@ void ftclos_(int* unit, int* status);
 
 namespace qvz {
 
-/// Opens the file at its first HDU for reading. The run's outputs spare it.
-inline void openOnUnit(int unit, const std::string& path, int* status) {
-    int mode = READONLY;
+/// Opens the file at its first HDU. The run's outputs spare it.
+inline void openOnUnit(int unit, const std::string& path, int mode, int* status) {
     try {
         zwutils::noteInput(path);
     } catch (const std::runtime_error& error) {
