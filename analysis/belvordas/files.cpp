@@ -38,10 +38,12 @@ void close(InputFile& file, const char* name) {
 }  // namespace
 
 int CopyHDUExt(const char* inName, const char* outName, const char* extName) {
-    return statusOf("CopyHDUExt", [&] {
+    bool areOpen = false;
+    const int failed = statusOf("CopyHDUExt", [&] {
         InputFile in(inName), out(outName, READWRITE);
         checkOpened(in, inName);
         checkOpened(out, outName);
+        areOpen = true;
         moveTo(in, extName, inName);
         int status = 0;
         if (fits_copy_hdu(in, out, 0, &status))
@@ -51,6 +53,8 @@ int CopyHDUExt(const char* inName, const char* outName, const char* extName) {
         close(in, inName);
         close(out, outName);
     });
+    if (!areOpen) fits_report_error(stdout, FILE_NOT_OPENED);
+    return failed;
 }
 
 int GetHDUExtNum(const char* name, const char* extName, int* hduNumberOut) {

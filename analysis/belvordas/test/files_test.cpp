@@ -22,7 +22,10 @@ TEST_F(FitsTest, ExtensionsAreFoundAndCopied) {
     EXPECT_THAT(readColumn(out, "ONE", "A"), ElementsAre(7));
     EXPECT_THAT(outputOf([&] { EXPECT_EQ(CopyHDUExt(in.c_str(), out.c_str(), "TWO"), 1); }),
                 HasSubstr("task: Error: Unable to find 'TWO' extension in\n"));
-    EXPECT_EQ(GetHDUExtNum((folder / "none").c_str(), "ONE", &hdu), 1);
+    const std::string none = folder / "none";
+    EXPECT_EQ(GetHDUExtNum(none.c_str(), "ONE", &hdu), 1);
+    EXPECT_THAT(outputOf([&] { EXPECT_EQ(CopyHDUExt(in.c_str(), none.c_str(), "ONE"), 1); }),
+                HasSubstr("none' file.\n\nFITSIO status = 104"));
 }
 
 TEST_F(FitsTest, RowsOutsideGoodTimesAreRemoved) {
