@@ -25,12 +25,17 @@ const teldef_coord_system& frameOf(const ImageMakerParams& params,
 
 using Definition = std::unique_ptr<teldef_coord_record, decltype(&norv_coord_free)>;
 
-/// Any telescope's will do: a difference is only worth a warning.
+/// Any telescope's will do: a difference is only worth a warning. But only a calorimeter has these
+/// pixels.
 teldef_coord_record* readDefinition(const std::string& file, int* status) {
     teldef_coord_record* const teldef = norv_coord_init("", "", file.c_str());
-    if (teldef) return teldef;
-    std::fprintf(stderr, "Error; Cannot allocate TELDEF struct.\n%s does not exist?\n",
-                 file.c_str());
+    if (teldef && teldef->sensor_id == NORV_ZHV) return teldef;
+    if (teldef)
+        std::fprintf(stderr, "%s is for %s\n", file.c_str(), teldef->instrume);
+    else
+        std::fprintf(stderr, "Error; Cannot allocate TELDEF struct.\n%s does not exist?\n",
+                     file.c_str());
+    norv_coord_free(teldef);
     *status = noDefinition;
     return nullptr;
 }
@@ -60,17 +65,21 @@ void warnOfDifference(const char* key, const std::string& found, const char* kno
                      events.c_str(), known, definition);
 }
 
+std::string readName(fitsfile* events, const char* key) {
+    char name[FLEN_VALUE];
+    int status = 0;
+    if (fits_read_key_str(events, key, name, nullptr, &status) == 0) return name;
+    fits_clear_errmsg();
+    return "UNKNOWN";
+}
+
 void compareNames(const ImageMakerParams& params, fitsfile* events,
                   const teldef_coord_record& teldef) {
-    char telescope[FLEN_VALUE] = "UNKNOWN", instrument[FLEN_VALUE] = "UNKNOWN";
-    int status = 0;
-    fits_read_key_str(events, "TELESCOP", telescope, nullptr, &status);
-    fits_read_key_str(events, "INSTRUME", instrument, nullptr, &status);
-    if (status) {
+    const std::string telescope = readName(events, "TELESCOP"),
+                      instrument = readName(events, "INSTRUME");
+    if (telescope == "UNKNOWN" || instrument == "UNKNOWN")
         std::printf("Warning: can't read TELESCOP and INSTRUME keywords from %s\n",
                     params.eventfile.c_str());
-        fits_clear_errmsg();
-    }
     warnOfDifference("TELESCOP", telescope, teldef.telescop, params.eventfile, teldef.filename);
     warnOfDifference("INSTRUME", instrument, teldef.instrume, params.eventfile, teldef.filename);
 }

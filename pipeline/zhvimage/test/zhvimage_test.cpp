@@ -55,7 +55,9 @@ TEST_F(Image, ShowsEventsWhereTheyAre) {
 }
 
 TEST_F(Image, DescribesTheSky) {
-    ASSERT_EQ(run().status, 0);
+    const ProgramResult result = run();
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(result.err, HasSubstr("Warning INSTRUME=UNKNOWN in events.fits but =ZHV"));
     const std::string image = folder / "image.fits";
     EXPECT_EQ(readKey(image, "", "CTYPE1"), "RA---TAN");
     EXPECT_EQ(std::stod(*readKey(image, "", "CDELT1")), -0.00763943726841);
