@@ -107,6 +107,7 @@ RealArray counts(const RealArray& expected, bool isNoisy) {
 }
 
 void setCounts(RawSpectrum& raw, const RealArray& expectedRates, double exposure, bool isNoisy) {
+    raw.file.reset();
     raw.exposure = exposure;
     raw.rates = counts(expectedRates * exposure, isNoisy) / exposure;
     raw.isPoisson = true;

@@ -1,20 +1,8 @@
 #include "inputfile.h"
 
-#include <algorithm>
-#include <filesystem>
-#include <set>
-
 #include "streams.h"
 
 namespace zirvo {
-namespace {
-
-std::set<std::string>& readFiles() {
-    static auto* files = new std::set<std::string>;
-    return *files;
-}
-
-}  // namespace
 
 InputFile::InputFile(const std::string& path) : path_(path) {
     int status = 0;
@@ -23,16 +11,14 @@ InputFile::InputFile(const std::string& path) : path_(path) {
     fits_get_errstatus(status, text);
     fits_clear_errmsg();
     if (status != 0) throw YellowAlert("The file " + path + " can't be opened: " + text + ".");
-    char name[FLEN_FILENAME] = "";
-    fits_parse_rootname(const_cast<char*>(path.c_str()), name, &status);
-    readFiles().insert(std::filesystem::absolute(name));
 }
 
-bool InputFile::wasRead(const std::string& path) {
-    return std::ranges::any_of(readFiles(), [&](const std::string& file) {
-        std::error_code ignored;
-        return std::filesystem::equivalent(file, path, ignored);
-    });
+UsedFile InputFile::use() const {
+    // The path may also name an extension.
+    char name[FLEN_FILENAME] = "";
+    int status = 0;
+    fits_parse_rootname(const_cast<char*>(path_.c_str()), name, &status);
+    return useFile(name);
 }
 
 InputFile::~InputFile() {

@@ -4,6 +4,8 @@
 
 #include <string>
 
+#include "usedfile.h"
+
 namespace zirvo {
 
 /// A FITS file that the user named, open for reading.
@@ -15,8 +17,8 @@ public:
     InputFile& operator=(const InputFile&) = delete;
 
     operator fitsfile*() const { return file_; }
-    /// Whether any was this file, by whatever name. Outputs never replace one.
-    static bool wasRead(const std::string& path);
+    /// For what is read from it to keep.
+    UsedFile use() const;
     /// Throws YellowAlert unless the status is 0.
     void require(int status, const std::string& what) const;
 

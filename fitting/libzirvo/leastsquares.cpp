@@ -25,18 +25,28 @@ struct Form {
     Matrix curvature;
 };
 
-Form formAt(const std::vector<Variable>& variables, const Residuals& residuals,
-            const std::valarray<double>& here) {
-    std::vector<std::valarray<double>> derivatives;
-    for (std::size_t i = 0; i < variables.size(); ++i) {
-        const Variable& variable = variables[i];
+/// A variable's step becomes smaller where it isn't small beside what changes the sum by 1.
+std::valarray<double> derivative(std::vector<Variable>& variables, std::size_t i,
+                                 const Residuals& residuals, const std::valarray<double>& here) {
+    constexpr double largest = 2e-3;
+    while (true) {
+        Variable& variable = variables[i];
         const double step =
             variable.value + variable.step > variable.high ? -variable.step : variable.step;
         std::vector<double> values = valuesOf(variables);
         values[i] += step;
-        derivatives.push_back((residuals(values) - here) / step);
-        sumOfSquares(derivatives.back());
+        std::valarray<double> derivative = (residuals(values) - here) / step;
+        const double change = std::sqrt(sumOfSquares(derivative)) * variable.step;
+        if (!(change > largest)) return derivative;
+        variable.step *= largest / change / 2;
     }
+}
+
+Form formAt(std::vector<Variable>& variables, const Residuals& residuals,
+            const std::valarray<double>& here) {
+    std::vector<std::valarray<double>> derivatives;
+    for (std::size_t i = 0; i < variables.size(); ++i)
+        derivatives.push_back(derivative(variables, i, residuals, here));
     Form form;
     for (const auto& derivative : derivatives) {
         form.gradient.push_back((derivative * here).sum());
@@ -105,6 +115,20 @@ std::vector<double> stepWithinLimits(const std::vector<Variable>& variables, con
     return steps;
 }
 
+/// With the steps added or, for what is positive by its nature, as factors that begin alike: the
+/// flux of a model may have to grow by as much again for each step of a slope.
+std::vector<Variable> moved(std::vector<Variable> variables, const std::vector<double>& steps,
+                            bool areFactors) {
+    for (std::size_t i = 0; i < steps.size(); ++i) {
+        auto& [value, low, high, step] = variables[i];
+        const bool isPositive = low >= 0 && value > 0;
+        const double next =
+            areFactors && isPositive ? value * std::exp(steps[i] / value) : value + steps[i];
+        value = std::clamp(next, low, high);
+    }
+    return variables;
+}
+
 /// By how much the sum falls if it has this form.
 double expectedGain(const Form& form, const std::vector<double>& steps) {
     double gain = 0;
@@ -158,20 +182,24 @@ Minimum minimise(std::vector<Variable> variables, const Residuals& residuals, in
     while (true) {
         const std::vector<double> steps = stepWithinLimits(variables, form, damping);
         // A strongly damped step gains little wherever it starts, and even the smallest ones end in
-        // rounding.
-        isReached = (damping < 1 && expectedGain(form, steps) < precision) || damping > 1e12;
+        // rounding. One that was cut at a limit may also lose.
+        isReached =
+            (damping < 1 && std::abs(expectedGain(form, steps)) < precision) || damping > 1e12;
         if (isReached || iterations-- <= 0) break;
-        std::vector<Variable> next = variables;
-        for (std::size_t i = 0; i < next.size(); ++i)
-            next[i].value = std::clamp(next[i].value + steps[i], next[i].low, next[i].high);
-        const std::valarray<double> there = residuals(valuesOf(next));
-        const double newSum = sumOfSquares(there);
-        damping = newSum < sum ? std::max(damping / 10, 1e-9) : damping * 10;
-        if (newSum >= sum) continue;
-        variables = next;
-        here = there;
-        sum = newSum;
-        form = formAt(variables, residuals, here);
+        bool isBetter = false;
+        for (const bool areFactors : {false, true}) {
+            const std::vector<Variable> next = moved(variables, steps, areFactors);
+            const std::valarray<double> there = residuals(valuesOf(next));
+            const double newSum = sumOfSquares(there);
+            isBetter = newSum < sum;
+            if (!isBetter) continue;
+            variables = next;
+            here = there;
+            sum = newSum;
+            break;
+        }
+        damping = isBetter ? std::max(damping / 10, 1e-9) : damping * 10;
+        if (isBetter) form = formAt(variables, residuals, here);
     }
     return {valuesOf(variables), sum, covarianceOf(form, heldAtLimits(variables, form)), isReached,
             damping};

@@ -34,6 +34,8 @@ std::string scopeOf(const std::string& model) { return model == Model::s_DEFAULT
 
 }  // namespace
 
+bool Component::isBeingEvaluated_ = false;
+
 Component::Component(const std::string& name, std::vector<Parameter*> parameters,
                      ComponentType type)
     : name_(name), parameters_(std::move(parameters)), type_(type) {}
@@ -51,6 +53,12 @@ void Component::evaluate(const RealArray& energies, int spectrumNumber, RealArra
                           " has other parameters now; the model must be defined anew.");
     RealArray values(count), errors;
     for (std::size_t i = 0; i < count; ++i) values[i] = parameters_[i]->value();
+    if (isBeingEvaluated_)
+        throw YellowAlert("A component can't ask for what it has to calculate itself.");
+    const struct Mark {
+        Mark() { isBeingEvaluated_ = true; }
+        ~Mark() { isBeingEvaluated_ = false; }
+    } mark;
     (*function->second)(energies, values, spectrumNumber, flux, errors, "");
     if (flux.size() != energies.size() - 1)
         throw RedAlert("The component " + name_ + " gave " + std::to_string(flux.size()) +

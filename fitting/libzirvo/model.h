@@ -23,10 +23,14 @@ public:
     ComponentType type() const { return type_; }
     /// Additive ones; null for the others.
     Parameter* norm() const;
-    /// Throws YellowAlert when the component was replaced by one with other parameters.
+    /// Throws YellowAlert when the component was replaced by one with other parameters, or while
+    /// another one is evaluated: a script's may call the engine.
     void evaluate(const RealArray& energies, int spectrumNumber, RealArray& flux) const;
+    static bool isBeingEvaluated() { return isBeingEvaluated_; }
 
 private:
+    static bool isBeingEvaluated_;
+
     std::string name_;
     std::vector<Parameter*> parameters_;
     ComponentType type_;

@@ -37,6 +37,7 @@ Response::Response(unsigned source, std::size_t channels, const std::string& pat
     file.require(C_SPII_load_matrix(file, 0, &matrix_), "response matrix");
     file.require(C_SPII_load_ebounds(file, 0, &matrix_), "energies of channels (EBOUNDS)");
     if (matrix_.NumberEnergyRows < 1) file.require(1, "energies");
+    file_ = file.use();
     if (channels != 0 && matrix_.ChannelEmin.size() != channels)
         throw YellowAlert("The response " + path + " is for " +
                           std::to_string(matrix_.ChannelEmin.size()) +
@@ -50,8 +51,10 @@ Response::Response(unsigned source, std::size_t channels, const std::string& pat
 
 void Response::setArf(const std::string& path) {
     ArfRecord area;
+    UsedFile used;
     if (!path.empty()) {
         const InputFile file(path);
+        used = file.use();
         file.require(C_SPII_load_arf(file, 0, &area), "effective areas");
         const auto isSame = [](float a, float b) { return std::abs(a - b) <= 1e-3F * std::abs(b); };
         if (!std::ranges::equal(area.LowEnergy, matrix_.LowEnergy, isSame) ||
@@ -61,6 +64,7 @@ void Response::setArf(const std::string& path) {
     }
     area_ = std::move(area.EffArea);
     arfPath_ = path;
+    arfFile_ = std::move(used);
 }
 
 RealArray Response::energies() const {

@@ -9,6 +9,7 @@
 #include "parameter.h"
 #include "qxmodels/modelfunctions.h"
 #include "spectralfiles/spectralfiles.h"
+#include "usedfile.h"
 
 #pragma GCC visibility push(default)
 namespace zirvo {
@@ -56,6 +57,7 @@ private:
 
     unsigned source_;
     std::string path_, arfPath_;
+    UsedFile file_, arfFile_;
     RmfRecord matrix_;  // without rows for a dummy
     RealArray edges_;
     std::vector<float> area_;  // empty: 1 everywhere

@@ -47,6 +47,7 @@ RawSpectrum readSpectrum(const std::string& path) {
 
     RawSpectrum raw;
     raw.name = path;
+    raw.file = file.use();
     raw.exposure = record.ExposureTime;
     raw.correctionScale = record.CorrectionScale;
     raw.rates = toReal(record.ChannelValues);

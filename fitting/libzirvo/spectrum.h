@@ -8,6 +8,7 @@
 #include "identity.h"
 #include "model.h"
 #include "response.h"
+#include "usedfile.h"
 
 #pragma GCC visibility push(default)
 namespace zirvo {
@@ -15,6 +16,7 @@ namespace zirvo {
 /// One value for each of the file's channels.
 struct RawSpectrum {
     std::string name;     ///< of the file
+    UsedFile file;        ///< null once the counts are others
     double exposure = 1;  ///< seconds
     double correctionScale = 1;
     bool isPoisson = true;  ///< the counts tell their errors

@@ -4,9 +4,9 @@
 
 #include <filesystem>
 
-#include "inputfile.h"
 #include "libzwutils_2.7/outputs.h"
 #include "streams.h"
+#include "usedfile.h"
 
 namespace zirvo {
 namespace {
@@ -53,8 +53,8 @@ std::string plainName(const std::string& name) { return name.substr(name.starts_
 
 void requireWritable(const std::string& name) {
     const std::string path = plainName(name);
-    if (InputFile::wasRead(path))
-        throw YellowAlert("The file " + path + " was read here, so it can't be replaced.");
+    if (isUsed(path))
+        throw YellowAlert("The file " + path + " is in use here, so it can't be replaced.");
     if (path == name && std::filesystem::exists(path))
         throw YellowAlert("The file " + path + " exists. To replace it, write \"!\" before it.");
 }

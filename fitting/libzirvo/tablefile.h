@@ -23,7 +23,7 @@ struct Table {
 
 /// Without a leading "!".
 std::string plainName(const std::string& name);
-/// Throws YellowAlert for a file that was read, or that exists unless the name begins with "!".
+/// Throws YellowAlert for a file that is in use, or that exists unless the name begins with "!".
 void requireWritable(const std::string& name);
 /// The file takes its place when it is complete. Throws YellowAlert.
 void writeTable(const std::string& name, const Table& table);

@@ -15,6 +15,9 @@ namespace zirvo {
 template <typename Command>
 int carriedOut(Command command) {
     try {
+        // It could take away the model that is being evaluated.
+        if (Component::isBeingEvaluated())
+            throw YellowAlert("A component can't give commands while it is evaluated.");
         command();
         return 0;
     } catch (const YellowAlert&) {

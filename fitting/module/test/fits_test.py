@@ -44,6 +44,12 @@ class Fits(EngineTest):
         engine.doZirvoCmd(['statistic', 'cash'])
         self.assertBestFit((1.489643, 8.352884), (0.052330, 0.426920), 4.882586)
 
+    def test_faint_source(self):
+        write_spectrum('faint.pha', [520, 640, 610, 570], 1e9, RESPFILE='a.rmf', ANCRFILE='a.arf')
+        engine.dataCmd(['1', 'faint.pha'])
+        engine.doZirvoCmd(['statistic', 'cash'])
+        self.assertBestFit((1.489643, 8.352884e-8), (0.052330, 0.426920e-8), 4.882586)
+
     def test_prior(self):
         engine.setParBayes(self.model, 1, 'gauss', ['1.5', '0.05'], 1)
         engine.doZirvoCmd(['bayes', 'on'])
@@ -192,7 +198,8 @@ class Simulations(EngineTest):
         self.assertEqual(engine.getSpectrumInvariants(1), before)
         with open('other.pha') as file:
             self.assertEqual(file.read(), 'mine')
-        engine.doFakeit([self.settings(fileName='!other.pha')], 1, '', 0)
+        for _ in range(2):
+            engine.doFakeit([self.settings(fileName='!other.pha')], 1, '', 0)
         self.assertEqual(engine.getSpectrumInvariants(1)[0], 'other.pha')
         for settings in ([], [ScriptObject(response='a.rmf')], [None]):
             with self.assertRaises(Exception):

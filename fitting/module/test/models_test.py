@@ -197,6 +197,20 @@ class Components(EngineTest):
             self.assertTrue(all(value != value for value in self.flux()))
             self.assertFails('Error executing command: fit', engine.doZirvoCmd, ['fit'])
 
+    def test_component_cannot_pull_the_engine_away(self):
+        errors = []
+
+        def selfish(energies, parameters, flux):
+            for function, arguments in ((engine.removeModels, ('',)), (engine.getStatistic, ())):
+                try:
+                    function(*arguments)
+                except Exception as error:
+                    errors.append(str(error))
+        self.add(selfish)
+        self.assertEqual(self.flux(), [0] * 4)
+        self.assertEqual(errors, ['Model removal error.',
+                                  "A component can't ask for what it has to calculate itself."])
+
     def test_replaced_component(self):
         self.add(lambda energies, parameters, flux: None)
         model = engine.createModel('mine', '', 1)[0]

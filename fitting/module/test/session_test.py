@@ -46,6 +46,80 @@ class Logs(EngineTest):
             self.assertIn(b'The file \xff.pha can', file.read())
 
 
+class Arguments(EngineTest):
+    def test_wrong_arguments(self):
+        list_message = 'Programmer Error: converting Python list to Zirvo args.'
+        messages = {
+            'addPyComp': 'Programmer Error: Parsing addPyComp command',
+            'createModel': 'Programmer Error: Invalid args in createModel function.',
+            'dataCmd': list_message,
+            'doFakeit': 'Programmer Error: Parsing fakeit command.',
+            'doPlot': list_message,
+            'doTclout': list_message,
+            'doZirvoCmd': list_message,
+            'fluxCmd': 'Programmer Error: Parsing flux command',
+            'getArf': 'Programmer Error: Response handle conversion in getArf.',
+            'getArray': 'Programmer Error: Cannot parse getFlux arguments.',
+            'getBackgrnd': 'Error: Cannot parse getBackgrnd arguments.',
+            'getChainByIndex': 'Programmer Error:  Chain index must be a positive int',
+            'getChannelEnergies': 'Programmer Error: Parsing getChannelEnergies arg.',
+            'getChatter': 'Programmer Error: Parsing getChatter',
+            'getComponentPars': 'Programmer Error: Failed to locate parameters for model in '
+                                'getComponentPars.',
+            'getCornorm': 'Programmer Error: Spectrum handle conversion in getCornorm.',
+            'getFluxLuminCalc': 'Programmer Error: Parsing getFluxLuminCalc arg.',
+            'getIgnoredChannels': 'Programmer Error: Parsing getIgnoredChannels arg.',
+            'getIndexFromHandle': 'Programmer Error: Cannot get spectrum object handle.',
+            'getModelFluxLuminCalc': 'Programmer Error: Cannot parse getModelFluxLuminCalc '
+                                     'arguments.',
+            'getModelFromNameAndGroup': 'Programmer Error: Parsing getModel args.',
+            'getModelTuple': 'Programmer Error: Cannot convert model handle.',
+            'getNoticedChannels': 'Programmer Error: Parsing getNoticedChannels arg.',
+            'getParTuple': 'Programmer Error: Cannot parse getParTuple.',
+            'getParallel': 'Programmer Error: Parsing getParallel.',
+            'getRate': 'Programmer Error: Parsing getRate arg.',
+            'getResponse': 'Programmer Error: Spectrum handle conversion in getResponses.',
+            'getSpectraForModel': 'Programmer Error: Cannot convert model handle.',
+            'getSpectrum': 'Error: Spectrum index must be a positive integer.',
+            'getSpectrumInvariants': 'Error: Spectrum index must be a positive integer.',
+            'getplotSettings': 'Programmer Error: Parsing getplotSettings',
+            'getplotValues': 'Programmer Error: Invalid args in getplotValues.',
+            'hasGainPars': 'Programmer Error: Cannot get response object handle.',
+            'identifyUnits': 'Programmer Error: Parsing identifyUnits',
+            'localModel': 'Programmer Error: Parsing localModel',
+            'readSpectrum': 'Filename parsing error',
+            'removeChainByName': 'Programmer Error: Parsing getChainIndex.',
+            'removeModels': 'Programmer Error: Cannot parse removeModel',
+            'setArf': 'Programmer Error: Response handle conversion in setArf.',
+            'setBackgrnd': 'Back/corr filename parsing error',
+            'setChatter': 'Programmer Error: Parsing setChatter',
+            'setLog': 'Programmer Error: Parsing setLog arguments.',
+            'setModelStringValues': 'Programmer Error: parsing setModelStringValues',
+            'setParBayes': 'Programmer Error: Cannot parse setParBayes input.',
+            'setParFreeze': 'Programmer Error: Cannot parse setParFreeze input',
+            'setParLink': 'Programmer Error: Cannot parse setParLink input',
+            'setPars': 'Programmer Error: Cannot parse setPars input',
+            'setParsGlobal': 'Programmer Error: Cannot parse setParsGlobal input',
+            'setPerHz': 'Programmer Error: Parsing setPerHz command',
+            'setQuery': 'Programmer Error: Parsing query setting.',
+            'setRespPars': 'Programmer Error: Cannot parse setRespPars input',
+            'setResponse': 'Programmer Error: Spectrum handle conversion in setResponse.',
+            'setplotCmd': list_message,
+            'showChain': 'Programmer Error: Chain object conversion error.',
+            'showChainContainer': 'Programmer Error: ChainContainer object conversion error.',
+            'showData': 'Programmer Error: Cannot get spectrum object handle.',
+            'showModel': 'Programmer Error: Cannot get model object handle.',
+            'showPar': list_message,
+            'showResponse': 'Programmer Error: Cannot get response object handle.',
+        }
+        for name, message in messages.items():
+            self.assertFails(message, getattr(engine, name))
+        # All others take none, and ignore those that they are given.
+        for name in set(dir(engine)) - set(messages):
+            if not name.startswith('_'):
+                getattr(engine, name)(1, 2)
+
+
 class Settings(EngineTest):
     def test_settings(self):
         engine.setModelStringValues({'b': '2', 'a': '1'})
