@@ -126,7 +126,8 @@ std::string formatted(const char* format, Values... values) {
 Interval windowFor(const Interval& spectrum, const TimeSpan& file) {
     if (spectrum.stop < file.start || spectrum.start > file.stop)
         giveUp({"ERROR: Times in QVZ attitude file do not overlap integration times in PHA file."});
-    const bool isEarly = spectrum.start<file.start, isLate = spectrum.stop> file.stop;
+    const bool isEarly = spectrum.start < file.start;
+    const bool isLate = spectrum.stop > file.stop;
     if (!isEarly && !isLate) return spectrum;
     if (isEarly && isLate)
         echo({"WARNING: Times in attitude file cover only a portion of times in pha file."});
@@ -218,7 +219,8 @@ void limitTo(const Interval& file, double* start, double* stop) {
     if (*stop < file.start || *start > file.stop)
         giveUp(
             {"ERROR: Times in QVZ Filter file do not overlap integration times in light curve "});
-    const bool isEarly = *start<file.start, isLate = *stop> file.stop;
+    const bool isEarly = *start < file.start;
+    const bool isLate = *stop > file.stop;
     if (isEarly && isLate)
         echo({"WARNING: Times in quaternion file cover only a portion",
               " of times in light curve file.  Using only  overlap."});

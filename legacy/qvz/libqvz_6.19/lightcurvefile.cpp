@@ -75,9 +75,7 @@ public:
           numbers_(static_cast<std::size_t>(columns) * std::max(blockSize / columns, 1)) {}
 
     void add(double value) {
-        std::uint64_t bits = std::bit_cast<std::uint64_t>(value);
-        if constexpr (std::endian::native == std::endian::little) bits = __builtin_bswap64(bits);
-        numbers_[count_++] = bits;
+        numbers_[count_++] = __builtin_bswap64(std::bit_cast<std::uint64_t>(value));
     }
     void endRow() {
         if (count_ == numbers_.size()) flush();

@@ -156,7 +156,8 @@ private:
 };
 
 struct Sums {
-    std::vector<int> elements, inputs;
+    std::vector<int> elements;
+    std::vector<long long> inputs;
     unsigned char spillage, modeSpecific;
 };
 
@@ -168,7 +169,7 @@ void sumAt(long long time, const std::vector<const ScienceArray*>& arrays, Sums&
         const auto found = rowAt(arrays[i]->rows(), time);
         if (!found) continue;
         const ScienceArray::Row& row = arrays[i]->read(*found);
-        int total = 0;
+        long long total = 0;
         for (std::size_t element = 0; element < row.counts.size(); ++element) {
             sums.elements[element] += row.counts[element];
             total += row.counts[element];
@@ -181,7 +182,8 @@ void sumAt(long long time, const std::vector<const ScienceArray*>& arrays, Sums&
 
 void writeRows(fitsfile* file, const Merged& merged, const std::vector<TimedRow>& rows) {
     const int inputCount = static_cast<int>(merged.arrays.size());
-    Sums sums{std::vector<int>(merged.arrays[0]->elementCount), std::vector<int>(inputCount), 0, 0};
+    Sums sums{std::vector<int>(merged.arrays[0]->elementCount), std::vector<long long>(inputCount),
+              0, 0};
     std::vector<int> channels(inputCount);
     std::iota(channels.begin(), channels.end(), 1);
     RowBytes bytes(sizeof(double) + 2 * (sums.elements.size() + 2 * sums.inputs.size()) + 2);
