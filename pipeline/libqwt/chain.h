@@ -3,8 +3,8 @@
 /// A module NAME consists of eight functions that report through a status:
 ///
 ///     NAME_startup  sets its initial values
-///     NAME_com      reads its parameters: with a status of 0 by a menu, else from the parameter
-///     file NAME_init     opens its files; the first module also defines what the others share
+///     NAME_com      reads its parameters: by a menu for a status of 0, else from their file
+///     NAME_init     opens its files; the first module also defines what the others share
 ///     NAME_his      has no work left
 ///     NAME_bgnrun   writes what belongs in front of the events
 ///     NAME_ana      takes one event

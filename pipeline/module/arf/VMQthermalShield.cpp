@@ -70,8 +70,7 @@ private:
         if (arf::isFromDatabase(file_.text))
             found_ = arf::findCalibrationFile(name(), nullptr, "VMQ", "FTRANS");
         showSettings();
-        isUsed_ = !text::isNone(file_.text);
-        if (isUsed_) {
+        if (!text::isNone(file_.text)) {
             const std::string& current = found_.empty() ? file_.text : found_;
             if (qwt_msg_chatter() > 1)
                 std::printf("\n%s: reading shield file '%s'\n", name(), current.c_str());
@@ -81,13 +80,12 @@ private:
     }
 
     double factor(double low, double high) override {
-        return isUsed_ ? transmission_.average(low, high) : 1;
+        return transmission_.isEmpty() ? 1 : transmission_.average(low, high);
     }
 
     modulework::FileName file_{"none"};
-    std::string found_;  ///< in the calibration database
-    bool isUsed_ = false;
-    arf::EnergyTable transmission_;
+    std::string found_;              ///< in the calibration database
+    arf::EnergyTable transmission_;  ///< without a point when the light passes unhindered
 };
 
 }  // namespace

@@ -12,8 +12,7 @@ namespace {
 struct Layer {
     const char *label, *parameter, *item, *column;
     modulework::FileName file{"none"};
-    bool isUsed = false;
-    arf::EnergyTable transmission = {};
+    arf::EnergyTable transmission = {};  ///< without a point when all light passes
 };
 
 /// For the microcalorimeter: the light on the selected pixels, as far as it passes the filter
@@ -36,8 +35,7 @@ private:
     void readTables() override {
         for (Layer& layer : layers_) {
             const std::string& file = layer.file.text;
-            layer.isUsed = !text::isNone(file);
-            if (!layer.isUsed) continue;
+            if (text::isNone(file)) continue;
             qwt_flush();
             std::printf("%s: reading %s file '%s'\n", name(), layer.label, file.c_str());
             qwt_flush();
@@ -66,7 +64,7 @@ private:
     double factor(double low, double high) override {
         double product = ExposureModule::factor(low, high);
         for (const Layer& layer : layers_)
-            if (layer.isUsed) product *= layer.transmission.average(low, high);
+            if (!layer.transmission.isEmpty()) product *= layer.transmission.average(low, high);
         return product;
     }
 

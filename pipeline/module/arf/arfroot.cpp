@@ -31,7 +31,7 @@ void Root::requireType(const char* parameter, const char* type) const {
     std::string given;
     read(parameter, &given);
     if (!text::isEqualNoCase(given, type))
-        fail("QMBGet('%s') failed: '%s' is not %s", parameter, given.c_str(), type);
+        fail("QMBGet('%s') failed\n    '%s' is not %s", parameter, given.c_str(), type);
 }
 
 void Root::readParameters() {

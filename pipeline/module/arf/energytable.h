@@ -8,6 +8,7 @@ namespace arf {
 struct EnergyTable {
     std::vector<double> energies, values;  ///< energies rise
 
+    bool isEmpty() const { return energies.empty(); }
     /// Over the bin from low to high. 0 for less than two points.
     double average(double low, double high) const;
 };

@@ -35,7 +35,11 @@ arf::Psf readPsf(const std::string& name, double pixelSize) {
 
     arf::Psf psf{static_cast<int>(sizes[0]), static_cast<int>(sizes[1]), pixelSize, {}};
     const std::size_t count = std::size_t(psf.nx) * psf.ny;
-    psf.pixels.resize(count);
+    try {
+        psf.pixels.resize(count);
+    } catch (const std::exception&) {
+        fail("%dx%d image malloc failed for '%s'", psf.nx, psf.ny, name.c_str());
+    }
     fits_read_img(file.handle, TFLOAT, 1, static_cast<long long>(count), nullptr, psf.pixels.data(),
                   nullptr, &file.status);
     if (file.status != 0) fail("%dx%d image read error for '%s'", psf.nx, psf.ny, name.c_str());

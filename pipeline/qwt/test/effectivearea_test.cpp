@@ -131,8 +131,10 @@ protected:
 };
 
 TEST_F(CalorimeterArea, CountsSelectedPixelsBehindTheirFilters) {
-    // The middle of pixel 12 is at 0.3 mm, and the image reaches two pixels to each side.
-    ASSERT_EQ(run({"pixel_select=12"}).status, 0);
+    // The middle of pixel 12 is at 0.3 mm, and the image reaches two pixels to each side. A table
+    // without a row hinders no light.
+    writeFits(folder / "empty.fits", {FitsTable("TABLE", {{"ENERGY", "1D"}, {"TRANSMIS", "1D"}})});
+    ASSERT_EQ(run({"pixel_select=12", "bf_file=empty.fits"}).status, 0);
     expectArea(0.0625, {1, 1, 1});
     const std::vector<std::string> filtered{"clobber=yes", "fw_file=filter.fits",
                                             "gv_file=filter.fits", "bf_file=NONE",
