@@ -79,10 +79,9 @@ Then defineAliasFor(Server&, int client, const char* name) {
 Then put(Server& server, int client, const char* name) {
     const int record = requireKey(name);
     if (record < 0) return Then::stop;
-    Block& block = *bank().block;
-    KeyRecord& key = block.records[record];
+    KeyRecord& key = bank().block->records[record];
     int length = 0;
-    const int kept = sized_read_skip(client, block.slot(key), key.definedSize, &length);
+    const int kept = receiveValue(client, *bank().block, key, length);
     if (kept < 0) return Then::endConnection;
     if (length > key.definedSize) warnOverflow(key, name, length);
     key.usedSize = kept;

@@ -3,9 +3,12 @@
 
 #include <netinet/in.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <cstring>
+#include <vector>
 
+#include "bankblock.h"
 #include "frames.h"
 
 namespace brekton {
@@ -30,6 +33,14 @@ inline bool receiveNumber(int fd, int& number) {
     if (sized_read(fd, &value, sizeof value) != sizeof value) return false;
     number = static_cast<int>(ntohl(value));
     return true;
+}
+
+/// Returns as sized_read_skip does. A peer that goes halfway leaves the old value as it was.
+inline int receiveValue(int fd, Block& block, const KeyRecord& key, int& length) {
+    std::vector<char> value(key.definedSize);
+    const int kept = sized_read_skip(fd, value.data(), key.definedSize, &length);
+    if (kept > 0) std::copy_n(value.begin(), kept, block.slot(key));
+    return kept;
 }
 
 }  // namespace brekton

@@ -48,9 +48,9 @@ bool hasNews(int connection) {
 }
 
 /// A key that nobody has put at the server comes back empty and keeps the value that it has here.
-bool receiveValue(int connection, KeyRecord& key) {
+bool takeOverValue(int connection, KeyRecord& key) {
     int length = 0;
-    const int kept = sized_read_skip(connection, bank().block->slot(key), key.definedSize, &length);
+    const int kept = receiveValue(connection, *bank().block, key, length);
     if (kept > 0) key.usedSize = kept;
     return kept >= 0;
 }
@@ -62,7 +62,7 @@ bool receiveAll(int connection) {
         const int kept = sized_read_skip(connection, name, maxName, &length);
         if (kept <= 0) return kept == 0;
         const int record = requireKey(name);
-        const bool received = record >= 0 ? receiveValue(connection, bank().block->records[record])
+        const bool received = record >= 0 ? takeOverValue(connection, bank().block->records[record])
                                           : sized_read_skip(connection, nullptr, 0, &length) >= 0;
         if (!received) return false;
     }

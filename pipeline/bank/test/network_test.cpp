@@ -145,8 +145,19 @@ TEST_F(BankServer, ServesOnAfterBadClients) {
     const int confused = newClient();
     send(confused, {"defx", "key", "put", "LIMIT", "7"});
     waitUntilServed(confused);
+
+    const int interrupted = newClient();
+    send(interrupted, {"put", "LIMIT"});
+    ASSERT_EQ(write(interrupted,
+                    "\0\0\0\2"
+                    "9",
+                    5),
+              5);
+    shutdown(interrupted, SHUT_WR);
+    EXPECT_EQ(receive(interrupted), "") << "the connection ends";
     send(confused, {"get", "LIMIT"});
     EXPECT_EQ(receive(confused), "7");
+    close(interrupted);
     for (const int fd : {negative, confused}) close(fd);
 }
 
