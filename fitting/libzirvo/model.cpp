@@ -100,6 +100,11 @@ Model::Model(std::shared_ptr<const ModelDefinition> definition, int group)
     }
 }
 
+std::string Model::description() const {
+    return (name() == s_DEFAULT ? "model" : "model " + name()) + ", data group " +
+           std::to_string(group_);
+}
+
 Model::~Model() {
     // Only links from elsewhere are worth a message.
     for (const auto& parameter : parameters_) parameter->untie();
@@ -128,9 +133,8 @@ std::vector<RealArray> Model::additiveFluxes(const RealArray& energies, int spec
 }
 
 std::ostream& operator<<(std::ostream& stream, const Model& model) {
-    stream << "Model " << (model.name() == Model::s_DEFAULT ? "" : model.name() + " ")
-           << model.fullExpression() << "  source " << model.sourceNumber() << "  data group "
-           << model.dataGroupNumber() << (model.isActive() ? "  active\n" : "  not active\n");
+    stream << model.fullExpression() << ": " << model.description() << ", source "
+           << model.sourceNumber() << (model.isActive() ? ", active\n" : ", not active\n");
     for (const Component& component : model.components()) {
         stream << "  " << component.name() << '\n';
         for (const Parameter* parameter : component.parameters()) stream << *parameter;

@@ -62,6 +62,8 @@ public:
     ~Model();
 
     const std::string& name() const { return definition_->name; }
+    /// "model m2, data group 1", for messages.
+    std::string description() const;
     const std::string& fullExpression() const { return definition_->text; }
     unsigned sourceNumber() const { return definition_->source; }
     bool isActive() const { return definition_->isActive; }

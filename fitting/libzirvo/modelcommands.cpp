@@ -216,10 +216,9 @@ int QXGlobal::doBayes(const Words& words) {
 namespace {
 
 void print(const Model& model, const FluxCalculation& result, const std::string& unit) {
-    tcout << "Model " << model.name() << ", data group " << model.dataGroupNumber() << ": "
-          << result.photonFlux << " photons" << unit << " (" << result.photonLow << " - "
-          << result.photonHigh << "), " << result.energyFlux << " erg" << unit << " ("
-          << result.energyLow << " - " << result.energyHigh << ")" << std::endl;
+    tcout << model.description() << ": " << result.photonFlux << " photons" << unit << " ("
+          << result.photonLow << " - " << result.photonHigh << "), " << result.energyFlux << " erg"
+          << unit << " (" << result.energyLow << " - " << result.energyHigh << ")" << std::endl;
 }
 
 }  // namespace

@@ -128,11 +128,11 @@ vkb::Panel PlotDirector::panelOf(const std::string& kind,
                                   : kind + ", counts/s" + area,
                settings.yLog && kind != "residuals",
                {}};
-    int colour = 1;
+    int colour = 1;  // the data's; the next is the model's
     for (const PlotBins& bins : spectra) {
         const std::vector<float> x = toFloat(bins.x), xError = toFloat(bins.xError);
         const auto addSteps = [&](const std::vector<double>& values) {
-            panel.curves.push_back({x, toFloat(values), xError, {}, vkb::Style::steps, colour});
+            panel.curves.push_back({x, toFloat(values), xError, {}, vkb::Style::steps, colour + 1});
         };
         if (!isModel)
             panel.curves.push_back(
@@ -140,7 +140,7 @@ vkb::Panel PlotDirector::panelOf(const std::string& kind,
         addSteps(bins.model);
         if (settings.background && !isModel) addSteps(bins.background);
         std::ranges::for_each(bins.components, addSteps);
-        colour = colour % 15 + 1;
+        colour = colour % 14 + 2;
     }
     return panel;
 }
