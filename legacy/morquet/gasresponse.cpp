@@ -197,6 +197,7 @@ double bandMean(int flag, double lowest, double highest) {
 }  // namespace
 
 double kzh_eff(int flag, double energy) {
+    if (energy <= 0) return 0;
     const double window = std::exp(-1.848 * Be_thick * morquet::berylliumAbsorption(energy));
     const double efficiency = 0.84 * 0.9 * 0.942 * window * morquet::shieldTransmission(energy) *
                               (1 - set_matter(energy, Xe_thick));

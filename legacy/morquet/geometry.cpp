@@ -74,7 +74,8 @@ Matrix morquet::directionCosines(const double* q) {
 morquet::FlaggedAngles morquet::eulerAngles(const Matrix& m) {
     constexpr double pole = 1 - negligible;
     if (m[2][2] > pole) return {{std::atan2(m[0][1], m[0][0]), 0, 0}, false};
-    if (m[2][2] < -pole) return {{std::atan2(-m[0][1], -m[0][0]), angles::pi, 0}, false};
+    constexpr double halfTurn = static_cast<float>(angles::pi);  // as tools know it
+    if (m[2][2] < -pole) return {{std::atan2(-m[0][1], -m[0][0]), halfTurn, 0}, false};
     FlaggedAngles found{{0, std::acos(m[2][2]), 0}, false};
     const auto azimuth = [&](double y, double x) {
         if (!isNegligible(x, y)) return std::atan2(y, x);

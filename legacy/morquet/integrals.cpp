@@ -27,6 +27,8 @@ Extrapolated refine(Stage stage, RDDfunction f, void* context, double a, double 
     Extrapolated found{};
     for (int i = 1; i <= mostStages; ++i, square *= shrinking) {
         sums[i] = stage(f, context, i, &sum, a, b);
+        // Finer steps, which soon take hours, can't mend that.
+        if (!std::isfinite(sum)) return {NAN, NAN};
         squares[i] = square;
         if (i < points) continue;
         const int before = i - points;
@@ -80,8 +82,7 @@ void rdd_poly_interpolate(const double* xa, const double* ya, int n, double* y, 
             if (from == to) std::fputs("Error in routine polint", stderr);
             values[i] += (values[i + 1] - values[i]) * (x - from) / (to - from);
         }
-        const bool goesDown = place > 0 && (2 * place > n - degree || place >= n - degree);
-        if (goesDown) --place;
+        if (2 * place >= n - degree) --place;
         *error = values[place] - *y;
         *y = values[place];
     }

@@ -54,7 +54,7 @@ TEST_F(Attitude, GivesEulerAngles) {
     cosine2euler_(identity, &phi, &theta, &psi, &flag);
     EXPECT_THAT((std::array{phi, theta, psi}), ElementsAre(0, 0, 0));
     cosine2euler_(half, &phi, &theta, &psi, &flag);
-    EXPECT_NEAR(theta, pi, 1e-6);
+    EXPECT_EQ(theta, 3.1415927410125732);
     EXPECT_EQ(phi, 0);
     EXPECT_EQ(flag, 0);
     cosine2euler_(nothing, &phi, &theta, &psi, &flag);

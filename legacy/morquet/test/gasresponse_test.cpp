@@ -41,6 +41,7 @@ TEST(GasResponse, IsEmptyWhereNothingWasMeasured) {
     for (const double energy : {-1., 0., 0.2, 15.1})
         EXPECT_THAT(spectrum(energy), Each(0)) << energy;
     EXPECT_EQ(kzh_psf(0, 0, 15.1, 0, 0), 0);
+    for (const double energy : {-1., 0.}) EXPECT_EQ(kzh_eff(0, energy), 0) << energy;
 }
 
 TEST(GasResponse, KeepsNothingOfOtherSettings) {

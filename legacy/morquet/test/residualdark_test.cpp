@@ -55,6 +55,23 @@ TEST_F(ResidualDark, FindsThePeakOfThePoissonModel) {
     }
 }
 
+TEST_F(ResidualDark, SoonGivesUpWhereThereIsNoDensity) {
+    // As from a table's cell without a value.
+    const double quantum = 0;
+    setPoissonRDDparam(param, 0.3, 3, 8, 1, 2.5, quantum, accuracy);
+    EXPECT_THAT(errorsOf([&] { EXPECT_TRUE(std::isnan(calculateRDDmodel(param, 5))); }),
+                testing::HasSubstr("Warning: RDD integration only accurate to nan"));
+}
+
+TEST(Polynomial, TellsItsLastCorrection) {
+    const double x[] = {0, 1, 2, 3, 4}, y[] = {0, 1, 8, 27, 64};
+    double value = 0, error = 0;
+    rdd_poly_interpolate(x, y, 4, &value, &error, 2.4);
+    EXPECT_NEAR(value, 13.824, 1e-12);
+    // From the parabola through the first three points.
+    EXPECT_NEAR(error, 1.4 * 0.4 * -0.6, 1e-12);
+}
+
 TEST_F(ResidualDark, AddsPixels) {
     setExpTailRDDparam(param, 0, 3, 8, 1, accuracy);
     // The sum of two Gaussians is one.
