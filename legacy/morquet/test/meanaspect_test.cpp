@@ -115,12 +115,13 @@ TEST_F(MeanAspect, NeedsAttitudesForAllOfTheEvents) {
         EXPECT_THAT(errorsOf([&] { compute(records); }), HasSubstr(message));
         EXPECT_EQ(status, *message ? 1 : 0) << message;
     }
-    // The header promises more than the rows hold.
-    std::vector<missionfiles::Attitude> records = {at(0), at(50), at(100)};
-    records.insert(records.begin() + 2, at(60));
-    start_stop_.tstop = start + 200;
+    // The header promises more than the rows hold, since the last one's attitude isn't known.
     status = 0;
-    EXPECT_THAT(errorsOf([&] { compute(records); }), HasSubstr("not covered by attitude file"));
+    EXPECT_THAT(errorsOf([&] {
+                    compute({at(0), at(60), {start + 99, {0, 0, 0, 0}}});
+                }),
+                HasSubstr("End of attitude file before data end (1)"));
+    EXPECT_EQ(status, 1);
 }
 
 TEST_F(MeanAspect, ReportsGapsAndMissingTimes) {
