@@ -113,6 +113,25 @@ int reportScale(int status, const char* format, const ImageMakerParams& params) 
     return status;
 }
 
+/// Places are told in bytes from the start of what is known of the mission.
+void tellFrame(const teldef_coord_record& teldef, const teldef_coord_system& frame) {
+    const auto placeOf = [&](const void* part) {
+        return static_cast<int>(static_cast<const char*>(part) -
+                                reinterpret_cast<const char*>(teldef.mission));
+    };
+    std::printf("readImageScaleParams: n_det_levels=%d\n", teldef.ncoords);
+    std::printf("readImageScaleParams: coord@%d\n", placeOf(&frame));
+    std::printf("readImageScaleParams: name_x@%d name_y@%d\n", placeOf(frame.xcol),
+                placeOf(frame.ycol));
+}
+
+void tellPixels(const teldef_coord_mission& known) {
+    std::printf("readImageScaleParams:checking rawx=%d rawy=%d\n", known.raw.xpix1,
+                known.raw.ypix1);
+    for (int pixel = 0; pixel < known.seg_num; ++pixel)
+        std::printf("readImageScaleParams:checking seg=%d\n", pixel);
+}
+
 int makeImage(ImageMakerParams& params) {
     zwutils::InputFile events(params.eventfile);
     fits_movnam_hdu(events.handle, BINARY_TBL, params.eventext.data(), 0, &events.status);
@@ -171,6 +190,7 @@ int readImageScaleParams(ImageMakerParams* params, fitsfile* events,
     const char* const names[] = {frame.xcol, frame.ycol};
     int columns[2] = {}, status = 0;
     std::puts("readImageScaleParams: about to get column numbers");
+    tellFrame(*teldef, frame);
     for (int axis = 0; axis < 2; ++axis)
         fits_get_colnum(events, CASEINSEN, const_cast<char*>(names[axis]), &columns[axis], &status);
     if (status)
@@ -183,6 +203,7 @@ int readImageScaleParams(ImageMakerParams* params, fitsfile* events,
             !readScale(events, "TCDLT", columns[axis], params->cdelt[axis]))
             return reportScale(KEY_NO_EXIST, "Error reading image scale values from %s\n", *params);
     std::printf("readImageScaleParams: done reading TC status=%d\n", status);
+    tellPixels(*teldef->mission);
     return 0;
 }
 
@@ -203,8 +224,9 @@ FootprintImage* zhv_det_image(ImageMakerParams* params, fitsfile* events, int* s
         "zhv_det_image: teldef intialized\nzhv_det_image: about to read image scale parameters");
     *status = readImageScaleParams(params, events, teldef.get());
     if (*status) return nullptr;
-    std::puts("zhv_det_image: about to iterate");
+    std::puts("zhv_det_image: about to allocate histogram");
     std::vector<int> histogram(teldef->mission->seg_num);
+    std::puts("zhv_det_image: about to set up columns\nzhv_det_image: about to iterate");
     *status = iterate(events, {{teldef->mission->seg_col, TINT}}, accumulate_histogram, &histogram);
     if (*status) {
         std::fputs("Error accumulating histogram\n", stderr);

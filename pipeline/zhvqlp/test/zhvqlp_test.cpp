@@ -67,6 +67,7 @@ TEST_F(QuickLook, WritesTheSkyImage) {
 
 TEST_F(QuickLook, RefusesWhatItCantUse) {
     writeText(folder / "old.fits", "old");
+    const std::string before = readText(folder / "events.fits");
     const struct {
         std::vector<std::string> changes;
         const char* message;
@@ -85,4 +86,5 @@ TEST_F(QuickLook, RefusesWhatItCantUse) {
         EXPECT_FALSE(std::filesystem::exists(folder / "sky.fits"));
     }
     EXPECT_EQ(readText(folder / "old.fits"), "old");
+    EXPECT_EQ(readText(folder / "events.fits"), before);
 }

@@ -94,8 +94,11 @@ void quicklook::drawPath(const std::vector<float>& x, const std::vector<float>& 
 }
 
 void quicklook::drawColourScale(float distance, float low, float high, const char* label) {
-    constexpr float width = 1.2F;  // without the numbers and the label, which follow below
-    cpgwedg("bi", distance, width, low, high, label);
+    // Its numbers and label follow below, where there is just room for smaller text.
+    constexpr float height = 0.8F, width = 0.5F;
+    cpgsch(height);
+    cpgwedg("bi", distance / height, width, low, high, label);
+    cpgsch(1);
 }
 
 void quicklook::drawCaption(int events, int binning, int smoothWidth) {

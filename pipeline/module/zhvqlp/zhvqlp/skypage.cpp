@@ -3,6 +3,7 @@
 #include <cpgplot.h>
 
 #include <array>
+#include <cmath>
 #include <optional>
 
 #include "drawing.h"
@@ -16,9 +17,7 @@ using quicklook::SkyAxis;
 
 namespace {
 
-/// The sixth of the field in its middle, in sky pixels.
-constexpr double firstEdge = 640.5, lastEdge = 896.5;
-
+/// The sixth of the field in its middle.
 Cells shownCells(int binning) {
     const double sixths = 128.0 / binning;
     return {static_cast<int>(1 + 5 * sixths), static_cast<int>(7 * sixths)};
@@ -86,8 +85,12 @@ void drawPixelAxes() {
 
 void drawSkyAxes(const Direction& first, const Direction& last) {
     constexpr double secondsOfTime = 240, arcseconds = 3600;
-    cpgswin(static_cast<float>(first.ra * secondsOfTime),
-            static_cast<float>(last.ra * secondsOfTime), static_cast<float>(first.dec * arcseconds),
+    // Across the 0 of right ascension, the field's other side has negative ones.
+    const double circle = std::abs(first.ra - last.ra) > 180 ? 360 : 0;
+    const auto place = [&](double ra) {
+        return static_cast<float>((ra > 180 ? ra - circle : ra) * secondsOfTime);
+    };
+    cpgswin(place(first.ra), place(last.ra), static_cast<float>(first.dec * arcseconds),
             static_cast<float>(last.dec * arcseconds));
     cpgmtxt("t", 2.5F, 0.5F, 0.5F, "Right Ascension (J2000)");
     cpgmtxt("r", 3, 0.5F, 0.5F, "Declination (J2000)");
@@ -147,7 +150,9 @@ void quicklook::drawSky(const EventImages& images, const SkyAxis& x, const SkyAx
     drawImage(images, cells);
     drawContours(images.sky, cells, levels, 0, 1, arcminutesPerPixel * images.binning);
     cpgbox("bnst", 0, 0, "bnst", 0, 0);
-    const auto first = directionAt(x, y, firstEdge), last = directionAt(x, y, lastEdge);
+    const auto edgeBehind = [&](int cell) { return cell * images.binning + 0.5; };
+    const auto first = directionAt(x, y, edgeBehind(cells.first - 1)),
+               last = directionAt(x, y, edgeBehind(cells.last));
     if (first && last && std::abs(first->dec - last->dec) >= 0.001)
         drawSkyAxes(*first, *last);
     else
@@ -162,7 +167,7 @@ void quicklook::writeSkyFile(const EventImages& images, const SkyAxis& x, const 
     fitsfile* file = nullptr;
     int status = 0;
     fits_create_diskfile(&file, output.path().c_str(), &status);
-    fits_create_img(file, FLOAT_IMG, 2, axes, &status);
+    fits_write_grphdr(file, true, FLOAT_IMG, 2, axes, 0, 1, false, &status);
     writeKeywords(file, images.binning, x, y, events, &status);
     fits_write_img(file, TFLOAT, 1, static_cast<LONGLONG>(axes[0]) * axes[1],
                    const_cast<float*>(image.data()), &status);

@@ -3,6 +3,7 @@
 #include <cpgplot.h>
 
 #include <cmath>
+#include <cstdlib>
 #include <exception>
 #include <filesystem>
 #include <optional>
@@ -188,7 +189,8 @@ public:
     PlotDevice(const std::string& name, int panels) {
         if (cpgbeg(0, name.c_str(), panels, panels) != 1)
             modulework::fail("The plot device %s can't be opened", name.c_str());
-        cpgask(0);
+        // A window shows each page until the user goes on, where there is one.
+        if (std::getenv("ZOVTAQNOQUERY")) cpgask(0);
     }
     ~PlotDevice() { cpgend(); }
     PlotDevice(const PlotDevice&) = delete;
