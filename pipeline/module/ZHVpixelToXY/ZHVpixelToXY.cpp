@@ -1,6 +1,9 @@
 /// Gives each event its place on the detector, in the focal plane and on the sky.
 
+#include <algorithm>
 #include <cstdio>
+#include <cstdlib>
+#include <limits>
 #include <memory>
 #include <numbers>
 
@@ -49,6 +52,7 @@ struct Run {
     att_file_record* attitudeFile = nullptr;  ///< null where all events have the mean attitude
     AtEuler meanAttitude{};
     zhvcoordinates::Epoch epoch{};
+    int largestPlace = 0;  ///< that the columns X and Y hold
     Key<double> time{"ZHV:TIME"}, roll{"ZHV:ROLL"};
     Key<int> pixel{"ZHV:PIXEL"}, detx{"ZHV:DETX"}, dety{"ZHV:DETY"}, focx{"ZHV:FOCX"},
         focy{"ZHV:FOCY"}, x{"ZHV:X"}, y{"ZHV:Y"};
@@ -202,10 +206,21 @@ std::vector<std::string> historyLines() {
     return lines;
 }
 
+int largestIn(fitsfile* events, const char* column) {
+    int number = 0, type = 0, status = 0;
+    fits_write_errmark();
+    fits_get_colnum(events, CASESEN, const_cast<char*>(column), &number, &status);
+    fits_get_eqcoltype(events, number, &type, nullptr, nullptr, &status);
+    fits_clear_errmark();
+    return status == 0 && type == TSHORT ? std::numeric_limits<short>::max()
+                                         : std::numeric_limits<int>::max();
+}
+
 void beginRun() {
     fitsfile* const output = eventbank::outputFile();
     if (!output) fail("there is no output file for the coordinates");
     eventbank::writeHistory(name, ZHVpixelToXY_version, historyLines());
+    run->largestPlace = std::min(largestIn(output, "X"), largestIn(output, "Y"));
     zhvcoordinates::writeColumnKeywords(output, *run->teldef, run->meanAttitude, par.skyReference);
 }
 
@@ -220,11 +235,13 @@ void convertEvent() {
     const double time = run->time.get();
     const int pixel = run->pixel.get();
     run->epoch.time = time;
-    const zhvcoordinates::EventPlace place =
+    zhvcoordinates::EventPlace place =
         pixel == run->teldef->mission->calpixel
             ? zhvcoordinates::calibrationPlace(*run->teldef)
             : zhvcoordinates::placeOf(*run->teldef, pixel, attitudeAt(time), par.skyReference,
                                       par.correctsAberration ? &run->epoch : nullptr);
+    // While the satellite turns, events may lie far beside the image.
+    if (std::max(std::abs(place.x), std::abs(place.y)) > run->largestPlace) place.x = place.y = 0;
     run->detx.put(place.detx);
     run->dety.put(place.dety);
     run->focx.put(place.focx);

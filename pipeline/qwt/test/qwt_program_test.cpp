@@ -1,4 +1,5 @@
 #include "testdata/observation.h"
+#include "testing/checksums.h"
 #include "testing/tooltest.h"
 
 using testing::ElementsAre;
@@ -33,35 +34,6 @@ protected:
         return readKey(folder / "out.fits", "EVENTS", name);
     }
 };
-
-void expectValidChecksums(const std::string& path) {
-    fitsfile* file = nullptr;
-    int status = 0, hdus = 0;
-    fits_open_file(&file, path.c_str(), READONLY, &status);
-    fits_get_num_hdus(file, &hdus, &status);
-    for (int hdu = 1; hdu <= hdus; ++hdu) {
-        int data = 0, whole = 0;
-        fits_movabs_hdu(file, hdu, nullptr, &status);
-        fits_verify_chksum(file, &data, &whole, &status);
-        EXPECT_GE(data, 0) << path << ", HDU " << hdu;
-        EXPECT_GE(whole, 0) << path << ", HDU " << hdu;
-    }
-    fits_close_file(file, &status);
-    EXPECT_EQ(status, 0);
-}
-
-void addChecksums(const std::string& path) {
-    fitsfile* file = nullptr;
-    int status = 0, hdus = 0;
-    fits_open_file(&file, path.c_str(), READWRITE, &status);
-    fits_get_num_hdus(file, &hdus, &status);
-    for (int hdu = 1; hdu <= hdus; ++hdu) {
-        fits_movabs_hdu(file, hdu, nullptr, &status);
-        fits_write_chksum(file, &status);
-    }
-    fits_close_file(file, &status);
-    ASSERT_EQ(status, 0);
-}
 
 }  // namespace
 
@@ -131,13 +103,17 @@ TEST_F(Chain, FollowsTheAttitude) {
     EXPECT_THAT(column("X"), ElementsAre(38, 33));
     EXPECT_THAT(column("Y"), ElementsAre(46, 33));
 
-    // What the image can't show has no place in it.
-    std::vector<std::string> opposite = following;
-    opposite.insert(opposite.end(),
-                    {"pointing=user", "ref_alpha=230", "ref_delta=-30", "clobber=yes"});
-    EXPECT_EQ(run(opposite).status, 0);
-    EXPECT_THAT(column("X"), ElementsAre(0, 0));
-    EXPECT_THAT(column("DETX"), ElementsAre(8, 8));
+    // What the image can't show has no place in it: what lies opposite its centre, and what is
+    // further away than the columns can tell.
+    for (const auto& [alpha, delta] : {std::pair{"ref_alpha=230", "ref_delta=-30"},
+                                       std::pair{"ref_alpha=50", "ref_delta=-50"}}) {
+        const ProgramResult away =
+            run({following[0], following[1], "pointing=user", alpha, delta, "clobber=yes"});
+        EXPECT_EQ(away.status, 0) << away.err;
+        EXPECT_THAT(column("X"), ElementsAre(0, 0)) << delta;
+        EXPECT_THAT(column("Y"), ElementsAre(0, 0)) << delta;
+        EXPECT_THAT(column("DETX"), ElementsAre(8, 8)) << delta;
+    }
 
     writeEvents(folder / "in.fff", {{{"TIME", 500}}});
     expectError({following[0], following[1], "clobber=yes"}, "t=500.000 out of range of attfile");
@@ -145,9 +121,12 @@ TEST_F(Chain, FollowsTheAttitude) {
 
 TEST_F(Chain, ChangesTheInputOnlyWhereAsked) {
     writeEvents(folder / "in.fff", {{{"PHA", 12}}, {{"PHA", 13}}});
+    addChecksums(folder / "in.fff");
     const std::string before = readText(folder / "in.fff");
     expectError({"outfile=in.hk"}, "in.hk");  // exists already
     expectError({"outfile=!gain.fits", with("ZHVphaToPI")}, "gain.fits");
+    expectError({"modules=ZHVeventFitsRD,ZHVdriftMake", "driftfile=in.fff", "clobber=yes"},
+                "in.fff");
     EXPECT_EQ(readText(folder / "in.fff"), before);
     EXPECT_THAT(readColumn(folder / "gain.fits", "GAIN", "P1"), testing::SizeIs(32));
 
@@ -157,6 +136,7 @@ TEST_F(Chain, ChangesTheInputOnlyWhereAsked) {
     EXPECT_THAT(column("EPI", "in.fff"), ElementsAre(27, 29));
     EXPECT_THAT(readColumn(folder / "in.fff", "GTI", "START"), ElementsAre(100));
     EXPECT_THAT(readTextColumn(folder / "in.fff", "NOTES", "TEXT"), ElementsAre("mine"));
+    expectValidChecksums(folder / "in.fff");
 }
 
 TEST_F(Chain, LeavesNothingBehindAfterAFailure) {
@@ -180,6 +160,7 @@ TEST_F(Chain, LeavesNothingBehindAfterAFailure) {
         {{with("ZHVpixelToXY"), "outfile=none"}, "no output"},
         {{with("ZHVpixelToXY"), "pointing=NORTH"}, "POINTING=NORTH not supported"},
         {{with("ZHVpixelCoincidence"), "outfile=none"}, "no output"},
+        {{with("ZHVpixelCoincidence"), "infile=in.hk"}, "fits_read_key('CALPIXEL') failed"},
     };
     for (const auto& [changes, message] : cases) {
         expectError(changes, message);
@@ -277,4 +258,13 @@ TEST_F(Chain, AsksWithMenus) {
     EXPECT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(column("PHA", "asked.fits"), ElementsAre(12));
     EXPECT_EQ(run({"menu=yes"}).status, 1);  // there is no event file without an answer
+
+    // A file's name keeps its small letters.
+    writeText(folder / "turn.txt", "0 50 60 90\n10 50 60 90\n20 50 60 90\n90 50 60 90\n");
+    const ProgramResult turned = run({"menu=yes", with("ZHVpixelToXY")}, {},
+                                     "infile\nin.fff\nexit\n"
+                                     "zhv_teldef\nteldef.fits\nattitude\nturn.txt\nexit\n"
+                                     "outfile\nturned.fits\nexit\n");
+    EXPECT_EQ(turned.status, 0) << turned.err;
+    EXPECT_THAT(column("DETX", "turned.fits"), ElementsAre(6));
 }

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "testdata/observation.h"
+#include "testing/checksums.h"
 #include "testing/tooltest.h"
 
 using testing::HasSubstr;
@@ -18,6 +19,7 @@ protected:
         writeEventTable(folder / "events.fits",
                         events({event, event, {{"PIXEL", 77}, {"X", 1}, {"Y", 1}}})
                             .key("TCDLT11", -0.00763943726841));
+        addChecksums(folder / "events.fits");
     }
 };
 
@@ -62,7 +64,7 @@ TEST_F(Image, DescribesTheSky) {
     EXPECT_EQ(readKey(image, "", "CTYPE1"), "RA---TAN");
     EXPECT_EQ(std::stod(*readKey(image, "", "CDELT1")), -0.00763943726841);
     EXPECT_EQ(readKey(image, "", "RA_NOM"), "50.05");
-    EXPECT_EQ(readKey(image, "", "CHECKSUM"), std::nullopt);
+    expectValidChecksums(image);
     EXPECT_EQ(countRows(image, "GTI"), 1);
 }
 

@@ -1,3 +1,4 @@
+#include "testing/checksums.h"
 #include "testing/fitstable.h"
 #include "testing/tooltest.h"
 
@@ -23,19 +24,6 @@ std::vector<std::string> listHdus(const std::string& path) {
     }
     fits_close_file(file, &status);
     return names;
-}
-
-void addChecksums(const std::string& path) {
-    fitsfile* file = nullptr;
-    int status = 0, count = 0;
-    fits_open_diskfile(&file, path.c_str(), READWRITE, &status);
-    fits_get_num_hdus(file, &count, &status);
-    for (int hdu = 1; hdu <= count; ++hdu) {
-        fits_movabs_hdu(file, hdu, nullptr, &status);
-        fits_write_chksum(file, &status);
-    }
-    fits_close_file(file, &status);
-    ASSERT_EQ(status, 0);
 }
 
 struct Krandov : ToolTest {
