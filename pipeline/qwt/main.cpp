@@ -35,12 +35,27 @@ const qwt::Module& findModule(std::string_view name) {
     throw std::runtime_error("There is no module '" + std::string(name) + "' among" + names);
 }
 
+/// The first module gives the events, without end if it is none of those that know one; and a
+/// module has only one state.
+void checkChain(const std::vector<qwt::Module>& chain) {
+    constexpr std::string_view sources[] = {"ZHVeventFitsRD", "QPWarfRoot", "ZHVarfRoot"};
+    if (chain.empty()) throw std::runtime_error("The parameter modules names none");
+    if (std::ranges::find(sources, chain.front().name) == std::end(sources))
+        throw std::runtime_error(
+            "The first module must be ZHVeventFitsRD, QPWarfRoot or ZHVarfRoot, not " +
+            std::string(chain.front().name));
+    for (const qwt::Module& module : chain)
+        if (std::ranges::count(chain, module.name, &qwt::Module::name) > 1)
+            throw std::runtime_error("The parameter modules names " + std::string(module.name) +
+                                     " twice");
+}
+
 std::vector<qwt::Module> readChain() {
     std::istringstream names(zwinitrun::readFileName("modules"));
     std::vector<qwt::Module> chain;
     for (std::string name; std::getline(names, name, ',');)
         chain.push_back(findModule(text::trimmed(name)));
-    if (chain.empty()) throw std::runtime_error("The parameter modules names none");
+    checkChain(chain);
     return chain;
 }
 

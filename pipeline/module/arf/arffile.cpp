@@ -1,5 +1,6 @@
 #include "arffile.h"
 
+#include <cstdint>
 #include <exception>
 #include <initializer_list>
 
@@ -25,6 +26,8 @@ void writeKeywords(fitsfile* file, const teldef_coord_record* teldef,
 void createMap(fitsfile* file, const teldef_coord_record* teldef, int* status) {
     const teldef_coord_system& det = teldef->mission->det;
     long sizes[] = {det.xsiz, det.ysiz};
+    // CFITSIO takes larger ones, and fails with the next HDU.
+    if (det.xsiz < 1 || det.ysiz < 1 || sizes[0] * sizes[1] > INT32_MAX) *status = BAD_NAXES;
     fits_create_img(file, FLOAT_IMG, 2, sizes, status);
     writeKeywords(file, teldef,
                   {{"CTYPE1", "DETX", "X axis definition"},

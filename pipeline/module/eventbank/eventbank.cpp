@@ -11,7 +11,11 @@ T* pointerAt(const char* key) {
 
 }  // namespace
 
-fitsfile* eventbank::inputFile() { return pointerAt<fitsfile>("ZHV:EVENT:IFP"); }
+fitsfile* eventbank::inputFile() {
+    auto* const file = pointerAt<fitsfile>("ZHV:EVENT:IFP");
+    if (!file) modulework::fail("ZHVeventFitsRD must come first");
+    return file;
+}
 fitsfile* eventbank::outputFile() { return pointerAt<fitsfile>("ZHV:EVENT:OFP"); }
 void eventbank::forgetOutputFile() { Key<fitsfile*>("ZHV:EVENT:OFP").put(nullptr); }
 

@@ -13,9 +13,11 @@ namespace eventbank {
 
 using brekton::Key;
 
-// --- The event files. Null where there is none ---
+// --- The event files ---
 
+/// Throws without a reader.
 fitsfile* inputFile();
+/// Null where there is none.
 fitsfile* outputFile();
 /// For a module that has spoiled the output: the reader and the writer leave it alone then.
 void forgetOutputFile();

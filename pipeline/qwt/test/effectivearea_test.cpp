@@ -97,6 +97,9 @@ TEST_F(CcdArea, FailsWithAReasonAndWithoutAFile) {
         expectError({change}, message);
         EXPECT_FALSE(std::filesystem::exists(folder / "out.arf")) << change;
     }
+    writeCalorimeter(folder / "calorimeter.fits");
+    expectError({"modules=QPWarfRoot,ZHVpixelToXY", "zhv_teldef=calorimeter.fits"},
+                "ZHVeventFitsRD must come first");
     EXPECT_EQ(readText(folder / "old.arf"), "kept");
     EXPECT_EQ(countRows(folder / "matrix.rmf", "SPECRESP MATRIX"), 3);
 }

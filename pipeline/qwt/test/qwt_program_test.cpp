@@ -148,6 +148,8 @@ TEST_F(Chain, LeavesNothingBehindAfterAFailure) {
     } cases[] = {
         {{"infile=none.fits"}, "fits_open_file failed (104)"},
         {{"modules=ZHVnothing"}, "ZHVnothing"},
+        {{"modules=ZHVphaToPI"}, "The first module must be"},
+        {{"modules=ZHVeventFitsRD,ZHVeventFitsRD"}, "names ZHVeventFitsRD twice"},
         {{with("ZHVphaToPI")}, "PIXEL=40"},
         {{with("ZHVphaToPI"), "outfile=overwrite"}, "PIXEL=40"},
         {{with("ZHVphaToPI"), "gainfile=none.fits"}, "fopen('none.fits') failed"},
