@@ -71,7 +71,11 @@ void merge_arrays() {
     requireSameBins(arrays);
     const Merged merged = describe(arrays);
     const Window window = findWindow(arrays);
-    for (const auto& array : arrays) array->findRows(window);
+    for (const auto& array : arrays) {
+        array->findRows(window);
+        if (array->rows().empty())
+            throw Failure(array->name + " has no rows in the time that all inputs cover");
+    }
     const std::string output = read_outfile();
     zovtaq_clobpar = read_clobber();
     writeMerged(output, merged);

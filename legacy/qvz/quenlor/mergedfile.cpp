@@ -111,15 +111,23 @@ void writeHeader(fitsfile* file, const Merged& merged) {
                                                    : merged.descriptor,
                       comment, &status);
     }
+    // Places for what is only known behind the rows, which would have to move for new cards then.
+    writeText(file, "DATASUM", "0", "checksum of the rows", &status);
+    writeText(file, "CHECKSUM", std::string(16, '0'), "checksum of the whole HDU", &status);
     require(status, "Can't write the keywords of the merged table");
 }
 
 // --- Rows ---
 
-/// A row as the file holds it: the highest byte of each number first.
-class RowBytes {
+/// Rows as the file holds them: the highest byte of each number first. They are written in blocks,
+/// and their checksum is found on the way: to read them again takes longer than to merge them.
+class RowWriter {
 public:
-    explicit RowBytes(std::size_t size) : bytes_(size), next_(bytes_.data()) {}
+    RowWriter(fitsfile* file, std::size_t rowSize)
+        : file_(file),
+          rowSize_(rowSize),
+          bytes_(blockSize(rowSize) + spare),
+          next_(bytes_.data()) {}
 
     void add(double value) {
         next_ = stored(__builtin_bswap64(std::bit_cast<std::uint64_t>(value)), next_);
@@ -139,20 +147,54 @@ public:
         next_ = place;
         return !isAnyCut;
     }
-    /// The next row takes the place of this one.
-    void write(fitsfile* file, long row, int* status) {
-        fits_write_tblbytes(file, row, 1, std::ssize(bytes_), bytes_.data(), status);
-        next_ = bytes_.data();
+    void endRow() {
+        if (size() + spare == bytes_.size()) flush();
     }
+    /// Writes the last rows, and the checksums with them.
+    void finish() {
+        flush();
+        fits_modify_key_str(file_, "DATASUM", std::to_string(sum_).c_str(), "&", &status);
+        fits_update_chksum(file_, &status);
+    }
+    int status = 0;
 
 private:
+    static constexpr std::size_t word = 4, spare = word - 1;
+
+    /// Only the last block may end within a word.
+    static std::size_t blockSize(std::size_t rowSize) {
+        constexpr std::size_t usual = 1 << 19;
+        return word * rowSize * std::max<std::size_t>(usual / (word * rowSize), 1);
+    }
     template <typename Value>
     static unsigned char* stored(Value value, unsigned char* place) {
         std::memcpy(place, &value, sizeof value);
         return place + sizeof value;
     }
+    std::size_t size() const { return next_ - bytes_.data(); }
+
+    void flush() {
+        if (size() == 0) return;
+        fits_write_tblbytes(file_, nextRow_, 1, static_cast<LONGLONG>(size()), bytes_.data(),
+                            &status);
+        nextRow_ += static_cast<long>(size() / rowSize_);
+        std::fill_n(next_, spare, 0);
+        for (const unsigned char* place = bytes_.data(); place < next_; place += word) {
+            std::uint32_t value;
+            std::memcpy(&value, place, word);
+            sum_ += __builtin_bswap32(value);
+        }
+        // What is carried over comes back at the low end.
+        while (sum_ >> 32) sum_ = (sum_ & 0xffffffff) + (sum_ >> 32);
+        next_ = bytes_.data();
+    }
+
+    fitsfile* file_;
+    std::size_t rowSize_;
     std::vector<unsigned char> bytes_;
     unsigned char* next_;
+    long nextRow_ = 1;
+    std::uint64_t sum_ = 0;
 };
 
 struct Sums {
@@ -186,21 +228,22 @@ void writeRows(fitsfile* file, const Merged& merged, const std::vector<TimedRow>
               0, 0};
     std::vector<int> channels(inputCount);
     std::iota(channels.begin(), channels.end(), 1);
-    RowBytes bytes(sizeof(double) + 2 * (sums.elements.size() + 2 * sums.inputs.size()) + 2);
-    int status = 0;
-    for (std::size_t i = 0; i < rows.size() && status == 0; ++i) {
-        const long long time = rows[i].time;
+    RowWriter writer(file,
+                     sizeof(double) + 2 * (sums.elements.size() + 2 * sums.inputs.size()) + 2);
+    for (const auto& [time, row] : rows) {
         sumAt(time, merged.arrays, sums);
-        bytes.add(static_cast<double>(time));
-        if (!bytes.add(sums.elements) || !bytes.add(sums.inputs))
+        writer.add(static_cast<double>(time));
+        if (!writer.add(sums.elements) || !writer.add(sums.inputs))
             throw Failure("The counts at time " + std::to_string(time) +
                           " are too many for 16 bits");
-        bytes.add(channels);
-        bytes.add(sums.spillage);
-        bytes.add(sums.modeSpecific);
-        bytes.write(file, static_cast<long>(i) + 1, &status);
+        writer.add(channels);
+        writer.add(sums.spillage);
+        writer.add(sums.modeSpecific);
+        writer.endRow();
+        if (writer.status) break;
     }
-    require(status, "Can't write the rows of the merged table");
+    writer.finish();
+    require(writer.status, "Can't write the rows of the merged table");
 }
 
 // --- File ---
@@ -237,9 +280,6 @@ void writeAll(fitsfile* file, const Merged& merged) {
     createTable(file, merged, static_cast<long>(rows.size()));
     writeHeader(file, merged);
     writeRows(file, merged, rows);
-    int status = 0;
-    fits_write_chksum(file, &status);
-    require(status, "Can't write the checksum of the merged table");
     copyHdu(*arrays[0], behindTable, file);
 }
 

@@ -90,18 +90,21 @@ TEST_F(Quenlor, AddsWhatBelongsToOneSecond) {
 
 TEST_F(Quenlor, RefusesInputsThatDontFit) {
     const Input other{"SB_D", "C[3~4]", {{100, {1, 2}, 1}}};
-    Input longer = other, slower = other, twice = other, nameless = other;
+    Input longer = other, slower = other, twice = other, nameless = other, later = other;
     longer.rows[0].counts.push_back(3);
     slower.step = 1;
     twice.rows = {{100.2, {1, 2}, 1}, {100.9, {1, 2}, 1}};
     nameless.descriptor = "D[0~4]";
+    later.start = 105;
+    later.rows[0].time = 106;
     const struct {
         Input input;
         std::string message;
     } cases[] = {{longer, "differ in their length or TIMEDEL"},
                  {slower, "differ in their length or TIMEDEL"},
                  {twice, "d.fits: row 2 is of the same second as row 1"},
-                 {nameless, "Could not find all C[] markers in TDDES2 keywords!"}};
+                 {nameless, "Could not find all C[] markers in TDDES2 keywords!"},
+                 {later, "a.fits has no rows in the time that all inputs cover"}};
     writeText(folder / "list", "a.fits\nd.fits\n");
     for (const auto& [input, message] : cases) {
         write("d.fits", input);
@@ -127,6 +130,30 @@ TEST_F(Quenlor, SaysWhichParameterIsWrong) {
     for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_EQ(readText(folder / "old.fits"), "old");
     EXPECT_EQ(run({"outfile=old.fits", "clobber=yes"}).status, 0);
+}
+
+/// Four of these rows are written at once.
+TEST_F(Quenlor, WritesChecksumsOfLongTables) {
+    std::vector<double> counts(140000);
+    counts.back() = 7;
+    Input input{"SB_A", "C[0~13]", {}};
+    for (int i = 0; i < 5; ++i) input.rows.push_back({100.0 + i, counts, i});
+    write("a.fits", input);
+    write("b.fits", input);
+    const ProgramResult result = run({"num_file=2"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(column("Spillage"), ElementsAre(0, 1, 2, 3, 4));
+    EXPECT_THAT(column("Counts"), testing::AllOf(testing::SizeIs(10), testing::Each(7)));
+
+    fitsfile* file = nullptr;
+    int status = 0, data = 0, whole = 0;
+    fits_open_diskfile(&file, (folder / "out.fits").c_str(), READONLY, &status);
+    fits_movabs_hdu(file, 2, nullptr, &status);
+    fits_verify_chksum(file, &data, &whole, &status);
+    fits_close_file(file, &status);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(data, 1);
+    EXPECT_EQ(whole, 1);
 }
 
 /// A sum that doesn't fit must never become another number.
