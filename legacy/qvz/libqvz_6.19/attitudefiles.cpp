@@ -47,7 +47,7 @@ constexpr Texts spectrumTexts{"unable to open attitude file",
 constexpr Texts lightCurveTexts{"unable to open qvz filter file",
                                 "Using only the first one !",
                                 "error getting time column from quaternion file",
-                                "error getting quaternion columns from quaternion file",
+                                "error getting quaternion columns from file",
                                 "error reading the time column from quaternion file",
                                 "error reading the quaternions from quaternion file",
                                 "error getting number of points from quaternion file"};

@@ -72,14 +72,26 @@ int requireColumn(fitsfile* file, std::initializer_list<const char*> names, cons
     throw cfaces::Failure(COL_NOT_FOUND, complaint);
 }
 
-void writeColumn(fitsfile* file, int column, const float* values, int count,
-                 const char* complaint) {
-    constexpr float undefined = -99;
+struct NewValues {
+    int column;
+    const float* values;
+    float* undefined;  ///< the value that stands for it
+    const char* complaint;
+};
+
+/// In stretches of rows: column by column, the whole file would pass once for each.
+void writeColumns(fitsfile* file, const std::vector<NewValues>& columns, int rowCount) {
     int status = 0;
-    std::vector<float> copy(values, values + count);
-    float null = undefined;
-    fits_write_colnull(file, TFLOAT, column, 1, 1, count, copy.data(), &null, &status);
-    require(status, complaint);
+    long stretch = 1;
+    fits_get_rowsize(file, &stretch, &status);
+    for (long row = 0; row < rowCount; row += stretch)
+        for (const auto& [column, values, undefined, complaint] : columns) {
+            const long count = std::min(stretch, rowCount - row);
+            std::vector<float> copy(values + row, values + row + count);
+            fits_write_colnull(file, TFLOAT, column, row + 1, 1, count, copy.data(), undefined,
+                               &status);
+            require(status, complaint);
+        }
 }
 
 /// Nothing, but a warning, for a status other than 0.
@@ -91,21 +103,25 @@ void writeHistory(fitsfile* file, const Corrected& light, int status) {
     if (status) jyv::error("WARNING: cannot write HISTORY keyword");
 }
 
-void writeCorrections(fitsfile* file, int columnCount, const Corrected& light) {
+void writeValues(fitsfile* file, int rate, int error, int columnCount, const Corrected& light) {
     constexpr int decimals = 4;
+    float undefined = -99;
     int status = 0;
+    std::vector<NewValues> columns{
+        {rate, light.rates, &undefined, "unable to write rate array"},
+        {error, light.errors, &undefined, "unable to write error array"}};
     if (light.mode == 1) {
         fits_update_key_flt(file, "COLL_CORR", light.corrections[0], decimals,
                             "Collimator Correction", &status);
         require(status, "unable to write coll. correction header value");
+    } else if (light.mode > 1) {
+        char name[] = "COLLIMAT", format[] = "E";
+        fits_insert_col(file, columnCount + 1, name, format, &status);
+        require(status, "unable to insert new column array");
+        columns.push_back(
+            {columnCount + 1, light.corrections, nullptr, "unable to write coll. resp. array"});
     }
-    if (light.mode <= 1) return;
-    char name[] = "COLLIMAT", format[] = "E";
-    fits_insert_col(file, columnCount + 1, name, format, &status);
-    require(status, "unable to insert new column array");
-    std::vector<float> copy(light.corrections, light.corrections + light.rowCount);
-    fits_write_col(file, TFLOAT, columnCount + 1, 1, 1, light.rowCount, copy.data(), &status);
-    require(status, "unable to write coll. resp. array");
+    writeColumns(file, columns, light.rowCount);
 }
 
 void copyLightCurve(fitsfile* input, fitsfile* output, const Corrected& light) {
@@ -127,9 +143,7 @@ void copyLightCurve(fitsfile* input, fitsfile* output, const Corrected& light) {
     // A history would tell of a correction that the header doesn't know.
     writeHistory(output, light, failed);
     fits_write_date(output, &status);
-    writeColumn(output, rate, light.rates, light.rowCount, "unable to write rate array");
-    writeColumn(output, error, light.errors, light.rowCount, "unable to write error array");
-    writeCorrections(output, columnCount, light);
+    writeValues(output, rate, error, columnCount, light);
     fits_write_chksum(output, &status);
     require(status, "unable to write checksums in output extension");
 }

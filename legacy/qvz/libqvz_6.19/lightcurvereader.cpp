@@ -11,6 +11,7 @@
 #include "libjyv/messages.h"
 #include "lightcurvecorrections.h"
 #include "messages/messages.h"
+#include "ranges.h"
 #include "reports.h"
 
 namespace qvz {
@@ -73,7 +74,9 @@ void readInto(fitsfile* file, int column, int rows, const Substitute& substitute
 }
 
 void readHeader(fitsfile* file, const std::string& name, int mostRows, LightCurve& curve) {
-    curve.rows = requireKey<int>(file, "NAXIS2");
+    int status = 0;
+    curve.rows = readKey<int>(file, "NAXIS2", &status).value_or(0);
+    if (status) throw cfaces::Failure(status, "error reading nrows keyword from FITS file");
     if (curve.rows > mostRows) {
         jyv::error("Warning: " + name + " has too many rows, truncating at " +
                    std::to_string(mostRows));
@@ -88,13 +91,12 @@ void readHeader(fitsfile* file, const std::string& name, int mostRows, LightCurv
 void readTimes(fitsfile* file, const Column& column, const Substitute& substitute,
                LightCurve& curve, double* times) {
     curve.hasTimes = column.number > 0;
-    curve.timeUnit = curve.hasTimes ? column.unit : curve.headerUnit;
+    curve.timeUnit = column.unit.empty() ? curve.headerUnit : column.unit;
     if (!curve.hasTimes) {
         for (int i = 0; i < curve.rows; ++i) times[i] = i * curve.binSize;
         return;
     }
-    if (curve.timeUnit != curve.headerUnit)
-        curve.binSize *= curve.timeUnit == "s" ? day : curve.timeUnit == "d" ? 1 / day : 1;
+    curve.binSize *= secondsIn(curve.headerUnit) / secondsIn(curve.timeUnit);
     readInto(file, column.number, curve.rows, substitute, times);
 }
 
@@ -115,7 +117,7 @@ void readValues(fitsfile* file, const ColumnNames& names, const Substitute& subs
     if (error.number > 0) readInto(file, error.number, curve.rows, substitute, places.errors);
 }
 
-double inDays(double time, const std::string& unit) { return unit == "s" ? time / day : time; }
+double inDays(double time, const std::string& unit) { return time / (day / secondsIn(unit)); }
 
 fitsfile* open(int unit, const std::string& name, int* isOpen) {
     int status = 0;
@@ -198,5 +200,7 @@ void readlc2_(const int* unit, const char* file, int* isOpen, int* blockSize, in
     *hasTimes = curve.hasTimes;
     *binSize = curve.binSize;
     toPadded(curve.rateUnit, rateUnit, rateUnitLength);
-    toPadded(curve.timeUnit, timeUnit, timeUnitLength);
+    // Made-up times have the first letter of their unit here.
+    toPadded(curve.timeUnit.substr(0, curve.hasTimes ? curve.timeUnit.npos : 1), timeUnit,
+             timeUnitLength);
 }

@@ -73,6 +73,7 @@ std::string onlyName(const std::string& list) {
     const auto names = quvels::parseNames(list).names;
     if (names.size() != 1)
         echo({"Error only one PHASEFILE can be processed", "Proceeding using the first one only!"});
+    if (names.size() > 100) echo({" Only 1 (one) phasefil can be processed."});
     return names.empty() ? "" : names[0];
 }
 

@@ -321,8 +321,9 @@ void writeRows(int unit, const Spectra& spectra, const std::vector<Row>& rows, b
     const int count = spectra.channelCount;
     std::vector<short> channels = numbersUpTo(count);
     int status = 0;
-    for (short number = 1; number <= std::ssize(rows); ++number) {
-        const auto& [name, offset, exposure] = rows[number - 1];
+    short number = 0;
+    for (const auto& [name, offset, exposure] : rows) {
+        ++number;
         Values found = valuesOf(spectra, offset, exposure);
         char* text = const_cast<char*>(name.c_str());
         float shortExposure = static_cast<float>(exposure);

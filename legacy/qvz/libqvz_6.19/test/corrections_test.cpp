@@ -139,9 +139,9 @@ namespace {
 
 class LightCurve : public testing::Test {
 protected:
-    FitsTable table(const std::string& rate = "RATE") const {
+    FitsTable table(const std::string& rate = "RATE", const std::string& timeUnit = "s") const {
         return FitsTable("RATE", {{"TIME", "1D", "s"}, {rate, "1E", "count/s"}, {"ERROR", "1E"}})
-            .key("TIMEUNIT", "s")
+            .key("TIMEUNIT", timeUnit)
             .key("TIMEDEL", 2.0)
             .key("TIMEZERO", 43200.0)
             .key("MJDREFI", 49353)
@@ -159,6 +159,7 @@ protected:
 
 TEST_F(LightCurve, IsReadWithItsDays) {
     writeFits(folder / "lc", {table()});
+    writeFits(folder / "word", {table("RATE", "seconds")});
     writeFits(folder / "days", {FitsTable("RATE", {{"RATE", "1E", "count/s"}})
                                     .key("TIMEUNIT", "d")
                                     .key("TIMEDEL", 0.5)
@@ -168,11 +169,13 @@ TEST_F(LightCurve, IsReadWithItsDays) {
     const struct {
         std::string file, timeColumn;
         int mostRows, rows, hasTimes;
-        double start, stop, zero;
-    } cases[] = {{"lc", "TIME", 9, 3, 1, 1.5, 1.5 + 4 / 86400.0, 43200},
-                 {"lc", "TIME", 2, 2, 1, 1.5, 1.5 + 2 / 86400.0, 43200},
-                 {"days", "TIME", 9, 2, 0, 1, 1.5, 1}};
-    for (const auto& [file, timeColumn, mostRows, rows, hasTimes, start, stop, zero] : cases) {
+        double start, stop, zero, binSize;
+    } cases[] = {{"lc", "TIME", 9, 3, 1, 1.5, 1.5 + 4 / 86400.0, 43200, 2},
+                 {"lc", "TIME", 2, 2, 1, 1.5, 1.5 + 2 / 86400.0, 43200, 2},
+                 {"word", "TIME", 9, 3, 1, 1.5, 1.5 + 4 / 86400.0, 43200, 2},
+                 {"days", "TIME", 9, 2, 0, 1, 1.5, 1, 0.5}};
+    for (const auto& [file, timeColumn, mostRows, rows, hasTimes, start, stop, zero, binSize] :
+         cases) {
         const std::string name = folder / file + "[1]";
         int unit = 0, status = 0, isOpen = 0, block = 0, found = 0, withTimes = 0, isMissing = 1;
         double first = 0, last = 0, times[9], size = 0, timeZero = 0, mjdRef = -1;
@@ -194,6 +197,7 @@ TEST_F(LightCurve, IsReadWithItsDays) {
         EXPECT_DOUBLE_EQ(first, start);
         EXPECT_DOUBLE_EQ(last, stop);
         EXPECT_EQ(timeZero, zero);
+        EXPECT_EQ(size, binSize);
         EXPECT_EQ(rateUnit.trimmed(), "count/s");
         EXPECT_EQ(mjdRef, hasTimes ? 49353.25 : 0);
     }
