@@ -110,10 +110,12 @@ protected:
         return folder /
                ("out/obs0000000001A06_chu" + std::to_string(code) + "_" + mode + "_cl.evt");
     }
-    /// Of the temporary files that stayed, the one with that in its name.
+    /// Of the temporary tables of camera heads, the one with that in its name.
     std::string fileWith(const std::string& part) const {
         for (const std::string& file : filesIn("my out"))
-            if (file.find(part) != file.npos && file.ends_with(".fits")) return file;
+            if (file.find(part) != file.npos && file.find("_gti_") == file.npos &&
+                file.ends_with(".fits"))
+                return file;
         return "none";
     }
     std::vector<std::string> filesIn(const std::string& name) const {
