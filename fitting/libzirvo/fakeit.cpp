@@ -135,8 +135,10 @@ Simulated simulate(SpectralData& spectrum, const std::string& name, const std::s
     Exposures exposures{result.raw.exposure, result.raw.correctionScale,
                         background ? background->exposure : 1};
     readExposures(exposureText, exposures);
-    setCounts(result.raw, spectrum.rawModelRates() + spectrum.rawBackgroundRates(),
-              exposures.exposure, isNoisy);
+    RealArray expected = spectrum.rawModelRates() + spectrum.rawBackgroundRates();
+    if (const RawSpectrum* correction = spectrum.correction.spectrum.get())
+        expected += exposures.correctionScale * correction->rates;
+    setCounts(result.raw, expected, exposures.exposure, isNoisy);
     const Response& response = *spectrum.firstResponse();
     result.raw.name = plainName(name);
     result.raw.correctionScale = exposures.correctionScale;

@@ -30,7 +30,7 @@ PlotAxis axisIn(const std::string& word) {
     throw YellowAlert("\"" + word + "\" is no unit of energy or wavelength.");
 }
 
-/// Two to four words behind the key: how many are there at least.
+/// The spectrum and the kind of error may be left out.
 void setRebinning(const QXGlobal::Words& words, PlotSettings& settings) {
     if (words.size() < 4) explain();
     Rebinning rebinning{numberIn(words[2]), countIn(words[3]), settings.rebinning.error};

@@ -116,10 +116,11 @@ void SpectralData::setAttached(Attached& place, const std::string& path) {
 
 RealArray SpectralData::errors(const RawSpectrum& spectrum) const {
     RealArray variances = channels_.sums(spectrum.variances);
+    const RealArray poisson = channels_.sums(spectrum.rates) / spectrum.exposure;
     // No counts say little about how many there could be: as much as one.
     const double least = 1 / (spectrum.exposure * spectrum.exposure);
-    if (spectrum.isPoisson)
-        for (double& variance : variances) variance = std::max(variance, least);
+    for (std::size_t i = 0; i < variances.size(); ++i)
+        if (spectrum.isPoisson || variances[i] == 0) variances[i] = std::max(poisson[i], least);
     return std::sqrt(variances);
 }
 

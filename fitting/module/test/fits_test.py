@@ -184,6 +184,13 @@ class Simulations(EngineTest):
         self.assertTrue(all(abs(rate * 10 - round(rate * 10)) < 1e-9 for rate in rates))
         self.assertNotIn('simulated_1.pha', os.listdir())
 
+    def test_correction_is_simulated_too(self):
+        engine.readSpectrum('a.pha')
+        engine.setBackgrnd(1, 'back.pha', 1)
+        engine.doFakeit([self.settings(correction='3')], 0, '', 1)
+        net, _, total, model = engine.getRate(1)
+        self.assertNear([net, total - net], [model, 24])
+
     def test_files_are_safe(self):
         engine.readSpectrum('a.pha')
         before = engine.getSpectrumInvariants(1)

@@ -36,6 +36,13 @@ class Spectra(EngineTest):
         engine.doZirvoCmd(['ignore', '1:3-99'])
         self.assertEqual(engine.getNoticedChannels(1), [1, 2])
 
+    def test_errors_of_the_file(self):
+        write_spectrum('e.pha', [4, 0, 9], 2.0, columns=[('STAT_ERR', 'E', [6, 0, 0])],
+                       POISSERR=False)
+        engine.readSpectrum('e.pha')
+        self.assertFalse(engine.getSpectrumInvariants(1)[3])
+        self.assertNear(engine.getSpectrumInvariants(1)[2], [3, 0.5, 1.5])
+
     def test_background_and_correction(self):
         write_spectrum('b.pha', [10, 20, 30, 40], 20.0, BACKSCAL=2.0)
         write_spectrum('c.pha', [10, 10, 10, 10], 10.0)
