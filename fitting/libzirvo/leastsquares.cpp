@@ -25,28 +25,44 @@ struct Form {
     Matrix curvature;
 };
 
-/// A variable's step becomes smaller where it isn't small beside what changes the sum by 1.
-std::valarray<double> derivative(std::vector<Variable>& variables, std::size_t i,
+std::valarray<double> derivative(const std::vector<Variable>& variables, std::size_t i,
                                  const Residuals& residuals, const std::valarray<double>& here) {
+    const Variable& variable = variables[i];
+    const double step =
+        variable.value + variable.step > variable.high ? -variable.step : variable.step;
+    std::vector<double> values = valuesOf(variables);
+    values[i] += step;
+    return (residuals(values) - here) / step;
+}
+
+/// The variable's step becomes smaller until it is small beside what changes the sum by 1.
+std::valarray<double> derivativeBySmallStep(std::vector<Variable>& variables, std::size_t i,
+                                            const Residuals& residuals,
+                                            const std::valarray<double>& here) {
     constexpr double largest = 2e-3;
-    while (true) {
-        Variable& variable = variables[i];
-        const double step =
-            variable.value + variable.step > variable.high ? -variable.step : variable.step;
-        std::vector<double> values = valuesOf(variables);
-        values[i] += step;
-        std::valarray<double> derivative = (residuals(values) - here) / step;
-        const double change = std::sqrt(sumOfSquares(derivative)) * variable.step;
-        if (!(change > largest)) return derivative;
-        variable.step *= largest / change / 2;
+    std::valarray<double> best = derivative(variables, i, residuals, here);
+    double change = std::sqrt(sumOfSquares(best)) * variables[i].step;
+    while (change > largest) {
+        const double step = variables[i].step;
+        variables[i].step *= largest / change / 2;
+        std::valarray<double> next = derivative(variables, i, residuals, here);
+        const double nextChange = std::sqrt(sumOfSquares(next)) * variables[i].step;
+        if (nextChange > change / 2) {
+            // The model jumps, so a smaller step only makes its derivative worse.
+            variables[i].step = step;
+            break;
+        }
+        best = std::move(next);
+        change = nextChange;
     }
+    return best;
 }
 
 Form formAt(std::vector<Variable>& variables, const Residuals& residuals,
             const std::valarray<double>& here) {
     std::vector<std::valarray<double>> derivatives;
     for (std::size_t i = 0; i < variables.size(); ++i)
-        derivatives.push_back(derivative(variables, i, residuals, here));
+        derivatives.push_back(derivativeBySmallStep(variables, i, residuals, here));
     Form form;
     for (const auto& derivative : derivatives) {
         form.gradient.push_back((derivative * here).sum());

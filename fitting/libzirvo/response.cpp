@@ -67,37 +67,25 @@ void Response::setArf(const std::string& path) {
     arfFile_ = std::move(used);
 }
 
-RealArray Response::energies() const {
-    if (!slope_) return edges_;
-    RealArray energies = (edges_ - offset_->value()) / slope_->value();
-    // Below an energy of 0 there are no photons: such bins have no width.
-    for (double& energy : energies) energy = std::max(energy, 1e-6);
-    return energies;
-}
-
 RealArray Response::areas() const {
     RealArray areas(1, numberOfEnergies());
-    if (area_.empty()) return areas;
-    if (!slope_) {
-        std::copy(area_.begin(), area_.end(), std::begin(areas));
-        return areas;
-    }
-    // The area is that at the photons' own energies, between the middles of the file's bins.
-    const RealArray energies = this->energies();
-    const auto middle = [](const RealArray& edges, std::size_t i) {
-        return (edges[i] + edges[i + 1]) / 2;
-    };
-    std::size_t place = 0;
-    for (std::size_t i = 0; i < areas.size(); ++i) {
-        const double energy = middle(energies, i);
-        while (place + 2 < area_.size() && middle(edges_, place + 1) < energy) ++place;
-        const double low = middle(edges_, place);
-        const std::size_t next = std::min(place + 1, area_.size() - 1);
-        const double share =
-            next == place ? 0 : std::clamp((energy - low) / (middle(edges_, next) - low), 0., 1.);
-        areas[i] = area_[place] + share * (area_[next] - area_[place]);
-    }
+    std::copy(area_.begin(), area_.end(), std::begin(areas));
     return areas;
+}
+
+RealArray Response::measured(const RealArray& rates) const {
+    const double slope = slope_->value(), offset = offset_->value();
+    RealArray result(rates.size());
+    std::size_t first = 0;
+    for (std::size_t i = 0; i < rates.size(); ++i) {
+        const double low = slope * edges_[i] + offset, high = slope * edges_[i + 1] + offset;
+        while (first < rates.size() && edges_[first + 1] <= low) ++first;
+        for (std::size_t k = first; k < rates.size() && edges_[k] < high; ++k) {
+            const double common = std::min(high, edges_[k + 1]) - std::max(low, edges_[k]);
+            result[k] += rates[i] * common / (high - low);
+        }
+    }
+    return result;
 }
 
 void Response::addRow(std::size_t row, double rate, RealArray& channels) const {
@@ -112,7 +100,8 @@ void Response::addRow(std::size_t row, double rate, RealArray& channels) const {
 }
 
 RealArray Response::fold(const RealArray& flux) const {
-    const RealArray rates = flux * areas();
+    RealArray rates = flux * areas();
+    if (slope_) rates = measured(rates);
     if (isDummy()) return rates;
     RealArray channels(channelEnergies_.low.size());
     for (std::size_t row = 0; row < rates.size(); ++row)

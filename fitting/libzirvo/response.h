@@ -35,8 +35,8 @@ public:
     void setArf(const std::string& path);
 
     std::size_t numberOfEnergies() const { return edges_.size() - 1; }
-    /// The edges of the bins (keV) in which it takes a model's flux. A gain changes them.
-    RealArray energies() const;
+    /// The edges of the bins (keV) in which it takes a model's flux.
+    const RealArray& energies() const { return edges_; }
     /// Counts/s in each of the file's channels, for photons/cm2/s in each energy bin.
     RealArray fold(const RealArray& flux) const;
     /// cm2 in each energy bin.
@@ -53,6 +53,9 @@ public:
     const Identity identity;
 
 private:
+    /// The rates at the energies that a gain gives their photons. Those of a bin are spread evenly,
+    /// so that a small change of the gain has a small effect.
+    RealArray measured(const RealArray& rates) const;
     void addRow(std::size_t row, double rate, RealArray& channels) const;
 
     unsigned source_;

@@ -184,6 +184,16 @@ class Simulations(EngineTest):
         self.assertTrue(all(abs(rate * 10 - round(rate * 10)) < 1e-9 for rate in rates))
         self.assertNotIn('simulated_1.pha', os.listdir())
 
+    def test_gain_is_fitted(self):
+        handle = engine.getResponse(engine.readSpectrum('a.pha'), 0)[3]
+        engine.doZirvoCmd(['freeze', '1-2'])
+        engine.doZirvoCmd(['gain', '1:1', '1', '0.1'])
+        engine.doFakeit([self.settings(exposure='1000')], 0, '', 1)
+        engine.setRespPars(handle, (2,), ('0',))
+        engine.setParFreeze(handle, 2, 0, 0)
+        engine.doZirvoCmd(['fit'])
+        self.assertNear(engine.getParTuple(handle, 2, 1)[0], [0.1])
+
     def test_correction_is_simulated_too(self):
         engine.readSpectrum('a.pha')
         engine.setBackgrnd(1, 'back.pha', 1)

@@ -145,15 +145,16 @@ class Responses(EngineTest):
 
     def test_gain(self):
         engine.readSpectrum('a.pha')
-        engine.createModel('power', '', 1)
+        model = engine.createModel('power', '', 1)[0]
+        engine.setPars(model, (1,), ('0',), 1)
         handle = self.response()[3]
         self.assertFalse(engine.hasGainPars(handle))
         self.assertFails('Error: Response currently has no gain parameters', engine.getParTuple,
                          handle, 1, 1)
         engine.doZirvoCmd(['gain', '1:1', '2', '0.5'])
         self.assertTrue(engine.hasGainPars(handle))
-        # What is measured as 2 * E + 0.5.
-        self.assertNear(self.response()[2], [0.25, 0.75, 1.25, 1.75, 2.25])
+        # 10 photons/s from 1 to 2 keV are measured from 2.5 to 4.5 keV, and 5 of 20 below 5 keV.
+        self.assertNear(engine.getArray(model, 1, 1), [0, 2.5, 6.25, 10])
         self.assertEqual(engine.getParTuple(handle, 2, 1),
                          ([0.5], -1, True, '', '', 'offset', 0, 0, '', '', []))
         self.assertIn('Rpar Spectrum Rmodel', capture(engine.showResponse, handle))
