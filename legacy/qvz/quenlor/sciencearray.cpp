@@ -1,7 +1,5 @@
 #include "sciencearray.h"
 
-#include <cmath>
-
 #include "libqvz_6.19/events.h"
 #include "parameters.h"
 
@@ -25,16 +23,14 @@ qorfits::FilePtr open(const std::string& name) {
 
 }  // namespace
 
-void ScienceArray::require(int status, const std::string& what) const {
-    if (status) throw Failure("Can't read " + what + " from " + name, status);
-}
-
 ScienceArray::ScienceArray(const std::string& file) : name(file), file_(open(file)) {
     qorfits::move(file_.get(), tableNumber);
-    if (qorfits::isImage(file_.get())) require(NOT_BTABLE, "the science array");
+    if (qorfits::isImage(file_.get()))
+        throw Failure("Can't read the science array from " + name, NOT_BTABLE);
     QVZ_Fcecho("Opened file:");
     QVZ_Fcecho(name.c_str());
     readHeader();
+    readTimes();
     connectColumns();
 }
 
@@ -49,10 +45,22 @@ void ScienceArray::readHeader() {
     descriptor = text("TDDES2");
 }
 
+std::string ScienceArray::nameOf(int column) const {
+    return qorfits::getKeyValStr(file_.get(), "TTYPE" + std::to_string(column));
+}
+
+/// Through the window of whole rows: alone, each time would cost a read of its own.
+void ScienceArray::readTimes() {
+    double second = 0;
+    qorfits::Router row(file_.get());
+    row.connectScalar(qorfits::readOnly, nameOf(time), second);
+    for (; qorfits::readOK(file_.get()); qorfits::nextRow(file_.get())) {
+        qorfits::readRow(file_.get());
+        times_.push_back(second);
+    }
+}
+
 void ScienceArray::connectColumns() {
-    const auto nameOf = [&](Column column) {
-        return qorfits::getKeyValStr(file_.get(), "TTYPE" + std::to_string(column));
-    };
     elementCount = static_cast<long>(qorfits::columnRepeat(file_.get(), nameOf(counts)));
     row_.counts.resize(elementCount);
     columns_ = std::make_unique<qorfits::Router>(file_.get());
@@ -63,15 +71,8 @@ void ScienceArray::connectColumns() {
 }
 
 void ScienceArray::findRows(const Window& window) {
-    std::vector<double> times(rowCount);
-    double undefined = std::nan("");
-    int status = 0;
-    if (rowCount > 0)
-        fits_read_col(file(), TDOUBLE, time, 1, 1, rowCount, &undefined, times.data(), nullptr,
-                      &status);
-    require(status, "the times");
     try {
-        rows_ = rowsInside(times, window);
+        rows_ = rowsInside(times_, window);
     } catch (const std::runtime_error& error) {
         throw Failure(name + ": " + error.what());
     }

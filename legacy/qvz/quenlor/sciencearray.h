@@ -35,14 +35,16 @@ public:
 
 private:
     void readHeader();
+    std::string nameOf(int column) const;
+    void readTimes();
     void connectColumns();
-    void require(int status, const std::string& what) const;
 
     struct Closer {
         void operator()(qorfits::QorFitsFile* file) const { qorfits::close(file); }
     };
     std::unique_ptr<qorfits::QorFitsFile, Closer> file_;
     std::unique_ptr<qorfits::Router> columns_;
+    std::vector<double> times_;
     std::vector<TimedRow> rows_;
     Row row_;
 };
