@@ -10,6 +10,8 @@
 #include <type_traits>
 #include <vector>
 
+#include "cfitsiostate/cfitsiostate.h"
+
 namespace spectralfiles {
 
 template <typename T>
@@ -36,6 +38,9 @@ void readColumn(fitsfile* file, const char* name, long rows, std::vector<T>& val
     fits_get_colnum(file, CASEINSEN, const_cast<char*>(name), &column, status);
     fits_get_num_rows(file, &available, status);
     if (*status == 0 && rows > available) *status = BAD_ROW_NUM;
+    // Before memory is taken for what a broken header tells.
+    if (*status == 0 && cfitsiostate::dataEnd(file) > cfitsiostate::fileSize(file))
+        *status = END_OF_FILE;
     if (*status != 0) return;
     values.resize(rows);
     fits_read_col(file, datatypeOf<T>, column, 1, 1, rows, nullptr, values.data(), nullptr, status);

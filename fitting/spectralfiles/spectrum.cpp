@@ -57,6 +57,8 @@ int readDescription(fitsfile* file, PhaRecord& record) {
     const long none = 0;
     const int status = C_SPII_get_key(file, TLONG, "DETCHANS", &record.NumberChannels, &none);
     if (status != 0) return status;
+    constexpr long most = 10'000'000;  // more is a broken header, and would take all memory
+    if (record.NumberChannels < 0 || record.NumberChannels > most) return BAD_DIMEN;
     record.ChannelCount = static_cast<int>(record.NumberChannels);
     record.Hduclas2 = readText(file, "HDUCLAS2", "TOTAL");
     record.Hduclas3 = readText(file, "HDUCLAS3", "COUNT");

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <cstring>
+#include <fstream>
 
 #include "testing/captured.h"
 #include "testing/fitstable.h"
@@ -24,17 +25,21 @@ protected:
     }
 
     fitsfile* open(const std::vector<FitsTable>& tables) {
-        const std::string path = folder_ / "file.fits";
-        writeFits(path, tables);
+        writeFits(path_, tables);
+        return reopen();
+    }
+    fitsfile* reopen() {
         int status = 0;
         if (file_) fits_close_file(file_, &status);
-        fits_open_table(&file_, path.c_str(), READONLY, &status);
+        fits_open_table(&file_, path_.c_str(), READONLY, &status);
         EXPECT_EQ(status, 0);
         return file_;
     }
 
-private:
     const ScratchFolder folder_;
+    const std::string path_ = folder_ / "file.fits";
+
+private:
     fitsfile* file_ = nullptr;
 };
 
@@ -168,6 +173,19 @@ TEST_F(SpectralFiles, EffectiveArea) {
     EXPECT_THAT(record.EffArea, ElementsAre(300, 400));
     EXPECT_EQ(record.Telescop, "SCOPE");
     errorsOf([&] { EXPECT_NE(C_SPII_load_arf(open({bounds()}), 0, &record), 0); });
+}
+
+TEST_F(SpectralFiles, HeadersDoNotTakeAllMemory) {
+    writeFits(path_, {FitsTable("SPECRESP", {{"ENERG_LO", "1E"}}).row({1})});
+    const std::string rows = "NAXIS2  =       ", text = readText(path_);
+    std::fstream(path_, std::ios::in | std::ios::out).seekp(text.find(rows) + rows.size())
+        << "4000000000000";
+    ArfRecord area;
+    errorsOf([&] { EXPECT_EQ(C_SPII_load_arf(reopen(), 0, &area), END_OF_FILE); });
+    PhaRecord spectrum;
+    fitsfile* file =
+        open({FitsTable("SPECTRUM", {{"COUNTS", "1E"}}).key("DETCHANS", 2'000'000'000)});
+    EXPECT_EQ(C_SPII_load_pha(file, 0, &spectrum), BAD_DIMEN);
 }
 
 TEST_F(SpectralFiles, Spectrum) {
