@@ -14,7 +14,7 @@ std::size_t find_bin(std::span<const double> table, double x) {
 }
 
 double interp_loglog(std::span<const double> x, std::span<const double> y, double t) {
-    if (t <= x.front()) return y.front();
+    if (!(t > x.front())) return y.front();  // also for NaN
     if (t >= x.back()) return y.back();
     const std::size_t high = find_bin(x, t), low = high - 1;
     if (x[low] > 0 && y[low] > 0 && y[high] > 0)

@@ -144,7 +144,7 @@ void EventKeywords::describeEvents(fitsfile* file, const s_mdb& mdb, const Chann
         .text("OBS_MODE", "POINTING", "Pointing or Slew ***  ");
     if (observation_.instrume == "DQV" || observation_.instrume == "QV")
         header.text("QV-MODE", observation_.instmode, "QV mode");
-    header.text("RADECSYS", "FK5", "Celestial coord system")
+    header.text("RADECSYS", "FK5", "Celestrial coord system")
         .whole("EQUINOX", 2000, "Equinox of celestial coord system")
         .whole("MJDREFI", static_cast<double>(mjdDay_), "MJD reference day")
         .single("MJDREFF", mjdFraction_, "MJD reference fraction of day")

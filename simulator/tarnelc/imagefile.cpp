@@ -44,7 +44,8 @@ std::vector<double> cumulativeShares(const std::vector<double>& pixels) {
 
 double readNumber(zwutils::InputFile& file, const char* keyword) {
     double value = 0;
-    fits_read_key_dbl(file.handle, keyword, &value, nullptr, &file.status);
+    if (file.status == 0 && fits_read_key_dbl(file.handle, keyword, &value, nullptr, &file.status))
+        std::printf("Failed to read %s.\n", keyword);
     return value;
 }
 

@@ -27,6 +27,7 @@ std::vector<double> cumulativeShares(const std::vector<double>& pixels);
 /// The keywords that place an image: CRVAL, CRPIX and CDELT. Values may be no directions.
 SkyGrid readGrid(zwutils::InputFile& file);
 
+/// Tells of a keyword that is missing.
 double readNumber(zwutils::InputFile& file, const char* keyword);
 std::string extensionName(zwutils::InputFile& file);
 

@@ -185,6 +185,9 @@ private:
         print("ebin_hi_rmf", matrix.HighEnergy);
         print("emin", matrix.ChannelEmin);
         print("emax", matrix.ChannelEmax);
+        std::vector<float> widths = matrix.ChannelEmax;
+        for (std::size_t i = 0; i < widths.size(); ++i) widths[i] -= matrix.ChannelEmin[i];
+        print("edelt", widths);
         std::puts("");
     }
 

@@ -36,6 +36,7 @@ TEST(Tables, InterpolatePowerLawsWhereTheyCan) {
     EXPECT_NEAR(interp_loglog(x, fromZero, middle), 24.0253073352, 1e-9);
     EXPECT_EQ(interp_loglog(x, power, 0.1), 1);
     EXPECT_EQ(interp_loglog(x, power, 11), 100);
+    EXPECT_EQ(interp_loglog(x, power, std::nan("")), 1);
 }
 
 TEST(Bands, IncludeTheCentresWithinThem) {

@@ -123,7 +123,10 @@ TEST_F(Tarnelc, TellsWhatItWentWithout) {
 
 TEST_F(Tarnelc, SaysWhyItStops) {
     writeFits(folder / "bad.fits", {FitsTable("MATRIX", {{"A", "1J"}})});
-    list("10, 20, 0, pl, 2, 1e-11, 0.5-2, none, 1, 1, image(none.fits)");
+    writeFits(folder / "bare.fits", {FitsTable::image("", {{1}})});
+    const std::string source = "10, 20, 0, pl, 2, 1e-11, 0.5-2, none, 1, 1, ";
+    std::ofstream(folder / "bare.txt") << source + "image(bare.fits)";
+    list(source + "image(none.fits)");
     const struct {
         const char *change, *message;
     } cases[] = {
@@ -133,6 +136,7 @@ TEST_F(Tarnelc, SaysWhyItStops) {
         {"rmffile=bad.fits", "errstatus -1, ARF/RMF failed compatibility check."},
         {"intbackfile=bad.fits", "could not read internal background."},
         {"insrcdeffile=missing.txt", "errstatus -1, problem reading source data."},
+        {"insrcdeffile=bare.txt", "Failed to read CRVAL1.\n"},
         {"pszbackfile=missing.txt", "ERROR: problem reading redshift file missing.txt, exiting."},
         {"roll=0", "errstatus 104, could not read image file.\nerrstatus -1, problem in doWork."},
     };
