@@ -10,6 +10,7 @@
 #include "leapseconds.h"
 #include "libqwt/qwt.h"
 #include "modulework/modulework.h"
+#include "text/text.h"
 #include "zandrok.h"
 #include "zhv_gain/pulseheight.h"
 #include "zwutils.h"
@@ -83,6 +84,7 @@ struct Run {
 std::unique_ptr<Run> run;
 
 std::unique_ptr<DriftFile> createFile() {
+    if (text::isNone(par.driftfile.text)) modulework::fail("driftfile must name the new history");
     zovtaq_clobpar = par.clobber;
     const std::string creator = formatted("QWT %s %s", name, ZHVdriftMake_version);
     return std::make_unique<DriftFile>(par.driftfile.text, creator, eventbank::inputFile());

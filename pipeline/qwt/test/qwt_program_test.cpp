@@ -154,6 +154,7 @@ TEST_F(Chain, LeavesNothingBehindAfterAFailure) {
         {{with("ZHVphaToPI"), "outfile=overwrite"}, "PIXEL=40"},
         {{with("ZHVphaToPI"), "gainfile=none.fits"}, "fopen('none.fits') failed"},
         {{with("ZHVphaToPI"), "driftfile=gain.fits"}, "fits_get_colnum('PIXEL00') failed"},
+        {{with("ZHVdriftMake")}, "driftfile must name the new history"},
         {{with("ZHVtimeSet")}, "invalid pixel value (40)"},
         {{with("ZHVtimeSet"), "hkfile=none.hk"}, "tick_hk_file 'none.hk' open failed"},
         {{with("ZHVtimeSet"), "timfile=in.hk"}, "norv_ti2time"},
