@@ -1,5 +1,8 @@
 #pragma once
 
+#include <stdexcept>
+#include <string>
+
 #include "brekton.h"
 
 namespace brekton {
@@ -11,11 +14,12 @@ class Key {
 public:
     explicit Key(const char* name) : name_(name) {}
 
-    /// T() for a key without a value.
+    /// T() for a key without a value. Throws where nobody has defined it.
     T get() {
         T value{};
         int used = 0;
-        BnkfGet(name_, &cache_, sizeof value, &used, &value);
+        if (BnkfGet(name_, &cache_, sizeof value, &used, &value) != 0)
+            throw std::runtime_error("no module before this one gives " + std::string(name_));
         return value;
     }
     void put(const T& value) { BnkfPut(name_, &cache_, sizeof value, &value); }

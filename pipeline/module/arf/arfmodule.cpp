@@ -62,16 +62,8 @@ int arf::FactorModule::process(int status) {
     return status;
 }
 
-fitsfile* arf::arfFile() {
-    fitsfile* const file = Key<fitsfile*>("NORVARF:FITS_PTR").get();
-    if (file == nullptr) modulework::fail("a root module must come first");
-    return file;
-}
-
-std::string arf::arfName() {
-    const char* const name = Key<const char*>("NORVARF:ARF_FILE").get();
-    return name == nullptr ? "" : name;
-}
+fitsfile* arf::arfFile() { return Key<fitsfile*>("NORVARF:FITS_PTR").get(); }
+std::string arf::arfName() { return Key<const char*>("NORVARF:ARF_FILE").get(); }
 
 bool arf::isFromDatabase(const std::string& parameter) {
     return text::isEqualNoCase(parameter, "QUIRN");

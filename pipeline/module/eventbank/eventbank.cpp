@@ -4,9 +4,10 @@
 
 namespace {
 
+/// Null without a reader, too.
 template <typename T>
 T* pointerAt(const char* key) {
-    return eventbank::Key<T*>(key).get();
+    return BnkIsDef(key) == 0 ? eventbank::Key<T*>(key).get() : nullptr;
 }
 
 }  // namespace

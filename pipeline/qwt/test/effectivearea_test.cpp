@@ -100,6 +100,8 @@ TEST_F(CcdArea, FailsWithAReasonAndWithoutAFile) {
     writeCalorimeter(folder / "calorimeter.fits");
     expectError({"modules=QPWarfRoot,ZHVpixelToXY", "zhv_teldef=calorimeter.fits"},
                 "ZHVeventFitsRD must come first");
+    expectError({"modules=QPWarfRoot,ZHVcalcExposure,QPWarfBuild"},
+                "no module before this one gives NORVARF:POS:ZHV_XMM");
     EXPECT_EQ(readText(folder / "old.arf"), "kept");
     EXPECT_EQ(countRows(folder / "matrix.rmf", "SPECRESP MATRIX"), 3);
 }
