@@ -157,6 +157,16 @@ class Settings(EngineTest):
         self.assertIn("ZOVTAQ isn't set", run('\n' + code, ZOVTAQ='').stdout)
 
 
+class Documentation(EngineTest):
+    def test_script(self):
+        with open(os.path.join(os.path.dirname(__file__), '../../../docs/spectra.md')) as file:
+            script = file.read().split('```')[1].removeprefix('python')
+        results = {}
+        exec(script, results)
+        self.assertLess(abs(results['values'][0] - 1.8), 5 * results['sigma'])
+        self.assertTrue(os.path.exists('source.png'))
+
+
 class Plots(EngineTest):
     def setUp(self):
         super().setUp()
