@@ -340,15 +340,15 @@ void writeRows(int unit, const Spectra& spectra, const std::vector<Row>& rows, b
 /// A file that was created but not begun is given up.
 template <typename Call>
 void reported(int* unit, int* isCreated, Call call) {
-    const int before = *unit;
     int failed = 0;
+    if (!*isCreated) *unit = 0;
     cfaces::guarded(&failed, call, [](const std::exception& error) { jyv::error(error.what()); });
     quvels::reportFitsStatus(failed);
     if (failed == 0) {
         *isCreated = 1;
-    } else if (!*isCreated && *unit != before) {
+    } else if (!*isCreated && *unit != 0) {
         abandonOutput(*unit);
-        *unit = before;
+        *unit = 0;
     }
 }
 

@@ -9,6 +9,7 @@
 #include "editdescriptors/editdescriptors.h"
 #include "goodtimes.h"
 #include "inputs.h"
+#include "keywords.h"
 #include "libjyv/messages.h"
 #include "libjyv/words.h"
 #include "ranges/ranges.h"
@@ -103,16 +104,35 @@ Owners matchByTime(const std::vector<GoodTimes>& tables, const std::vector<Inter
     return owners;
 }
 
-void warnOfUnmatched(std::size_t file) {
-    const bool isNamed = file < static_cast<std::size_t>(std::max(gtiorfiles_.count, 0));
-    echo({" ", "WARNING: no GTIORFILE belongs to this input file. It gives no data:",
-          isNamed ? cfaces::fromPadded(gtiorfiles_.names[file], sizeof gtiorfiles_.names[file])
-                  : "number " + std::to_string(file + 1)});
+std::vector<std::string> inputNames() {
+    return fromPaddedArray(gtiorfiles_.names[0], std::clamp(gtiorfiles_.count, 0, int{mostFiles}),
+                           sizeof gtiorfiles_.names[0]);
 }
 
-FileRanges assign(const std::vector<GoodTimes>& tables, const Owners& owners, std::size_t count) {
-    FileRanges ranges{{}, std::vector<std::pair<int, int>>(count, {1, 0})};
-    std::vector<bool> isMatched(count);
+/// The names may stand in another order than the times.
+bool belongsTo(const std::string& name, const Interval& times) {
+    const InputExtension file(splitName(name, ""));
+    if (!file.isOpen()) return false;
+    const double zero = readTime(file.handle, "TIMEZERO").value_or(0);
+    const double unit = secondsIn(readKey<std::string>(file.handle, "TIMEUNIT").value_or("s"));
+    const auto isAt = [&](const char* key, double time) {
+        return (readTime(file.handle, key).value_or(0) + zero) * unit == time;
+    };
+    return isAt("TSTART", times.start) && isAt("TSTOP", times.stop);
+}
+
+void warnOfUnmatched(const Interval& times) {
+    const std::vector<std::string> names = inputNames();
+    const auto found = std::ranges::find_if(
+        names, [&](const std::string& name) { return belongsTo(name, times); });
+    echo({" ", "WARNING: no GTIORFILE belongs to this input file. It gives no data:",
+          found != names.end() ? *found : "that which starts at " + std::to_string(times.start)});
+}
+
+FileRanges assign(const std::vector<GoodTimes>& tables, const Owners& owners,
+                  const std::vector<Interval>& files) {
+    FileRanges ranges{{}, std::vector<std::pair<int, int>>(files.size(), {1, 0})};
+    std::vector<bool> isMatched(files.size());
     for (std::size_t table = 0; table < tables.size(); ++table) {
         const Intervals& own = tables[table].intervals;
         for (const std::size_t file : owners[table]) {
@@ -122,8 +142,8 @@ FileRanges assign(const std::vector<GoodTimes>& tables, const Owners& owners, st
             isMatched[file] = true;
         }
     }
-    for (std::size_t file = 0; file < count; ++file)
-        if (!isMatched[file]) warnOfUnmatched(file);
+    for (std::size_t file = 0; file < files.size(); ++file)
+        if (!isMatched[file]) warnOfUnmatched(files[file]);
     return ranges;
 }
 
@@ -146,7 +166,7 @@ FileRanges readOrFiles(Selection& selection, const std::vector<std::string>& nam
     selection.isMinUnset = selection.isMaxUnset = false;
     return assign(tables,
                   areOwn ? matchOwn(tables, selection.files) : matchByTime(tables, selection.files),
-                  selection.files.size());
+                  selection.files);
 }
 
 /// The extension that "APPLY" tells, 2 without a number; nothing for another value.
@@ -163,10 +183,7 @@ std::optional<int> appliedExtension(const std::string& value) {
 
 /// Nothing when not all inputs have one.
 std::optional<std::vector<std::string>> findOwnTables(int extension) {
-    const auto inputs =
-        fromPaddedArray(gtiorfiles_.names[0], std::clamp(gtiorfiles_.count, 0, int{mostFiles}),
-                        sizeof gtiorfiles_.names[0]);
-    const auto tables = findGoodTimeTables(inputs, extension);
+    const auto tables = findGoodTimeTables(inputNames(), extension);
     if (tables) {
         echo({" ", "Found GTI extensions in all input files.",
               "Proceeding to extract and apply GTIs to input."});

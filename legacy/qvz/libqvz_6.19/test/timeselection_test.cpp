@@ -203,12 +203,17 @@ TEST_F(TimeSelection, TakesWholeFilesOrTheUsersRanges) {
 
 TEST_F(TimeSelection, GivesEachInputItsOwnFile) {
     const std::string first = write("a", {{10, 12}, {13, 14}, {15, 20}}, 10, 20),
-                      second = write("b", {{30, 32}, {33, 40}}, 30, 40);
+                      second = write("b", {{30, 32}, {33, 40}}, 30, 40),
+                      other = write("c", {}, 50, 60);
+    // As the user gave them.
+    gtiorfiles_.count = 3;
+    for (int i = 0; const std::string& name : {other, first, second})
+        Padded(name).text.copy(gtiorfiles_.names[i++], 160);
     const Selected found =
         select({{10, 20}, {50, 60}, {30, 40}}, {.orFiles = first + " " + second});
     EXPECT_THAT(found.places, ElementsAre(1, 3, 1, 0, 4, 5));
     EXPECT_EQ(found.common, (Spans{{10, 40}}));
-    EXPECT_THAT(found.output, HasSubstr("It gives no data:\nnumber 2"));
+    EXPECT_THAT(found.output, HasSubstr("It gives no data:\n" + other));
     EXPECT_EXIT(select({{10, 20}}, {.orFiles = first + " " + second}), withFailure, "");
 }
 
