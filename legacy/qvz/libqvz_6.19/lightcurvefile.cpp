@@ -332,6 +332,13 @@ void wrtlcfile_(const char* files, const char* root, int* unit, const int* binCo
                 int columnsLength, int otherChannelsLength, int channelsLength) {
     constexpr int decimals = 8;
     if (*status != 0) return;
+    const bool isNew = *shallCreate == 1 || *unit == 0;
+    if (!isNew && *writtenRows < 0) {
+        qvz::echo({" ", "    ********Error**********    ",
+                   " Attempting to move to a negative row! ", " Cannot continue aborting "});
+        *status = 1;
+        return;
+    }
     const qvz::Bins bins{*binCount,  *bandCount,  counts,   exposures, divisors,
                          binNumbers, *countsRoom, *binSize, *zeroTime};
     *onTime = qvz::roundedTo(decimals, *onTime);
@@ -354,12 +361,10 @@ void wrtlcfile_(const char* files, const char* root, int* unit, const int* binCo
         *unit = qvz::create(output, mode, bins, *firstBin);
     };
     const auto write = [&] {
-        if (*unit != 0 && *writtenRows < 0)
-            throw cfaces::Failure(1, " Attempting to move to a negative row! ");
         const std::string name = fromPadded(modeName, modeLength);
         const auto mode = qvz::findMode(name);
         qvz::requireMode(mode, name, *bandCount);
-        if (*shallCreate == 1 || *unit == 0) create(*mode);
+        if (isNew) create(*mode);
         fitsfile* file = CUnit2FITS(*unit);
         const qvz::Written written = qvz::writeRows(file, *mode, bins, *firstBin, *writtenRows);
         *writtenRows += written.rows;
