@@ -5,6 +5,9 @@
 
 int main(int argc, char** argv) {
     return zwinitrun::runOlderTool(argc, argv, [] {
-        if (const int status = zhvimage()) throw zwinitrun::ReportedFailure{status};
+        const int status = zhvimage();
+        // Two statuses of its own would be explained as CFITSIO's.
+        if (status != 0)
+            throw zwinitrun::ReportedFailure{status == 100 || status == 101 ? 1 : status};
     });
 }

@@ -74,8 +74,8 @@ TEST_F(Image, RefusesWhatItCantUse) {
         int status;
         const char* message;
     } cases[] = {
-        {{"image_type=RAW"}, 101, "Unknown image type RAW requested"},
-        {{"teldef=events.fits"}, 100, "Cannot allocate TELDEF struct"},
+        {{"image_type=RAW"}, 1, "Unknown image type RAW requested"},
+        {{"teldef=events.fits"}, 1, "Cannot allocate TELDEF struct"},
         {{"eventfile=none.fits"}, 104, "Error while opening event file none.fits"},
         {{"outfile=!events.fits"}, 105, "events.fits"},
     };
