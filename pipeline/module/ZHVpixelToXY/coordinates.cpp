@@ -4,8 +4,6 @@
 #include <limits>
 #include <optional>
 
-#include "kelvaro.h"
-#include "libqwt/fitshelpers.h"
 #include "modulework/modulework.h"
 
 namespace {
@@ -15,15 +13,6 @@ std::optional<int> wholePixel(double value) {
     const double rounded = std::floor(value + 0.5);
     if (std::abs(rounded) <= std::numeric_limits<int>::max()) return static_cast<int>(rounded);
     return std::nullopt;
-}
-
-void correctAberration(const zhvcoordinates::Epoch& epoch, double& alpha, double& delta) {
-    const double mjd = zjfits_mission2mjd_tt(epoch.mjdrefi, epoch.mjdreff, epoch.time);
-    AtVect direction, corrected;
-    double length = 1;
-    atPolDegToVect(length, alpha, delta, &direction);
-    atAberration(mjd, &direction, &corrected);
-    atVectToPolDeg(&corrected, &length, &alpha, &delta);
 }
 
 }  // namespace
@@ -42,7 +31,7 @@ zhvcoordinates::EventPlace zhvcoordinates::placeOf(const teldef_coord_record& te
     if (zhv_pixel2det(&teldef, pixel, 0, &detx, &dety) != 0) throw modulework::ReportedFailure();
     norv_det2foc(&teldef, detx, dety, &focx, &focy);
     norv_foc2ecs(&teldef, &attitude, focx, focy, &alpha, &delta);
-    if (epoch) correctAberration(*epoch, alpha, delta);
+    if (epoch) norv_cor_aberration(epoch->time, epoch->mjdrefi, epoch->mjdreff, &alpha, &delta);
     const bool isInView = norv_ecs2sky(&teldef, skyReference, alpha, delta, &x, &y) == 0;
     double pointing[3] = {};
     norv_euler2skyref(&teldef, &attitude, pointing);
