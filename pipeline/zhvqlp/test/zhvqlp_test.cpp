@@ -4,6 +4,7 @@
 #include "testing/tooltest.h"
 
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -17,10 +18,13 @@ protected:
         writeCalorimeter(folder / "teldef.fits");
         writeFile("");
     }
-    void writeFile(const std::string& creator) const {
-        const EventValues event{{"PIXEL", 9}, {"X", 700}, {"Y", 800}, {"DETX", 2}, {"DETY", 5}};
-        FitsTable table =
-            events({event, event, {{"X", 1537}}, {{"X", 900}, {"Y", 900}, {"PIXEL", 3}}});
+    static inline const EventValues event{
+        {"PIXEL", 9}, {"X", 700}, {"Y", 800}, {"DETX", 2}, {"DETY", 5}};
+
+    void writeFile(const std::string& creator,
+                   const std::vector<EventValues>& rows = {
+                       event, event, {{"X", 1537}}, {{"X", 900}, {"Y", 900}, {"PIXEL", 3}}}) const {
+        FitsTable table = events(rows);
         if (!creator.empty()) table.key("CREATOR", creator);
         writeEventTable(folder / "events.fits", table.key("TCRPX11", 768.5)
                                                     .key("TCRPX12", 768.5)
@@ -45,6 +49,13 @@ TEST_F(QuickLook, ShowsTheEventsOfBothKindsOfFile) {
         EXPECT_TRUE(std::filesystem::exists(folder / "plot_0003.svg")) << creator;
     }
     EXPECT_THAT(readText(folder / "plot_0001.svg"), HasSubstr("<path"));
+}
+
+TEST_F(QuickLook, ShowsASingleEvent) {
+    writeFile("", {event});
+    const ProgramResult result = plot();
+    EXPECT_EQ(result.status, 0);
+    EXPECT_THAT(result.err, Not(HasSubstr("ERROR")));  // which the plot package only tells
 }
 
 TEST_F(QuickLook, WritesTheSkyImage) {

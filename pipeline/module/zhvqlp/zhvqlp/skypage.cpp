@@ -47,8 +47,9 @@ void setColours() {
 /// The package draws images only from their first cell on, so the part is cut out.
 void drawImage(const EventImages& images, const Cells& cells) {
     const quicklook::CountImage& image = images.footprints;
-    const auto [low, high] = images.footprintRange;
     if (images.footprintRange.isEmpty()) return;
+    const auto [lowest, high] = images.footprintRange;
+    const float low = lowest < high ? lowest : 0;  // equal counts stand out from empty cells
     std::vector<float> part;
     for (int y = cells.first; y <= cells.last; ++y)
         for (int x = cells.first; x <= cells.last; ++x) part.push_back(image.at(x, y));
