@@ -198,11 +198,20 @@ void drawCurve(const Panel& panel, const Curve& curve, const Range& xRange, cons
     cpgsci(1);
 }
 
+/// So far apart that long numbers fit between them, also on a low panel. 0 leaves the choice to the
+/// package.
+float tickDistance(const Axis& axis, const Range& range) {
+    if (axis.isLog) return 0;
+    constexpr float fewestTicks = 2.5F;
+    int minorTicks = 0;
+    return cpgrnd(std::abs(range.high - range.low) / fewestTicks, &minorTicks);
+}
+
 /// The package's box has ticks and numbers, which not every device shows; the line is for all.
 void drawFrame(const Panel& panel, const Range& x, const Range& y, bool isLowest) {
     const std::string xOptions =
         std::string("BCTS") + (isLowest ? "N" : "") + (panel.x.isLog ? "L" : "");
-    cpgbox(xOptions.c_str(), 0, 0, panel.y.isLog ? "BCTSNL" : "BCTSN", 0, 0);
+    cpgbox(xOptions.c_str(), 0, 0, panel.y.isLog ? "BCTSNL" : "BCTSN", tickDistance(panel.y, y), 0);
     const float xs[] = {x.low, x.high, x.high, x.low, x.low};
     const float ys[] = {y.low, y.low, y.high, y.high, y.low};
     constexpr int corners = 5;
