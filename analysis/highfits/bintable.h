@@ -55,7 +55,8 @@ enum ColumnFlags {
 };
 void AddColumn(FitsHeader* header, BintableInfo* table, const char* name, const char* comment,
                const char* tform, int flags, ...);
-/// Redefines a column, but for one of texts. Here TLMIN and TLMAX are always 64-bit integers.
+/// Redefines a column, but for one of texts. Its buffer keeps what it holds. Here TLMIN and TLMAX
+/// are always 64-bit integers.
 void ChangeColumn(unsigned column, FitsHeader* header, BintableInfo* table, const char* name,
                   const char* comment, const char* tform, int flags, ...);
 

@@ -32,10 +32,6 @@ constexpr Format formats[] = {
     {'D', "DOUBLE PRECISION", 8, 8, valueDouble},
 };
 
-std::size_t bytesPerRow(const BintableInfo& table, unsigned column) {
-    return std::size_t{table.repeat[column]} * highfits::memorySize(table.type[column]);
-}
-
 [[noreturn]] void endWithoutMemory() { PrgExit(exitMemory); }
 
 char** makeTexts(const BintableInfo& table, unsigned column, const char* routine) {
@@ -80,13 +76,17 @@ int highfits::memorySize(ValueType type) {
     return std::ranges::find(formats, type, &Format::type)->memorySize;
 }
 
+std::size_t highfits::bufferSize(const BintableInfo& table, unsigned column) {
+    return std::size_t{table.rowsPerBuffer} * table.repeat[column] * memorySize(table.type[column]);
+}
+
 void highfits::makeBuffer(BintableInfo& table, unsigned column, int fill, const char* routine) {
     if (table.type[column] == valueText) {
         table.data[column] = makeTexts(table, column, routine);
         return;
     }
     // One byte more: there must be a buffer for a column without elements too.
-    const std::size_t size = table.rowsPerBuffer * bytesPerRow(table, column);
+    const std::size_t size = bufferSize(table, column);
     table.data[column] = std::malloc(size + 1);
     if (!table.data[column]) {
         Error(routine, "attempt to allocate %d bytes for BINTABLE column #%u failed\n", int(size),
@@ -94,6 +94,22 @@ void highfits::makeBuffer(BintableInfo& table, unsigned column, int fill, const 
         endWithoutMemory();
     }
     std::memset(table.data[column], fill, size);
+}
+
+void highfits::resizeBuffer(BintableInfo& table, unsigned column, std::size_t oldSize) {
+    if (table.type[column] == valueText || !table.data[column]) {
+        std::free(table.data[column]);
+        return makeBuffer(table, column, 0, "ChangeColumn");
+    }
+    const std::size_t size = bufferSize(table, column);
+    auto* resized = static_cast<char*>(std::realloc(table.data[column], size + 1));
+    if (!resized) {
+        Error("ChangeColumn", "attempt to re-allocate %d bytes for BINTABLE column #%u failed\n",
+              int(size), column + 1);
+        endWithoutMemory();
+    }
+    if (size > oldSize) std::memset(resized + oldSize, 0, size - oldSize);
+    table.data[column] = resized;
 }
 
 void highfits::reverseFields(BintableInfo& table, unsigned column, long rows) {

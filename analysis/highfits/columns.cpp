@@ -189,12 +189,12 @@ void ChangeColumn(unsigned column, FitsHeader* header, BintableInfo* table, cons
     SetSVal(header, nameCard.c_str(), name);
     SetComment(header, nameCard.c_str(), comment);
     cfaces::toTerminated(name, table->name[column], sizeof table->name[column]);
-    highfits::freeBuffer(*table, column);
+    const std::size_t oldSize = highfits::bufferSize(*table, column);
     const std::string description = setFormat(*table, column, tform, "ChangeColumn");
     SetSVal(header, formCard.c_str(), tform);
     SetComment(header, formCard.c_str(), description.c_str());
     table->rowWidth += columnWidth(*table, column);
-    if (table->rowsPerBuffer > 0) highfits::makeBuffer(*table, column, 0, "ChangeColumn");
+    if (table->rowsPerBuffer > 0) highfits::resizeBuffer(*table, column, oldSize);
 
     for (const char* optional : {"TUNIT", "TLMIN", "TLMAX", "TSCAL", "TNULL", "TZERO"})
         if (const std::string card = numbered(optional, column);

@@ -142,6 +142,7 @@ TEST_F(TableTest, RefusesMoreRowsThanItsBuffersHold) {
 }
 
 TEST_F(TableTest, ChangesAColumn) {
+    fillRow(0, 7);
     ChangeColumn(0, &header, &table, "PHASE", "turned", "2E", columnUnit | columnScale | columnZero,
                  "deg", "angle", 0.1, "scale", 5.0, "zero");
     EXPECT_EQ(table.rowWidth, 8 + 4 + 2 + 2 + 8 + 8 + 1);
@@ -151,6 +152,8 @@ TEST_F(TableTest, ChangesAColumn) {
         if (std::string_view(card->keyword).ends_with("1")) order.emplace_back(card->keyword);
     EXPECT_THAT(order, ElementsAre("NAXIS1", "TTYPE1", "TUNIT1", "TZERO1", "TSCAL1", "TFORM1"));
     EXPECT_STREQ(GetSVal(&header, "TFORM1"), "2E");
+    ChangeColumn(0, &header, &table, "TIME", "again", "1D", 0);
+    EXPECT_EQ(data<double>(0)[0], 7) << "a column has new cards, not new rows";
 }
 
 TEST_F(TableTest, CopiesAndMarksRows) {
