@@ -1,8 +1,25 @@
 #include "runs.h"
 
-std::vector<intervals::Interval> vorstelg::goodRuns(const std::vector<double>& times,
-                                                    const std::vector<char>& isGood,
-                                                    double partBefore, double partBehind) {
+#include <cmath>
+
+namespace {
+
+void dropWithoutTime(std::vector<double>& times, std::vector<char>& isGood) {
+    std::size_t kept = 0;
+    for (std::size_t row = 0; row < times.size(); ++row) {
+        if (std::isnan(times[row])) continue;
+        times[kept] = times[row];
+        isGood[kept++] = isGood[row];
+    }
+    times.resize(kept);
+}
+
+}  // namespace
+
+std::vector<intervals::Interval> vorstelg::goodRuns(std::vector<double> times,
+                                                    std::vector<char> isGood, double partBefore,
+                                                    double partBehind) {
+    dropWithoutTime(times, isGood);
     std::vector<intervals::Interval> runs;
     for (std::size_t row = 0, next = 0; row < times.size(); row = next) {
         next = row + 1;

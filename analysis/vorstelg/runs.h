@@ -7,9 +7,9 @@
 namespace vorstelg {
 
 /// The times of each run of good rows, from its first to its last. It also covers these parts of
-/// the steps to the rows before and behind it. Runs without a length are left out.
-std::vector<intervals::Interval> goodRuns(const std::vector<double>& times,
-                                          const std::vector<char>& isGood, double partBefore,
-                                          double partBehind);
+/// the steps to the rows before and behind it. Runs without a length are left out, and so are rows
+/// whose time is NaN.
+std::vector<intervals::Interval> goodRuns(std::vector<double> times, std::vector<char> isGood,
+                                          double partBefore, double partBehind);
 
 }  // namespace vorstelg

@@ -1,5 +1,6 @@
 #include "livetime.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -8,10 +9,11 @@ double zqlivetime::liveTime(const std::vector<intervals::Interval>& good,
     double sum = 0;
     auto first = good.begin();
     for (std::size_t row = 0; row < times.size(); ++row) {
-        const double end =
-            row + 1 < times.size() ? times[row + 1] : std::numeric_limits<double>::infinity();
+        if (std::isnan(times[row]) || std::isnan(shares[row])) continue;
+        const auto next = std::find_if(times.begin() + long(row) + 1, times.end(),
+                                       [](double time) { return !std::isnan(time); });
+        const double end = next != times.end() ? *next : std::numeric_limits<double>::infinity();
         while (first != good.end() && first->stop <= times[row]) ++first;
-        if (std::isnan(shares[row])) continue;
         for (auto interval = first; interval != good.end() && interval->start < end; ++interval)
             sum += shares[row] * intervals::overlap(*interval, {times[row], end});
     }

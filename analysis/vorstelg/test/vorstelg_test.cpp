@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "testing/fitstable.h"
 #include "testing/tooltest.h"
 #include "vorstelg/runs.h"
@@ -28,6 +30,8 @@ TEST(GoodRuns, ReachIntoTheStepsAroundThem) {
     EXPECT_THAT(vorstelg::goodRuns(times, {1, 1, 0, 1, 0}, 0, 0.5),
                 ElementsAre(Interval{0, 15}, Interval{40, 45}));
     EXPECT_THAT(vorstelg::goodRuns(times, {0, 0, 0, 1, 1}, 0.5, 1), ElementsAre(Interval{30, 50}));
+    EXPECT_THAT(vorstelg::goodRuns({10, NAN, 20, 30, NAN}, {1, 0, 1, 0, 1}, 0, 0.5),
+                ElementsAre(Interval{10, 25}));
     EXPECT_THAT(vorstelg::goodRuns(times, {0, 0, 0, 0, 1}, 0, 1), IsEmpty());
 }
 

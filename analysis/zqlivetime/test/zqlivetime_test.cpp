@@ -38,6 +38,7 @@ TEST(LiveTime, WeighsGoodTimesWithTheirShares) {
     for (const auto& [good, expected] : cases)
         EXPECT_DOUBLE_EQ(zqlivetime::liveTime(good, {0, 15, 30}, {1, 0.5, 1}), expected);
     EXPECT_EQ(zqlivetime::liveTime({{0, 10}}, {0, 5}, {NAN, 1}), 5);
+    EXPECT_EQ(zqlivetime::liveTime({{0, 10}}, {0, NAN, 8}, {1, 0, 0.5}), 9);
     EXPECT_EQ(zqlivetime::liveTime({{0, 10}}, {}, {}), 0);
 }
 
