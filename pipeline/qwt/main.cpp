@@ -1,6 +1,7 @@
 /// Runs a chain of analysis modules over the events of a file.
 
 #include <algorithm>
+#include <span>
 #include <sstream>
 #include <stdexcept>
 
@@ -50,12 +51,28 @@ void checkChain(const std::vector<qwt::Module>& chain) {
                                      " twice");
 }
 
+/// Nothing that a module does behind the writer reaches the file. Nor do other modules' values
+/// where coincidences are sought, which ends the events with the first one.
+void checkOutput(const std::vector<qwt::Module>& chain) {
+    constexpr std::size_t withReaderAndWriter = 3;
+    const auto has = [](const auto& modules, std::string_view name) {
+        return std::ranges::find(modules, name, &qwt::Module::name) != modules.end();
+    };
+    if (has(std::span(chain).first(chain.size() - 1), "ZHVeventFitsWT"))
+        throw std::runtime_error("ZHVeventFitsWT must be the last module");
+    if (has(chain, "ZHVpixelCoincidence") && chain.size() > withReaderAndWriter)
+        throw std::runtime_error(
+            "ZHVpixelCoincidence needs a run without other modules between ZHVeventFitsRD and "
+            "ZHVeventFitsWT");
+}
+
 std::vector<qwt::Module> readChain() {
     std::istringstream names(zwinitrun::readFileName("modules"));
     std::vector<qwt::Module> chain;
     for (std::string name; std::getline(names, name, ',');)
         chain.push_back(findModule(text::trimmed(name)));
     checkChain(chain);
+    checkOutput(chain);
     return chain;
 }
 

@@ -150,6 +150,8 @@ TEST_F(Chain, LeavesNothingBehindAfterAFailure) {
         {{"modules=ZHVnothing"}, "ZHVnothing"},
         {{"modules=ZHVphaToPI"}, "The first module must be"},
         {{"modules=ZHVeventFitsRD,ZHVeventFitsRD"}, "names ZHVeventFitsRD twice"},
+        {{"modules=ZHVeventFitsRD,ZHVeventFitsWT,ZHVphaToPI"}, "must be the last module"},
+        {{with("ZHVphaToPI,ZHVpixelCoincidence")}, "needs a run without other modules"},
         {{with("ZHVphaToPI")}, "PIXEL=40"},
         {{with("ZHVphaToPI"), "outfile=overwrite"}, "PIXEL=40"},
         {{with("ZHVphaToPI"), "gainfile=none.fits"}, "fopen('none.fits') failed"},
