@@ -1,6 +1,7 @@
 #include "startup.h"
 
 #include <cstdlib>
+#include <stdexcept>
 
 #include "failure.h"
 #include "text/text.h"
@@ -12,14 +13,14 @@ namespace {
 std::string variableFor(const std::string& component, const std::string& path) {
     const std::string name = component.substr(1);
     const char* value = std::getenv(name.c_str());
-    if (!value) throw Failure(-1, "The variable " + name + " of " + path + " isn't set");
+    if (!value) throw std::runtime_error("the variable " + name + " of " + path + " isn't set");
     return value;
 }
 
 void requireShort(const std::string& text) {
     if (text.size() > mostCharacters)
-        throw Failure(
-            -1, formatted("A text has more than %zu characters: %s", mostCharacters, text.c_str()));
+        throw std::runtime_error(
+            formatted("a text has more than %zu characters: %s", mostCharacters, text.c_str()));
 }
 
 }  // namespace

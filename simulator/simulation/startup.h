@@ -13,8 +13,8 @@ namespace simulation {
 std::string read_revision_date();
 
 /// Replaces each component of a path that contains "$" by the environment variable that the rest of
-/// it, behind its first character, names. "None" in any case becomes "none". Throws a Failure for a
-/// variable that isn't set and for a result that is too long.
+/// it, behind its first character, names. "None" in any case becomes "none". Throws
+/// std::runtime_error for a variable that isn't set and for a result that is too long.
 std::string expand_env_path(const std::string& path);
 
 /// Reads the parameters in the order of a program's table. One that fails is kept in mind, and the

@@ -1,8 +1,9 @@
 /// Lists of sources: text files with one source a line.
 ///
-///     # ra, dec, nh, model, its parameter, flux, band, spectrum's file, its layout, its units,
-///     term 150.1, 2.2, 3.0e20, plaw, 1.8, 1.0e-13, 0.5-2.0, none, 1, 1 150.2, 2.1, 1.0e21, bb,
-///     0.5, 1.0e-12, 0.3-10, none, 1, 1, extmod(flat,0,3.5)
+///     # ra, dec, nh, model, its parameter, flux, band,
+///     # spectrum's file, its layout, its units, term
+///     150.1, 2.2, 3.0e20, plaw, 1.8, 1.0e-13, 0.5-2.0, none, 1, 1
+///     150.2, 2.1, 1.0e21, bb, 0.5, 1.0e-12, 0.3-10, none, 1, 1, extmod(flat,0,3.5)
 ///
 /// The term makes a source vary or gives it a size: pulse, burst, extmod or image.
 #pragma once

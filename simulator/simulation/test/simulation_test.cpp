@@ -174,6 +174,6 @@ TEST(Paths, TakeVariablesOfTheEnvironment) {
         {"", ""},
     };
     for (const auto& [path, expanded] : cases) EXPECT_EQ(expand_env_path(path), expanded);
-    EXPECT_THROW(expand_env_path("$SIMULATION_MISSING/psf.fits"), Failure);
-    EXPECT_THROW(expand_env_path(std::string(300, 'a')), Failure);
+    EXPECT_THROW(expand_env_path("$SIMULATION_MISSING/psf.fits"), std::runtime_error);
+    EXPECT_THROW(expand_env_path(std::string(300, 'a')), std::runtime_error);
 }
