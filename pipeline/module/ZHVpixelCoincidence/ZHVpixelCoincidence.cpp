@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <numeric>
+#include <span>
 
 #include "coincidences.h"
 #include "counttable/counttable.h"
@@ -91,18 +92,26 @@ std::vector<std::uint32_t> sortRows(const std::vector<double>& times) {
     return rows;
 }
 
+/// Takes the rows in blocks, and reads each block's in the order of the file, which is much faster.
 void copyRows(fitsfile* input, fitsfile* output, const std::vector<std::uint32_t>& rows) {
+    constexpr long long blockBytes = 1 << 24;
     long long length = 0;
     int status = 0;
     fits_read_key(input, TLONGLONG, "NAXIS1", &length, nullptr, &status);
     check(status, "fits_read_key_lng(\"NAXIS1\")");
-    std::vector<unsigned char> bytes(length);
-    for (std::size_t i = 0; i < rows.size(); ++i) {
-        const long to = i + 1;
-        fits_read_tblbytes(input, rows[i], 1, length, bytes.data(), &status);
-        check(status, formatted("fits_read_tblbytes(irow=%u)", rows[i]));
-        fits_write_tblbytes(output, to, 1, length, bytes.data(), &status);
-        check(status, formatted("fits_write_tblbytes(orow=%ld)", to));
+    const std::size_t blockRows = std::max(blockBytes / length, 1LL);
+    std::vector<unsigned char> bytes(length * std::min(blockRows, rows.size()));
+    for (std::size_t first = 0; first < rows.size(); first += blockRows) {
+        const auto block = std::span(rows).subspan(first, std::min(blockRows, rows.size() - first));
+        std::vector<std::uint32_t> places(block.size());
+        std::iota(places.begin(), places.end(), 0);
+        std::ranges::sort(places, {}, [&](std::uint32_t place) { return block[place]; });
+        for (const std::uint32_t place : places) {
+            fits_read_tblbytes(input, block[place], 1, length, &bytes[place * length], &status);
+            if (status) check(status, formatted("fits_read_tblbytes(irow=%u)", block[place]));
+        }
+        fits_write_tblbytes(output, first + 1, 1, length * block.size(), bytes.data(), &status);
+        check(status, formatted("fits_write_tblbytes(orow=%zu)", first + 1));
     }
 }
 
