@@ -40,7 +40,12 @@ Band errorsOf(const Model& model, double low, double high, const Band& here) {
     const Matrix covariance = QXContainer::fit->covariance();
     std::vector<Band> changes;
     for (std::size_t i = 0; i < covariance.size(); ++i) {
-        const double sigma = std::sqrt(covariance[i][i]), step = sigma > 0 ? sigma / 100 : 1;
+        if (covariance[i][i] == 0) {
+            // Held at a limit, beyond which the model may have no values.
+            changes.push_back({0, 0});
+            continue;
+        }
+        const double step = std::sqrt(covariance[i][i]) / 100;
         const RestoredValues before({parameters[i]});
         parameters[i]->setValue(parameters[i]->value() + step);
         const Band there = sumsOf(model, low, high);

@@ -6,7 +6,6 @@
 
 #include "metropolis.h"
 #include "parametervalues.h"
-#include "statistics.h"
 #include "streams.h"
 #include "tablefile.h"
 
@@ -15,16 +14,16 @@ zirvo::Fit* QXContainer::fit = new zirvo::Fit;
 namespace zirvo {
 namespace {
 
-/// The terms of the channels that are noticed.
-std::vector<double> termsOf(const SpectralData& spectrum, const Statistic& statistic) {
+/// For the channels that are noticed.
+std::vector<double> channelValuesOf(const SpectralData& spectrum, ChannelFunction function) {
     const double exposure = spectrum.raw().exposure;
     const RealArray counts = spectrum.netRates() * exposure;
     const RealArray errors = spectrum.netErrors() * exposure;
     const RealArray model = spectrum.modelRates() * exposure;
-    std::vector<double> terms;
+    std::vector<double> values;
     for (std::size_t i = 0; i < counts.size(); ++i)
-        if (spectrum.isNoticed[i]) terms.push_back(statistic.term(counts[i], errors[i], model[i]));
-    return terms;
+        if (spectrum.isNoticed[i]) values.push_back(function(counts[i], errors[i], model[i]));
+    return values;
 }
 
 FitErrors errorsOf(const Parameter& parameter, double sigma) {
@@ -96,16 +95,22 @@ std::vector<Parameter*> Fit::parameters() const {
     return free;
 }
 
-std::valarray<double> Fit::terms(const std::string& name) const {
-    const Statistic& statistic = *findStatistic(name);
-    std::vector<double> terms;
+std::valarray<double> Fit::channelValues(const Statistic& statistic,
+                                         ChannelFunction function) const {
+    std::vector<double> values;
     for (const auto& spectrum : QXContainer::datasets->all()) {
         if (spectrum->background.spectrum && !statistic.allowsBackground)
-            throw YellowAlert("The statistic " + name + " is for spectra without background, but " +
-                              spectrum->raw().name + " has one.");
-        std::ranges::copy(termsOf(*spectrum, statistic), std::back_inserter(terms));
+            throw YellowAlert("The statistic " + std::string(statistic.name) +
+                              " is for spectra without background, but " + spectrum->raw().name +
+                              " has one.");
+        std::ranges::copy(channelValuesOf(*spectrum, function), std::back_inserter(values));
     }
-    return {terms.data(), terms.size()};
+    return {values.data(), values.size()};
+}
+
+std::valarray<double> Fit::terms(const std::string& name) const {
+    const Statistic& statistic = *findStatistic(name);
+    return channelValues(statistic, statistic.term);
 }
 
 std::valarray<double> Fit::priorTerms() const {
@@ -116,14 +121,20 @@ std::valarray<double> Fit::priorTerms() const {
     return {terms.data(), terms.size()};
 }
 
+std::valarray<double> Fit::withPriors(const std::valarray<double>& terms) const {
+    if (!isBayesian) return terms;
+    const std::valarray<double> priors = priorTerms();
+    std::valarray<double> all(terms.size() + priors.size());
+    std::ranges::copy(terms, std::begin(all));
+    std::ranges::copy(priors, std::begin(all) + static_cast<long>(terms.size()));
+    return all;
+}
+
 double Fit::statistic() const {
-    const std::valarray<double> terms = this->terms(statisticName);
-    double sum = terms.size() == 0 ? 0 : (terms * terms).sum();
-    if (isBayesian && terms.size() > 0) {
-        const std::valarray<double> priors = priorTerms();
-        if (priors.size() > 0) sum += (priors * priors).sum();
-    }
-    return sum;
+    std::valarray<double> terms = this->terms(statisticName);
+    if (terms.size() == 0) return 0;
+    terms = withPriors(terms);
+    return (terms * terms).sum();
 }
 
 double Fit::testStatistic() const {
@@ -159,26 +170,28 @@ bool Fit::goesOn() const {
 Minimum Fit::search(const std::vector<Parameter*>& parameters) {
     const auto residuals = [&](const std::vector<double>& values) {
         setValues(parameters, values);
-        const std::valarray<double> data = terms(statisticName);
-        if (!isBayesian) return data;
-        const std::valarray<double> priors = priorTerms();
-        std::valarray<double> all(data.size() + priors.size());
-        std::ranges::copy(data, std::begin(all));
-        std::ranges::copy(priors, std::begin(all) + static_cast<long>(data.size()));
-        return all;
+        return withPriors(terms(statisticName));
     };
-    try {
-        Minimum minimum = minimise(variables(parameters), residuals, iterations, precision);
+    Minimum minimum = minimise(variables(parameters), residuals, iterations, precision);
+    setValues(parameters, minimum.values);
+    while (!minimum.isReached && goesOn()) {
+        minimum =
+            minimise(variables(parameters), residuals, iterations, precision, minimum.damping);
         setValues(parameters, minimum.values);
-        while (!minimum.isReached && goesOn()) {
-            minimum =
-                minimise(variables(parameters), residuals, iterations, precision, minimum.damping);
-            setValues(parameters, minimum.values);
-        }
-        return minimum;
-    } catch (const std::domain_error& error) {
-        throw YellowAlert("The fit has failed. " + std::string(error.what()));
     }
+    return minimum;
+}
+
+Matrix Fit::covarianceOf(const std::vector<Parameter*>& parameters) const {
+    // The statistic's own terms grow too slowly where a channel has few counts.
+    const Statistic& statistic = *findStatistic(statisticName);
+    const std::valarray<double> deviations = channelValues(statistic, statistic.deviation);
+    const auto difference = [](double counts, double, double model) { return model - counts; };
+    const RestoredValues best(parameters);
+    return covarianceAt(variables(parameters), [&](const std::vector<double>& values) {
+        setValues(parameters, values);
+        return withPriors(channelValues(statistic, difference) / deviations);
+    });
 }
 
 void Fit::perform() {
@@ -188,13 +201,18 @@ void Fit::perform() {
     if (free.empty()) throw YellowAlert("There are no free parameters to fit.");
     RestoredValues before(free);
     scaleNorms();
-    const Minimum minimum = search(free);
+    bool isReached = false;
+    try {
+        isReached = search(free).isReached;
+        covariance_ = covarianceOf(free);
+    } catch (const std::domain_error& error) {
+        throw YellowAlert("The fit has failed. " + std::string(error.what()));
+    }
     before.dismiss();
-    covariance_ = minimum.covariance;
     fitted_.assign(free.begin(), free.end());
     for (std::size_t i = 0; i < free.size(); ++i)
         free[i]->errors = errorsOf(*free[i], std::sqrt(covariance_[i][i]));
-    if (!minimum.isReached) tcout << "The fit was ended before its minimum.\n";
+    if (!isReached) tcout << "The fit was ended before its minimum.\n";
     report();
 }
 

@@ -9,6 +9,7 @@
 #include "leastsquares.h"
 #include "model.h"
 #include "spectrum.h"
+#include "statistics.h"
 #include "tablefile.h"
 
 #pragma GCC visibility push(default)
@@ -50,10 +51,14 @@ public:
     int chainLength = 1000, chainBurn = 0;
 
 private:
+    /// For the noticed channels of all spectra.
+    std::valarray<double> channelValues(const Statistic& statistic, ChannelFunction function) const;
     std::valarray<double> terms(const std::string& statisticName) const;
     std::valarray<double> priorTerms() const;
+    std::valarray<double> withPriors(const std::valarray<double>& terms) const;
     std::vector<Variable> variables(const std::vector<Parameter*>& parameters) const;
     Minimum search(const std::vector<Parameter*>& parameters);
+    Matrix covarianceOf(const std::vector<Parameter*>& parameters) const;
     bool goesOn() const;
     Table walkAround(const std::vector<Parameter*>& free, const Matrix& factor) const;
     void report() const;

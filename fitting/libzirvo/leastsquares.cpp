@@ -9,7 +9,8 @@ namespace {
 
 double sumOfSquares(const std::valarray<double>& residuals) {
     const double sum = (residuals * residuals).sum();
-    if (std::isnan(sum)) throw std::domain_error("The model gives values that are no numbers.");
+    if (std::isnan(sum))
+        throw std::domain_error("The data or the model have values that are no numbers.");
     return sum;
 }
 
@@ -156,22 +157,6 @@ double expectedGain(const Form& form, const std::vector<double>& steps) {
     return gain;
 }
 
-Matrix covarianceOf(const Form& form, const std::vector<bool>& isHeld) {
-    const std::size_t size = isHeld.size();
-    Matrix covariance(size, std::vector<double>(size));
-    Matrix matrix = form.curvature;
-    for (std::size_t i = 0; i < size; ++i)
-        for (std::size_t k = 0; k < size; ++k)
-            if (isHeld[i] || isHeld[k]) matrix[i][k] = 0;
-    const Matrix factor = choleskyFactor(matrix);
-    for (std::size_t i = 0; i < size; ++i) {
-        std::vector<double> unit(size);
-        unit[i] = factor[i][i] > 0 ? 1 : 0;
-        covariance[i] = solve(factor, unit);
-    }
-    return covariance;
-}
-
 }  // namespace
 
 Matrix choleskyFactor(const Matrix& matrix) {
@@ -217,8 +202,25 @@ Minimum minimise(std::vector<Variable> variables, const Residuals& residuals, in
         damping = isBetter ? std::max(damping / 10, 1e-9) : damping * 10;
         if (isBetter) form = formAt(variables, residuals, here);
     }
-    return {valuesOf(variables), sum, covarianceOf(form, heldAtLimits(variables, form)), isReached,
-            damping};
+    return {valuesOf(variables), sum, isReached, damping};
+}
+
+Matrix covarianceAt(std::vector<Variable> variables, const Residuals& residuals) {
+    const Form form = formAt(variables, residuals, residuals(valuesOf(variables)));
+    const std::vector<bool> isHeld = heldAtLimits(variables, form);
+    const std::size_t size = isHeld.size();
+    Matrix matrix = form.curvature;
+    for (std::size_t i = 0; i < size; ++i)
+        for (std::size_t k = 0; k < size; ++k)
+            if (isHeld[i] || isHeld[k]) matrix[i][k] = 0;
+    const Matrix factor = choleskyFactor(matrix);
+    Matrix covariance;
+    for (std::size_t i = 0; i < size; ++i) {
+        std::vector<double> unit(size);
+        unit[i] = factor[i][i] > 0 ? 1 : 0;
+        covariance.push_back(solve(factor, unit));
+    }
+    return covariance;
 }
 
 }  // namespace zirvo

@@ -7,11 +7,15 @@
 
 namespace zirvo {
 
+/// Of a channel's counts, their standard deviation, and the counts that the model predicts.
+using ChannelFunction = double (*)(double counts, double error, double model);
+
 struct Statistic {
     const char* name;
     bool allowsBackground;
-    /// From counts, their standard deviations, and the counts that the model predicts.
-    double (*term)(double counts, double error, double model);
+    ChannelFunction term;
+    /// The standard deviation of counts that follow the model.
+    ChannelFunction deviation;
 };
 
 /// Null when there is none of that name.

@@ -44,6 +44,15 @@ class Fits(EngineTest):
         engine.doZirvoCmd(['statistic', 'cash'])
         self.assertBestFit((1.489643, 8.352884), (0.052330, 0.426920), 4.882586)
 
+    def test_cash_with_few_counts(self):
+        write_spectrum('few.pha', [0, 2, 0, 1], 10.0, RESPFILE='a.rmf', ANCRFILE='a.arf')
+        engine.dataCmd(['1', 'few.pha'])
+        engine.doZirvoCmd(['statistic', 'cash'])
+        engine.setParFreeze(self.model, 1, 1, 1)
+        engine.doZirvoCmd(['fit'])
+        value, sigma = engine.getParTuple(self.model, 2, 0)[:2]
+        self.assertAlmostEqual(sigma / value[0], 3 ** -0.5, 3)
+
     def test_faint_source(self):
         write_spectrum('faint.pha', [520, 640, 610, 570], 1e9, RESPFILE='a.rmf', ANCRFILE='a.arf')
         engine.dataCmd(['1', 'faint.pha'])
@@ -107,6 +116,18 @@ class Fits(EngineTest):
         value, low, high = engine.getModelFluxLuminCalc(self.model, 1)[:3]
         norm = engine.getParTuple(self.model, 2, 0)
         self.assertNear([high / value - 1, 1 - low / value], [norm[1] / norm[0][0]] * 2)
+
+    def test_flux_errors_at_a_limit(self):
+        def rooted(energies, parameters, flux):
+            flux[:] = [(1 - parameters[0]) ** 0.5 + energy for energy in energies[:-1]]
+        engine.addPyComp(rooted, ('share  0.5 0.01 0 0 1 1',), 'add', False, False, 'rooted')
+        model = engine.createModel('rooted', '', 1)[0]
+        engine.setPars(model, (1,), ('1',), 1)
+        engine.setParFreeze(model, 2, 1, 1)
+        engine.doZirvoCmd(['fit'])
+        engine.fluxCmd(1, ['1', '10'])
+        value, low, high = engine.getModelFluxLuminCalc(model, 1)[:3]
+        self.assertTrue(low <= value <= high)
 
     def test_chain(self):
         chain = 'chain.fits'
