@@ -87,6 +87,7 @@ std::unique_ptr<Response> responseFor(std::size_t channels, const std::string& f
 std::unique_ptr<SpectralData> newSpectrum(std::unique_ptr<Response> response) {
     const std::size_t channels = response->channelEnergies().low.size();
     RawSpectrum raw;
+    raw.firstChannel = response->firstChannel();
     raw.exposure = usualExposure;
     raw.rates = raw.variances = RealArray(channels);
     raw.areaScale = raw.backScale = RealArray(1, channels);

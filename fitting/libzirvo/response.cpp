@@ -5,6 +5,7 @@
 
 #include "gain.h"
 #include "inputfile.h"
+#include "numbers.h"
 #include "streams.h"
 
 namespace zirvo {
@@ -36,7 +37,7 @@ Response::Response(unsigned source, std::size_t channels, const std::string& pat
     const InputFile file(path);
     file.require(C_SPII_load_matrix(file, 0, &matrix_), "response matrix");
     file.require(C_SPII_load_ebounds(file, 0, &matrix_), "energies of channels (EBOUNDS)");
-    if (matrix_.NumberEnergyRows < 1) file.require(1, "energies");
+    if (matrix_.NumberEnergyRows < 1 || matrix_.ChannelEmin.empty()) file.require(1, "energies");
     file_ = file.use();
     if (channels != 0 && matrix_.ChannelEmin.size() != channels)
         throw YellowAlert("The response " + path + " is for " +
@@ -110,13 +111,15 @@ RealArray Response::fold(const RealArray& flux) const {
 }
 
 void Response::setGain(double slope, double offset, int firstNumber) {
-    if (!(slope > 0)) throw YellowAlert("A gain's slope must be above 0.");
-    const ParameterDescription first{"slope", "", {slope, -0.01, {1e-3, 0.5, 2, 1e3}}};
-    const ParameterDescription second{"offset", "keV", {offset, -0.01, {-100, -1, 1, 100}}};
-    removeGain();
-    slope_ = std::make_unique<Parameter>(first, scopeOf(source_), firstNumber, findGainParameter);
-    offset_ =
-        std::make_unique<Parameter>(second, scopeOf(source_), firstNumber + 1, findGainParameter);
+    const ParameterDescription first{"slope", "", {1, -0.01, {1e-3, 0.5, 2, 1e3}}};
+    const ParameterDescription second{"offset", "keV", {0, -0.01, {-100, -1, 1, 100}}};
+    const std::string scope = scopeOf(source_);
+    auto newSlope = std::make_unique<Parameter>(first, scope, firstNumber, findGainParameter);
+    auto newOffset = std::make_unique<Parameter>(second, scope, firstNumber + 1, findGainParameter);
+    newSlope->modify(toText(slope));
+    newOffset->modify(toText(offset));
+    slope_ = std::move(newSlope);
+    offset_ = std::move(newOffset);
 }
 
 void Response::removeGain() {

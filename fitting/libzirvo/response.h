@@ -42,9 +42,10 @@ public:
     /// cm2 in each energy bin.
     RealArray areas() const;
     const ChannelEnergies& channelEnergies() const { return channelEnergies_; }
+    long firstChannel() const { return matrix_.FirstChannel; }  ///< its number in files
 
     /// An energy E is measured as slope * E + offset. The first number is that of the slope's
-    /// parameter, the offset has the next.
+    /// parameter, the offset has the next. Throws YellowAlert for values beyond their limits.
     void setGain(double slope, double offset, int firstNumber);
     void removeGain();
     Parameter* slope() const { return slope_.get(); }

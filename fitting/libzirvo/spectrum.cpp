@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "inputfile.h"
 #include "streams.h"
@@ -11,13 +12,6 @@ zirvo::DataContainer* QXContainer::datasets = new zirvo::DataContainer;
 
 namespace zirvo {
 namespace {
-
-template <typename T>
-RealArray toReal(const std::vector<T>& values) {
-    RealArray result(values.size());
-    std::copy(values.begin(), values.end(), std::begin(result));
-    return result;
-}
 
 std::string fileOrNothing(const std::string& name) { return text::isNone(name) ? "" : name; }
 
@@ -36,6 +30,55 @@ bool isColumn(fitsfile* file, const char* name) {
     return status == 0;
 }
 
+/// Where a record holds each channel: in the row that has its number, or behind the file's rows
+/// when it leaves the channel out.
+class ChannelRows {
+public:
+    /// Throws YellowAlert when the numbers don't fit.
+    ChannelRows(const PhaRecord& record, std::size_t rows, const std::string& path)
+        : rowCount_(rows), rows_(record.ChannelNumbers.size(), missing) {
+        const auto numbers = std::span(record.ChannelNumbers).first(rows);
+        const long lowest = rows == 0 ? record.FirstChannel : std::ranges::min(numbers);
+        // With all channels there, their own numbers tell more than a keyword, which may be wrong.
+        first_ = rows == rows_.size() ? lowest : std::min(lowest, record.FirstChannel);
+        for (std::size_t row = 0; row < rows; ++row) {
+            const auto channel = static_cast<std::size_t>(numbers[row] - first_);
+            if (channel >= rows_.size() || rows_[channel] != missing)
+                throw YellowAlert("The spectrum " + path + " has " + std::to_string(rows_.size()) +
+                                  " channels from " + std::to_string(first_) + " on, so row " +
+                                  std::to_string(row + 1) + " can't be for " +
+                                  std::to_string(numbers[row]) + ".");
+            rows_[channel] = row;
+        }
+        for (std::size_t& row : rows_)
+            if (row == missing) row = rows++;
+    }
+
+    long first() const { return first_; }
+    bool isMissing(std::size_t channel) const { return rows_[channel] >= rowCount_; }
+
+    template <typename Array>
+    Array ordered(const auto& values) const {
+        Array result(rows_.size());
+        for (std::size_t i = 0; i < rows_.size(); ++i) result[i] = values[rows_[i]];
+        return result;
+    }
+
+private:
+    static constexpr std::size_t missing = -1;
+
+    std::size_t rowCount_;
+    std::vector<std::size_t> rows_;
+    long first_;
+};
+
+std::size_t rowCountOf(fitsfile* file) {
+    long rows = 0;
+    int status = 0;
+    fits_get_num_rows(file, &rows, &status);
+    return rows;
+}
+
 }  // namespace
 
 RawSpectrum readSpectrum(const std::string& path) {
@@ -45,13 +88,16 @@ RawSpectrum readSpectrum(const std::string& path) {
     if (record.NumberChannels < 1) file.require(1, "channels");
     if (!(record.ExposureTime > 0)) file.require(1, "EXPOSURE above 0");
 
+    const std::size_t channels = record.NumberChannels;
+    const ChannelRows rows(record, std::min(rowCountOf(file), channels), path);
     RawSpectrum raw;
     raw.name = path;
     raw.file = file.use();
+    raw.firstChannel = rows.first();
     raw.exposure = record.ExposureTime;
     raw.correctionScale = record.CorrectionScale;
-    raw.rates = toReal(record.ChannelValues);
-    raw.variances = toReal(record.StatError);
+    raw.rates = rows.ordered<RealArray>(record.ChannelValues);
+    raw.variances = rows.ordered<RealArray>(record.StatError);
     raw.variances *= raw.variances;
     raw.isPoisson = record.PoissonErrors || raw.variances.max() == 0;
     if (record.Hduclas3 != "RATE") {
@@ -59,12 +105,14 @@ RawSpectrum readSpectrum(const std::string& path) {
         raw.variances /= raw.exposure * raw.exposure;
     }
     if (raw.isPoisson) raw.variances = raw.rates / raw.exposure;
-    raw.areaScale = toReal(record.AreaScaling);
-    raw.backScale = toReal(record.BackScaling);
+    raw.areaScale = rows.ordered<RealArray>(record.AreaScaling);
+    raw.backScale = rows.ordered<RealArray>(record.BackScaling);
     raw.hasOneAreaScale = isKeyword(file, "AREASCAL") || !isColumn(file, "AREASCAL");
     raw.hasOneBackScale = isKeyword(file, "BACKSCAL") || !isColumn(file, "BACKSCAL");
-    raw.grouping = record.Grouping;
-    for (const int quality : record.Quality) raw.isBad.push_back(quality != 0);
+    raw.grouping = rows.ordered<std::vector<int>>(record.Grouping);
+    raw.isBad = rows.ordered<std::vector<bool>>(record.Quality);
+    for (std::size_t i = 0; i < channels; ++i)
+        if (rows.isMissing(i)) raw.isBad[i] = true;
     raw.background = fileOrNothing(record.Backfile);
     raw.correction = fileOrNothing(record.Corrfile);
     raw.response = fileOrNothing(record.Respfile);

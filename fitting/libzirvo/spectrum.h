@@ -15,9 +15,10 @@ namespace zirvo {
 
 /// One value for each of the file's channels.
 struct RawSpectrum {
-    std::string name;     ///< of the file
-    UsedFile file;        ///< null once the counts are others
-    double exposure = 1;  ///< seconds
+    std::string name;       ///< of the file
+    UsedFile file;          ///< null once the counts are others
+    long firstChannel = 1;  ///< its number in the file
+    double exposure = 1;    ///< seconds
     double correctionScale = 1;
     bool isPoisson = true;  ///< the counts tell their errors
     bool hasOneAreaScale = true, hasOneBackScale = true;

@@ -27,7 +27,7 @@ Table spectrumTable(const RawSpectrum& spectrum) {
     Table table{"SPECTRUM", {}, {}};
     std::vector<double> numbers(channels), counts = toVector(spectrum.rates * spectrum.exposure);
     for (std::size_t i = 0; i < channels; ++i) {
-        numbers[i] = static_cast<double>(i + 1);
+        numbers[i] = static_cast<double>(spectrum.firstChannel) + static_cast<double>(i);
         // Division and multiplication by the exposure leave rounding.
         if (std::abs(counts[i] - std::round(counts[i])) < 1e-9 * std::max(counts[i], 1.0))
             counts[i] = std::round(counts[i]);
@@ -37,8 +37,8 @@ Table spectrumTable(const RawSpectrum& spectrum) {
                      {"COUNTS", areWhole ? "1J" : "1D", "count", counts},
                      {"QUALITY", "1I", "", {spectrum.isBad.begin(), spectrum.isBad.end()}},
                      {"GROUPING", "1I", "", {spectrum.grouping.begin(), spectrum.grouping.end()}}};
-    table.keywords = {{"TLMIN1", 1},
-                      {"TLMAX1", static_cast<int>(channels)},
+    table.keywords = {{"TLMIN1", static_cast<int>(spectrum.firstChannel)},
+                      {"TLMAX1", static_cast<int>(numbers.back())},
                       {"HDUCLASS", "OGIP"},
                       {"HDUCLAS1", "SPECTRUM"},
                       {"HDUCLAS2", "TOTAL"},

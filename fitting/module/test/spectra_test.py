@@ -1,7 +1,7 @@
 import unittest
 
 from enginetest import EDGES, MATRIX, EngineTest, capture, engine
-from fitsfiles import write_area, write_response, write_spectrum
+from fitsfiles import table, write, write_area, write_response, write_spectrum
 
 
 class Spectra(EngineTest):
@@ -35,6 +35,19 @@ class Spectra(EngineTest):
         engine.doZirvoCmd(['notice', '1:2-2'])
         engine.doZirvoCmd(['ignore', '1:3-99'])
         self.assertEqual(engine.getNoticedChannels(1), [1, 2])
+
+    def test_rows_belong_to_the_channels_that_they_name(self):
+        # Channel 1 is left out.
+        write('part.pha', table('SPECTRUM', [('CHANNEL', 'J', [3, 2, 0]), ('COUNTS', 'J', [7, 5, 1])],
+                                DETCHANS=4, EXPOSURE=1.0, POISSERR=True, TLMIN1=0))
+        engine.readSpectrum('part.pha')
+        self.assertNear(engine.getSpectrumInvariants(1)[1], [1, 0, 5, 7])
+        self.assertEqual(engine.getIgnoredChannels(1), [2])
+        for numbers in ([1, 1], [1, 9]):
+            write('wrong.pha', table('SPECTRUM', [('CHANNEL', 'J', numbers), ('COUNTS', 'J', [1, 1])],
+                                     DETCHANS=4, EXPOSURE=1.0))
+            self.assertFails('Error while attempting to load data from wrong.pha',
+                             engine.readSpectrum, 'wrong.pha')
 
     def test_errors_of_the_file(self):
         write_spectrum('e.pha', [4, 0, 9], 2.0, columns=[('STAT_ERR', 'E', [6, 0, 0])],
@@ -148,6 +161,9 @@ class Responses(EngineTest):
         model = engine.createModel('power', '', 1)[0]
         engine.setPars(model, (1,), ('0',), 1)
         handle = self.response()[3]
+        self.assertFalse(engine.hasGainPars(handle))
+        self.assertFails('Error executing command: gain', engine.doZirvoCmd,
+                         ['gain', '1:1', '1', '500'])
         self.assertFalse(engine.hasGainPars(handle))
         self.assertFails('Error: Response currently has no gain parameters', engine.getParTuple,
                          handle, 1, 1)
