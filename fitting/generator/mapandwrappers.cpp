@@ -1,6 +1,5 @@
 #include "mapandwrappers.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <iostream>
 #include <map>
@@ -15,13 +14,6 @@ const std::map<std::string, std::string> s_specialNames = {
 
 std::string headerPath(const std::string& folder) { return folder + "/funcWrappers.h"; }
 std::string codePath(const std::string& folder) { return folder + "/funcWrappers.cxx"; }
-
-template <typename Convert>
-std::string converted(std::string text, Convert convert) {
-    std::ranges::transform(text, text.begin(),
-                           [&](unsigned char c) { return static_cast<char>(convert(c)); });
-    return text;
-}
 
 }  // namespace
 
@@ -65,8 +57,8 @@ void MapAndWrappers::addWrappers(const std::string& linkName, const std::string&
     if (functionType != s_CXXfuncType || !m_wrapped.insert(linkName).second) return;
     const auto special = s_specialNames.find(linkName);
     const std::string fortranName = special == s_specialNames.end() ? linkName : special->second;
-    const std::string upper = converted(fortranName, [](int c) { return std::toupper(c); });
-    const std::string lower = converted(fortranName, [](int c) { return std::tolower(c); });
+    const std::string upper = inUpperCase(fortranName);
+    const std::string lower = inLowerCase(fortranName);
 
     m_wrapperHeader << "      void C_" << linkName
                     << "(const double* energy, int nFlux, const double* params,\n"

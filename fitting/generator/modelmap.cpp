@@ -61,16 +61,6 @@ std::size_t typeOf(const std::string& line) {
     return found - modelTypes.begin();
 }
 
-std::string inLowerCase(std::string text) {
-    std::ranges::transform(text, text.begin(), [](unsigned char c) { return std::tolower(c); });
-    return text;
-}
-
-std::string inUpperCase(std::string text) {
-    std::ranges::transform(text, text.begin(), [](unsigned char c) { return std::toupper(c); });
-    return text;
-}
-
 /// How the engine reaches a model's function.
 struct Function {
     std::string linkName, type;
@@ -123,6 +113,16 @@ std::ofstream create(const std::string& path, const std::string& kind) {
 }
 
 }  // namespace
+
+std::string inLowerCase(std::string text) {
+    std::ranges::transform(text, text.begin(), [](unsigned char c) { return std::tolower(c); });
+    return text;
+}
+
+std::string inUpperCase(std::string text) {
+    std::ranges::transform(text, text.begin(), [](unsigned char c) { return std::toupper(c); });
+    return text;
+}
 
 void closeWritten(std::ofstream& file, const std::string& path) {
     file.close();

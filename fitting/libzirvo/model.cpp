@@ -203,9 +203,9 @@ void ModelContainer::setGroupCount(int count) {
     }
 }
 
-Model* ModelContainer::lookup(const std::string& name, int group) const {
+Model* ModelContainer::lookup(const std::string& name, unsigned group) const {
     const auto found = models_.find(name);
-    const std::size_t place = std::max(group, 1) - 1;
+    const std::size_t place = std::max(group, 1U) - 1;
     if (found == models_.end() || place >= found->second.copies.size()) return nullptr;
     return found->second.copies[place].get();
 }

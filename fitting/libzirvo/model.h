@@ -107,7 +107,7 @@ public:
     void setGroupCount(int count);
 
     /// Null when there is none. Group 0 stands for the first.
-    Model* lookup(const std::string& name, int group) const;
+    Model* lookup(const std::string& name, unsigned group) const;
     std::vector<Model*> lookupModelGroup(const std::string& name) const;
     /// An empty name is the default model's. Numbers go on over the copies.
     Parameter* lookupParameter(int number, const std::string& name) const;

@@ -26,8 +26,9 @@ class Models(EngineTest):
                              'getComponentPars.', engine.getComponentPars, '', number)
         self.assertFails('Error: Model with name: hard is not currently loaded in ZIRVO.',
                          engine.getModelFromNameAndGroup, 'hard', 1)
-        self.assertFails('Error: No model object exists for unnamed model, data group 2',
-                         engine.getModelFromNameAndGroup, '', 2)
+        for group in (2, 4294967295):
+            self.assertFails('Error: No model object exists for unnamed model, data group %d'
+                             % group, engine.getModelFromNameAndGroup, '', group)
 
     def test_refused_models(self):
         self.assertFails('Error: Model definition string is required.', engine.createModel, ' ',
