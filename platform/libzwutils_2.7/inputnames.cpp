@@ -1,6 +1,7 @@
 #include "inputnames.h"
 
 #include <fcntl.h>
+#include <pwd.h>
 #include <unistd.h>
 
 #include <cctype>
@@ -68,6 +69,13 @@ std::vector<std::string> readNames(const std::string& path) {
     return names;
 }
 
+/// "~NAME/" is the home folder of a user. Where there is none of that name, CFITSIO crashes.
+std::string withoutUnknownHome(const std::string& path) {
+    if (!path.starts_with('~')) return path;
+    const std::string user = path.substr(1, path.find('/') - 1);
+    return user.empty() || ::getpwnam(user.c_str()) ? path : "./" + path;
+}
+
 }  // namespace
 
 std::string zwutils::inputPath(const std::string& name) {
@@ -93,8 +101,9 @@ std::string zwutils::outputPath(const std::string& name) {
     return path;
 }
 
-int zwutils::openStored(const std::string& location, const std::string& selection, fitsfile** file,
+int zwutils::openStored(const std::string& name, const std::string& selection, fitsfile** file,
                         int* status) {
+    const std::string location = withoutUnknownHome(name);
     std::error_code ignored;
     if (*status == 0 && selection.empty() && std::filesystem::is_regular_file(location, ignored))
         return fits_open_diskfile(file, location.c_str(), READONLY, status);

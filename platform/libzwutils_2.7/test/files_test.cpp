@@ -1,6 +1,7 @@
 #include <filesystem>
 #include <gmock/gmock.h>
 
+#include "inputnames.h"
 #include "testing/scratchfolder.h"
 #include "zwutils.h"
 
@@ -50,4 +51,11 @@ TEST(FileCheck, KnowsWhatMayBeUsed) {
     };
     for (auto [name, access, usable] : cases)
         EXPECT_EQ(ZWfile_check(name.data(), access) == 0, usable) << name << " for " << access;
+}
+
+TEST(OpenInput, RefusesAnUnknownHome) {
+    fitsfile* file = nullptr;
+    int status = 0;
+    EXPECT_EQ(zwutils::openInput("~nobody of this name/events.fits", &file, &status),
+              FILE_NOT_OPENED);
 }
