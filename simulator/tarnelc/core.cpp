@@ -160,10 +160,20 @@ private:
                                              offset.y / (arcminPerDegree * inputs_.mdb.cdlty)};
     }
 
+    /// A part's events stay in memory.
+    double drawCount(double expected) {
+        constexpr double most = 2e8;
+        const double count = random_.poisson(expected);
+        if (static_cast<double>(events_.size()) + count <= most) return count;
+        throw simulation::Failure(-1,
+                                  "ERROR: a part of the exposure has more than 2e8 events. Check "
+                                  "the fluxes, or lower subexposure.\n");
+    }
+
     void addPhotons(const Origin& origin, const ArrivalTimes& times, double energy,
                     double expected) {
         const std::size_t first = events_.size();
-        const double count = random_.poisson(expected);
+        const double count = drawCount(expected);
         for (double photon = 0; photon < count; ++photon)
             if (const auto landing = telescope_.trace(placeIn(origin), energy))
                 events_.push_back({0, landing->sky, landing->pixel, 0});
@@ -202,7 +212,7 @@ private:
         const std::size_t first = events_.size();
         int channel = static_cast<int>(inputs_.background->firstChannel);
         for (const double rate : inputs_.background->rates) {
-            const double count = rate > 0 ? random_.poisson(rate * slice.length) : 0;
+            const double count = rate > 0 ? drawCount(rate * slice.length) : 0;
             for (double event = 0; event < count; ++event)
                 if (const auto landing = telescope_.placeBackground())
                     events_.push_back({0, landing->sky, landing->pixel, channel});
@@ -242,6 +252,13 @@ std::vector<Slice> planExposures(const Inputs& inputs) {
     const double exposure = inputs.observation.exposure;
     if (!(exposure > 0)) return {};
     const double length = sliceLength(inputs);
+    constexpr double mostSlices = 1e6;
+    if (!(exposure / length <= mostSlices))
+        throw simulation::Failure(
+            -1,
+            simulation::formatted("ERROR: the exposure has %.0e parts, which is too many. Check "
+                                  "the fluxes and subexposure.\n",
+                                  exposure / length));
     std::vector<Slice> slices;
     // A short rest belongs to the last one.
     constexpr double longest = 1.1;

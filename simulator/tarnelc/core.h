@@ -31,7 +31,7 @@ struct Inputs {
 using EventWriter = std::function<void(std::span<const Event>)>;
 
 /// The parts in which the exposure is simulated. Without a length that the user chose they are such
-/// that each has half a million events or less.
+/// that each has half a million events or less. Throws a Failure for too many.
 std::vector<Slice> planExposures(const Inputs& inputs);
 
 /// Returns whether all sources had their spectra; one without it has no events. Throws a Failure.

@@ -91,6 +91,19 @@ TEST(Plan, SplitsTheExposure) {
     }
 }
 
+TEST(Simulation, EndsBeforeItTakesAllMemory) {
+    Inputs inputs = testInputs();
+    inputs.sources[0].flux_par = 1e13;  // for 1e-13
+    EXPECT_THAT([&] { simulated(inputs); },
+                ThrowsMessage<simulation::Failure>(HasSubstr("more than 2e8 events")));
+    inputs.observation.flagsubex = true;
+    for (const double length : {1e9, 1e-9}) {
+        inputs.observation.subexposure = length;
+        EXPECT_THAT([&] { planExposures(inputs); },
+                    ThrowsMessage<simulation::Failure>(HasSubstr("parts, which is too many")));
+    }
+}
+
 TEST(Simulation, DrawsAPoissonNumberOfPhotons) {
     const Inputs inputs = testInputs();
     constexpr double expected = 1e5;
