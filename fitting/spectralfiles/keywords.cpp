@@ -31,8 +31,11 @@ int readKeywordOrCell(fitsfile* file, int datatype, const char* name, long row, 
     fits_read_key(file, datatype, name, value, nullptr, &status);
     if (status == 0 || row <= 0) return status;
     status = 0;
-    int column = 0;
+    int column = 0, type = 0;
+    long width = 0;
     fits_get_colnum(file, CASEINSEN, const_cast<char*>(name), &column, &status);
+    fits_get_coltype(file, column, &type, &width, nullptr, &status);
+    if (type == TSTRING && width >= FLEN_VALUE) return BAD_ELEM_NUM;  // the caller has no room
     void* target = datatype == TSTRING ? &value : value;  // texts are read through a list of them
     fits_read_col(file, datatype, column, row, 1, 1, nullptr, target, nullptr, &status);
     return status;

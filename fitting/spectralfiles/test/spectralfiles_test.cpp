@@ -243,11 +243,12 @@ TEST_F(SpectralFiles, SpectrumOfCountsWithoutChannelNumbers) {
 }
 
 TEST_F(SpectralFiles, KeywordsAndColumns) {
-    fitsfile* file = open({FitsTable("TABLE", {{"ONE", "1J"}, {"MANY", "3E"}, {"NAME", "4A"}})
-                               .key("NUMBER", 5)
-                               .key("WORD", "text")
-                               .row({11, std::vector<double>{1, 2, 3}, "abcd"})
-                               .row({12, std::vector<double>{4, 5, 6}, "efgh"})});
+    fitsfile* file =
+        open({FitsTable("TABLE", {{"ONE", "1J"}, {"MANY", "3E"}, {"NAME", "4A"}, {"LONG", "99A"}})
+                  .key("NUMBER", 5)
+                  .key("WORD", "text")
+                  .row({11, std::vector<double>{1, 2, 3}, "abcd", ""})
+                  .row({12, std::vector<double>{4, 5, 6}, "efgh", std::string(99, 'x')})});
     int number = 0;
     const int fallback = -1;
     EXPECT_EQ(C_SPII_get_key(file, TINT, "NUMBER", &number, &fallback), 0);
@@ -260,6 +261,8 @@ TEST_F(SpectralFiles, KeywordsAndColumns) {
     char name[FLEN_VALUE];
     EXPECT_EQ(C_SPII_read_key(file, TSTRING, "NAME", 2, name, "none"), 0);
     EXPECT_STREQ(name, "efgh");
+    EXPECT_NE(C_SPII_read_key(file, TSTRING, "LONG", 2, name, "none"), 0);
+    EXPECT_STREQ(name, "none");
 
     std::vector<float> values(4, -1);
     EXPECT_EQ(C_SPII_read_col(file, TFLOAT, "NUMBER", 1, 3, values.data()), 0);
