@@ -182,13 +182,14 @@ Minimum Fit::search(const std::vector<Parameter*>& parameters) {
     return minimum;
 }
 
-Matrix Fit::covarianceOf(const std::vector<Parameter*>& parameters) const {
+Matrix Fit::covarianceOf(const std::vector<Parameter*>& parameters,
+                         const std::vector<bool>& isHeld) const {
     // The statistic's own terms grow too slowly where a channel has few counts.
     const Statistic& statistic = *findStatistic(statisticName);
     const std::valarray<double> deviations = channelValues(statistic, statistic.deviation);
     const auto difference = [](double counts, double, double model) { return model - counts; };
     const RestoredValues best(parameters);
-    return covarianceAt(variables(parameters), [&](const std::vector<double>& values) {
+    return covarianceAt(variables(parameters), isHeld, [&](const std::vector<double>& values) {
         setValues(parameters, values);
         return withPriors(channelValues(statistic, difference) / deviations);
     });
@@ -203,8 +204,9 @@ void Fit::perform() {
     scaleNorms();
     bool isReached = false;
     try {
-        isReached = search(free).isReached;
-        covariance_ = covarianceOf(free);
+        const Minimum minimum = search(free);
+        isReached = minimum.isReached;
+        covariance_ = covarianceOf(free, minimum.isHeld);
     } catch (const std::domain_error& error) {
         throw YellowAlert("The fit has failed. " + std::string(error.what()));
     }

@@ -58,7 +58,8 @@ private:
     std::valarray<double> withPriors(const std::valarray<double>& terms) const;
     std::vector<Variable> variables(const std::vector<Parameter*>& parameters) const;
     Minimum search(const std::vector<Parameter*>& parameters);
-    Matrix covarianceOf(const std::vector<Parameter*>& parameters) const;
+    Matrix covarianceOf(const std::vector<Parameter*>& parameters,
+                        const std::vector<bool>& isHeld) const;
     bool goesOn() const;
     Table walkAround(const std::vector<Parameter*>& free, const Matrix& factor) const;
     void report() const;

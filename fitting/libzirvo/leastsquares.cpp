@@ -202,14 +202,13 @@ Minimum minimise(std::vector<Variable> variables, const Residuals& residuals, in
         damping = isBetter ? std::max(damping / 10, 1e-9) : damping * 10;
         if (isBetter) form = formAt(variables, residuals, here);
     }
-    return {valuesOf(variables), sum, isReached, damping};
+    return {valuesOf(variables), sum, heldAtLimits(variables, form), isReached, damping};
 }
 
-Matrix covarianceAt(std::vector<Variable> variables, const Residuals& residuals) {
-    const Form form = formAt(variables, residuals, residuals(valuesOf(variables)));
-    const std::vector<bool> isHeld = heldAtLimits(variables, form);
+Matrix covarianceAt(std::vector<Variable> variables, const std::vector<bool>& isHeld,
+                    const Residuals& residuals) {
     const std::size_t size = isHeld.size();
-    Matrix matrix = form.curvature;
+    Matrix matrix = formAt(variables, residuals, residuals(valuesOf(variables))).curvature;
     for (std::size_t i = 0; i < size; ++i)
         for (std::size_t k = 0; k < size; ++k)
             if (isHeld[i] || isHeld[k]) matrix[i][k] = 0;

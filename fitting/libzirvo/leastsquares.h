@@ -17,9 +17,10 @@ using Matrix = std::vector<std::vector<double>>;
 
 struct Minimum {
     std::vector<double> values;
-    double sum;      ///< of the squares
-    bool isReached;  ///< false when the iterations ran out
-    double damping;  ///< of the last step
+    double sum;                ///< of the squares
+    std::vector<bool> isHeld;  ///< at its limit, beyond which the sum would fall
+    bool isReached;            ///< false when the iterations ran out
+    double damping;            ///< of the last step
 };
 
 /// The terms whose squares are summed. NaN makes all functions throw std::domain_error.
@@ -30,9 +31,10 @@ using Residuals = std::function<std::valarray<double>(const std::vector<double>&
 Minimum minimise(std::vector<Variable> variables, const Residuals& residuals, int iterations,
                  double precision, double damping = 1e-3);
 
-/// Of variables at the minimum, for residuals in standard deviations; 0 for what is held at its
-/// limit or has no effect.
-Matrix covarianceAt(std::vector<Variable> variables, const Residuals& residuals);
+/// Of variables at the minimum, for residuals in standard deviations; 0 for what is held or has no
+/// effect.
+Matrix covarianceAt(std::vector<Variable> variables, const std::vector<bool>& isHeld,
+                    const Residuals& residuals);
 
 /// The lower triangle L with L times its transpose = the matrix; where a row depends on others, it
 /// is 0.

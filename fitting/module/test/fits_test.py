@@ -53,6 +53,12 @@ class Fits(EngineTest):
         value, sigma = engine.getParTuple(self.model, 2, 0)[:2]
         self.assertAlmostEqual(sigma / value[0], 3 ** -0.5, 3)
 
+        write_spectrum('none.pha', [0] * 4, 10.0, RESPFILE='a.rmf', ANCRFILE='a.arf')
+        engine.dataCmd(['1', 'none.pha'])
+        engine.doZirvoCmd(['fit'])
+        found = engine.getParTuple(self.model, 2, 0)
+        self.assertEqual((found[0][0], found[1], found[8]), (0, -1, 'at limit'))
+
     def test_faint_source(self):
         write_spectrum('faint.pha', [520, 640, 610, 570], 1e9, RESPFILE='a.rmf', ANCRFILE='a.arf')
         engine.dataCmd(['1', 'faint.pha'])
