@@ -23,11 +23,14 @@ bool isKeyword(fitsfile* file, const char* name) {
     return status == 0;
 }
 
-bool isColumn(fitsfile* file, const char* name) {
+/// How many values a column has in each row; 0 without the column.
+long valuesInRow(fitsfile* file, const char* name) {
     int status = 0, number = 0;
+    long values = 0;
     fits_get_colnum(file, CASEINSEN, const_cast<char*>(name), &number, &status);
+    fits_get_coltype(file, number, nullptr, &values, nullptr, &status);
     fits_clear_errmsg();
-    return status == 0;
+    return status == 0 ? values : 0;
 }
 
 /// Where a record holds each channel: in the row that has its number, or behind the file's rows
@@ -88,6 +91,10 @@ RawSpectrum readSpectrum(const std::string& path) {
     if (record.NumberChannels < 1) file.require(1, "channels");
     if (!(record.ExposureTime > 0)) file.require(1, "EXPOSURE above 0");
 
+    if (valuesInRow(file, record.Hduclas3 == "RATE" ? "RATE" : "COUNTS") > 1)
+        throw YellowAlert("The file " + path +
+                          " has a spectrum in each row; it must have a channel there.");
+
     const std::size_t channels = record.NumberChannels;
     const ChannelRows rows(record, std::min(rowCountOf(file), channels), path);
     RawSpectrum raw;
@@ -107,8 +114,8 @@ RawSpectrum readSpectrum(const std::string& path) {
     if (raw.isPoisson) raw.variances = raw.rates / raw.exposure;
     raw.areaScale = rows.ordered<RealArray>(record.AreaScaling);
     raw.backScale = rows.ordered<RealArray>(record.BackScaling);
-    raw.hasOneAreaScale = isKeyword(file, "AREASCAL") || !isColumn(file, "AREASCAL");
-    raw.hasOneBackScale = isKeyword(file, "BACKSCAL") || !isColumn(file, "BACKSCAL");
+    raw.hasOneAreaScale = isKeyword(file, "AREASCAL") || valuesInRow(file, "AREASCAL") == 0;
+    raw.hasOneBackScale = isKeyword(file, "BACKSCAL") || valuesInRow(file, "BACKSCAL") == 0;
     raw.grouping = rows.ordered<std::vector<int>>(record.Grouping);
     raw.isBad = rows.ordered<std::vector<bool>>(record.Quality);
     for (std::size_t i = 0; i < channels; ++i)

@@ -92,7 +92,9 @@ class Spectra(EngineTest):
 
     def test_files_that_cannot_be_loaded(self):
         write_spectrum('still.pha', [1], 0.0)
-        for name in ('missing.pha', 'a.rmf', 'still.pha'):
+        write('several.pha', table('SPECTRUM', [('COUNTS', '2J', [(1, 2), (3, 4)])], DETCHANS=2,
+                                   EXPOSURE=1.0))
+        for name in ('missing.pha', 'a.rmf', 'still.pha', 'several.pha'):
             self.assertFails('Error while attempting to load data from ' + name,
                              engine.readSpectrum, name)
         self.assertFails('Error: Data file name is required.', engine.readSpectrum, ' ')
