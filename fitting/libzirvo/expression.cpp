@@ -44,10 +44,14 @@ private:
 
     Term factor() {
         if (next() == '(') {
+            // Each takes room on the stack, for the parser and for whoever goes through the terms.
+            constexpr int deepest = 100;
+            if (++depth_ > deepest) fail("too many brackets within each other");
             ++place_;
             Term inner = sum();
             if (next() != ')') fail("no closing bracket");
             ++place_;
+            --depth_;
             return inner;
         }
         const std::size_t end = std::min(text_.find_first_of("+*() \t\r\n", place_), text_.size());
@@ -59,6 +63,7 @@ private:
 
     const std::string text_;
     std::size_t place_ = 0;
+    int depth_ = 0;
     Expression expression_;
 };
 

@@ -37,7 +37,7 @@ class Models(EngineTest):
                          engine.createModel, 'power', '', 2)
         engine.createModel('power', '', 1)
         for expression in ('power*line', 'absorption', 'power+constant', 'power+', '(power', 'foo',
-                           'power line'):
+                           'power line', 200000 * '(' + 'power' + 200000 * ')'):
             self.assertFails('Model Command Error', engine.createModel, expression, '', 1)
         self.assertFails('Model Command Error', engine.createModel, 'power', 'two words', 1)
         self.assertEqual(engine.getModelTuple(engine.getModelFromNameAndGroup('', 1))[6], 'power')
