@@ -7,6 +7,7 @@
 #include <set>
 #include <string>
 
+#include "celltexts/celltexts.h"
 #include "definition.h"
 #include "failure.h"
 #include "fitstables.h"
@@ -383,12 +384,8 @@ teldef_jqt_unit* unitNamed(const DefinitionFile& file, teldef_coord_mission& m,
 }
 
 std::string readText(const DefinitionFile& file, int column, long row, int& status) {
-    int width = 0;
-    fits_get_col_display_width(file.get(), column, &width, &status);
-    std::string text(width + 1, '\0');
-    char* start = text.data();
-    fits_read_col(file.get(), TSTRING, column, row, 1, 1, nullptr, &start, nullptr, &status);
-    return text.c_str();
+    const auto texts = celltexts::read(file.get(), column, row, 1, 1, "", &status);
+    return texts.empty() ? "" : texts.front();
 }
 
 void readUnits(const DefinitionFile& file, Definition& definition) {

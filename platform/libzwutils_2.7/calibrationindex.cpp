@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "celltexts/celltexts.h"
 #include "inputfile.h"
 
 using calibration::IndexRow, calibration::Moment;
@@ -23,16 +24,9 @@ public:
 
     std::vector<std::string> texts(const std::string& name) {
         const int column = number(name);
-        int width = 0;
-        fits_get_col_display_width(file_.handle, column, &width, &file_.status);
-        std::string buffer(rows_ * (width + 1), '\0');
-        std::vector<char*> cells(rows_);
-        for (long row = 0; row < rows_; ++row) cells[row] = &buffer[row * (width + 1)];
-        char null[] = "";
-        fits_read_col(file_.handle, TSTRING, column, 1, 1, rows_, null, cells.data(), nullptr,
-                      &file_.status);
+        auto texts = celltexts::read(file_.handle, column, 1, 1, rows_, "", &file_.status);
         check("column " + name);
-        return {cells.begin(), cells.end()};
+        return texts;
     }
 
     std::vector<long> numbers(const std::string& name) {

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "celltexts/celltexts.h"
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/inputnames.h"
 #include "qortime.h"
@@ -60,13 +61,10 @@ double readNumber(fitsfile* file, const Column& column, long row, const Place& p
 
 /// A text that begins with yyyy-mm-dd, as yyyymmdd.
 int readDate(fitsfile* file, const Column& column, long row, const Place& place) {
-    int status = 0, width = 0;
-    fits_get_col_display_width(file, column.number, &width, &status);
-    std::vector<char> buffer(width + 1);
-    char* address = buffer.data();
-    fits_read_col_str(file, column.number, row, 1, 1, nullptr, &address, nullptr, &status);
-    const std::string text = buffer.data();
-    if (status || text.size() < 10) column.failAt(row, place);
+    int status = 0;
+    const auto texts = celltexts::read(file, column.number, row, 1, 1, "", &status);
+    if (status || texts.front().size() < 10) column.failAt(row, place);
+    const std::string& text = texts.front();
     const std::string digits = text.substr(0, 4) + text.substr(5, 2) + text.substr(8, 2);
     if (!isNumber(digits)) column.failAt(row, place);
     return std::stoi(digits);

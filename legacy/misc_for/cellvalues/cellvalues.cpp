@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "celltexts/celltexts.h"
 #include "cfaces/cfaces.h"
 #include "editdescriptors/editdescriptors.h"
 #include "libjyv/messages.h"
@@ -39,13 +40,9 @@ Element<Value> read(Cell& cell, int type) {
 }
 
 string readText(Cell& cell) {
-    int width = 0, anyNull = 0;
-    fits_get_col_display_width(cell.table, cell.column, &width, &cell.status);
-    string text(std::max(width, FLEN_VALUE) + 1, '\0'), null = nullText;
-    char* start = text.data();
-    fits_read_col_str(cell.table, cell.column, cell.row, cell.element, 1, null.data(), &start,
-                      &anyNull, &cell.status);
-    return text.c_str();
+    const auto texts =
+        celltexts::read(cell.table, cell.column, cell.row, cell.element, 1, nullText, &cell.status);
+    return texts.empty() ? "" : texts.front();
 }
 
 bool isWhole(const string& format) { return format.find_first_of("IZO") != format.npos; }

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <string>
 
+#include "celltexts/celltexts.h"
 #include "cfaces/cfaces.h"
 #include "cfitsiostate/cfitsiostate.h"
 #include "messages/messages.h"
@@ -191,7 +192,7 @@ private:
         if (isList(pair_.to) && count == 0) {
             fits_write_descript(output_.file, pair_.output, outputRow_, 0, 0, &status_);
         } else if (isText) {
-            copyTexts(isList(pair_.from) ? 1 : count, isList(pair_.from) ? count : 0);
+            copyTexts(isList(pair_.from) ? 1 : count);
         } else if (typeOf(pair_.from) == TBIT && typeOf(pair_.to) == TBIT) {
             copyBits(isList(pair_.from) ? count : pair_.from.trepeat);
         } else {
@@ -201,15 +202,11 @@ private:
         }
     }
 
-    void copyTexts(long long count, long long listLength) {
-        int width = 0;
-        fits_get_col_display_width(input_.file, pair_.input, &width, &status_);
-        std::string text(std::max<long long>(width, listLength) + FLEN_VALUE, '\0');
-        char* start = text.data();
+    void copyTexts(long long count) {
         if (!isList(pair_.to)) count = std::min(count, elementsOf(pair_.to));
-        for (long long element = 1; element <= count && status_ == 0; ++element) {
-            fits_read_col(input_.file, TSTRING, pair_.input, inputRow_, element, 1, nullptr, &start,
-                          nullptr, &status_);
+        auto texts = celltexts::read(input_.file, pair_.input, inputRow_, 1, count, "", &status_);
+        for (long long element = 1; element <= std::ssize(texts); ++element) {
+            char* start = texts[element - 1].data();
             fits_write_col(output_.file, TSTRING, pair_.output, outputRow_, element, 1, &start,
                            &status_);
         }

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "celltexts/celltexts.h"
 #include "cfaces/cfaces.h"
 #include "writers/writers.h"
 
@@ -20,16 +21,9 @@ int readColumn(fitsfile* file, int column, std::vector<float>& values) {
 }
 
 int readColumn(fitsfile* file, int column, std::vector<std::string>& values) {
-    int status = 0, width = 0;
-    fits_get_col_display_width(file, column, &width, &status);
-    if (status) return status;
-    for (std::string& value : values) value.assign(static_cast<std::size_t>(width) + 1, '\0');
-    std::vector<char*> texts;
-    for (std::string& value : values) texts.push_back(value.data());
-    char null[] = " ";
-    fits_read_col(file, TSTRING, column, 1, 1, static_cast<LONGLONG>(values.size()), null,
-                  texts.data(), nullptr, &status);
-    for (std::string& value : values) value.resize(value.find('\0'));
+    int status = 0;
+    auto texts = celltexts::read(file, column, 1, 1, std::ssize(values), " ", &status);
+    if (status == 0) values = std::move(texts);
     return status;
 }
 

@@ -6,6 +6,7 @@
 #include <numeric>
 #include <span>
 
+#include "celltexts/celltexts.h"
 #include "coincidences.h"
 #include "counttable/counttable.h"
 #include "eventbank/eventbank.h"
@@ -148,11 +149,7 @@ std::vector<EventKind> readKinds(fitsfile* file, int calibration) {
     const int type = zhvevents::findColumn(file, "TYPE"),
               energy = zhvevents::findColumn(file, "EPI"),
               pixel = zhvevents::findColumn(file, "PIXEL");
-    int width = 0, status = 0;
-    fits_get_col_display_width(file, type, &width, &status);
-    std::vector<char> texts((width + 1) * blockRows);
-    std::vector<char*> types;
-    for (long i = 0; i < blockRows; ++i) types.push_back(&texts[i * (width + 1)]);
+    int status = 0;
     std::vector<double> energies(blockRows);
     std::vector<int> pixels(blockRows);
 
@@ -160,7 +157,7 @@ std::vector<EventKind> readKinds(fitsfile* file, int calibration) {
     const long rows = zhvevents::countRows(file);
     for (long first = 1; first <= rows; first += blockRows) {
         const long count = std::min(blockRows, rows - first + 1);
-        fits_read_col_str(file, type, first, 1, count, nullptr, types.data(), nullptr, &status);
+        const auto types = celltexts::read(file, type, first, 1, count, "", &status);
         checkAt(first, status, "fits_read_col(\"TYPE\")");
         fits_read_col_dbl(file, energy, first, 1, count, 0, energies.data(), nullptr, &status);
         checkAt(first, status, "fits_read_col(\"EPI\")");
