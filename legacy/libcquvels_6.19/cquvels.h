@@ -24,8 +24,8 @@ int c_fcpars(const char* name, char* copy, int* extension, int* status);
 void fcpars_(const char* name, char* copy, int* extension, int* status, int nameLength,
              int copyRoom);
 
-/// Writes task and time into the file's history. Returns the FITS library's status, which is also
-/// written to the error stream.
+/// Writes task and time into the file's history. Returns the FITS library's status; a failure is
+/// also written to the error stream.
 int c_timestamp(fitsfile* file);
 }
 #pragma GCC visibility pop

@@ -4,6 +4,7 @@
 #include "cquvels.h"
 
 int c_timestamp(fitsfile* file) {
+    if (!file) return NULL_INPUT_PTR;
     char task[41], now[30] = "";
     int isLocal = 0, status = 0;
     c_gtaskn(task);

@@ -2,6 +2,7 @@
 
 #include <fitsio.h>
 
+#include <cmath>
 #include <cstdio>
 #include <ctime>
 #include <optional>
@@ -20,12 +21,27 @@ struct TimeOfDay {
     float second;
 };
 
-/// A part of a time, whose blanks don't count; without digits it is 0. From 0 up to the limit.
-double parsePart(std::string part, const char* name, double limit, int failure) {
-    std::erase(part, ' ');
-    const std::optional<double> value = part.empty() ? 0 : jyv::toNumber(part);
-    if (value && *value >= 0 && *value < limit) return *value;
-    throw cfaces::Failure(failure, std::string(" Value of ") + name + " not reasonable - " + part);
+struct Part {
+    const char* name;
+    double limit;
+    int status;  ///< when it is wrong
+    int decimals, width;
+};
+constexpr Part hourPart{"hour", 24, 13, 0, 6}, minutePart{"minute", 60, 14, 0, 6},
+    secondPart{"second", 61, 15, 4, 10};  // the last second of a day may be a leap second
+
+/// Blanks in the text don't count; without digits it is 0.
+double parsePart(const Part& part, std::string text) {
+    std::erase(text, ' ');
+    std::optional<double> value = text.empty() ? 0 : jyv::toNumber(text);
+    if (value && part.decimals == 0 && *value != std::floor(*value)) value.reset();
+    if (value && *value >= 0 && *value < part.limit) return *value;
+    char number[40];
+    if (value && std::snprintf(number, sizeof number, "%*.*f", part.width, part.decimals, *value) <
+                     static_cast<int>(sizeof number))
+        text = number;
+    throw cfaces::Failure(part.status,
+                          std::string(" Value of ") + part.name + " not reasonable - " + text);
 }
 
 TimeOfDay parseTime(const std::string& text) {
@@ -33,11 +49,11 @@ TimeOfDay parseTime(const std::string& text) {
     if (first == text.npos) throw cfaces::Failure(10, " blank time string");
     if (first == 0) throw cfaces::Failure(11, " no hour in string");
     if (second == text.npos) throw cfaces::Failure(12, " no second :");
-    // The last second of a day may be a leap second.
-    return {
-        static_cast<int>(parsePart(text.substr(0, first), "hour", 24, 13)),
-        static_cast<int>(parsePart(text.substr(first + 1, second - first - 1), "minute", 60, 14)),
-        static_cast<float>(parsePart(text.substr(second + 1), "second", 61, 15))};
+    // A date may stand in front of the time.
+    const std::size_t start = text.rfind('T', first) + 1;
+    return {static_cast<int>(parsePart(hourPart, text.substr(start, first - start))),
+            static_cast<int>(parsePart(minutePart, text.substr(first + 1, second - first - 1))),
+            static_cast<float>(parsePart(secondPart, text.substr(second + 1)))};
 }
 
 }  // namespace

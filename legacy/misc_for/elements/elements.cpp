@@ -208,6 +208,8 @@ int quvels::elementNumber(string_view places, const std::vector<long>& axes) {
 }
 
 bool quvels::isElementList(string_view list) {
+    // An empty part would be read as 0.
+    if (!list.empty() && ("," + string(list) + ",").find(",,") != string::npos) return false;
     bool beginsNumber = true;
     for (const char letter : list) {
         const bool isSeparator = letter == ',' || letter == '-';

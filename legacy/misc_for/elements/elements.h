@@ -21,8 +21,8 @@ void parseElements(std::string_view subset, const std::vector<int>& axes,
 /// cfaces::Failure with the status of elemparse_.
 int elementNumber(std::string_view places, const std::vector<long>& axes);
 
-/// Whether a text is a list of elements, such as "5-8,12": without other characters, and without
-/// the number 0.
+/// Whether a text is a list of elements, such as "5-8,12": without other characters, empty parts
+/// and the number 0.
 bool isElementList(std::string_view list);
 
 }  // namespace quvels

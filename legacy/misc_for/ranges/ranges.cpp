@@ -10,6 +10,7 @@
 #include "libjyv/textunits.h"
 #include "libjyv/words.h"
 #include "messages/messages.h"
+#include "text/text.h"
 
 namespace quvels {
 namespace {
@@ -58,7 +59,7 @@ std::vector<Range<Number>> parseRanges(std::string_view list, const Range<Number
     std::vector<Range<Number>> ranges;
     for (std::size_t start = 0; start <= list.size();) {
         const std::size_t end = std::min(list.find(',', start), list.size());
-        const std::string_view item = significant(list.substr(start, end - start));
+        const std::string_view item = text::trimmed(list.substr(start, end - start));
         try {
             ranges.push_back(limited(parseRange(item, limits)));
         } catch (const std::invalid_argument&) {

@@ -57,18 +57,32 @@ TEST(Times, CountLeapSeconds) {
     }
 }
 
+TEST(Times, BarelyBeforeMidnightAreMidnight) {
+    int status = 0;
+    const quvels::Moment moment = quvels::momentAfterYear(-1e-12, 2000, leapSecondFile(), &status);
+    EXPECT_EQ(std::tuple(moment.date.year, moment.date.day, moment.hour, moment.second),
+              std::tuple(2000, 1, 0, 0.0));
+}
+
 TEST(Times, OfDayAreChecked) {
     const struct {
         const char* text;
         int status;
         double fraction;
     } cases[] = {
-        {"12:00:00", 0, 0.5}, {"6:00:00.000", 0, 0.25},
-        {"12", 10, 0},        {":1:2", 11, 0},
-        {"12:30", 12, 0},     {"24:00:00", 13, 0},
-        {"112:00:00", 13, 0}, {"1:60:00", 14, 0},
-        {"1:x:00", 14, 0},    {"0:0:60.5", 0, 60.5 / 86400},
+        {"12:00:00", 0, 0.5},
+        {"6:00:00.000", 0, 0.25},
+        {"12", 10, 0},
+        {":1:2", 11, 0},
+        {"12:30", 12, 0},
+        {"24:00:00", 13, 0},
+        {"112:00:00", 13, 0},
+        {"1:60:00", 14, 0},
+        {"1:x:00", 14, 0},
+        {"0:0:60.5", 0, 60.5 / 86400},
         {"1:00:61", 15, 0},
+        {"1.5:00:00", 13, 0},
+        {"2003-02-01T06:00:00", 0, 0.25},
     };
     for (const auto& [text, expected, fraction] : cases) {
         const int length = static_cast<int>(std::string(text).size()), quiet = 1;
@@ -83,6 +97,17 @@ TEST(Times, OfDayAreChecked) {
         EXPECT_NEAR(found, fraction, 1e-9) << text;
         EXPECT_EQ(testing::internal::GetCapturedStderr().empty(), expected == 0) << text;
     }
+}
+
+TEST(Times, ThatAreWrongAreShown) {
+    int hour = 0, minute = 0, status = 0;
+    float second = 0;
+    testing::internal::CaptureStderr();
+    fiptim_("25:00:00", &hour, &minute, &second, &status, 8);
+    fiptim_("1:00:99", &hour, &minute, &second, &status, 7);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                AllOf(HasSubstr("FIPTIM2.8c Value of hour not reasonable -     25\n"),
+                      HasSubstr("FIPTIM2.8c Value of second not reasonable -    99.0000\n")));
 }
 
 TEST(Times, BecomeFitsTexts) {

@@ -52,6 +52,7 @@ Names parseNames(const std::string& list) {
 TEST(Ranges, OpenEndsAreTheLimits) {
     EXPECT_EQ(integerRanges("3-7,9,12-  ", 20), (Pairs{{3, 7}, {9, 9}, {12, 20}}));
     EXPECT_EQ(integerRanges("-4,25", 20), (Pairs{{1, 4}, {20, 20}}));
+    EXPECT_EQ(integerRanges("9, -4", 20), (Pairs{{9, 9}, {1, 4}}));
     EXPECT_EQ(integerRanges(" ", 20), (Pairs{{1, 20}}));
     EXPECT_EQ(realRanges("1.5-2.5,5,1 . 5D0", 0, 2), (Pairs{{1.5, 2}, {5, 2}, {1.5, 1.5}}));
     EXPECT_EQ(realRanges("-", -3, 2), (Pairs{{-3, 2}}));
