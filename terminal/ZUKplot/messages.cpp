@@ -86,6 +86,29 @@ int receive(void* interpreter, void* exchange, char* request, char* bytes, std::
     return evaluate(exchange, static_cast<Tcl_Interp*>(interpreter), "zukXPA::run", bytes, size);
 }
 
+/// Ends the wait for a key or button when the program that asked for it has gone: the widget would
+/// answer nobody else until then.
+class AskerWatch {
+public:
+    AskerWatch(void* exchange, Tcl_Interp* interpreter)
+        : connection_(xpa_cmdfd(static_cast<XPA>(exchange))) {
+        // While it waits, a program sends nothing but the end of its connection.
+        if (connection_ >= 0)
+            Tcl_CreateFileHandler(connection_, TCL_READABLE, endWait, interpreter);
+    }
+    ~AskerWatch() {
+        if (connection_ >= 0) Tcl_DeleteFileHandler(connection_);
+    }
+    AskerWatch(const AskerWatch&) = delete;
+    AskerWatch& operator=(const AskerWatch&) = delete;
+
+private:
+    static void endWait(ClientData interpreter, int) {
+        Tcl_SetVar(static_cast<Tcl_Interp*>(interpreter), "zukXPA::pressed", "", TCL_GLOBAL_ONLY);
+    }
+    const int connection_;
+};
+
 int send(void* data, void* exchange, char* request, char** reply, std::size_t* length) {
     const std::string whole = request ? request : "";
     std::istringstream words(whole);
@@ -93,6 +116,7 @@ int send(void* data, void* exchange, char* request, char** reply, std::size_t* l
     words >> command >> name;
     if (command == "array") return sendArray(exchange, name, reply, length);
     auto* interpreter = static_cast<Tcl_Interp*>(data);
+    const AskerWatch watch(exchange, interpreter);
     const int status =
         evaluate(exchange, interpreter, "zukXPA::answer", whole.data(), whole.size());
     const char* result = Tcl_GetStringResult(interpreter);

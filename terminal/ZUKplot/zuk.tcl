@@ -34,6 +34,8 @@ proc zukXPA::openCanvas {} {
     pack .plot
     focus .plot
     bind .plot <Button> {set zukXPA::pressed [list %x %y %b]}
+    # Nobody can answer any more.
+    bind .plot <Destroy> {set zukXPA::pressed ""}
     bind .plot <Key> {if {[string length %A] == 1} {set zukXPA::pressed [list %x %y -[scan %A %%c]]}}
 }
 
@@ -57,7 +59,8 @@ proc zukXPA::answer {request} {
     error "There is no answer to \"$request\""
 }
 
-# The place in plot coordinates, and the button or the key's negative code; nothing without a window.
+# The place in plot coordinates, and the button or the key's negative code; nothing without a window
+# or when the user closes it.
 proc zukXPA::waitForCursor {} {
     variable hasWindow
     variable pressed
@@ -66,6 +69,7 @@ proc zukXPA::waitForCursor {} {
     if {!$hasWindow} return
     draw
     vwait zukXPA::pressed
+    if {$pressed eq ""} return
     lassign $pressed column row code
     lassign $size width height
     lassign $bounds x1 y1 x2 y2

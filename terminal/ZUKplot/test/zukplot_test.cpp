@@ -1,4 +1,5 @@
 #include <signal.h>
+#include <unistd.h>
 
 #include <cmath>
 #include <cstdlib>
@@ -6,6 +7,9 @@
 #include <filesystem>
 
 #include "testing/tooltest.h"
+
+// Its macros would break the other headers.
+#include <X11/Xlib.h>
 
 using testing::HasSubstr;
 
@@ -49,6 +53,42 @@ protected:
         return values;
     }
 
+    /// Starts a widget with a window, on a display that ends with it.
+    static void startWithWindow() {
+        // The server writes its number on the pipe that it inherits.
+        FILE* server = popen("Xvfb -displayfd 1 -terminate 2>/dev/null &", "r");
+        int number = -1;
+        ASSERT_EQ(std::fscanf(server, "%d", &number), 1);
+        pclose(server);
+        setenv("DISPLAY", (":" + std::to_string(number)).c_str(), 1);
+        shown("ASAN_OPTIONS=detect_leaks=0 ZUKplot >/dev/null &");
+        for (int i = 0; i < 100 && shown("xpaget zuk version") != "1.0"; ++i) usleep(100000);
+    }
+
+    /// As a window manager does it.
+    static void closeWindow() {
+        Display* display = XOpenDisplay(nullptr);
+        ASSERT_NE(display, nullptr);
+        XEvent event{};
+        event.xclient.type = ClientMessage;
+        event.xclient.message_type = XInternAtom(display, "WM_PROTOCOLS", False);
+        event.xclient.format = 32;
+        event.xclient.data.l[0] =
+            static_cast<long>(XInternAtom(display, "WM_DELETE_WINDOW", False));
+        Window root = 0, parent = 0, *windows = nullptr;
+        unsigned count = 0;
+        XQueryTree(display, DefaultRootWindow(display), &root, &parent, &windows, &count);
+        for (unsigned i = 0; i < count; ++i) {
+            char* name = nullptr;
+            if (!XFetchName(display, windows[i], &name)) continue;  // not the user's
+            XFree(name);
+            event.xclient.window = windows[i];
+            XSendEvent(display, windows[i], False, NoEventMask, &event);
+        }
+        XFree(windows);
+        XCloseDisplay(display);
+    }
+
     const ScratchFolder folder;
 };
 
@@ -76,4 +116,17 @@ TEST_F(Widget, StartsForAPlotAndKeepsIt) {
     for (const std::string command : {"while", "exec", "source", "::tcl::string::repeat", "rename"})
         EXPECT_THAT(shown("printf '" + command + " 1 {}' | xpaset zuk tcl"),
                     HasSubstr("invalid command name \"" + command + "\""));
+}
+
+TEST_F(Widget, WaitsForAKeyOnlyAsLongAsSomebodyCanPressAndReceiveIt) {
+    startWithWindow();
+    EXPECT_EQ(shown("timeout 1 xpaget zuk cursor"), "");
+    EXPECT_EQ(shown("timeout 5 xpaget zuk version"), "1.0");
+    FILE* waiting = popen("timeout 10 xpaget zuk cursor; echo $?", "r");
+    usleep(500000);
+    closeWindow();
+    int status = -1;
+    EXPECT_EQ(std::fscanf(waiting, "%d", &status), 1);
+    EXPECT_EQ(status, 0);
+    pclose(waiting);
 }
