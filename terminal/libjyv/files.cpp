@@ -77,6 +77,8 @@ std::string withExtension(const std::string& name, const std::string& extension)
 }
 
 int openByName(int unit, std::string& name, const std::string& status, std::string access) {
+    // Before anything happens to an existing file.
+    if (unit < 0) return EBADF;
     access = upperCase(access);
     const bool isDirect = access.find('D') != access.npos;
     bool isAppending = access.find('E') != access.npos && !isDirect;

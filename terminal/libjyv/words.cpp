@@ -29,11 +29,13 @@ std::string quotedWord(std::string_view line, std::size_t& place) {
     std::string word;
     for (++place; place < line.size(); ++place) {
         const bool isQuote = line[place] == '"';
-        if (isQuote && line.substr(place + 1, 1) != "\"") {
+        const bool isDoubled = isQuote && line.substr(place + 1, 1) == "\"";
+        // There are no empty quoted words: a second quote right away belongs to the word.
+        if (isQuote && !isDoubled && !word.empty()) {
             ++place;
             break;
         }
-        if (isQuote) ++place;
+        if (isDoubled) ++place;
         word += line[place];
     }
     return word;
@@ -279,7 +281,7 @@ void irange_(const char* text, const int* length, const int* defaultFirst, const
     *first = *defaultFirst;
     *last = *defaultLast;
     const std::string_view used = jyv::firstCharacters(text, *length, declaredLength);
-    if (used.empty()) return;
+    if (used.empty() || used == "..") return;
     *status = 0;
     const std::size_t dots = used.find("..");
     if (dots == used.npos) {

@@ -123,8 +123,9 @@ std::optional<std::string> ask(const std::string& prompt, const std::string& typ
     if (receive_ans(type.c_str(), typed) != 0) return std::nullopt;
     std::string answer = typed;
     answer.resize(answer.find_last_not_of(text::blanks) + 1);
-    writelog((prompt + answer).c_str(), -1);
-    return answer.empty() ? otherwise : expanded(answer);
+    const std::string value = expanded(answer);
+    writelog((prompt + value).c_str(), -1);
+    return answer.empty() ? otherwise : value;
 }
 
 /// Makes sure that a parameter has its value, then reads it.

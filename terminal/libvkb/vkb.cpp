@@ -38,8 +38,9 @@ std::string askFile() {
 std::string contentsOf(const std::string& file) {
     std::ifstream stream(file, std::ios::binary);
     std::ostringstream text;
-    if (!stream || !(text << stream.rdbuf()))
-        throw std::runtime_error(errno ? std::strerror(errno) : "it is empty");
+    // An empty file is no error, but copying nothing is one.
+    if (stream.peek() != EOF) text << stream.rdbuf();
+    if (stream.bad() || !stream.is_open() || !text) throw std::runtime_error(std::strerror(errno));
     return std::move(text).str();
 }
 

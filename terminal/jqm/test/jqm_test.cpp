@@ -87,6 +87,7 @@ TEST_F(Jqm, TellsWhatFailed) {
         {"1 2\n3\n", "", "line 2 has 1 values, those before it 2"},
         {"1 2\n3 x\n", "", "line 2 has \"x\" among its numbers"},
         {"title none\n", "", "No data found."},
+        {"", "", "No data found."},
         {"1 2\n", "device none/a.png/png\nplot\n", "none/a.png can't be written"},
         {"1 2\n", "device a.png/none\nplot\n", "a.png/none can't be opened"},
         {"1 2\n", "errors 2\n", "No column follows \"2\""},

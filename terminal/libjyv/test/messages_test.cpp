@@ -120,6 +120,9 @@ TEST_F(Terminal, UnitNumbersComeFromAPool) {
     setChatter(10, 10);
     EXPECT_THAT(written([] { EXPECT_EQ(jyv::take(), -1); }),
                 ElementsAre("", "BRUNZEL has no more available unit numbers.\n"));
+    writeText("old.log", "old");
+    answering("y\n", [&] { written([] { EXPECT_FALSE(jyv::openLog("old")); }); });
+    EXPECT_EQ(readText("old.log"), "old");
     const int all = -1;
     frelun_(&all);
     EXPECT_EQ(jyv::take(), 49);

@@ -20,6 +20,7 @@ TEST(Words, AreSeparatedByBlanksAndSingleCommas) {
     EXPECT_THAT(wordsOf("fit  model ,plot,,x"), ElementsAre("fit", "model", "plot", "", "x"));
     EXPECT_THAT(wordsOf("  \"a, \"\"b\"\" c\" , d"), ElementsAre("a, \"b\" c", "d"));
     EXPECT_THAT(wordsOf("\"\"\"quoted\" \"open end"), ElementsAre("\"quoted", "open end"));
+    EXPECT_THAT(wordsOf("\"\" x\" y"), ElementsAre("\" x", "y"));
 }
 
 TEST(Words, LongerThanTheCallersRoomAreConsumedWhole) {
@@ -85,10 +86,11 @@ TEST(Ranges, TakeMissingEndsFromTheDefaults) {
         {"123456789", 123456789, 123456789, 0},
         {"x..7", 0, 7, 1},
         {"3000000000", 0, 0, 1},
+        {"..", 10, 20, 9},
     };
     for (const auto& [text, first, last, status] : cases) {
         const int length = static_cast<int>(text.size()), from = 10, to = 20;
-        int begin = 0, end = 0, found = 0;
+        int begin = 0, end = 0, found = 9;
         irange_(text.c_str(), &length, &from, &to, &begin, &end, &found, length);
         EXPECT_THAT((std::vector{begin, end, found}), ElementsAre(first, last, status)) << text;
     }

@@ -123,6 +123,7 @@ TEST_F(Plovark, AsksForWhatACommandLineLeavesOut) {
                    HasSubstr("              data[s] = event               Data to read\n"),
                    HasSubstr("lparm,xlog,script,lcmd,term,read,filter,extract,save,"),
                    Not(HasSubstr("Copy everything"))));
+    EXPECT_THAT(readText(folder / "plovark.log"), HasSubstr("Event fileevents.fits\n"));
 }
 
 TEST_F(Plovark, CommandNamesLoseTheirMarks) {
