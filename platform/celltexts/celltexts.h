@@ -32,10 +32,12 @@ inline std::vector<std::string> read(fitsfile* table, int column, LONGLONG row, 
     int type = 0, shown = 0;
     LONGLONG stored = 0;
     fits_get_coltypell(table, column, &type, nullptr, &stored, status);
-    fits_get_col_display_width(table, column, &shown, status);
-    if (type != -TSTRING)
-        return readLimited(table, column, row, element, count, std::max<LONGLONG>(stored, shown),
-                           null, status);
+    if (type == TSTRING)
+        return readLimited(table, column, row, element, count, stored, null, status);
+    if (type != -TSTRING) {
+        fits_get_col_display_width(table, column, &shown, status);
+        return readLimited(table, column, row, element, count, shown, null, status);
+    }
     std::vector<std::string> texts;
     for (LONGLONG end = row + count; row < end && *status == 0; ++row) {
         LONGLONG length = 0, offset = 0;

@@ -83,11 +83,9 @@ std::string engineering(double value, const Descriptor& format) {
     const auto leadingOf = [](int exponent) { return (exponent % 3 + 3) % 3 + 1; };
     int leading = leadingOf(digitsOf(value, 17).exponent);
     Digits number = digitsOf(value, leading + format.digits);
-    // Rounding can bring a further digit.
-    if (leadingOf(number.exponent) != leading) {
-        leading = leadingOf(number.exponent);
-        number = digitsOf(value, leading + format.digits);
-    }
+    // Rounding can bring a further digit; zeros follow the first one then.
+    leading = leadingOf(number.exponent);
+    number.digits.resize(leading + format.digits, '0');
     return scientific(value, format, number, leading);
 }
 

@@ -135,8 +135,8 @@ bool boundary::admits(const Value& admitted, const Value& asked) {
     if (pattern && text) return fitsPattern(*pattern, *text);
     if (pattern || text) return false;
     const auto [low, high] = toRange(admitted);
-    const auto [askedLow, askedHigh] = toRange(asked);
-    return askedHigh >= low && askedLow <= high;
+    const auto [first, last] = toRange(asked);
+    return std::max(first, last) >= low && std::min(first, last) <= high;
 }
 
 bool boundary::areMet(const std::vector<Condition>& conditions,

@@ -109,6 +109,7 @@ TEST(Validity, ExpressionsOverlap) {
         {"D(*B*)", "D(ABAB)", "pou"},
         {"ENERGY(2.0:5.0)keV", "ENERGY(4.0:9.0)", "po-"},
         {"ENERGY(2.0:5.0)", "ENERGY(6.0)", "p-u"},
+        {"ENERGY(2:3)", "ENERGY(5:1)", "pou"},
         {"ENERGY(2.0:5.0)", "ENERGY(5.0)", "pou"},
         {"TEMP(3)", "TEMP(1:5)", "pou"},
         {"TEMP(0.1)", "TEMP(0.10000000001)", "pou"},
