@@ -1,13 +1,12 @@
 #include "calibrationfolders.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <span>
 #include <string_view>
 
 #include "cfaces/cfaces.h"
 #include "libjyv/messages.h"
-#include "libjyv/words.h"
+#include "paths/paths.h"
 
 using cfaces::fromPadded, cfaces::toPadded;
 using std::string, std::string_view;
@@ -30,11 +29,6 @@ constexpr IndexVariable indexVariables[] = {
     {"QORVAN", "QMV", "QORVQMV"}, {"QORVAN", "ZRP", "QORVZRP"}, {"QORVAN", "JVD", "QORVJVD"},
     {"QORVAN", "WKZ", "QORVWKZ"}, {"QORVAN", "GEN", "QORVGEN"}, {"GEN", "INS", "GENINS"},
 };
-
-string environmentValue(const char* name) {
-    const char* value = std::getenv(name);
-    return string(jyv::trimmedEnd(value ? value : ""));
-}
 
 void translate(std::span<const Alias> aliases, char* name, int* used, int length) {
     const string given = fromPadded(name, length);
@@ -89,7 +83,7 @@ void gcfdir_(char* telescope, char* instrument, char* folder, int* used, int* st
         if (owner != wanted) continue;
         *status = 2;
         if (!detector.starts_with(start)) continue;
-        const string path = environmentValue(variable);
+        const string path = quvels::environmentValue(variable);
         *status = path.empty() ? 3 : deliver(path, folder, folderLength, "gcfdir: Not enough room");
         *used = *status == 0 ? static_cast<int>(path.size()) : 0;
         return;

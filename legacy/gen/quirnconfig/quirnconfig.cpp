@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
-#include <cstdlib>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -49,8 +48,7 @@ struct Reporter {
 
 /// Empty, and reported, when there is none.
 string configurationPath(const Reporter& report) {
-    const char* value = std::getenv("QUIRNCONFIG");
-    const string path(jyv::trimmedEnd(value ? value : ""));
+    const string path = quvels::environmentValue("QUIRNCONFIG");
     if (path.empty()) {
         report.error("QUIRNCONFIG environ-var/logical not set");
         report.info(5, 1,

@@ -18,16 +18,11 @@ namespace {
 // The FITS library's unit numbers.
 constexpr int firstUnit = 50, unitsEnd = 10000;
 
-std::string environmentValue(const std::string& name) {
-    const char* value = std::getenv(name.c_str());
-    return std::string(jyv::trimmedEnd(value ? value : ""));
-}
-
 /// The folder that a marked device stands for, with a "/" behind it.
 std::string markedDevicePath(const std::string& disk) {
     const std::string name = disk.substr(std::min<std::size_t>(1, disk.size()));
     for (const std::string& spelling : {name, jyv::upperCase(name), jyv::lowerCase(name)})
-        if (const std::string value = environmentValue(spelling); !value.empty())
+        if (const std::string value = quvels::environmentValue(spelling); !value.empty())
             return value + "/";
     return "/" + disk + "/";
 }
@@ -52,6 +47,11 @@ std::optional<jyv::Mode> openingMode(int mode) {
 
 }  // namespace
 
+std::string quvels::environmentValue(const std::string& name) {
+    const char* value = std::getenv(name.c_str());
+    return std::string(jyv::trimmedEnd(value ? value : ""));
+}
+
 std::string quvels::pathOf(const std::string& device, const std::string& folder,
                            const std::string& file) {
     const std::string path = calibration::devicePath(device) + "/" + folder;
@@ -68,7 +68,7 @@ std::optional<int> quvels::freeUnit() {
 void ctrlog_(const char* name, const int* nameLength, char* value, int* valueLength, int nameRoom,
              int valueRoom) {
     const std::string variable = cfaces::fromPadded(name, std::min(*nameLength, nameRoom));
-    const std::string found = environmentValue(variable);
+    const std::string found = quvels::environmentValue(variable);
     *valueLength = static_cast<int>(found.size());
     if (cfaces::toPadded(found, value, valueRoom)) return;
     jyv::error("The value of " + variable + " is too long: " + found);

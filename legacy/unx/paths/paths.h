@@ -4,6 +4,13 @@
 #include <optional>
 #include <string>
 
+namespace quvels {
+
+/// Without the blanks at its end; empty where the variable isn't set. For this library alone.
+std::string environmentValue(const std::string& name);
+
+}  // namespace quvels
+
 #pragma GCC visibility push(default)
 namespace quvels {
 
