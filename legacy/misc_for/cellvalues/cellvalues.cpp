@@ -149,9 +149,8 @@ void readIfThere(fitsfile* table, const string& key, double& value, int* status)
     if (*status != 0) return;
     fits_write_errmark();
     fits_read_key(table, TDOUBLE, key.c_str(), &value, nullptr, status);
-    if (*status != KEY_NO_EXIST) return;
-    fits_clear_errmark();
-    *status = 0;
+    if (*status == KEY_NO_EXIST) *status = 0;
+    if (*status == 0) fits_clear_errmark();
 }
 
 }  // namespace
@@ -161,10 +160,9 @@ string quvels::cellText(fitsfile* table, int column, long long row, long long el
     Cell cell{table, column, row, element};
     fits_write_errmark();
     const string text = textOf(cell, format, display);
-    if (cell.status == 0) return text;
-    if (isOutside(cell.status)) {
+    if (cell.status == 0 || isOutside(cell.status)) {
         fits_clear_errmark();
-        return "";
+        return cell.status == 0 ? text : "";
     }
     jyv::error("FCB2S 2.1 error for data type:    " + format.substr(0, 8));
     reportFitsStatus(cell.status);

@@ -64,10 +64,10 @@ bool hasNextHdu(fitsfile* file, int* status) {
     if (*status) return false;
     fits_write_errmark();
     fits_movrel_hdu(file, 1, nullptr, status);
-    if (*status != END_OF_FILE) return *status == 0;
-    fits_clear_errmark();
-    *status = 0;
-    return false;
+    const bool isLast = *status == END_OF_FILE;
+    if (isLast) *status = 0;
+    if (*status == 0) fits_clear_errmark();
+    return *status == 0 && !isLast;
 }
 
 void reportPadded(std::string message) {

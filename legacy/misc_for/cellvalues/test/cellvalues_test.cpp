@@ -65,6 +65,18 @@ TEST(CellValues, BinaryTables) {
                 testing::HasSubstr("FCB2S 2.1 error for data type:    1J\n"));
 }
 
+TEST(CellValues, LeaveEarlierMessagesOfTheFitsLibrary) {
+    const ScratchFolder folder;
+    writeFits(folder / "a.fits", {FitsTable("T", {{"J", "1J"}}).row({42})});
+    const FitsUnit unit(folder / "a.fits[T]");
+    fits_write_errmsg("earlier");
+    constexpr int deepestStack = 25;
+    for (int i = 0; i < deepestStack; ++i) quvels::cellText(unit.file(), 1, 1, 1, "1J", "");
+    char message[FLEN_ERRMSG] = "";
+    fits_read_errmsg(message);
+    EXPECT_STREQ(message, "earlier");
+}
+
 TEST(CellValues, AsciiFieldsHaveTheirOwnFormat) {
     const ScratchFolder folder;
     const string name = folder / "ascii.fits";
