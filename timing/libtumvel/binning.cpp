@@ -74,8 +74,9 @@ Share shareOf(const timing_point& point, const timing_gti& gti, double start, do
     }
     if (!point.valid) return share;
     if (point.is_event) {
-        // On the boundary of two pieces it belongs to the later one.
-        if (point.time >= start && (point.time < stop || isLast))
+        // On the boundary of two pieces it belongs to the later one, whichever way its time and the
+        // boundary were rounded.
+        if (point.time >= start - shortestPiece && (point.time < stop - shortestPiece || isLast))
             share.counts = share.variance = point.rate;
         return share;
     }

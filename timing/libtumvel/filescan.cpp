@@ -111,8 +111,10 @@ int readFile(fitsfile* fits, timing_file& file, int* status) {
     if (qyftgext(fits, &file, status)) return *status;
     LONGLONG rows = 0;
     fits_movabs_hdu(fits, file.data_ext + 1, nullptr, status);
-    fits_get_num_rowsll(fits, &rows, status);
-    if (*status == 0 && rows == 0)
+    if (fits_get_num_rowsll(fits, &rows, status))
+        return raise(status, *status, here, "There is no table in extension %d of %s",
+                     file.data_ext, file.name);
+    if (rows == 0)
         return raise(status, 102, here, "No data in extension %d of %s", file.data_ext, file.name);
     file.nrows = rows;
     qyftgcol(fits, &file, status);

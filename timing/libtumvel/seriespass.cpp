@@ -125,10 +125,14 @@ private:
     /// Each event has the time from the middle between it and the one before to that behind it.
     void binInterval(Points& points, timing_gti gti, double next) {
         const bool isMeasured = gti.weight > 0;
-        double stop = gti.start + gti.duration;
-        while (points.ahead().valid && points.ahead().time < gti.start && isMeasured) points.take();
+        const double stop = gti.start + gti.duration;
+        // Intervals often begin and end with an event, whose time may be rounded another way.
+        while (points.ahead().valid && points.ahead().time < gti.start - shortestPiece &&
+               isMeasured)
+            points.take();
         const auto isWithin = [&](const timing_point& point) {
-            return point.valid && (point.time <= stop || (!isMeasured && point.time < next));
+            return point.valid &&
+                   (point.time <= stop + shortestPiece || (!isMeasured && point.time < next));
         };
         double start = gti.start;
         if (!isMeasured && points.ahead().valid) start = std::min(start, points.ahead().time);

@@ -127,10 +127,10 @@ void createOutput(Run& run) {
 
 void copyKeywords(fitsfile* from, fitsfile* to) {
     // Without their epoch, the times would mean nothing.
-    constexpr const char* keywords[] = {"HDUCLAS1", "TIMESYS",  "MJDREF",   "MJDREFI", "MJDREFF",
-                                        "TIMEZERO", "TIMEUNIT", "TIMEREF",  "TASSIGN", "GPSOFFET",
-                                        "CLOCKAPP", "TSTART",   "TSTOP",    "TELAPSE", "ONTIME",
-                                        "DATE-OBS", "DATE-END", "TIME-OBS", "TIME-END"};
+    constexpr const char* keywords[] = {
+        "HDUCLAS1", "TIMESYS",  "MJDREF",  "MJDREFI",  "MJDREFF",  "TIMEZERO", "TIMEZERI",
+        "TIMEZERF", "TIMEUNIT", "TIMEREF", "TASSIGN",  "GPSOFFET", "CLOCKAPP", "TSTART",
+        "TSTOP",    "TELAPSE",  "ONTIME",  "DATE-OBS", "DATE-END", "TIME-OBS", "TIME-END"};
     bool isCopied = true;
     for (const char* keyword : keywords) {
         char card[FLEN_CARD];

@@ -4,8 +4,6 @@
 #include "zwinitrun/olderrun.h"
 #include "zwutils.h"
 
-using zwinitrun::readFileName;
-
 namespace hducopy {
 
 std::string readFileName(const char* parameter) {

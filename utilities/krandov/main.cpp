@@ -33,8 +33,8 @@ void copyHdus(fitsfile* hdu, fitsfile* file, fitsfile* output, bool after, int* 
     fits_copy_file(file, output, 0, !after, 1, status);
     zovtaq_chat(progress, "Copied any following HDUs from infile to the output file.\n");
     hducopy::renewChecksums(output, inserted, status);
-    // The old primary HDU has become an extension.
-    if (inserted == 1) hducopy::renewChecksums(output, 2, status);
+    // The HDU at the place may have been filtered, or have been the primary one.
+    hducopy::renewChecksums(output, after ? inserted - 1 : inserted + 1, status);
 }
 
 void insertHdu() {

@@ -88,6 +88,18 @@ TEST_F(Velkramb, CountsEachEventInGoodTimeOnce) {
                {{0, 19.95, 3, 19.95}, {19.95, 62, 3, 22.05}, {62, 100, 2, 28}});
 }
 
+// Years after the epoch, times in days are rounded by a tenth of a microsecond.
+TEST_F(Velkramb, CountsEventsOnBoundariesInTheLaterBin) {
+    constexpr double start = 312345678.9;
+    std::vector<double> times;
+    std::vector<Bin> expected;
+    for (int i = 0; i <= 100; ++i) times.push_back(start + 10 * i);
+    for (int i = 0; i < 100; ++i)
+        expected.push_back({start + 10 * i, start + 10 * i + 10, i < 99 ? 1. : 2., 10});
+    writeFits(folder / "in.fits", {eventTable(times), goodTimes({{times.front(), times.back()}})});
+    expectBins({"dtnb=10"}, expected);
+}
+
 TEST_F(Velkramb, ChangesItsBinsAtTimeBreaks) {
     std::vector<double> times(100);
     std::iota(times.begin(), times.end(), 0.5);

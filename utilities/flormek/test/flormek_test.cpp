@@ -23,6 +23,7 @@ TEST(Inversion, LeavesWhatTheGivenOnesDoNotCover) {
         {"a margin that fills the gap", two, 0, 500, 60, {{0, 40}, {460, 500}}},
         {"overlapping and unsorted", {{400, 500}, {100, 300}, {200, 250}}, {}, {}, 0, {{300, 400}}},
         {"a start before time 0", two, -1, {}, 0, {{200, 300}}},
+        {"ends between the given ones", two, 250, 270, 0, {{200, 300}}},
         {"nothing given", {}, 10, 20, 0, {{10, 20}}},
         {"nothing at all", {}, {}, 20, 0, {}},
     };
@@ -36,6 +37,7 @@ struct Flormek : ToolTest {
     Flormek() : ToolTest("flormek", {"infile=in.fits", "outfile=out.fits"}) {
         writeFits(folder / "in.fits", {FitsTable("GTI", {{"START", "1D", "s"}, {"STOP", "1D", "s"}})
                                            .key("MJDREF", 55000.5)
+                                           .key("TIMEZERI", 7.0)
                                            .key("TSTART", 50.0)
                                            .key("TSTOP", 450.0)
                                            .row({100, 200})
@@ -55,6 +57,7 @@ TEST_F(Flormek, WritesTheGapsWithTheirEpoch) {
     EXPECT_THAT(readColumn(out, "GTI", "START"), ElementsAre(50, 200, 400));
     EXPECT_THAT(readColumn(out, "GTI", "STOP"), ElementsAre(100, 300, 450));
     EXPECT_EQ(std::stod(readKey(out, "GTI", "MJDREF").value()), 55000.5);
+    EXPECT_EQ(std::stod(readKey(out, "GTI", "TIMEZERI").value()), 7);
     EXPECT_THAT(readText(folder / "vis.gnu"),
                 HasSubstr("set arrow from 200.000000,1 to 300.000000,1 as 1 lt rgb \"blue\"\n"));
 }

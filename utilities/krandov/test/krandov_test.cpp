@@ -49,6 +49,7 @@ TEST_F(Krandov, InsertsWhereItIsTold) {
         {{"infile=in.fits[1]", "after=no"}, {"", "NEW", "ONE", "TWO"}},
         {{"infile=in.fits[2]"}, {"", "ONE", "TWO", "NEW"}},
         {{"inhdu=new.fits[PICTURE]", "after=no"}, {"PICTURE", "", "ONE", "TWO"}},
+        {{"after=no"}, {"", "NEW", "", "ONE", "TWO"}},  // a table needs a primary HDU before it
     };
     for (const auto& [changes, hdus] : cases) {
         std::vector<std::string> arguments = changes;
