@@ -53,6 +53,15 @@ int findTable(Fits& file, const char* first, const char* second) {
     return 0;
 }
 
+/// Goes to the extension that the file's name chose, as in "times.fits[NIGHT]", or else to the first
+/// with good times. False when that has none.
+bool goToGoodTimes(Fits& file) {
+    int chosen = 0;
+    fits_get_hdu_num(file.handle, &chosen);
+    if (chosen == 1) return findTable(file, "START", "STOP");
+    return hasColumn(file.handle, "START") && hasColumn(file.handle, "STOP");
+}
+
 int findEventTable(Fits& file) {
     fits_write_errmark();
     int status = 0, hdu = 0;
@@ -325,7 +334,7 @@ std::vector<Interval> readGoodTimes(const std::string& name, const EventFile& ev
     Fits file(name), reference(events.name);
     open(file);
     open(reference);
-    if (!findTable(file, "START", "STOP"))
+    if (!goToGoodTimes(file))
         throw std::runtime_error(name + " has no table with the columns START and STOP");
     fits_movabs_hdu(reference.handle, events.events, nullptr, &reference.status);
     reference.check("read");

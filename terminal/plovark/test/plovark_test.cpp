@@ -69,6 +69,15 @@ TEST_F(Plovark, CopiesTheEventsOfGoodTimes) {
     EXPECT_EQ(readText(folder / "plov_timefile.asc"), "110 120\n150 155\n");
 }
 
+TEST_F(Plovark, ANameMayChooseTheTableOfGoodTimes) {
+    writeFits(folder / "times.fits", {goodTimes({{110, 300}}), goodTimes({{95, 105}})});
+    EXPECT_EQ(runScript(reading + "filter time file {times.fits[2]}\nextract events\n"
+                                  "save events out.fits\nno\nquit\nno")
+                  .status,
+              0);
+    EXPECT_THAT(readColumn(folder / "out.fits", "EVENTS", "TIME"), ElementsAre(100));
+}
+
 TEST_F(Plovark, EventsKeepTheirListsAndWholeSecondsCountAsTimes) {
     FitsTable lists("EVENTS", {{"TIME", "1J", "s"}, {"HITS", "1PJ"}});
     lists.row({100, std::vector<double>{1, 2}}).row({130, std::vector<double>{3}});
