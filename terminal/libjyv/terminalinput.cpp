@@ -40,6 +40,20 @@ std::optional<termios>& usualSettings() {
     return settings;
 }
 
+/// Gives the terminal its usual settings while somebody types a line: with those of line editing he
+/// sees nothing of it, and the return key doesn't end it.
+class UsualTerminal {
+public:
+    UsualTerminal() {
+        if (edicmn_.isOn) ttrset_();
+    }
+    ~UsualTerminal() {
+        if (edicmn_.isOn) ttinit_();
+    }
+    UsualTerminal(const UsualTerminal&) = delete;
+    UsualTerminal& operator=(const UsualTerminal&) = delete;
+};
+
 constexpr std::string_view functions = "UDLRBEWXZ";
 
 char keyLetter(int function) { return static_cast<char>('A' - 1 + edicmn_.keys[function]); }
@@ -114,11 +128,13 @@ void showPrompt(std::string_view text) {
 }
 
 std::optional<std::string> readEditedLine(const std::string& prompt) {
+    const UsualTerminal usual;
     const AllocatedText line(readline(prompt.c_str()), std::free);
     return line ? std::optional<std::string>(line.get()) : std::nullopt;
 }
 
 std::optional<std::string> readAnswer() {
+    const UsualTerminal usual;
     char* buffer = nullptr;
     std::size_t size = 0;
     const ssize_t length = getline(&buffer, &size, stdin);

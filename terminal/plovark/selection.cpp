@@ -53,8 +53,8 @@ int findTable(Fits& file, const char* first, const char* second) {
     return 0;
 }
 
-/// Goes to the extension that the file's name chose, as in "times.fits[NIGHT]", or else to the first
-/// with good times. False when that has none.
+/// Goes to the extension that the file's name chose, as in "times.fits[NIGHT]", or else to the
+/// first with good times. False when that has none.
 bool goToGoodTimes(Fits& file) {
     int chosen = 0;
     fits_get_hdu_num(file.handle, &chosen);

@@ -3,10 +3,12 @@
 #include <gmock/gmock.h>
 
 #include <fcntl.h>
+#include <pty.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstdio>
+#include <thread>
 
 #include "jyv.h"
 #include "libjyv/blocks.h"
@@ -246,6 +248,29 @@ TEST_F(Terminal, EditingNeedsATerminal) {
             written([&] { edicom_("ON", &two, 2), edicom_("?", &one, 1), jyv::write("seen", 1); }),
             ElementsAre(" OFF\nseen\n", ""));
     });
+}
+
+TEST_F(Terminal, LinesCanBeTypedWhileEditing) {
+    const int old = dup(STDIN_FILENO), two = 2, three = 3;
+    int keyboard = 0, terminal = 0;
+    ASSERT_EQ(openpty(&keyboard, &terminal, nullptr, nullptr, nullptr), 0);
+    dup2(terminal, STDIN_FILENO);
+    edicom_("ON", &two, 2);
+    std::thread typing([&] {
+        // What arrives before somebody reads is still for the raw mode.
+        usleep(300000);
+        EXPECT_EQ(write(keyboard, "typed\r\n", 7), 7);
+    });
+    setenv("ZJKNOREADLINE", "yes", 1);
+    char line[1000] = "";
+    int length = 0, status = 0;
+    written([&] { freadline("ask", 0, line, &length, &status); });
+    unsetenv("ZJKNOREADLINE");
+    EXPECT_STREQ(line, "typed");
+    typing.join();
+    edicom_("OFF", &three, 3);
+    dup2(old, STDIN_FILENO);
+    for (const int file : {old, keyboard, terminal}) close(file);
 }
 
 TEST_F(Terminal, LinesWhileEditingBeginWithTheirCarriageControl) {
