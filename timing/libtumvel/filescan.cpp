@@ -76,12 +76,18 @@ std::string columnKeyword(fitsfile* fits, const char* root, int column) {
     return keywordText(fits, root + std::to_string(column));
 }
 
+/// Whether a unit is per second, however its power is written: count/s, ct s-1, count s**(-1).
+bool isRate(std::string unit) {
+    std::erase_if(unit,
+                  [](char c) { return std::string_view(" ()*^").find(c) != std::string::npos; });
+    return unit.find('/') != unit.npos || text::findNoCase(unit, "s-1") != unit.npos ||
+           isOneOf(unit, {"cps", "Hz"});
+}
+
 /// Whether a column of a binned table holds counts per bin, not rates.
 bool holdsCounts(fitsfile* fits, int column) {
-    const std::string unit = columnKeyword(fits, "TUNIT", column);
     return text::findNoCase(columnKeyword(fits, "TTYPE", column), "COUNT") == 0 &&
-           unit.find('/') == unit.npos && text::findNoCase(unit, "s-1") == unit.npos &&
-           text::findNoCase(unit, "s**-1") == unit.npos;
+           !isRate(columnKeyword(fits, "TUNIT", column));
 }
 
 char* firstText(fitsfile* fits, std::initializer_list<const char*> keywords) {

@@ -129,6 +129,17 @@ TEST_F(Velkramb, CutsBinnedDataWithoutLoss) {
     expectBins({text, "dtnb=-1"}, expected);
 }
 
+TEST_F(Velkramb, TellsRatesFromCountsByTheirUnit) {
+    const std::pair<const char*, double> cases[] = {
+        {"count", 32}, {"count/s", 512}, {"ct s-1", 512}, {"count s**(-1)", 512}, {"cps", 512}};
+    for (const auto& [unit, counts] : cases) {
+        FitsTable rates("RATE", {{"TIME", "1D", "s"}, {"COUNTS", "1D", unit}});
+        rates.key("MJDREF", 50000.0).key("TIMEDEL", 16.0);
+        writeFits(folder / "in.fits", {rates.row({8, 32}).row({24, 32})});
+        expectBins({"dtnb=16"}, {{0, 16, counts, 16}, {16, 32, counts, 16}});
+    }
+}
+
 TEST_F(Velkramb, FindsWhereTheRateChanges) {
     std::vector<double> times;
     for (int i = 0; i < 100; ++i) times.push_back(i + 0.5);
