@@ -90,6 +90,7 @@ proc zukXPA::do_create {kind name args} {
     switch -- $kind {
         graph {
             set pixels [lrange $args 2 3]
+            if {[llength $pixels] != 2} {error "A graph needs its size"}
             foreach side $pixels {
                 if {![string is integer -strict $side] || $side < 1 || $side > 10000} {
                     error "A graph can't have $side pixels"

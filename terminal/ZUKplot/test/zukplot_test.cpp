@@ -113,6 +113,7 @@ TEST_F(Widget, StartsForAPlotAndKeepsIt) {
     }
     EXPECT_EQ(shown("xpaget zuk cursor"), "");
     EXPECT_EQ(shown("printf 'bounds 0 0 1 1' | xpaset zuk tcl"), "");
+    EXPECT_THAT(shown("printf 'create graph g' | xpaset zuk tcl"), HasSubstr("needs its size"));
     for (const std::string command : {"while", "exec", "source", "::tcl::string::repeat", "rename"})
         EXPECT_THAT(shown("printf '" + command + " 1 {}' | xpaset zuk tcl"),
                     HasSubstr("invalid command name \"" + command + "\""));
