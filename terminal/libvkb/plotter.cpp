@@ -234,11 +234,15 @@ void draw(const std::vector<Panel>& panels, const std::string& device) {
 
     const Device open(device);
     pgpage_();
-    const float height = (top - bottom) / static_cast<float>(panels.size());
+    // Without a gap, numbers at the ends of neighbouring axes would overlap; in low panels, those
+    // on one axis need smaller letters.
+    constexpr float gap = 0.04F;
+    cpgsch(panels.size() > 2 ? 0.8F : 1);
+    const float step = (top - bottom + gap) / static_cast<float>(panels.size());
     for (std::size_t i = 0; i < panels.size(); ++i) {
         Panel frame = {panels[i].title, panels[0].x, panels[i].y, {}};
-        const float upper = top - height * static_cast<float>(i);
-        cpgsvp(left, right, upper - height, upper);
+        const float upper = top - step * static_cast<float>(i);
+        cpgsvp(left, right, upper - step + gap, upper);
         cpgswin(x.low, x.high, ranges[i].low, ranges[i].high);
         drawFrame(frame, x, ranges[i], i + 1 == panels.size());
         for (const Curve& curve : panels[i].curves) drawCurve(frame, curve, x, ranges[i]);
