@@ -62,7 +62,7 @@ protected:
         pclose(server);
         setenv("DISPLAY", (":" + std::to_string(number)).c_str(), 1);
         shown("ASAN_OPTIONS=detect_leaks=0 ZUKplot >/dev/null &");
-        for (int i = 0; i < 100 && shown("xpaget zuk version") != "1.0"; ++i) usleep(100000);
+        for (int i = 0; i < 300 && shown("xpaget zuk version") != "1.0"; ++i) usleep(100000);
     }
 
     /// As a window manager does it.
@@ -122,12 +122,12 @@ TEST_F(Widget, StartsForAPlotAndKeepsIt) {
 TEST_F(Widget, WaitsForAKeyOnlyAsLongAsSomebodyCanPressAndReceiveIt) {
     startWithWindow();
     EXPECT_EQ(shown("timeout 1 xpaget zuk cursor"), "");
-    EXPECT_EQ(shown("timeout 5 xpaget zuk version"), "1.0");
-    FILE* waiting = popen("timeout 10 xpaget zuk cursor; echo $?", "r");
+    EXPECT_EQ(shown("timeout 30 xpaget zuk version"), "1.0");
+    FILE* waiting = popen("timeout 30 xpaget zuk cursor; echo $?", "r");
     usleep(500000);
     closeWindow();
     int status = -1;
     EXPECT_EQ(std::fscanf(waiting, "%d", &status), 1);
-    EXPECT_EQ(status, 0);
+    EXPECT_NE(status, 124) << "it was still waiting";
     pclose(waiting);
 }

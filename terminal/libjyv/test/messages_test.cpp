@@ -5,6 +5,7 @@
 #include <fcntl.h>
 #include <pty.h>
 #include <sys/stat.h>
+#include <termios.h>
 #include <unistd.h>
 
 #include <cstdio>
@@ -258,7 +259,11 @@ TEST_F(Terminal, LinesCanBeTypedWhileEditing) {
     edicom_("ON", &two, 2);
     std::thread typing([&] {
         // What arrives before somebody reads is still for the raw mode.
-        usleep(300000);
+        termios settings{};
+        for (int i = 0; i < 1000 && !(settings.c_iflag & ICRNL); ++i) {
+            usleep(10000);
+            tcgetattr(terminal, &settings);
+        }
         EXPECT_EQ(write(keyboard, "typed\r\n", 7), 7);
     });
     setenv("ZJKNOREADLINE", "yes", 1);
