@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <set>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -55,17 +56,33 @@ struct Canvas {
     std::vector<double> bounds, size;
 };
 
-/// Appends a line's coordinates, if it has any, to the list of parts, and begins a new one.
-void finish(thinning::Line<double>& line, Tcl_Obj* parts) {
-    std::vector<Tcl_Obj*> values;
-    for (const auto& point : line.take()) {
-        values.push_back(Tcl_NewDoubleObj(point.x));
-        values.push_back(Tcl_NewDoubleObj(point.y));
+/// The parts of a curve between its gaps, as a list of lists of coordinates. Of those that fall on
+/// the same pixels, as error bars of many points do, one remains.
+class Parts {
+public:
+    /// Takes the line's points, if it has any; it begins anew.
+    void add(thinning::Line<double>& line) {
+        std::vector<Tcl_Obj*> values;
+        std::vector<long> pixels;
+        const auto points = line.take();
+        for (const auto& point : points) {
+            pixels.push_back(std::lround(point.x));
+            pixels.push_back(std::lround(point.y));
+        }
+        if (points.empty() || !drawn_.insert(std::move(pixels)).second) return;
+        for (const auto& point : points) {
+            values.push_back(Tcl_NewDoubleObj(point.x));
+            values.push_back(Tcl_NewDoubleObj(point.y));
+        }
+        Tcl_ListObjAppendElement(nullptr, list,
+                                 Tcl_NewListObj(static_cast<int>(values.size()), values.data()));
     }
-    if (values.empty()) return;
-    Tcl_ListObjAppendElement(nullptr, parts,
-                             Tcl_NewListObj(static_cast<int>(values.size()), values.data()));
-}
+
+    Tcl_Obj* const list = Tcl_NewListObj(0, nullptr);
+
+private:
+    std::set<std::vector<long>> drawn_;
+};
 
 void path(Tcl_Interp* interpreter, int count, Words words) {
     if (count != 5) fail("usage: zukPath xName yName bounds size");
@@ -74,16 +91,16 @@ void path(Tcl_Interp* interpreter, int count, Words words) {
     const auto* xs = static_cast<const float*>(x.data);
     const auto* ys = static_cast<const float*>(y.data);
     constexpr float gap = std::numeric_limits<float>::max();
-    Tcl_Obj* parts = Tcl_NewListObj(0, nullptr);
+    Parts parts;
     thinning::Line<double> line;
     for (int i = 0; i < std::min(x.length, y.length); ++i) {
         if (xs[i] == gap || !std::isfinite(xs[i] + ys[i]))
-            finish(line, parts);
+            parts.add(line);
         else
             line.add(canvas.column(xs[i]), {canvas.column(xs[i]), canvas.row(ys[i])});
     }
-    finish(line, parts);
-    Tcl_SetObjResult(interpreter, parts);
+    parts.add(line);
+    Tcl_SetObjResult(interpreter, parts.list);
 }
 
 void dotPlaces(Tcl_Interp* interpreter, int count, Words words) {
