@@ -289,10 +289,13 @@ private:
 
     /// Makes the header true again.
     void finishTable() {
-        const double duration =
-            std::accumulate(good_.begin(), good_.end(), 0.0,
-                            [](double sum, const Interval& i) { return sum + (i.stop - i.start); });
-        const double old = number(out_.handle, "ONTIME").value_or(0);
+        const auto total = [](const std::vector<Interval>& list) {
+            return std::accumulate(
+                list.begin(), list.end(), 0.0,
+                [](double sum, const Interval& i) { return sum + (i.stop - i.start); });
+        };
+        const double duration = total(good_);
+        const double old = number(out_.handle, "ONTIME").value_or(total(file_.own));
         for (const char* key : {"ONTIME", "LIVETIME", "EXPOSURE"})
             if (const std::optional<double> value = number(out_.handle, key); value && old > 0)
                 fits_modify_key_dbl(out_.handle, key, *value * (duration / old), -15, nullptr,

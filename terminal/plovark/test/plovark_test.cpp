@@ -78,6 +78,17 @@ TEST_F(Plovark, ANameMayChooseTheTableOfGoodTimes) {
     EXPECT_THAT(readColumn(folder / "out.fits", "EVENTS", "TIME"), ElementsAre(100));
 }
 
+TEST_F(Plovark, ExposuresShrinkAlsoWithoutATotalOfGoodTimes) {
+    FitsTable events("EVENTS", {{"TIME", "1D", "s"}});
+    writeFits(folder / "events.fits",
+              {events.key("EXPOSURE", 20.0).row({120}), goodTimes({{100, 140}})});
+    EXPECT_EQ(runScript(reading + "filter time file times.fits\nextract events\n"
+                                  "save events out.fits\nno\nquit\nno")
+                  .status,
+              0);
+    EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "EVENTS", "EXPOSURE")), 15) << "30 s of 40";
+}
+
 TEST_F(Plovark, EventsKeepTheirListsAndWholeSecondsCountAsTimes) {
     FitsTable lists("EVENTS", {{"TIME", "1J", "s"}, {"HITS", "1PJ"}});
     lists.row({100, std::vector<double>{1, 2}}).row({130, std::vector<double>{3}});
