@@ -13,25 +13,32 @@ namespace {
 using Text = std::optional<std::string>;
 
 /// Width 0 asks for the shortest field.
-std::string fitted(std::string text, int width) {
+std::string padded(const std::string& text, int width) {
     if (width == 0) return text;
     const std::size_t room = width;
-    // The zero in front of a decimal point may go.
-    const std::size_t zero = text.starts_with('-') ? 1 : 0;
-    if (text.size() > room && text.size() > zero + 2 && text.compare(zero, 2, "0.") == 0)
-        text.erase(zero, 1);
     if (text.size() > room) return std::string(room, '*');
     return std::string(room - text.size(), ' ') + text;
 }
 
-std::string print(const char* format, int precision, double value) {
+/// The same for a text whose zero in front of a decimal point may go.
+std::string fitted(std::string text, int width) {
+    const std::size_t zero = text.starts_with('-') ? 1 : 0;
+    if (width > 0 && text.size() > static_cast<std::size_t>(width) && text.size() > zero + 2 &&
+        text.compare(zero, 2, "0.") == 0)
+        text.erase(zero, 1);
+    return padded(text, width);
+}
+
+template <typename Real>
+std::string print(const char* format, int precision, Real value) {
     std::string text(std::snprintf(nullptr, 0, format, precision, value), ' ');
     std::snprintf(text.data(), text.size() + 1, format, precision, value);
     return text;
 }
 
-std::string fixed(double value, int decimals, int width) {
-    return fitted(print("%#.*f", decimals, value), width);
+/// Takes a number with more digits than a double, so that a power of ten in it can't tip a half.
+std::string fixed(long double value, int decimals, int width) {
+    return fitted(print("%#.*Lf", decimals, value), width);
 }
 
 struct Digits {
@@ -63,12 +70,13 @@ std::string scientific(double value, const Descriptor& format, const Digits& num
     const int exponent = value == 0 ? 0 : number.exponent + 1 - leading;
     const Text end = exponentText(letter, exponent, format.exponentDigits);
     if (!end) return std::string(std::max(format.width, 1), '*');
-    std::string text = std::signbit(value) ? "-" : "";
-    if (leading > 0)
-        text += number.digits.substr(0, leading) + '.' + number.digits.substr(leading);
-    else
-        text += "0." + std::string(-leading, '0') + number.digits;
-    return fitted(text + *end, format.width);
+    const std::string sign = std::signbit(value) ? "-" : "";
+    if (leading <= 0)
+        return fitted(sign + "0." + std::string(-leading, '0') + number.digits + *end,
+                      format.width);
+    return padded(
+        sign + number.digits.substr(0, leading) + '.' + number.digits.substr(leading) + *end,
+        format.width);
 }
 
 Text exponential(double value, const Descriptor& format) {
@@ -91,13 +99,14 @@ std::string engineering(double value, const Descriptor& format) {
 
 /// Fixed where all digits have a place, and otherwise with an exponent.
 Text general(double value, const Descriptor& format) {
-    if (format.digits < 1) return {};
+    if (format.digits < 1) return exponential(value, format);
     const int before = value == 0 ? 1 : digitsOf(value, format.digits).exponent + 1;
     if (before < 0 || before > format.digits) return exponential(value, format);
     const int blanks = format.exponentDigits < 0 ? 4 : format.exponentDigits + 2;
     if (format.width > 0 && format.width <= blanks) return std::string(format.width, '*');
     const int width = std::max(format.width - blanks, 0);
-    return fixed(value, format.digits - before, width) + std::string(blanks, ' ');
+    const std::string number = fixed(value, format.digits - before, width);
+    return number + std::string(blanks, number.starts_with('*') ? '*' : ' ');
 }
 
 std::string notFinite(double value, int width) {
@@ -156,7 +165,7 @@ Text text(double value, const Descriptor& format) {
     if (!std::isfinite(value)) return notFinite(value, format.width);
     switch (format.kind) {
         case 'F':
-            return fixed(value * std::pow(10, format.scale), format.digits, format.width);
+            return fixed(value * std::pow(10.0L, format.scale), format.digits, format.width);
         case 'N':
             return engineering(value, format);
         case 'G':
