@@ -53,6 +53,9 @@ void describe(int status) {
                  message.empty() ? "" : ": ", message.c_str());
 }
 
+/// The system keeps the lowest byte alone, by which 256 would be a success.
+int exitStatus(int status) { return status != 0 && status % 256 == 0 ? generalFailure : status; }
+
 void sayGoodbye(int status) {
     char name[ZW_MAXNAME], version[ZW_MAXNAME];
     get_toolname(name);
@@ -69,11 +72,11 @@ int zovtaq_close(int status) {
         const int closed = saveParameters();
         if (status == 0) status = closed;
     }
-    if (status == 0 || ZWerror_dump_is_silent()) return status;
+    if (status == 0 || ZWerror_dump_is_silent()) return exitStatus(status);
     dumpFitsErrors();
     if (!ZWerror_get()) ZWerror_throw(nullptr, nullptr, 0, status);
     ZWerror_dump(zoverr);
     describe(status);
     sayGoodbye(status);
-    return status;
+    return exitStatus(status);
 }
