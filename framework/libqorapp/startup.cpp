@@ -11,6 +11,7 @@
 #include "qorfits.h"
 #include "qorgen.h"
 #include "qorlog.h"
+#include "text/text.h"
 #include "vuq.h"
 #include "zwutils.h"
 
@@ -49,7 +50,7 @@ int readChatter(const Repairer& repair) {
 std::string readLogFile(const Repairer& repair) {
     try {
         const std::string name = vuq::queryText("logfile");
-        if (!name.empty()) return name;
+        if (!text::trimmed(name).empty()) return name;
     } catch (const vuq::Error& error) {
         vuq::reportError(error);
     }

@@ -120,7 +120,7 @@ void setup(std::string executable, std::string logFile, int wantedChatter, bool 
 
     set_clobber(logFile.starts_with("!"));
     if (clobber()) logFile.erase(0, 1);
-    if (logFile.empty())
+    if (logFile.find_first_not_of(' ') == logFile.npos)
         fail(
             "the name of the log file was set to an empty string (\"\"); this is an illegal value");
     if (logFile == "DEFAULT") logFile = shortName + ".log";

@@ -149,6 +149,7 @@ TEST_F(Log, ReportsAFileThatCannotBeOpened) {
         {folder / "missing/run.log", "qorlog::setup() -> could not open log file"},
         {"!",
          "the name of the log file was set to an empty string (\"\"); this is an illegal value"},
+        {" ", "was set to an empty string"},
     };
     for (const auto& [name, message] : cases) {
         EXPECT_EQ(qorlog_setup("mytool", name.c_str(), 3, 0), 1);

@@ -133,6 +133,8 @@ TEST_F(StandardFrame, RepairsStandardParameters) {
         EXPECT_THAT(log(), HasSubstr(message));
     }
     EXPECT_THAT(parameters(), HasSubstr("chatter,i,h,2,")) << "a slip in one run doesn't stay";
+    EXPECT_EQ(run({"logfile= "}).status, 0);
+    EXPECT_THAT(readText(folder / "sampletool.log"), HasSubstr("setting logfile to !DEFAULT"));
 }
 
 TEST_F(StandardFrame, CatchesNothingInDebugMode) {
