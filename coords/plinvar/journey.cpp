@@ -202,6 +202,9 @@ Shape Journey::convert(const Shape& shape) {
             case 'a':
                 parameters[i] = convertAngle(parameters[i]);
                 break;
+            case 's':
+                if (route_.stop.kind == EndKind::radec) parameters[i] -= image_->rotation;
+                break;
             default:  // y has come with x, and numbers stay
                 break;
         }

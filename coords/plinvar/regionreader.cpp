@@ -201,27 +201,9 @@ double Reader::readSize(const std::string& text) const {
 
 /// Positions have become pixels, so angles must count from the image's axes.
 void Reader::turnOntoImage(Shape& shape) const {
-    const auto turn = [&](std::initializer_list<size_t> angles) {
-        for (const size_t angle : angles) shape.parameters[angle] += image_->rotation;
-    };
-    switch (shape.type) {
-        case ellipse_rgn:
-        case box_rgn:
-        case rectangle_rgn:
-        case diamond_rgn:
-            return turn({4});
-        case elliptannulus_rgn:
-        case boxannulus_rgn:
-            return turn({6, 7});
-        case sector_rgn:
-        case panda_rgn:
-            return turn({2, 3});
-        case epanda_rgn:
-        case bpanda_rgn:
-            return turn({2, 3, 10});
-        default:
-            return;
-    }
+    for (size_t i = 0; i < shape.parameters.size(); ++i)
+        if (shape.codeOf(i) == 'a' || shape.codeOf(i) == 's')
+            shape.parameters[i] += image_->rotation;
 }
 
 /// Two opposite corners of the turned rectangle, as CFITSIO takes them, become centre, width and

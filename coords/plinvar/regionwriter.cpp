@@ -42,7 +42,7 @@ void writeShape(std::ostream& file, const Shape& shape) {
     file << signOf(shape) << kind.name << "(";
     for (size_t i = 0; i < shape.parameters.size(); ++i) {
         if (i > 0) file << ",";
-        if (shape.codeOf(i) == 'n')
+        if (shape.codeOf(i) == 'n' || shape.codeOf(i) == 's')
             file << static_cast<long long>(shape.parameters[i]);
         else
             file << shape.parameters[i];

@@ -17,11 +17,11 @@ const ShapeKind& kindOf(RgnShapeType type) {
         {boxannulus_rgn, "box", "xyllllaa"},
         {rectangle_rgn, "rectangle", "xylla"},
         {diamond_rgn, "diamond", "xylla"},
-        {sector_rgn, "sector", "xynn"},
+        {sector_rgn, "sector", "xyss"},
         {poly_rgn, "polygon", "xy"},
-        {panda_rgn, "panda", "xynnnlln"},
-        {epanda_rgn, "epanda", "xynnnllllna"},
-        {bpanda_rgn, "bpanda", "xynnnllllna"},
+        {panda_rgn, "panda", "xyssnlln"},
+        {epanda_rgn, "epanda", "xyssnllllna"},
+        {bpanda_rgn, "bpanda", "xyssnllllna"},
     };
     return *std::find_if(std::begin(kinds), std::end(kinds),
                          [type](const ShapeKind& kind) { return kind.type == type; });

@@ -12,7 +12,8 @@ struct ShapeKind {
     RgnShapeType type;
     const char* name;
     /// What its parameters are, in order: "xy" a position, "l" a length, "a" an angle, "n" a number
-    /// that no conversion changes. A polygon has more positions.
+    /// that no conversion changes. "s" is a whole angle of a sector, which only turns between the
+    /// sky and its image. A polygon has more positions.
     const char* codes;
     const char* remark = "";  ///< behind the shape in a file
 };

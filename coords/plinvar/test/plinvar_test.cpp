@@ -228,6 +228,14 @@ TEST_F(Plinvar, ConvertsShapesOnTheSky) {
         EXPECT_THAT(back, HasSubstr("fk5\n"));
         EXPECT_THAT(numbersOf(back), Pointwise(DoubleNear(2e-5), numbersOf(shape))) << shape;
     }
+    for (const char* shape : {"pie(80,0,60,150)", "panda(80,0,60,150,3,0.01,0.02,2)",
+                              "epanda(80,0,60,150,3,0.01,0.02,0.03,0.04,2,10)"}) {
+        const std::string image =
+            convertRegion(std::string("fk5;") + shape, "radec", "sky", turned);
+        EXPECT_THAT(image, HasSubstr(",10,100")) << "the image is turned by 50 degrees";
+        EXPECT_THAT(numbersOf(convertRegion(image, "sky", "radec", turned)),
+                    Pointwise(DoubleNear(2e-5), numbersOf(shape)));
+    }
 }
 
 TEST_F(Plinvar, ListsTheNumberedPixelsOfARegion) {
