@@ -23,11 +23,6 @@ vector1Ddbl fourNumbers(const std::string& parameter, const std::string& text) {
 /// Azimuths in degrees, from the first one upwards.
 struct Sector {
     double start, width;
-
-    bool contains(double azimuth) const {
-        const double beyond = std::fmod(azimuth - start, 360);
-        return (beyond < 0 ? beyond + 360 : beyond) <= width;
-    }
 };
 
 Sector sectorBetween(double start, double end) {
@@ -43,7 +38,7 @@ bool liesWithin(const Sector& sector, const GenTelescope& telescope, double x, d
     const model::PolarPosition corner = model::getRadiusAndAzimuth(x, y);
     return telescope.m_innerhousingradius <= corner.radius &&
            corner.radius <= telescope.m_outerhousingradius &&
-           sector.contains(corner.azimuth / singleRadiansPerDegree);
+           model::isInArc(corner.azimuth / singleRadiansPerDegree, sector.start, sector.width, 360);
 }
 
 bool setRectangle(const vector1Ddbl& rectangle, const Sector& sector, const GenTelescope& telescope,

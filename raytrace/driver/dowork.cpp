@@ -94,8 +94,9 @@ public:
     explicit FocalPlane(const Run& run)
         : run_(run),
           arcsecPermm_(1 / (run.telescope.m_general.m_focalLength * model::singleRadiansPerArcsec)),
+          isImage_(run.psfFile && int(run.param.m_psfparsVec[0]) == 1),
           image_(run.psfFile ? long(run.param.m_psfparsVec[1]) : 0,
-                 run.psfFile ? run.param.m_psfparsVec[2] : 1) {}
+                 run.psfFile ? run.param.m_psfparsVec[2] : 1, isImage_) {}
 
     void add(const PhotonOrigin& origin, const PhotonPath& path) {
         if (!run_.psfFile || !path.resultsPlaneImpact || errorSum(path) != 0) return;
@@ -107,9 +108,8 @@ public:
     /// Writes the extension and starts anew.
     void write(const ResultLabel& label, const PhotonOrigin& origin) {
         if (!run_.psfFile) return;
-        const bool isImage = int(run_.param.m_psfparsVec[0]) == 1;
         const model::GenTelescope& telescope = run_.telescope.m_general;
-        (isImage ? writePSFImage : writeEEFExtension)(
+        (isImage_ ? writePSFImage : writeEEFExtension)(
             run_.psfFile, run_.param, telescope, label,
             {telescope.m_focalLength * model::singleRadiansPerArcmin, origin.toCentreX,
              origin.toCentreY},
@@ -120,6 +120,7 @@ public:
 private:
     const Run& run_;
     const double arcsecPermm_;
+    const bool isImage_;  ///< otherwise the file gets encircled energies
     FocalImage image_;
 };
 
@@ -186,13 +187,23 @@ double nearestEnergy(const Run& run, double energy, long row) {
     return nearest;
 }
 
+void setPhotonEnergy(const Run& run, double energy, long row, Tracing& tracing) {
+    if (run.photons.m_haveEnergyGrid) return tracing.setEnergy(nearestEnergy(run, energy, row));
+    try {
+        tracing.setEnergy(energy);
+    } catch (const std::runtime_error&) {
+        fail("The energy in row " + toString(row) + " of " + run.param.m_psrcfile + ", " +
+             toString(energy) +
+             " keV, isn't in the surface tables, which were read for MINENERG to MAXENERG");
+    }
+}
+
 void tracePhotonFile(Run& run) {
     Tracing tracing(run);
     PhotonFile file(run.param, run.aperture);
     SourcePhoton photon;
     for (long row = 1; file.next(photon); ++row) {
-        const double energy = photon.origin.energy;
-        tracing.setEnergy(run.photons.m_haveEnergyGrid ? nearestEnergy(run, energy, row) : energy);
+        setPhotonEnergy(run, photon.origin.energy, row, tracing);
         tracing.trace(photon);
     }
 }

@@ -4,8 +4,11 @@
 #include <cmath>
 #include <numeric>
 
-FocalImage::FocalImage(long numRadii, double step)
-    : numRadii_(numRadii), step_(step), pixels_(width() * width()), energies_(numRadii) {
+FocalImage::FocalImage(long numRadii, double step, bool hasPixels)
+    : numRadii_(numRadii),
+      step_(step),
+      pixels_(hasPixels ? width() * width() : 0),
+      energies_(numRadii) {
     for (long i = 0; i < numRadii; ++i) radii_.push_back(i * step);
 }
 
@@ -14,7 +17,7 @@ void FocalImage::add(double x, double y, double energy) {
     // Rounded down, so that nothing from outside falls into the first column.
     const double column = std::floor(x / step_ + 0.5 * width());
     const double row = std::floor(y / step_ + 0.5 * width());
-    if (0 <= column && column < width() && 0 <= row && row < width()) {
+    if (!pixels_.empty() && 0 <= column && column < width() && 0 <= row && row < width()) {
         ++pixels_[long(row) * width() + long(column)];
         ++photonsInImage_;
     }

@@ -6,8 +6,8 @@
 class FocalImage {
 public:
     /// numRadii distances from 0 on, and as many pixels on each side of the central one; a step is
-    /// both the distance between radii and the size of a pixel.
-    FocalImage(long numRadii, double step);
+    /// both the distance between radii and the size of a pixel. Without pixels there is no image.
+    FocalImage(long numRadii, double step, bool hasPixels = true);
 
     /// x and y are counted from the centre.
     void add(double x, double y, double energy);

@@ -29,7 +29,7 @@ void readEnergies(const std::string& name, Photons& photons) {
     requireExtension(name);
     const mirrortools::InputTable table(name);
     const int column = table.columnNumber("ENERGY", "getting energy column number in");
-    photons.m_photonEnergies = table.column<double>("ENERGY");
+    photons.m_photonEnergies = table.numbers("ENERGY");
     model::storeEnergyInkeV(mirrortools::getEnergyUnit(table.file(), name, column),
                             photons.m_photonEnergies);
 }

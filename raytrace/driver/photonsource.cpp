@@ -171,6 +171,8 @@ bool PhotonFile::next(SourcePhoton& photon) {
     const auto& [x, y, z] = photon.photon.direction;
     if (!std::isfinite(x + y + z + photon.photon.radius))
         fail("A photon in " + qorfits::fileName(file_) + " has no position or direction");
+    if (z >= 0)
+        fail("A photon in " + qorfits::fileName(file_) + " doesn't travel down to the telescope");
     photon.origin.energy = energy_;
     return true;
 }

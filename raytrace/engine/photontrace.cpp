@@ -53,7 +53,8 @@ bool PhotonTrace::passExternalObjects(const model::ExternalObjectsStructure& obj
     int part = 0;
     const auto holdsPhoton = [&](int i) {
         return objects.m_radMin[i] <= radius && radius <= objects.m_radMax[i] &&
-               objects.m_azimMinRad[i] <= azimuth && azimuth <= objects.m_azimMaxRad[i];
+               model::isInArc(azimuth, objects.m_azimMinRad[i],
+                              objects.m_azimMaxRad[i] - objects.m_azimMinRad[i], model::fullTurn);
     };
     while (part < objects.m_numExtObjectParts && !holdsPhoton(part)) ++part;
     if (part == objects.m_numExtObjectParts) return true;

@@ -35,6 +35,12 @@ qorfits::FilePtr open(const std::string& name, const std::string& opening) {
     return file;
 }
 
+void requireNumbers(const std::vector<double>& values, const std::string& column,
+                    const std::string& fileName) {
+    if (std::any_of(values.begin(), values.end(), [](double value) { return std::isnan(value); }))
+        fail("Column " + column + " lacks a number in " + fileName);
+}
+
 template <typename T>
 T readKey(const InputTable& table, int type, const std::string& keyword,
           const std::string& reading) {
@@ -134,8 +140,14 @@ template std::vector<double> InputTable::column(const std::string&) const;
 template std::vector<bool> InputTable::column(const std::string&) const;
 template std::vector<std::string> InputTable::column(const std::string&) const;
 
+std::vector<double> InputTable::numbers(const std::string& column) const {
+    const std::vector<double> values = this->column<double>(column);
+    requireNumbers(values, column, name_);
+    return values;
+}
+
 std::vector<double> InputTable::energies(const std::string& column) const {
-    std::vector<double> values = this->column<double>(column);
+    std::vector<double> values = numbers(column);
     if (getEnergyUnit(file(), name_, columnNumber(column)) == KEV)
         for (double& value : values) value *= 1000;
     return values;
@@ -148,8 +160,7 @@ std::vector<double> InputTable::cells(int column, long firstRow, long count,
     fits_read_col(file(), TDOUBLE, column, firstRow, 1, count, nullptr, values.data(), nullptr,
                   &status);
     checkForFITSError(status, reading, name_);
-    if (std::any_of(values.begin(), values.end(), [](double value) { return std::isnan(value); }))
-        fail("Column " + std::to_string(column) + " lacks a number in " + name_);
+    requireNumbers(values, std::to_string(column), name_);
     return values;
 }
 

@@ -49,6 +49,8 @@ public:
     /// as double; texts have no trailing blanks.
     template <typename T>
     std::vector<T> column(const std::string& column) const;
+    /// A whole column of numbers. Throws where one is missing.
+    std::vector<double> numbers(const std::string& column) const;
     /// The same for a column in eV or keV, converted to eV.
     std::vector<double> energies(const std::string& column) const;
     /// So many numbers from a row on, counted from 1; lists stand one behind the other. Throws

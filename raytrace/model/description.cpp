@@ -145,13 +145,13 @@ void setupTDFExternalObjects(const Param& param, TDF_External& tdfExtObjects) {
     const InputTable table(otherTable(param.m_mirrorfile, "AZIMUTHALSTRUCT"));
     table.requireRows();
     tdfExtObjects.m_numRows = table.rowCount();
-    tdfExtObjects.m_radMin = table.column<double>("RMIN");
-    tdfExtObjects.m_radMax = table.column<double>("RMAX");
-    tdfExtObjects.m_startAngle = table.column<double>("STARTANGLE");
-    tdfExtObjects.m_endAngle = table.column<double>("ENDANGLE");
-    tdfExtObjects.m_zMin = table.column<double>("ZMIN");
-    tdfExtObjects.m_zMax = table.column<double>("ZMAX");
-    tdfExtObjects.m_effDensity = table.column<double>("EFFDENSITY");
+    tdfExtObjects.m_radMin = table.numbers("RMIN");
+    tdfExtObjects.m_radMax = table.numbers("RMAX");
+    tdfExtObjects.m_startAngle = table.numbers("STARTANGLE");
+    tdfExtObjects.m_endAngle = table.numbers("ENDANGLE");
+    tdfExtObjects.m_zMin = table.numbers("ZMIN");
+    tdfExtObjects.m_zMax = table.numbers("ZMAX");
+    tdfExtObjects.m_effDensity = table.numbers("EFFDENSITY");
     tdfExtObjects.m_mabsIndex = table.column<long>("MABSINDEX");
 }
 

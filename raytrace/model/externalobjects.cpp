@@ -18,8 +18,10 @@ void addPart(const TDF_External& pieces, long row, ExternalObjectsStructure& str
     ++structure.m_numExtObjectParts;
     structure.m_radMin.push_back(pieces.m_radMin[row]);
     structure.m_radMax.push_back(pieces.m_radMax[row]);
-    structure.m_azimMinRad.push_back(pieces.m_startAngle[row] * singleRadiansPerDegree);
-    structure.m_azimMaxRad.push_back(pieces.m_endAngle[row] * singleRadiansPerDegree);
+    const double start = pieces.m_startAngle[row], end = pieces.m_endAngle[row];
+    structure.m_azimMinRad.push_back(start * singleRadiansPerDegree);
+    // A piece across azimuth 0 may be given either way.
+    structure.m_azimMaxRad.push_back((end < start ? end + 360 : end) * singleRadiansPerDegree);
     structure.m_thickness.push_back(pieces.m_zMax[row] - pieces.m_zMin[row]);
     structure.m_density.push_back(pieces.m_effDensity[row]);
     structure.m_mabsIndex.push_back(pieces.m_mabsIndex[row]);

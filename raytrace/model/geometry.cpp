@@ -17,6 +17,11 @@ PolarPosition getRadiusAndAzimuth(double x, double y) {
     return {radius, azimuth < fullTurn ? azimuth : 0};
 }
 
+bool isInArc(double azimuth, double start, double width, double turn) {
+    const double beyond = std::fmod(azimuth - start, turn);
+    return (beyond < 0 ? beyond + turn : beyond) <= width;
+}
+
 double distanceToZPlane(const CartesianCoord& start, const DirectionVector& direction, double z) {
     return direction.z == 0 ? 0 : (z - start.z) / direction.z;
 }

@@ -13,6 +13,9 @@ struct PolarPosition {
     double azimuth = 0;  ///< from 0 up to, but not including, fullTurn; 0 on the axis
 };
 PolarPosition getRadiusAndAzimuth(double x, double y);
+/// Whether an azimuth lies in the arc of that width from the start on, also across azimuth 0. turn
+/// is the full turn in their unit.
+bool isInArc(double azimuth, double start, double width, double turn);
 
 /// How far along a direction the plane at z lies, negative for one behind the start; 0 when the
 /// direction doesn't cross it.

@@ -218,7 +218,8 @@ void readScatteringFile(const Param& param, Scattering& scat) {
     checkForFITSError(status, "moving to first extension in", table.name());
     table.checkOrigin("scattering", param.m_telescop, param.m_instrume);
     table.columnNumber("ENERGY", energyColumnAction);
-    scat.m_energies = table.column<double>("ENERGY");
+    table.requireRows();
+    scat.m_energies = table.numbers("ENERGY");
     scat.m_numEnergies = scat.m_energies.size();
 
     scat.m_columnNames.resize(scat.m_numExtensions);

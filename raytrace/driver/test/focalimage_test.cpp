@@ -22,7 +22,7 @@ TEST(FocalImage, PixelsLieAroundTheCentre) {
 }
 
 TEST(FocalImage, EncirclesTheEnergyWithinEachRadius) {
-    FocalImage image(4, 0.5);
+    FocalImage image(4, 0.5, false);
     EXPECT_THAT(image.encircledEnergy(), testing::Each(0));
     image.add(0, 0, 1);
     image.add(0.3, 0.4, 2);  // on a radius

@@ -302,6 +302,11 @@ TEST_F(RayTrace, WrongInputEndsTheRunClearly) {
                    .key("MAXENERG", 1.0)
                    .row({1, 0.05, 0})});
     writeFits(folder / "gap.fits", {groundPhotons({{60, 0}, {NAN, 0}})});
+    writeFits(folder / "hard.fits", {photonList({1, 20})});
+    FitsTable upwards = groundPhotons({{60, 0}});
+    writeFits(folder / "upwards.fits", {upwards.row({1, 60, 0, 5000, 0, 0, 1})});
+    writeFits(folder / "energies.fits",
+              {FitsTable("ENERGIES", {{"ENERGY", "1D", "keV"}}).row({1}).row({NAN})});
     const struct {
         Arguments changes;
         const char* message;
@@ -317,6 +322,10 @@ TEST_F(RayTrace, WrongInputEndsTheRunClearly) {
          "must be in rad, not deg"},
         {{"source=groundmodel", "psrcfile=" + folder / "gap.fits", "energy=1"},
          "has no position or direction"},
+        {{"source=groundmodel", "psrcfile=" + folder / "upwards.fits", "energy=1"},
+         "doesn't travel down to the telescope"},
+        {{"source=photonlist", "psrcfile=" + folder / "hard.fits"}, "The energy in row 2 of"},
+        {{"energy=" + folder / "energies.fits"}, "Column ENERGY lacks a number in"},
         {{"fastmode=maybe"}, "A value of 'yes' or 'no' must be entered for the param fastmode"},
         {{"offaxis=5400"}, "Offaxis angles must be less than 90 degrees (5400 arcmin)."},
         {{"misalign=0 0 0 0 0"}, "A flag is needed for each of the misalignments"},

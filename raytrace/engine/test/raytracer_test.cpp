@@ -264,6 +264,21 @@ TEST_F(RayTracing, ExternalObjectsLetTheirShareThrough) {
     EXPECT_NEAR(1. * ends[pathcode::resultsPlane] / photons, 0.5 * 0.8, 0.015);
 }
 
+TEST_F(RayTracing, ExternalObjectsStandAcrossAzimuth0) {
+    for (const auto& [start, end] : {std::pair(350, 370), {-10, 10}, {350, 10}}) {
+        TestTelescope plan({60});
+        plan.structures = {{50, 70, 5800, 5810, 1, double(start), double(end)}};
+        TracedTelescope traced(plan, [](model::Param& param) {
+            param.m_doExtObjects = param.m_doTopExtObjects = true;
+        });
+        traced.surfaces.m_remappedTopExtObjectsTransProb = {{0}};
+        for (const double y : {-9, -1, 1, 9})
+            EXPECT_EQ(lastEvent(traced.trace(60, y)), (PathCode{1, 9, 1})) << start << " " << y;
+        for (const double y : {-12, 12})
+            EXPECT_NE(lastEvent(traced.trace(60, y)), (PathCode{1, 9, 1})) << start << " " << y;
+    }
+}
+
 TEST_F(RayTracing, FastModeSeesTheFirstMirrorsOnly) {
     TestTelescope plan({60, 62});
     plan.addBlades();

@@ -17,18 +17,23 @@ TEST(InputTable, ReadsColumnsOfEachType) {
     const ScratchFolder folder;
     const std::string path = folder / "table.fits";
     writeFits(path,
-              {FitsTable("FIRST", {{"A", "1J"}}),
-               FitsTable("SECOND",
-                         {{"Whole", "1J"}, {"REAL", "1D", "keV"}, {"TEXT", "8A"}, {"FLAG", "1L"}})
-                   .row({7, 1.5, "two w", true})
-                   .row({-8, null, "", false})});
+              {FitsTable("FIRST", {{"A", "1J"}}), FitsTable("SECOND", {{"Whole", "1J"},
+                                                                       {"REAL", "1D"},
+                                                                       {"TEXT", "8A"},
+                                                                       {"FLAG", "1L"},
+                                                                       {"ENERGY", "1D", "keV"}})
+                                                      .row({7, 1.5, "two w", true, 1.5})
+                                                      .row({-8, null, "", false, 2})});
     const InputTable table(path, "SECOND", "opening");
     EXPECT_EQ(table.rowCount(), 2);
     EXPECT_THAT(table.column<long>("WHOLE"), ElementsAre(7, -8));
     EXPECT_THAT(table.column<double>("real"), ElementsAre(1.5, IsNan()));
     EXPECT_THAT(table.column<std::string>("TEXT"), ElementsAre("two w", ""));
     EXPECT_THAT(table.column<bool>("FLAG"), ElementsAre(true, false));
-    EXPECT_EQ(table.energies("REAL").at(0), 1500);
+    EXPECT_THAT(table.energies("ENERGY"), ElementsAre(1500, 2000));
+    EXPECT_THAT(
+        [&] { table.numbers("REAL"); },
+        ThrowsMessage<std::runtime_error>(HasSubstr("Column REAL lacks a number in " + path)));
     EXPECT_THAT(table.cells(2, 1, 1, "reading"), ElementsAre(1.5));
     EXPECT_THAT([&] { table.cells(2, 1, 2, "reading"); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("Column 2 lacks a number in " + path)));

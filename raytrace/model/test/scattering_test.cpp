@@ -21,7 +21,7 @@ struct TestProfile {
 };
 
 FitsTable segmentTable(const std::vector<TestProfile>& profiles,
-                       const std::string& firstColumn = "ENERGY") {
+                       const std::string& firstColumn = "ENERGY", bool hasRows = true) {
     std::vector<Column> columns{{firstColumn, "1D", "keV"}};
     for (const TestProfile& profile : profiles) columns.push_back({profile.name, "10D"});
     FitsTable table("SCATTERING", columns);
@@ -37,7 +37,7 @@ FitsTable segmentTable(const std::vector<TestProfile>& profiles,
         first.push_back(profiles[i].cell);
         second.push_back(profiles[i].cell);
     }
-    return table.row(first).row(second);
+    return hasRows ? table.row(first).row(second) : table;
 }
 
 Scattering read(const std::vector<FitsTable>& tables, const std::string& telescope = "qorvan") {
@@ -84,6 +84,7 @@ TEST(ScatteringFile, MustBeLaidOutRightly) {
         const char* message;
     } cases[] = {
         {{segmentTable({front}, "PHOTONS")}, "while getting energy column number in file"},
+        {{segmentTable({front}, "ENERGY", false)}, "There are no rows in"},
         {{segmentTable({front, back}), segmentTable({front, pcol})},
          "A column for the back of the foils must be in each extension if it is in any extension."},
         {{segmentTable({front, back}), segmentTable({front, coarseBack})},

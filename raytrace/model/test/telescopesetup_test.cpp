@@ -321,6 +321,10 @@ TEST(TelescopeSetup, RefusesWrongDescriptions) {
          }},
         {"3-D support structures are not yet supported.",
          [](TestTelescope& plan) { plan.obstructions[0].z = NAN; }},
+        {"Column RMIN lacks a number in",
+         [](TestTelescope& plan) {
+             plan.structures = {{NAN, 70, 5750, 5760}};
+         }},
         {"has no XVERTEX or no YVERTEX",
          [](TestTelescope& plan) { plan.obstructions[0].outline[1][0] = NAN; }},
     };
@@ -329,7 +333,8 @@ TEST(TelescopeSetup, RefusesWrongDescriptions) {
         plan.addBlades();
         plan.obstructions = {{5800, {{{0, 0}}, {{1, 0}}, {{1, 1}}}}};
         spoil(plan);
-        EXPECT_THAT([&] { build(plan); }, ThrowsMessage<std::runtime_error>(HasSubstr(message)));
+        EXPECT_THAT([&] { build(plan, plan.structures.empty() ? nullptr : askForStructures); },
+                    ThrowsMessage<std::runtime_error>(HasSubstr(message)));
     }
     EXPECT_THAT([] { build(TestTelescope({60}), [](Param& p) { p.m_telescop = "OTHER"; }); },
                 ThrowsMessage<std::runtime_error>(
