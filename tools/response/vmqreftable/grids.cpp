@@ -1,7 +1,6 @@
 #include "grids.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/inputtable.h"
@@ -47,8 +46,8 @@ void initialize_angle(const std::string& anglefile, Angle& angle) {
     table.requireUnit("Angle", "rad", "Angles need to be in radians", "be");
     angle.m_angle = table.column<double>("Angle");
     if (angle.m_angle.empty()) fail("There are no angles in " + anglefile);
-    if (std::ranges::any_of(angle.m_angle, [](double value) { return std::isnan(value); }))
-        fail("An angle is missing in " + anglefile);
+    if (std::ranges::any_of(angle.m_angle, [](double value) { return !(value >= 0); }))
+        fail("An angle is missing or negative in " + anglefile);
 }
 
 }  // namespace vmqreftable

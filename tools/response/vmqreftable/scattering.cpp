@@ -56,7 +56,7 @@ std::string initialize_scattering(const std::string& atmscafile, Scattering& sca
     const std::string extension = table.text("EXTNAME", "reading extension name in");
     table.requireUnit("energy", "eV", "Energy needs to be in eV");
     const std::vector<int> z = table.column<int>("Z"), rowIndex = table.column<int>("rowindex");
-    scattering.m_energy = table.column<double>("energy");
+    scattering.m_energy = table.numbers("energy");
     scattering.m_f1 = table.column<double>("f1real");
     scattering.m_f2 = table.column<double>("f2img");
 

@@ -93,6 +93,7 @@ TEST(ScatteringTable, IsRefusedWhenBroken) {
         {"must be sorted by Z then RowIndex.",
          {{6, 1, 10, 1, 1}, {6, 3, 20, 1, 1}, {6, 2, 30, 1, 1}}},
         {"has the atomic number 121", {{121, 1, 10, 1, 1}}},
+        {"Column energy lacks a number", {{6, 1, 10, 1, 1}, {6, 2, NAN, 1, 1}, {6, 3, 30, 1, 1}}},
         {"Row 2 of ", {{6, 1, 10, 1, 1}, {6, 2, 20, -9999, 1}, {6, 3, 30, 1, 1}}},
     };
     for (const auto& [problem, rows] : cases)

@@ -236,6 +236,7 @@ TEST_F(Vmqreftable, RefusesWrongInput) {
     writeFits(folder / "mev.fits", {grid("ENERGYGRID", "ENERGY", "MeV")});
     writeFits(folder / "noangles.fits", {grid("ANGLEGRID", "ANGLE", "RAD")});
     writeFits(folder / "gap.fits", {grid("ANGLEGRID", "ANGLE", "rad").row({1, NAN})});
+    writeFits(folder / "negative.fits", {grid("ANGLEGRID", "ANGLE", "rad").row({1, -0.01})});
     writeFits(folder / "degrees.fits", {grid("ANGLEGRID", "ANGLE", "deg")});
     writeFits(folder / "unsorted.fits", {surfaceLayers({layers[0], layers[1], layers[0]})});
     std::vector<SurfaceLayer> manyGroups, manyMaterials;
@@ -265,7 +266,8 @@ TEST_F(Vmqreftable, RefusesWrongInput) {
         {"anglefile=missing.fits", "opening file missing.fits"},
         {"anglefile=energies.fits", "opening ANGLEGRID extension in file energies.fits"},
         {"anglefile=noangles.fits", "There are no angles in noangles.fits"},
-        {"anglefile=gap.fits", "An angle is missing in gap.fits"},
+        {"anglefile=gap.fits", "An angle is missing or negative in gap.fits"},
+        {"anglefile=negative.fits", "An angle is missing or negative in negative.fits"},
         {"anglefile=degrees.fits",
          "Angles need to be in radians, and TUNIT2 needs to be 'rad' in degrees.fits"},
         {"telescop=OTHER",
