@@ -9,6 +9,17 @@
 #include "errors.h"
 
 namespace qorfits {
+namespace {
+
+/// CFITSIO changes other names of columns without a word.
+bool fitsHeader(const std::string& name) {
+    constexpr std::size_t longest = 68;
+    return name.size() + std::ranges::count(name, '\'') <= longest &&
+           std::ranges::all_of(name, [](char letter) { return letter >= ' ' && letter <= '~'; });
+}
+
+}  // namespace
+
 QorFitsFile& opened(FilePtr file) {
     if (!file) fail("a file is used that isn't open");
     if (!file->isUsable()) fail(file->path() + " can't be used after the failure before");
@@ -179,6 +190,8 @@ void QorFitsFile::insertColumn(int number, const std::string& name, const std::s
     requireWritable();
     if (!isTable()) fail(origin() + " is not a binary table");
     if (layout().find(name) >= 0) fail("there is a column " + name + " already in " + where());
+    if (!fitsHeader(name))
+        fail("a column can't be called " + name + "; names have up to 68 ASCII characters");
     if (!pending_.columns() && rows() > 0) {
         noteChange(HeaderUpdates::Part::all);
         writeOut();

@@ -133,6 +133,9 @@ TEST_F(Headers, NewColumnsAreDescribedInPlace) {
                     ThrowsMessage<std::runtime_error>(HasSubstr("column new")));
         EXPECT_THAT([&] { qorfits::insertColAfter(file, "ODD", "1Y", ""); },
                     ThrowsMessage<std::runtime_error>(HasSubstr("1Y")));
+        for (const std::string& name : {std::string(69, 'x'), std::string("\u03b8")})
+            EXPECT_THAT([&] { qorfits::insertColAfter(file, name, "1J", ""); },
+                        ThrowsMessage<std::runtime_error>(HasSubstr("can't be called " + name)));
         qorfits::close(file);
         const std::pair<const char*, const char*> keys[] = {
             {"TTYPE2", "NEW"}, {"TUNIT2", "eV"},    {"TNULL2", "-1"}, {"TLMIN2", "0"},
