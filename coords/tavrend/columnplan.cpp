@@ -128,39 +128,41 @@ NullChoice choice(int type, long value) {
     return {type, value, std::numeric_limits<Stored>::min(), std::numeric_limits<Stored>::max()};
 }
 
-void giveNullValue(qorfits::FilePtr events, const std::string& column, const NullValues& nulls) {
-    long long existing = 0;
-    if (qorfits::columnNull(events, column, existing)) return;
+/// Throws for a column whose scale makes real numbers of whole ones.
+NullChoice chooseNull(qorfits::FilePtr events, const std::string& column, const NullValues& nulls) {
     const int number = qorfits::name2Num(events, column);
-    fitsfile* const fits = qorfits::cfitsio(events);
     int type = 0, status = 0;
-    fits_get_eqcoltype(fits, number, &type, nullptr, nullptr, &status);
-    const NullChoice choices[] = {
-        choice<unsigned char>(TBYTE, nulls.unsignedByte),
-        choice<unsigned char>(TSBYTE, nulls.signedByte),
-        choice<short>(TSHORT, nulls.short16),
-        choice<short>(TUSHORT, nulls.unsignedShort),
-        choice<int>(TINT, nulls.int32),
-        choice<int>(TLONG, nulls.int32),
-        choice<int>(TUINT, nulls.unsignedInt),
-        choice<int>(TULONG, nulls.unsignedInt),
-        choice<long long>(TLONGLONG, nulls.int64),
-    };
-    for (const auto& [candidate, value, lowest, highest] : choices) {
-        if (candidate != type) continue;
-        if (value < lowest || value > highest)
-            fail("Attempt to set null value " + std::to_string(value) + " for typecode " +
-                 std::to_string(type) + ", of column " + column + ".");
-        const std::string key = "TNULL" + std::to_string(number);
-        fits_update_key_lng(fits, key.c_str(), value, "Null value for this column", &status);
-        if (status != 0)
-            fail("Could not insert the " + key + " keyword into the events extension.");
-        logInfo(3) << "Set null value keyword " << key << " = " << value
-                   << " in the event extension." << std::endl;
-        return;
-    }
+    fits_get_eqcoltype(qorfits::cfitsio(events), number, &type, nullptr, nullptr, &status);
+    for (const NullChoice& candidate : {
+             choice<unsigned char>(TBYTE, nulls.unsignedByte),
+             choice<unsigned char>(TSBYTE, nulls.signedByte),
+             choice<short>(TSHORT, nulls.short16),
+             choice<short>(TUSHORT, nulls.unsignedShort),
+             choice<int>(TINT, nulls.int32),
+             choice<int>(TLONG, nulls.int32),
+             choice<int>(TUINT, nulls.unsignedInt),
+             choice<int>(TULONG, nulls.unsignedInt),
+             choice<long long>(TLONGLONG, nulls.int64),
+         })
+        if (candidate.type == type) return candidate;
     fail("Column " + column +
          " of the input event extension must have an integer equivalent type, but does not.");
+}
+
+void giveNullValue(qorfits::FilePtr events, const std::string& column, const NullValues& nulls) {
+    const auto [type, value, lowest, highest] = chooseNull(events, column, nulls);
+    long long existing = 0;
+    if (qorfits::columnNull(events, column, existing)) return;
+    if (value < lowest || value > highest)
+        fail("Attempt to set null value " + std::to_string(value) + " for typecode " +
+             std::to_string(type) + ", of column " + column + ".");
+    const std::string key = "TNULL" + std::to_string(qorfits::name2Num(events, column));
+    int status = 0;
+    fits_update_key_lng(qorfits::cfitsio(events), key.c_str(), value, "Null value for this column",
+                        &status);
+    if (status != 0) fail("Could not insert the " + key + " keyword into the events extension.");
+    logInfo(3) << "Set null value keyword " << key << " = " << value << " in the event extension."
+               << std::endl;
 }
 
 }  // namespace

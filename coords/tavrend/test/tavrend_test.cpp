@@ -334,6 +334,7 @@ TEST_F(Tavrend, GivesColumnsTheirNullValues) {
 TEST_F(Tavrend, SaysWhatIsWrong) {
     writeFits(folder / "orbit.fits", {orbitTable({}, 0, 6000, 60)});
     writeFits(folder / "untimed.fits", {eventTable({{NAN, 0, 0, 17, 520}})});
+    writeFits(folder / "halves.fits", {eventTable(events).key("TSCAL4", 0.5)});
     const struct {
         std::vector<std::string> changes;
         const char* message;
@@ -359,6 +360,7 @@ TEST_F(Tavrend, SaysWhatIsWrong) {
         {{"inclfloatcol=yes", "floatcolsuffix="}, "floatcolsuffix cannot be blank"},
         {{"startsys=det"}, "Input column DETX not found in the event extension."},
         {{"infile=untimed.fits"}, "no row of untimed.fits has a TIME"},
+        {{"infile=halves.fits"}, "Column RAWX of the input event extension must have an integer"},
         {{"timecol=CLOCK"}, "Input column CLOCK not found in the event extension."},
     };
     Definition plain = ccdDefinition();
