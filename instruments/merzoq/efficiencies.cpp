@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
@@ -42,11 +43,15 @@ PixelGroups quantumEfficiency(const EfficiencyQuery& query) {
 
 /// The user's list, or the value for each where he gave none.
 std::vector<double> listOr(const std::vector<double>& list, const std::vector<double>& otherwise,
-                           const std::string& parameter, const std::string& file) {
+                           const std::string& parameter, const std::string& file,
+                           double highest = std::numeric_limits<double>::max()) {
     if (list.empty()) return otherwise;
     if (list.size() != otherwise.size())
         fail("parameter " + parameter + " has " + std::to_string(list.size()) + " values, but " +
              file + " needs " + std::to_string(otherwise.size()));
+    for (const double value : list)
+        if (!(value >= 0 && value <= highest))
+            fail("parameter " + parameter + " can't have the value " + std::to_string(value));
     return list;
 }
 
@@ -74,7 +79,7 @@ PixelGroups contaminationOf(const EfficiencyQuery& query) {
     const std::vector<double> densities =
         listOr(query.cols, densitiesAt(query.time, file), "cols", file);
     const std::vector<double> covered =
-        listOr(query.covfac, std::vector<double>(densities.size(), 1), "covfac", file);
+        listOr(query.covfac, std::vector<double>(densities.size(), 1), "covfac", file, 1);
 
     PixelGroups contamination{.count = static_cast<long>(densities.size())};
     contamination.group = readGroups(file, query, contamination.count);

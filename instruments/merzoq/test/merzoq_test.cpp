@@ -67,6 +67,10 @@ TEST_F(DetectorEfficiency, TakesTheUsersContamination) {
     query.cols = {3};
     EXPECT_THAT([&] { merzoq::zrpefficiencies(query); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("cols has 1 values")));
+    query.cols = {3, 4};
+    query.covfac = {1, 25};  // in percent
+    EXPECT_THAT([&] { merzoq::zrpefficiencies(query); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("covfac can't have the value 25")));
 }
 
 TEST_F(DetectorEfficiency, LetsEverythingThroughWithoutFiles) {
