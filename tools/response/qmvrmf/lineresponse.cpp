@@ -18,6 +18,10 @@ namespace {
 
 bool isOne(double sum) { return qorgen::isEqual(sum, 1.0, 1e-7); }
 
+[[noreturn]] void failAt(double energy, const std::string& reason) {
+    fail(reason + " at an input energy of " + std::to_string(energy) + " keV");
+}
+
 }  // namespace
 
 LineResponse::LineResponse(const ResponseModel& model)
@@ -45,8 +49,7 @@ void LineResponse::prepareTail() {
     debugLine("Response matrix: compute exponetial contribution for output channel ", bin_);
     // A tail without a sum is left out, as one that is too short may be.
     if (std::isnan(spread_.tau[bin_]) && spread_.fracTau[bin_] != 0)
-        fail("TAU of the LINETAU table is missing at an input energy of " +
-             std::to_string(energy_) + " keV");
+        failAt(energy_, "TAU of the LINETAU table is missing");
     const responsematrix::Channels& channels = model_.channels;
     fillShoulder(shoulder_, channels, energy_, spread_.tau[bin_],
                  channels.at(energy_ - model_.tauTable.rangeTau), channels.at(energy_) - 1);
@@ -80,6 +83,9 @@ void LineResponse::smoothTail(double range, double fwhm) {
 void LineResponse::shapeParts(size_t pair) {
     const double range = model_.sigmaTable.range[model_.weightings.gradeList[pair]];
     const double fwhm = spread_.fwhm[pair][bin_];
+    if (fwhm == 0 || std::isnan(fwhm))
+        failAt(energy_, "PIXEL" + std::to_string(model_.weightings.pixelList[pair]) +
+                            " of the LINESIGMA table has no width");
     debugLine("Response matrix: compute Gaussian core contribution for input channel ", bin_);
     fillGaussian(core_, model_.channels, energy_, fwhm, energy_ - range, energy_ + range);
     if (model_.size >= withTail) smoothTail(range, fwhm);
@@ -107,8 +113,7 @@ void LineResponse::addPair(size_t pair) {
     logOut() << "response not normalized,"
              << "sumgau " << sums.core << "sumexp " << sums.tail << "sumpks " << sums.peaks
              << "sumcon " << sums.continuum << std::endl;
-    fail("response matrix is not properly normalized at an input energy of " +
-         std::to_string(energy_) + " keV");
+    failAt(energy_, "response matrix is not properly normalized");
 }
 
 /// Each part is scaled to its fraction of the response.

@@ -15,7 +15,8 @@ namespace {
 
 using Arguments = std::vector<std::string>;
 
-FitsTable lineSigma(const std::vector<double>& energies = {0, 10000}) {
+/// width is that of pixel 0 at resolution H, in eV; the others are wider.
+FitsTable lineSigma(const std::vector<double>& energies = {0, 10000}, double width = 5) {
     std::vector<Column> columns{{"Energy", "D", "eV"}};
     for (int pixel = 0; pixel < 36; ++pixel)
         columns.push_back({"PIXEL" + std::to_string(pixel), "3D", "eV"});
@@ -24,7 +25,8 @@ FitsTable lineSigma(const std::vector<double>& energies = {0, 10000}) {
     for (const double energy : energies) {
         std::vector<Cell> cells{energy};
         for (int pixel = 0; pixel < 36; ++pixel)
-            cells.push_back(std::vector<double>{5.0 + pixel, 6.0 + pixel, 7.0 + pixel});
+            cells.push_back(
+                std::vector<double>{width + pixel, width + pixel + 1, width + pixel + 2});
         table.row(cells);
     }
     return table;
@@ -230,6 +232,7 @@ TEST_F(Qmvrmf, RefusesWhatItCantUse) {
     writeFits(folder / "single.fits", {lineSigma({0}), lineTau({0})});
     writeFits(folder / "falling.fits", {lineSigma(), lineTau({0, 5, 4, 10000})});
     writeFits(folder / "empty.fits", {lineSigma({}), lineTau({})});
+    writeFits(folder / "widths.fits", {lineSigma({0, 10000}, NAN)});
     writeFits(folder / "range.fits", {lineSigma().key("RANGELOW", -1.0)});
     const struct {
         Arguments changes;
@@ -259,6 +262,7 @@ TEST_F(Qmvrmf, RefusesWhatItCantUse) {
         {{"rmftau=falling.fits"}, "LINETAU of falling.fits"},
         {{"rmfsigma=empty.fits"}, "Sigma QUIRN file empty.fits has no data"},
         {{"rmftau=empty.fits"}, "Tau QUIRN file empty.fits has no data"},
+        {{"rmfsigma=widths.fits", "pixel=7"}, "PIXEL7 of the LINESIGMA table has no width"},
         {{"rmfsigma=range.fits"}, "RANGELOW of range.fits should not be negative"},
         {{"eminin=9000"}, "response matrix is not properly normalized"},
     };
