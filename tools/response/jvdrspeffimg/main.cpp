@@ -2,6 +2,7 @@
 /// the image of an even field.
 
 #include <algorithm>
+#include <list>
 #include <memory>
 #include <numeric>
 #include <optional>
@@ -53,8 +54,12 @@ struct Run {
 };
 
 void checkOutputs(const Par& par) {
-    for (const std::string& output : {par.arffile, par.rspfile, par.outflatfile})
-        if (!text::isNone(output)) zwutils::checkOutput(output);
+    std::list<zwutils::OutputDraft> checked;  // so that two of the same name are noticed
+    for (const std::string& output : {par.arffile, par.rspfile, par.outflatfile}) {
+        if (text::isNone(output)) continue;
+        zwutils::checkOutput(output);
+        checked.emplace_back(output);
+    }
 }
 
 void readTimes(const Par& par, Run& run) {

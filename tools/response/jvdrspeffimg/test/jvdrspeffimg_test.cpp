@@ -353,7 +353,7 @@ TEST_F(Jvdrspeffimg, RefusesWrongInput) {
         {{"rmffile=nan.rmf"}, "nan.rmf: row 2 of RMF_LAYER0 has elements without a value"},
         {{"emapfile=gap.fits"}, "gap.fits: row 2 of GTIEXP001 has no valid START and STOP"},
         {{"onaxisffile=small.fits"}, "JVD baffle image size 2 X 1 not the expected RAW image"},
-        {{"outfile=out", "outflatfile=out.arf"}, "out.arf"},
+        {{"outfile=out", "outflatfile=out.arf"}, "During main: output out.arf is named for two"},
         {{"outflatfile=map.fits"}, "map.fits"},
         {{"outfile=nowhere/out"}, "nowhere/out.arf can't be written"},
         {{"regionfile=,"}, "regionfile names no file"},
