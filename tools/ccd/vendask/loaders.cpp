@@ -111,8 +111,13 @@ void loadAnomalies(qorfits::FilePtr file, AnomRegData& anomalies) {
         if (++rows[ccdId] > columns.size())
             fail("ANOMALY_REGION extension of CTI file has more than " +
                  std::to_string(columns.size()) + " rows for CCD_ID " + std::to_string(ccdId));
-        const size_t column = actx - 1;
-        if (column >= columns.size() || columns[column] != 0) return;
+        if (actx < 1 || actx > ccdColumns) return;
+        const int column = actx - 1;
+        if (columns[column] != 0) return;
+        if (first < 0 || last < first || last > ccdRows)
+            fail("ANOMALY_REGION extension of CTI file has no valid rows for CCD_ID " +
+                 std::to_string(ccdId) + ", ACTX " + std::to_string(actx) + ": " +
+                 std::to_string(first) + " to " + std::to_string(last));
         columns[column] = actx;
         anomalies.m_anomalyMin[ccdId][column] = first;
         anomalies.m_anomalyMax[ccdId][column] = last;

@@ -125,6 +125,7 @@ TEST_F(Loaders, GiveEachColumnItsOwnAnomaly) {
     EXPECT_EQ(range(2, 640), std::pair(50, 60));
 
     EXPECT_THAT([&] { load(ccdAnomalies().row({4, 5, 10, 20})); }, failsWith("not recognized"));
+    EXPECT_THAT([&] { load(ccdAnomalies().row({2, 5, -1, 20})); }, failsWith("ACTX 5: -1 to 20"));
     FitsTable tooLong = ccdAnomalies();
     for (int i = 0; i < 640; ++i) tooLong.row({0, 1, 10, 20});
     EXPECT_THAT([&] { load(tooLong); }, failsWith("more than 640 rows for CCD_ID 0"));
