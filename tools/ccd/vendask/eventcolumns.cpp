@@ -1,7 +1,9 @@
 #include "eventcolumns.h"
 
 #include <algorithm>
+#include <cstdlib>
 
+#include "libqorfits_1.0/columnlength.h"
 #include "libqorlog_1.0/report.h"
 #include "outputcolumns/outputcolumns.h"
 #include "qormission.h"
@@ -41,6 +43,14 @@ void deleteColumnIfPresent(qorfits::FilePtr events, const char* column) {
     if (qorfits::haveColumn(events, column)) qorfits::deleteColumn(events, column);
 }
 
+/// PHAS may go on with the pixels around the 3x3.
+void checkPixels(qorfits::FilePtr events) {
+    constexpr long long pixels = 9;
+    if (qorfits::columnLength(events, "PHAS") < pixels)
+        qorfits::checkLength(events, "PHAS", pixels);
+    qorfits::checkLength(events, "PHAS_MASK", pixels);
+}
+
 void prepareCopyColumns(qorfits::FilePtr events, bool wanted) {
     for (const EventColumn& column : copyColumns) {
         if (!wanted)
@@ -59,6 +69,7 @@ std::vector<std::string> prepareColumns(qorfits::FilePtr events, const Params& p
     const Stage start = stageOf(par.startcol);
     if (!qorfits::haveColumn(events, par.startcol)) fail("Start column does not exist");
 
+    checkPixels(events);
     std::vector<std::string> filled;
     for (const EventColumn& column : debugColumns) {
         if (!par.debugcol) {
@@ -69,6 +80,7 @@ std::vector<std::string> prepareColumns(qorfits::FilePtr events, const Params& p
         // The start column doesn't tell what came before it; PHA is started from with PHAS at hand.
         if (column.stage < start && (present || start != Stage::pha)) continue;
         if (!present) add(events, column);
+        qorfits::checkLength(events, column.name, std::atoi(column.format));
         filled.emplace_back(column.name);
     }
     prepareCopyColumns(events, par.copygrade);

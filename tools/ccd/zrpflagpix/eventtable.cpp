@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "libqorfits_1.0/columnlength.h"
 #include "libqorlog_1.0/report.h"
 #include "statuscolumn.h"
 
@@ -83,7 +84,13 @@ void narrow(ColumnLimits& limits, long long lowest, long long highest) {
 
 }  // namespace
 
-void connectEvents(qorfits::Router& table, EventRow& row) {
+void connectEvents(qorfits::FilePtr events, qorfits::Router& table, EventRow& row) {
+    const std::pair<const char*, int> arrays[] = {{"PHAS_INNER3X3", 9},
+                                                  {"PHAS_OUTER5X5", 16},
+                                                  {"PHAS", 9},
+                                                  {"PHASALL", 25},
+                                                  {"PHAS_MASK", 9}};
+    for (const auto& [column, length] : arrays) qorfits::checkLength(events, column, length);
     connect(table, qorfits::readOnly, qorfits::readWrite, row);
     connectArray(table, qorfits::readWrite, "PHAS_MASK", row.event.phasMask);
 }

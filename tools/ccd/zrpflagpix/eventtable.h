@@ -22,7 +22,8 @@ struct EventRow {
     int phasOuter[16] = {}, phasall[25] = {};
 };
 
-void connectEvents(qorfits::Router& table, EventRow& row);
+/// Throws where a column of pixels has another number of them.
+void connectEvents(qorfits::FilePtr events, qorfits::Router& table, EventRow& row);
 void connectList(qorfits::Router& list, EventRow& row);
 
 /// A column that tells where an event lies.

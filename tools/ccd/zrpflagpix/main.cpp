@@ -107,7 +107,7 @@ FlagTotals flagEvents(const FlagSettings& settings, const Coordinates& coordinat
     FlagTotals totals{};
     EventRow row;
     qorfits::Router columns(events);
-    connectEvents(columns, row);
+    connectEvents(events, columns, row);
     BadPixelList list(files.badPixels, row);
     qorfits::forEachRow(events, [&] {
         const long long number = qorfits::currentRow(events);

@@ -324,6 +324,9 @@ TEST_F(Vendask, SaysWhatIsWrong) {
         {"CIPERIOD", {}, events([](FitsTable& table) {
              table.key("CISTATUS", 1).key("CIPERIOD", 0);
          })},
+        {"should hold 9 values a row, not 1", {}, events([](FitsTable& table) {
+             table.key("TTYPE33", "SUM_OUTER_MOST").key("TTYPE30", "PHAS_MASK");
+         })},
         {"CCD_ID 0, SEGMENT 0, READNODE 1",
          {},
          [this] {

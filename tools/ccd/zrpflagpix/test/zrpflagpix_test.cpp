@@ -227,6 +227,8 @@ TEST(Zrpflagpix, RefusesUnsuitableInput) {
         {"Bad DETNAME: Ccd1", with("DETNAM", "Ccd1")},
         {"C2S1ARON keyword is set to on for exclusion region", with("C2S1ARON", "(0,1,0,0,0)")},
         {"WIN_ST keyword is out of range", with("WIN_ST", 99999999999LL)},
+        {"should hold 9 values a row, not 1",
+         FitsTable(events).key("TTYPE33", "SUM_OUTER_MOST").key("TTYPE30", "PHAS_MASK")},
         {"Invalid list string", events, {"bad_status=5:3"}},
         {"absent.fits", events, {"hotpixfile=absent.fits"}},
         {"events.fits is named by the parameters", events, {"outbadpix=!events.fits"}},
