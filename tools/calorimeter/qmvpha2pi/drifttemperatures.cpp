@@ -47,8 +47,8 @@ TempDataAllPixels loadTempData(const std::string& file, const std::string& metho
 TemperatureSearch::Place TemperatureSearch::locate(double time) {
     const size_t last = times_.size() - 1;
     if (last == 0) return {temperatures_[0], std::abs(times_[0] - time)};
-    while (entry_ < last && time > times_[entry_]) ++entry_;
-    if (entry_ > 0) --entry_;
+    while (entry_ + 1 < last && time > times_[entry_ + 1]) ++entry_;
+    while (entry_ > 0 && time <= times_[entry_]) --entry_;
     const double before = times_[entry_], after = times_[entry_ + 1];
     const double gap = std::min(std::abs(after - time), std::abs(time - before));
     if (!extrapolate_ && time < before) return {temperatures_[entry_], gap};

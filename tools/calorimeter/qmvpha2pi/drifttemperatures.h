@@ -36,15 +36,14 @@ public:
         double temperature;  ///< K
         double gap;          ///< s to the nearer of the two entries around the time
     };
-    /// The search goes on from the last event: one that lies before the entries around that event
-    /// counts as lying before the first.
+    /// The search goes on from the last event, which makes it fast for events in time order.
     Place locate(double time);
 
 private:
     const std::vector<double>& times_;
     const std::vector<double>& temperatures_;
     bool extrapolate_;
-    size_t entry_ = 0;
+    size_t entry_ = 0;  ///< the one before the last event
 };
 
 }  // namespace qorqmv

@@ -108,6 +108,13 @@ TEST(TemperatureSearch, HoldsOrExtendsTheEnds) {
     }
 }
 
+TEST(TemperatureSearch, GoesBackToEarlierEvents) {
+    const TempDataPixel history{{0, 10, 20, 30}, {1, 2, 3, 4}};
+    TemperatureSearch search(history, false);
+    for (const double time : {25, 5, 15, 10, 0})
+        EXPECT_THAT(search.locate(time).temperature, DoubleEq(1 + time / 10));
+}
+
 TEST_F(PulseCalibratorTest, PutsEnergiesIntoChannels) {
     constexpr long long none = -1000;
     const struct {
