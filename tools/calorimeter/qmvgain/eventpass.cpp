@@ -196,12 +196,12 @@ public:
         qorfits::forEachRow(table, [&] {
             ++counts_.read;
             const long long rowNumber = qorfits::currentRow(table);
+            event.data.energy += par_.pxphaoffset;
             if (!isGood(par_, event, rowNumber, counts_) || !isOnMesh(event.data)) return;
             PixelCounts& counts = counts_.pixels[event.data.splitValue];
             ++counts.inRange;
             if (!isCalibrationEvent(par_, event)) return;
             ++counts.valid;
-            event.data.energy += par_.pxphaoffset;
             sort(event.data, rowNumber, counts);
         });
     }

@@ -105,6 +105,18 @@ TEST_F(QmvgainTest, FitsNarrowPixelsWithTheirOwnWidth) {
     EXPECT_THAT(drift("CHISQ"), Each(testing::Lt(1)));
 }
 
+TEST_F(QmvgainTest, FindsTheRangeWithTheOffsetOfThePulseHeights) {
+    // 11800 to 12200 channels, both moved by 10.
+    FitsTable events = eventTable(0, 1000);
+    addEvents(events, 12, 1, 100, 0.050);
+    for (const double pha : {11799, 11800, 11809, 12200, 12201})
+        events.row({200, pha, 50, 12, 0, Values(16), Values(32)});
+    writeFits(folder / "events.fits", {events});
+    const ProgramResult result = run({"pxphaoffset=10"});
+    ASSERT_EQ(result.status, 0) << result.out << result.err;
+    EXPECT_THAT(drift("NEVENT"), ElementsAre(103));
+}
+
 TEST_F(QmvgainTest, KeepsGoodTimesOfEachPixel) {
     FitsTable events = eventTable(0, 1000);
     for (int start = 1; start <= 201; start += 100) {
