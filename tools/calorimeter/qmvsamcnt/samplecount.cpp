@@ -21,7 +21,7 @@ std::optional<double> qmvsamcnt::countAt(long long position, const Buffer& buffe
         lapsBack = -1;
     else if (lapsBack > longestAgo)
         return {};
-    return static_cast<double>(buffer.sampleCount - lapsBack * lapLength) +
+    return static_cast<double>(buffer.sampleCount) - static_cast<double>(lapsBack * lapLength) +
            static_cast<double>(position & (lapLength - 1));
 }
 

@@ -1,6 +1,7 @@
 #include "samplecount.h"
 
 #include <gmock/gmock.h>
+#include <limits>
 
 using namespace qmvsamcnt;
 
@@ -26,6 +27,8 @@ TEST(SampleCount, FollowsFromThePlaceInTheRingBuffer) {
     };
     for (const auto& [place, position, writePosition, count] : cases)
         EXPECT_EQ(countAt(position, {writePosition, 1000000}), count) << place;
+    constexpr long long highest = std::numeric_limits<long long>::max();
+    EXPECT_GT(countAt(6 * lap, {5 * lap, highest}), 9e18) << "of a damaged row";
 }
 
 TEST(TriggerDelay, DependsOnGradeAndShape) {
