@@ -153,6 +153,17 @@ std::vector<double> InputTable::energies(const std::string& column) const {
     return values;
 }
 
+long InputTable::cellLength(int column) const {
+    int status = 0, type = 0;
+    long length = 0;
+    fits_get_coltype(file(), column, &type, &length, nullptr, &status);
+    checkForFITSError(status, "getting keyword information in", name_);
+    if (type < 0)
+        fail("Column " + std::to_string(column) + " in " + name_ +
+             " must have the same number of values in each row");
+    return length;
+}
+
 std::vector<double> InputTable::cells(int column, long firstRow, long count,
                                       const std::string& reading) const {
     std::vector<double> values(count);

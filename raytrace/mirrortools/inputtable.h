@@ -53,6 +53,8 @@ public:
     std::vector<double> numbers(const std::string& column) const;
     /// The same for a column in eV or keV, converted to eV.
     std::vector<double> energies(const std::string& column) const;
+    /// How many values a cell holds. Throws where each row may have another number of them.
+    long cellLength(int column) const;
     /// So many numbers from a row on, counted from 1; lists stand one behind the other. Throws
     /// where a number is missing.
     std::vector<double> cells(int column, long firstRow, long count,

@@ -52,10 +52,7 @@ struct Rows {
 vector1Ddbl readCells(const InputTable& table, const std::string& column, const Rows& rows,
                       long cellLength, const std::string& what) {
     const int number = table.columnNumber(column, "getting " + what + " column number in");
-    int status = 0;
-    long length = 0;
-    fits_get_coltype(table.file(), number, nullptr, &length, nullptr, &status);
-    checkForFITSError(status, "getting keyword information in", table.name());
+    const long length = table.cellLength(number);
     if (length != cellLength)
         fail("Column " + column + " in " + table.name() + " has " + toString(length) +
              " values in a row instead of " + toString(cellLength));
@@ -77,10 +74,8 @@ Rows readEnergies(const InputTable& table, const Photons& photons, ReflectTransG
 }
 
 void readAngles(const InputTable& table, ReflectTransGrids& grids) {
-    const int column = table.columnNumber("ANGLE", "getting angle column number in");
-    int status = 0;
-    fits_get_coltype(table.file(), column, nullptr, &grids.m_numFrontAngles, nullptr, &status);
-    checkForFITSError(status, "getting keyword information in", table.name());
+    grids.m_numFrontAngles =
+        table.cellLength(table.columnNumber("ANGLE", "getting angle column number in"));
     vector1Ddbl& angles = grids.m_frontAngles;
     angles = readCells(table, "ANGLE", {1, 1}, grids.m_numFrontAngles, "angle");
     if (std::adjacent_find(angles.begin(), angles.end(), std::greater_equal<>()) != angles.end())

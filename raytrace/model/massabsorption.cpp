@@ -1,7 +1,6 @@
 #include "massabsorption.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/fitscheck.h"
@@ -83,9 +82,10 @@ void addPrecollimator(const Materials& materials, int columnNumber, ReflectTrans
             grids.m_massAbsCoeff[energy][material] * materials.densities[material] * cmPermm;
 }
 
-bool isComplete(const vector2Ddbl& table) {
+/// Whether no value is missing or negative, which would let more photons out than come in.
+bool isSound(const vector2Ddbl& table) {
     return std::ranges::all_of(table, [](const vector1Ddbl& row) {
-        return std::ranges::none_of(row, [](double value) { return std::isnan(value); });
+        return std::ranges::all_of(row, [](double value) { return value >= 0; });
     });
 }
 
@@ -107,9 +107,9 @@ void setupTDFSurface(const Param& param, long numGroups, int pcolMaterialIndex,
                  surf.m_material[row] + "', which the SURFACE extension of the TDF names");
     }
     if (param.m_doPcolRefl) addPrecollimator(materials, pcolMaterialIndex, grids);
-    if (!isComplete(grids.m_frontTauPermm) || !isComplete(grids.m_roughTauPermm))
+    if (!isSound(grids.m_frontTauPermm) || !isSound(grids.m_roughTauPermm))
         fail("A DENSITY in the SURFACE extension of the TDF or a mass absorption coefficient in " +
-             param.m_frontreffile + " is missing");
+             param.m_frontreffile + " is missing or negative");
 }
 
 }  // namespace

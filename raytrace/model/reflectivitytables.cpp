@@ -34,9 +34,7 @@ ReflectivityTable readReflectivity(const std::string& name, const std::string& k
     ReflectivityTable result;
     result.firstAngle = table.number("1CRVL2");
     result.angleStep = table.number("1CDLT2");
-    int status = 0;
-    fits_get_coltype(table.file(), 2, nullptr, &result.numAngles, nullptr, &status);
-    mirrortools::checkForFITSError(status, "getting keyword information in", name);
+    result.numAngles = table.cellLength(2);
     result.energies =
         table.cells(energyColumn, firstRow, rows, "reading " + kind + " energy column in");
     storeEnergyInkeV(unit, result.energies);

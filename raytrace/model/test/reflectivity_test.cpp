@@ -44,11 +44,12 @@ protected:
 };
 
 /// 0.1 and 0.2 at 1 keV, 0.3 and 0.6 at 2 keV.
-FitsTable twoEnergies(const std::vector<double>& angles = {0, 1}) {
+FitsTable twoEnergies(const std::vector<double>& angles = {0, 1},
+                      const std::string& format = "2D") {
     return FitsTable("REFLECTIVITY", {{"ENERGY", "1D", "eV"},
-                                      {"ANGLE", "2D", "rad"},
-                                      {"RefProb01", "2D"},
-                                      {"TranProb01", "2D"}})
+                                      {"ANGLE", format, "rad"},
+                                      {"RefProb01", format},
+                                      {"TranProb01", format}})
         .key("TELESCOP", std::string("QORVAN"))
         .key("INSTRUME", std::string("XRT1"))
         .key("NGROUPS", 1)
@@ -115,6 +116,10 @@ TEST_F(FrontReflectivity, RefusesFilesThatDoNotFit) {
              writeFits(folder / "front.fits", {twoEnergies({1, 0})});
          },
          "front.fits[1] must ascend"},
+        {[this] {
+             writeFits(folder / "front.fits", {twoEnergies({0, 1}, "1PD")});
+         },
+         "front.fits[1] must have the same number of values in each row"},
     };
     for (const auto& [change, message] : cases) {
         change();

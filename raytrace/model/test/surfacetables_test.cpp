@@ -121,9 +121,11 @@ TEST_F(SurfaceTables, LayersAbsorbInProportionToTheirThickness) {
     EXPECT_NEAR(grids.m_roughTauPermm.at(1).at(0), 25, 1e-9);
     EXPECT_EQ(shellGroup.at(0), 1);
 
-    telescope.density = NAN;
-    EXPECT_THAT([&] { readAbsorption(shellGroup); },
-                ThrowsMessage<std::runtime_error>(HasSubstr("A DENSITY in the SURFACE")));
+    for (const double density : {double(NAN), -10.}) {
+        telescope.density = density;
+        EXPECT_THAT([&] { readAbsorption(shellGroup); },
+                    ThrowsMessage<std::runtime_error>(HasSubstr("A DENSITY in the SURFACE")));
+    }
 }
 
 TEST_F(SurfaceTables, UnknownMaterialIsAnErrorWhereItCounts) {
