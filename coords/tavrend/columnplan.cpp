@@ -1,5 +1,6 @@
 #include "columnplan.h"
 
+#include <algorithm>
 #include <limits>
 
 #include "eventconversion.h"
@@ -131,22 +132,28 @@ NullChoice choice(int type, long value) {
 /// Throws for a column whose scale makes real numbers of whole ones.
 NullChoice chooseNull(qorfits::FilePtr events, const std::string& column, const NullValues& nulls) {
     const int number = qorfits::name2Num(events, column);
-    int type = 0, status = 0;
-    fits_get_eqcoltype(qorfits::cfitsio(events), number, &type, nullptr, nullptr, &status);
-    for (const NullChoice& candidate : {
-             choice<unsigned char>(TBYTE, nulls.unsignedByte),
-             choice<unsigned char>(TSBYTE, nulls.signedByte),
-             choice<short>(TSHORT, nulls.short16),
-             choice<short>(TUSHORT, nulls.unsignedShort),
-             choice<int>(TINT, nulls.int32),
-             choice<int>(TLONG, nulls.int32),
-             choice<int>(TUINT, nulls.unsignedInt),
-             choice<int>(TULONG, nulls.unsignedInt),
-             choice<long long>(TLONGLONG, nulls.int64),
-         })
-        if (candidate.type == type) return candidate;
-    fail("Column " + column +
-         " of the input event extension must have an integer equivalent type, but does not.");
+    fitsfile* const fits = qorfits::cfitsio(events);
+    int type = 0, storedType = 0, status = 0;
+    fits_get_eqcoltype(fits, number, &type, nullptr, nullptr, &status);
+    fits_get_coltype(fits, number, &storedType, nullptr, nullptr, &status);
+    const NullChoice choices[] = {
+        choice<unsigned char>(TBYTE, nulls.unsignedByte),
+        choice<unsigned char>(TSBYTE, nulls.signedByte),
+        choice<short>(TSHORT, nulls.short16),
+        choice<short>(TUSHORT, nulls.unsignedShort),
+        choice<int>(TINT, nulls.int32),
+        choice<int>(TLONG, nulls.int32),
+        choice<int>(TUINT, nulls.unsignedInt),
+        choice<int>(TULONG, nulls.unsignedInt),
+        choice<long long>(TLONGLONG, nulls.int64),
+    };
+    const NullChoice* const found = std::ranges::find(choices, type, &NullChoice::type);
+    if (found == std::end(choices))
+        fail("Column " + column +
+             " of the input event extension must have an integer equivalent type, but does not.");
+    // With an offset the values may need a wider type than the one that has to hold the null.
+    const NullChoice* const stored = std::ranges::find(choices, storedType, &NullChoice::type);
+    return found->highest == stored->highest ? *found : *stored;
 }
 
 void giveNullValue(qorfits::FilePtr events, const std::string& column, const NullValues& nulls) {

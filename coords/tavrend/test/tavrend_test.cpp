@@ -324,6 +324,9 @@ TEST_F(Tavrend, GivesColumnsTheirNullValues) {
     ASSERT_EQ(convertWith("uitnull=-1").status, 0);
     EXPECT_EQ(readKey(folder / "out.fits", "EVENTS", "TNULL3"), "-1");
     EXPECT_THAT(column("FOCX"), ElementsAre(32767));
+    write({"FOCX", "1I"}, 10);
+    ASSERT_EQ(convertWith("itnull=-1").status, 0);
+    EXPECT_THAT(column("FOCX"), ElementsAre(9));
     write({"FOCX", "1I", "", 7}, {});
     ASSERT_EQ(convertWith("itnull=-1").status, 0);
     EXPECT_THAT(column("FOCX"), ElementsAre(7));
