@@ -138,6 +138,7 @@ void loadImagerTable(const std::string& lookupfile, const ColumnNames& names, Lo
                << Precise{table.l32ti.back()} << std::endl;
     logInfo(2) << "  Range of LOCAL_TIME: " << Precise{table.localTime.front()} << " : "
                << Precise{table.localTime.back()} << std::endl;
+    table.continueLocalTimes();
 }
 
 void loadCalorimeterTables(const std::string& lookupfile, const ColumnNames& names,
@@ -155,6 +156,7 @@ void loadCalorimeterTables(const std::string& lookupfile, const ColumnNames& nam
         requireRows(boards[board], "of board " + std::to_string(board) + " in " + lookupfile +
                                        ", extension " + names.HKEXTNAME);
     logTables(boards, pairs);
+    for (LookupTable& board : boards) board.continueLocalTimes();
 }
 
 }  // namespace qortimelib

@@ -9,14 +9,17 @@ namespace qortimelib {
 
 /// The mission clock's counter against the finer one of a board's own clock, which wraps often.
 struct LookupTable {
-    std::vector<double> l32ti = {};  ///< ascending: counts on where the 32-bit counter wraps
-    std::vector<double> localTime = {};
-    double localTimeMax = 0;  ///< where localTime wraps
+    std::vector<double> l32ti = {};      ///< ascending: counts on where the 32-bit counter wraps
+    std::vector<double> localTime = {};  ///< likewise after continueLocalTimes()
+    double localTimeMax = 0;             ///< where localTime wraps
     qormath::IndexType lastIndex = 0;
 
     /// Takes an l32ti of the 32-bit counter. A repeated packet is left out: there is no line
     /// through a point and itself.
     void append(double counter, double local);
+    /// Lets localTime count on where it wraps, also in gaps in which it does so unseen. The
+    /// complete table needs this before it is searched.
+    void continueLocalTimes();
     bool empty() const { return l32ti.empty(); }
 };
 

@@ -46,6 +46,7 @@ TEST(LookupTables, SurviveRepeatedPacketsAndAWrap) {
                                        {256, 100},
                                        {512, 300}})
         table.append(l32ti, local);
+    table.continueLocalTimes();
     const struct {
         double coarseTI, local, fineTI;
     } cases[] = {
@@ -56,6 +57,18 @@ TEST(LookupTables, SurviveRepeatedPacketsAndAWrap) {
         EXPECT_EQ(calcFineTI_Lookup(1, coarseTI, local, table, qormath::TWOPOINT), fineTI)
             << coarseTI;
     EXPECT_EQ(calcFineTI_Lookup(1, 300, -1, table, qormath::TWOPOINT), std::nullopt);
+}
+
+// Housekeeping packets get lost. The board's clock makes a round in 1280 counts.
+TEST(LookupTables, HoldInGapsLongerThanARound) {
+    LookupTable table{.localTimeMax = 1000};
+    const auto localAt = [](double l32ti) { return std::fmod(l32ti / 256 * 200, 1000); };
+    for (const double l32ti : {0, 256, 512, 768, 1024, 6400, 6656, 6912, 20480})
+        table.append(l32ti, localAt(l32ti));
+    table.continueLocalTimes();
+    for (const double l32ti : {640, 1152, 3200, 5120, 6272, 6784, 10240, 20352})
+        EXPECT_THAT(calcFineTI_Lookup(1, l32ti + 100, localAt(l32ti), table, qormath::TWOPOINT),
+                    testing::Optional(testing::DoubleNear(l32ti, 1e-9)));
 }
 
 TEST(CcdTimes, TakeTheirFineCounterFromTheSequence) {
