@@ -82,7 +82,8 @@ void jvdwkzevtid::remap::loadGeomWKZ(const std::string& fileName, const std::str
 }
 
 namespace {
-/// Fills table with a column of the table for that mode, which file is left at.
+/// Fills table with a column of the table for that mode, which file is left at. A null counts like
+/// a channel that isn't there.
 template <typename Table>
 void loadChannels(qorfits::FilePtr file, const std::string& instrument, const std::string& detector,
                   const std::string& dataMode, const char* column, Table& table) {
@@ -93,11 +94,14 @@ void loadChannels(qorfits::FilePtr file, const std::string& instrument, const st
                                  " " + detector + " " + dataMode + " has no rows");
     int readout = 0;
     typename Table::mapped_type value{};
+    char isNull = 0;
     qorfits::Router row(file);
     row.connectScalar(qorfits::readOnly, "READOUT_ID_RMAP", readout);
-    row.connectScalar(qorfits::readOnly, column, value);
+    row.connectScalar(qorfits::readOnly, column, value, &isNull);
     table.clear();
-    qorfits::forEachRow(file, [&] { table.emplace(readout, value); });
+    qorfits::forEachRow(file, [&] {
+        if (!isNull) table.emplace(readout, value);
+    });
 }
 }  // namespace
 

@@ -81,6 +81,20 @@ TEST(BadChannels, AreThoseOfTheDataMode) {
         ThrowsMessage<std::runtime_error>(HasSubstr("BADPIX for WKZ1 QK1 NORMAL1 has no rows")));
 }
 
+TEST(BadChannels, AreAlsoThoseOfUnknownState) {
+    const ScratchFolder folder;
+    writeFits(folder / "badpix.fits",
+              {FitsTable("BADPIX", {{"READOUT_ID_RMAP", "1I"}, {"ACTIVE", "1B", "", 255}})
+                   .key("INSTRUME", "WKZ1")
+                   .key("DETNAM", "QK1")
+                   .key("DATAMODE", "NORMAL1")
+                   .row({1, 1})
+                   .row({2, null})});
+    badpix::ActiveChanTable active;
+    badpix::loadActiveChan(folder / "badpix.fits", "WKZ1", "QK1", "NORMAL1", active);
+    EXPECT_THAT(active, ElementsAre(testing::Pair(1, 1)));
+}
+
 TEST(FluorescenceLines, BelongToAMaterial) {
     const ScratchFolder folder;
     writeStripCalibration(folder.path(), "WKZ");
