@@ -1,11 +1,14 @@
 #include "calibrationloading.h"
 
+#include <cmath>
+
 #include "clockfiles/roughtime.h"
 #include "libqorlog_1.0/report.h"
 #include "libqormission/delay.h"
 #include "lookuploading.h"
 #include "parametervalues/calibrationparameter.h"
 
+using qorlog::fail;
 using qorlog::logInfo;
 
 namespace qortimelib {
@@ -24,6 +27,16 @@ void loadDelays(qorfits::FilePtr table, const std::string& system, const std::st
                                   calibration.delay2);
     logInfo(2) << "  Loaded delay times: delay1, delay2= " << calibration.delay1 << ", "
                << calibration.delay2 << std::endl;
+}
+
+/// A system with one unit may do without the second delay.
+void checkDelays(const ExtensionKind& kind, const Par& par, const Calibration& calibration) {
+    const Delay which = rulesOf(kind).delay;
+    const bool needsFirst = which == Delay::first || which == Delay::byBoard,
+               needsSecond = which == Delay::second || which == Delay::byBoard;
+    if ((needsFirst && std::isnan(calibration.delay1)) ||
+        (needsSecond && std::isnan(calibration.delay2)))
+        fail("the delay of " + kind.delayname + " is null in " + par.delayfile);
 }
 
 CcdExposure readExposure(qorfits::FilePtr table) {
@@ -58,6 +71,7 @@ Calibration loadCalibration(qorfits::FilePtr table, const ExtensionKind& kind,
         qormission::vonkstoffset::load(par.offsetfile, calibration.offsets);
     }
     if (kind.hasDelay()) loadDelays(table, kind.delayname, queryDate, par, calibration);
+    checkDelays(kind, par, calibration);
     if (kind.isImager()) {
         nameUnit(kind, names);
         loadImagerTable(par.lookupfile, names, calibration.boards[0]);

@@ -241,8 +241,18 @@ TEST_F(QortimeTest, LeavesNoOutputAfterAnError) {
         {"EVENTS", "WKZ1", "SHIELD1", "GRB", {}, "Invalid system name: WKZ_SHIELD1GRB"},
         {"GTI", "JVD1", "SHIELD", "SCALAR", {}, "Received instrument GTI with no local time"},
         {"EVENTS", "WKZ1", "QK1", "", {"lookupfile=none"}, "lookupfile must name"},
+        {"EVENTS",
+         "JVD2",
+         "CAMERA",
+         "",
+         {"delayfile=single.fits"},
+         "delay of JVD is null in single"},
         {"HK_WKZ1_QK1_SCL", "WKZ1", "QK4", "", {}, "Expected DETNAM = QK1, QK2, or QK3"},
     };
+    writeFits(
+        folder / "single.fits",
+        {FitsTable("DELAY", {{"SYSTEM", "8A"}, {"TIME", "1D"}, {"DELAY1", "1D"}, {"DELAY2", "1D"}})
+             .row({"JVD", 0, 0.5, null})});
     writeFits(folder / "norows.fits", {table("EVENTS", "QMV", "PIXEL", "PX_NORMAL", {})});
     for (const auto& [extname, instrume, detnam, datamode, arguments, message] : cases) {
         writeFits(folder / "raw.fits", {table(extname, instrume, detnam, datamode, rows)});
