@@ -4,7 +4,7 @@
 
 #include "arithmetic/gridplace.h"
 #include "libqorlog_1.0/report.h"
-#include "mirrortools/fitscheck.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "text/text.h"
 
 using qorlog::fail;
@@ -23,11 +23,7 @@ bool containsNoCase(const std::string& text, const std::string& part) {
 }
 
 std::string otherTable(const std::string& name, const std::string& extension) {
-    int status = 0;
-    char file[FLEN_FILENAME] = "";
-    fits_parse_rootname(const_cast<char*>(name.c_str()), file, &status);
-    mirrortools::checkForFITSError(status, "getting filename of", name);
-    return std::string(file) + "[" + extension + "]";
+    return zwutils::inputPath(name) + "[" + extension + "]";
 }
 
 void bisectionLocate(const vector1Ddbl& xGrid, long numGridPts, double x, int& lowIdx,

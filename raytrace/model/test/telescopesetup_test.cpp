@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <filesystem>
 #include <functional>
 #include <tuple>
 
@@ -279,6 +280,15 @@ TEST(TelescopeSetup, SegmentsTurnAboutTheMirrorsMeetingPoint) {
         EXPECT_NEAR(applyVMQTransform(forward, CartesianCoord{}).y,
                     5600 * std::sin(3 * model::singleRadiansPerArcmin), 1e-9);
     }
+}
+
+TEST(TelescopeSetup, FileNamesMayHaveBrackets) {
+    const ScratchFolder folder;
+    Param param = parametersFor(folder, TestTelescope({60}));
+    const std::string name = folder / "telescope [2].fits";
+    std::filesystem::rename(folder / "telescope.fits", name);
+    param.m_mirrorfile = name + "[MIRROR]";
+    EXPECT_EQ(vmqSetup(param, {}, {}).m_objects.size(), 8);
 }
 
 TEST(TelescopeSetup, RefusesWrongDescriptions) {
