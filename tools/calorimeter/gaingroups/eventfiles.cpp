@@ -25,13 +25,14 @@ Instrument readInstrument(qorfits::FilePtr events) {
 
 void requireColumns(qorfits::FilePtr events, const std::string& name,
                     const std::vector<std::string>& columns) {
-    bool complete = true;
+    std::string missing;
     for (const std::string& column : columns) {
         if (qorfits::haveColumn(events, column)) continue;
         logInfo(3) << "input file, " << name << ", missing " << column << " column" << std::endl;
-        complete = false;
+        missing += " " + column;
     }
-    if (!complete) fail("Input file, " + name + ", missing columns... stopping program.");
+    if (!missing.empty())
+        fail("Input file, " + name + ", missing columns... stopping program. Missing:" + missing);
 }
 
 }  // namespace

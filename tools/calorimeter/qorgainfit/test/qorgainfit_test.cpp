@@ -130,7 +130,7 @@ TEST_F(QorgainfitTest, SaysWhatIsWrong) {
         {{"nerrwidth=2147483647"}, "likewidth parameter must not exceed 1000000"},
         {{"extraspread=20"}, "number of binning points smaller than minimum: 5 < 5"},
         {{"binwidth=0.1"}, "number of binning points exceeds maximum: 1001 > 500"},
-        {{"energycol=ENERGY"}, "Input file, events.fits, missing columns"},
+        {{"energycol=ENERGY"}, "stopping program. Missing: ENERGY"},
         {{"infile=absent.fits"}, "absent.fits"},
         {{"infile=norows.fits"}, "norows.fits: the table EVENTS has no rows"},
         {{"outfile=!events.fits"}, "events.fits is named by the parameters"},
