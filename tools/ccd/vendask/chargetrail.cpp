@@ -5,6 +5,7 @@
 
 #include "debugvalues.h"
 #include "libqorlog_1.0/report.h"
+#include "missingnumbers.h"
 
 using qorlog::logDebug;
 
@@ -131,6 +132,7 @@ void correctChargeTrail(Phas& phas, const Event& event, const Keywords& keywords
     const int row = findRow(calibration, event.ccdId, event.segment, event.readNode);
     if (row < 0) return;
 
+    requireNumbers({calibration.m_phCut[row]}, "Charge trail", event);
     const Trails trails = findTrails(calibration, row, event, keywords);
     if (debug) logTrails(trails, phas, event, keywords);
     giveBack(phas, trails, event, flags);

@@ -6,6 +6,7 @@
 #include "debugvalues.h"
 #include "libqorlog_1.0/report.h"
 #include "losses.h"
+#include "missingnumbers.h"
 
 using qorlog::fail;
 using qorlog::logDebug;
@@ -167,6 +168,8 @@ CTIResult correctCTI(Phas& phas, const Event& event, const Params& par, const Ke
     const Column across = event.atSegmentBoundary() ? columnAcross(cti, event, keywords) : Column{};
     const GradeTerms terms = par.ctigrade ? gradeTerms(cti, row, event) : GradeTerms{};
     const double phCut = par.phcutvalue.value_or(cti.m_phCut[row]);
+    if (!par.phcutvalue) requireNumbers({phCut}, "CTI", event);
+    if (par.ctigrade) requireNumbers({cti.m_gOffsetEBL[row], cti.m_gOffsetEBH[row]}, "CTI", event);
     if (debug) logEvent(event, keywords, terms);
 
     for (size_t i = 0; i < phas.size(); ++i) {

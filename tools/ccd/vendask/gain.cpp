@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "missingnumbers.h"
+
 double vendasklib::applyGain(double pha, const Event& event, const GainData& gains) {
     const int row = findRow(gains, event.ccdId, event.segment, event.readNode);
-    if (row < 0) return 0;
+    if (row < 0 || std::isnan(pha)) return 0;
 
     const auto curve = [pha, row](const auto& offset, const auto& linr, const auto& quad) {
         return linr[row] * pha + offset[row] + pha * pha * quad[row];
@@ -14,6 +16,6 @@ double vendasklib::applyGain(double pha, const Event& event, const GainData& gai
         pha <= gains.m_boundLM[row]   ? curve(gains.m_offsetLow, gains.m_linrLow, gains.m_quadLow)
         : pha <= gains.m_boundMH[row] ? curve(gains.m_offsetMed, gains.m_linrMed, gains.m_quadMed)
                                       : curve(gains.m_offsetHi, gains.m_linrHi, gains.m_quadHi);
-    if (std::isnan(channel)) return 0;
+    requireNumbers({gains.m_boundLM[row], gains.m_boundMH[row], channel}, "Gain", event);
     return std::trunc(std::clamp(channel, 0.0, 4095.0));
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "libqorlog_1.0/report.h"
+#include "missingnumbers.h"
 
 using qorlog::logDebug;
 
@@ -143,6 +144,7 @@ Gradings gradePHA(const Phas& phas, unsigned outerMost, const Event& event, cons
         const int row = findRow(splitThresholds, event.ccdId, event.segment, event.readNode);
         offset = row < 0 ? 0 : splitThresholds.m_spthOffset[row];
         linr = row < 0 ? 0 : splitThresholds.m_spthLinr[row];
+        requireNumbers({offset, par.spthiter ? linr : 0}, "Split threshold", event);
     }
     const Grading first = gradeWithThreshold(phas, outerMost, grades, offset);
     const Grading final =

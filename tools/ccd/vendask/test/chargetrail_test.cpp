@@ -1,5 +1,6 @@
 #include "chargetrail.h"
 
+#include <cmath>
 #include <gmock/gmock.h>
 
 using namespace vendasklib;
@@ -116,4 +117,9 @@ TEST_F(CorrectChargeTrail, LeavesInjectedRowsAlone) {
         correct();
         EXPECT_EQ(phas[0] != 1000, test.corrected) << test.name;
     }
+}
+
+TEST_F(CorrectChargeTrail, NeedsTheCutOfTheRate) {
+    calibration.m_phCut = {NAN};
+    EXPECT_THROW(correct(), std::runtime_error);
 }

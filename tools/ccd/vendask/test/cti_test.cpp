@@ -196,6 +196,9 @@ TEST_F(CorrectCTI, TellsWhatItCannotCorrect) {
     event.rawx = 320;
     EXPECT_EQ(correct(), CTIResult::badEvent);
 
+    cti.m_phCut[0] = NAN;
+    EXPECT_THAT([this] { correct(); }, ThrowsMessage<std::runtime_error>(HasSubstr("lacks")));
+
     // CCD 0, segment 0 and read node 0 have no row either.
     event.ccdId = 0;
     EXPECT_THAT([this] { correct(); },

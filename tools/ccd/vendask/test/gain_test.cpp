@@ -37,4 +37,9 @@ TEST(ApplyGain, UsesTheCurveOfThePulseHeight) {
         event.segment = event.readNode = 1;
         EXPECT_EQ(applyGain(test.pha, event, gains), test.pi) << test.name;
     }
+
+    gains.m_linrLow[0] = NAN;
+    Event event;
+    event.ccdId = 1;
+    EXPECT_THROW(applyGain(0, event, gains), std::runtime_error);
 }

@@ -130,6 +130,18 @@ TEST(GradePHA, TakesTheSplitThresholdFromParametersOrCalibration) {
     }
 }
 
+TEST(GradePHA, NeedsTheEventsSplitThreshold) {
+    SpThData splitThresholds;
+    splitThresholds.m_ccdid = splitThresholds.m_segment = splitThresholds.m_readnode = {0};
+    splitThresholds.m_spthOffset = {20};
+    splitThresholds.m_spthLinr = {NAN};
+    Params par;
+    par.spthquirn = true;
+    EXPECT_NO_THROW(gradePHA({}, 0, {}, par, {}, splitThresholds));
+    par.spthiter = true;
+    EXPECT_THROW(gradePHA({}, 0, {}, par, {}, splitThresholds), std::runtime_error);
+}
+
 TEST(ApplyMask, RejectsOrLeavesOutBadPixels) {
     const Phas whole{100, 15, 20, 0, 30};
     const struct {
