@@ -1,5 +1,6 @@
 #include "deltatimes.h"
 
+#include <cmath>
 #include <cstdlib>
 
 #include "libqorlog_1.0/report.h"
@@ -23,6 +24,11 @@ qorqmv::qmvdt::QMVTimeIntervals DeltaTimeFile::load(const std::string& date, dou
     qorqmv::qmvdt::QMVTimeIntervals intervals{};
     qorqmv::qmvdt::loadQMVTimeIntervals(name_, time, intervals);
     return intervals;
+}
+
+double DeltaTimeFile::require(double value, const std::string& parameter) const {
+    if (std::isnan(value)) fail(name_ + " has no value for the parameter " + parameter);
+    return value;
 }
 
 }  // namespace deltatimes

@@ -20,6 +20,8 @@ public:
     /// What the file says for a mission time. date is that of the observation, for the calibration
     /// database.
     qorqmv::qmvdt::QMVTimeIntervals load(const std::string& date, double time);
+    /// Passes on what the file says for a parameter; throws where that is missing.
+    double require(double value, const std::string& parameter) const;
     /// As the parameters name it; the file that was found, once it's loaded.
     const std::string& name() const { return name_; }
 

@@ -135,7 +135,8 @@ void getdt(Par& par, double time, const std::string& date) {
     if (file.isNamed()) {
         const Intervals intervals = file.load(date, time);
         for (const auto& value : values)
-            if (value.seconds < 0) value.seconds = intervals.*value.fromFile;
+            if (value.seconds < 0)
+                value.seconds = file.require(intervals.*value.fromFile, value.name);
     }
     if (!(par.dtlowmidSec < par.dtmidhighSec)) fail("dtlowmid must be smaller than dtmidhigh");
 }

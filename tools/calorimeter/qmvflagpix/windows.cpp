@@ -29,11 +29,12 @@ void getdtpar(const Source& source, deltatimes::DeltaTimeFile& file) {
     source.value = *number;
 }
 
-void takeFromFile(const Source& source, const QMVTimeIntervals& intervals) {
+void takeFromFile(const Source& source, const QMVTimeIntervals& intervals,
+                  const deltatimes::DeltaTimeFile& file) {
     if (!source.needed || source.value >= 0) return;
     if (!source.inFile)
         fail("flagging 2nd electrical cross-talk, but CTEL2DT column missing from QUIRN file");
-    source.value = intervals.*source.inFile;
+    source.value = file.require(intervals.*source.inFile, source.parameter);
     std::ostringstream text;
     text << source.value;
     vuq::set(source.parameter, text.str());
@@ -75,7 +76,7 @@ Windows settleWindows(const Par& par, const std::string& date, double time) {
     if (file.isNamed()) {
         logInfo(2) << "Loading delta-time FITS file" << std::endl;
         const Intervals intervals = file.load(date, time);
-        for (const Source& source : sources) takeFromFile(source, intervals);
+        for (const Source& source : sources) takeFromFile(source, intervals, file);
     }
     log(windows);
     return windows;

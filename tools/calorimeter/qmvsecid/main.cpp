@@ -53,9 +53,11 @@ void settleIntervals(const Par& par, qorfits::FilePtr events, GradeIntervals& in
     if (!file.isNamed()) return;
     const auto loaded = file.load(qorfits::getKeyValStr(events, "DATE-OBS"),
                                   qorfits::getKeyValDbl(events, "TSTART"));
-    if (intervals.midHigh < 0) intervals.midHigh = loaded.midHigh;
-    if (par.regrade && intervals.primary < 0) intervals.primary = loaded.primary;
-    if (par.regrade && intervals.lowMid < 0) intervals.lowMid = loaded.lowMid;
+    if (intervals.midHigh < 0) intervals.midHigh = file.require(loaded.midHigh, "dtmidhigh");
+    if (par.regrade && intervals.primary < 0)
+        intervals.primary = file.require(loaded.primary, "dtprimary");
+    if (par.regrade && intervals.lowMid < 0)
+        intervals.lowMid = file.require(loaded.lowMid, "dtlowmid");
 }
 
 void logIntervals(const Par& par, const GradeIntervals& intervals) {

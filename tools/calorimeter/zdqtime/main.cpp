@@ -68,9 +68,9 @@ void settleAfterglow(Par& par, qorfits::FilePtr table) {
         return;
     }
     logInfo(2) << "Loading delta-time FITS file" << std::endl;
-    par.afterglowTime =
-        file.load(qorfits::getKeyValStr(table, "DATE-OBS"), qorfits::getKeyValDbl(table, "TSTART"))
-            .sourceAfterglow;
+    const auto intervals =
+        file.load(qorfits::getKeyValStr(table, "DATE-OBS"), qorfits::getKeyValDbl(table, "TSTART"));
+    par.afterglowTime = file.require(intervals.sourceAfterglow, "dtdecay");
     par.dtdecay = file.name();
     std::ostringstream text;
     text << par.afterglowTime;

@@ -1,5 +1,6 @@
 #include "deltatimes.h"
 
+#include <cmath>
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
@@ -14,4 +15,7 @@ TEST(DeltaTimeFile, IsOneForAllParametersThatNameIt) {
     EXPECT_TRUE(file.isNamed());
     EXPECT_THAT([&] { file.numberIn("deltimes.fits"); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("one file only")));
+    EXPECT_EQ(file.require(0, "proxdt"), 0);
+    EXPECT_THAT([&] { file.require(NAN, "proxdt"); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("QUIRN has no value for")));
 }
