@@ -172,6 +172,12 @@ TEST_F(ZdqtimeTest, SaysWhatIsWrong) {
                    .row({10, 0, Values(8)})
                    .row({20, 640, Values(8)})});
     EXPECT_THAT(run({}).err, HasSubstr("TIM file does not overlap input file in time"));
+    SetUp();
+    writeFits(
+        folder / "delay.fits",
+        {FitsTable("DELAY", {{"SYSTEM", "8A"}, {"TIME", "1D"}, {"DELAY1", "1D"}, {"DELAY2", "1D"}})
+             .row({"FW", 0, null, 0})});
+    expectError({}, "the delay of FW is null in delay.fits");
     EXPECT_EQ(readText(folder / "hk.fits"), before);
     EXPECT_ANY_THROW(countRows(folder / "zdq_cs.gti", "GTIZDQCSON1"));
 }
