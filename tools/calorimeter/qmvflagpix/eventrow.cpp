@@ -1,5 +1,7 @@
 #include "eventrow.h"
 
+#include "libqorlog_1.0/report.h"
+
 namespace qmvflagpix {
 namespace {
 
@@ -11,7 +13,10 @@ void EventRow::connect(qorfits::Router& columns, bool checkRiseTime) {
     columns.connectScalar(qorfits::readOnly, "TIME", time, &timeNull);
     columns.connectScalar(qorfits::readOnly, "PIXEL", pixel, &pixelNull);
     if (checkRiseTime) columns.connectScalar(qorfits::readOnly, "RISE_TIME", riseTime);
-    columns.connectBits(qorfits::readWrite, "STATUS", status);
+    long long width = qorqmv::statusBits;
+    columns.connectBit(qorfits::readWrite, "STATUS", status, width);
+    if (width != qorqmv::statusBits)
+        qorlog::fail("STATUS column should have 16 bits, not " + std::to_string(width));
     procStatus.connect(columns, qorfits::readWrite);
 }
 

@@ -266,6 +266,8 @@ TEST_F(QmvflagpixTest, TakesWindowsFromTheDeltaTimeFile) {
 TEST_F(QmvflagpixTest, SaysWhatIsWrong) {
     writeEvents({1100, 1200});
     writeFits(folder / "other.fits", {calorimeterEvents({{}}).key("INSTRUME", "ZRP")});
+    writeFits(folder / "narrow.fits",
+              {calorimeterEvents({{}}).key("TTYPE13", "OTHER").key("TTYPE7", "STATUS")});
     writeFits(folder / "unsorted.fits", {calorimeterEvents({{{"TIME", 1200}}, {{"TIME", 1100}}})});
     writeFits(folder / "gti.fits", {intervals("SHORT", {}).key("DETNAM", "PI")});
     writeFits(folder / "good.fits", {intervals("GTI", {}).key("DETNAM", "PIXEL")});
@@ -279,6 +281,7 @@ TEST_F(QmvflagpixTest, SaysWhatIsWrong) {
     } cases[] = {
         {{"antzjp=C"}, "invalid value for antzjp parameter; should be A or B"},
         {{"infile=other.fits"}, "INSTRUME keyword in input file should be QMV, not ZRP"},
+        {{"infile=narrow.fits", "calcprox=yes"}, "STATUS column should have 16 bits, not 1"},
         {{"infile=antico.fits"}, "should be PIXEL or BASELINE, not ANTICO"},
         {{"calcant=yes", "inantfile=events.fits"}, "should be ANTICO, not PIXEL"},
         {{"calcprox=yes", "proxdt=-0.5"}, "Parameter value cannot be negative"},
