@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "libqorfits_1.0/readtable.h"
 #include "qorfits.h"
 #include "taskrun/taskrun.h"
 
@@ -45,14 +46,6 @@ public:
         if (qorfits::haveColumn(file_, name)) return name;
         throw Failure(" ERROR: DRV_RDAT Ver 1.0.1:    " + name + " column not present in " +
                       extension_ + "!");
-    }
-
-    template <typename Read>
-    void readRows(Read read) {
-        for (qorfits::firstRow(file_); qorfits::readOK(file_); qorfits::nextRow(file_)) {
-            qorfits::readRow(file_);
-            read();
-        }
     }
 
 private:
@@ -103,7 +96,7 @@ std::vector<EphemRow> readEphem(AncillaryFile& file) {
     for (std::size_t i = 0; i < std::size(values); ++i)
         row.connectScalar(qorfits::readOnly, file.column(i + 1), *values[i]);
     std::vector<EphemRow> rows;
-    file.readRows([&] {
+    qorfits::forEachRow(file.handle(), [&] {
         found.time = day + fraction;
         rows.push_back(found);
     });
@@ -121,7 +114,7 @@ std::vector<AspectRow> readAspect(AncillaryFile& file) {
             std::pair(std::string("RA_SC"), &found.ra),
             std::pair(std::string("DEC_SC"), &found.dec));
     std::vector<AspectRow> rows;
-    file.readRows([&] { rows.push_back(found); });
+    qorfits::forEachRow(file.handle(), [&] { rows.push_back(found); });
     return rows;
 }
 
@@ -139,7 +132,7 @@ std::vector<EvrateRow> readRates(AncillaryFile& file) {
     for (const auto& column : numbered) connect(file, row, column);
     for (const auto& column : named) connect(file, row, column);
     std::vector<EvrateRow> rows;
-    file.readRows([&] { rows.push_back(found); });
+    qorfits::forEachRow(file.handle(), [&] { rows.push_back(found); });
     return rows;
 }
 
@@ -155,7 +148,7 @@ Housekeeping readHousekeeping(AncillaryFile& file, const std::string& extension,
         found.names.push_back(file.column(i + 2));
         row.connectScalar(qorfits::readOnly, found.names.back(), values[i]);
     }
-    file.readRows([&] {
+    qorfits::forEachRow(file.handle(), [&] {
         times.push_back(time);
         found.rows.push_back(values);
     });

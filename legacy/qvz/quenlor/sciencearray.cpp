@@ -1,5 +1,6 @@
 #include "sciencearray.h"
 
+#include "libqorfits_1.0/readtable.h"
 #include "libqvz_6.19/events.h"
 #include "parameters.h"
 
@@ -30,7 +31,7 @@ ScienceArray::ScienceArray(const std::string& file) : name(file), file_(open(fil
     QVZ_Fcecho("Opened file:");
     QVZ_Fcecho(name.c_str());
     readHeader();
-    readTimes();
+    times_ = qorfits::readColumn<double>(file_.get(), nameOf(time));
     connectColumns();
 }
 
@@ -47,17 +48,6 @@ void ScienceArray::readHeader() {
 
 std::string ScienceArray::nameOf(int column) const {
     return qorfits::getKeyValStr(file_.get(), "TTYPE" + std::to_string(column));
-}
-
-/// Through the window of whole rows: alone, each time would cost a read of its own.
-void ScienceArray::readTimes() {
-    double second = 0;
-    qorfits::Router row(file_.get());
-    row.connectScalar(qorfits::readOnly, nameOf(time), second);
-    for (; qorfits::readOK(file_.get()); qorfits::nextRow(file_.get())) {
-        qorfits::readRow(file_.get());
-        times_.push_back(second);
-    }
 }
 
 void ScienceArray::connectColumns() {

@@ -36,7 +36,6 @@ public:
 private:
     void readHeader();
     std::string nameOf(int column) const;
-    void readTimes();
     void connectColumns();
 
     struct Closer {
