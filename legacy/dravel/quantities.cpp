@@ -6,6 +6,7 @@
 
 #include "arithmetic/angles.h"
 #include "calendar/calendar.h"
+#include "skyframes/skyframes.h"
 #include "toruvin.h"
 
 namespace dravel {
@@ -15,11 +16,6 @@ using vector3::Vector;
 
 constexpr double secondsPerDay = 86400;
 
-Vector direction(double ra, double dec) {
-    const double lon = angles::radians(ra), lat = angles::radians(dec);
-    return {std::cos(lat) * std::cos(lon), std::cos(lat) * std::sin(lon), std::sin(lat)};
-}
-
 /// Takes an Earth-fixed vector to the sky.
 Vector toSky(const Vector& v, double rotation) {
     const double turn = angles::radians(rotation);
@@ -27,12 +23,6 @@ Vector toSky(const Vector& v, double rotation) {
             v.x * std::sin(turn) + v.y * std::cos(turn), v.z};
 }
 
-double rightAscension(const Vector& v) {
-    return angles::wrapped(angles::degrees(std::atan2(v.y, v.x)), 360);
-}
-double declination(const Vector& v) {
-    return angles::degrees(std::atan2(v.z, std::hypot(v.x, v.y)));
-}
 double angleBetween(const Vector& a, const Vector& b) {
     return angles::degrees(std::atan2(vector3::length(cross(a, b)), dot(a, b)));
 }
@@ -65,7 +55,7 @@ Field findField(const EphemRow& row, const Vector& satellite) {
     feldg_(&latitude, &longitude, &altitude, &north, &east, &down, &strength);
     shellg_(&latitude, &longitude, &altitude, &lValue, &code, &strength);
     const Vector up = vector3::unit(satellite);
-    const Vector eastward = direction(rightAscension(satellite) + 90, 0);
+    const Vector eastward = skyframes::direction(skyframes::longitude(satellite) + 90, 0);
     return {north * cross(up, eastward) + east * eastward - down * up, lValue};
 }
 
@@ -73,7 +63,7 @@ Field findField(const EphemRow& row, const Vector& satellite) {
 class Pointings {
 public:
     void add(const EphemRow& row, const AspectRow& aspect, FilterRow& result) {
-        const Vector pointing = direction(aspect.ra, aspect.dec);
+        const Vector pointing = skyframes::direction(aspect.ra, aspect.dec);
         const Vector satellite = toSky(row.position, row.rotation);
         const Vector a = toSky(row.a, row.rotation), b = toSky(row.b, row.rotation);
         const Field field = findField(row, satellite);
@@ -161,8 +151,8 @@ std::vector<FilterRow> computeRows(const Tables& tables) {
         result.time = row.time;
         result.longitude = row.longitude;
         result.latitude = row.latitude;
-        result.satelliteRa = rightAscension(satellite);
-        result.satelliteDec = declination(satellite);
+        result.satelliteRa = skyframes::longitude(satellite);
+        result.satelliteDec = skyframes::latitude(satellite);
         if (const AspectRow* const aspect = findAspect(tables.aspect, row.time))
             pointings.add(row, *aspect, result);
         else

@@ -6,6 +6,19 @@
 
 namespace skyframes {
 
+vector3::Vector direction(double longitude, double latitude) {
+    const double lon = angles::radians(longitude), lat = angles::radians(latitude);
+    return {std::cos(lat) * std::cos(lon), std::cos(lat) * std::sin(lon), std::sin(lat)};
+}
+
+double longitude(const vector3::Vector& direction) {
+    return angles::wrapped(angles::degrees(std::atan2(direction.y, direction.x)), 360);
+}
+
+double latitude(const vector3::Vector& direction) {
+    return angles::degrees(std::atan2(direction.z, std::hypot(direction.x, direction.y)));
+}
+
 rotation::Matrix eulerTurn(double a, double b, double c) {
     const double sa = std::sin(a), ca = std::cos(a), sb = std::sin(b), cb = std::cos(b);
     const double sc = std::sin(c), cc = std::cos(c);

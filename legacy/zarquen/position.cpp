@@ -44,16 +44,9 @@ std::optional<double> parseAngle(std::string_view text, double unit) {
     return isNegative ? -angle : angle;
 }
 
-vector3::Vector direction(double longitude, double latitude) {
-    const double lon = angles::radians(longitude), lat = angles::radians(latitude);
-    return {std::cos(lat) * std::cos(lon), std::cos(lat) * std::sin(lon), std::sin(lat)};
-}
-
 template <typename Position>
 Position position(const vector3::Vector& direction) {
-    const double longitude = angles::degrees(std::atan2(direction.y, direction.x));
-    return {angles::wrapped(longitude, 360),
-            angles::degrees(std::atan2(direction.z, std::hypot(direction.x, direction.y)))};
+    return {skyframes::longitude(direction), skyframes::latitude(direction)};
 }
 
 }  // namespace
@@ -74,12 +67,12 @@ GalacticFrame::GalacticFrame(double equinox)
 
 Galactic GalacticFrame::toGalactic(const Equatorial& equatorial) const {
     return position<Galactic>(skyframes::galacticTo1950().inverse() *
-                              (to1950_ * direction(equatorial.ra, equatorial.dec)));
+                              (to1950_ * skyframes::direction(equatorial.ra, equatorial.dec)));
 }
 
 Equatorial GalacticFrame::toEquatorial(const Galactic& galactic) const {
-    return position<Equatorial>(from1950_ *
-                                (skyframes::galacticTo1950() * direction(galactic.l, galactic.b)));
+    return position<Equatorial>(
+        from1950_ * (skyframes::galacticTo1950() * skyframes::direction(galactic.l, galactic.b)));
 }
 
 double flatDistance(const Equatorial& position, const Equatorial& other) {
