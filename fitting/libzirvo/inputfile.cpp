@@ -1,24 +1,22 @@
 #include "inputfile.h"
 
+#include "libzwutils_2.7/inputnames.h"
 #include "streams.h"
 
 namespace zirvo {
 
 InputFile::InputFile(const std::string& path) : path_(path) {
     int status = 0;
-    fits_open_file(&file_, path.c_str(), READONLY, &status);
+    try {
+        pathOnDisk_ = zwutils::inputPath(path);
+        zwutils::openStored(pathOnDisk_, zwutils::inputSelection(path), &file_, &status);
+    } catch (const std::runtime_error& error) {
+        throw YellowAlert(error.what());
+    }
     char text[FLEN_STATUS];
     fits_get_errstatus(status, text);
     fits_clear_errmsg();
     if (status != 0) throw YellowAlert("The file " + path + " can't be opened: " + text + ".");
-}
-
-UsedFile InputFile::use() const {
-    // The path may also name an extension.
-    char name[FLEN_FILENAME] = "";
-    int status = 0;
-    fits_parse_rootname(const_cast<char*>(path_.c_str()), name, &status);
-    return useFile(name);
 }
 
 InputFile::~InputFile() {

@@ -18,12 +18,12 @@ public:
 
     operator fitsfile*() const { return file_; }
     /// For what is read from it to keep.
-    UsedFile use() const;
+    UsedFile use() const { return useFile(pathOnDisk_); }
     /// Throws YellowAlert unless the status is 0.
     void require(int status, const std::string& what) const;
 
 private:
-    std::string path_;
+    std::string path_, pathOnDisk_;  // the first may also name an extension
     fitsfile* file_ = nullptr;
 };
 

@@ -94,7 +94,7 @@ class Spectra(EngineTest):
         write_spectrum('still.pha', [1], 0.0)
         write('several.pha', table('SPECTRUM', [('COUNTS', '2J', [(1, 2), (3, 4)])], DETCHANS=2,
                                    EXPOSURE=1.0))
-        for name in ('missing.pha', 'a.rmf', 'still.pha', 'several.pha'):
+        for name in ('missing.pha', 'a.rmf', 'still.pha', 'several.pha', '~nobody here/a.pha'):
             self.assertFails('Error while attempting to load data from ' + name,
                              engine.readSpectrum, name)
         self.assertFails('Error: Data file name is required.', engine.readSpectrum, ' ')
