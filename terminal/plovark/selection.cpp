@@ -12,13 +12,16 @@
 
 #include "cfitsiostate/cfitsiostate.h"
 #include "fits.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "libzwutils_2.7/outputs.h"
 
 namespace plovark {
 namespace {
 
 void open(Fits& file) {
-    fits_open_file(&file.handle, file.name().c_str(), READONLY, &file.status);
+    const std::string& name = file.name();
+    zwutils::openStored(zwutils::inputPath(name), zwutils::inputSelection(name), &file.handle,
+                        &file.status);
     file.check("open");
 }
 

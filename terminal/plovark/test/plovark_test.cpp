@@ -120,6 +120,7 @@ TEST_F(Plovark, AScriptEndsWithItsFirstError) {
         {reading + "nonsense\nquit\nno\n", "invalid command name \"nonsense\""},
         {reading + "extract events\nsave events events.fits\n", "events.fits"},
         {reading + "filter time file script.xco\nquit\nno\n", "script.xco"},
+        {reading + "filter time file ~nosuchuser/times.fits\nquit\nno\n", "~nosuchuser/times.fits"},
     };
     const std::string before = readText(folder / "events.fits");
     for (const auto& [lines, message] : cases) {
