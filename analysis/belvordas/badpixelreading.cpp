@@ -2,7 +2,7 @@
 
 #include "badpixels.h"
 #include "highfits/cards.h"
-#include "highfits/inputfile.h"
+#include "highfits/checkedfile.h"
 #include "highfits/tablereader.h"
 #include "lists.h"
 #include "text/text.h"
@@ -20,10 +20,6 @@ namespace {
 constexpr int details = 4;
 constexpr double timeTolerance = 1e-7;
 constexpr int searched = -1;
-
-void checkOpened(const InputFile& file, const char* name) {
-    if (!file) throw Failure().line("Unable to open\n").line("'%s' file.\n", name);
-}
 
 bool isText(const FitsHeader& header, const char* keyword, const char* wanted,
             const char* ifMissing) {
@@ -129,7 +125,7 @@ int ReadDisPixFile(DisPixMap map, const char* filename, long extnum, const char*
     clear(map);
     return statusOf("ReadDisPixFile", [&] {
         InputFile file(filename);
-        checkOpened(file, filename);
+        highfits::checkOpened(file, filename);
         moveTo(file, filename, "DISPIX", detnam, extnum);
         TableReader table(file);
         warnOfOtherTimes(table.header(), filename, tstart, tstop);
@@ -155,7 +151,7 @@ int ReadBadPixFile(BadPixFileMap map, const char* filename, long extnum, const c
     clear(map);
     return statusOf("ReadBadPixFile", [&] {
         InputFile file(filename);
-        checkOpened(file, filename);
+        highfits::checkOpened(file, filename);
         moveTo(file, filename, "BADPIX", detnam, extnum);
         TableReader table(file);
         const char* owner =
@@ -191,7 +187,7 @@ int ReadEvtBadPixExt(BadPixExtMap map, const char* evtfile, const char* detnam,
     *hdunum = -1;
     return statusOf("ReadEvtBadPixExt", [&] {
         InputFile file(evtfile);
-        checkOpened(file, evtfile);
+        highfits::checkOpened(file, evtfile);
         *hdunum = findExtension(file, evtfile, "BADPIX", detnam);
         if (*hdunum < 0) return;
         *found = 1;

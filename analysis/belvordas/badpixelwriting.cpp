@@ -5,7 +5,7 @@
 #include "badpixels.h"
 #include "files.h"
 #include "highfits/cards.h"
-#include "highfits/inputfile.h"
+#include "highfits/checkedfile.h"
 #include "libzwutils_2.7/outputs.h"
 #include "vmqmisc/reports.h"
 #include "vmqmisc/texts.h"
@@ -189,10 +189,7 @@ int CreateBPFile(BadPixExtMap maps[4], const char* outfile, const BPKeywordInfo*
         if (!file) throw Failure().line("Unable to create\n").line("'%s' file. \n", outfile);
         copyPrimary(events, file, outfile);
         appendDetectors(file, maps, outfile, info, flagmask);
-        if (ChecksumCalc(file))
-            throw Failure()
-                .line("Unable to update CHECKSUM and DATASUM\n")
-                .line("in '%s' file. \n ", outfile);
-        if (!file.close()) throw Failure().line("Unable to close\n").line("'%s' file.\n ", outfile);
+        highfits::renewChecksums(file, outfile);
+        highfits::closeFile(file, outfile);
     });
 }

@@ -9,33 +9,17 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "highfits/inputfile.h"
+#include "highfits/checkedfile.h"
 #include "vmqmisc/filenames.h"
 #include "vmqmisc/messages.h"
 #include "vmqmisc/reports.h"
 
+using highfits::checkOpened;
+using highfits::closeFile;
 using highfits::InputFile;
+using highfits::moveToExtension;
 using vmqmisc::Failure;
 using vmqmisc::statusOf;
-
-namespace {
-
-void checkOpened(const InputFile& file, const char* name) {
-    if (!file) throw Failure().line("Unable to open\n").line("'%s' file.\n", name);
-}
-
-void moveTo(InputFile& file, const char* extension, const char* name) {
-    if (!file.moveTo(extension))
-        throw Failure()
-            .line("Unable to find '%s' extension in\n", extension)
-            .line("'%s' file.\n", name);
-}
-
-void close(InputFile& file, const char* name) {
-    if (!file.close()) throw Failure().line("Unable to close\n").line("'%s' file.\n ", name);
-}
-
-}  // namespace
 
 int CopyHDUExt(const char* inName, const char* outName, const char* extName) {
     bool areOpen = false;
@@ -44,14 +28,14 @@ int CopyHDUExt(const char* inName, const char* outName, const char* extName) {
         checkOpened(in, inName);
         checkOpened(out, outName);
         areOpen = true;
-        moveTo(in, extName, inName);
+        moveToExtension(in, extName, inName);
         int status = 0;
         if (fits_copy_hdu(in, out, 0, &status))
             throw Failure()
                 .line("Unable to copy HDU from '%s' input file to\n", inName)
                 .line("to '%s' output file.\n", outName);
-        close(in, inName);
-        close(out, outName);
+        closeFile(in, inName);
+        closeFile(out, outName);
     });
     if (!areOpen) fits_report_error(stdout, FILE_NOT_OPENED);
     return failed;
@@ -61,9 +45,9 @@ int GetHDUExtNum(const char* name, const char* extName, int* hduNumberOut) {
     return statusOf("GetHDUExtNum", [&] {
         InputFile file(name);
         checkOpened(file, name);
-        moveTo(file, extName, name);
+        moveToExtension(file, extName, name);
         fits_get_hdu_num(file, hduNumberOut);
-        close(file, name);
+        closeFile(file, name);
     });
 }
 

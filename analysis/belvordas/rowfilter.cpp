@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "files.h"
-#include "highfits/inputfile.h"
+#include "highfits/checkedfile.h"
 #include "vmqmisc/reports.h"
 #include "zwutils.h"
 
@@ -69,17 +69,14 @@ int FilterTimesByGTI(const char* infile, const char* extname, const char* gtifil
                        &status))
             throw Failure().line("Unable to read GTI info from '%s' file.\n", gtifile);
         highfits::InputFile file(infile, READWRITE);
-        if (!file) throw Failure().line("Unable to open\n").line("'%s' file.\n", infile);
-        if (!file.moveTo(extname))
-            throw Failure()
-                .line("Unable to find '%s' extension in\n", extname)
-                .line("'%s' file.\n", infile);
+        highfits::checkOpened(file, infile);
+        highfits::moveToExtension(file, extname, infile);
         const std::vector<double> times = readTimes(file, infile);
         std::vector<long> places(times.size());
         if (ZWgti_where(&good.list, long(times.size()), times.data(), places.data(), &status))
             throw Failure().line("unable to check if times are included in GTI intervals\n");
         if (keepRows(file, places))
             throw Failure().line("Unable to delete row not in GTI\n").line("in %s file.\n", infile);
-        if (!file.close()) throw Failure().line("Unable to close\n").line("'%s' file.\n ", infile);
+        highfits::closeFile(file, infile);
     });
 }

@@ -4,12 +4,11 @@
 #include <string>
 
 #include "highfits/cards.h"
-#include "highfits/inputfile.h"
+#include "highfits/checkedfile.h"
 #include "reports.h"
 
 using highfits::findCard;
 using highfits::textOf;
-using vmqmisc::Failure;
 using vmqmisc::tell;
 
 namespace {
@@ -56,11 +55,8 @@ void ManageDMKeywords(FitsHeader* header, const char* mtype, const char* mform,
 int GetAttitudeATTFLAG(const char* attName, char* flagOut) {
     return vmqmisc::statusOf("GetAttitudeATTFLAG", [&] {
         highfits::InputFile file(attName);
-        if (!file) throw Failure().line("Unable to open\n").line("'%s' file.\n", attName);
-        if (!file.moveTo("ATTITUDE"))
-            throw Failure()
-                .line("Unable to find '%s' extension in\n", "ATTITUDE")
-                .line("'%s' file.\n", attName);
+        highfits::checkOpened(file, attName);
+        highfits::moveToExtension(file, "ATTITUDE", attName);
         FitsHeader header = RetrieveFitsHeader(file);
         std::strcpy(flagOut, attitudeFlag(header, attName).c_str());
         ReleaseBintable(&header, nullptr);

@@ -1,6 +1,6 @@
 #include "expressions.h"
 
-#include "highfits/inputfile.h"
+#include "highfits/checkedfile.h"
 #include "highfits/tablereader.h"
 #include "vmqmisc/reports.h"
 
@@ -74,7 +74,7 @@ std::string readExpression(const std::string& rangeFile, int combination) {
             .line("the conditions of '%s' have more than %d letters\n", extension.c_str(),
                   int(longestExpression))
             .line("in '%s' file. \n", name);
-    if (!file.close()) throw Failure().line("Unable to close\n").line("'%s' file.\n ", name);
+    highfits::closeFile(file, name);
     return expression;
 }
 

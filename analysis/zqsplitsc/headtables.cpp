@@ -5,7 +5,7 @@
 
 #include "headmerge.h"
 #include "highfits/cards.h"
-#include "highfits/inputfile.h"
+#include "highfits/checkedfile.h"
 #include "highfits/tablereader.h"
 #include "mergedtable.h"
 #include "vmqmisc/reports.h"
@@ -25,10 +25,7 @@ public:
     Head(const std::string& name, int head) : name_(name), file_(name.c_str()) {
         const std::string extension = extensionOf(head);
         if (!file_) throw Failure().plain(" Couldn't open files '%s'\n", name.c_str());
-        if (!file_.moveTo(extension.c_str()))
-            throw Failure()
-                .line("Unable to find '%s' extension in\n", extension.c_str())
-                .line("'%s' file.\n", name.c_str());
+        highfits::moveToExtension(file_, extension.c_str(), name.c_str());
         tell(2, "Info: Find '%s' extension in\n", extension.c_str());
         table_.emplace(file_);
         findColumns();
@@ -55,8 +52,7 @@ public:
 
     void close() {
         table_.reset();
-        if (!file_.close())
-            throw Failure().line("Unable to close\n").line("'%s' file.\n ", name_.c_str());
+        highfits::closeFile(file_, name_.c_str());
     }
 
     double day = 0, fraction = 0;  ///< the date from which its times count
@@ -112,11 +108,8 @@ void addReferenceDate(const std::string& name, double day, double fraction) {
     ReleaseBintable(&header, nullptr);
     if (failed)
         throw Failure().line("Unable to update primary HDU\n").line("in '%s' file.\n", file);
-    if (ChecksumCalc(sorted))
-        throw Failure()
-            .line("Unable to update CHECKSUM and DATASUM\n")
-            .line("in '%s' file. \n ", file);
-    if (!sorted.close()) throw Failure().line("Unable to close\n").line("'%s' file.\n ", file);
+    highfits::renewChecksums(sorted, file);
+    highfits::closeFile(sorted, file);
 }
 
 }  // namespace

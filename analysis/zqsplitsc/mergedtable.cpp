@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "highfits/cards.h"
+#include "highfits/checkedfile.h"
 #include "vmqmisc/reports.h"
 #include "zwio.h"
 
@@ -107,12 +108,8 @@ void MergedTable::write(double time, const HeadRows& rows) {
 void MergedTable::finish() {
     const long rows = WriteFastBintable(file_, &table_, buffered_, 1);
     tell(2, "Info: Write '%d' rows in file '%s'.\n", int(rows), name_.c_str());
-    if (ChecksumCalc(file_))
-        throw Failure()
-            .line("Unable to update CHECKSUM and DATASUM\n")
-            .line("in '%s' file. \n ", name_.c_str());
-    if (!file_.close())
-        throw Failure().line("Unable to close\n").line("'%s' file.\n ", name_.c_str());
+    highfits::renewChecksums(file_, name_.c_str());
+    highfits::closeFile(file_, name_.c_str());
 }
 
 }  // namespace zqsplitsc

@@ -4,7 +4,7 @@
 
 #include "belvordas/calibrationdatabase.h"
 #include "highfits/cards.h"
-#include "highfits/inputfile.h"
+#include "highfits/checkedfile.h"
 #include "libzwutils_2.7/outputs.h"
 #include "names.h"
 #include "qmb.h"
@@ -30,11 +30,8 @@ class EventsHeader {
 public:
     explicit EventsHeader(const char* name) : name_(name) {
         highfits::InputFile file(name);
-        if (!file) throw Failure().line("Unable to open\n").line("'%s' file.\n", name);
-        if (!file.moveTo("EVENTS"))
-            throw Failure()
-                .line("Unable to find '%s' extension in\n", "EVENTS")
-                .line("'%s' file.\n", name);
+        highfits::checkOpened(file, name);
+        highfits::moveToExtension(file, "EVENTS", name);
         header_ = RetrieveFitsHeader(file);
     }
     ~EventsHeader() { ReleaseBintable(&header_, nullptr); }

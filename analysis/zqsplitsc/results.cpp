@@ -2,7 +2,7 @@
 
 #include <unistd.h>
 
-#include "highfits/inputfile.h"
+#include "highfits/checkedfile.h"
 #include "libzwutils_2.7/outputs.h"
 #include "report.h"
 #include "vmqmisc/filenames.h"
@@ -39,26 +39,20 @@ void checkOld(const char* name) {
 
 void stamp(const char* name) {
     highfits::InputFile file(name, READWRITE);
-    if (!file) throw Failure().line("Unable to open\n").line("'%s' file.\n", name);
-    if (!file.moveTo("EVENTS"))
-        throw Failure()
-            .line("Unable to find '%s' extension in\n", "EVENTS")
-            .line("'%s' file.\n", name);
+    highfits::checkOpened(file, name);
+    highfits::moveToExtension(file, "EVENTS", name);
     int hdu = 0, status = 0;
     fits_get_hdu_num(file, &hdu);
     if (ZWpar_stamp(file, hdu, &status)) throw Failure().line("unable to add HISTORY keywords.\n");
     tell(usual, "Info: Add HISTORY keywords to file '%s' in '%s' HDU.\n", name, "EVENTS");
-    if (ChecksumCalc(file))
-        throw Failure()
-            .line("Unable to update CHECKSUM and DATASUM\n")
-            .line("in '%s' file. \n ", name);
+    highfits::renewChecksums(file, name);
     tell(usual, "Info: Update CHECKSUM and DATASUM '%s'.\n", name);
-    if (!file.close()) throw Failure().line("Unable to close\n").line("'%s' file.\n ", name);
+    highfits::closeFile(file, name);
 }
 
 double readExposure(const char* name) {
     highfits::InputFile file(name);
-    if (!file) throw Failure().line("Unable to open\n").line("'%s' file.\n", name);
+    highfits::checkOpened(file, name);
     double exposure = 0;
     int status = 0;
     if (!file.moveTo(1) || fits_read_key(file, TDOUBLE, "EXPOSURE", &exposure, nullptr, &status))

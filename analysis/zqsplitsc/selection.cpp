@@ -6,7 +6,7 @@
 #include <fstream>
 
 #include "expressions.h"
-#include "highfits/inputfile.h"
+#include "highfits/checkedfile.h"
 #include "vmqmisc/reports.h"
 
 using vmqmisc::Failure;
@@ -61,7 +61,7 @@ void writeScript(const Params& par, const Combination& combination) {
 long countRows(const std::string& path, int hdu, const char* extension) {
     const char* name = path.c_str();
     highfits::InputFile file(name);
-    if (!file) throw Failure().line("Unable to open\n").line("'%s' file.\n", name);
+    highfits::checkOpened(file, name);
     long rows = 0;
     int status = 0;
     if (!file.moveTo(hdu) || fits_get_num_rows(file, &rows, &status))

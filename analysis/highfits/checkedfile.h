@@ -1,0 +1,32 @@
+/// Steps with an open file that must succeed: each throws what failed, with the file's name.
+#pragma once
+
+#include "inputfile.h"
+#include "vmqmisc/reports.h"
+
+namespace highfits {
+
+inline void checkOpened(const OpenFile& file, const char* name) {
+    if (!file) throw vmqmisc::Failure().line("Unable to open\n").line("'%s' file.\n", name);
+}
+
+inline void moveToExtension(OpenFile& file, const char* extension, const char* name) {
+    if (!file.moveTo(extension))
+        throw vmqmisc::Failure()
+            .line("Unable to find '%s' extension in\n", extension)
+            .line("'%s' file.\n", name);
+}
+
+inline void renewChecksums(OpenFile& file, const char* name) {
+    if (ChecksumCalc(file))
+        throw vmqmisc::Failure()
+            .line("Unable to update CHECKSUM and DATASUM\n")
+            .line("in '%s' file. \n ", name);
+}
+
+inline void closeFile(OpenFile& file, const char* name) {
+    if (!file.close())
+        throw vmqmisc::Failure().line("Unable to close\n").line("'%s' file.\n ", name);
+}
+
+}  // namespace highfits
