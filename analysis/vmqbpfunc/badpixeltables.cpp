@@ -48,10 +48,11 @@ int appendTable(fitsfile* file, const std::vector<Row>& rows, const char* name) 
     GetGMTDateTime(date);
     AddCard(&header, "DATE", valueText, date, "FITS file creation date");
     EndBintableHeader(&header, &table);
-    for (std::size_t row = 0; row < rows.size(); ++row)
-        for (std::size_t column = 0; column < table.nCols; ++column)
-            static_cast<std::int16_t*>(table.data[column])[row] =
-                std::int16_t(cellsOf(rows[row])[column]);
+    for (std::size_t row = 0; row < rows.size(); ++row) {
+        const auto cells = cellsOf(rows[row]);
+        for (std::size_t column = 0; column < cells.size(); ++column)
+            static_cast<std::int16_t*>(table.data[column])[row] = std::int16_t(cells[column]);
+    }
     const bool isWritten = FinishBintableHeader(file, &header, &table) == 0 &&
                            WriteFastBintable(file, &table, long(rows.size()), 1) >= 0;
     ReleaseBintable(&header, &table);
