@@ -29,7 +29,7 @@ public:
         return isSameTime(now_[0].time, now_[1].time) && isSameTime(now_[1].time, now_[2].time);
     }
     bool isAtFirstTime(int head) const {
-        return head == first_ || isSameTime(now_[head].time, now_[first_].time);
+        return isCommonTime() || head == first_ || isSameTime(now_[head].time, now_[first_].time);
     }
     double firstTime() const { return isCommonTime() ? now_[0].time : now_[first_].time; }
 
@@ -42,7 +42,7 @@ public:
     }
     void advanceFirst() {
         for (int head = 0; head < headCount; ++head)
-            if (isCommonTime() || isAtFirstTime(head)) advance(head);
+            if (isAtFirstTime(head)) advance(head);
     }
 
     const HeadRows& now() const { return now_; }
@@ -50,7 +50,7 @@ public:
     HeadRows atFirstTime() const {
         HeadRows rows = now_;
         for (int head = 0; head < headCount; ++head)
-            if (hasRow(head) && !isCommonTime() && !isAtFirstTime(head)) rows[head] = before_[head];
+            if (hasRow(head) && !isAtFirstTime(head)) rows[head] = before_[head];
         return rows;
     }
 
