@@ -5,7 +5,6 @@
 #include <cstdio>
 #include <string>
 
-#include "arithmetic/angles.h"
 #include "eventtable.h"
 #include "gain.h"
 #include "libjyv/messages.h"
@@ -39,12 +38,12 @@ int pixelNumber(double place, float firstPixel, int last) {
 struct Geometry {
     Pixel scale{transform_.det_x_scl, transform_.det_y_scl};
     Pixel centre{transform_.det_x_cen, transform_.det_y_cen};
-    double cosTurn = std::cos(angles::radians(telescope_.det_rot));
-    double sinTurn = std::sin(angles::radians(telescope_.det_rot));
+    plane::Turn turn = plane::turnByDegrees(telescope_.det_rot);
 
     /// Turned into the telescope's axes, with y reversed.
     Pixel turned(Pixel place) const {
-        return {cosTurn * place.x - sinTurn * place.y, -(sinTurn * place.x + cosTurn * place.y)};
+        const auto [x, y] = turn(place);
+        return {x, -y};
     }
     Pixel opticalAxis() const {
         return {telescope_.opt_axis_det_x / scale.x + centre.x,

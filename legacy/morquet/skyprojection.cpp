@@ -28,19 +28,16 @@ AttitudeRecord interpolated(const AttitudeRecord& a, const AttitudeRecord& b, do
     return between;
 }
 
+/// Turns offsets on the detector into the sky.
+plane::Turn turnToSky(double roll) { return plane::turnByRadians(roll).reversed(); }
+
 double sampleDeviation(double sum, double squares, int count) {
     return std::sqrt(std::abs(squares - sum * sum / count) / (count - 1));
 }
 
 }  // namespace
 
-Turn::Turn(double roll) : cos_(std::cos(roll)), sin_(std::sin(roll)) {}
-
-Pixel Turn::operator()(Pixel offset) const {
-    return {cos_ * offset.x + sin_ * offset.y, cos_ * offset.y - sin_ * offset.x};
-}
-
-Turn PointingStatistics::turn() const { return Turn(radians(meanRoll)); }
+plane::Turn PointingStatistics::turn() const { return turnToSky(radians(meanRoll)); }
 
 SkyProjection::SkyProjection(int attitudeUnit, bool isFixed, Pixel boresight, const char* failure)
     : isFixed_(isFixed), boresight_(boresight), reference_(referencePixel()) {
@@ -73,7 +70,7 @@ void SkyProjection::advance(double time, int* status) {
 
 std::optional<Pixel> SkyProjection::place(double time, Pixel detector, int* status) {
     const Pixel offset = detector - reference_;
-    if (isFixed_) return reference_ + Turn(roll_)(offset);
+    if (isFixed_) return reference_ + turnToSky(roll_)(offset);
     if (std::isnan(time)) return std::nullopt;
     advance(time, status);
     if (*status) return std::nullopt;
@@ -92,16 +89,15 @@ std::optional<Pixel> SkyProjection::follow(double time, Pixel offset) {
                 nominalDec = static_cast<float>(radians(aspect_.nom_dec));
     aberration_(&time, &nominalRa, &nominalDec, &shiftRa, &shiftDec, &aspect_.sun_lon);
     const double ra = radians(aspect_.nom_ra) + shiftRa, dec = radians(aspect_.nom_dec) + shiftDec;
-    const double cosRoll = std::cos(roll_), sinRoll = std::sin(roll_);
-    const auto nominal =
-        frame.polarAngles({ra + (cosRoll * boresight_.x + sinRoll * boresight_.y) / std::cos(dec),
-                           dec + (sinRoll * boresight_.x - cosRoll * boresight_.y)});
+    const plane::Turn turn = turnToSky(roll_);
+    const Pixel shift = turn(boresight_);
+    const auto nominal = frame.polarAngles({ra + shift.x / std::cos(dec), dec - shift.y});
     const Pixel pointing{degrees(nominal.theta * std::cos(nominal.phi)) / aspect_.sky_x_scale,
                          degrees(nominal.theta * std::sin(nominal.phi)) / aspect_.sky_y_scale};
     // Records without an attitude have a quaternion of zeros.
     if (std::isnan(pointing.x)) return std::nullopt;
     count(pointing, roll_);
-    return reference_ + Turn(roll_)(offset - pointing);
+    return reference_ + turn(offset - pointing);
 }
 
 void SkyProjection::count(Pixel offset, double roll) {

@@ -5,26 +5,13 @@
 
 #include <optional>
 
+#include "arithmetic/plane.h"
 #include "attitudefile.h"
 #include "stateblocks.h"
 
 namespace morquet {
 
-struct Pixel {
-    double x = 0, y = 0;
-};
-inline Pixel operator+(Pixel a, Pixel b) { return {a.x + b.x, a.y + b.y}; }
-inline Pixel operator-(Pixel a, Pixel b) { return {a.x - b.x, a.y - b.y}; }
-
-/// Turns offsets on the detector into the sky, for a roll.
-class Turn {
-public:
-    explicit Turn(double roll);
-    Pixel operator()(Pixel offset) const;
-
-private:
-    double cos_, sin_;
-};
+using Pixel = plane::Vector;
 
 /// How the events' pointings differed from the nominal one. Rolls are degrees.
 struct PointingStatistics {
@@ -32,7 +19,8 @@ struct PointingStatistics {
     double covariance = 0, meanRoll = 0, rollSigma = 0, lastRoll = 0;
     bool isFormed = false;
 
-    Turn turn() const;
+    /// From offsets on the detector to those in the sky.
+    plane::Turn turn() const;
 };
 
 class SkyProjection {
