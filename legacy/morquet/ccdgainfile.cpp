@@ -45,15 +45,10 @@ int moveToUsualTable(UnitFile& file) {
     const auto format = std::find_if(std::begin(formats) + 1, std::end(formats),
                                      [&](const Format& each) { return each.ccdsOn == ccds; });
     if (format == std::end(formats)) throw Failure(1, "Unable to decifer CCD MODE");
-    const auto moveTo = [&](const char* extension) {
-        const fitscalls::Quiet quiet;
-        std::string name = extension;
-        int status = 0;
-        return fits_movnam_hdu(file, BINARY_TBL, name.data(), 0, &status);
-    };
     cal_.gain_corr_mode = ccds;
-    if (moveTo(format->extension)) {
-        require(moveTo(formats[0].extension), "Error moving to PH2PI extension");
+    if (morquet::moveToTable(file, format->extension)) {
+        require(morquet::moveToTable(file, formats[0].extension),
+                "Error moving to PH2PI extension");
         cal_.gain_corr_mode = 0;
     }
     long rows = 0;
@@ -179,10 +174,9 @@ private:
 std::vector<double> readTimes(fitsfile* table, int rows) {
     const int column = morquet::requireColumn(table, "TIME", "TIME column do not exist");
     if (rows < 1) morquet::failAloud(BAD_ROW_NUM, "Cannot get TSTART");
-    std::vector<double> times(rows);
     int status = 0;
-    if (morquet::readCells(table, column, 1, 1, rows, times.data(), &status))
-        morquet::failAloud(status, "Cannot get TSTART");
+    std::vector<double> times = morquet::readColumn(table, column, rows, &status);
+    if (status) morquet::failAloud(status, "Cannot get TSTART");
     return times;
 }
 

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "headerkeys.h"
 #include "keywordcodes.h"
 #include "libjyv/messages.h"
 #include "stateblocks.h"
@@ -12,6 +13,7 @@
 using cfaces::fromPadded;
 using morquet::Failure;
 using morquet::findKey;
+using morquet::numbered;
 using morquet::require;
 using morquet::requireKey;
 using morquet::UnitFile;
@@ -33,8 +35,6 @@ struct Request {
     bool isFull = false;  ///< with what analysing tools need
     CallerText object{}, sequence{};
 };
-
-std::string numbered(const std::string& root, int column) { return root + std::to_string(column); }
 
 /// Opens the file step by step, as its headers are read.
 class EventFile {
@@ -194,16 +194,12 @@ void EventFile::readModes() const {
     if (operation_mode_.data_mode > lastImagingMode)
         throw Failure(1, "Non-imaging data modes not supported: " + mode);
 
-    const auto failAloud = [](int status, const std::string& message) {
-        jyv::echo(message);
-        throw Failure(status, message);
-    };
     std::string rate;
     int status = 0;
     if (morquet::readKey(file_, "BIT_RATE", rate, &status))
-        failAloud(1, "Cannot determine BIT_RATE:");
+        morquet::failAloud(1, "Cannot determine BIT_RATE:");
     operation_mode_.bit_rate = morquet::bitRateCode(rate);
-    if (operation_mode_.bit_rate < 0) failAloud(1, "Unknown BIT_RATE: " + rate);
+    if (operation_mode_.bit_rate < 0) morquet::failAloud(1, "Unknown BIT_RATE: " + rate);
 }
 
 void EventFile::findColumns() const {

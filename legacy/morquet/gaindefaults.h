@@ -29,12 +29,6 @@ inline void announceNoHistory(GainSource& source, const std::string& reason) {
 
 inline bool isNoFile(const std::string& name) { return name == "NONE" || name == "none"; }
 
-/// Fails with a message that also stands among the plain lines.
-[[noreturn]] inline void failAloud(int status, const std::string& message) {
-    jyv::echo(message);
-    throw Failure(status, message);
-}
-
 inline void requireCapacity(long long entries) {
     if (entries > GainHistoryBlock::capacity)
         throw Failure(1, "The gain history has " + std::to_string(entries) +

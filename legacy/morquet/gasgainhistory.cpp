@@ -126,16 +126,10 @@ Columns findColumns(fitsfile* table, bool hasOldNames, const std::string& detect
             find("HV_HIGH_" + detector, "HV_LOW/HIGH_Sn")};
 }
 
-std::vector<double> readTimes(fitsfile* table, int column, int rows, int* status) {
-    std::vector<double> times(rows);
-    if (rows > 0) morquet::readCells(table, column, 1, 1, rows, times.data(), status);
-    return times;
-}
-
 /// From the row before the events to the first one that ends a minute after them.
 void readEntries(fitsfile* table, const Columns& columns, int rows, int* status) {
-    const std::vector<double> starts = readTimes(table, columns.start, rows, status),
-                              stops = readTimes(table, columns.stop, rows, status);
+    const std::vector<double> starts = morquet::readColumn(table, columns.start, rows, status),
+                              stops = morquet::readColumn(table, columns.stop, rows, status);
     if (*status) return;
     const auto next = std::find_if(starts.begin(), starts.end(), [](double time) {
         return time >= start_stop_.tstart - gainMargin;

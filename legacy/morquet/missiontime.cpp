@@ -54,13 +54,6 @@ bool isSameMinute(const AtTime& a, const AtTime& b) {
     return a.month == b.month && a.day == b.day && a.hour == b.hour && a.minute == b.minute;
 }
 
-std::vector<double> readColumn(fitsfile* file, int column, long rows, int* status) {
-    std::vector<double> values(static_cast<std::size_t>(std::max(rows, 0L)));
-    if (rows > 0)
-        morquet::readCells(file, column, 1, 1, static_cast<int>(rows), values.data(), status);
-    return values;
-}
-
 /// A time with the leap seconds that ended before it.
 struct Place {
     double ended = 0;                    ///< seconds
@@ -106,8 +99,8 @@ void readLeapTable(const char* path) {
     long rows = 0;
     fits_movabs_hdu(file, 2, nullptr, &status);
     fits_get_num_rows(file, &rows, &status);
-    const std::vector<double> days = readColumn(file, 3, rows, &status),
-                              seconds = readColumn(file, 5, rows, &status);
+    const std::vector<double> days = morquet::readColumn(file, 3, rows, &status),
+                              seconds = morquet::readColumn(file, 5, rows, &status);
     if (status) {
         fits_report_error(stderr, status);
         std::exit(1);

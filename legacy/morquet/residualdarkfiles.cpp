@@ -9,6 +9,8 @@
 #include "text/text.h"
 #include "unitfile.h"
 
+using morquet::moveToTable;
+
 namespace {
 
 /// A status of the FITS library that the system would take for success becomes 1.
@@ -56,24 +58,17 @@ private:
     double share_ = 0;
 };
 
-int moveTo(fitsfile* file, const std::string& extension) {
-    const fitscalls::Quiet quiet;
-    std::string name = extension;
-    int status = 0;
-    return fits_movnam_hdu(file, BINARY_TBL, name.data(), 0, &status);
-}
-
 /// The CCD's own table, or that of the sensor's default CCD.
 void moveToPoissonTable(fitsfile* file, int sensor, int ccd, int mode) {
     const auto name = [&](int number) {
         return "RDD_S" + std::to_string(sensor) + "C" + std::to_string(number) + "M" +
                std::to_string(mode);
     };
-    if (moveTo(file, name(ccd)) == 0) return;
+    if (moveToTable(file, name(ccd)) == 0) return;
     int status = 0, standard = 0;
     fits_movabs_hdu(file, 1, nullptr, &status);
     morquet::readKey(file, "S" + std::to_string(sensor) + "DEFCCD", standard, &status);
-    if (status || moveTo(file, name(standard)))
+    if (status || moveToTable(file, name(standard)))
         stop("Can't fits RDD param extension for WQJ" + std::to_string(sensor) + ", " +
                  std::to_string(mode) + " CCD mode\n",
              BAD_HDU_NUM);
@@ -140,7 +135,7 @@ void readASCIIExpTailRDDparam(RDDparam* param, std::FILE* stream, int sensor, in
 
 void readFITSExpTailRDDparam(RDDparam* param, fitsfile* file, int sensor, int mode, double accuracy,
                              double time) {
-    int status = moveTo(file, "RDD_T1");
+    int status = moveToTable(file, "RDD_T1");
     const TimedParameters at(file, time, &status);
     const std::string prefix = "WQJ" + std::to_string(sensor) + "M" + std::to_string(mode);
     const double frac = at(prefix + "FR"), sigma = at(prefix + "SG"), tail = at(prefix + "X1"),

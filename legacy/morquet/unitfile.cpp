@@ -1,6 +1,7 @@
 #include "unitfile.h"
 
 #include "filenames/filenames.h"
+#include "libjyv/messages.h"
 
 extern "C" {
 void ftopen_(int* unit, const char* name, int* mode, int* blockSize, int* status, long length);
@@ -8,6 +9,11 @@ void ftclos_(int* unit, int* status);
 }
 
 namespace morquet {
+
+void failAloud(int status, const std::string& message) {
+    jyv::echo(message);
+    throw Failure(status, message);
+}
 
 int findColumn(fitsfile* table, const std::string& name, int* status) {
     const fitscalls::Quiet quiet;
@@ -22,6 +28,19 @@ int requireColumn(fitsfile* table, const std::string& name, const std::string& m
     const int column = findColumn(table, name, &status);
     require(status, message);
     return column;
+}
+
+std::vector<double> readColumn(fitsfile* table, int column, long rows, int* status) {
+    std::vector<double> values(static_cast<std::size_t>(std::max(rows, 0L)));
+    if (rows > 0) readCells(table, column, 1, 1, static_cast<int>(rows), values.data(), status);
+    return values;
+}
+
+int moveToTable(fitsfile* file, const std::string& name) {
+    const fitscalls::Quiet quiet;
+    std::string sought = name;
+    int status = 0;
+    return fits_movnam_hdu(file, BINARY_TBL, sought.data(), 0, &status);
 }
 
 int closeUnit(int unit) {

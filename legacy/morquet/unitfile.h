@@ -8,6 +8,7 @@
 #include <memory>
 #include <string>
 #include <type_traits>
+#include <vector>
 
 #include "cfaces/cfaces.h"
 #include "fitscalls/fitscalls.h"
@@ -20,6 +21,9 @@ using cfaces::Failure;
 inline void require(int status, const std::string& message) {
     if (status > 0) throw Failure(status, message);
 }
+
+/// Fails with a message that also stands among the plain lines.
+[[noreturn]] void failAloud(int status, const std::string& message);
 
 template <typename T>
 constexpr int typeCode() {
@@ -73,6 +77,12 @@ int readCells(fitsfile* table, int column, long long row, long long element, int
             if (nulls[i]) values[i] = 0;
     return *status;
 }
+
+/// A column's first values.
+std::vector<double> readColumn(fitsfile* table, int column, long rows, int* status);
+
+/// Goes to a binary table by its name. One that isn't there leaves no message.
+int moveToTable(fitsfile* file, const std::string& name);
 
 /// Closes a file on a unit; its failure isn't that of the caller.
 int closeUnit(int unit);
