@@ -21,6 +21,7 @@ struct LeapSecond {
     double mjd;  ///< when it ends
     double seconds;
     AtTime end;
+    double missionEnd = 0;  ///< the same in mission time
 };
 
 struct LeapTable {
@@ -64,12 +65,11 @@ Place findPlace(double seconds) {
     constexpr double tolerance = 5e-5;
     Place place;
     for (const LeapSecond& leap : leapTable().entries) {
-        const double end = attime2volq(leap.end);
-        if (seconds >= end) {
+        if (seconds >= leap.missionEnd) {
             place.ended += leap.seconds;
             continue;
         }
-        if (seconds > end - leap.seconds - tolerance) place.within = &leap;
+        if (seconds > leap.missionEnd - leap.seconds - tolerance) place.within = &leap;
         break;
     }
     return place;
@@ -114,6 +114,7 @@ void readLeapTable(const char* path) {
     for (std::size_t i = first - days.begin(); i < days.size(); ++i)
         table.entries.push_back({days[i], seconds[i], toCalendar(days[i])});
     table.isRead = true;
+    for (LeapSecond& leap : table.entries) leap.missionEnd = attime2volq(leap.end);
     c_fcecho("leapsec FITS data was successfully read");
 }
 
