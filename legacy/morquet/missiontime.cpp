@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "calendar/calendar.h"
 #include "cquvels.h"
 #include "unitfile.h"
 
@@ -164,19 +165,13 @@ extern "C" double round(double x) noexcept {
 }
 #pragma GCC visibility pop
 
-int daysyr_(const int* year) {
-    const bool isLeap = *year % 4 == 0 && (*year % 100 != 0 || *year % 400 == 0);
-    return isLeap ? 366 : 365;
-}
+int daysyr_(const int* year) { return quvels::isLeapYear(*year) ? 366 : 365; }
 
 void day2month_(const int* year, int* day, int* month) {
-    const int february = daysyr_(year) - 337;
-    const int lengths[] = {31, february, 31, 30, 31, 30, 31, 31, 30, 31, 30};
-    *month = 1;
-    for (const int length : lengths) {
+    for (*month = 1; *month < 12; ++*month) {
+        const int length = quvels::daysInMonth(*year, *month);
         if (*day <= length) return;
         *day -= length;
-        ++*month;
     }
 }
 
