@@ -33,11 +33,6 @@ static_assert(sizeof(DispersionRecord) == 8160 && sizeof(AreaRecord) == 80);
 
 enum Failures { cannotOpen = 1, badIntervals = 2, cannotRead = 3 };
 
-std::string beforeBlank(const char* text, int length) {
-    const std::string whole(text, length);
-    return whole.substr(0, whole.find(' '));
-}
-
 /// A calibration file, converted beside the prefix.
 class ConvertedFile {
 public:
@@ -219,8 +214,8 @@ void senstv2_(const char* folder, const char* prefix, const float* intervals, co
                 "up to 100000 MeV\n");
             throw cfaces::Failure(badIntervals, "");
         }
-        const std::string calibrations = beforeBlank(folder, folderLength);
-        const std::string converted = beforeBlank(prefix, prefixLength);
+        const std::string calibrations = nameBeforeBlank(folder, folderLength);
+        const std::string converted = nameBeforeBlank(prefix, prefixLength);
         ConvertedFile dispersions(calibrations, converted,
                                   cfaces::fromPadded(names + nameLength, nameLength),
                                   std::string(suffix + 2, 2));

@@ -110,8 +110,7 @@ int fopen_(const int* mode, const int* unit, const char* name, const int* tape, 
     auto* const slot = slotOf(*unit);
     if (!slot) return badUnit;
     auto file = std::make_unique<UnitControlBlock>();
-    const std::string whole = cfaces::fromPadded(name, nameLength);
-    file->name = whole.substr(0, whole.find(' '));
+    file->name = nameBeforeBlank(name, nameLength);
     file->access = accessOf(*mode);
     if (*tape == 0) {
         file->descriptor = openDescriptor(file->name, file->access);

@@ -85,9 +85,8 @@ void fileexists_(char* name, const int* noquery, int* status, int nameLength) {
 
 int file_size_(const char* name, int nameLength) {
     enter(__func__);
-    const std::string whole = cfaces::fromPadded(name, nameLength);
     struct stat found {};
-    if (::stat(whole.substr(0, whole.find(' ')).c_str(), &found) == 0)
+    if (::stat(kostrav::nameBeforeBlank(name, nameLength).c_str(), &found) == 0)
         return static_cast<int>(found.st_size);
     report("Error getting file size: ");
     return -1;
