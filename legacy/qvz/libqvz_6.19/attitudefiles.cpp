@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <string>
 #include <vector>
 
@@ -113,13 +112,6 @@ private:
     const Texts& texts_;
     InputExtension file_;
 };
-
-template <typename... Values>
-std::string formatted(const char* format, Values... values) {
-    char text[300];
-    std::snprintf(text, sizeof text, format, values...);
-    return text;
-}
 
 // --- Spectra ---
 

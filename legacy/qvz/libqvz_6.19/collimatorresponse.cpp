@@ -1,5 +1,4 @@
 #include <cmath>
-#include <cstdio>
 #include <string>
 #include <vector>
 
@@ -152,9 +151,7 @@ float corrected(float value, float response) {
 }
 
 std::string atTime(const std::string& message, double time) {
-    char text[400];
-    std::snprintf(text, sizeof text, "%16.6f", time);
-    return message + text;
+    return message + qvz::formatted("%16.6f", time);
 }
 
 void correctRow(Collimator& collimator, const std::string& routine, const Quaternion& attitude,
@@ -248,9 +245,7 @@ void onequat_(const int* colid, const float* source, const float* quaternions, c
         }
         *response = collimator.responseAt(place);
         if (*chatter > moreTalkative) echo({"qvzcol1x complete", " ... after bilint"});
-        char text[60];
-        std::snprintf(text, sizeof text, "Collimator response is %8.6f", *response);
-        if (*chatter > talkative) echo({text});
+        if (*chatter > talkative) echo({qvz::formatted("Collimator response is %8.6f", *response)});
         const LightCurve curve{*rowCount, *start, *stop, times, rates, errors, newRates, newErrors};
         curve.forWindow([&](int row) {
             newRates[row] = corrected(rates[row], *response);

@@ -241,11 +241,7 @@ void rgtifile_(const char* file, const char* startKey, const char* stopKey, cons
          fromPadded(startColumn, startColumnLength), fromPadded(stopColumn, stopColumnLength)});
     *start = times.start;
     *stop = times.stop;
-    *count = 0;
-    for (const qvz::Interval& interval : times.intervals) {
-        starts[*count] = interval.start;
-        stops[(*count)++] = interval.stop;
-    }
+    qvz::deliver(times.intervals, starts, stops, count);
 }
 
 void gtisetup_(const char* files, char* tables, int* count, const int* extension, int* isMissing,

@@ -18,13 +18,9 @@ namespace {
 constexpr std::size_t mostFiles = 999;
 
 /// Blank when the file doesn't have it.
-std::string valueIn(const std::string& name, int number, const std::string& keyword) {
-    InputExtension file(splitName(name, "Could not parse the file name"));
-    if (!file.isOpen())
-        throw cfaces::Failure(file.status,
-                              number == 1 ? "unable to open first file in infile"
-                                          : "Unable to open file number " + std::to_string(number));
-    if (file.status) reportError("Error moving to extnum", file.status);
+std::string valueIn(const std::string& name, std::size_t number, const std::string& keyword) {
+    const InputExtension file(splitName(name, "Could not parse the file name"));
+    requireOpen(file, number);
     const auto value = readKey<std::string>(file.handle, keyword);
     if (!value) echo({"Could not find keyword", keyword});
     return value.value_or("");
@@ -48,7 +44,7 @@ bool isRightKind(const std::string& keyword, const std::string& value, const std
 bool compareKeyword(const std::vector<std::string>& names, const std::string& keyword) {
     std::string first;
     for (std::size_t i = 0; i < names.size(); ++i) {
-        const std::string value = valueIn(names[i], static_cast<int>(i) + 1, keyword);
+        const std::string value = valueIn(names[i], i + 1, keyword);
         if (i == 0) first = value;
         if (i == 0 && names.size() > 1) continue;
         if (!isRightKind(keyword, value, first)) {

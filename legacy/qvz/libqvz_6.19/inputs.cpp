@@ -26,6 +26,14 @@ InputExtension::InputExtension(const FileAndExtension& name) : InputFile(name.fi
     if (isOpen()) fits_movabs_hdu(handle, name.extension.value_or(1) + 1, nullptr, &status);
 }
 
+void requireOpen(const InputExtension& file, std::size_t number) {
+    if (!file.isOpen())
+        throw cfaces::Failure(file.status,
+                              number == 1 ? "unable to open first file in infile"
+                                          : "Unable to open file number " + std::to_string(number));
+    if (file.status) reportError("Error moving to extnum", file.status);
+}
+
 std::vector<std::string> fromPaddedArray(const char* texts, int count, int length) {
     std::vector<std::string> found;
     for (int i = 0; i < count; ++i)

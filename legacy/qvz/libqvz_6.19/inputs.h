@@ -23,6 +23,13 @@ struct InputExtension : zwutils::InputFile {
     bool isOpen() const { return handle != nullptr; }
 };
 
+/// Throws a cfaces::Failure for an input that isn't open; its number counts from 1. An extension
+/// that is missing is only reported.
+void requireOpen(const InputExtension& file, std::size_t number);
+
+/// Whether the user has set a parameter of this value.
+inline bool isGiven(const std::string& value) { return !value.empty() && value != "INDEF"; }
+
 /// Texts of one length that follow each other.
 std::vector<std::string> fromPaddedArray(const char* texts, int count, int length);
 

@@ -162,14 +162,6 @@ void warnOfOverlaps(const std::vector<InputTimes>& ordered) {
                 echo({"WARNING - time intervals overlap"});
 }
 
-void requireOpen(const InputExtension& file, std::size_t number) {
-    if (!file.isOpen())
-        throw cfaces::Failure(file.status,
-                              number == 1 ? "unable to open first file in infile"
-                                          : "Unable to open file number " + std::to_string(number));
-    if (file.status) reportError("Error moving to extnum", file.status);
-}
-
 std::vector<InputTimes> readAll(const std::vector<std::string>& names, const OtherKeys& keys,
                                 double* mjdRef, int* mjdRefInteger) {
     std::vector<InputTimes> files;

@@ -61,14 +61,6 @@ Phases requirePhases(const std::string& name) {
     return *phases;
 }
 
-void deliver(const Intervals& windows, double* starts, double* stops, int* count) {
-    *count = static_cast<int>(windows.size());
-    for (const Interval& window : windows) {
-        *starts++ = window.start;
-        *stops++ = window.stop;
-    }
-}
-
 std::string onlyName(const std::string& list) {
     const auto names = quvels::parseNames(list).names;
     if (names.size() != 1)
@@ -77,16 +69,7 @@ std::string onlyName(const std::string& list) {
     return names.empty() ? "" : names[0];
 }
 
-bool isGiven(const std::string& value) { return !value.empty() && value != "INDEF"; }
-
 // --- Output ---
-
-template <typename... Values>
-std::string formatted(const char* format, Values... values) {
-    char text[200];
-    std::snprintf(text, sizeof text, format, values...);
-    return text;
-}
 
 void writeSeries(std::ostream& file, int series) {
     const auto title = [&](int count, const char* what, const char* end) {

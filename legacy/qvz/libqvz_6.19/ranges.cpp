@@ -52,6 +52,14 @@ Intervals refuseRanges(const std::string& reason) {
 
 }  // namespace
 
+void deliver(const Intervals& list, double* starts, double* stops, int* count) {
+    *count = static_cast<int>(list.size());
+    for (const auto& [start, stop] : list) {
+        *starts++ = start;
+        *stops++ = stop;
+    }
+}
+
 Intervals parseRanges(std::string_view list, double upper) {
     list = jyv::trimmedEnd(list);
     Intervals ranges;
@@ -137,11 +145,7 @@ using cfaces::fromPadded;
 
 void str2real_(const char* list, const int* upper, int* count, double* starts, double* stops,
                int listLength) {
-    *count = 0;
-    for (const auto& [start, stop] : qvz::parseRanges(fromPadded(list, listLength), *upper)) {
-        starts[*count] = start;
-        stops[(*count)++] = stop;
-    }
+    qvz::deliver(qvz::parseRanges(fromPadded(list, listLength), *upper), starts, stops, count);
 }
 
 void timeconvert_(const char* unit, double* factor, const int* status, int unitLength) {

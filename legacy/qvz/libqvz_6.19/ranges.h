@@ -13,6 +13,9 @@ namespace qvz {
 using intervals::Interval;
 using Intervals = std::vector<Interval>;
 
+/// Hands them to a caller, whose arrays have the room.
+void deliver(const Intervals& list, double* starts, double* stops, int* count);
+
 /// Ranges are "5", "3-8", "-8" and "3-", with commas between; an open one begins at 0 and ends at
 /// the upper limit. A list that can't be read is reported; one empty range stands for it.
 Intervals parseRanges(std::string_view list, double upper);

@@ -1,6 +1,7 @@
 #include "reports.h"
 
 #include <algorithm>
+#include <cstdarg>
 #include <cstdio>
 
 #include "blocks.h"
@@ -30,6 +31,15 @@ void qvz::stopIfWanted() {
     if (bail_ != 0) stop({" ", "You have the bailout option set!", "Aborting..."});
 }
 
+std::string qvz::formatted(const char* format, ...) {
+    char text[400];
+    va_list values;
+    va_start(values, format);
+    std::vsnprintf(text, sizeof text, format, values);
+    va_end(values);
+    return text;
+}
+
 namespace {
 
 constexpr std::size_t fieldWidth = 20;
@@ -42,9 +52,7 @@ std::string rightAligned(std::string text) {
 }  // namespace
 
 std::string qvz::fixedText(double value, int decimals) {
-    char text[400];
-    std::snprintf(text, sizeof text, "%.*f", decimals, value);
-    return rightAligned(text);
+    return rightAligned(formatted("%.*f", decimals, value));
 }
 
 std::string qvz::integerText(long long value) { return rightAligned(std::to_string(value)); }

@@ -20,6 +20,8 @@ void reportProblem(const std::string& message, int status);
 /// Ends it where the user wants that for problems with the input.
 void stopIfWanted();
 
+/// As printf writes it; cut at 399 characters.
+__attribute__((format(printf, 1, 2))) std::string formatted(const char* format, ...);
 /// A number with so many decimals at the end of 20 characters.
 std::string fixedText(double value, int decimals);
 std::string integerText(long long value);

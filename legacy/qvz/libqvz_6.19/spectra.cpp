@@ -464,11 +464,7 @@ void wrtphagti_root_(const int* unit, int* count, double* starts, double* stops,
         else
             joined.push_back({starts[i], stops[i]});
     }
-    *count = static_cast<int>(joined.size());
-    for (const auto& [start, stop] : joined) {
-        *starts++ = start;
-        *stops++ = stop;
-    }
+    qvz::deliver(joined, starts, stops, count);
     qvz::finishWithGoodTimes(*unit,
                              {joined, *startTime, *stopTime, *onTime, qvz::DateOrder::byMoment});
 }

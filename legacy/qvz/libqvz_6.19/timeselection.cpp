@@ -21,8 +21,6 @@ namespace {
 constexpr char noRanges[] = "0.0-0.0";
 constexpr std::size_t mostFiles = 999;
 
-bool isGiven(const std::string& value) { return !value.empty() && value != "INDEF"; }
-
 struct Selection {
     std::optional<double> timeMin, timeMax;
     bool isMinUnset, isMaxUnset;  ///< by the user and by files with good times
