@@ -1,20 +1,15 @@
 /// Merges concurrent science arrays, each of a band of channels, into one with the sums of their
 /// counts.
 
-#include <fitsio.h>
-
 #include <algorithm>
 #include <cmath>
 #include <memory>
 
-#include "cquvels.h"
 #include "descriptor.h"
 #include "libqvz_6.19/events.h"
-#include "libzwutils_2.7/outputs.h"
 #include "libzwutils_2.7/zwutils.h"
 #include "mergedfile.h"
 #include "parameters.h"
-#include "ucl.h"
 
 using namespace quenlor;
 
@@ -79,31 +74,11 @@ void merge_arrays() {
     const std::string output = read_outfile();
     zovtaq_clobpar = read_clobber();
     writeMerged(output, merged);
-    zwutils::endRun();
-}
-
-/// Returns the exit status.
-int runReported() {
-    try {
-        merge_arrays();
-        return 0;
-    } catch (const Failure& failure) {
-        c_fcerr(failure.what());
-        if (failure.status) fits_report_error(stderr, failure.status);
-    } catch (const std::exception& error) {
-        c_fcerr(zwutils::withFinalNames(error.what()).c_str());
-    }
-    return 1;
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
-    c_ptaskn("quenlor");
     QVZ_Fcecho("quenlor v2.0");
-    OpenDefaultPF(argc, argv);
-    zwutils::startRun();
-    const int status = runReported();
-    CloseDefaultPF();
-    return status;
+    return taskrun::run(argc, argv, "quenlor", 0, merge_arrays);
 }

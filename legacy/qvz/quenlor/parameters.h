@@ -1,17 +1,13 @@
 #pragma once
 
-#include <stdexcept>
 #include <string>
 #include <vector>
 
+#include "taskrun/taskrun.h"
+
 namespace quenlor {
 
-/// What ends a run. The status is one of CFITSIO's, or 0.
-struct Failure : std::runtime_error {
-    explicit Failure(const std::string& message, int error = 0)
-        : std::runtime_error(message), status(error) {}
-    int status;
-};
+using taskrun::Failure;
 
 // These throw a Failure.
 
