@@ -7,8 +7,9 @@
 #include "arithmetic/angles.h"
 #include "enter.h"
 #include "kostrav.h"
+#include "sensitivitytable.h"
 
-using kostrav::enter;
+using namespace kostrav;
 
 namespace {
 
@@ -61,15 +62,13 @@ int foldedPattern(int pattern, int sector) {
     return result;
 }
 
-constexpr int typeModes = 74, inclinations = 9;
 constexpr double inclinationStep = 5, azimuthStep = 22.5;
 
 /// The table's type mode for a code; 0 when it holds none.
 int tabledMode(int code, int caltbl) {
     if (caltbl == 5) return typeModes;
     const int mode = caltbl > 14 ? code - 13 : code;
-    const int first = caltbl > 14 ? 63 : 2;
-    return mode >= first && mode <= typeModes ? mode : 0;
+    return mode >= firstMode(caltbl) && mode <= typeModes ? mode : 0;
 }
 
 double attenuation(double theta) {
@@ -123,7 +122,7 @@ void senstv3_(const int* count, const int* code, const float* theta, const float
         std::fill_n(values, std::max(*count, 0), std::numeric_limits<float>::quiet_NaN());
         return;
     }
-    const int azimuths = *caltbl > 4 ? 16 : 3;
+    const int azimuths = azimuthCount(*caltbl);
     const double azimuth = (*caltbl == 5 ? angles::wrapped(*phi, 360) : foldedPhi) / azimuthStep;
     const double inclination = std::clamp<double>(*theta / inclinationStep, 0, inclinations - 1);
     // The planes on both sides; behind the last azimuth comes the first.
@@ -133,9 +132,7 @@ void senstv3_(const int* count, const int* code, const float* theta, const float
     const int right = (left + 1) % azimuths;
     for (int k = 0; k < *count; ++k) {
         const auto at = [&](int inclinationPlane, int azimuthPlane) -> double {
-            return sensitivity[k + static_cast<std::size_t>(*count) *
-                                       ((mode - 1) + typeModes * (inclinationPlane +
-                                                                  inclinations * azimuthPlane))];
+            return sensitivity[k + *count * cellOf(mode, inclinationPlane, azimuthPlane)];
         };
         const auto between = [&](int azimuthPlane) {
             return std::lerp(at(lower, azimuthPlane), at(lower + 1, azimuthPlane),

@@ -9,13 +9,13 @@
 #include "cfaces/cfaces.h"
 #include "enter.h"
 #include "kostrav.h"
+#include "sensitivitytable.h"
 #include "spectralweights.h"
 
 using namespace kostrav;
 
 namespace {
 
-constexpr int typeModes = 74, inclinations = 9;
 constexpr int dispersionBins = 75;
 
 /// One combination of type mode, inclination and azimuth.
@@ -117,29 +117,18 @@ double fold(const IntervalWeights& weights, const AreaRecord& area,
     return sum;
 }
 
-int azimuthCount(int caltbl) { return caltbl > 4 ? 16 : 3; }
-
-/// Type modes of a calibration, from 1 on, and where the first one's records are.
-struct ModeRange {
-    int first, last, place;
-};
-
-ModeRange modesOf(int caltbl) {
-    if (caltbl == 5) return {74, 74, 74};
-    if (caltbl > 14) return {63, 74, 75};
-    return {2, 74, 1};
-}
+/// How many type modes have their records before those of the first one that counts.
+int modesBefore(int caltbl) { return caltbl == 5 ? 74 : caltbl > 14 ? 75 : 1; }
 
 void fillTable(ConvertedFile& dispersions, ConvertedFile& areas, int caltbl,
                const std::vector<IntervalWeights>& weights, const std::vector<double>& factors,
                float* sensitivity) {
     const int azimuths = azimuthCount(caltbl);
-    const ModeRange modes = modesOf(caltbl);
     std::vector<DispersionRecord> dispersion(inclinations * azimuths);
     std::vector<AreaRecord> area(dispersion.size());
-    for (int mode = modes.first; mode <= modes.last; ++mode) {
-        const long long first =
-            static_cast<long long>(dispersion.size()) * (modes.place + mode - modes.first);
+    for (int mode = firstMode(caltbl); mode <= typeModes; ++mode) {
+        const long long first = static_cast<long long>(dispersion.size()) *
+                                (modesBefore(caltbl) + mode - firstMode(caltbl));
         dispersions.read(first, dispersion, "read error on energy calibration file:");
         areas.read(first, area, "read error on sens. area calibration file:");
         for (int azimuth = 0; azimuth < azimuths; ++azimuth)
@@ -147,9 +136,7 @@ void fillTable(ConvertedFile& dispersions, ConvertedFile& areas, int caltbl,
                 // On the axis there is only the first azimuth.
                 const int record = inclination == 0 ? 0 : inclination + inclinations * azimuth;
                 float* const values =
-                    sensitivity +
-                    weights.size() *
-                        ((mode - 1) + typeModes * (inclination + inclinations * azimuth));
+                    sensitivity + weights.size() * cellOf(mode, inclination, azimuth);
                 for (std::size_t k = 0; k < weights.size(); ++k)
                     values[k] = static_cast<float>(
                         factors[k] * fold(weights[k], area[record], dispersion[record]));
