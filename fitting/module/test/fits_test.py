@@ -19,7 +19,7 @@ class Fits(EngineTest):
         self.model = engine.createModel('power', '', 1)[0]
 
     def assertBestFit(self, values, sigmas, statistic):
-        """Expected ones are those of another program; a hundredth of sigma is near enough."""
+        """Expected ones were worked out with scipy; a hundredth of sigma is near enough."""
         engine.doZirvoCmd(['fit'])
         for number, (value, sigma) in enumerate(zip(values, sigmas), 1):
             found = engine.getParTuple(self.model, number, 0)
