@@ -53,7 +53,6 @@ public:
     /// 'd': the fit step; 'l', 'b', 't', 'h': the hard and soft lowest, soft and hard highest
     /// value.
     double value(char key) const;
-    const ParameterSetting& setting() const { return description_.setting; }
     /// What modify needs to make it as it is now.
     std::string settingText() const;
     /// Numbers, as in "1.5,0.01,0,0,9,10", where a negative step freezes; or a link, "= 2 * p3".
