@@ -47,10 +47,8 @@ void check(int status, const char* step, const att_file_record& file) {
 AtQuat fromDegrees(const double angles[3]) {
     constexpr double degree = std::numbers::pi / 180;
     const AtEuler euler{angles[0] * degree, angles[1] * degree, angles[2] * degree};
-    AtRotMat matrix;
     AtQuat quaternion{};
-    atEulerToRM(&euler, &matrix);
-    atRMToQuat(&matrix, &quaternion);
+    atEulerToQuat(&euler, &quaternion);
     return quaternion;
 }
 
