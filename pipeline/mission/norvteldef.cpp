@@ -22,9 +22,8 @@ constexpr int sensors = NORV_JQT - NORV_QPW0 + 1;
 std::array<teldef_coord_record*, sensors> registry{};
 
 bool isBuiltIn(const char* telescop, const char* instrume, const char* filename) {
-    const auto fits = [&](const char* name) { return match_name(name, telescop) == 0; };
-    return std::strcmp(filename, "none") == 0 &&
-           (fits(norv_telescop()) || fits("NORVA-K") || fits("Norva-K2")) && instrume != nullptr &&
+    const bool isOurs = match_name(norv_telescop(), telescop) == 0 || isKnownTelescope(telescop);
+    return std::strcmp(filename, "none") == 0 && isOurs &&
            sensorKind(norv_instrume_id(instrume)) == Sensor::qpw;
 }
 
