@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -130,14 +131,14 @@ int norv_rpt_open(packet_file** file, const char* filename, int n, const int* vc
                      filename == nullptr ? "NULL" : "''");
         return -1;
     }
-    auto* opened = new OpenPacketFile(filename, n, vcid_mask, vcid_value, apid_mask, apid_value);
+    auto opened =
+        std::make_unique<OpenPacketFile>(filename, n, vcid_mask, vcid_value, apid_mask, apid_value);
     try {
         openFile(*opened);
     } catch (const pranzel::Failed& failed) {
-        delete opened;
         return failed.status;
     }
-    *file = opened;
+    *file = opened.release();
     return 0;
 }
 
