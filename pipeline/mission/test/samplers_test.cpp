@@ -74,6 +74,11 @@ FitsTable bounds(int channels = 8) {
     return table;
 }
 
+std::vector<double> padded(std::vector<double> values, int size) {
+    values.resize(size);
+    return values;
+}
+
 /// Three photon energies, the middle one with two groups of channels.
 FitsTable matrix(const std::vector<Cell>& middleRow, int firstNumber = 1) {
     FitsTable table("SPECRESP MATRIX", {{"ENERG_LO", "1E"},
@@ -83,19 +88,10 @@ FitsTable matrix(const std::vector<Cell>& middleRow, int firstNumber = 1) {
                                         {"N_CHAN", "2I"},
                                         {"MATRIX", "8E"}});
     table.key("DETCHANS", 8).key("TLMIN4", firstNumber);
-    const auto cells = [](std::vector<double> values, int size) {
-        values.resize(size);
-        return values;
-    };
-    table.row({1, 3, 1, cells({firstNumber + 1.0}, 2), cells({2}, 2), cells({0.2, 0.6}, 8)});
+    table.row({1, 3, 1, padded({firstNumber + 1.0}, 2), padded({2}, 2), padded({0.2, 0.6}, 8)});
     table.row(middleRow);
-    table.row({5, 7, 0, cells({}, 2), cells({}, 2), cells({}, 8)});
+    table.row({5, 7, 0, padded({}, 2), padded({}, 2), padded({}, 8)});
     return table;
-}
-
-std::vector<double> padded(std::vector<double> values, int size) {
-    values.resize(size);
-    return values;
 }
 
 std::vector<Cell> twoGroups(int firstNumber = 1) {
