@@ -6,10 +6,8 @@
 
 namespace mirvask {
 
-struct TorusTemplates {
-    simulation::TorusGrid grid;
-    simulation::TorusSpectra spectra;
-};
+using simulation::TorusTemplates;
+
 /// Tells what it reads. Throws a Failure.
 TorusTemplates loadTemplates();
 /// The number of the template nearest to a photon index, a column (1e22/cm2) and the opening and

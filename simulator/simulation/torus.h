@@ -18,6 +18,11 @@ struct TorusSpectra {
     std::vector<std::vector<double>> spectra;  ///< photons in each bin, one template after another
 };
 
+struct TorusTemplates {
+    TorusGrid grid;
+    TorusSpectra spectra;
+};
+
 /// Reads the templates of $ZOVTAQ/refdata. Throws a Failure.
 void loadTorus(TorusGrid& grid, TorusSpectra& templates);
 

@@ -15,10 +15,7 @@ struct EnergyGrid {
     std::vector<double> edges, centres;  ///< keV, ascending
 };
 
-struct TorusTemplates {
-    simulation::TorusGrid grid;
-    simulation::TorusSpectra spectra;
-};
+using simulation::TorusTemplates;
 
 /// In photons cm^-2 s^-1 in each bin, while the source is as many times brighter than on average.
 /// The templates are only for sources that need them. Throws a Failure for a spectrum that can't be
