@@ -51,6 +51,10 @@ std::vector<std::string> readDataLines(const std::string& path, bool debug) {
     return lines;
 }
 
+bool startsWithNoCase(std::string_view text, std::string_view start) {
+    return text::isEqualNoCase(text.substr(0, start.size()), start);
+}
+
 void upcase_string(std::string& text) {
     for (char& letter : text)
         letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));

@@ -6,7 +6,6 @@
 #include "simulation/failure.h"
 #include "simulation/startup.h"
 #include "simulation/textlines.h"
-#include "text/text.h"
 #include "vuq.h"
 
 using namespace simulation;
@@ -16,7 +15,7 @@ namespace {
 
 /// The number in a comment "# !!! RA = 150.1 = right ascension", if the line starts so.
 void readPointing(const std::string& line, const char* start, double& value) {
-    if (text::findNoCase(line, start) != 0) return;
+    if (!startsWithNoCase(line, start)) return;
     const std::size_t equals = line.find('=');
     if (equals != line.npos) value = leadingNumber(line.substr(equals + 1));
 }

@@ -108,7 +108,7 @@ void readFile(const std::string& path, bool debug, s_psf& psf) {
 s_psf read_psf(const std::string& path, double fwhm, bool debug) {
     s_psf psf;
     psf.fwhm = fwhm;
-    if (text::isEqualNoCase(path.substr(0, 4), "GAUS"))
+    if (simulation::startsWithNoCase(path, "GAUS"))
         psf.psftype = gaussianPsf;
     else if (!text::isNone(path))
         readFile(path, debug, psf);

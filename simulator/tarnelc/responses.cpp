@@ -7,17 +7,15 @@
 #include "libzwutils_2.7/inputfile.h"
 #include "release.h"
 #include "simulation/failure.h"
+#include "simulation/textlines.h"
 #include "text/text.h"
 
 using simulation::Failure;
 using simulation::formatted;
+using simulation::startsWithNoCase;
 
 namespace tarnelc {
 namespace {
-
-bool startsWith(const std::string& name, const char* start) {
-    return text::findNoCase(name, start) == 0;
-}
 
 void requireFile(const std::string& path, const char* kind) {
     int place = 0, status = 0;
@@ -124,10 +122,10 @@ double backscalFactor(double first, const std::string& telescope, const s_mdb& m
 void check_calfiles(const s_calfiles& files) {
     requireFile(files.arffile, "ARF");
     requireFile(files.rmffile, "RMF");
-    if (!startsWith(files.intbackfile, "NONE")) requireFile(files.intbackfile, "PHA");
-    if (!startsWith(files.psffile, "NONE") && !startsWith(files.psffile, "GAUS"))
+    if (!startsWithNoCase(files.intbackfile, "NONE")) requireFile(files.intbackfile, "PHA");
+    if (!startsWithNoCase(files.psffile, "NONE") && !startsWithNoCase(files.psffile, "GAUS"))
         requireFile(files.psffile, "PSF");
-    if (!startsWith(files.vigfile, "NONE")) requireFile(files.vigfile, "Vignette");
+    if (!startsWithNoCase(files.vigfile, "NONE")) requireFile(files.vigfile, "Vignette");
     std::puts("All calibration files located successfully.\n");
 }
 

@@ -19,10 +19,6 @@ namespace {
 
 constexpr std::size_t fieldCount = 10;
 
-bool startsWithNoCase(std::string_view word, std::string_view start) {
-    return text::isEqualNoCase(word.substr(0, start.size()), start);
-}
-
 int spectralType(std::string_view name) {
     if (const Emission emission = emissionNamed(name)) return emission;
     if (startsWithNoCase(name, "user")) return userSpectrum;
