@@ -1,6 +1,5 @@
 #include "psf.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "arithmetic/gridplace.h"
@@ -42,11 +41,8 @@ Vector sampleGauss(double fwhm, Random& random) {
 Vector sampleImage(const s_psf& psf, double plateScale, Vector offAxis, double energy,
                    Random& random) {
     const std::vector<PsfImage>& images = psf.images;
-    double largestAngle = 0;
-    for (const PsfImage& image : images)
-        largestAngle = std::max(largestAngle, std::hypot(image.offAxis.x, image.offAxis.y));
     const PsfImage& image = images[nearest(
-        images.size(), energy, largestAngle, [&](std::size_t i) { return images[i].energy; },
+        images.size(), energy, psf.largestAngle, [&](std::size_t i) { return images[i].energy; },
         [&](std::size_t i) {
             const Vector distance = offAxis - images[i].offAxis;
             return std::hypot(distance.x, distance.y);
@@ -60,10 +56,11 @@ Vector sampleImage(const s_psf& psf, double plateScale, Vector offAxis, double e
     return 60 * plateScale * place - image.offAxis;
 }
 
-Vector sampleProfile(const Profiles& profiles, Vector offAxis, double energy, Random& random) {
+Vector sampleProfile(const s_psf& psf, Vector offAxis, double energy, Random& random) {
+    const Profiles& profiles = psf.profiles;
     const double angle = std::hypot(offAxis.x, offAxis.y);
     const std::size_t profile = nearest(
-        profiles.columns.size(), energy, std::ranges::max(profiles.angles),
+        profiles.columns.size(), energy, psf.largestAngle,
         [&](std::size_t i) { return profiles.energies[i]; },
         [&](std::size_t i) { return std::abs(angle - profiles.angles[i]); });
     const double radius =
@@ -84,7 +81,7 @@ Vector sample_psf_offset(const s_psf& psf, double plateScale, Vector offAxis, do
         case imagePsf:
             return sampleImage(psf, plateScale, offAxis, energy, random);
     }
-    return sampleProfile(psf.profiles, offAxis, energy, random);
+    return sampleProfile(psf, offAxis, energy, random);
 }
 
 }  // namespace tarnelc

@@ -27,6 +27,7 @@ struct s_psf {
     /// By radius (arcsec) the share of photons within it, from 0 to 1.
     Profiles profiles;
     std::vector<PsfImage> images;
+    double largestAngle = 0;  ///< off-axis, of all profiles or images, arcmin
 };
 
 /// The width is for "GAUSSIAN". Throws a Failure.

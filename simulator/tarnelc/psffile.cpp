@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 
 #include "psf.h"
@@ -101,6 +102,10 @@ void readFile(const std::string& path, bool debug, s_psf& psf) {
     if (debug && (psf.psftype == oneTablePsf || psf.psftype == tablesPsf))
         writeDebugFile(psf.profiles, format, "debug_psf.txt", psf.psftype == oneTablePsf);
     for (auto& profile : psf.profiles.columns) normalize(profile);
+    for (const double angle : psf.profiles.angles)
+        psf.largestAngle = std::max(psf.largestAngle, angle);
+    for (const PsfImage& image : psf.images)
+        psf.largestAngle = std::max(psf.largestAngle, std::hypot(image.offAxis.x, image.offAxis.y));
 }
 
 }  // namespace

@@ -105,6 +105,7 @@ TEST_F(CalibrationFiles, MayHaveOneTableForEachEnergy) {
         read_psf(write({FitsTable(), psfTable(2, 0, 0.49), psfTable(4, 7, 0)}), 0, false);
     EXPECT_EQ(psf.psftype, tablesPsf);
     EXPECT_THAT(psf.profiles.angles, ElementsAre(0, 7));
+    EXPECT_EQ(psf.largestAngle, 7);
     EXPECT_THAT(psf.profiles.columns, ElementsAre(ElementsAre(0, 0.5, 1), ElementsAre(0, 0, 1)));
 }
 
@@ -122,6 +123,7 @@ TEST_F(CalibrationFiles, MayHoldImages) {
     ASSERT_EQ(psf.images.size(), 2);
     EXPECT_THAT(psf.images[0].cumulative, ElementsAre(0.25, 0.25, 1, 1));
     EXPECT_NEAR(psf.images[0].offAxis.y, 3, 1e-9);
+    EXPECT_NEAR(psf.largestAngle, 3, 1e-9);
 }
 
 TEST_F(CalibrationFiles, NeedNoFileForAGauss) {

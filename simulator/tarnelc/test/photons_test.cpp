@@ -165,6 +165,7 @@ TEST(Psf, TakesTheNearestProfile) {
                     {1, 1, 6, 6},
                     {0, 10, 0, 4},
                     {{1, 1, 1, 1}, {0, 1, 1, 1}, {0, 0, 1, 1}, {0, 0, 0, 1}}};
+    psf.largestAngle = 10;
     const struct {
         plane::Vector offAxis;
         double energy, least, most;
