@@ -1,25 +1,16 @@
 #include "catalogue.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <numbers>
 
+#include "arithmetic/gridplace.h"
+
+using gridplace::nearestIn;
 using simulation::Random;
 
 namespace mirvask {
 namespace {
-
-// The place on an axis that is nearest to a value; of two, the lower.
-template <typename Scale>
-std::size_t nearest(const std::vector<double>& axis, double value, const Scale& scale) {
-    const auto above = std::ranges::lower_bound(axis, value);
-    if (above == axis.begin()) return 0;
-    const std::size_t place = above - axis.begin();
-    if (above == axis.end()) return place - 1;
-    const double toUpper = scale(*above) - scale(value);
-    return toUpper < scale(value) - scale(*(above - 1)) ? place : place - 1;
-}
 
 // Seen from any direction alike, in degrees from the torus's axis.
 double drawViewingAngle(Random& random) {
@@ -100,12 +91,12 @@ TorusTemplates loadTemplates() {
 
 std::size_t torusIndex(const simulation::TorusGrid& grid, double photonIndex, double column,
                        double opening, double viewing) {
-    const auto asItIs = [](double value) { return value; };
-    const auto logarithm = [](double value) { return std::log10(value); };
-    std::size_t number = nearest(grid.nh_values, column, logarithm);
-    number = number * grid.gamma_values.size() + nearest(grid.gamma_values, photonIndex, asItIs);
-    number = number * grid.tor_values.size() + nearest(grid.tor_values, opening, asItIs);
-    return number * grid.view_values.size() + nearest(grid.view_values, viewing, asItIs);
+    std::vector<double> logColumns;
+    for (const double known : grid.nh_values) logColumns.push_back(std::log10(known));
+    std::size_t number = nearestIn(logColumns, std::log10(column));
+    number = number * grid.gamma_values.size() + nearestIn(grid.gamma_values, photonIndex);
+    number = number * grid.tor_values.size() + nearestIn(grid.tor_values, opening);
+    return number * grid.view_values.size() + nearestIn(grid.view_values, viewing);
 }
 
 double SharedBins::draw(Random& random) const {
