@@ -69,10 +69,8 @@ public:
 
     /// Without undefined ones.
     std::vector<Attitude> read(long mostRows) {
-        long rows = 0;
-        int status = 0;
-        fits_get_num_rows(file_.handle, &rows, &status);
-        require(status, texts_.rows);
+        const long rows = zwutils::countRows(file_);
+        require(file_.status, texts_.rows);
         if (rows > mostRows)
             throw cfaces::Failure(0, "DROVQARF array storage not large enough for quaternions");
         const std::vector<double> times = column("TIME", rows, texts_.timeColumn, texts_.times);

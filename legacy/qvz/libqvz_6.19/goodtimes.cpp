@@ -33,16 +33,16 @@ void tellEmpty() {
     echo({" ", "This GTI file contains NO data!", "Aborting processing of this GTI file."});
 }
 
-Intervals readIntervals(fitsfile* file, const GoodTimeNames& names, double zero, double unit) {
-    int status = 0;
-    long rows = 0;
-    if (fits_get_num_rows(file, &rows, &status)) {
+Intervals readIntervals(zwutils::InputFile& file, const GoodTimeNames& names, double zero,
+                        double unit) {
+    const long rows = zwutils::countRows(file);
+    if (file.status) {
         echo({" "});
-        reportProblem("Could not find TFIELDS from GTI", status);
+        reportProblem("Could not find TFIELDS from GTI", file.status);
         return {};
     }
-    const int start = findEither(file, "START", names.startColumn);
-    const int stop = findEither(file, "STOP", names.stopColumn);
+    const int start = findEither(file.handle, "START", names.startColumn);
+    const int stop = findEither(file.handle, "STOP", names.stopColumn);
     if (rows > 0 && (start == 0 || stop == 0)) {
         echo({" ", start == 0 ? "Could not find START column number"
                               : "Could not find STOP column number"});
@@ -50,11 +50,11 @@ Intervals readIntervals(fitsfile* file, const GoodTimeNames& names, double zero,
         reportProblem("aborting... cannot continue", COL_NOT_FOUND);
         return {};
     }
-    const auto starts = readColumn<double>(file, start, 1, rows, 0, &status);
-    const auto stops = readColumn<double>(file, stop, 1, rows, 0, &status);
-    if (status) {
+    const auto starts = readColumn<double>(file.handle, start, 1, rows, 0, &file.status);
+    const auto stops = readColumn<double>(file.handle, stop, 1, rows, 0, &file.status);
+    if (file.status) {
         echo({" "});
-        reportProblem("Error in reading in GTI values", status);
+        reportProblem("Error in reading in GTI values", file.status);
         return {};
     }
     Intervals intervals;
@@ -177,7 +177,7 @@ GoodTimes readGoodTimes(const std::string& name, const GoodTimeNames& names) {
     const double zero = readTime(file.handle, "TIMEZERO").value_or(0);
     times.start = (readBound(file.handle, "TSTART", names.startKey) + zero) * unit;
     times.stop = (readBound(file.handle, "TSTOP", names.stopKey) + zero) * unit;
-    times.intervals = readIntervals(file.handle, names, zero, unit);
+    times.intervals = readIntervals(file, names, zero, unit);
     requireOrder(times.intervals);
     clip(times);
     setMissingBounds(times);

@@ -162,6 +162,16 @@ TEST_F(TimeSelection, ReadsGoodTimesInSeconds) {
     EXPECT_EQ(odd.times, (Spans{{106.25, 107.25}, {111.25, 122.5}}));
 }
 
+TEST_F(TimeSelection, HasNoGoodTimesFromABrokenFile) {
+    const std::string file = write("gti", {{1, 2}}, 1, 2);
+    std::string bytes = readText(file);
+    bytes.replace(bytes.find("NAXIS2  =") + 10, 20, "      99999999999999");
+    writeText(file, bytes);
+    Spans times{{0, 0}};
+    errorsOf([&] { times = read(file).times; });
+    EXPECT_EQ(times, Spans());
+}
+
 TEST_F(TimeSelection, CutsGoodTimesToTheirFile) {
     const struct {
         Spans times, kept;
