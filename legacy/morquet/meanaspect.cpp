@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
-#include <cstdarg>
 #include <cstdio>
 #include <string>
 #include <vector>
@@ -15,6 +14,7 @@
 #include "printing/printing.h"
 #include "stateblocks.h"
 #include "telescopeframe.h"
+#include "text/formatted.h"
 #include "unitfile.h"
 
 using angles::degrees;
@@ -23,6 +23,7 @@ using morquet::AttitudeRecord;
 using morquet::Direction;
 using morquet::Failure;
 using morquet::TelescopeFrame;
+using text::formatted;
 
 namespace {
 
@@ -31,15 +32,6 @@ constexpr double longestGap = 900;
 constexpr int maneuverBit = 11;
 
 double arcmin(double angle) { return angle / angles::radiansPerArcmin; }
-
-__attribute__((format(printf, 1, 2))) std::string formatted(const char* format, ...) {
-    char text[1000];
-    std::va_list values;
-    va_start(values, format);
-    std::vsnprintf(text, sizeof text, format, values);
-    va_end(values);
-    return text;
-}
 
 /// Mean, spread and extremes, from the differences to the first value.
 class Average {

@@ -4,6 +4,8 @@
 #include <stdexcept>
 #include <string>
 
+#include "text/formatted.h"
+
 namespace simulation {
 
 /// The status stands in the last line that the program writes. The text is whole lines.
@@ -12,6 +14,7 @@ struct Failure : std::runtime_error {
     int status;
 };
 
-std::string formatted(const char* format, ...) __attribute__((format(printf, 1, 2)));
+/// For their texts.
+using text::formatted;
 
 }  // namespace simulation

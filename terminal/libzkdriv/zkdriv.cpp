@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <array>
 #include <bit>
-#include <cstdarg>
 #include <cstdint>
 #include <cstdio>
 #include <cstdlib>
@@ -15,6 +14,7 @@
 #include <utility>
 
 #include "cfaces/cfaces.h"
+#include "text/formatted.h"
 
 namespace {
 
@@ -27,6 +27,7 @@ constexpr float largest = std::numeric_limits<float>::max();
 /// Between two lines that don't join.
 constexpr ZukPoint gap = {largest, largest};
 
+using text::formatted;
 using Colour = std::array<int, 3>;
 
 std::array<Colour, colourCount> firstColours() {
@@ -73,17 +74,6 @@ Driver& driver() {
 Connection& connection() {
     static Connection only;
     return only;
-}
-
-__attribute__((format(printf, 1, 2))) std::string formatted(const char* format, ...) {
-    std::va_list values, again;
-    va_start(values, format);
-    va_copy(again, values);
-    std::string text(std::vsnprintf(nullptr, 0, format, again), '\0');
-    va_end(again);
-    std::vsnprintf(text.data(), text.size() + 1, format, values);
-    va_end(values);
-    return text;
 }
 
 void queue(const std::string& command) { sendSetCmdToZuk(command.c_str(), nullptr, zukQueue); }

@@ -1,8 +1,6 @@
 #include "reports.h"
 
 #include <algorithm>
-#include <cstdarg>
-#include <cstdio>
 
 #include "blocks.h"
 #include "libjyv/messages.h"
@@ -29,15 +27,6 @@ void qvz::stop(Lines lines) {
 
 void qvz::stopIfWanted() {
     if (bail_ != 0) stop({" ", "You have the bailout option set!", "Aborting..."});
-}
-
-std::string qvz::formatted(const char* format, ...) {
-    char text[400];
-    va_list values;
-    va_start(values, format);
-    std::vsnprintf(text, sizeof text, format, values);
-    va_end(values);
-    return text;
 }
 
 namespace {

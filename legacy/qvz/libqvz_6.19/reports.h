@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "text/formatted.h"
+
 namespace qvz {
 
 using Lines = std::initializer_list<std::string_view>;
@@ -20,8 +22,7 @@ void reportProblem(const std::string& message, int status);
 /// Ends it where the user wants that for problems with the input.
 void stopIfWanted();
 
-/// As printf writes it; cut at 399 characters.
-__attribute__((format(printf, 1, 2))) std::string formatted(const char* format, ...);
+using text::formatted;
 /// A number with so many decimals at the end of 20 characters.
 std::string fixedText(double value, int decimals);
 std::string integerText(long long value);
