@@ -39,8 +39,9 @@ std::vector<char> findRows(const Params& par, qorfits::FilePtr table) {
 
 /// Those that tell what the times mean, and whose they are.
 void copyKeywords(fitsfile* from, fitsfile* to, const std::string& name) {
-    for (const char* keyword : {"TELESCOP", "INSTRUME", "OBS_ID", "TIMESYS", "MJDREF", "MJDREFI",
-                                "MJDREFF", "TIMEREF", "TIMEUNIT", "TIMEZERO"}) {
+    for (const char* keyword :
+         {"TELESCOP", "INSTRUME", "OBS_ID", "TIMESYS", "MJDREF", "MJDREFI", "MJDREFF", "TIMEREF",
+          "TIMEUNIT", "TIMEZERO", "TIMEZERI", "TIMEZERF"}) {
         char record[FLEN_CARD] = "";
         int missing = 0, status = 0;
         fits_write_errmark();

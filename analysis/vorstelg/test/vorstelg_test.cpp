@@ -15,7 +15,7 @@ struct Vorstelg : ToolTest {
         : ToolTest("vorstelg",
                    {"infile=in.fits[1]", "outfile=gti.fits", "expr=VALID1==1&&VALID2<3"}) {
         FitsTable table("HEADS", {{"TIME", "1D"}, {"VALID1", "1B"}, {"VALID2", "1B"}});
-        table.key("MJDREFI", 55197);
+        table.key("MJDREFI", 55197).key("TIMEZERI", 7).key("TIMEZERF", 0.5);
         const int good[] = {1, 1, 0, 1, 0, 1};
         for (int i = 0; i < 6; ++i) table.row({10 * i, good[i], i == 5 ? 2 : 0});
         writeFits(folder / "in.fits", {table});
@@ -39,7 +39,10 @@ TEST_F(Vorstelg, WritesIntervalsThatMeetTheCondition) {
     ASSERT_EQ(run({"postfr=0.5", "time=TIME", "prefr=0", "compact=no"}).status, 0);
     EXPECT_THAT(readColumn(folder / "gti.fits", "STDGTI", "START"), ElementsAre(0, 30));
     EXPECT_THAT(readColumn(folder / "gti.fits", "STDGTI", "STOP"), ElementsAre(15, 35));
-    EXPECT_EQ(readKey(folder / "gti.fits", "STDGTI", "MJDREFI"), "55197");
+    const std::pair<const char*, double> zeroPoint[] = {
+        {"MJDREFI", 55197}, {"TIMEZERI", 7}, {"TIMEZERF", 0.5}};
+    for (const auto& [key, value] : zeroPoint)
+        EXPECT_EQ(std::stod(readKey(folder / "gti.fits", "STDGTI", key).value_or("0")), value);
     // Longer than other texts may be, and met by nothing.
     std::string condition = "expr=VALID1==7";
     while (condition.size() < 4000) condition += "||VALID2==7";
