@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <filesystem>
 #include <string_view>
 
 #include "fitsfailure.h"
@@ -15,7 +16,12 @@ using vmqmisc::statusOf;
 fitsfile* OpenFitsFile(const char* name, int mode) {
     fitsfile* file = nullptr;
     int status = 0;
-    fits_open_file(&file, name, mode, &status);
+    std::error_code ignored;
+    // CFITSIO would take brackets in a file's own name for a selection.
+    if (std::filesystem::is_regular_file(name, ignored))
+        fits_open_diskfile(&file, name, mode, &status);
+    else
+        fits_open_file(&file, name, mode, &status);
     return reportFitsFailure("OpenFitsFile", "ffopen", status) ? nullptr : file;
 }
 

@@ -141,9 +141,14 @@ TEST_F(Splitter, NormalModeReachesToTheNextRow) {
         folder.path(),
         {{"range.fits", "BeLVOR", "QZR", "chu123range", 1, "2010-01-01", "data(chu23)"}});
     environment["PATH"] = pathToPrograms();
-    const ProgramResult result = run({"splitmode=normal", "timecut=yes", "cleanup=no",
-                                      "stemout=mine", "outdir=my out", "chu123rangefile=quirn"},
-                                     environment);
+    fs::create_directory(folder / "copy [1]");
+    for (const char* name : {"obs0000000001A06_cl.evt", "heads.hk", "module.hk"})
+        fs::rename(folder / name, folder / ("copy [1]/" + std::string(name)));
+    const ProgramResult result =
+        run({"infile=copy [1]/obs0000000001A06_cl.evt", "chu123hkfile=copy [1]/heads.hk",
+             "hkfile=copy [1]/module.hk", "splitmode=normal", "timecut=yes", "cleanup=no",
+             "stemout=mine", "outdir=my out", "chu123rangefile=quirn"},
+            environment);
     ASSERT_EQ(result.status, 0) << result.out << result.err;
     // The last second has no next row.
     for (int i = 0; i < 7; ++i)
