@@ -271,7 +271,7 @@ private:
                         &out_.status);
         moveTo(file_.events);
         for (const char* key : {"TELESCOP", "INSTRUME", "MJDREF", "MJDREFI", "MJDREFF", "TIMESYS",
-                                "TIMEUNIT", "TIMEZERO", "TIMEREF"}) {
+                                "TIMEUNIT", "TIMEZERO", "TIMEZERI", "TIMEZERF", "TIMEREF"}) {
             char card[FLEN_CARD];
             int missing = 0;
             fits_write_errmark();

@@ -89,6 +89,17 @@ TEST_F(Plovark, ExposuresShrinkAlsoWithoutATotalOfGoodTimes) {
     EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "EVENTS", "EXPOSURE")), 15) << "30 s of 40";
 }
 
+TEST_F(Plovark, NewGoodTimesKeepTheEventsZeroPoint) {
+    FitsTable events("EVENTS", {{"TIME", "1D", "s"}});
+    writeFits(folder / "events.fits", {events.key("TIMEZERI", 7).key("TIMEZERF", 0.5).row({120})});
+    EXPECT_EQ(runScript(reading + "filter time file times.fits\nextract events\n"
+                                  "save events out.fits\nno\nquit\nno")
+                  .status,
+              0);
+    EXPECT_EQ(readKey(folder / "out.fits", "GTI", "TIMEZERI"), "7");
+    EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "GTI", "TIMEZERF")), 0.5);
+}
+
 TEST_F(Plovark, EventsKeepTheirListsAndWholeSecondsCountAsTimes) {
     FitsTable lists("EVENTS", {{"TIME", "1J", "s"}, {"HITS", "1PJ"}});
     lists.row({100, std::vector<double>{1, 2}}).row({130, std::vector<double>{3}});
