@@ -13,15 +13,6 @@ using modulework::Value;
 
 namespace {
 
-std::string formattedList(const char* format, va_list arguments) {
-    va_list again;
-    va_copy(again, arguments);
-    std::string text(std::vsnprintf(nullptr, 0, format, again), '\0');
-    va_end(again);
-    std::vsnprintf(text.data(), text.size() + 1, format, arguments);
-    return text;
-}
-
 bool readText(int (*read)(const char*, char*), const char* name, std::string& text) {
     char buffer[QMBMAXLINE];
     if (read(name, buffer) != 0) return false;
@@ -80,18 +71,10 @@ private:
 
 }  // namespace
 
-std::string modulework::formatted(const char* format, ...) {
-    va_list arguments;
-    va_start(arguments, format);
-    std::string text = formattedList(format, arguments);
-    va_end(arguments);
-    return text;
-}
-
 void modulework::fail(const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
-    const std::string text = formattedList(format, arguments);
+    const std::string text = text::formattedList(format, arguments);
     va_end(arguments);
     throw std::runtime_error(text);
 }

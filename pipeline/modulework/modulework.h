@@ -8,9 +8,11 @@
 #include <variant>
 #include <vector>
 
+#include "text/formatted.h"
+
 namespace modulework {
 
-std::string formatted(const char* format, ...) __attribute__((format(printf, 1, 2)));
+using text::formatted;
 
 /// A failure whose message has been written already; its text is empty.
 struct ReportedFailure : std::runtime_error {
