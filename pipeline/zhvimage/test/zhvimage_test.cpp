@@ -2,6 +2,7 @@
 
 #include "testdata/observation.h"
 #include "testing/checksums.h"
+#include "testing/imagespot.h"
 #include "testing/tooltest.h"
 
 using testing::HasSubstr;
@@ -23,22 +24,6 @@ protected:
     }
 };
 
-struct Spot {
-    double sum = 0, x = 0, y = 0;  ///< pixels count from 1
-};
-
-Spot spotIn(const std::string& path) {
-    const std::vector<std::vector<double>> rows = readPixelRows(path, "");
-    Spot spot;
-    for (std::size_t y = 0; y < rows.size(); ++y)
-        for (std::size_t x = 0; x < rows[y].size(); ++x) {
-            spot.sum += rows[y][x];
-            spot.x += rows[y][x] * (x + 1);
-            spot.y += rows[y][x] * (y + 1);
-        }
-    return {spot.sum, spot.x / spot.sum, spot.y / spot.sum};
-}
-
 }  // namespace
 
 TEST_F(Image, ShowsEventsWhereTheyAre) {
@@ -49,7 +34,7 @@ TEST_F(Image, ShowsEventsWhereTheyAre) {
     for (const auto& [type, x, y] : cases) {
         const ProgramResult result = run({std::string("image_type=") + type, "clobber=yes"});
         ASSERT_EQ(result.status, 0) << type << result.err;
-        const Spot spot = spotIn(folder / "image.fits");
+        const ImageSpot spot(readPixelRows(folder / "image.fits", ""));
         EXPECT_NEAR(spot.x, x, 0.5) << type;
         EXPECT_NEAR(spot.y, y, 0.5) << type;
         EXPECT_EQ(std::fmod(spot.sum, 2), 0) << type;  // two events on each pixel they cover

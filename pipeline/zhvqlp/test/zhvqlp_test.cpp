@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "testdata/observation.h"
+#include "testing/imagespot.h"
 #include "testing/tooltest.h"
 
 using testing::HasSubstr;
@@ -62,16 +63,10 @@ TEST_F(QuickLook, WritesTheSkyImage) {
     ASSERT_EQ(plot().status, 0);
     const std::vector<std::vector<double>> rows = readPixelRows(folder / "sky.fits", "");
     ASSERT_EQ(rows.size(), 768u);
-    double sum = 0, x = 0, y = 0;
-    for (std::size_t j = 0; j < rows.size(); ++j)
-        for (std::size_t i = 0; i < rows[j].size(); ++i) {
-            sum += rows[j][i];
-            x += rows[j][i] * static_cast<double>(i + 1);
-            y += rows[j][i] * static_cast<double>(j + 1);
-        }
-    EXPECT_GT(sum, 0);
-    EXPECT_NEAR(x / sum, 350.25, 0.5);  // sky pixel 700 in cells of two
-    EXPECT_NEAR(y / sum, 400.25, 0.5);
+    const ImageSpot spot(rows);
+    EXPECT_GT(spot.sum, 0);
+    EXPECT_NEAR(spot.x, 350.25, 0.5);  // sky pixel 700 in cells of two
+    EXPECT_NEAR(spot.y, 400.25, 0.5);
     EXPECT_EQ(std::stod(*readKey(folder / "sky.fits", "", "CRPIX1")), 384.5);
     EXPECT_EQ(std::stod(*readKey(folder / "sky.fits", "", "CDELT1")), -0.0006);
 }

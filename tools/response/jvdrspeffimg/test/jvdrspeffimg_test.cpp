@@ -8,6 +8,7 @@
 #include "testdata/responsematrix.h"
 #include "testdata/tracedphotons.h"
 #include "testing/calibrationdatabase.h"
+#include "testing/imagespot.h"
 #include "testing/tooltest.h"
 #include "trasv.h"
 
@@ -32,22 +33,6 @@ std::vector<TestPhoton> arriving(const TestTrace& trace, const std::vector<int>&
         }
     return photons;
 }
-
-/// What an image adds up to, and where its middle is.
-struct Spot {
-    explicit Spot(const Pixels& rows) {
-        for (std::size_t row = 0; row < rows.size(); ++row)
-            for (std::size_t column = 0; column < rows[row].size(); ++column) {
-                const double value = rows[row][column];
-                sum += value;
-                x += value * static_cast<double>(column + 1);
-                y += value * static_cast<double>(row + 1);
-            }
-        x /= sum;
-        y /= sum;
-    }
-    double sum = 0, x = 0, y = 0;
-};
 
 struct Jvdrspeffimg : ToolTest {
     Jvdrspeffimg()
@@ -178,7 +163,7 @@ TEST_F(Jvdrspeffimg, MakesFlatFieldsInEachSystem) {
                  {"FOC", 24.5 + 5, 24.5 + 5, 4, "FOCX"},
                  {"Sky", 24.5 + 5, 24.5 + 5, 4, "RA---TAN"}};
     for (const auto& [system, x, y, sum, type] : cases) {
-        const Spot spot(flatField({"qefile=none", "stopsys=" + std::string(system)}));
+        const ImageSpot spot(flatField({"qefile=none", "stopsys=" + std::string(system)}));
         EXPECT_NEAR(spot.sum, sum, 1e-5) << system;
         EXPECT_NEAR(spot.x, x, 1e-5) << system;
         EXPECT_NEAR(spot.y, y, 1e-5) << system;
@@ -191,7 +176,7 @@ TEST_F(Jvdrspeffimg, PutsTheSkysDirectionsIntoTheHeader) {
     auto map = exposureMap({});
     map[0].key("PA_NOM", 30.0);
     writeFits(folder / "map.fits", map);
-    const Spot spot(flatField({"stopsys=SKY"}));
+    const ImageSpot spot(flatField({"stopsys=SKY"}));
     double ra = 0, dec = 0;
     const auto key = [&](const std::string& name) {
         return std::stod(readKey(folder / "flat.fits", "", name).value());

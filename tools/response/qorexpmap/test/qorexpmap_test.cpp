@@ -12,6 +12,7 @@
 #include "testdata/instrumentmap.h"
 #include "testdata/observation.h"
 #include "testing/calibrationdatabase.h"
+#include "testing/imagespot.h"
 #include "testing/tooltest.h"
 
 using testing::AllOf, testing::DoubleNear, testing::Each, testing::ElementsAre, testing::HasSubstr;
@@ -22,22 +23,6 @@ namespace {
 using Rows = std::vector<std::vector<double>>;
 
 constexpr double arcmin = 1 / 60.0;  // degrees
-
-struct Point {
-    double x, y;
-};
-
-/// The centre of what an image holds, in pixels counted from 1.
-Point centroid(const Rows& image) {
-    double sum = 0, x = 0, y = 0;
-    for (size_t row = 0; row < image.size(); ++row)
-        for (size_t column = 0; column < image[row].size(); ++column) {
-            sum += image[row][column];
-            x += image[row][column] * static_cast<double>(column + 1);
-            y += image[row][column] * static_cast<double>(row + 1);
-        }
-    return {x / sum, y / sum};
-}
 
 Rows onePixel(int size, int x, int y) {
     Rows pixels(size, std::vector<double>(size));
@@ -158,9 +143,9 @@ TEST_F(Qorexpmap, RegridsToTheFocalPlane) {
                                        .key("FOC_ROTD", 90.0)});
     ASSERT_EQ(run({"stopsys=Foc", "instmap=one.map"}).status, 0);
     // From FOC's centre, at (4.5, 3) in DET, the pixel lies 2.5 to the left and 2 up.
-    const auto [xFoc, yFoc] = centroid(image());
-    EXPECT_NEAR(xFoc, 12.5 - 2 * 2, 1e-3);
-    EXPECT_NEAR(yFoc, 12.5 - 2 * 2.5, 1e-3);
+    const ImageSpot spot(image());
+    EXPECT_NEAR(spot.x, 12.5 - 2 * 2, 1e-3);
+    EXPECT_NEAR(spot.y, 12.5 - 2 * 2.5, 1e-3);
     double highest = 0;
     for (const auto& row : image()) highest = std::max(highest, *std::ranges::max_element(row));
     EXPECT_NEAR(highest, 100, 1e-3) << "pixels wholly inside keep the value";
@@ -198,9 +183,9 @@ TEST_F(Qorexpmap, RegridsToTheSky) {
         ASSERT_EQ(
             convertToHigherCoordSkyAtt(read, &xSky, &ySky, foc, &attitude, still, xSky, ySky, 0),
             0);
-        const auto [xImage, yImage] = centroid(image());
-        EXPECT_NEAR(xImage, xSky, 0.01);
-        EXPECT_NEAR(yImage, ySky, 0.01);
+        const ImageSpot spot(image());
+        EXPECT_NEAR(spot.x, xSky, 0.01);
+        EXPECT_NEAR(spot.y, ySky, 0.01);
         // A pixel of SKY in degrees.
         EXPECT_NEAR(std::stod(*key("", "CDELT2")), read->systems.back().y_scale, 1e-12);
         EXPECT_NEAR(std::stod(*key("", "CRVAL1")), raNominal, 1e-12);
