@@ -14,6 +14,7 @@
 using quicklook::Cells;
 using quicklook::EventImages;
 using quicklook::SkyAxis;
+using quicklook::SkyDirection;
 
 namespace {
 
@@ -61,12 +62,8 @@ void drawImage(const EventImages& images, const Cells& cells) {
     quicklook::drawColourScale(2.9F, low, high, "counts/sky-pixel");
 }
 
-struct Direction {
-    double ra, dec;
-};
-
-std::optional<Direction> directionAt(const SkyAxis& x, const SkyAxis& y, double place) {
-    Direction direction{};
+std::optional<SkyDirection> directionAt(const SkyAxis& x, const SkyAxis& y, double place) {
+    SkyDirection direction{};
     int status = 0;
     fits_pix_to_world(place, place, x.reference, y.reference, x.referencePixel, y.referencePixel,
                       x.increment, y.increment, 0, const_cast<char*>("-TAN"), &direction.ra,
@@ -84,7 +81,7 @@ void drawPixelAxes() {
     cpgmtxt("r", 3, 0.5F, 0.5F, "Sky Coordinate Y (pixel)");
 }
 
-void drawSkyAxes(const Direction& first, const Direction& last) {
+void drawSkyAxes(const SkyDirection& first, const SkyDirection& last) {
     constexpr double secondsOfTime = 240, arcseconds = 3600;
     // Across the 0 of right ascension, the field's other side has negative ones.
     const double circle = std::abs(first.ra - last.ra) > 180 ? 360 : 0;
