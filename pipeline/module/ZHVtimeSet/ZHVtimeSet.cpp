@@ -18,12 +18,12 @@
 #include "zhv_tick2ti/tick2ti.h"
 
 using eventbank::Key;
+using intervals::Interval;
 using modulework::check;
 using modulework::enter;
 using modulework::FileName;
 using modulework::formatted;
 using modulework::Setting;
-using zhvtimes::Interval;
 
 const char ZHVtimeSet_version[] = "version 1.9";
 

@@ -1,14 +1,14 @@
 #include "goodtimes.h"
 
-std::vector<zhvtimes::Interval> zhvtimes::goodTimes(const std::vector<double>& times,
-                                                    double tolerance) {
-    std::vector<Interval> intervals;
+std::vector<intervals::Interval> zhvtimes::goodTimes(const std::vector<double>& times,
+                                                     double tolerance) {
+    std::vector<intervals::Interval> found;
     for (const double time : times) {
         if (time == 0) continue;
-        if (intervals.empty() || time > intervals.back().stop + tolerance)
-            intervals.push_back({time, time});
+        if (found.empty() || time > found.back().stop + tolerance)
+            found.push_back({time, time});
         else
-            intervals.back().stop = time;
+            found.back().stop = time;
     }
-    return intervals;
+    return found;
 }

@@ -2,14 +2,12 @@
 
 #include <vector>
 
-namespace zhvtimes {
+#include "arithmetic/intervals.h"
 
-struct Interval {
-    double start, stop;
-};
+namespace zhvtimes {
 
 /// The times without gaps longer than the tolerance. Times are sorted; those of exactly 0 are of
 /// events without one.
-std::vector<Interval> goodTimes(const std::vector<double>& times, double tolerance);
+std::vector<intervals::Interval> goodTimes(const std::vector<double>& times, double tolerance);
 
 }  // namespace zhvtimes
