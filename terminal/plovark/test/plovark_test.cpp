@@ -91,7 +91,9 @@ TEST_F(Plovark, ExposuresShrinkAlsoWithoutATotalOfGoodTimes) {
 
 TEST_F(Plovark, NewGoodTimesKeepTheEventsZeroPoint) {
     FitsTable events("EVENTS", {{"TIME", "1D", "s"}});
-    writeFits(folder / "events.fits", {events.key("TIMEZERI", 7).key("TIMEZERF", 0.5).row({120})});
+    events.key("MJDREFI", 51910).key("MJDREFF", 0.5).key("TIMEZERI", 7).key("TIMEZERF", 0.5);
+    events.key("TSTART", 100.0).key("TSTOP", 200.0).row({120});
+    writeFits(folder / "events.fits", {events});
     EXPECT_EQ(runScript(reading + "filter time file times.fits\nextract events\n"
                                   "save events out.fits\nno\nquit\nno")
                   .status,
