@@ -10,6 +10,7 @@
 #include <string>
 
 #include "reports.h"
+#include "text/formatted.h"
 #include "zwio.h"
 
 namespace {
@@ -46,7 +47,7 @@ void Error(const char* routine, const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
     std::string line =
-        lineStart(vmqmisc::toolName(), routine) + vmqmisc::printed(format, arguments);
+        lineStart(vmqmisc::toolName(), routine) + text::formattedList(format, arguments);
     va_end(arguments);
     if (line.size() > mostLetters) line.resize(mostLetters);
     zovtaq_chat(0, "%s\n", line.c_str());
@@ -83,7 +84,7 @@ void Infolines(int level, const char* format, ...) {
     if (level > verbosity) return;
     va_list arguments;
     va_start(arguments, format);
-    const std::string text = vmqmisc::printed(format, arguments).substr(0, mostLetters + 1);
+    const std::string text = text::formattedList(format, arguments).substr(0, mostLetters + 1);
     va_end(arguments);
     constexpr int terminalWidth = 80;
     char** lines = nullptr;

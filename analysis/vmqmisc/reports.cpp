@@ -1,8 +1,7 @@
 #include "reports.h"
 
-#include <cstdio>
-
 #include "messages.h"
+#include "text/formatted.h"
 #include "zwio.h"
 #include "zwutils.h"
 
@@ -12,19 +11,10 @@ std::string vmqmisc::toolName() {
     return name;
 }
 
-std::string vmqmisc::printed(const char* format, va_list arguments) {
-    va_list again;
-    va_copy(again, arguments);
-    std::string text(std::vsnprintf(nullptr, 0, format, arguments), ' ');
-    std::vsnprintf(text.data(), text.size() + 1, format, again);
-    va_end(again);
-    return text;
-}
-
 void vmqmisc::tell(int level, const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
-    const std::string text = printed(format, arguments);
+    const std::string text = text::formattedList(format, arguments);
     va_end(arguments);
     zovtaq_chat(level, "%s: %s", toolName().c_str(), text.c_str());
 }
@@ -32,7 +22,7 @@ void vmqmisc::tell(int level, const char* format, ...) {
 vmqmisc::Failure& vmqmisc::Failure::line(const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
-    lines_.push_back({level_, "Error: " + printed(format, arguments)});
+    lines_.push_back({level_, "Error: " + text::formattedList(format, arguments)});
     va_end(arguments);
     return *this;
 }
@@ -40,7 +30,7 @@ vmqmisc::Failure& vmqmisc::Failure::line(const char* format, ...) {
 vmqmisc::Failure& vmqmisc::Failure::plain(const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
-    lines_.push_back({level_, printed(format, arguments)});
+    lines_.push_back({level_, text::formattedList(format, arguments)});
     va_end(arguments);
     return *this;
 }

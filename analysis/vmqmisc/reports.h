@@ -11,8 +11,6 @@ namespace vmqmisc {
 
 std::string toolName();
 
-std::string printed(const char* format, va_list arguments);
-
 /// Writes the text behind the tool's name at a chatter level.
 void tell(int level, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
