@@ -7,11 +7,13 @@
 #include <array>
 #include <cerrno>
 #include <cstdio>
+#include <cstring>
 #include <map>
+#include <set>
 #include <utility>
 
 #include "jyv.h"
-#include "words.h"
+#include "messages.h"
 
 namespace jyv {
 namespace {
@@ -39,16 +41,18 @@ public:
         return line;
     }
 
-    void writeLine(std::string_view text) {
+    /// 0, or the system's error number.
+    int writeLine(std::string_view text) {
         if (!isWriting_) cutHere();
         isWriting_ = true;
         const std::string line = std::string(text) + '\n';
         for (std::size_t done = 0; done < line.size();) {
             const ssize_t count = ::write(descriptor_, line.data() + done, line.size() - done);
             if (count < 0 && errno == EINTR) continue;
-            if (count <= 0) return;
+            if (count < 0) return errno;
             done += count;
         }
+        return 0;
     }
 
     void moveTo(off_t offset, int origin) {
@@ -95,6 +99,12 @@ TextFile* find(int unit) {
     return found == files().end() ? nullptr : &found->second;
 }
 
+/// Units of which an error was told; a listing may have thousands of lines.
+std::set<int>& failedUnits() {
+    static std::set<int> all;
+    return all;
+}
+
 int openScratch() {
     char name[] = "/tmp/unitXXXXXX";
     const int descriptor = mkostemp(name, O_CLOEXEC);
@@ -131,7 +141,11 @@ std::optional<std::string> readLine(int unit) {
     return file ? file->readLine() : std::nullopt;
 }
 void writeLine(int unit, std::string_view line) {
-    if (TextFile* file = find(unit)) file->writeLine(line);
+    TextFile* file = find(unit);
+    const int failed = file ? file->writeLine(line) : EBADF;
+    if (!failed || !failedUnits().insert(unit).second) return;
+    error(file ? "can't write " + file->name + ": " + std::strerror(failed)
+               : "lines are lost, since no file is open on unit " + std::to_string(unit));
 }
 bool isOpen(int unit) { return find(unit); }
 std::string nameOf(int unit) {
@@ -141,6 +155,7 @@ std::string nameOf(int unit) {
 void close(int unit, bool deleteIt) {
     if (deleteIt && isOpen(unit)) unlink(nameOf(unit).c_str());
     files().erase(unit);
+    failedUnits().erase(unit);
 }
 void rewind(int unit) {
     if (TextFile* file = find(unit)) file->moveTo(0, SEEK_SET);

@@ -21,7 +21,8 @@ enum class Mode {
 int open(int unit, const std::string& name, Mode mode);
 /// Nothing at the end of the file, and when the unit isn't open.
 std::optional<std::string> readLine(int unit);
-/// The line becomes the last one of the file.
+/// The line becomes the last one of the file. The first one that a unit loses, on a full disk or
+/// because no file is open, is an error message.
 void writeLine(int unit, std::string_view line);
 bool isOpen(int unit);
 /// As it was opened; empty when it isn't open.

@@ -18,6 +18,7 @@
 #include "testing/scratchfolder.h"
 
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::ExitedWithCode;
 
 namespace {
@@ -153,6 +154,21 @@ TEST_F(Terminal, TextUnitsReadAndWriteLines) {
     EXPECT_EQ(readText(name), "one\r\nnew\nmore\n");
     jyv::close(7, true);
     EXPECT_NE(access(name.c_str(), F_OK), 0);
+}
+
+TEST_F(Terminal, ALostLineIsAnErrorOnce) {
+    ASSERT_EQ(jyv::open(7, "/dev/full", jyv::Mode::old), 0);
+    const std::pair<int, std::string> cases[] = {
+        {7, "can't write /dev/full: No space left on device"},
+        {8, "lines are lost, since no file is open on unit 8"},
+    };
+    for (const auto& [unit, message] : cases) {
+        jyv::resetStatus();
+        EXPECT_THAT(written([&] { jyv::writeLine(unit, "one"), jyv::writeLine(unit, "two"); })[1],
+                    EndsWith(" : " + message + "\n"));
+        EXPECT_EQ(jyv::programStatus(), 1) << message;
+    }
+    jyv::close(7);
 }
 
 TEST_F(Terminal, LogSplitsLongLinesAndContinuesOrReplacesFiles) {
