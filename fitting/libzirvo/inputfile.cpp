@@ -1,5 +1,6 @@
 #include "inputfile.h"
 
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/inputnames.h"
 #include "streams.h"
 
@@ -9,7 +10,8 @@ InputFile::InputFile(const std::string& path) : path_(path) {
     int status = 0;
     try {
         pathOnDisk_ = zwutils::inputPath(path);
-        zwutils::openStored(pathOnDisk_, zwutils::inputSelection(path), &file_, &status);
+        fitscalls::openNamed({pathOnDisk_, zwutils::inputSelection(path)}, READONLY, &file_,
+                             &status);
     } catch (const std::runtime_error& error) {
         throw YellowAlert(error.what());
     }

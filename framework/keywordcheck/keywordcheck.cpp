@@ -1,26 +1,11 @@
 #include "keywordcheck.h"
 
 #include <algorithm>
-#include <cmath>
 
+#include "fitscalls/fitscalls.h"
 #include "libqorlog_1.0/report.h"
-#include "zwutils.h"
 
 using qorlog::fail;
-
-namespace {
-
-constexpr double secondsPerDay = 86400;
-
-/// The day from which the table's times count, or NaN where it tells none.
-double readEpoch(qorfits::FilePtr table) {
-    int status = 0, shiftStatus = 0;
-    const double date = ZWget_frac_time(qorfits::cfitsio(table), "MJDREF", &status);
-    const double shift = ZWget_frac_time(qorfits::cfitsio(table), "TIMEZERO", &shiftStatus);
-    return status ? NAN : date + (shiftStatus ? 0 : shift / secondsPerDay);
-}
-
-}  // namespace
 
 std::string keywordcheck::requireKeyword(qorfits::FilePtr file, const std::string& keyword,
                                          const std::vector<std::string>& legal,
@@ -35,8 +20,7 @@ std::string keywordcheck::requireKeyword(qorfits::FilePtr file, const std::strin
 
 void keywordcheck::requireSameEpoch(qorfits::FilePtr table, qorfits::FilePtr joined,
                                     std::source_location where) {
-    // Dates may be rounded, by less than a second.
-    if (std::abs(readEpoch(table) - readEpoch(joined)) * secondsPerDay > 1)
+    if (!fitscalls::haveSameEpoch(qorfits::cfitsio(table), qorfits::cfitsio(joined)))
         fail("the times in " + qorfits::fileName(joined) +
                  " and the other input count from different dates (MJDREF and TIMEZERO)",
              where);

@@ -8,12 +8,16 @@
 
 #include <fitsio.h>
 
+#include <cstdlib>
+#include <cstring>
 #include <span>
+#include <string>
 
 // CFITSIO exports these, but C++ can't include the header that declares them.
 extern "C" int ffiblk(fitsfile* fits, long blocks, int behindData, int* status);
 extern "C" int ffdblk(fitsfile* fits, long blocks, int* status);
 extern "C" int ffpdfl(fitsfile* fits, int* status);
+extern "C" fitsfile* gFitsFiles[];
 
 namespace cfitsiostate {
 
@@ -21,6 +25,12 @@ namespace cfitsiostate {
 
 /// Gone with the last handle.
 inline const char* fileName(const fitsfile* file) { return file->Fptr->filename; }
+/// From now on CFITSIO takes it for that file, for one thing when it is opened once more.
+inline void setFileName(fitsfile* file, const std::string& path) {
+    std::free(file->Fptr->filename);
+    file->Fptr->filename = ::strdup(path.c_str());
+    file->Fptr->noextsyntax = 1;  // brackets belong to the name
+}
 /// Bytes without those that wait in CFITSIO's buffers; of a packed file, unpacked.
 inline long long fileSize(const fitsfile* file) { return file->Fptr->filesize; }
 /// With them.
@@ -31,6 +41,15 @@ inline bool isWritable(const fitsfile* file) { return file->Fptr->writemode == R
 /// CFITSIO then takes the table that it leaves for unchanged.
 inline void keepFromWriting(fitsfile* file) { file->Fptr->writemode = READONLY; }
 inline void letWriteAgain(fitsfile* file) { file->Fptr->writemode = READWRITE; }
+
+// Unit numbers, by which older callers know open files
+
+inline bool isFreeUnit(int unit) {
+    constexpr int unitCount = 10000;
+    // Those handed out by ftgiou_ hold a 1 until a file is opened on them.
+    return unit > 0 && unit < unitCount && reinterpret_cast<std::size_t>(gFitsFiles[unit]) <= 1;
+}
+inline void setUnit(int unit, fitsfile* file) { gFitsFiles[unit] = file; }
 
 // The HDU. It starts with its header and ends with a full block.
 

@@ -6,6 +6,7 @@
 #include "cloneinplace.h"
 #include "errors.h"
 #include "file.h"
+#include "fitscalls/fitscalls.h"
 #include "headercopy.h"
 #include "libzwutils_2.7/gzip.h"
 #include "libzwutils_2.7/inputnames.h"
@@ -24,7 +25,7 @@ std::unique_ptr<QorFitsFile> openInput(const std::string& name, const std::strin
     const std::string path = zwutils::inputPath(name), selection = zwutils::inputSelection(name);
     fitsfile* fits = nullptr;
     int status = 0;
-    zwutils::openStored(location, selection, &fits, &status);
+    fitscalls::openNamed({location, selection}, READONLY, &fits, &status);
     if (status == BAD_HDU_NUM && !selection.empty())
         checkWhole(openInput(path, location)->toReadKeywords(), path);
     if (status == BAD_HDU_NUM) fail("there is no such extension: " + name);

@@ -2,9 +2,8 @@
 
 #include <string>
 
+#include "fitscalls/fitscalls.h"
 #include "inputnames.h"
-
-#include "cfitsiostate/cfitsiostate.h"
 
 namespace zwutils {
 
@@ -24,11 +23,7 @@ struct InputFile {
 
 /// The current table's rows. The status is END_OF_FILE when the file has no room for them.
 inline long countRows(InputFile& file) {
-    long rows = 0;
-    if (fits_get_num_rows(file.handle, &rows, &file.status)) return 0;
-    if (cfitsiostate::dataEnd(file.handle) > cfitsiostate::fileSize(file.handle))
-        file.status = END_OF_FILE;
-    return rows;
+    return static_cast<long>(fitscalls::countRows(file.handle, &file.status));
 }
 
 }  // namespace zwutils

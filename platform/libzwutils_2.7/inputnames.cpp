@@ -1,41 +1,18 @@
 #include "inputnames.h"
 
-#include <fcntl.h>
-#include <pwd.h>
-#include <unistd.h>
-
 #include <cctype>
-#include <filesystem>
 #include <fstream>
 #include <stdexcept>
 
+#include "fitscalls/fitscalls.h"
 #include "outputs.h"
 #include "text/text.h"
 
 namespace {
 
-struct NameParts {
-    char type[FLEN_FILENAME] = "", path[FLEN_FILENAME] = "", output[FLEN_FILENAME] = "",
-         extension[FLEN_FILENAME] = "", rows[FLEN_FILENAME] = "", bins[FLEN_FILENAME] = "",
-         columns[FLEN_FILENAME] = "";
-};
+bool isFile(const std::string& path) { return fitscalls::isFile(zwutils::currentPath(path)); }
 
-/// What CFITSIO reads in a name.
-NameParts split(const std::string& name) {
-    NameParts parts;
-    int status = 0;
-    if (name.size() >= FLEN_FILENAME)
-        throw std::runtime_error("the file name is too long: " + name);
-    fits_parse_input_url(const_cast<char*>(name.c_str()), parts.type, parts.path, parts.output,
-                         parts.extension, parts.rows, parts.bins, parts.columns, &status);
-    if (status) throw std::runtime_error("can't understand the file name " + name);
-    return parts;
-}
-
-bool isFile(const std::string& path) {
-    std::error_code ignored;
-    return std::filesystem::is_regular_file(zwutils::currentPath(path), ignored);
-}
+fitscalls::Name split(const std::string& name) { return fitscalls::split(name, isFile); }
 
 /// Splits at commas and blanks outside brackets, which hold filters.
 std::vector<std::string> splitNames(const std::string& text) {
@@ -69,29 +46,14 @@ std::vector<std::string> readNames(const std::string& path) {
     return names;
 }
 
-/// "~NAME/" is the home folder of a user. Where there is none of that name, CFITSIO crashes.
-std::string withoutUnknownHome(const std::string& path) {
-    if (!path.starts_with('~')) return path;
-    const std::string user = path.substr(1, path.find('/') - 1);
-    return user.empty() || ::getpwnam(user.c_str()) ? path : "./" + path;
-}
-
 }  // namespace
 
-std::string zwutils::inputPath(const std::string& name) {
-    for (size_t end = name.size(); end != name.npos && end > 0; end = name.rfind('[', end - 1))
-        if (isFile(name.substr(0, end))) return name.substr(0, end);
-    return split(name).path;
-}
+std::string zwutils::inputPath(const std::string& name) { return split(name).path; }
 
-std::string zwutils::inputSelection(const std::string& name) {
-    const std::string path = inputPath(name);
-    return name.substr(name.find(path) + path.size());
-}
+std::string zwutils::inputSelection(const std::string& name) { return split(name).selection; }
 
 bool zwutils::isFiltered(const std::string& name) {
-    const NameParts parts = split("file" + inputSelection(name));
-    return *parts.output || *parts.rows || *parts.bins || *parts.columns;
+    return fitscalls::isFiltered(inputSelection(name));
 }
 
 std::string zwutils::outputPath(const std::string& name) {
@@ -101,26 +63,13 @@ std::string zwutils::outputPath(const std::string& name) {
     return path;
 }
 
-int zwutils::openStored(const std::string& name, const std::string& selection, fitsfile** file,
-                        int* status) {
-    const std::string location = withoutUnknownHome(name);
-    std::error_code ignored;
-    if (*status == 0 && selection.empty() && std::filesystem::is_regular_file(location, ignored))
-        return fits_open_diskfile(file, location.c_str(), READONLY, status);
-    // CFITSIO would take these for the beginning of the selection. A link has none.
-    const bool needsLink = location.find_first_of("[(+") != location.npos;
-    const int descriptor = needsLink ? ::open(location.c_str(), O_RDONLY | O_CLOEXEC) : -1;
-    const std::string path =
-        descriptor < 0 ? location : "/proc/self/fd/" + std::to_string(descriptor);
-    fits_open_file(file, (path + selection).c_str(), READONLY, status);
-    if (descriptor >= 0) ::close(descriptor);
-    return *status;
-}
-
 int zwutils::openInput(const std::string& name, fitsfile** file, int* status) {
+    if (*status) return *status;
     try {
         noteInput(name);
-        return openStored(currentPath(inputPath(name)), inputSelection(name), file, status);
+        const fitscalls::Name parts = split(name);
+        return fitscalls::openNamed({currentPath(parts.path), parts.selection}, READONLY, file,
+                                    status);
     } catch (const std::runtime_error& error) {
         fits_write_errmsg(error.what());
         return *status = FILE_NOT_OPENED;

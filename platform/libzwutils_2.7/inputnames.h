@@ -23,9 +23,6 @@ std::string outputPath(const std::string& name);
 /// file's own name may have brackets in it, an output of this run is found before it has its name,
 /// and the run's later outputs spare the file. Returns the status.
 int openInput(const std::string& name, fitsfile** file, int* status);
-/// The same for a file that lies at the location, and that nobody need spare.
-int openStored(const std::string& location, const std::string& selection, fitsfile** file,
-               int* status);
 
 /// "@name" stands for the names in the file so called, one a line; other texts for the names they
 /// hold, separated by commas or blanks. Throws std::runtime_error for a list that can't be read.

@@ -12,6 +12,7 @@
 
 #include "cfitsiostate/cfitsiostate.h"
 #include "fits.h"
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/inputnames.h"
 #include "libzwutils_2.7/outputs.h"
 
@@ -20,8 +21,8 @@ namespace {
 
 void open(Fits& file) {
     const std::string& name = file.name();
-    zwutils::openStored(zwutils::inputPath(name), zwutils::inputSelection(name), &file.handle,
-                        &file.status);
+    fitscalls::openNamed({zwutils::inputPath(name), zwutils::inputSelection(name)}, READONLY,
+                         &file.handle, &file.status);
     file.check("open");
 }
 

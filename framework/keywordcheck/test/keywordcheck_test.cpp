@@ -46,6 +46,10 @@ TEST(RequireSameEpoch, ComparesTheDatesFromWhichTimesCount) {
         {{{"MJDREF", 56658.25001}}, true},
         {{{"MJDREF", 56658.25}, {"TIMEZERO", 50}}, false},
         {{{"MJDREF", 56658.5}, {"TIMEZERO", -21600}}, true},
+        {{{"MJDREFI", 56658}}, false},
+        {{{"MJDREFI", 56659}}, false},
+        {{{"TIMEZERO", 50}}, false},
+        {{{"TIMEZERO", 0}}, true},
         {{}, true},
     };
     for (const auto& [keys, isSame] : cases) {

@@ -1,0 +1,111 @@
+#include <algorithm>
+#include <type_traits>
+
+#include "celltexts/celltexts.h"
+#include "cfitsiostate/cfitsiostate.h"
+#include "fitscalls.h"
+
+namespace fitscalls {
+namespace {
+
+/// How many values a cell has; -1 for lists, each of which has its own length.
+long long valuesPerCell(fitsfile* file, int column, int* status) {
+    int type = 0;
+    LONGLONG count = 0, width = 0;
+    fits_get_coltypell(file, column, &type, &count, &width, status);
+    if (type < 0) return -1;
+    return type == TSTRING && width > 0 ? count / width : count;
+}
+
+/// Values that follow each other in the table.
+template <typename T>
+std::vector<T> readRun(fitsfile* file, int column, long long row, long long count, const T& ifNull,
+                       int* status) {
+    constexpr int type = std::is_same_v<T, int>         ? TINT
+                         : std::is_same_v<T, long long> ? TLONGLONG
+                         : std::is_same_v<T, float>     ? TFLOAT
+                                                        : TDOUBLE;
+    std::vector<T> values(count);
+    std::vector<char> isNull(count);
+    int anyNull = 0;
+    fits_read_colnull(file, type, column, row, 1, count, values.data(), isNull.data(), &anyNull,
+                      status);
+    for (long long i = 0; anyNull && i < count; ++i)
+        if (isNull[i]) values[i] = ifNull;
+    return values;
+}
+
+template <>
+std::vector<std::string> readRun(fitsfile* file, int column, long long row, long long count,
+                                 const std::string& ifNull, int* status) {
+    return celltexts::read(file, column, row, 1, count, ifNull, status);
+}
+
+bool isEmptyList(fitsfile* file, int column, long long row, int* status) {
+    LONGLONG length = 0, offset = 0;
+    fits_read_descriptll(file, column, row, &length, &offset, status);
+    return length == 0;
+}
+
+}  // namespace
+
+int findColumn(fitsfile* file, const std::string& name) {
+    const Quiet quiet;
+    int column = 0, status = 0;
+    if (name.empty()) return 0;
+    fits_get_colnum(file, CASEINSEN, const_cast<char*>(name.c_str()), &column, &status);
+    return status == 0 || status == COL_NOT_UNIQUE ? column : 0;
+}
+
+bool isComplete(fitsfile* file) {
+    return cfitsiostate::dataEnd(file) <=
+           std::max(cfitsiostate::fileSize(file), cfitsiostate::finalFileSize(file));
+}
+
+long long countRows(fitsfile* file, int* status) {
+    LONGLONG rows = 0;
+    if (fits_get_num_rowsll(file, &rows, status)) return 0;
+    if (isComplete(file)) return rows;
+    *status = END_OF_FILE;
+    return 0;
+}
+
+template <typename T>
+std::vector<T> readCells(fitsfile* file, int column, long long firstRow, long long count, T ifNull,
+                         int* status) {
+    if (*status || count <= 0) return {};
+    const long long perCell = valuesPerCell(file, column, status);
+    if (*status) return {};
+    if (perCell == 1) return readRun<T>(file, column, firstRow, count, ifNull, status);
+    std::vector<T> values(count, ifNull);
+    for (long long i = 0; i < count && perCell != 0 && *status == 0; ++i) {
+        if (perCell < 0 && isEmptyList(file, column, firstRow + i, status)) continue;
+        const auto first = readRun<T>(file, column, firstRow + i, 1, ifNull, status);
+        if (!first.empty()) values[i] = first.front();
+    }
+    return values;
+}
+
+template <typename T>
+std::vector<T> readColumn(fitsfile* file, const std::string& name, T ifNull, int* status) {
+    if (*status) return {};
+    const int column = findColumn(file, name);
+    if (column == 0) *status = COL_NOT_FOUND;
+    const long long rows = countRows(file, status);
+    return readCells<T>(file, column, 1, rows, ifNull, status);
+}
+
+template std::vector<std::string> readCells(fitsfile*, int, long long, long long, std::string,
+                                            int*);
+template std::vector<int> readCells(fitsfile*, int, long long, long long, int, int*);
+template std::vector<long long> readCells(fitsfile*, int, long long, long long, long long, int*);
+template std::vector<float> readCells(fitsfile*, int, long long, long long, float, int*);
+template std::vector<double> readCells(fitsfile*, int, long long, long long, double, int*);
+
+template std::vector<std::string> readColumn(fitsfile*, const std::string&, std::string, int*);
+template std::vector<int> readColumn(fitsfile*, const std::string&, int, int*);
+template std::vector<long long> readColumn(fitsfile*, const std::string&, long long, int*);
+template std::vector<float> readColumn(fitsfile*, const std::string&, float, int*);
+template std::vector<double> readColumn(fitsfile*, const std::string&, double, int*);
+
+}  // namespace fitscalls

@@ -1,0 +1,225 @@
+#include <fcntl.h>
+#include <pwd.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <stdexcept>
+
+#include "cfitsiostate/cfitsiostate.h"
+#include "fitscalls.h"
+
+namespace fitscalls {
+namespace {
+
+struct NameParts {
+    char type[FLEN_FILENAME] = "", path[FLEN_FILENAME] = "", output[FLEN_FILENAME] = "",
+         extension[FLEN_FILENAME] = "", rows[FLEN_FILENAME] = "", bins[FLEN_FILENAME] = "",
+         columns[FLEN_FILENAME] = "";
+};
+
+/// What CFITSIO reads in a name.
+NameParts parse(const std::string& name) {
+    NameParts parts;
+    int status = 0;
+    if (name.size() >= FLEN_FILENAME)
+        throw std::runtime_error("the file name is too long: " + name);
+    fits_parse_input_url(const_cast<char*>(name.c_str()), parts.type, parts.path, parts.output,
+                         parts.extension, parts.rows, parts.bins, parts.columns, &status);
+    if (status) throw std::runtime_error("can't understand the file name " + name);
+    return parts;
+}
+
+/// CFITSIO would take what follows for a selection or a template.
+bool hasSelectionMark(const std::string& path) {
+    return path.find_first_of("[(+") != std::string::npos;
+}
+
+/// CFITSIO finds a packed file without its suffix, too.
+std::string storedPath(const std::string& path) {
+    return !isFile(path) && isFile(path + ".gz") ? path + ".gz" : path;
+}
+
+/// "~NAME/" is the home folder of a user. Where there is none of that name, CFITSIO crashes.
+bool isInHome(const std::string& path) {
+    if (!path.starts_with('~') || isFile(path)) return false;
+    const std::string user = path.substr(1, path.find('/') - 1);
+    return user.empty() || ::getpwnam(user.c_str());
+}
+
+std::string withoutHome(const std::string& path) {
+    return path.starts_with('~') && !isInHome(path) ? "./" + path : path;
+}
+
+int close(fitsfile** file, int failed, int* status) {
+    int ignored = 0;
+    if (*file) fits_close_file(*file, &ignored);
+    *file = nullptr;
+    return *status = failed;
+}
+
+bool hasPixels(fitsfile* file) {
+    int type = 0, axes = 0, status = 0;
+    fits_get_hdu_type(file, &type, &status);
+    if (type == IMAGE_HDU) fits_get_img_dim(file, &axes, &status);
+    return status == 0 && type == IMAGE_HDU && axes > 0;
+}
+
+bool holdsData(fitsfile* file) {
+    int type = 0, status = 0;
+    fits_get_hdu_type(file, &type, &status);
+    return type != IMAGE_HDU || hasPixels(file);
+}
+
+/// False, and at the first HDU, when none is wanted.
+bool moveToFirst(fitsfile* file, bool (*isWanted)(fitsfile*), int* status) {
+    int count = 0;
+    fits_get_num_hdus(file, &count, status);
+    for (int hdu = 1; hdu <= count; ++hdu) {
+        if (fits_movabs_hdu(file, hdu, nullptr, status)) return false;
+        if (isWanted(file)) return true;
+    }
+    fits_movabs_hdu(file, 1, nullptr, status);
+    return false;
+}
+
+/// Makes the call for a name in its parts. None that CFITSIO can't understand is there.
+template <typename Call>
+int withParts(const std::string& name, int* status, Call call) {
+    if (*status) return *status;
+    try {
+        return call(split(name));
+    } catch (const std::runtime_error& error) {
+        fits_write_errmsg(error.what());
+        return *status = FILE_NOT_OPENED;
+    }
+}
+
+/// Only names that CFITSIO may read as it likes become packed files, so this one has another until
+/// the file is there.
+int createPacked(const std::string& path, fitsfile** file, int* status) {
+    const std::filesystem::path target = path;
+    const std::string folder = target.has_parent_path() ? target.parent_path().string() : ".";
+    const int descriptor = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
+    const std::string plain = "/proc/self/fd/" + std::to_string(descriptor) + "/new-" +
+                              std::to_string(::getpid()) + ".fits.gz";
+    if (descriptor < 0 || std::filesystem::exists(target)) *status = FILE_NOT_CREATED;
+    fits_create_file(file, plain.c_str(), status);
+    if (*status == 0 && std::rename(plain.c_str(), path.c_str()) != 0)
+        close(file, FILE_NOT_CREATED, status);
+    if (*status == 0) cfitsiostate::setFileName(*file, path);
+    if (descriptor >= 0) ::close(descriptor);
+    return *status;
+}
+
+/// Hands a file that call opens to a unit, which must be free.
+template <typename Call>
+int onUnit(int unit, int* status, Call call) {
+    if (*status) return *status;
+    if (!cfitsiostate::isFreeUnit(unit)) return *status = BAD_FILEPTR;
+    fitsfile* file = nullptr;
+    if (call(&file) == 0) cfitsiostate::setUnit(unit, file);
+    return *status;
+}
+
+}  // namespace
+
+bool isFile(const std::string& path) {
+    std::error_code ignored;
+    return std::filesystem::is_regular_file(path, ignored);
+}
+
+Name split(const std::string& name, const std::function<bool(const std::string&)>& isFileThere) {
+    for (size_t end = name.size(); end != name.npos && end > 0; end = name.rfind('[', end - 1)) {
+        const std::string path = name.substr(0, end);
+        if (isFileThere(path) || isFileThere(path + ".gz")) return {path, name.substr(end)};
+    }
+    const std::string path = parse(name).path;
+    return {path, name.substr(name.find(path) + path.size())};
+}
+
+bool isFiltered(const std::string& selection) {
+    const NameParts parts = parse("file" + selection);
+    return *parts.output || *parts.rows || *parts.bins || *parts.columns;
+}
+
+bool exists(const std::string& name) {
+    try {
+        const PlainName plain(split(name).path);
+        int found = 0, status = 0;
+        fits_file_exists(plain.text().c_str(), &found, &status);
+        return status == 0 && found != 0;
+    } catch (const std::runtime_error&) {
+        return false;
+    }
+}
+
+PlainName::PlainName(const std::string& path, int mode) : text_(withoutHome(path)) {
+    if (!hasSelectionMark(text_)) return;
+    descriptor_ =
+        ::open(storedPath(text_).c_str(), (mode == READWRITE ? O_RDWR : O_RDONLY) | O_CLOEXEC);
+    if (descriptor_ >= 0) text_ = "/proc/self/fd/" + std::to_string(descriptor_);
+}
+
+PlainName::~PlainName() {
+    if (descriptor_ >= 0) ::close(descriptor_);
+}
+
+int openNamed(const Name& name, int mode, fitsfile** file, int* status) {
+    if (*status) return *status;
+    if (name.selection.empty() && isFile(storedPath(name.path)))
+        return fits_open_diskfile(file, withoutHome(name.path).c_str(), mode, status);
+    const PlainName plain(name.path, mode);
+    fits_open_file(file, (plain.text() + name.selection).c_str(), mode, status);
+    // The next file may get the same descriptor, and CFITSIO takes equal names for one file.
+    if (*status == 0 && hasSelectionMark(name.path)) cfitsiostate::setFileName(*file, name.path);
+    return *status;
+}
+
+int openNamed(const std::string& name, int mode, fitsfile** file, int* status) {
+    return withParts(name, status,
+                     [&](const Name& parts) { return openNamed(parts, mode, file, status); });
+}
+
+int openData(const std::string& name, int mode, fitsfile** file, int* status) {
+    return withParts(name, status, [&](const Name& parts) {
+        openNamed(parts, mode, file, status);
+        const bool isChosen = *parse("file" + parts.selection).extension;
+        return *status || isChosen ? *status : moveToData(*file, status);
+    });
+}
+
+int openImage(const std::string& name, int mode, fitsfile** file, int* status) {
+    return withParts(name, status, [&](const Name& parts) {
+        if (openNamed(parts, mode, file, status)) return *status;
+        const bool isChosen = *parse("file" + parts.selection).extension;
+        const bool isFound = isChosen ? hasPixels(*file) : moveToFirst(*file, hasPixels, status);
+        return isFound ? *status : close(file, *status ? *status : NOT_IMAGE, status);
+    });
+}
+
+int createNamed(const std::string& path, fitsfile** file, int* status) {
+    if (*status) return *status;
+    if (path.starts_with('!')) {
+        ::unlink(path.c_str() + 1);
+        return createNamed(path.substr(1), file, status);
+    }
+    return path.ends_with(".gz") ? createPacked(path, file, status)
+                                 : fits_create_diskfile(file, path.c_str(), status);
+}
+
+int openUnit(int unit, const std::string& name, int mode, int* status) {
+    return onUnit(unit, status,
+                  [&](fitsfile** file) { return openNamed(name, mode, file, status); });
+}
+
+int createUnit(int unit, const std::string& path, int* status) {
+    return onUnit(unit, status, [&](fitsfile** file) { return createNamed(path, file, status); });
+}
+
+int moveToData(fitsfile* file, int* status) {
+    if (*status == 0 && !holdsData(file)) moveToFirst(file, holdsData, status);
+    return *status;
+}
+
+}  // namespace fitscalls
