@@ -3,7 +3,7 @@
 
 #include "badpixels.h"
 #include "lists.h"
-#include "vmqmisc/reports.h"
+#include "reports/reports.h"
 
 namespace {
 
@@ -12,12 +12,12 @@ constexpr std::int16_t disabledFlag = 2;
 /// Appends for each pixel what give hands on.
 template <typename Cell, typename Give>
 int merge(const char* routine, Cell (*from)[DETECTOR_SIZE], BadPixExtMap to, Give give) {
-    return vmqmisc::statusOf(routine, [&] {
+    return reports::statusOf(routine, [&] {
         for (int x = 0; x < DETECTOR_SIZE; ++x)
             for (int y = 0; y < DETECTOR_SIZE; ++y)
                 give(from[x][y], [&](const BadPixExtEntry& entry) {
                     if (!belvordas::append(to[x][y].entries, to[x][y].count, entry))
-                        throw vmqmisc::Failure(4).line("%s: memory allocation failure.\n", routine);
+                        throw reports::Failure(4).line("%s: memory allocation failure.\n", routine);
                 });
     });
 }

@@ -5,14 +5,14 @@
 #include "highfits/checkedfile.h"
 #include "highfits/tablereader.h"
 #include "lists.h"
+#include "reports/reports.h"
 #include "text/text.h"
-#include "vmqmisc/reports.h"
 
 using highfits::InputFile;
 using highfits::TableReader;
-using vmqmisc::Failure;
-using vmqmisc::statusOf;
-using vmqmisc::tell;
+using reports::Failure;
+using reports::statusOf;
+using reports::tell;
 using Kind = TableReader::Kind;
 
 namespace {

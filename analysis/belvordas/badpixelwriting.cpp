@@ -7,12 +7,12 @@
 #include "highfits/cards.h"
 #include "highfits/checkedfile.h"
 #include "libzwutils_2.7/outputs.h"
-#include "vmqmisc/reports.h"
+#include "reports/reports.h"
 #include "vmqmisc/texts.h"
 #include "zwutils.h"
 
-using vmqmisc::Failure;
-using vmqmisc::statusOf;
+using reports::Failure;
+using reports::statusOf;
 
 namespace {
 
@@ -21,7 +21,7 @@ constexpr int details = 4;
 std::string creator() {
     char version[32] = "";
     GetBeLVORDASVersion(version);
-    return (vmqmisc::toolName() + " (" + version + ")").substr(0, 70);
+    return (reports::toolName() + " (" + version + ")").substr(0, 70);
 }
 
 void addCreation(FitsHeader* header) {

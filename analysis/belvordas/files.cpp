@@ -10,16 +10,16 @@
 #include <cstring>
 
 #include "highfits/checkedfile.h"
+#include "reports/messages.h"
+#include "reports/reports.h"
 #include "vmqmisc/filenames.h"
-#include "vmqmisc/messages.h"
-#include "vmqmisc/reports.h"
 
 using highfits::checkOpened;
 using highfits::closeFile;
 using highfits::InputFile;
 using highfits::moveToExtension;
-using vmqmisc::Failure;
-using vmqmisc::statusOf;
+using reports::Failure;
+using reports::statusOf;
 
 int CopyHDUExt(const char* inName, const char* outName, const char* extName) {
     bool areOpen = false;

@@ -1,9 +1,9 @@
 #include "numbers.h"
 
+#include "reports/reports.h"
 #include "vmqmisc/gammafaces.h"
 #include "vmqmisc/median.h"
 #include "vmqmisc/ran2seed.h"
-#include "vmqmisc/reports.h"
 
 namespace {
 
@@ -13,7 +13,7 @@ constexpr vmqmisc::GammaFunctions functions{"zq_gser", "zq_gcf", "zq_gammq"};
 
 void get_ran2seed(std::int64_t* seed) {
     *seed = vmqmisc::ran2SeedFromClock();
-    vmqmisc::tell(4, "Info: get_ran2seed: Init ran2 seed to %ld\n", long(*seed));
+    reports::tell(4, "Info: get_ran2seed: Init ran2 seed to %ld\n", long(*seed));
 }
 
 double ComputeDoubleMedian(const double* v, int n) { return vmqmisc::medianOf({v, v + n}); }

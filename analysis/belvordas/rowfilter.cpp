@@ -5,10 +5,10 @@
 
 #include "files.h"
 #include "highfits/checkedfile.h"
-#include "vmqmisc/reports.h"
+#include "reports/reports.h"
 #include "zwutils.h"
 
-using vmqmisc::Failure;
+using reports::Failure;
 
 namespace {
 
@@ -62,7 +62,7 @@ int keepRows(fitsfile* file, const std::vector<long>& places) {
 
 int FilterTimesByGTI(const char* infile, const char* extname, const char* gtifile,
                      const char* gtiextname) {
-    return vmqmisc::statusOf("FilterTimesByGTI", [&] {
+    return reports::statusOf("FilterTimesByGTI", [&] {
         GoodTimes good;
         int status = 0;
         if (ZWgti_read(gtifile, &good.list, gtiextname, nullptr, nullptr, nullptr, nullptr,

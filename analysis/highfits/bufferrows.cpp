@@ -4,8 +4,8 @@
 
 #include "bintable.h"
 #include "columnformat.h"
-#include "vmqmisc/messages.h"
-#include "vmqmisc/reports.h"
+#include "reports/messages.h"
+#include "reports/reports.h"
 
 namespace {
 
@@ -47,15 +47,15 @@ void RowCp(BintableInfo* table, unsigned toRow, unsigned fromRow) {
 
 int CopyRows(BintableInfo* table, unsigned toRow, unsigned fromRow) {
     if (toRow == fromRow) return 0;
-    return vmqmisc::statusOf("CopyRows", [&] {
+    return reports::statusOf("CopyRows", [&] {
         for (unsigned column = 0; column < table->nCols; ++column) {
             const ValueType type = table->type[column];
             const unsigned repeat = table->repeat[column];
             if (!isCopied(type))
-                throw vmqmisc::Failure().line("CopyRows: Datatype of column #%u unknown.\n",
+                throw reports::Failure().line("CopyRows: Datatype of column #%u unknown.\n",
                                               column);
             if (type == valueBits && repeat != 1 && repeat != 2 && repeat != 4)
-                throw vmqmisc::Failure().line("CopyRows: Multeplicity of column #%u not handled.\n",
+                throw reports::Failure().line("CopyRows: Multeplicity of column #%u not handled.\n",
                                               column);
             if (type == valueText) {
                 copyText(*table, column, toRow, fromRow);

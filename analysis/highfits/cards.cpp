@@ -5,7 +5,7 @@
 #include <new>
 
 #include "cfaces/cfaces.h"
-#include "vmqmisc/messages.h"
+#include "reports/messages.h"
 
 using highfits::findCard;
 

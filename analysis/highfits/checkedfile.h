@@ -2,31 +2,31 @@
 #pragma once
 
 #include "inputfile.h"
-#include "vmqmisc/reports.h"
+#include "reports/reports.h"
 
 namespace highfits {
 
 inline void checkOpened(const OpenFile& file, const char* name) {
-    if (!file) throw vmqmisc::Failure().line("Unable to open\n").line("'%s' file.\n", name);
+    if (!file) throw reports::Failure().line("Unable to open\n").line("'%s' file.\n", name);
 }
 
 inline void moveToExtension(OpenFile& file, const char* extension, const char* name) {
     if (!file.moveTo(extension))
-        throw vmqmisc::Failure()
+        throw reports::Failure()
             .line("Unable to find '%s' extension in\n", extension)
             .line("'%s' file.\n", name);
 }
 
 inline void renewChecksums(OpenFile& file, const char* name) {
     if (ChecksumCalc(file))
-        throw vmqmisc::Failure()
+        throw reports::Failure()
             .line("Unable to update CHECKSUM and DATASUM\n")
             .line("in '%s' file. \n ", name);
 }
 
 inline void closeFile(OpenFile& file, const char* name) {
     if (!file.close())
-        throw vmqmisc::Failure().line("Unable to close\n").line("'%s' file.\n ", name);
+        throw reports::Failure().line("Unable to close\n").line("'%s' file.\n ", name);
 }
 
 }  // namespace highfits

@@ -8,7 +8,7 @@
 #include <iterator>
 #include <limits>
 
-#include "vmqmisc/messages.h"
+#include "reports/messages.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include "cfaces/cfaces.h"
 #include "columnformat.h"
 #include "layername.h"
+#include "reports/messages.h"
 #include "text/text.h"
-#include "vmqmisc/messages.h"
 
 namespace {
 

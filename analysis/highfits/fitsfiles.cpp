@@ -7,11 +7,11 @@
 
 #include "fitsfailure.h"
 #include "libzwutils_2.7/outputs.h"
-#include "vmqmisc/reports.h"
+#include "reports/reports.h"
 
 using highfits::reportFitsFailure;
-using vmqmisc::Failure;
-using vmqmisc::statusOf;
+using reports::Failure;
+using reports::statusOf;
 
 fitsfile* OpenFitsFile(const char* name, int mode) {
     fitsfile* file = nullptr;

@@ -5,7 +5,7 @@
 
 #include "cards.h"
 #include "fitsfailure.h"
-#include "vmqmisc/messages.h"
+#include "reports/messages.h"
 
 using highfits::findCard;
 using highfits::reportFitsFailure;

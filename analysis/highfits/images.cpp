@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "layername.h"
-#include "vmqmisc/messages.h"
+#include "reports/messages.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "cards.h"
-#include "vmqmisc/messages.h"
+#include "reports/messages.h"
 
 namespace {
 

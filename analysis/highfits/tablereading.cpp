@@ -4,7 +4,7 @@
 
 #include "columnformat.h"
 #include "fitsfailure.h"
-#include "vmqmisc/messages.h"
+#include "reports/messages.h"
 
 using highfits::reportFitsFailure;
 

@@ -8,8 +8,8 @@
 #include "columnformat.h"
 #include "fitsfailure.h"
 #include "layername.h"
+#include "reports/messages.h"
 #include "vmqmisc/bytes.h"
-#include "vmqmisc/messages.h"
 
 using highfits::reportFitsFailure;
 

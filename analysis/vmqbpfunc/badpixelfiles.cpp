@@ -5,15 +5,16 @@
 #include "highfits/cards.h"
 #include "highfits/fitsfiles.h"
 #include "libzwutils_2.7/outputs.h"
+#include "reports/reports.h"
+#include "trenzal/foldersearch.h"
+#include "trenzal/vmqheaders.h"
 #include "vmqmisc/filenames.h"
-#include "vmqmisc/reports.h"
 #include "vmqmisc/texts.h"
-#include "vmqmisc/vmqheaders.h"
 #include "zwutils.h"
 
-using vmqmisc::Failure;
-using vmqmisc::statusOf;
-using vmqmisc::tell;
+using reports::Failure;
+using reports::statusOf;
+using reports::tell;
 
 namespace {
 
@@ -23,7 +24,7 @@ constexpr const char* extensionName = "BADPIX";
 std::string toolWithVersion() {
     char version[32] = "";
     GetQWVMQDASVersion(version);
-    return vmqmisc::toolName() + " (" + version + ")";
+    return reports::toolName() + " (" + version + ")";
 }
 
 /// Keywords about the observation, as far as the events have them.

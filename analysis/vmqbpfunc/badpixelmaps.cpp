@@ -7,14 +7,14 @@
 #include "highfits/inputfile.h"
 #include "highfits/tablereader.h"
 #include "removal.h"
-#include "vmqmisc/messages.h"
-#include "vmqmisc/reports.h"
-#include "vmqmisc/vmqheaders.h"
+#include "reports/messages.h"
+#include "reports/reports.h"
+#include "trenzal/vmqheaders.h"
 #include "zwio.h"
 
 using highfits::TableReader;
-using vmqmisc::Failure;
-using vmqmisc::tell;
+using reports::Failure;
+using reports::tell;
 
 namespace {
 
@@ -102,7 +102,7 @@ void vmqbpfunc::remove(BadPixel*& pixel) {
 }
 
 int AddBadPix(int rawx, int rawy, BadPixel pixel, BadPixelMap map) {
-    return vmqmisc::statusOf("AddBadPix", [&] {
+    return reports::statusOf("AddBadPix", [&] {
         checkRange("RAWX", rawx);
         checkRange("RAWY", rawy);
         BadPixel*& entry = map[rawx][rawy];
@@ -114,7 +114,7 @@ int AddBadPix(int rawx, int rawy, BadPixel pixel, BadPixelMap map) {
 
 int GetBadPix(const char* filename, BadPixelMap amp1, BadPixelMap amp2, int origin, int hdunum,
               double tlimit) {
-    return vmqmisc::statusOf("GetBadPix", [&] {
+    return reports::statusOf("GetBadPix", [&] {
         highfits::InputFile file(filename);
         if (!file)
             throw Failure()

@@ -6,14 +6,14 @@
 #include "highfits/fitsheader.h"
 #include "highfits/tablereader.h"
 #include "removal.h"
+#include "reports/reports.h"
 #include "rows.h"
-#include "vmqmisc/reports.h"
 #include "vmqmisc/texts.h"
 
 using highfits::TableReader;
+using reports::Failure;
+using reports::statusOf;
 using vmqbpfunc::Row;
-using vmqmisc::Failure;
-using vmqmisc::statusOf;
 
 namespace {
 

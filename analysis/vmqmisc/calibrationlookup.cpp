@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cstring>
 
-#include "reports.h"
+#include "reports/reports.h"
 #include "zwutils.h"
 
+using reports::Failure;
+using reports::tell;
 using vmqmisc::CalibrationQuery;
-using vmqmisc::Failure;
-using vmqmisc::tell;
 
 namespace {
 
@@ -72,7 +72,7 @@ void warnOfSeveral(const CalibrationQuery& query, int found) {
 }  // namespace
 
 int vmqmisc::findCalibrationFile(const CalibrationQuery& query, char* fileName, long* extensions) {
-    return statusOf("CalGetFileName", [&] {
+    return reports::statusOf("CalGetFileName", [&] {
         const Moment start = split(query.startDate, query.startTime);
         const Moment stop = split(query.stopDate, query.stopTime);
         check(start, "DATE-OBS", "TIME-OBS", "the ");

@@ -8,7 +8,7 @@
 #include <string>
 
 #include "cfaces/cfaces.h"
-#include "messages.h"
+#include "reports/messages.h"
 #include "resultbuffers.h"
 #include "zwio.h"
 

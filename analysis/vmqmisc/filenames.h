@@ -17,24 +17,13 @@ void ReadInFileNamesFile(char* arg);
 char* StripExtension(char* name);
 /// What stands behind the last dot. ext may be null.
 char* GetFilenameExtension(const char* name, char* ext);
-/// What stands behind the last "_". It shares the other's buffer.
-char* GetExtFilenameExt(const char* name, char* ext);
 /// Puts the suffix before the extension, and drops "gz" and "Z".
 char* DeriveFileName(const char* name, char* out, const char* suffix);
 /// Both outputs may be null; dir ends in a slash or is empty.
 char* SplitFilePath(const char* path, char* dir, char* file);
 
-/// Ends a folder's name with a slash.
-char* CheckPathName(char* dir);
-/// Looks for the file as named, then in the folders of a list, parted by ":", ";" or blanks.
-/// Returns 1 and the folder, with its slash, when it is there.
-int FileExistsOnPath(const char* name, const char* dirlist, char* dir);
-
-// Versions, into a buffer of at least 32 bytes.
-
-/// Of the older tools, as their parameter file tells; empty when it doesn't.
+/// The version of the older tools, as their parameter file tells; empty when it doesn't. The buffer
+/// has at least 32 bytes.
 void GetQUVELSVersion(char* buf);
-void GetQWVMQDASVersion(char* buf);
-void GetZOVTAQVersion(char* buf);
 }
 #pragma GCC visibility pop

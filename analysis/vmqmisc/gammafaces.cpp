@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "arithmetic/incompletegamma.h"
-#include "reports.h"
+#include "reports/reports.h"
 
-using vmqmisc::tell;
+using reports::tell;
 
 float vmqmisc::logGamma(float a) { return static_cast<float>(std::lgamma(double(a))); }
 

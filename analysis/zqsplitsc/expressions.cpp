@@ -2,11 +2,11 @@
 
 #include "highfits/checkedfile.h"
 #include "highfits/tablereader.h"
-#include "vmqmisc/reports.h"
+#include "reports/reports.h"
 
 using highfits::TableReader;
-using vmqmisc::Failure;
-using vmqmisc::tell;
+using reports::Failure;
+using reports::tell;
 
 namespace zqsplitsc {
 namespace {

@@ -8,11 +8,11 @@
 #include "highfits/checkedfile.h"
 #include "highfits/tablereader.h"
 #include "mergedtable.h"
-#include "vmqmisc/reports.h"
+#include "reports/reports.h"
 
 using highfits::TableReader;
-using vmqmisc::Failure;
-using vmqmisc::tell;
+using reports::Failure;
+using reports::tell;
 
 namespace zqsplitsc {
 namespace {

@@ -37,7 +37,7 @@ void split(const Params& par) {
 
 void tellEnd(const char* result) {
     drawLine(0);
-    vmqmisc::tell(0, "Exit with %s.\n", result);
+    reports::tell(0, "Exit with %s.\n", result);
     drawLine(0);
 }
 
@@ -45,8 +45,8 @@ void run() {
     set_toolname("zqsplitsc");
     set_toolversion("0.1.1");
     Params par;
-    if (vmqmisc::statusOf(nullptr, [&] { par = getParams(); })) throw zwinitrun::ReportedFailure{1};
-    const int status = vmqmisc::statusOf(nullptr, [&] { split(par); });
+    if (reports::statusOf(nullptr, [&] { par = getParams(); })) throw zwinitrun::ReportedFailure{1};
+    const int status = reports::statusOf(nullptr, [&] { split(par); });
     tellEnd(status ? "Error" : "success");
     if (status) throw zwinitrun::ReportedFailure{status};
 }

@@ -4,11 +4,11 @@
 
 #include "highfits/cards.h"
 #include "highfits/checkedfile.h"
-#include "vmqmisc/reports.h"
+#include "reports/reports.h"
 #include "zwio.h"
 
-using vmqmisc::Failure;
-using vmqmisc::tell;
+using reports::Failure;
+using reports::tell;
 
 namespace zqsplitsc {
 namespace {
@@ -18,7 +18,7 @@ constexpr long rowsAtOnce = 1000;
 std::string commentOf(const FitsHeader& header, int column) {
     const std::string keyword = "TTYPE" + std::to_string(column);
     if (const FitsCard* card = highfits::findCard(header, keyword.c_str())) return card->comment;
-    zovtaq_chat(2, "%s: NOT FOUND colKeyName=%s \n", vmqmisc::toolName().c_str(), keyword.c_str());
+    zovtaq_chat(2, "%s: NOT FOUND colKeyName=%s \n", reports::toolName().c_str(), keyword.c_str());
     return "";
 }
 

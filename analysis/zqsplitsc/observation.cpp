@@ -8,11 +8,11 @@
 #include "libzwutils_2.7/outputs.h"
 #include "names.h"
 #include "qmb.h"
+#include "reports/reports.h"
 #include "text/text.h"
 #include "vmqmisc/filenames.h"
-#include "vmqmisc/reports.h"
 
-using vmqmisc::Failure;
+using reports::Failure;
 
 namespace zqsplitsc {
 namespace {

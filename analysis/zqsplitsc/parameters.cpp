@@ -10,8 +10,8 @@
 #include "zwio.h"
 #include "zwutils.h"
 
+using reports::Failure;
 using text::isEqualNoCase;
-using vmqmisc::Failure;
 
 namespace zqsplitsc {
 namespace {
@@ -62,7 +62,7 @@ void show(const Params& par, const std::string& outdir, const std::string& mode)
     int history = 0;
     get_history(&history);
     drawLine(usual);
-    zovtaq_chat(usual, " \t\tRunning '%s'\n", vmqmisc::toolName().c_str());
+    zovtaq_chat(usual, " \t\tRunning '%s'\n", reports::toolName().c_str());
     drawLine(usual);
     zovtaq_chat(usual, "\t\t Input Parameters List: \n");
     for (const auto& [what, value] : lines) zovtaq_chat(usual, "%s:'%s'\n", what, value.c_str());

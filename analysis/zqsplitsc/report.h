@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vmqmisc/reports.h"
+#include "reports/reports.h"
 #include "zwio.h"
 
 namespace zqsplitsc {

@@ -8,8 +8,8 @@
 #include "vmqmisc/filenames.h"
 #include "zwutils.h"
 
-using vmqmisc::Failure;
-using vmqmisc::tell;
+using reports::Failure;
+using reports::tell;
 
 namespace zqsplitsc {
 namespace {
@@ -24,7 +24,7 @@ void removeFile(const std::string& name) {
 void removeTemporary(const std::string& name, const char* what) {
     if (!FileExists(name.c_str())) return;
     tell(usual, "Info: Remove %s file '%s'\n", what, name.c_str());
-    vmqmisc::statusOf("cleanUp", [&] { removeFile(name); });
+    reports::statusOf("cleanUp", [&] { removeFile(name); });
 }
 
 void checkOld(const char* name) {
@@ -109,10 +109,10 @@ void reportResults(const SplitRun& run) {
         if (combination.isActive())
             tell(usual, "Info: '%s' file successfully written.\n", combination.outFile.c_str());
     drawLine(usual);
-    zovtaq_chat(usual, "BeLVOR '%s' Report\n", vmqmisc::toolName().c_str());
+    zovtaq_chat(usual, "BeLVOR '%s' Report\n", reports::toolName().c_str());
     drawLine(usual);
     // The files are complete, whatever becomes of the report.
-    vmqmisc::statusOf("report", [&] { reportExposures(run); });
+    reports::statusOf("report", [&] { reportExposures(run); });
 }
 
 }  // namespace zqsplitsc

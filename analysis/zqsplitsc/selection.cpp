@@ -7,10 +7,10 @@
 
 #include "expressions.h"
 #include "highfits/checkedfile.h"
-#include "vmqmisc/reports.h"
+#include "reports/reports.h"
 
-using vmqmisc::Failure;
-using vmqmisc::tell;
+using reports::Failure;
+using reports::tell;
 
 namespace zqsplitsc {
 namespace {

@@ -5,8 +5,8 @@
 #include "libjyv/processes.h"
 #include "names.h"
 #include "qmb.h"
+#include "reports/reports.h"
 #include "vmqmisc/filenames.h"
-#include "vmqmisc/reports.h"
 #include "zwio.h"
 
 namespace zqsplitsc {
@@ -14,7 +14,7 @@ namespace {
 
 std::string checkLength(std::string name) {
     if (name.size() >= QMBMAXLINE)
-        throw vmqmisc::Failure()
+        throw reports::Failure()
             .line("the name of a file is too long:\n")
             .line("'%.200s...'\n", name.c_str());
     return name;
@@ -56,7 +56,7 @@ std::string joined(const Command& command) {
 }
 
 bool execute(const Command& command, const char* ending) {
-    vmqmisc::tell(2, "Info: executing '%s'%s", joined(command).c_str(), ending);
+    reports::tell(2, "Info: executing '%s'%s", joined(command).c_str(), ending);
     return jyv::runProgram(command) == 0;
 }
 

@@ -2,7 +2,7 @@
 
 #include <array>
 
-namespace vmqmisc {
+namespace trenzal {
 
 /// Subtraction with borrow, of whose numbers the more are thrown away the higher the luxury.
 class Ranlux {
@@ -39,4 +39,4 @@ private:
     int delivered_ = 0;
 };
 
-}  // namespace vmqmisc
+}  // namespace trenzal

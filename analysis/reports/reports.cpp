@@ -5,13 +5,13 @@
 #include "zwio.h"
 #include "zwutils.h"
 
-std::string vmqmisc::toolName() {
+std::string reports::toolName() {
     char name[ZW_MAXNAME] = "";
     get_toolnamev(name);
     return name;
 }
 
-void vmqmisc::tell(int level, const char* format, ...) {
+void reports::tell(int level, const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
     const std::string text = text::formattedList(format, arguments);
@@ -19,7 +19,7 @@ void vmqmisc::tell(int level, const char* format, ...) {
     zovtaq_chat(level, "%s: %s", toolName().c_str(), text.c_str());
 }
 
-vmqmisc::Failure& vmqmisc::Failure::line(const char* format, ...) {
+reports::Failure& reports::Failure::line(const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
     lines_.push_back({level_, "Error: " + text::formattedList(format, arguments)});
@@ -27,7 +27,7 @@ vmqmisc::Failure& vmqmisc::Failure::line(const char* format, ...) {
     return *this;
 }
 
-vmqmisc::Failure& vmqmisc::Failure::plain(const char* format, ...) {
+reports::Failure& reports::Failure::plain(const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
     lines_.push_back({level_, text::formattedList(format, arguments)});
@@ -35,20 +35,20 @@ vmqmisc::Failure& vmqmisc::Failure::plain(const char* format, ...) {
     return *this;
 }
 
-vmqmisc::Failure& vmqmisc::Failure::at(int level) {
+reports::Failure& reports::Failure::at(int level) {
     level_ = level;
     return *this;
 }
 
-void vmqmisc::Failure::report() const {
+void reports::Failure::report() const {
     for (const auto& [level, text] : lines_) tell(level, "%s", text.c_str());
 }
 
-const char* vmqmisc::Failure::what() const noexcept {
+const char* reports::Failure::what() const noexcept {
     return lines_.empty() ? "failed" : lines_.front().text.c_str();
 }
 
-void vmqmisc::reportCurrent(const char* routine) {
+void reports::reportCurrent(const char* routine) {
     try {
         throw;
     } catch (const Failure& failure) {

@@ -47,7 +47,7 @@ void Error(const char* routine, const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
     std::string line =
-        lineStart(vmqmisc::toolName(), routine) + text::formattedList(format, arguments);
+        lineStart(reports::toolName(), routine) + text::formattedList(format, arguments);
     va_end(arguments);
     if (line.size() > mostLetters) line.resize(mostLetters);
     zovtaq_chat(0, "%s\n", line.c_str());

@@ -6,7 +6,7 @@
 
 #include "numericalerror.h"
 
-using vmqmisc::numericalError;
+using trenzal::numericalError;
 
 namespace {
 

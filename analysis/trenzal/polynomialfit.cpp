@@ -8,7 +8,7 @@
 
 #include "numericalerror.h"
 
-using vmqmisc::numericalError;
+using trenzal::numericalError;
 
 namespace {
 

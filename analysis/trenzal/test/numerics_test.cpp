@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "testing/captured.h"
-#include "vmqmisc/hermite.h"
-#include "vmqmisc/leastsquares.h"
-#include "vmqmisc/linearsystems.h"
-#include "vmqmisc/numericalmessages.h"
-#include "vmqmisc/polynomialfit.h"
+#include "trenzal/hermite.h"
+#include "trenzal/leastsquares.h"
+#include "trenzal/linearsystems.h"
+#include "trenzal/numericalmessages.h"
+#include "trenzal/polynomialfit.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-namespace vmqmisc {
+namespace reports {
 
 std::string toolName();
 
@@ -52,4 +52,4 @@ int statusOf(const char* routine, Call call) {
     }
 }
 
-}  // namespace vmqmisc
+}  // namespace reports

@@ -2,8 +2,9 @@
 #include <cstring>
 #include <string>
 
-#include "filenames.h"
-#include "resultbuffers.h"
+#include "foldersearch.h"
+#include "vmqmisc/filenames.h"
+#include "vmqmisc/resultbuffers.h"
 
 char* GetExtFilenameExt(const char* name, char* ext) { return vmqmisc::behindLast('_', name, ext); }
 

@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "arithmetic/angles.h"
-#include "vmqmisc/calendar.h"
-#include "vmqmisc/frames.h"
-#include "vmqmisc/skypositions.h"
+#include "trenzal/calendar.h"
+#include "trenzal/frames.h"
+#include "trenzal/skypositions.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;

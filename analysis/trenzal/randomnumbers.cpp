@@ -6,11 +6,11 @@
 #include <cstdlib>
 
 #include "arithmetic/ran2.h"
-#include "messages.h"
-#include "ran2seed.h"
 #include "ranlux.h"
+#include "reports/messages.h"
+#include "vmqmisc/ran2seed.h"
 
-using vmqmisc::Ranlux;
+using trenzal::Ranlux;
 
 namespace {
 

@@ -5,12 +5,12 @@
 #include <vector>
 
 #include "highfits/fitsheader.h"
-#include "reports.h"
-#include "texts.h"
+#include "reports/reports.h"
+#include "vmqmisc/texts.h"
 
-using vmqmisc::Failure;
-using vmqmisc::statusOf;
-using vmqmisc::tell;
+using reports::Failure;
+using reports::statusOf;
+using reports::tell;
 
 namespace {
 

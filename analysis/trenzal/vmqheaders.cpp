@@ -5,13 +5,13 @@
 
 #include "highfits/cards.h"
 #include "highfits/inputfile.h"
-#include "reports.h"
+#include "reports/reports.h"
 
 using highfits::InputFile;
 using highfits::textOf;
-using vmqmisc::Failure;
-using vmqmisc::statusOf;
-using vmqmisc::tell;
+using reports::Failure;
+using reports::statusOf;
+using reports::tell;
 
 namespace {
 

@@ -6,10 +6,10 @@
 #include <vector>
 
 #include "arithmetic/angles.h"
-#include "reports.h"
+#include "reports/reports.h"
 #include "zwio.h"
 
-using vmqmisc::tell;
+using reports::tell;
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "numericalerror.h"
 #include "numericalmessages.h"
 
-using vmqmisc::numericalError;
+using trenzal::numericalError;
 
 namespace {
 

@@ -5,11 +5,11 @@
 
 #include "highfits/cards.h"
 #include "highfits/checkedfile.h"
-#include "reports.h"
+#include "reports/reports.h"
 
 using highfits::findCard;
 using highfits::textOf;
-using vmqmisc::tell;
+using reports::tell;
 
 namespace {
 
@@ -53,7 +53,7 @@ void ManageDMKeywords(FitsHeader* header, const char* mtype, const char* mform,
 }
 
 int GetAttitudeATTFLAG(const char* attName, char* flagOut) {
-    return vmqmisc::statusOf("GetAttitudeATTFLAG", [&] {
+    return reports::statusOf("GetAttitudeATTFLAG", [&] {
         highfits::InputFile file(attName);
         highfits::checkOpened(file, attName);
         highfits::moveToExtension(file, "ATTITUDE", attName);

@@ -26,7 +26,7 @@ void xermsg_(const char* library, const char* routine, const char* message, cons
     std::printf(" RETCODE   = %s\n", inThreeColumns(*level).c_str());
 }
 
-void vmqmisc::numericalError(std::string_view routine, std::string_view message, int error,
+void trenzal::numericalError(std::string_view routine, std::string_view message, int error,
                              int level) {
     constexpr std::string_view library = "SLATEC";
     xermsg_(library.data(), routine.data(), message.data(), &error, &level, int(library.size()),
@@ -47,7 +47,7 @@ double D1mach(int i) {
         case 5:
             return std::log10(2);
         default:
-            vmqmisc::numericalError("d1mach", "Index out of bounds", 1);
+            trenzal::numericalError("d1mach", "Index out of bounds", 1);
             return 0;
     }
 }

@@ -2,11 +2,11 @@
 
 #include <string>
 
-#include "calibrationlookup.h"
 #include "highfits/inputfile.h"
-#include "reports.h"
+#include "reports/reports.h"
+#include "vmqmisc/calibrationlookup.h"
 
-using vmqmisc::Failure;
+using reports::Failure;
 
 int CalGetFileName(int maxret, const char* DateObs, const char* TimeObs, const char* DateEnd,
                    const char* TimeEnd, const char* DataSet, char* CalFileName, const char* expr,
@@ -28,7 +28,7 @@ int CalGetFileName(int maxret, const char* DateObs, const char* TimeObs, const c
 }
 
 int CalGetExtNumber(const char* filename, const char* extname, long* extnum) {
-    return vmqmisc::statusOf("CalGetExtNumber", [&] {
+    return reports::statusOf("CalGetExtNumber", [&] {
         highfits::InputFile file(filename);
         if (!file)
             throw Failure()

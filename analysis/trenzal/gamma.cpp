@@ -1,6 +1,6 @@
 #include "gamma.h"
 
-#include "gammafaces.h"
+#include "vmqmisc/gammafaces.h"
 
 namespace {
 

@@ -10,9 +10,9 @@
 #include <string>
 #include <vector>
 
-#include "median.h"
-#include "messages.h"
+#include "reports/messages.h"
 #include "text/text.h"
+#include "vmqmisc/median.h"
 
 namespace {
 

@@ -6,14 +6,14 @@
 
 #include "highfits/inputfile.h"
 #include "highfits/tablereader.h"
-#include "reports.h"
+#include "reports/reports.h"
 #include "vmqheaders.h"
 
 using highfits::InputFile;
 using highfits::TableReader;
-using vmqmisc::Failure;
-using vmqmisc::statusOf;
-using vmqmisc::tell;
+using reports::Failure;
+using reports::statusOf;
+using reports::tell;
 
 namespace {
 

@@ -3,12 +3,12 @@
 #include "highfits/test/fitstest.h"
 #include "testing/calibrationdatabase.h"
 #include "testing/captured.h"
-#include "vmqmisc/calibrationdatabase.h"
-#include "vmqmisc/calibrationtables.h"
-#include "vmqmisc/datadescriptors.h"
-#include "vmqmisc/goodtimes.h"
-#include "vmqmisc/readout.h"
-#include "vmqmisc/vmqheaders.h"
+#include "trenzal/calibrationdatabase.h"
+#include "trenzal/calibrationtables.h"
+#include "trenzal/datadescriptors.h"
+#include "trenzal/goodtimes.h"
+#include "trenzal/readout.h"
+#include "trenzal/vmqheaders.h"
 
 using testing::AllOf;
 using testing::DoubleNear;

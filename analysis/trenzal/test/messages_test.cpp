@@ -1,4 +1,4 @@
-#include "vmqmisc/messages.h"
+#include "reports/messages.h"
 
 #include <gmock/gmock.h>
 
@@ -6,6 +6,8 @@
 
 #include "testing/captured.h"
 #include "testing/scratchfolder.h"
+#include "trenzal/foldersearch.h"
+#include "trenzal/texts.h"
 #include "vmqmisc/bytes.h"
 #include "vmqmisc/filenames.h"
 #include "vmqmisc/texts.h"

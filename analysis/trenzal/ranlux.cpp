@@ -7,17 +7,17 @@ namespace {
 
 constexpr float twoToMinus24 = 0x1p-24F, twoToMinus12 = 0x1p-12F;
 
-int before(int place) { return (place + vmqmisc::Ranlux::cycle - 1) % vmqmisc::Ranlux::cycle; }
+int before(int place) { return (place + trenzal::Ranlux::cycle - 1) % trenzal::Ranlux::cycle; }
 
 }  // namespace
 
-void vmqmisc::Ranlux::setLuxury(int level) {
+void trenzal::Ranlux::setLuxury(int level) {
     luxury = level;
     skipped = level <= highestLevel ? skipOfLevel[level] : level - cycle;
     delivered_ = 0;
 }
 
-void vmqmisc::Ranlux::seed(int value) {
+void trenzal::Ranlux::seed(int value) {
     initialSeed = value;
     isInitialized = true;
     count = billions = 0;
@@ -32,7 +32,7 @@ void vmqmisc::Ranlux::seed(int value) {
     carry_ = seeds_.back() == 0 ? twoToMinus24 : 0;
 }
 
-float vmqmisc::Ranlux::step() {
+float trenzal::Ranlux::step() {
     float number = seeds_[j_] - seeds_[i_] - carry_;
     carry_ = number < 0 ? twoToMinus24 : 0;
     if (number < 0) number += 1;
@@ -42,7 +42,7 @@ float vmqmisc::Ranlux::step() {
     return number;
 }
 
-float vmqmisc::Ranlux::next() {
+float trenzal::Ranlux::next() {
     float number = step();
     // Small numbers get more digits, and none is 0.
     if (number < twoToMinus12) number += twoToMinus24 * seeds_[j_];
@@ -55,14 +55,14 @@ float vmqmisc::Ranlux::next() {
     return number;
 }
 
-void vmqmisc::Ranlux::countDelivered(int added) {
+void trenzal::Ranlux::countDelivered(int added) {
     count += added;
     if (count < billion) return;
     ++billions;
     count -= billion;
 }
 
-bool vmqmisc::Ranlux::skip(int rest, int wholeBillions) {
+bool trenzal::Ranlux::skip(int rest, int wholeBillions) {
     count = rest;
     billions = wholeBillions;
     for (int i = 0; i < wholeBillions; ++i)
@@ -75,7 +75,7 @@ bool vmqmisc::Ranlux::skip(int rest, int wholeBillions) {
     return false;
 }
 
-vmqmisc::Ranlux::State vmqmisc::Ranlux::state() const {
+trenzal::Ranlux::State trenzal::Ranlux::state() const {
     State state;
     std::ranges::transform(seeds_, state.begin(),
                            [](float seed) { return int(seed / twoToMinus24); });
@@ -84,7 +84,7 @@ vmqmisc::Ranlux::State vmqmisc::Ranlux::state() const {
     return state;
 }
 
-void vmqmisc::Ranlux::restore(const State& state) {
+void trenzal::Ranlux::restore(const State& state) {
     std::transform(state.begin(), state.end() - 1, seeds_.begin(),
                    [](int number) { return static_cast<float>(number) * twoToMinus24; });
     carry_ = state.back() < 0 ? twoToMinus24 : 0;

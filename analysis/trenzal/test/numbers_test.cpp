@@ -2,11 +2,11 @@
 
 #include <cmath>
 
+#include "reports/messages.h"
 #include "testing/captured.h"
-#include "vmqmisc/gamma.h"
-#include "vmqmisc/messages.h"
-#include "vmqmisc/randomnumbers.h"
-#include "vmqmisc/vectors.h"
+#include "trenzal/gamma.h"
+#include "trenzal/randomnumbers.h"
+#include "trenzal/vectors.h"
 #include "zwio.h"
 #include "zwutils.h"
 
