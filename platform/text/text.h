@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <string>
 #include <string_view>
 
 namespace text {
@@ -29,6 +30,12 @@ inline bool isEqualNoCase(std::string_view a, std::string_view b) {
 inline std::size_t findNoCase(std::string_view text, std::string_view part) {
     const auto found = std::ranges::search(text, part, isSameLetter);
     return found.empty() && !part.empty() ? text.npos : found.begin() - text.begin();
+}
+
+inline std::string upperCase(std::string text) {
+    for (char& letter : text)
+        letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
+    return text;
 }
 
 /// Whether a value says that there is none, such as no file. An empty one doesn't say so.

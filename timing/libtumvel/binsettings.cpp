@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
@@ -253,10 +252,9 @@ void announceIntervals(const timing_params& params, int newbins) {
 }  // namespace
 
 int qyparsebinmode(char* text, int* mode, int* status) {
-    for (char* letter = text; *letter; ++letter)
-        *letter = static_cast<char>(std::toupper(static_cast<unsigned char>(*letter)));
+    const std::string given = text::upperCase(text);
+    given.copy(text, given.size());
     const char* const names[] = {"LINEAR", "LOG", "COUNTS", "BAYES"};
-    const std::string_view given = text;
     *mode = 0;
     for (int i = 0; i < 4; ++i)
         if (given == names[i] || given == std::to_string(i + 1)) *mode = i + 1;

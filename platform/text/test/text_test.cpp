@@ -16,6 +16,8 @@ TEST(Text, IsComparedWithoutRegardToCase) {
     for (const char* other : {"", "-", "NONE ", "NONESUCH"}) EXPECT_FALSE(text::isNone(other));
 }
 
+TEST(Text, GetsCapitals) { EXPECT_EQ(text::upperCase("ra_Obj [m] \xe9"), "RA_OBJ [M] \xe9"); }
+
 TEST(Text, IsFoundWithoutRegardToCase) {
     EXPECT_EQ(text::findNoCase("A.eq.1", ".EQ."), 1u);
     EXPECT_EQ(text::findNoCase("A=1", ".eq."), std::string_view::npos);
