@@ -14,10 +14,11 @@ void generate(const std::string& modelFile, const std::string& outputDir) {
               << "Wrapper header file:  " << outputDir << "/funcWrappers.h\n"
               << "Wrapper implementation file:  " << outputDir << "/funcWrappers.cxx\n";
     MapAndWrappers files(modelFile, outputDir, "");
-    files.createWrapperFiles();
+    // The old files stay as they are until all new texts are there.
+    files.beginWrappers();
     files.processModelFile();
     files.writeMapFiles();
-    files.completeWrapperFiles();
+    files.writeWrapperFiles();
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <set>
+#include <sstream>
 
 #include "modelmap.h"
 
@@ -16,10 +17,10 @@ class MapAndWrappers : public ModelMap {
 public:
     using ModelMap::ModelMap;
 
-    /// To be called before the model file is processed. Throws WrappersError.
-    void createWrapperFiles();
-    /// Throws std::runtime_error when the files can't be written to their end.
-    void completeWrapperFiles();
+    /// To be called before the model file is processed. Throws WrappersError without the template.
+    void beginWrappers();
+    /// Throws WrappersError, or std::runtime_error when a file can't be written to its end.
+    void writeWrapperFiles();
 
 protected:
     void addWrappers(const std::string& linkName, const std::string& functionType,
@@ -28,7 +29,7 @@ protected:
 private:
     void copyCodeTemplate();
 
-    std::ofstream m_wrapperHeader;
-    std::ofstream m_wrapperCode;
+    std::ostringstream m_wrapperHeader;
+    std::ostringstream m_wrapperCode;
     std::set<std::string> m_wrapped;  // several models may share a function
 };

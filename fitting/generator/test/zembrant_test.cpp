@@ -84,7 +84,9 @@ TEST_F(ZembrantTest, WrapsAFunctionOnceHoweverManyModelsShareIt) {
     EXPECT_EQ(code.find(macro), code.rfind(macro));
 }
 
-TEST_F(ZembrantTest, StopsAtWhatItCannotUse) {
+TEST_F(ZembrantTest, StopsAtWhatItCannotUseAndLeavesTheOldFiles) {
+    for (const char* name : {"functionMap.h", "funcWrappers.h", "funcWrappers.cxx"})
+        writeText(folder / ("Zirvo/src/QXFunctions/" + std::string(name)), "old");
     const struct {
         const char *model, *message;
     } cases[] = {
@@ -98,7 +100,8 @@ TEST_F(ZembrantTest, StopsAtWhatItCannotUse) {
         const ProgramResult result = run();
         EXPECT_EQ(result.status, 1) << model;
         EXPECT_THAT(result.err, HasSubstr(message));
-        EXPECT_FALSE(std::filesystem::exists(folder / "Zirvo/src/QXFunctions/functionMap.h"));
+        for (const char* name : {"functionMap.h", "funcWrappers.h", "funcWrappers.cxx"})
+            EXPECT_EQ(generated(name), "old") << model;
     }
 }
 
@@ -107,7 +110,6 @@ TEST_F(ZembrantTest, TellsWhichFileIsMissing) {
     ProgramResult result = run();
     EXPECT_EQ(result.status, 1);
     EXPECT_THAT(result.err, HasSubstr("Unable to read wrapper template file at:\n"));
-    EXPECT_THAT(generated("funcWrappers.h"), StartsWith("//C++\n#ifndef FUNCWRAPPERS_H\n"));
 
     std::filesystem::remove(modelFile);
     result = run();
