@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <stdexcept>
 
@@ -38,7 +39,7 @@ ProgramResult runProgram(const std::string& name, const std::string& folder,
                          const std::map<std::string, std::string>& environment,
                          const std::string& input) {
     const std::string build = BUILD_FOLDER;
-    std::vector<std::string> words{build + "/bin/" + name};
+    std::vector<std::string> words{std::filesystem::path(build) / "bin" / name};
     words.insert(words.end(), arguments.begin(), arguments.end());
     std::map<std::string, std::string> changes = environment;
     changes.emplace("PFILES", folder + ";" + build + "/pfiles");

@@ -9,9 +9,10 @@ struct ProgramResult {
     std::string out, err;
 };
 
-/// Runs a program of this build in the given folder, where its parameter file stays, and waits for
-/// it. Nothing is prompted for. Arguments are name=value; environment entries are added to those of
-/// the test; input is what the program finds on its standard input.
+/// Runs a program of this build, or another by its whole path, in the given folder, where its
+/// parameter file stays, and waits for it. Nothing is prompted for. Arguments are name=value;
+/// environment entries are added to those of the test; input is what the program finds on its
+/// standard input.
 ProgramResult runProgram(const std::string& name, const std::string& folder,
                          const std::vector<std::string>& arguments,
                          const std::map<std::string, std::string>& environment = {},

@@ -1,4 +1,4 @@
-// Runs the commands of docs/observation.md.
+// Runs the commands of docs/observation.md, and all that docs/selections.md shows.
 
 #include <gmock/gmock.h>
 
@@ -12,6 +12,7 @@
 #include "testdata/definition.h"
 #include "testdata/earthcalibration.h"
 #include "testdata/instrumentmap.h"
+#include "testdata/lineprofiles.h"
 #include "testdata/metrologydata.h"
 #include "testdata/observation.h"
 #include "testdata/orbittable.h"
@@ -163,4 +164,101 @@ TEST(Documentation, FollowsTheImagersOpticalAxis) {
         ++count;
     }
     EXPECT_GT(count, 20);
+}
+
+namespace {
+
+/// What a page shows: "" stands for commands, which are indented, "python" and the like for what is
+/// fenced.
+struct Example {
+    std::string language, text;
+};
+
+std::vector<Example> examplesOf(const std::string& name) {
+    const std::string fence = "```", indent = "    ";
+    std::vector<Example> examples;
+    std::ifstream page(DOCUMENTATION "/" + name);
+    bool isFenced = false;
+    for (std::string line; std::getline(page, line);) {
+        if (line.starts_with(fence)) {
+            isFenced = !isFenced;
+            if (isFenced) examples.push_back({line.substr(fence.size()), ""});
+        } else if (isFenced) {
+            examples.back().text += line + "\n";
+        } else if (line.starts_with(indent)) {
+            examples.push_back({"", line.substr(indent.size()) + "\n"});
+        }
+    }
+    return examples;
+}
+
+/// A source of 100 counts in the middle of the page's region, and as many around it.
+FitsTable eventsOnTheSky() {
+    FitsTable table("EVENTS", {{"TIME", "1D", "s"},
+                               {"X", "1J"},
+                               {"Y", "1J"},
+                               {"PI", "1J"},
+                               {"DETX", "1J"},
+                               {"DETY", "1J"}});
+    const std::vector<std::tuple<int, const char*, double, double>> axes{
+        {2, "RA---TAN", 150, -5.5e-4}, {3, "DEC--TAN", 2.2, 5.5e-4}};
+    for (const auto& [column, type, center, step] : axes) {
+        const std::string number = std::to_string(column);
+        table.key("TCTYP" + number, std::string(type)).key("TCUNI" + number, std::string("deg"));
+        table.key("TCRPX" + number, 600.5).key("TCRVL" + number, center);
+        table.key("TCDLT" + number, step);
+    }
+    for (const auto& [column, last] :
+         {std::pair(2, 1200), {3, 1200}, {4, 4095}, {5, 640}, {6, 640}})
+        table.key("TLMIN" + std::to_string(column), column == 4 ? 0 : 1)
+            .key("TLMAX" + std::to_string(column), last);
+    table.key("TELESCOP", std::string("QORVAN")).key("INSTRUME", std::string("ZRP"));
+    table.key("DATAMODE", std::string("WINDOW1")).key("CISTATUS", 0);
+    table.key("DATE-OBS", std::string("2016-03-01T12:34:56"));
+    table.key("MJDREFI", 56658).key("TSTART", 0.0).key("TSTOP", 1000.0);
+    table.key("TIMEUNIT", std::string("s")).key("TIMESYS", std::string("TT"));
+    for (int i = 0; i < 100; ++i) {
+        table.row({10. * i, 600 + i % 10, 600 - i % 7, 1000, 100, 150});
+        table.row({10. * i + 5, 100 + 10 * i, 100, 2000, 400, 500});
+    }
+    return table;
+}
+
+}  // namespace
+
+TEST(Documentation, LeadsFromEventsToASpectrum) {
+    const ScratchFolder folder;
+    const auto times = [](double start, double stop) {
+        return FitsTable("GTI", {{"START", "1D", "s"}, {"STOP", "1D", "s"}})
+            .key("MJDREFI", 56658)
+            .row({start, stop});
+    };
+    writeFits(folder / "events.fits", {eventsOnTheSky(), times(0, 1000)});
+    writeFits(folder / "good.gti", {times(0, 495)});
+    writeFits(folder / "profiles.fits", {profiles({{0, 1, 0.1}, {0, 301, 0.2}})});
+    Environment environment = writeCalibrationDatabase(
+        folder.path(), {{"profiles.fits", "QORVAN", "ZRP", "RMF_PARAMETERS"}});
+    environment["ASAN_OPTIONS"] = "detect_leaks=0";
+    environment["PATH"] = BUILD "/bin:/usr/bin:/bin";
+
+    std::vector<std::string> namesOfTexts{"select.xco", "source.reg"};
+    std::string script;
+    for (const auto& [language, text] : examplesOf("selections.md")) {
+        if (language == "text") {
+            writeText(folder / namesOfTexts.back(), text);
+            namesOfTexts.pop_back();
+            continue;
+        }
+        if (language == "python") writeText(folder / "script.py", script += text);
+        const ProgramResult result =
+            runProgram("/bin/sh", folder.path(),
+                       {"-c", language == "python" ? "python3 script.py" : text}, environment);
+        ASSERT_EQ(result.status, 0) << text << result.out << result.err;
+    }
+    const std::vector<double> counts = readColumn(folder / "source.pha", "SPECTRUM", "COUNTS");
+    ASSERT_EQ(counts.size(), 4096);
+    EXPECT_EQ(counts[1000], 50) << "those of the good times";
+    EXPECT_EQ(counts[2000], 0) << "those outside the region";
+    EXPECT_EQ(std::stod(readKey(folder / "source.pha", "SPECTRUM", "EXPOSURE").value()), 495);
+    EXPECT_EQ(countRows(folder / "source.rmf", "EBOUNDS"), 4096);
 }

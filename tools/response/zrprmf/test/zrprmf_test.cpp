@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <gmock/gmock.h>
 
+#include "testdata/lineprofiles.h"
 #include "testdata/readmatrix.h"
 #include "testing/calibrationdatabase.h"
 #include "testing/fitstable.h"
@@ -31,30 +32,6 @@ FitsTable weightMap(const Pixels& counts = {{3, 1}}) {
 }
 
 FitsTable spectrum() { return FitsTable("SPECTRUM", {{"CHANNEL", "J"}}).row({0}); }
-
-struct Subregion {
-    double time, left, fwhm;
-};
-
-/// Subregions 300 pixels wide.
-FitsTable profiles(const std::vector<Subregion>& subregions,
-                   const std::vector<double>& energies = {1, 10}) {
-    const std::string format = std::to_string(energies.size()) + "D";
-    std::vector<Column> columns{
-        {"TIME", "D"}, {"CORNER_DETX", "4J"}, {"CORNER_DETY", "4J"}, {"ENERGY", format}};
-    for (const char* name :
-         {"PRIMARY_FWHM", "SECONDARY_OFFSET", "SECONDARY_AMP", "SECONDARY_FWHM", "ESCAPE_OFFSET",
-          "ESCAPE_AMP", "ESCAPE_FWHM", "FLUOR_OFFSET", "FLUOR_AMP", "FLUOR_FWHM", "CONST_AMP"})
-        columns.push_back({name, format});
-    FitsTable table("RMFPARAM", columns);
-    table.key("INSTRUME", "ZRP").key("NSUBREG", 2);
-    const auto flat = [&](double value) { return std::vector<double>(energies.size(), value); };
-    for (const auto& [time, left, fwhm] : subregions)
-        table.row({time, std::vector<double>{left, left + 299, left + 299, left},
-                   std::vector<double>{1, 1, 300, 300}, energies, flat(fwhm), flat(0.1), flat(0),
-                   flat(0.1), flat(1), flat(0), flat(0.1), flat(1), flat(0), flat(0.1), flat(0)});
-    return table;
-}
 
 class Zrprmf : public ToolTest {
 protected:
