@@ -27,8 +27,14 @@ namespace {
 /// Never destroyed: outputs may be objects that end with the program.
 std::map<std::string, Draft>& registry = *new std::map<std::string, Draft>;
 
+/// Some writers get a folder for the files whose names they make up.
+void deleteDraft(const std::string& path) {
+    std::error_code ignored;
+    if (::unlink(path.c_str()) != 0 && errno == EISDIR) fs::remove_all(path, ignored);
+}
+
 void deleteAll() {
-    for (const auto& [path, draft] : registry) ::unlink(path.c_str());
+    for (const auto& [path, draft] : registry) deleteDraft(path);
 }
 
 void deleteAllAndEnd(int signal) {
@@ -117,7 +123,7 @@ void finish(const std::string& path) { registry.at(path).isFinished = true; }
 
 void remove(const std::string& path) {
     const Undisturbed undisturbed;
-    ::unlink(path.c_str());
+    deleteDraft(path);
     registry.erase(path);
 }
 

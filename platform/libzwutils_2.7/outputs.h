@@ -65,7 +65,7 @@ public:
 
     /// The output's own name, without "!", for messages and keywords.
     const std::string& name() const { return name_; }
-    /// Where to write. No file is there yet.
+    /// Where to write. No file is there yet. It may become a folder, which finish doesn't take.
     const std::string& path() const { return path_; }
     /// To be called when the draft is complete and closed. After a failure of the run, and while an
     /// exception is on its way, it deletes the draft instead.

@@ -1,5 +1,6 @@
 /// Shows the plots that other programs send to its access point, "zuk" or what ZUK_DISPLAY names.
-/// Without a display it keeps them.
+/// Without a display it keeps them. Its messages stay on this machine unless XPA_METHOD says
+/// otherwise.
 
 #include <tk.h>
 #include <xpa.h>
@@ -30,6 +31,7 @@ bool openWindow(Tcl_Interp* interpreter) {
 
 int main(int, char** argv) {
     setLibrary();
+    setenv("XPA_METHOD", "local", 0);
     Tcl_FindExecutable(argv[0]);
     Tcl_Interp* interpreter = Tcl_CreateInterp();
     if (Tcl_Init(interpreter) != TCL_OK) {

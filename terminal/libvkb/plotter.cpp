@@ -1,11 +1,9 @@
 #include "plotter.h"
 
 #include <cpgplot.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cmath>
-#include <filesystem>
 #include <limits>
 #include <stdexcept>
 
@@ -16,29 +14,6 @@ namespace {
 
 constexpr float none = std::numeric_limits<float>::quiet_NaN();
 constexpr float left = 0.12F, right = 0.95F, bottom = 0.12F, top = 0.92F;  // of the page
-
-/// The package only prints a message when it can't write a plot's file.
-void requireWritable(const std::string& device) {
-    const std::filesystem::path file = device.substr(0, device.rfind('/'));
-    if (file.empty()) return;
-    const std::filesystem::path folder = file.has_parent_path() ? file.parent_path() : ".";
-    const std::filesystem::path& written = std::filesystem::exists(file) ? file : folder;
-    if (access(written.c_str(), W_OK) != 0)
-        throw std::runtime_error("The plot " + file.string() + " can't be written");
-}
-
-/// Closes what it opened.
-class Device {
-public:
-    explicit Device(const std::string& name) {
-        requireWritable(name);
-        if (pgopen_(name.data(), static_cast<int>(name.size())) <= 0)
-            throw std::runtime_error("The plot device " + name + " can't be opened");
-    }
-    ~Device() { pgclos_(); }
-    Device(const Device&) = delete;
-    Device& operator=(const Device&) = delete;
-};
 
 /// A value's place on its axis.
 float placeOn(const Axis& axis, float value) {
@@ -232,7 +207,7 @@ void draw(const std::vector<Panel>& panels, const std::string& device) {
     for (const Panel& panel : panels)
         ranges.push_back(shown(panel.y, {&panel}, &Curve::y, &Curve::yError));
 
-    const Device open(device);
+    plotdevices::Device open(device);
     pgpage_();
     // Without a gap, numbers at the ends of neighbouring axes would overlap; in low panels, those
     // on one axis need smaller letters.
@@ -247,6 +222,7 @@ void draw(const std::vector<Panel>& panels, const std::string& device) {
         drawFrame(frame, x, ranges[i], i + 1 == panels.size());
         for (const Curve& curve : panels[i].curves) drawCurve(frame, curve, x, ranges[i]);
     }
+    open.close();
 }
 
 }  // namespace vkb

@@ -348,9 +348,13 @@ int openZukConnection() {
         const char* name = std::getenv("ZUK_DISPLAY");
         zuk.name = name && *name ? name : "zuk";
     }
+    // Otherwise the widget and its name server would listen to the whole network.
+    setenv("XPA_METHOD", "local", 0);
     std::string mode;
     if (!zuk.handle) zuk.handle = XPAOpen(mode.data());
     if (isWidgetThere()) return 0;
+    // Nobody would see it, nor end it.
+    if (!std::getenv("DISPLAY")) return 1;
     startWidget();
     for (int attempt = 0; attempt < 2; ++attempt) {
         sleep(3);

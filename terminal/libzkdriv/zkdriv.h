@@ -25,7 +25,7 @@ extern "C" {
 void zkdriv_(const int* opcode, float* values, int* valueCount, char* text, int* textLength,
              int textRoom);
 
-/// 0 when the widget answers, which may take 6 seconds, else 1.
+/// 0 when the widget answers, which may take 6 seconds, else 1. It is only started on a display.
 int openZukConnection();
 void closeZukConnection();
 

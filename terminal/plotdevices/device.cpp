@@ -5,8 +5,12 @@
 #include <algorithm>
 #include <cctype>
 #include <cmath>
+#include <cstdlib>
 #include <optional>
+#include <stdexcept>
 
+#include "plotfiles.h"
+#include "text/text.h"
 #include "zkdriv.h"
 
 namespace plotdevices {
@@ -85,6 +89,11 @@ bool isInside(float place, const Axis& axis) {
     return place >= axis.clipLow && place <= axis.clipHigh;
 }
 
+void closePackage() {
+    if (Widget::instance().isOpen()) Widget::instance().close();
+    cpgclos();
+}
+
 }  // namespace
 
 Geometry geometry() {
@@ -135,6 +144,39 @@ ColourRange colours() {
     cpgqcol(&range.first, &range.last);
     if (Widget::instance().isOpen()) range.last = std::min(range.last, widgetColours - 1);
     return range;
+}
+
+bool isWidget(std::string_view device) {
+    constexpr std::string_view type = "/ZUK";
+    return device.size() >= type.size() &&
+           text::isEqualNoCase(device.substr(device.size() - type.size()), type);
+}
+
+namespace {
+
+std::string reasonAgainst(const std::string& device) {
+    if (isWidget(device) && !std::getenv("DISPLAY"))
+        return "There is no display for the plot. It can go to a file, as with \"device "
+               "plot.png/png\"";
+    return "The plot device " + device + " can't be opened";
+}
+
+}  // namespace
+
+Device::Device(const std::string& name) : files_(std::make_unique<PlotFiles>(name)) {
+    const bool isOpen =
+        isWidget(name) ? Widget::instance().open() : cpgopen(files_->device().c_str()) > 0;
+    if (!isOpen) throw std::runtime_error(reasonAgainst(name));
+}
+
+Device::~Device() {
+    if (files_) closePackage();
+}
+
+void Device::close() {
+    closePackage();
+    const auto files = std::move(files_);
+    files->finish();
 }
 
 Widget& Widget::instance() {

@@ -2,11 +2,12 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <exception>
+#include <optional>
 #include <vector>
 
 #include "cfaces/cfaces.h"
 #include "device.h"
-#include "text/text.h"
 #include "thinning/thinning.h"
 #include "zkdriv.h"
 
@@ -14,15 +15,8 @@ using plotdevices::Widget;
 
 namespace {
 
-constexpr std::string_view widgetType = "/ZUK";
-
 /// The package takes quadratic time for a line, so that it gets short pieces.
 constexpr int pieceLength = 100;
-
-bool isWidget(std::string_view device) {
-    return device.size() >= widgetType.size() &&
-           text::isEqualNoCase(device.substr(device.size() - widgetType.size()), widgetType);
-}
 
 /// From this many points on, those that can't be seen are left out.
 constexpr int manyPoints = 10000;
@@ -64,6 +58,20 @@ void drawPieces(int count, const float* x, const float* y) {
         cpgline(std::min(pieceLength, count - first), x + first, y + first);
 }
 
+std::optional<plotdevices::Device> openDevice;
+
+template <typename Action>
+bool isDone(Action action) {
+    try {
+        action();
+        return true;
+    } catch (const std::exception& error) {
+        const std::string_view reason = error.what();
+        grwarn_(reason.data(), static_cast<int>(reason.size()));
+        return false;
+    }
+}
+
 /// values: where the line begins, x and y, then the colour indices.
 void drawPixels(const float* values, int count) {
     if (count < 3) return;
@@ -84,15 +92,13 @@ void drawPixels(const float* values, int count) {
 }  // namespace
 
 int pgopen_(const char* device, int length) {
-    const std::string name = cfaces::fromPadded(device, length);
-    if (Widget::instance().isOpen()) pgclos_();
-    if (isWidget(name)) return Widget::instance().open() ? 1 : 0;
-    return cpgopen(name.c_str());
+    openDevice.reset();
+    return isDone([&] { openDevice.emplace(cfaces::fromPadded(device, length)); });
 }
 
 void pgclos_() {
-    if (Widget::instance().isOpen()) Widget::instance().close();
-    cpgclos();
+    if (openDevice) isDone([] { openDevice->close(); });
+    openDevice.reset();
 }
 
 void pgpage_() {

@@ -5,14 +5,16 @@
 /// On the widget only lines, dots and images appear; texts and ticks can't reach it.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 
 #pragma GCC visibility push(default)
 extern "C" {
 
-/// Opens "NAME/TYPE". Its number, or 0 or less when that failed.
+/// Opens "NAME/TYPE". 1, or 0 with a warning when that failed.
 int pgopen_(const char* device, int length);
+/// Warns of a plot that couldn't be written. C++ callers had better use plotdevices::Device.
 void pgclos_();
 void pgpage_();
 void pgenv_(const float* xLow, const float* xHigh, const float* yLow, const float* yHigh,
@@ -38,6 +40,25 @@ int pgnoto_(const char* routine, int length);
 }
 
 namespace plotdevices {
+
+/// An open device, "NAME/TYPE". Its files take their places when it is closed.
+class Device {
+public:
+    /// Throws std::runtime_error, as close does.
+    explicit Device(const std::string& name);
+    /// Leaves old files as they are, unless the device was closed before.
+    ~Device();
+    Device(const Device&) = delete;
+    Device& operator=(const Device&) = delete;
+    /// Fails, and leaves old files as they are, when the new ones aren't whole.
+    void close();
+
+private:
+    std::unique_ptr<class PlotFiles> files_;  // null when it is closed
+};
+
+/// Whether a device's name stands for the plot widget.
+bool isWidget(std::string_view device);
 
 /// Device pixels of world coordinates are origin + scale * coordinate. The first pixel's centre is
 /// 0 on the package's own devices.

@@ -53,16 +53,25 @@ protected:
         return values;
     }
 
-    /// Starts a widget with a window, on a display that ends with it.
-    static void startWithWindow() {
+    /// For a widget with a window, with which the display ends.
+    static void startDisplay() {
         // The server writes its number on the pipe that it inherits.
         FILE* server = popen("Xvfb -displayfd 1 -terminate 2>/dev/null &", "r");
         int number = -1;
         ASSERT_EQ(std::fscanf(server, "%d", &number), 1);
         pclose(server);
         setenv("DISPLAY", (":" + std::to_string(number)).c_str(), 1);
+    }
+
+    static void startWidget() {
         shown("ASAN_OPTIONS=detect_leaks=0 ZUKplot >/dev/null &");
         for (int i = 0; i < 300 && shown("xpaget zuk version") != "1.0"; ++i) usleep(100000);
+    }
+
+    ProgramResult plot() const {
+        writeText(folder / "data.jqm", "1 3e-12\n2 5e-12\n4 4e-12\n");
+        return runProgram("jqm", folder.path(), {"data.jqm"}, {{"ASAN_OPTIONS", "detect_leaks=0"}},
+                          "plot\nexit\n");
     }
 
     /// As a window manager does it.
@@ -95,12 +104,10 @@ protected:
 }  // namespace
 
 TEST_F(Widget, StartsForAPlotAndKeepsIt) {
-    writeText(folder / "data.jqm", "1 3e-12\n2 5e-12\n4 4e-12\n");
+    startDisplay();
     // On a busy machine the widget may start later than a plot waits for it.
     ProgramResult result{1, "", ""};
-    for (int attempt = 0; attempt < 5 && result.status != 0; ++attempt)
-        result = runProgram("jqm", folder.path(), {"data.jqm"},
-                            {{"ASAN_OPTIONS", "detect_leaks=0"}}, "plot\nexit\n");
+    for (int attempt = 0; attempt < 5 && result.status != 0; ++attempt) result = plot();
     ASSERT_EQ(result.status, 0) << result.err;
     const std::vector<float> x = array("pgCurveXData0_line"), y = array("pgCurveYData0_line");
     // The frame's five corners, a gap and the points.
@@ -111,7 +118,6 @@ TEST_F(Widget, StartsForAPlotAndKeepsIt) {
         EXPECT_NEAR(x[6 + i], xs[i], 1e-4);
         EXPECT_NEAR(y[6 + i], ys[i], 1e-16);
     }
-    EXPECT_EQ(shown("xpaget zuk cursor"), "");
     EXPECT_EQ(shown("printf 'bounds 0 0 1 1' | xpaset zuk tcl"), "");
     EXPECT_THAT(shown("printf 'create graph g' | xpaset zuk tcl"), HasSubstr("needs its size"));
     for (const std::string command : {"while", "exec", "source", "::tcl::string::repeat", "rename"})
@@ -119,8 +125,19 @@ TEST_F(Widget, StartsForAPlotAndKeepsIt) {
                     HasSubstr("invalid command name \"" + command + "\""));
 }
 
+TEST_F(Widget, WithoutADisplayItHasToBeStartedByHand) {
+    const ProgramResult failed = plot();
+    EXPECT_EQ(failed.status, 1);
+    EXPECT_THAT(failed.err, HasSubstr("\"device plot.png/png\""));
+    EXPECT_EQ(shown("xpaget zuk version").find("1.0"), std::string::npos);
+    startWidget();
+    EXPECT_EQ(shown("xpaget zuk cursor"), "");
+    EXPECT_EQ(plot().status, 0);
+}
+
 TEST_F(Widget, WaitsForAKeyOnlyAsLongAsSomebodyCanPressAndReceiveIt) {
-    startWithWindow();
+    startDisplay();
+    startWidget();
     EXPECT_EQ(shown("timeout 1 xpaget zuk cursor"), "");
     EXPECT_EQ(shown("timeout 30 xpaget zuk version"), "1.0");
     FILE* waiting = popen("timeout 30 xpaget zuk cursor; echo $?", "r");

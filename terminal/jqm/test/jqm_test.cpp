@@ -1,3 +1,6 @@
+#include <sys/resource.h>
+
+#include <csignal>
 #include <regex>
 
 #include "testing/tooltest.h"
@@ -100,4 +103,34 @@ TEST_F(Jqm, TellsWhatFailed) {
         EXPECT_THAT(result.out + result.err, HasSubstr(message));
     }
     EXPECT_EQ(run("", "missing.jqm").status, 1);
+}
+
+TEST_F(Jqm, APlotThatIsCutShortLeavesTheOldOne) {
+    writeText(folder / "data.jqm", "1 1\n2 3\n");
+    rlimit usual{};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small{3000, usual.rlim_max};
+    // The limit is like a full disk where its signal is ignored; else it ends the program.
+    const struct {
+        std::string plot;
+        __sighandler_t handler;
+        std::string message;
+    } cases[] = {
+        {"plot.svg", SIG_IGN, "plot.svg can't be written"},
+        {"plot.png", SIG_IGN, "plot.png can't be written"},
+        {"plot.ps", SIG_DFL, ""},
+    };
+    for (const auto& [plot, handler, message] : cases) {
+        writeText(folder / plot, "old");
+        const auto former = std::signal(SIGXFSZ, handler);
+        setrlimit(RLIMIT_FSIZE, &small);
+        const ProgramResult result = run("device " + plot + "\nplot\nexit\n");
+        setrlimit(RLIMIT_FSIZE, &usual);
+        std::signal(SIGXFSZ, former);
+        EXPECT_NE(result.status, 0) << plot;
+        EXPECT_THAT(result.err, HasSubstr(message));
+        EXPECT_EQ(readText(folder / plot), "old");
+    }
+    const std::filesystem::directory_iterator files(folder.path());
+    EXPECT_EQ(std::distance(begin(files), end(files)), 4) << "the data and three plots";
 }

@@ -16,6 +16,7 @@
 #include "libzwutils_2.7/inputnames.h"
 #include "messages.h"
 #include "modulework/modulework.h"
+#include "plotdevices/plotdevices.h"
 #include "quicklook.h"
 #include "skypage.h"
 #include "zwutils.h"
@@ -183,20 +184,6 @@ private:
     EventSource source_ = EventSource::observed;
 };
 
-/// Open until the end of its scope.
-class PlotDevice {
-public:
-    PlotDevice(const std::string& name, int panels) {
-        if (cpgbeg(0, name.c_str(), panels, panels) != 1)
-            modulework::fail("The plot device %s can't be opened", name.c_str());
-        // A window shows each page until the user goes on, where there is one.
-        if (std::getenv("ZOVTAQNOQUERY")) cpgask(0);
-    }
-    ~PlotDevice() { cpgend(); }
-    PlotDevice(const PlotDevice&) = delete;
-    PlotDevice& operator=(const PlotDevice&) = delete;
-};
-
 void drawDetectorPages(const Parameters& par, const quicklook::PixelCorners& corners,
                        const quicklook::DetectorOverlay& overlay, const EventImages& images) {
     quicklook::PixelValues all{}, good{};
@@ -216,6 +203,8 @@ void drawDetectorPages(const Parameters& par, const quicklook::PixelCorners& cor
 }
 
 void plot(const Parameters& par, const quicklook::PixelCorners& corners) {
+    if (plotdevices::isWidget(par.device))
+        modulework::fail("The plot widget can't show these pages, only files and windows");
     const EventFile events(par.infile.text);
     const SkyAxis x = events.axis("X"), y = events.axis("Y");
     const std::optional<EulerAngles> euler = events.eulerAngles();
@@ -228,7 +217,11 @@ void plot(const Parameters& par, const quicklook::PixelCorners& corners) {
     const int width = par.smoothWidth * par.binning, levels = hasContours ? par.contours : 0;
     const quicklook::CountRange sky = images.sky.smooth(par.smoothWidth),
                                 detector = images.detector.smooth(width);
-    const PlotDevice device(par.device, par.hasPanels ? 2 : 1);
+    plotdevices::Device device(par.device);
+    const int panels = par.hasPanels ? 2 : 1;
+    cpgsubp(panels, panels);
+    // A window shows each page until the user goes on, where there is one.
+    if (std::getenv("ZOVTAQNOQUERY")) cpgask(0);
     quicklook::drawSky(images, x, y, par.infile.text, par.smoothWidth,
                        quicklook::levelsOf(sky, levels, par.isLogarithmic));
     drawDetectorPages(par, corners,
@@ -236,6 +229,7 @@ void plot(const Parameters& par, const quicklook::PixelCorners& corners) {
                        quicklook::levelsOf(detector, levels, par.isLogarithmic)},
                       images);
     quicklook::drawCounts(images.counts);
+    device.close();
 }
 
 }  // namespace
