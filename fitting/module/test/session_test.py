@@ -160,11 +160,13 @@ class Settings(EngineTest):
 class Documentation(EngineTest):
     def test_script(self):
         with open(os.path.join(os.path.dirname(__file__), '../../../docs/spectra.md')) as file:
-            script = file.read().split('```')[1].removeprefix('python')
+            blocks = file.read().split('```')[1::2]
+            script = ''.join(block.removeprefix('python') for block in blocks)
         results = {}
         exec(script, results)
         self.assertLess(abs(results['values'][0] - 1.8), 5 * results['sigma'])
         self.assertTrue(os.path.exists('source.png'))
+        self.assertEqual(engine.getComponentPars('', 1), ['Edge', 'Depth'])
 
 
 class Plots(EngineTest):
