@@ -88,7 +88,8 @@ endfunction()
 # The program FILENAME (defaults to NAME) from main.cpp, its calculations (SOURCES, the library
 # NAME_core that its tests link too) and its parameter file FILENAME.par. FRAME is what starts and
 # ends it: toolrun, the standard frame, unless it says zwapprun, the frame with an application
-# record, or zwinitrun, that of the older tools. LINKS needn't repeat what the frame links.
+# record, zwinitrun, that of the older tools, or taskrun, that of the oldest. A program that does it
+# by itself names the library with which it reads its parameters, such as vuq. LINKS needn't repeat what the frame links.
 function(suite_tool name)
   cmake_parse_arguments(ARG "" "FILE;FRAME" "SOURCES;LINKS;TESTS;TEST_LINKS" ${ARGN})
   if(NOT ARG_FILE)
