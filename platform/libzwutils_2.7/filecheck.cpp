@@ -5,6 +5,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "fitscalls/fitscalls.h"
 #include "inputnames.h"
 #include "zwutils.h"
 
@@ -19,14 +20,12 @@ bool isWritable(const std::string& path) {
 int ZWfile_check(char* name, char* access) {
     // Around the path the name may carry "!" or "@", an extension and filters.
     const std::string file = name + (*name == '!' || *name == '@');
-    int status = 0, found = 0;
     try {
         const std::string path = zwutils::inputPath(file);
-        fits_file_exists(path.c_str(), &found, &status);  // also packed
-        const bool isMissing =
-            std::strpbrk(access, "re") && found == 0 && !std::filesystem::exists(path);
+        const bool isMissing = std::strpbrk(access, "re") && !fitscalls::exists(path) &&
+                               !std::filesystem::exists(path);
         const bool isProtected = std::strchr(access, 'w') && !isWritable(path);
-        return isMissing || isProtected ? 1 : status;
+        return isMissing || isProtected ? 1 : 0;
     } catch (const std::runtime_error&) {
         return URL_PARSE_ERROR;
     }

@@ -45,6 +45,7 @@ TEST(FileCheck, KnowsWhatMayBeUsed) {
         {folder / "events.fits[EVENTS][PI > 30]", "r", true},
         {folder / "map [2].fits[EVENTS]", "r", true},
         {folder / "absent.fits", "r", false},
+        {"~nobody of this name/events.fits", "r", false},
         {"!" + (folder / "new.fits"), "w", true},
         {folder / "absent/new.fits", "w", false},
         {"@" + (folder / "events.fits"), "re", true},
