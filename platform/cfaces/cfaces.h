@@ -27,6 +27,13 @@ inline bool toPadded(std::string_view text, char* buffer, int length) {
     return text.size() <= room;
 }
 
+/// A text for a callee that reads so many characters, whatever length it is told. A longer one
+/// stays whole.
+inline std::string padded(std::string text, std::size_t length) {
+    text.resize(std::max(text.size(), length), ' ');
+    return text;
+}
+
 /// Copies the text into a buffer of size bytes, at least 1, and ends it with a zero byte. False
 /// means that it was cut.
 inline bool toTerminated(std::string_view text, char* buffer, std::size_t size) {

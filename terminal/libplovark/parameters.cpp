@@ -61,8 +61,10 @@ std::optional<Record> findRecord(const std::string& wanted) {
 }
 
 void capture(const std::string& name, const std::string& value) {
-    ycappar_(name.c_str(), static_cast<int>(name.size()));
-    ycapval_(value.c_str(), static_cast<int>(value.size()));
+    const std::string parameter = cfaces::padded(name, nameRoom),
+                      text = cfaces::padded(value, answerRoom);
+    ycappar_(parameter.c_str(), static_cast<int>(parameter.size()));
+    ycapval_(text.c_str(), static_cast<int>(text.size()));
 }
 
 void show(const std::string& line) {

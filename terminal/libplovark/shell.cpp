@@ -78,8 +78,10 @@ bool loadTables() {
         {tbldky_, tablePath("t") + ".key"},
         {tbldal_, tablePath("") + ".udc1"},
     };
+    constexpr int nameRoom = 255;
     for (const auto& [load, path] : tables) {
-        load(path.c_str(), &number(tableStatus), static_cast<int>(path.size()));
+        const std::string name = cfaces::padded(path, nameRoom);
+        load(name.c_str(), &number(tableStatus), static_cast<int>(name.size()));
         if (number(tableStatus)) return false;
     }
     return true;
