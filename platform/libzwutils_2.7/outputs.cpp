@@ -114,7 +114,9 @@ std::string zwutils::currentPath(const std::string& name) {
 }
 
 std::string zwutils::withFinalNames(std::string text) {
-    const std::string& mark = drafts::mark();
-    for (size_t at = 0; (at = text.find(mark, at)) != text.npos;) text.erase(at, mark.size());
+    // As drafts::mark makes them, also in another program.
+    const std::string mark = ".draft-";
+    for (size_t at = 0; (at = text.find(mark, at)) != text.npos;)
+        text.erase(at, text.find_first_not_of("0123456789-", at + mark.size()) - at);
     return text;
 }

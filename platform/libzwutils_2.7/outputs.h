@@ -88,7 +88,7 @@ int closeWritten(fitsfile* file, int* status);
 /// name itself.
 std::string currentPath(const std::string& name);
 /// The text with the final names of outputs in place of their drafts', for messages of libraries
-/// that were given a draft's path.
+/// and programs that were given a draft's path.
 std::string withFinalNames(std::string text);
 
 }  // namespace zwutils

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "libvuq_2.9/parameters.h"
+#include "outputs.h"
 #include "zwutils.h"
 
 namespace {
@@ -21,7 +22,7 @@ std::string heading() {
 Lines stamp() {
     Lines lines{heading()};
     for (const std::string& name : vuq::names())
-        lines.push_back("  " + name + " = " + vuq::text(name));
+        lines.push_back("  " + name + " = " + zwutils::withFinalNames(vuq::text(name)));
     lines.insert(lines.end(), notes.begin(), notes.end());
     return lines;
 }

@@ -54,8 +54,8 @@ TEST_F(Outputs, TakeTheirPlaceWhenFinished) {
     EXPECT_EQ(output.name(), out);
     write(output, "new");
     EXPECT_EQ(readText(out), "old");
-    EXPECT_EQ(zwutils::withFinalNames("can't read " + output.path() + "[1]"),
-              "can't read " + out + "[1]");
+    EXPECT_EQ(zwutils::withFinalNames(output.path() + "[1], of another process x.draft-7-8"),
+              out + "[1], of another process x");
     output.finish();
     EXPECT_EQ(readText(out), "new");
     EXPECT_THAT(files(), ElementsAre("out.txt"));
