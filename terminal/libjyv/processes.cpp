@@ -13,26 +13,33 @@
 namespace jyv {
 namespace {
 
-/// Ignores the keys that stop a program, for as long as the other one runs.
-class UninterruptedWait {
+/// Handles a signal in another way while it lives. One that is ignored stays so.
+class HandledSignal {
 public:
-    UninterruptedWait() {
-        struct sigaction ignore {};
-        ignore.sa_handler = SIG_IGN;
-        sigaction(SIGINT, &ignore, &interrupt_);
-        sigaction(SIGQUIT, &ignore, &quit_);
+    HandledSignal(int signal, void (*handler)(int)) : signal_(signal) {
+        struct sigaction action {};
+        action.sa_handler = handler;
+        sigaction(signal, &action, &earlier_);
+        if (earlier_.sa_handler == SIG_IGN) sigaction(signal, &earlier_, nullptr);
     }
-    ~UninterruptedWait() {
-        sigaction(SIGINT, &interrupt_, nullptr);
-        sigaction(SIGQUIT, &quit_, nullptr);
-    }
-    UninterruptedWait(const UninterruptedWait&) = delete;
-    UninterruptedWait& operator=(const UninterruptedWait&) = delete;
+    ~HandledSignal() { sigaction(signal_, &earlier_, nullptr); }
+    HandledSignal(const HandledSignal&) = delete;
+    HandledSignal& operator=(const HandledSignal&) = delete;
 
 private:
-    struct sigaction interrupt_ {
-    }, quit_{};
+    int signal_;
+    struct sigaction earlier_ {};
 };
+
+volatile std::sig_atomic_t runningChild = 0, endingSignal = 0;
+
+/// Also ends the other program. An interactive shell only heeds the second of its signals.
+void endChild(int signal) {
+    endingSignal = signal;
+    if (runningChild == 0) return;
+    kill(runningChild, SIGTERM);
+    kill(runningChild, SIGHUP);
+}
 
 int start(std::vector<char*>& words, pid_t& child) {
     sigset_t stopping;
@@ -56,17 +63,30 @@ int runProgram(std::vector<std::string> words) {
     pointers.push_back(nullptr);
     std::fflush(nullptr);
 
-    const UninterruptedWait wait;
+    const HandledSignal interrupt(SIGINT, SIG_IGN), quit(SIGQUIT, SIG_IGN);
     pid_t child = 0;
+    int failed = 0;
+    {
+        const HandledSignal end(SIGTERM, endChild), hangUp(SIGHUP, endChild);
+        runningChild = 0;
+        endingSignal = 0;
+        failed = start(pointers, child);
+        runningChild = failed ? 0 : child;
+        if (endingSignal) endChild(endingSignal);
+        // The child's number remains its own until waitpid.
+        siginfo_t ended;
+        while (!failed && waitid(P_PID, child, &ended, WEXITED | WNOWAIT) < 0 && errno == EINTR) {
+        }
+    }
+    if (endingSignal) std::raise(endingSignal);
     const int notStarted = 127;
-    if (const int failed = start(pointers, child)) {
+    if (failed) {
         errno = failed;
         std::perror(words[0].c_str());
         return notStarted;
     }
     int status = 0;
-    while (waitpid(child, &status, 0) < 0)
-        if (errno != EINTR) return notStarted;
+    if (waitpid(child, &status, 0) < 0) return notStarted;
     return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
 }
 
