@@ -9,6 +9,7 @@
 #include "highfits/tablereader.h"
 #include "mergedtable.h"
 #include "reports/reports.h"
+#include "stopping.h"
 
 using highfits::TableReader;
 using reports::Failure;
@@ -142,7 +143,10 @@ void mergeHeads(const SplitRun& run) {
         tables[i] = {heads[i]->count(), [&head = *heads[i]](long row) { return head.read(row); }};
     }
     MergedTable merged(run.mergedFile, run.par.chu123hkfile);
-    const auto write = [&](double time, const HeadRows& rows) { merged.write(time, rows); };
+    const auto write = [&](double time, const HeadRows& rows) {
+        endIfAsked();
+        merged.write(time, rows);
+    };
     (run.par.timecut ? mergeCommonTimes : mergeAllTimes)(tables, write);
     merged.finish();
     for (int i = 0; i < headCount; ++i) {

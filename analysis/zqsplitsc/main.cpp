@@ -8,6 +8,7 @@
 #include "results.h"
 #include "selection.h"
 #include "splitrun.h"
+#include "stopping.h"
 #include "zwinitrun/olderrun.h"
 #include "zwutils.h"
 
@@ -15,14 +16,9 @@ using namespace zqsplitsc;
 
 namespace {
 
-void split(const Params& par) {
-    checkInputs(par);
-    const Observation observation = readObservation(par);
-    SplitRun run(par, observation);
-    run.rangeFile = findRangeFile(par, observation);
-    checkOutputs(run);
+void makeOutputs(SplitRun& run) {
+    const CleanUp atTheEnd(run);
     prepare(run);
-    removeOldOutputs(run);
     sortHeads(run);
     mergeHeads(run);
     makeGoodTimes(run);
@@ -30,8 +26,17 @@ void split(const Params& par) {
     selectEvents(run);
     removeEmptyOutputs(run);
     addLiveTimes(run);
-    if (par.cleanup) cleanUp(run);
+}
+
+void split(const Params& par) {
+    checkInputs(par);
+    const Observation observation = readObservation(par);
+    SplitRun run(par, observation);
+    run.rangeFile = findRangeFile(par, observation);
+    openOutputs(run);
+    makeOutputs(run);
     stampOutputs(run);
+    finishOutputs(run);
     reportResults(run);
 }
 
@@ -42,6 +47,7 @@ void tellEnd(const char* result) {
 }
 
 void run() {
+    deferSignals();
     set_toolname("zqsplitsc");
     set_toolversion("0.1.1");
     Params par;

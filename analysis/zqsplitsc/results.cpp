@@ -5,6 +5,7 @@
 #include "highfits/checkedfile.h"
 #include "libzwutils_2.7/outputs.h"
 #include "report.h"
+#include "stopping.h"
 #include "vmqmisc/filenames.h"
 #include "zwutils.h"
 
@@ -37,8 +38,9 @@ void checkOld(const char* name) {
     tell(usual, "Warning: '%s' file will be overwritten.\n", name);
 }
 
-void stamp(const char* name) {
-    highfits::InputFile file(name, READWRITE);
+void stamp(const zwutils::OutputDraft& output) {
+    const char* name = output.name().c_str();
+    highfits::InputFile file(output.path().c_str(), READWRITE);
     highfits::checkOpened(file, name);
     highfits::moveToExtension(file, "EVENTS", name);
     int hdu = 0, status = 0;
@@ -76,32 +78,39 @@ void reportExposures(const SplitRun& run) {
 
 }  // namespace
 
-void checkOutputs(const SplitRun& run) {
-    for (const Combination& combination : run.combinations) {
+void openOutputs(SplitRun& run) {
+    for (Combination& combination : run.combinations) {
         if (FileExists(combination.outFile.c_str())) checkOld(combination.outFile.c_str());
-        zwutils::checkOutput(combination.outFile);
+        combination.output = std::make_unique<zwutils::OutputDraft>(combination.outFile);
     }
 }
 
-void removeOldOutputs(const SplitRun& run) {
-    for (const Combination& combination : run.combinations)
-        if (FileExists(combination.outFile.c_str())) removeFile(combination.outFile);
-}
-
-void cleanUp(const SplitRun& run) {
-    for (const std::string& file : run.headFiles) removeTemporary(file, "split chu");
-    removeTemporary(run.mergedFile, "merge chu");
-    for (const Combination& combination : run.combinations)
+CleanUp::~CleanUp() {
+    if (!run_.par.cleanup) return;
+    for (const std::string& file : run_.headFiles) removeTemporary(file, "split chu");
+    removeTemporary(run_.mergedFile, "merge chu");
+    for (const Combination& combination : run_.combinations)
         removeTemporary(combination.gtiFile, "gti");
-    for (const Combination& combination : run.combinations)
+    for (const Combination& combination : run_.combinations)
         removeTemporary(combination.scriptFile, "xco");
-    if (!run.hadSelectionLog) removeTemporary(selectionLog, "xco log");
-    if (!run.hadSelectionTimes) removeTemporary(selectionTimes, "xco time");
+    if (!run_.hadSelectionLog) removeTemporary(selectionLog, "xco log");
+    if (!run_.hadSelectionTimes) removeTemporary(selectionTimes, "xco time");
 }
 
 void stampOutputs(const SplitRun& run) {
+    for (const Combination& combination : run.combinations) {
+        endIfAsked();
+        if (combination.isActive()) stamp(*combination.output);
+    }
+}
+
+void finishOutputs(const SplitRun& run) {
     for (const Combination& combination : run.combinations)
-        if (combination.isActive()) stamp(combination.outFile.c_str());
+        if (combination.isActive()) combination.output->finish();
+    zwutils::endRun();
+    for (const Combination& combination : run.combinations)
+        if (!combination.isActive() && FileExists(combination.outFile.c_str()))
+            removeFile(combination.outFile);
 }
 
 void reportResults(const SplitRun& run) {

@@ -43,7 +43,7 @@ Command liveTimeCommand(const SplitRun& run, const Combination& combination) {
             "outfile=NONE",
             "chatter=3",
             "hkfile=" + run.par.hkfile,
-            "infile=" + combination.outFile,
+            "infile=" + combination.output->path(),
             "history=yes"};
 }
 
@@ -76,7 +76,7 @@ std::string selectionScript(const Params& par, const Combination& combination, i
     const std::string folder = nameStart ? par.infile.substr(0, nameStart) : "./";
     return "plov" + std::to_string(process) + "\nread event\n" + folder + "\n" +
            par.infile.substr(nameStart) + "\nyes\nfilter time file " + quoted(combination.gtiFile) +
-           "\nextract events copyall=yes\nsave events " + quoted(combination.outFile) +
+           "\nextract events copyall=yes\nsave events " + quoted(combination.output->path()) +
            "\nno\nquit\nno";
 }
 
@@ -118,13 +118,14 @@ void removeEmptyOutputs(SplitRun& run) {
     for (Combination& combination : run.combinations) {
         if (!combination.isActive()) continue;
         const char* name = combination.outFile.c_str();
-        if (countRows(combination.outFile, 3, "GTI") > 0) {
+        if (countRows(combination.output->path(), 3, "GTI") > 0) {
             tell(4, "Info: File '%s' is not empty.\n", name);
             continue;
         }
         combination.deactivate();
         tell(2, "Info: Remove empty file '%s'.\n", name);
-        if (unlink(name)) throw Failure().line("Unable to remove\n").line("'%s' file.\n", name);
+        if (unlink(combination.output->path().c_str()))
+            throw Failure().line("Unable to remove\n").line("'%s' file.\n", name);
     }
 }
 

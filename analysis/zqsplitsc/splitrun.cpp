@@ -6,6 +6,7 @@
 #include "names.h"
 #include "qmb.h"
 #include "reports/reports.h"
+#include "stopping.h"
 #include "vmqmisc/filenames.h"
 #include "zwio.h"
 
@@ -52,12 +53,14 @@ SplitRun::SplitRun(const Params& parameters, const Observation& observed)
 std::string joined(const Command& command) {
     std::string line;
     for (const std::string& word : command) line += (line.empty() ? "" : " ") + word;
-    return line;
+    return zwutils::withFinalNames(line);
 }
 
 bool execute(const Command& command, const char* ending) {
     reports::tell(2, "Info: executing '%s'%s", joined(command).c_str(), ending);
-    return jyv::runProgram(command) == 0;
+    const int status = jyv::runProgram(command);
+    endIfAsked();
+    return status == 0;
 }
 
 }  // namespace zqsplitsc

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <string>
 #include <vector>
 
+#include "libzwutils_2.7/outputs.h"
 #include "observation.h"
 #include "parameters.h"
 
@@ -17,6 +19,8 @@ struct Combination {
     std::string expression;
     Command gtiCommand, selectCommand, livetimeCommand;
     std::string gtiFile, scriptFile, outFile;
+    /// Where the events are until the run has succeeded.
+    std::unique_ptr<zwutils::OutputDraft> output;
 
     /// Whether there is good time left.
     bool isActive() const { return !selectCommand.empty(); }
@@ -44,9 +48,9 @@ struct SplitRun {
 };
 
 /// Starts a program, tells so in a line with that ending, and waits for it. Returns whether it
-/// succeeded.
+/// succeeded; throws when the run was asked to end.
 bool execute(const Command& command, const char* ending = "\n");
-/// Its words with blanks between them.
+/// Its words with blanks between them, for messages.
 std::string joined(const Command& command);
 
 }  // namespace zqsplitsc

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "zqsplitsc/selection.h"
 
 using namespace zqsplitsc;
@@ -29,11 +31,12 @@ TEST(SelectionScripts, NameTheEventsFolder) {
     par.infile = "/data/ev.fits";
     Combination combination{};
     combination.gtiFile = "out/gti.fits";
-    combination.outFile = "out [1]/$x.evt";
-    EXPECT_EQ(
-        selectionScript(par, combination, 42),
-        "plov42\nread event\n/data/\nev.fits\nyes\nfilter time file out/gti.fits\nextract events "
-        "copyall=yes\nsave events out\\ \\[1\\]/\\$x.evt\nno\nquit\nno");
+    combination.output = std::make_unique<zwutils::OutputDraft>("out [1]/$x.evt");
+    const std::string folder = std::filesystem::current_path();
+    EXPECT_EQ(zwutils::withFinalNames(selectionScript(par, combination, 42)),
+              "plov42\nread event\n/data/\nev.fits\nyes\nfilter time file out/gti.fits\nextract "
+              "events copyall=yes\nsave events " +
+                  folder + "/out\\ \\[1\\]/\\$x.evt\nno\nquit\nno");
     par.infile = "ev.fits";
     EXPECT_THAT(selectionScript(par, combination, 42),
                 testing::HasSubstr("read event\n./\nev.fits\n"));

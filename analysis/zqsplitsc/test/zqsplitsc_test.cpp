@@ -7,6 +7,7 @@
 
 using testing::AllOf;
 using testing::HasSubstr;
+using testing::Not;
 
 namespace fs = std::filesystem;
 
@@ -194,10 +195,26 @@ TEST_F(Splitter, StrictModeReplacesOldFilesWhenItMay) {
     EXPECT_TRUE(fs::exists(folder / "plovark.log"));
     EXPECT_FALSE(fs::exists(folder / "plov_timefile.asc"));
 
-    // One of its outputs would make a new one of the same name.
     const std::string before = readText(outputOf(12));
+    EXPECT_THAT(before, Not(HasSubstr(".draft-")));
+    // One of its outputs would make a new one of the same name.
     expectFailure({"clobber=yes", "infile=" + outputOf(12)}, "is also an input");
+    // The last step can't be done.
+    expectFailure({"clobber=yes", "hkfile=heads.hk"}, "exec 'zqlivetime clobber=no");
     EXPECT_EQ(readText(outputOf(12)), before);
+    EXPECT_EQ(filesIn("out").size(), 3U);
+}
+
+TEST_F(Splitter, LeavesNothingBehindWhenItIsStopped) {
+    fs::create_directory(folder / "bin");
+    writeText(folder / "bin/plovark",
+              "#!/bin/sh\nkill $PPID\nfor i in 1 2 3 4 5 6 7 8 9 10; do sleep 0.1; done\n"
+              "touch out/late\n");
+    fs::permissions(folder / "bin/plovark", fs::perms::owner_all);
+    const ProgramResult result = run({}, {{"PATH", (folder / "bin:") + pathToPrograms()}});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_THAT(result.out, HasSubstr("stopped: Terminated"));
+    EXPECT_THAT(filesIn("out"), testing::IsEmpty());
 }
 
 TEST_F(Splitter, TellsWhatIsWrong) {
