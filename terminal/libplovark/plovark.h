@@ -89,8 +89,8 @@ void set_plov_ctrl_(const char* name, const int* flag, int length);
 void set_plov_tarray(const char* array, const char* element, const char* value);
 void plov_set_control_();
 
-/// Runs a shell script, whose output also goes to the log. flag says whether its lines are shown
-/// first, and becomes its wait status.
+/// Runs a shell script, whose output also goes to the log; only its owner may read and run it from
+/// then on. flag says whether its lines are shown first, and becomes its wait status.
 void jlv_runcc(const char* path, int* flag);
 void jlv_runcc_(const char* path, int* flag, int length);
 void jlv_runcf_(const char* path, const int* isShown, int* status, int length);

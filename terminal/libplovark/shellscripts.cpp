@@ -42,7 +42,7 @@ int runKeepingOutput(const std::string& command, bool isShown) {
 void jlv_runcc(const char* path, int* flag) {
     if (*flag) copylog(path, 1);
     unlink(outputFile);
-    chmod(path, 0744);
+    chmod(path, S_IRWXU);
     *flag = runKeepingOutput(quoted(path), !ftout_buffer);
     if (access(outputFile, F_OK) == 0) copylog(outputFile, ftout_buffer);
 }

@@ -15,7 +15,10 @@ public:
 
     /// Nothing at the end of input.
     std::optional<std::string> read(const std::string& prompt);
-    /// All lines so far, as a script that does the same again.
+    std::size_t linesRead() const { return given_.size(); }
+    /// Leaves out of the saved script what came behind so many lines.
+    void forgetBehind(std::size_t lines) { given_.resize(lines); }
+    /// The lines so far, as a script that does the same again.
     void save(const std::string& name) const;
 
 private:

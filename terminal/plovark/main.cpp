@@ -49,6 +49,7 @@ std::optional<std::string> readCommand() {
 void work(bool isScript) {
     plov_control_ = isScript;
     while (!Session::current().isOver()) {
+        const std::size_t linesBefore = Session::current().input.linesRead();
         const std::optional<std::string> command = readCommand();
         if (!command) return;
         const int code = Tcl_Eval(jlv_interp, command->c_str());
@@ -57,7 +58,9 @@ void work(bool isScript) {
             jyv::error(result);
         else if (!result.empty())
             writelog(result.c_str(), 5);
-        if (isScript && (code == TCL_ERROR || plovark::isErrorPending())) return;
+        if (code != TCL_ERROR && !plovark::isErrorPending()) continue;
+        if (isScript) return;
+        Session::current().input.forgetBehind(linesBefore);
         plovark::forgetError();
     }
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <cmath>
 #include <cstdint>
 #include <cstring>
 #include <limits>
@@ -16,32 +15,18 @@
 #include "libzwutils_2.7/inputnames.h"
 #include "libzwutils_2.7/outputs.h"
 
+using fitscalls::readKey;
+
 namespace plovark {
 namespace {
 
 void open(Fits& file) {
-    const std::string& name = file.name();
-    fitscalls::openNamed({zwutils::inputPath(name), zwutils::inputSelection(name)}, READONLY,
-                         &file.handle, &file.status);
+    zwutils::openInput(file.name(), &file.handle, &file.status);
     file.check("open");
 }
 
-/// Nothing where the header has no such number.
-std::optional<double> number(fitsfile* file, const char* key) {
-    double value = 0;
-    int status = 0;
-    fits_write_errmark();
-    fits_read_key_dbl(file, key, &value, nullptr, &status);
-    fits_clear_errmark();
-    return status ? std::nullopt : std::optional(value);
-}
-
-bool hasColumn(fitsfile* file, const char* name) {
-    int column = 0, status = 0;
-    fits_write_errmark();
-    fits_get_colnum(file, CASEINSEN, const_cast<char*>(name), &column, &status);
-    fits_clear_errmark();
-    return status == 0;
+bool hasColumns(fitsfile* file, const char* one, const char* other) {
+    return fitscalls::findColumn(file, one) && fitscalls::findColumn(file, other);
 }
 
 /// The first binary table that has both columns; 0 when there is none.
@@ -51,8 +36,7 @@ int findTable(Fits& file, const char* first, const char* second) {
     for (int hdu = 2; hdu <= count; ++hdu) {
         fits_movabs_hdu(file.handle, hdu, &type, &file.status);
         file.check("read");
-        if (type == BINARY_TBL && hasColumn(file.handle, first) && hasColumn(file.handle, second))
-            return hdu;
+        if (type == BINARY_TBL && hasColumns(file.handle, first, second)) return hdu;
     }
     return 0;
 }
@@ -63,68 +47,45 @@ bool goToGoodTimes(Fits& file) {
     int chosen = 0;
     fits_get_hdu_num(file.handle, &chosen);
     if (chosen == 1) return findTable(file, "START", "STOP");
-    return hasColumn(file.handle, "START") && hasColumn(file.handle, "STOP");
+    return hasColumns(file.handle, "START", "STOP");
 }
 
 int findEventTable(Fits& file) {
-    fits_write_errmark();
+    const fitscalls::Quiet quiet;
     int status = 0, hdu = 0;
     fits_movnam_hdu(file.handle, BINARY_TBL, const_cast<char*>("EVENTS"), 0, &status);
-    fits_clear_errmark();
     fits_get_hdu_num(file.handle, &hdu);
-    if (status || !hasColumn(file.handle, "TIME"))
+    if (status || !fitscalls::findColumn(file.handle, "TIME"))
         throw std::runtime_error(file.name() + " has no table EVENTS with a column TIME");
     return hdu;
 }
 
-std::vector<double> readColumn(Fits& file, const char* name, long long first, long long count) {
-    std::vector<double> values(count);
-    int column = 0;
-    double null = std::nan("");
-    fits_get_colnum(file.handle, CASEINSEN, const_cast<char*>(name), &column, &file.status);
-    if (count > 0)
-        fits_read_col(file.handle, TDOUBLE, column, first, 1, count, &null, values.data(), nullptr,
-                      &file.status);
+constexpr double none = std::numeric_limits<double>::quiet_NaN();
+
+std::vector<double> readColumn(Fits& file, const char* name) {
+    std::vector<double> values = fitscalls::readColumn(file.handle, name, none, &file.status);
     file.check(std::string("read the column ") + name + " of");
     return values;
 }
 
-long long countRows(Fits& file) {
-    LONGLONG rows = 0;
-    fits_get_num_rowsll(file.handle, &rows, &file.status);
-    file.check("read");
-    return rows;
-}
-
 /// Of the current table.
 std::vector<Interval> readIntervals(Fits& file) {
-    const long long rows = countRows(file);
-    const std::vector<double> starts = readColumn(file, "START", 1, rows),
-                              stops = readColumn(file, "STOP", 1, rows);
+    const std::vector<double> starts = readColumn(file, "START"), stops = readColumn(file, "STOP");
     std::vector<Interval> result;
-    for (long long i = 0; i < rows; ++i) result.push_back({starts[i], stops[i]});
+    for (std::size_t i = 0; i < starts.size(); ++i) result.push_back({starts[i], stops[i]});
     return intervals::merged(std::move(result));
 }
 
-/// Modified Julian date from which the current table's times count.
-std::optional<double> epoch(fitsfile* file) {
-    const std::optional<double> days = number(file, "MJDREFI");
-    return days ? *days + number(file, "MJDREFF").value_or(0) : number(file, "MJDREF");
-}
-
 Interval wholeTime(Fits& file) {
-    const std::optional<double> start = number(file.handle, "TSTART"),
-                                stop = number(file.handle, "TSTOP");
+    const auto start = readKey<double>(file.handle, "TSTART"),
+               stop = readKey<double>(file.handle, "TSTOP");
     if (!start || !stop)
         throw std::runtime_error(file.name() + " has neither good times nor TSTART and TSTOP");
     return {*start, *stop};
 }
 
-/// Where the column TIME begins in each row, if it holds just doubles: these needn't be read twice.
-std::optional<long long> plainTimeOffset(fitsfile* table) {
-    int number = 0, status = 0;
-    fits_get_colnum(table, CASEINSEN, const_cast<char*>("TIME"), &number, &status);
-    if (status) return std::nullopt;
+/// Where a column begins in each row, if it holds just doubles: these needn't be read twice.
+std::optional<long long> plainOffset(fitsfile* table, int number) {
     const tcolumn& column = cfitsiostate::columns(table)[number - 1];
     const bool isPlain = column.tdatatype == TDOUBLE && column.tscale == 1 && column.tzero == 0;
     return isPlain ? std::optional<long long>(column.tbcol) : std::nullopt;
@@ -161,7 +122,7 @@ public:
          const std::string& name)
         : file_(file), good_(good), in_(file.name), out_(name) {
         open(in_);
-        fits_create_diskfile(&out_.handle, path.c_str(), &out_.status);
+        fitscalls::createNamed(path, &out_.handle, &out_.status);
         out_.check("create");
     }
 
@@ -173,8 +134,8 @@ public:
 
     EventCount copyEvents() {
         moveTo(file_.events);
-        EventCount count{0, countRows(in_)};
-        const bool hasHeap = number(in_.handle, "PCOUNT").value_or(0) > 0;
+        EventCount count{0, fitscalls::countRows(in_.handle, &in_.status)};
+        const bool hasHeap = readKey<double>(in_.handle, "PCOUNT").value_or(0) > 0;
         count.kept = hasHeap ? copyWithHeap(count.all) : copyRows(count.all);
         finishTable();
         return count;
@@ -211,6 +172,7 @@ public:
 private:
     void moveTo(int hdu) {
         fits_movabs_hdu(in_.handle, hdu, nullptr, &in_.status);
+        if (in_.status == 0 && !fitscalls::isComplete(in_.handle)) in_.status = END_OF_FILE;
         in_.check("read");
     }
 
@@ -229,12 +191,15 @@ private:
         const long long blockRows = std::max(1LL, (1LL << 20) / std::max(width, 1L));
         std::vector<unsigned char> bytes(blockRows * width);
         Inside isInside(good_);
-        const std::optional<long long> timeOffset = plainTimeOffset(in_.handle);
+        const int timeColumn = fitscalls::findColumn(in_.handle, "TIME");
+        const std::optional<long long> timeOffset = plainOffset(in_.handle, timeColumn);
         long long kept = 0;
         for (long long first = 1; first <= rows; first += blockRows) {
             const long long count = std::min(blockRows, rows - first + 1);
-            const std::vector<double> times =
-                timeOffset ? std::vector<double>() : readColumn(in_, "TIME", first, count);
+            std::vector<double> times;
+            if (!timeOffset)
+                times =
+                    fitscalls::readCells(in_.handle, timeColumn, first, count, none, &in_.status);
             fits_read_tblbytes(in_.handle, first, 1, count * width, bytes.data(), &in_.status);
             in_.check("read the events of");
             long long fitting = 0;
@@ -254,7 +219,7 @@ private:
     /// Cells of variable length lie behind the rows, which CFITSIO keeps together.
     long long copyWithHeap(long long rows) {
         fits_copy_hdu(in_.handle, out_.handle, 0, &out_.status);
-        const std::vector<double> times = readColumn(in_, "TIME", 1, rows);
+        const std::vector<double> times = readColumn(in_, "TIME");
         Inside isInside(good_);
         std::vector<LONGLONG> left;
         for (long long row = 0; row < rows; ++row)
@@ -271,15 +236,10 @@ private:
                         const_cast<char**>(formats), const_cast<char**>(units), "GTI",
                         &out_.status);
         moveTo(file_.events);
-        for (const char* key : {"TELESCOP", "INSTRUME", "MJDREF", "MJDREFI", "MJDREFF", "TIMESYS",
-                                "TIMEUNIT", "TIMEZERO", "TIMEZERI", "TIMEZERF", "TIMEREF"}) {
-            char card[FLEN_CARD];
-            int missing = 0;
-            fits_write_errmark();
-            fits_read_card(in_.handle, key, card, &missing);
-            fits_clear_errmark();
-            if (!missing) fits_write_record(out_.handle, card, &out_.status);
-        }
+        for (const char* key : {"TELESCOP", "INSTRUME"})
+            if (const auto value = readKey<std::string>(in_.handle, key))
+                fits_write_key_longstr(out_.handle, key, value->c_str(), nullptr, &out_.status);
+        fitscalls::copyTimeKeywords(in_.handle, out_.handle, &out_.status);
     }
 
     void writeColumn(const char* name, std::vector<double>& values) {
@@ -299,17 +259,14 @@ private:
                 [](double sum, const Interval& i) { return sum + (i.stop - i.start); });
         };
         const double duration = total(good_);
-        const double old = number(out_.handle, "ONTIME").value_or(total(file_.own));
+        const double old = readKey<double>(out_.handle, "ONTIME").value_or(total(file_.own));
         for (const char* key : {"ONTIME", "LIVETIME", "EXPOSURE"})
-            if (const std::optional<double> value = number(out_.handle, key); value && old > 0)
+            if (const std::optional<double> value = readKey<double>(out_.handle, key);
+                value && old > 0)
                 fits_modify_key_dbl(out_.handle, key, *value * (duration / old), -15, nullptr,
                                     &out_.status);
-        char sum[FLEN_VALUE];
-        int missing = 0;
-        fits_write_errmark();
-        fits_read_keyword(out_.handle, "DATASUM", sum, nullptr, &missing);
-        fits_clear_errmark();
-        if (!missing) fits_write_chksum(out_.handle, &out_.status);
+        if (readKey<std::string>(out_.handle, "DATASUM"))
+            fits_write_chksum(out_.handle, &out_.status);
         out_.check("write");
     }
 
@@ -345,11 +302,9 @@ std::vector<Interval> readGoodTimes(const std::string& name, const EventFile& ev
         throw std::runtime_error(name + " has no table with the columns START and STOP");
     fits_movabs_hdu(reference.handle, events.events, nullptr, &reference.status);
     reference.check("read");
-    const std::optional<double> ours = epoch(reference.handle), theirs = epoch(file.handle);
-    // A thousandth of a second, in days: headers round differently.
-    if (ours && theirs && std::abs(*ours - *theirs) > 1e-8)
+    if (!fitscalls::haveSameEpoch(reference.handle, file.handle))
         throw std::runtime_error("the times of " + name + " and " + events.name +
-                                 " count from different epochs (MJDREF)");
+                                 " count from different dates (MJDREF, TIMEZERO)");
     return readIntervals(file);
 }
 

@@ -1,6 +1,7 @@
 #include "session.h"
 
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <stdexcept>
 
@@ -43,6 +44,8 @@ void require(const std::string& name, const std::string& only) {
 void tell(const std::string& message) { writelog(message.c_str(), 5); }
 
 void writeTimeFile(const std::vector<Interval>& good) {
+    // What a link of that name leads to is somebody else's.
+    std::remove(timeFile);
     std::ofstream file(timeFile);
     char line[80];
     for (const auto& [start, stop] : good) {
@@ -77,11 +80,10 @@ void Session::run(const std::string& command) {
 
 void Session::read() {
     require("data", "event");
-    std::string folder = textOf("datadir");
-    const std::string name = textOf("eventfile");
+    // An absolute name stays as it is.
+    const std::filesystem::path folder = textOf("datadir"), name = textOf("eventfile");
     if (flagOf("newfilters")) timeFiles_.clear();
-    if (!folder.empty() && !folder.ends_with('/')) folder += '/';
-    startWith(folder + name);
+    startWith(folder / name);
     plov_log_data_[0] = 1;
     plov_log_filt_[3] = !timeFiles_.empty();
     tell("Read " + events_->name + ".");

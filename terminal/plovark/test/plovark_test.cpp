@@ -33,7 +33,8 @@ protected:
     Plovark() {
         writeFits(folder / "events.fits", {events(), goodTimes({{100, 120}, {150, 170}}),
                                            FitsTable("BADPIX", {{"X", "1J"}}).row({7})});
-        writeFits(folder / "times.fits", {goodTimes({{110, 155}, {170, 300}})});
+        writeFits(folder / "times.fits",
+                  {goodTimes({{110, 155}, {170, 300}, {NAN, 400}, {100, NAN}})});
     }
 
     /// Runs the lines as a script.
@@ -52,6 +53,8 @@ protected:
 }  // namespace
 
 TEST_F(Plovark, CopiesTheEventsOfGoodTimes) {
+    writeText(folder / "linked", "another's");
+    std::filesystem::create_symlink("linked", folder / "plov_timefile.asc");
     const ProgramResult result =
         runScript(reading +
                   "filter time file times.fits\nextract events copyall=yes\nsave events out.fits\n"
@@ -67,6 +70,7 @@ TEST_F(Plovark, CopiesTheEventsOfGoodTimes) {
     EXPECT_EQ(std::stod(*readKey(out, "EVENTS", "EXPOSURE")), 7.5) << "15 s of 40";
     EXPECT_THAT(readText(folder / "plovark.log"), HasSubstr("plov1> save events out.fits\n"));
     EXPECT_EQ(readText(folder / "plov_timefile.asc"), "110 120\n150 155\n");
+    EXPECT_EQ(readText(folder / "linked"), "another's");
 }
 
 TEST_F(Plovark, ANameMayChooseTheTableOfGoodTimes) {
@@ -94,10 +98,7 @@ TEST_F(Plovark, NewGoodTimesKeepTheEventsZeroPoint) {
     events.key("MJDREFI", 51910).key("MJDREFF", 0.5).key("TIMEZERI", 7).key("TIMEZERF", 0.5);
     events.key("TSTART", 100.0).key("TSTOP", 200.0).row({120});
     writeFits(folder / "events.fits", {events});
-    EXPECT_EQ(runScript(reading + "filter time file times.fits\nextract events\n"
-                                  "save events out.fits\nno\nquit\nno")
-                  .status,
-              0);
+    EXPECT_EQ(runScript(reading + "extract events\nsave events out.fits\nno\nquit\nno").status, 0);
     EXPECT_EQ(readKey(folder / "out.fits", "GTI", "TIMEZERI"), "7");
     EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "GTI", "TIMEZERF")), 0.5);
 }
@@ -134,7 +135,16 @@ TEST_F(Plovark, AScriptEndsWithItsFirstError) {
         {reading + "extract events\nsave events events.fits\n", "events.fits"},
         {reading + "filter time file script.xco\nquit\nno\n", "script.xco"},
         {reading + "filter time file ~nosuchuser/times.fits\nquit\nno\n", "~nosuchuser/times.fits"},
+        {reading + "filter time file curve.fits\nquit\nno\n", "count from different dates"},
+        {reading + "filter time file cut.fits\nquit\nno\n", "START of cut.fits"},
     };
+    FitsTable curve("GTI", {{"START", "1D"}, {"STOP", "1D"}});
+    writeFits(folder / "curve.fits", {curve.key("TIMEZERO", 1e8).row({0, 50})});
+    std::string cut = readText(folder / "times.fits");
+    const std::string rows = "NAXIS2  =                    4";
+    ASSERT_NE(cut.rfind(rows), cut.npos);
+    writeText(folder / "cut.fits",
+              cut.replace(cut.rfind(rows), rows.size(), "NAXIS2  =      900000000000000"));
     const std::string before = readText(folder / "events.fits");
     for (const auto& [lines, message] : cases) {
         const ProgramResult result = runScript(lines);
@@ -180,12 +190,15 @@ TEST_F(Plovark, NamedArgumentsCountForTheirOwnParameters) {
 
 TEST_F(Plovark, ShellScriptsKeepTheirStatusAndOutput) {
     writeText(folder / "good", "echo output\n");
+    using std::filesystem::perms;
+    std::filesystem::permissions(folder / "good", perms::owner_read);
     writeText(folder / "bad", "exit 3\n");
     writeText(folder / "ls", "echo from here\n");
     const ProgramResult result = type("try\nshell good\nshell ls\nquit no\n");
     EXPECT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(result.out, AllOf(HasSubstr("output\n"), HasSubstr("from here\n")));
     EXPECT_THAT(readText(folder / "plovark.log"), HasSubstr("\noutput\n"));
+    EXPECT_EQ(std::filesystem::status(folder / "good").permissions(), perms::owner_all);
     const ProgramResult failed = type("try\nshell bad\nquit no\n");
     EXPECT_EQ(failed.status, 1);
     EXPECT_THAT(failed.err, HasSubstr("the shell script bad failed"));
@@ -201,11 +214,13 @@ TEST_F(Plovark, TheTerminalAndTheLogAreSwitchedOnTheirOwn) {
     EXPECT_NE(log.find("lparm,xlog"), log.npos);
 }
 
-TEST_F(Plovark, ASessionCanBeRunAgain) {
-    EXPECT_EQ(type("again\nread event . events.fits yes\nextract events\nsave events !out.fits\n"
-                   "no\nquit\nyes\n")
+TEST_F(Plovark, ASessionCanBeRunAgainWithoutItsErrors) {
+    const std::string events = folder / "events.fits";
+    EXPECT_EQ(type("again\nread event . none.fits\nyes\nread event . " + events +
+                   " yes\nsave events !out.fits no\nextra\nextract events\n"
+                   "save events !out.fits\nno\nquit\nyes\n")
                   .status,
-              0);
+              1);
     std::filesystem::remove(folder / "out.fits");
     EXPECT_EQ(runProgram("plovark", folder.path(), {"@again.xco"}).status, 0);
     EXPECT_THAT(readColumn(folder / "out.fits", "EVENTS", "PI"), ElementsAre(0, 1, 2, 5, 6, 7));
