@@ -1,5 +1,6 @@
 #include "drafts.h"
 
+#include <sys/file.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -102,6 +103,23 @@ void takeAllNames() {
 }
 
 }  // namespace
+
+Lock lock(const std::string& path, const std::string& output) {
+    for (;;) {
+        const Lock file(std::fopen(path.c_str(), "r+e"), [](std::FILE* open) {
+            if (open) std::fclose(open);
+        });
+        if (!file && isThere(path))
+            refuseOutput(output, std::string("can't be written: ") + std::strerror(errno));
+        if (!file) return file;
+        const int descriptor = ::fileno(file.get());
+        while (::flock(descriptor, LOCK_EX) != 0 && errno == EINTR) continue;
+        // The run that had it may have put its own file there.
+        std::error_code ignored;
+        if (fs::equivalent("/proc/self/fd/" + std::to_string(descriptor), path, ignored))
+            return file;
+    }
+}
 
 const std::map<std::string, Draft>& all() { return registry; }
 

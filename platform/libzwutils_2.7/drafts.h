@@ -1,17 +1,25 @@
 /// The files that outputs are until they take their names.
 #pragma once
 
+#include <cstdio>
 #include <map>
+#include <memory>
 #include <string>
 
 #include "outputs.h"
 
 namespace drafts {
 
+/// A file that other runs that lock it wait for, until the last copy of this is gone.
+using Lock = std::shared_ptr<std::FILE>;
+/// Waits while another run has it. Null for a file that isn't there.
+Lock lock(const std::string& path, const std::string& output);
+
 struct Draft {
     std::string name, target;  ///< as the user calls the output, and the place that this leads to
     bool mayReplace;
     zwutils::OutputDraft::Inputs inputs;
+    Lock edited;  ///< what the output is a changed copy of
     bool isFinished = false;
 };
 

@@ -68,7 +68,9 @@ OutputDraft::OutputDraft(const std::string& name, Inputs inputs) : name_(plainNa
         refuseOutput(name_, "exists and is not a file");
     if (isThere(name_) && !mayReplace)
         refuseOutput(name_, "exists; set clobber to yes to replace it");
-    drafts::add(path_, {name_, target, mayReplace, inputs});
+    const bool isEdited = inputs == Inputs::mayBeReplaced;
+    drafts::add(path_, {name_, target, mayReplace, inputs,
+                        isEdited ? drafts::lock(target, name_) : nullptr});
 }
 
 OutputDraft::~OutputDraft() {

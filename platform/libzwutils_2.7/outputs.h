@@ -53,7 +53,8 @@ void noteInput(const std::string& name);
 /// An output while it is written.
 class OutputDraft {
 public:
-    /// The second is for tools that edit in place: their output may be their input.
+    /// The second is for tools that edit in place: their output may be their input. Others that
+    /// want to edit the same file wait until this one has its name.
     enum class Inputs { areProtected, mayBeReplaced };
 
     /// A leading "!" or the clobber setting (zovtaq_clobpar) allows to replace an old file. Links

@@ -1,5 +1,8 @@
 #include "hducopy.h"
 
+#include "cfitsiostate/cfitsiostate.h"
+#include "fitscalls/fitscalls.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "qmb.h"
 #include "zwinitrun/olderrun.h"
 #include "zwutils.h"
@@ -21,16 +24,29 @@ void check(int status) {
 
 Input::Input(const std::string& name, Start start) {
     int status = 0;
-    if (start == Start::firstWithData)
-        fits_open_data(&file_, name.c_str(), READONLY, &status);
-    else
-        fits_open_file(&file_, name.c_str(), READONLY, &status);
+    zwutils::openInput(name, &file_, &status);
+    if (start == Start::firstWithData && zwutils::inputSelection(name).empty())
+        fitscalls::moveToData(file_, &status);
     check(status);
 }
 
 Input::~Input() {
     int status = 0;
     fits_close_file(file_, &status);
+}
+
+void copyHdus(fitsfile* from, int first, int last, fitsfile* to, int* status) {
+    for (int hdu = first; hdu <= last && *status == 0; ++hdu) {
+        fits_movabs_hdu(from, hdu, nullptr, status);
+        requireComplete(from, status);
+        fits_copy_hdu(from, to, 0, status);
+    }
+}
+
+void requireComplete(fitsfile* hdu, int* status) {
+    if (*status || fitscalls::isComplete(hdu)) return;
+    fits_write_errmsg((cfitsiostate::fileName(hdu) + std::string(" is cut short")).c_str());
+    *status = END_OF_FILE;
 }
 
 void renewChecksums(fitsfile* file, int hdu, int* status) {

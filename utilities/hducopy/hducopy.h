@@ -29,6 +29,11 @@ private:
     fitsfile* file_ = nullptr;
 };
 
+/// Copies HDUs, the first of which is 1, to the end of another file. One whose data the file has no
+/// room for is an END_OF_FILE, where CFITSIO would fill in zeros.
+void copyHdus(fitsfile* from, int first, int last, fitsfile* to, int* status);
+void requireComplete(fitsfile* hdu, int* status);
+
 /// Makes the checksums of an HDU fit again, if it has any.
 void renewChecksums(fitsfile* file, int hdu, int* status);
 

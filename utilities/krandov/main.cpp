@@ -2,6 +2,7 @@
 
 #include <fitsio.h>
 
+#include "fitscalls/fitscalls.h"
 #include "hducopy/hducopy.h"
 #include "libzwutils_2.7/outputs.h"
 #include "qmb.h"
@@ -21,16 +22,23 @@ bool readAfter() {
     return after != 0;
 }
 
+int currentHdu(fitsfile* file) {
+    int number = 0;
+    return fits_get_hdu_num(file, &number);
+}
+
 /// Copies all HDUs to the output in their new order.
 void copyHdus(fitsfile* hdu, fitsfile* file, fitsfile* output, bool after, int* status) {
-    fits_copy_file(file, output, 1, after, 0, status);
+    const int last = currentHdu(file) - !after;  // before the new one
+    int count = 0;
+    fits_get_num_hdus(file, &count, status);
+    hducopy::copyHdus(file, 1, last, output, status);
     zovtaq_chat(progress, "Copied first HDUs from infile to the output file.\n");
-    fits_copy_file(hdu, output, 0, 1, 0, status);
+    hducopy::copyHdus(hdu, currentHdu(hdu), currentHdu(hdu), output, status);
     zovtaq_chat(progress, "Copied CHDU from inhdu to the output file.\n");
     ZWpar_stamp(output, 0, status);
-    int inserted = 0;
-    fits_get_hdu_num(output, &inserted);
-    fits_copy_file(file, output, 0, !after, 1, status);
+    const int inserted = currentHdu(output);
+    hducopy::copyHdus(file, last + 1, count, output, status);
     zovtaq_chat(progress, "Copied any following HDUs from infile to the output file.\n");
     hducopy::renewChecksums(output, inserted, status);
     // The HDU at the place may have been filtered, or have been the primary one.
@@ -51,7 +59,7 @@ void insertHdu() {
     zwutils::OutputDraft draft(outfile);
     fitsfile* output = nullptr;
     int status = 0, closing = 0;
-    fits_create_diskfile(&output, draft.path().c_str(), &status);
+    fitscalls::createNamed(draft.path(), &output, &status);
     hducopy::check(status);
     zovtaq_chat(progress, "Opened the output file:\n %s\n", draft.name().c_str());
     copyHdus(hdu.file(), file.file(), output, after, &status);

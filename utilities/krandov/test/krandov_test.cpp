@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "testing/checksums.h"
 #include "testing/fitstable.h"
 #include "testing/tooltest.h"
@@ -65,4 +67,15 @@ TEST_F(Krandov, SparesOldFiles) {
     expectError({"outfile=!new.fits"}, "new.fits");
     EXPECT_EQ(readText(folder / "old.fits"), "old");
     EXPECT_EQ(run({"infile=none.fits"}).status, 104);
+}
+
+TEST_F(Krandov, RefusesHdusThatAreCutShort) {
+    for (const char* name : {"in.fits", "new.fits"}) {
+        const std::string path = folder / name;
+        std::filesystem::resize_file(path, std::filesystem::file_size(path) - 2880);
+        const ProgramResult result = run({"inhdu=new.fits[PICTURE]"});
+        EXPECT_EQ(result.status, END_OF_FILE) << name;
+        EXPECT_THAT(result.err, testing::AllOf(HasSubstr(name), HasSubstr("is cut short")));
+        EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));
+    }
 }
