@@ -9,8 +9,16 @@ using namespace tresvik;
 
 namespace {
 
-bool isTransformable(long side) {
-    return side >= 2 && std::has_single_bit(static_cast<unsigned long>(side));
+/// Tells of an image for which this isn't so.
+bool isTransformable(const image_record& image) {
+    const auto isPower = [](long side) {
+        return side >= 2 && std::has_single_bit(static_cast<unsigned long>(side));
+    };
+    if (isPower(image.nx) && isPower(image.ny)) return true;
+    std::fprintf(stderr,
+                 "ERROR: an image of %ld x %ld pixels can't be transformed, only powers of two\n",
+                 image.nx, image.ny);
+    return false;
 }
 
 /// a conj(b) for a complex value that has its real part first, or second.
@@ -44,14 +52,7 @@ unsigned image_next2pown(unsigned n) {
 }
 
 void image_fft(image_record* image) {
-    if (!image) return;
-    if (!isTransformable(image->nx) || !isTransformable(image->ny)) {
-        std::fprintf(
-            stderr,
-            "ERROR: an image of %ld x %ld pixels can't be transformed, only powers of two\n",
-            image->nx, image->ny);
-        return;
-    }
+    if (!image || !isTransformable(*image)) return;
     const bool isBackward = image->flags & isTransformed;
     srdft2d(image->ny, image->nx, isBackward ? -1 : 1, image->rows, image->fft_work,
             image->fft_index, image->fft_table);
@@ -62,7 +63,12 @@ void image_fft(image_record* image) {
 }
 
 void image_cmult(image_record* out, const image_record* a, const image_record* b) {
-    if (!out || !a || !b) return;
+    if (!out || !a || !b || !isTransformable(*a)) return;
+    for (const image_record* other : {b, static_cast<const image_record*>(out)})
+        if (other->nx != a->nx || other->ny != a->ny) {
+            std::fputs("ERROR: only transforms of one size can be multiplied\n", stderr);
+            return;
+        }
     const long half = a->ny / 2;
     for (long row = 0; row < a->ny; ++row) {
         const float *left = a->rows[row], *right = b->rows[row];

@@ -10,6 +10,7 @@ namespace {
 /// The output cells that a source pixel overlaps along one axis.
 struct Overlap {
     Overlap(float from, float to, int cells) : low(from), high(to) {
+        if (to < from) return;  // a negative scale
         // Compared as numbers, so that far places and undefined ones end here.
         const float firstPlace = std::max(std::floor(from), 0.0f);
         const float lastPlace = std::min(std::ceil(to), static_cast<float>(cells)) - 1;

@@ -75,6 +75,7 @@ TEST(Rescaling, SharesPixelsByTheirOverlap) {
         {"halved", 2, 2, {1, 2, 3, 4}, 0.5, 0, 0, {2.5, 0, 0, 0, 0, 0}},
         {"doubled", 1, 1, {3}, 2, 0, 0, {3, 3, 0, 3, 3, 0}},
         {"doubled, at the right edge", 1, 1, {3}, 2, 1, 0, {0, 3, 3, 0, 3, 3}},
+        {"turned over", 2, 1, {1, 2}, -0.5, 2.2, 1, {0, 0, 0, 0, 0, 0}},
         {"an undefined pixel", 2, 1, {nan, 6}, 0.5, 0, 0, {nan, 0, 0, 0, 0, 0}},
         {"beside an undefined pixel", 2, 1, {nan, 6}, 2, -1, 0, {nan, 6, 6, nan, 6, 6}},
     };
@@ -116,6 +117,18 @@ TEST(Convolution, IsTheSumOverTheKernel) {
     const Image owner(cache);
     EXPECT_EQ(pixelsOf(first), pixelsOf(second));
     EXPECT_THAT(pixelsOf(third), Pointwise(FloatNear(1e-4), convolved(image, large)));
+}
+
+TEST(Transform, ProductsNeedTwoOfOneSize) {
+    const std::pair<int, int> sizes[] = {{4, 1}, {3, 4}, {2, 4}};
+    for (const auto& [nx, ny] : sizes) {
+        const Image image = make(nx, ny, someValues(nx * ny)), other = make(4, 4, someValues(16));
+        const std::vector<float> before = pixelsOf(image);
+        testing::internal::CaptureStderr();
+        image_cmult(image.get(), image.get(), nx == 2 ? other.get() : image.get());
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("ERROR: ")) << nx;
+        EXPECT_EQ(pixelsOf(image), before);
+    }
 }
 
 TEST(Transform, IsUndoneByTheNext) {
