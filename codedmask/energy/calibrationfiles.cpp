@@ -6,6 +6,7 @@
 
 #include "calibrationtable.h"
 #include "detectorplane/detectorplane.h"
+#include "fitscalls/fitscalls.h"
 #include "jorvask.h"
 #include "text/text.h"
 #include "zwio.h"
@@ -84,16 +85,14 @@ void correctGainStep(fitsfile* file, int column) {
         fits_set_tscale(file, column, gainStep, zero, &status);
 }
 
-std::vector<double> readTimes(fitsfile* file, int column, long rows) {
-    std::vector<double> times;
-    try {
-        times.resize(rows);
-    } catch (const std::exception&) {
-        require(MEMORY_ALLOCATION, "");
-    }
-    int status = 0, haveNull = 0;
-    fits_read_col_dbl(file, column, 1, 1, rows, std::nan(""), times.data(), &haveNull, &status);
-    require(status, withStatus("ERROR: Could not read TIME column of gain/offset file", status));
+std::vector<double> readTimes(fitsfile* file) {
+    int status = 0;
+    const std::vector<double> times = fitscalls::readColumn(file, "TIME", std::nan(""), &status);
+    if (status == 0 && times.empty()) status = BAD_ROW_NUM;
+    const bool isThere = status != COL_NOT_FOUND && status != BAD_ROW_NUM;
+    require(status,
+            isThere ? withStatus("ERROR: Could not read TIME column of gain/offset file", status)
+                    : "ERROR: input gain/offset file has no rows\n");
     return times;
 }
 
@@ -105,12 +104,8 @@ void readFlightValues(const std::string& name, double time, energy_cal_coefficie
         require(table.find(mapExtension), "ERROR: could not find Gain_Offset_Map in gofile\n");
 
     fitsfile* file = table.file();
-    int status = 0, timeColumn = 0, gainColumn = 0, offsetColumn = 0;
-    long rows = 0;
-    if (fits_get_num_rows(file, &rows, &status) == 0) status = table.column("TIME", timeColumn);
-    if (status == 0 && rows == 0) status = BAD_ROW_NUM;
-    require(status, "ERROR: input gain/offset file has no rows\n");
-    status = table.column("GAIN", gainColumn);
+    const std::vector<double> times = readTimes(file);
+    int gainColumn = 0, offsetColumn = 0, status = table.column("GAIN", gainColumn);
     if (status == 0) status = table.column("OFFSET", offsetColumn);
     require(status, withStatus("ERROR: GAIN/OFFSET columns not found in gain/offset file", status));
     fits_read_key(file, TINT, "OFFPULSE", &cal.offpulse, nullptr, &status);
@@ -120,7 +115,6 @@ void readFlightValues(const std::string& name, double time, energy_cal_coefficie
                                "gain/offset file",
                                status));
 
-    const std::vector<double> times = readTimes(file, timeColumn, rows);
     const long row = nearestRow(times, time);
     if (row == 0)
         require(BAD_ROW_NUM,

@@ -12,17 +12,16 @@ CalibrationTable::~CalibrationTable() {
 
 int CalibrationTable::open(const std::string& name) {
     int status = 0;
-    return fits_open_file(&file_, name.c_str(), READONLY, &status);
+    return fitscalls::openNamed(name, READONLY, &file_, &status);
 }
 
 int CalibrationTable::openData(const std::string& name) {
     int status = 0;
-    return fits_open_data(&file_, name.c_str(), READONLY, &status);
+    return fitscalls::openData(name, READONLY, &file_, &status);
 }
 
 bool CalibrationTable::isNamed(const std::string& extension) const {
-    char name[FLEN_VALUE];
-    return fitscalls::readKeyword(file_, "EXTNAME", name) == 0 && name == extension;
+    return fitscalls::readKey<std::string>(file_, "EXTNAME") == extension;
 }
 
 int CalibrationTable::find(const std::string& extension) {

@@ -126,7 +126,7 @@ int read_ebounds(fitsfile* fptr, long* nrows, int nmax, float* lo, float* hi, in
     if (!fptr || !nrows || !lo || !hi) return *status = NULL_INPUT_PTR;
     char extension[] = "EBOUNDS";
     if (fits_movnam_hdu(fptr, BINARY_TBL, extension, 0, status)) return *status;
-    fits_get_num_rows(fptr, nrows, status);
+    *nrows = static_cast<long>(fitscalls::countRows(fptr, status));
     if (*status == 0 && *nrows != 0 && *nrows < nmax) {
         readRows(fptr, *nrows, lo, hi, status);
         return *status;
@@ -147,7 +147,7 @@ int read_ebins(const char* spec, float* lo, float* hi, int nmax, const char* col
     int status = 0;
     {
         const fitscalls::Quiet quiet;
-        fits_open_file(&fits, spec, READONLY, &status);
+        fitscalls::openNamed(spec, READONLY, &fits, &status);
     }
     if (status == 0) return reported(readFitsBins(fits, spec, bins, colname), bins, "FITS file");
     return reported(readTextBins(spec, bins), bins, "ASCII file parse");

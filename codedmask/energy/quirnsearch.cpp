@@ -1,4 +1,5 @@
 #include <cstdio>
+#include <string>
 #include <string_view>
 
 #include "cfaces/cfaces.h"
@@ -7,7 +8,7 @@
 #include "zwio.h"
 #include "zwutils.h"
 
-using fitscalls::readKeyword, fitscalls::refusal;
+using fitscalls::readKey, fitscalls::refusal;
 
 namespace {
 
@@ -18,16 +19,18 @@ void set(char (&field)[size], std::string_view text) {
 
 template <std::size_t size>
 void replaceByKeyword(fitsfile* fits, const char* keyword, char (&field)[size]) {
-    char value[FLEN_VALUE];
-    if (readKeyword(fits, keyword, value) == 0 && *value) set(field, value);
+    const std::string value = readKey<std::string>(fits, keyword).value_or("");
+    if (!value.empty()) set(field, value);
 }
 
 /// Leaves both as they are when the text is no date.
 template <std::size_t size>
-void splitDate(char* text, char (&date)[size], char (&time)[size]) {
+void splitDate(const std::string& text, char (&date)[size], char (&time)[size]) {
+    const fitscalls::Quiet quiet;
     int year = 0, month = 0, day = 0, hour = 0, minute = 0, status = 0;
     double second = 0;
-    fits_str2time(text, &year, &month, &day, &hour, &minute, &second, &status);
+    fits_str2time(const_cast<char*>(text.c_str()), &year, &month, &day, &hour, &minute, &second,
+                  &status);
     if (status) return;
     fits_time2str(year, month, day, 0, 0, 0, -1, date, &status);
     fits_time2str(0, 0, 0, hour, minute, second, 1, time, &status);
@@ -45,15 +48,15 @@ void setDefaults(quirn_parms& parms) {
 /// Returns 0, or 203 for the date that stands for a failed conversion.
 int readStart(fitsfile* fits, quirn_parms& parms) {
     constexpr char line[] = "================================================================\n";
-    char date[FLEN_VALUE];
-    const int status = readKeyword(fits, "DATE-OBS", date);
+    int status = 0;
+    const auto date = readKey<std::string>(fits, "DATE-OBS", &status);
     if (status == KEY_NO_EXIST)
         std::fprintf(stderr,
                      "%sWARNING: the DATE-OBS keyword does not exist.  Assuming that the\n"
                      "         observation occurred today!\n",
                      line);
-    if (status) return 0;
-    const bool isWrong = std::string_view(date).starts_with("2001-01-01");
+    if (!date) return 0;
+    const bool isWrong = date->starts_with("2001-01-01");
     if (isWrong)
         std::fprintf(stderr,
                      "%sERROR: DATE-OBS is '2001-01-01' which indicates a data processing\n"
@@ -61,7 +64,7 @@ int readStart(fitsfile* fits, quirn_parms& parms) {
                      "       contains the correct observation date, or QUIRN access will\n"
                      "       fail.\n",
                      line);
-    splitDate(date, parms.strtdate, parms.strttime);
+    splitDate(*date, parms.strtdate, parms.strttime);
     return isWrong ? KEY_OUT_BOUNDS : 0;
 }
 
@@ -71,14 +74,13 @@ int znqkw_to_quirn_parms(fitsfile* fptr, quirn_parms* parms, int init, int* stat
     if (const int refused = refusal(parms, status)) return refused;
     if (init == 1) setDefaults(*parms);
     if (!fptr) return 0;
-    const fitscalls::Quiet quiet;
     replaceByKeyword(fptr, "TELESCOP", parms->telscop);
     replaceByKeyword(fptr, "INSTRUME", parms->instrume);
     replaceByKeyword(fptr, "DETNAM", parms->detnam);
     replaceByKeyword(fptr, "FILTER", parms->filter);
     *status = readStart(fptr, *parms);
-    char date[FLEN_VALUE];
-    if (readKeyword(fptr, "DATE-END", date) == 0) splitDate(date, parms->stopdate, parms->stoptime);
+    if (const auto date = readKey<std::string>(fptr, "DATE-END"))
+        splitDate(*date, parms->stopdate, parms->stoptime);
     return *status;
 }
 

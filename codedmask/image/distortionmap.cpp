@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "fitscalls/fitscalls.h"
 #include "tresvik.h"
 
 namespace {
@@ -11,6 +12,7 @@ distortion_map* readMap(fitsfile* fits, int* status) {
     long sizes[10] = {};
     fits_get_img_param(fits, 10, &bitpix, &axes, sizes, status);
     if (*status == 0 && (axes != 3 || sizes[2] != 2)) *status = BAD_DIMEN;
+    if (*status == 0 && !fitscalls::isComplete(fits)) *status = END_OF_FILE;
     if (*status) return nullptr;
     const std::size_t pixels = static_cast<std::size_t>(sizes[0]) * sizes[1];
     auto* map = static_cast<distortion_map*>(
@@ -42,7 +44,7 @@ int read_distortmap(const char* filename, distortion_map** map, int* status) {
     if (!map || !filename) return *status = NULL_INPUT_PTR;
     *map = nullptr;
     fitsfile* fits = nullptr;
-    if (fits_open_image(&fits, filename, READONLY, status)) return *status;
+    if (fitscalls::openImage(filename, READONLY, &fits, status)) return *status;
     *map = readMap(fits, status);
     int closing = 0;
     fits_close_file(fits, &closing);

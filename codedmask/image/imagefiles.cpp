@@ -5,10 +5,11 @@
 #include <cstring>
 #include <string>
 
+#include "cfaces/cfaces.h"
 #include "fitscalls/fitscalls.h"
 #include "imagerecord.h"
 
-using fitscalls::readKeyword, fitscalls::refusal;
+using fitscalls::readKey, fitscalls::refusal;
 using namespace tresvik;
 
 namespace {
@@ -107,10 +108,17 @@ void readTimes(image_record& image, const char* start, const char* stop, Read re
     read("ONTIME", image.ontime);
 }
 
+void readUnit(fitsfile* fits, const char* name, image_record& image) {
+    const std::string unit = readKey<std::string>(fits, name).value_or("");
+    cfaces::toTerminated(unit, image.bunit, sizeof image.bunit);
+}
+
 Image readImage(fitsfile* fits, float* nulval, int* anynul, int* status) {
     int bitpix = 0, axes = 0;
     long sizes[2] = {0, 0};
     if (fits_get_img_param(fits, 2, &bitpix, &axes, sizes, status)) return nullptr;
+    if (!fitscalls::isComplete(fits)) *status = END_OF_FILE;
+    if (*status) return nullptr;
     Image image = newImage(sizes, bitpix, status);
     if (!image) return nullptr;
     readPixels(*image, nulval, anynul, [&](float* undefined, int* haveNull) {
@@ -118,9 +126,10 @@ Image readImage(fitsfile* fits, float* nulval, int* anynul, int* status) {
                       status);
     });
     if (*status) return nullptr;
-    readKeyword(fits, "BUNIT", image->bunit);
-    readTimes(*image, "TSTART", "TSTOP",
-              [&](const char* name, double& time) { readKeyword(fits, name, time); });
+    readUnit(fits, "BUNIT", *image);
+    readTimes(*image, "TSTART", "TSTOP", [&](const char* name, double& time) {
+        time = readKey<double>(fits, name).value_or(time);
+    });
     return image;
 }
 
@@ -147,20 +156,20 @@ void readRowInfo(fitsfile* fits, int column, long row, image_record& image) {
     char unit[FLEN_KEYWORD];
     int status = 0;
     fits_make_keyn("TUNIT", column, unit, &status);
-    readKeyword(fits, unit, image.bunit);
+    readUnit(fits, unit, image);
     readTimes(image, "TIME", "TIME_STOP", [&](const char* name, double& time) {
-        int number = 0, haveNull = 0, failed = 0;
-        double value = 0, undefined = undefinedTime;
-        fits_get_colnum(fits, CASEINSEN, const_cast<char*>(name), &number, &failed);
-        fits_read_col(fits, TDOUBLE, number, row, 1, 1, &undefined, &value, &haveNull, &failed);
-        if (failed == 0) time = value;
+        int failed = 0;
+        const int number = fitscalls::findColumn(fits, name);
+        if (number == 0) return;
+        const auto value = fitscalls::readCells(fits, number, row, 1, undefinedTime, &failed);
+        if (failed == 0) time = value.front();
     });
 }
 
 Image readCell(fitsfile* fits, long row, const char* colname, float* nulval, int* anynul,
                int* status) {
     int column = 0, type = 0;
-    long rows = 0, sizes[2] = {0, 0};
+    long sizes[2] = {0, 0};
     if (colname)
         fits_get_colnum(fits, CASEINSEN, const_cast<char*>(colname), &column, status);
     else
@@ -169,9 +178,8 @@ Image readCell(fitsfile* fits, long row, const char* colname, float* nulval, int
         std::fputs("ERROR: Could not find 2-d image column\n", stderr);
         return nullptr;
     }
-    if (fits_get_num_rows(fits, &rows, status) ||
-        fits_get_coltype(fits, column, &type, nullptr, nullptr, status))
-        return nullptr;
+    const long long rows = fitscalls::countRows(fits, status);
+    if (fits_get_coltype(fits, column, &type, nullptr, nullptr, status)) return nullptr;
     if (row > rows) {
         std::fprintf(stderr, "ERROR: requested image number %ld does not exist\n", row);
         return nullptr;
@@ -222,8 +230,7 @@ int image_nimages(fitsfile* fptr, int* hdutype, int* status) {
     fits_get_hdu_num(fptr, &current);
     ImageSearch search(fptr, status);
     const bool isTable = search.find(1, 0) == Place::table;
-    long count = search.count();
-    if (isTable) fits_get_num_rows(fptr, &count, status);
+    const long long count = isTable ? fitscalls::countRows(fptr, status) : search.count();
     if (hdutype) *hdutype = isTable ? search.type() : IMAGE_HDU;
     fits_movabs_hdu(fptr, current, nullptr, status);
     return *status ? 0 : static_cast<int>(count);
@@ -235,11 +242,11 @@ int image_append(fitsfile** fptr, const char* filename, int append, int* status)
         // The mark would make CFITSIO replace a file that can't be opened.
         if (*filename == '!') ++filename;
         const fitscalls::Quiet quiet;
-        fits_open_file(fptr, filename, READWRITE, status);
+        fitscalls::openNamed(filename, READWRITE, fptr, status);
         if (*status == 0) return 0;
         *status = 0;
     }
-    if (fits_create_file(fptr, filename, status))
+    if (fitscalls::createNamed(filename, fptr, status))
         std::fprintf(stderr, "ERROR: could not create %s\n", filename);
     return *status;
 }

@@ -4,10 +4,11 @@
 #include <cstring>
 #include <string>
 
+#include "cfaces/cfaces.h"
 #include "fitscalls/fitscalls.h"
 #include "tresvik.h"
 
-using fitscalls::readKeyword, fitscalls::refusal;
+using fitscalls::readKey, fitscalls::refusal;
 
 namespace {
 
@@ -18,6 +19,11 @@ struct Name {
     }
     char text[20];
 };
+
+/// Texts have room for 70 letters.
+void readText(fitsfile* fits, const std::string& name, char* text) {
+    if (text) cfaces::toTerminated(readKey<std::string>(fits, name).value_or(""), text, FLEN_VALUE);
+}
 
 bool isGiven(const char* text) { return text && *text; }
 
@@ -47,8 +53,8 @@ int write_wcsaxis(fitsfile* fptr, int axis, const char* alt, const char* wcsname
 int read_wcsaxis(fitsfile* fptr, int axis, const char* alt, char* wcsname, char* wcsty, char* ctype,
                  double* crpix, double* cdelt, double* crval, int* status) {
     if (const int refused = refusal(fptr, status)) return refused;
-    if (wcsname) readKeyword(fptr, (std::string("WCSNAME") + alt).c_str(), wcsname);
-    if (wcsty) readKeyword(fptr, Name("WCSTY", axis, alt).text, wcsty);
+    readText(fptr, std::string("WCSNAME") + alt, wcsname);
+    readText(fptr, Name("WCSTY", axis, alt).text, wcsty);
     if (ctype) fits_read_key_str(fptr, Name("CTYPE", axis, alt).text, ctype, nullptr, status);
     if (crpix) fits_read_key_dbl(fptr, Name("CRPIX", axis, alt).text, crpix, nullptr, status);
     if (cdelt) fits_read_key_dbl(fptr, Name("CDELT", axis, alt).text, cdelt, nullptr, status);

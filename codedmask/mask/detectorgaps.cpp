@@ -12,6 +12,7 @@ int* readPixels(fitsfile* fits, long naxes[2], int* status) {
     long first[2] = {1, 1};
     if (fits_get_img_param(fits, 2, &bitpix, &axes, naxes, status)) return nullptr;
     if (axes < 2) *status = BAD_DIMEN;
+    if (*status == 0 && !fitscalls::isComplete(fits)) *status = END_OF_FILE;
     if (*status) return nullptr;
     const long count = naxes[0] * naxes[1];
     int* pixels = static_cast<int*>(std::calloc(count, sizeof(int)));
@@ -40,10 +41,10 @@ void mkdetgaps_intval(int* img, int nx, int ny, int value) {
 int* read_detmask(const char* file, long naxes[2], int goodval, int* status) {
     if (fitscalls::refusal(file, naxes, status)) return nullptr;
     fitsfile* fits = nullptr;
-    if (fits_open_image(&fits, file, READONLY, status)) return nullptr;
+    if (fitscalls::openImage(file, READONLY, &fits, status)) return nullptr;
     int* pixels = readPixels(fits, naxes, status);
     if (*status == 0) {
-        fitscalls::readKeyword(fits, "GOODVAL", goodval);
+        goodval = fitscalls::readKey<int>(fits, "GOODVAL").value_or(goodval);
         for (long i = 0; i < naxes[0] * naxes[1]; ++i) pixels[i] = pixels[i] == goodval;
     } else {
         std::free(pixels);

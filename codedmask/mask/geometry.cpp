@@ -8,7 +8,7 @@
 #include "fitscalls/fitscalls.h"
 #include "quastor.h"
 
-using fitscalls::readKeyword, fitscalls::refusal;
+using fitscalls::readKey, fitscalls::refusal;
 
 namespace {
 
@@ -55,8 +55,7 @@ constexpr Keyword<detplane_geometry> detplaneKeywords[] = {
 template <typename Geometry>
 void readKeywords(fitsfile* fits, std::span<const Keyword<Geometry>> keywords, Geometry& geometry) {
     for (const auto& [name, value, standard, comment] : keywords) {
-        geometry.*value = standard;
-        readKeyword(fits, name, geometry.*value);
+        geometry.*value = readKey<double>(fits, name).value_or(standard);
     }
 }
 
@@ -69,18 +68,11 @@ void writeKeywords(fitsfile* fits, std::span<const Keyword<Geometry>> keywords,
     }
 }
 
-bool haveKeyword(fitsfile* fits, const char* name) {
-    double ignored = 0;
-    return readKeyword(fits, name, ignored) == 0;
-}
-
 /// The corner in front of the first pixel, from where the image's header places a pixel's centre.
 double cornerFromHeader(fitsfile* fits, const char* valueName, const char* pixelName,
                         double standard, double cell) {
-    double value = standard, pixel = 0.5;
-    readKeyword(fits, valueName, value);
-    readKeyword(fits, pixelName, pixel);
-    return value - (pixel - 0.5) * cell;
+    const double pixel = readKey<double>(fits, pixelName).value_or(0.5);
+    return readKey<double>(fits, valueName).value_or(standard) - (pixel - 0.5) * cell;
 }
 
 }  // namespace
@@ -106,7 +98,7 @@ int detplane_readkey(fitsfile* fits, detplane_geometry* detplane, int* status) {
 
 int mask_writekey(fitsfile* fits, const mask_geometry* mask, int* status) {
     if (const int refused = refusal(fits, mask, status)) return refused;
-    const bool isNew = !haveKeyword(fits, "MASKZNQX");
+    const bool isNew = !readKey<double>(fits, "MASKZNQX");
     char telescope[] = "VURKO", instrument[] = "ZNQ";
     fits_update_key(fits, TSTRING, "TELESCOP", telescope, " Telescope (mission) name", status);
     fits_update_key(fits, TSTRING, "INSTRUME", instrument, " Instrument name", status);
@@ -119,7 +111,7 @@ int mask_writekey(fitsfile* fits, const mask_geometry* mask, int* status) {
 
 int detplane_writekey(fitsfile* fits, const detplane_geometry* detplane, int* status) {
     if (const int refused = refusal(fits, detplane, status)) return refused;
-    if (!haveKeyword(fits, "DETZNQX"))
+    if (!readKey<double>(fits, "DETZNQX"))
         fits_write_comment(fits, "---------------------------------- ZNQ Detector Orientation ",
                            status);
     writeKeywords<detplane_geometry>(fits, detplaneKeywords, *detplane, status);
@@ -136,6 +128,10 @@ int mask_image(fitsfile* fits, mask_geometry* mask, int* status) {
         std::fprintf(stderr, "ERROR: aperture file must be a 2D image (found %d dimensions)\n",
                      axes);
         return *status;
+    }
+    if (!fitscalls::isComplete(fits)) {
+        std::fputs("ERROR: the aperture file is cut short\n", stderr);
+        return *status = END_OF_FILE;
     }
     const long count = sizes[0] * sizes[1];
     const bool isCountable = std::max(sizes[0], sizes[1]) <= INT_MAX;
