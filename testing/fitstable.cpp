@@ -5,6 +5,8 @@
 #include <memory>
 #include <stdexcept>
 
+#include "scratchfolder.h"
+
 namespace {
 
 void check(int status, const std::string& what) {
@@ -163,6 +165,12 @@ void writeFits(const std::string& path, const std::vector<FitsTable>& tables) {
     check(status, path);
     const File owner(file);
     for (const FitsTable& table : tables) table.write(file);
+}
+
+void promiseRows(const std::string& path) {
+    const std::string more = "NAXIS2  =      900000000000000";
+    std::string bytes = readText(path);
+    writeText(path, bytes.replace(bytes.rfind(more.substr(0, 9)), more.size(), more));
 }
 
 std::vector<double> readColumn(const std::string& path, const std::string& extension,

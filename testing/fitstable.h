@@ -71,6 +71,8 @@ private:
 
 /// Replaces an old file.
 void writeFits(const std::string& path, const std::vector<FitsTable>& tables);
+/// Damages a file: its last HDU promises rows that aren't there.
+void promiseRows(const std::string& path);
 
 // An extension is named, or counted from 1 where several share a name; an empty one is the primary
 // HDU. Reading what isn't there throws.

@@ -244,6 +244,8 @@ TEST_F(Calibration, SaysWhatIsWrongWithAFile) {
         writeText(folder / file, before);
     }
     EXPECT_EQ(cal->fltpul_gain[0], 5);  // from the last case, the ground pulser's
+    promiseRows(folder / "flight.fits");
+    EXPECT_EQ(read(), END_OF_FILE);
 }
 
 TEST_F(Calibration, IsAdjustedInPlace) {

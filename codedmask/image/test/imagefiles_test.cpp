@@ -256,4 +256,9 @@ TEST_F(ImageFiles, HoldDistortionMaps) {
     status = 0;
     EXPECT_EQ(read_distortmap(write("partly.fits", 2, false).c_str(), &map, &status), 202);
     EXPECT_THAT(map, IsNull());
+    status = 0;
+    promiseRows(folder / "map.fits");
+    EXPECT_EQ(read_distortmap((folder / "map.fits").c_str(), &map, &status), END_OF_FILE);
+    EXPECT_THAT(image_read(open(folder / "map.fits").get(), &(status = 0)), IsNull());
+    EXPECT_EQ(status, END_OF_FILE);
 }

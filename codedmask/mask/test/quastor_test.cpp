@@ -373,4 +373,8 @@ TEST(DetectorMask, HasTheGoodPixels) {
     fits_close_file(file, &status);
     EXPECT_EQ(read_detmask((folder / "line.fits").c_str(), sizes, 1, &status), nullptr);
     EXPECT_EQ(status, 320);
+    status = 0;
+    promiseRows(folder / "own.fits");
+    EXPECT_EQ(read_detmask((folder / "own.fits").c_str(), sizes, 1, &status), nullptr);
+    EXPECT_EQ(status, END_OF_FILE);
 }

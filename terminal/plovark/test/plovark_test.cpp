@@ -140,11 +140,8 @@ TEST_F(Plovark, AScriptEndsWithItsFirstError) {
     };
     FitsTable curve("GTI", {{"START", "1D"}, {"STOP", "1D"}});
     writeFits(folder / "curve.fits", {curve.key("TIMEZERO", 1e8).row({0, 50})});
-    std::string cut = readText(folder / "times.fits");
-    const std::string rows = "NAXIS2  =                    4";
-    ASSERT_NE(cut.rfind(rows), cut.npos);
-    writeText(folder / "cut.fits",
-              cut.replace(cut.rfind(rows), rows.size(), "NAXIS2  =      900000000000000"));
+    writeFits(folder / "cut.fits", {goodTimes({{110, 155}})});
+    promiseRows(folder / "cut.fits");
     const std::string before = readText(folder / "events.fits");
     for (const auto& [lines, message] : cases) {
         const ProgramResult result = runScript(lines);
