@@ -131,23 +131,4 @@ template <typename T>
 std::vector<T> readCells(fitsfile* file, int column, long long firstRow, long long count, T ifNull,
                          int* status);
 
-// --- Older forms, until their callers use readKey ---
-
-/// Reads a number that may be missing; its variable then stays as it is. Returns CFITSIO's status.
-template <typename T>
-int readKeyword(fitsfile* fits, const char* name, T& value) {
-    int failed = 0;
-    if (const auto read = readKey<T>(fits, name, &failed)) value = *read;
-    return failed;
-}
-
-/// The same for a text, of which a missing one becomes empty. There must be room for 70 letters.
-inline int readKeyword(fitsfile* fits, const char* name, char* text) {
-    const Quiet quiet;
-    int status = 0;
-    *text = '\0';
-    if (fits_read_key_str(fits, name, text, nullptr, &status)) *text = '\0';
-    return status;
-}
-
 }  // namespace fitscalls

@@ -14,9 +14,7 @@ namespace {
 
 /// Blank when the header doesn't have it.
 std::string readText(fitsfile* file, const char* keyword) {
-    char value[FLEN_VALUE];
-    fitscalls::readKeyword(file, keyword, value);
-    return value;
+    return fitscalls::readKey<std::string>(file, keyword).value_or("");
 }
 
 /// Texts of one length that follow each other.
