@@ -55,7 +55,8 @@ using Side = std::vector<float> Curve::*;
 Range shown(const Axis& axis, const std::vector<const Panel*>& panels, Side values, Side errors) {
     if (axis.range) {
         const Range range = {placeOn(axis, axis.range->low), placeOn(axis, axis.range->high)};
-        if (std::isfinite(range.low) && std::isfinite(range.high) && range.low != range.high)
+        // The package would number a falling axis as if it rose.
+        if (std::isfinite(range.low) && std::isfinite(range.high) && range.low < range.high)
             return range;
         throw std::runtime_error("The axis has no room from " + std::to_string(axis.range->low) +
                                  " to " + std::to_string(axis.range->high));
@@ -182,11 +183,40 @@ float tickDistance(const Axis& axis, const Range& range) {
     return cpgrnd(std::abs(range.high - range.low) / fewestTicks, &minorTicks);
 }
 
+/// How many decades lie between the numbers of a logarithmic axis, so that each has its room. 0
+/// leaves them to the package, which numbers every decade, and few of them also at 2 and 5.
+/// letterHeight is in decades.
+int decadesPerNumber(const Axis& axis, float letterHeight) {
+    constexpr float longestDecade = 3, longestNumber = 4;  // in letter heights
+    const float smallestStep = std::log10(2.0F);
+    if (!axis.isLog || smallestStep > longestNumber * letterHeight) return 0;
+    return static_cast<int>(std::ceil(longestDecade * letterHeight));
+}
+
+void writeDecades(const char* side, float distance, const Range& range, int step) {
+    for (int decade = static_cast<int>(std::ceil(range.low / step)) * step; decade <= range.high;
+         decade += step) {
+        const std::string exponent = "\\u" + std::to_string(decade) + "\\d";
+        const std::string number = decade == 0 ? "1" : decade == 1 ? "10" : "10" + exponent;
+        cpgmtxt(side, distance, (decade - range.low) / (range.high - range.low), 0.5F,
+                number.c_str());
+    }
+}
+
 /// The package's box has ticks and numbers, which not every device shows; the line is for all.
 void drawFrame(const Panel& panel, const Range& x, const Range& y, bool isLowest) {
-    const std::string xOptions =
-        std::string("BCTS") + (isLowest ? "N" : "") + (panel.x.isLog ? "L" : "");
-    cpgbox(xOptions.c_str(), 0, 0, panel.y.isLog ? "BCTSNL" : "BCTSN", tickDistance(panel.y, y), 0);
+    constexpr int worldUnits = 4;
+    float letterWidth = 0, letterHeight = 0;
+    cpgqcs(worldUnits, &letterWidth, &letterHeight);
+    const int xStep = decadesPerNumber(panel.x, letterWidth),
+              yStep = decadesPerNumber(panel.y, letterHeight);
+    const auto options = [](const Axis& axis, bool hasNumbers) {
+        return std::string("BCTS") + (hasNumbers ? "N" : "") + (axis.isLog ? "L" : "");
+    };
+    cpgbox(options(panel.x, isLowest && xStep == 0).c_str(), 0, 0,
+           options(panel.y, yStep == 0).c_str(), tickDistance(panel.y, y), 0);
+    if (isLowest && xStep > 0) writeDecades("B", 1.2F, x, xStep);
+    if (yStep > 0) writeDecades("L", 0.7F, y, yStep);
     const float xs[] = {x.low, x.high, x.high, x.low, x.low};
     const float ys[] = {y.low, y.low, y.high, y.high, y.low};
     constexpr int corners = 5;
@@ -211,7 +241,7 @@ void draw(const std::vector<Panel>& panels, const std::string& device) {
     pgpage_();
     // Without a gap, numbers at the ends of neighbouring axes would overlap; in low panels, those
     // on one axis need smaller letters.
-    constexpr float gap = 0.04F;
+    constexpr float gap = 0.06F;
     cpgsch(panels.size() > 2 ? 0.8F : 1);
     const float step = (top - bottom + gap) / static_cast<float>(panels.size());
     for (std::size_t i = 0; i < panels.size(); ++i) {
