@@ -190,7 +190,8 @@ int decadesPerNumber(const Axis& axis, float letterHeight) {
     constexpr float longestDecade = 3, longestNumber = 4;  // in letter heights
     const float smallestStep = std::log10(2.0F);
     if (!axis.isLog || smallestStep > longestNumber * letterHeight) return 0;
-    return static_cast<int>(std::ceil(longestDecade * letterHeight));
+    int unused = 0;
+    return static_cast<int>(cpgrnd(std::max(longestDecade * letterHeight, 1.0F), &unused));
 }
 
 void writeDecades(const char* side, float distance, const Range& range, int step) {

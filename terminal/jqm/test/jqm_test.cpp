@@ -34,6 +34,7 @@ protected:
     }
 
     const ScratchFolder folder;
+    static constexpr double pageWidth = 612, pageHeight = 459;
 
 private:
     /// The page has 612 by 459 points, the frame the share that the plotter gives it.
@@ -48,7 +49,6 @@ private:
         }
         return text;
     }
-    static constexpr double pageWidth = 612, pageHeight = 459;
 };
 
 }  // namespace
@@ -72,6 +72,19 @@ TEST_F(Jqm, PlotsColumnsAgainstTheFirst) {
         EXPECT_THAT(lines(commands), ElementsAreArray(expected)) << commands;
 }
 
+TEST_F(Jqm, NumbersOnLogarithmicAxesKeepApart) {
+    writeText(folder / "data.jqm", "1 1e-30\n2 1\n");
+    ASSERT_EQ(run("log y\ndevice plot.svg/svg\nplot\nexit\n").status, 0);
+    const std::string picture = readText(folder / "plot.svg");
+    const std::regex letter("#glyph[^ ]* x=\"([0-9.]+)\" y=\"([0-9.]+)\"");
+    // Read upwards, each begins behind the last one.
+    std::vector<double> beginnings;
+    for (std::sregex_iterator at(picture.begin(), picture.end(), letter), end; at != end; ++at)
+        if (std::stod((*at)[1]) < 0.12 * pageWidth) beginnings.push_back(std::stod((*at)[2]));
+    EXPECT_GT(beginnings.size(), 10);
+    EXPECT_TRUE(std::ranges::is_sorted(beginnings, std::greater()));
+}
+
 TEST_F(Jqm, TakesTheLookFromTheFileAndReadsOnesAfterIt) {
     writeText(folder / "data.jqm", "errors 1\nylabel Counts\n5 1 2 7\n6 1 3 8\n");
     writeText(folder / "next.jqm", "1,1\n2,1d1\n");
@@ -93,6 +106,7 @@ TEST_F(Jqm, TellsWhatFailed) {
         {"", "", "No data found."},
         {"1 2\n", "device none/a.png/png\nplot\n", "none/a.png can't be written"},
         {"1 2\n", "device a.png/none\nplot\n", "a.png/none can't be opened"},
+        {"1 2\n", "range x 2 1\ndevice a.png\nplot\n", "has no room from 2"},
         {"1 2\n", "errors 2\n", "No column follows \"2\""},
         {"device a.png/png\n1 2\n", "", "\"device a.png/png\" is no command here"},
     };
