@@ -186,16 +186,16 @@ float tickDistance(const Axis& axis, const Range& range) {
 /// How many decades lie between the numbers of a logarithmic axis, so that each has its room. 0
 /// leaves them to the package, which numbers every decade, and few of them also at 2 and 5.
 /// letterHeight is in decades.
-int decadesPerNumber(const Axis& axis, float letterHeight) {
+int decadesPerNumber(const Axis& axis, const Range& range, float letterHeight) {
     constexpr float longestDecade = 3, longestNumber = 4;  // in letter heights
     const float smallestStep = std::log10(2.0F);
-    if (!axis.isLog || smallestStep > longestNumber * letterHeight) return 0;
-    int unused = 0;
-    return static_cast<int>(cpgrnd(std::max(longestDecade * letterHeight, 1.0F), &unused));
+    const bool hasDecade = std::ceil(range.low) <= range.high;
+    if (!axis.isLog || !hasDecade || smallestStep > longestNumber * letterHeight) return 0;
+    return static_cast<int>(std::ceil(longestDecade * letterHeight));
 }
 
 void writeDecades(const char* side, float distance, const Range& range, int step) {
-    for (int decade = static_cast<int>(std::ceil(range.low / step)) * step; decade <= range.high;
+    for (int decade = static_cast<int>(std::ceil(range.low)); decade <= range.high;
          decade += step) {
         const std::string exponent = "\\u" + std::to_string(decade) + "\\d";
         const std::string number = decade == 0 ? "1" : decade == 1 ? "10" : "10" + exponent;
@@ -209,8 +209,8 @@ void drawFrame(const Panel& panel, const Range& x, const Range& y, bool isLowest
     constexpr int worldUnits = 4;
     float letterWidth = 0, letterHeight = 0;
     cpgqcs(worldUnits, &letterWidth, &letterHeight);
-    const int xStep = decadesPerNumber(panel.x, letterWidth),
-              yStep = decadesPerNumber(panel.y, letterHeight);
+    const int xStep = decadesPerNumber(panel.x, x, letterWidth),
+              yStep = decadesPerNumber(panel.y, y, letterHeight);
     const auto options = [](const Axis& axis, bool hasNumbers) {
         return std::string("BCTS") + (hasNumbers ? "N" : "") + (axis.isLog ? "L" : "");
     };
