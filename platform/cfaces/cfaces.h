@@ -19,11 +19,15 @@ inline std::string fromPadded(const char* text, int length) {
     return std::string(whole.substr(0, whole.find_last_not_of(' ') + 1));
 }
 
-/// Fills length bytes with the text, padded with blanks. False means that it was cut.
+/// Fills length bytes with the text, padded with blanks. False means that it was cut. A buffer that
+/// holds just that is left alone: it may be a constant of the caller's program.
 inline bool toPadded(std::string_view text, char* buffer, int length) {
     const std::size_t room = std::max(length, 0), used = std::min(text.size(), room);
-    std::copy_n(text.data(), used, buffer);
-    std::fill_n(buffer + used, room - used, ' ');
+    const std::string_view held(buffer, room);
+    if (!held.starts_with(text.substr(0, used)) || held.find_first_not_of(' ', used) != held.npos) {
+        std::copy_n(text.data(), used, buffer);
+        std::fill_n(buffer + used, room - used, ' ');
+    }
     return text.size() <= room;
 }
 

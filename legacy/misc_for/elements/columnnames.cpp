@@ -120,5 +120,5 @@ void gtoken_(const int* capacity, char* line, int* count, int* starts, int* leng
         lengths[*count] = static_cast<int>(place > start ? place - start : 0);
         place += isQuoted;
     }
-    text.copy(line, text.size());
+    toPadded(text, line, length);
 }

@@ -25,6 +25,12 @@ TEST(PaddedText, FillsJustItsLength) {
     EXPECT_EQ(buffer, "SEVENT?");
 }
 
+TEST(PaddedText, MayBeAConstantThatHoldsIt) {
+    char* const constant = const_cast<char*>("PHA  ");
+    EXPECT_TRUE(cfaces::toPadded("PHA", constant, 5));
+    EXPECT_FALSE(cfaces::toPadded("PHA ", constant, 3));
+}
+
 TEST(TerminatedText, KeepsRoomForItsEnd) {
     std::array<char, 5> buffer;
     EXPECT_TRUE(cfaces::toTerminated("four", buffer.data(), buffer.size()));
