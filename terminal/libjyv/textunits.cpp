@@ -43,9 +43,9 @@ public:
 
     /// 0, or the system's error number.
     int writeLine(std::string_view text) {
-        if (!isWriting_) cutHere();
+        std::string line = std::string(text) + '\n';
+        if (!isWriting_ && !cutHere()) line.insert(line.begin(), '\n');
         isWriting_ = true;
-        const std::string line = std::string(text) + '\n';
         for (std::size_t done = 0; done < line.size();) {
             const ssize_t count = ::write(descriptor_, line.data() + done, line.size() - done);
             if (count < 0 && errno == EINTR) continue;
@@ -76,11 +76,14 @@ private:
         return count > 0;
     }
 
-    void cutHere() {
+    /// False when the last line that is left has no end.
+    bool cutHere() {
         // What was read ahead lies behind the reader's place. Terminals have no places.
         moveTo(-static_cast<off_t>(ahead_.size() - place_), SEEK_CUR);
         const off_t here = lseek(descriptor_, 0, SEEK_CUR);
         if (here >= 0 && ftruncate(descriptor_, here) != 0) errno = 0;
+        char last = '\n';
+        return here <= 0 || pread(descriptor_, &last, 1, here - 1) != 1 || last == '\n';
     }
 
     const int descriptor_;

@@ -152,6 +152,10 @@ TEST_F(Terminal, TextUnitsReadAndWriteLines) {
     ASSERT_EQ(jyv::open(7, name, jyv::Mode::append), 0);
     jyv::writeLine(7, "more");
     EXPECT_EQ(readText(name), "one\r\nnew\nmore\n");
+    writeText(name, "no end");
+    ASSERT_EQ(jyv::open(7, name, jyv::Mode::append), 0);
+    jyv::writeLine(7, "more");
+    EXPECT_EQ(readText(name), "no end\nmore\n");
     jyv::close(7, true);
     EXPECT_NE(access(name.c_str(), F_OK), 0);
 }
