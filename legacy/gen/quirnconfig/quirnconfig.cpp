@@ -252,14 +252,14 @@ void pcnfgl_(const char* line, char* telescope, char* instrument, char* indexDev
                      {folder, folderLength}}});
 }
 
-void nxtwrd_(const char* text, int* position, int length) {
-    const std::string_view whole(text, length);
+void nxtwrd_(const char* text, int* position, const int* length, int room) {
+    const std::string_view whole(text, std::clamp(*length, 0, room));
     const std::size_t next = whole.find_first_not_of(separators, std::max(*position, 1) - 1);
     if (next != whole.npos) *position = static_cast<int>(next) + 1;
 }
 
-void endwrd_(const char* text, const int* position, int* end, int length) {
-    const std::string_view whole(text, length);
+void endwrd_(const char* text, const int* position, int* end, const int* length, int room) {
+    const std::string_view whole(text, std::clamp(*length, 0, room));
     const std::size_t next = whole.find_first_of(separators, std::max(*position, 1) - 1);
     *end = next == whole.npos ? 0 : static_cast<int>(next);
 }

@@ -34,9 +34,11 @@ void pcnfgl_(const char* line, char* telescope, char* instrument, char* indexDev
              int telescopeLength, int instrumentLength, int indexDeviceLength,
              int indexFolderLength, int indexLength, int deviceLength, int folderLength);
 
+// Of the text, the first length characters count.
+
 /// Moves position, from 1 on, to the next character that is no blank or tab, if there is one.
-void nxtwrd_(const char* text, int* position, int length);
+void nxtwrd_(const char* text, int* position, const int* length, int room);
 /// Where the word at position ends; 0 when no blank or tab follows.
-void endwrd_(const char* text, const int* position, int* end, int length);
+void endwrd_(const char* text, const int* position, int* end, const int* length, int room);
 }
 #pragma GCC visibility pop

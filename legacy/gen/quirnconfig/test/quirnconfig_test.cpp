@@ -96,9 +96,10 @@ TEST(QuirnConfigWords, NeedABlankBehindThem) {
     EXPECT_EQ(split("a b c d e f g"), 7);
     EXPECT_EQ(split("   "), 1);
     int position = 2, end = -1;
-    nxtwrd_("a \t bc ", &position, 7);
-    endwrd_("a \t bc ", &position, &end, 7);
+    const int all = 7, shorter = 6;
+    nxtwrd_("a \t bc ", &position, &all, 7);
+    endwrd_("a \t bc ", &position, &end, &all, 7);
     EXPECT_EQ(std::pair(position, end), std::pair(5, 6));
-    endwrd_("a \t bc", &position, &end, 6);
+    endwrd_("a \t bc ", &position, &end, &shorter, 7);
     EXPECT_EQ(end, 0);
 }
