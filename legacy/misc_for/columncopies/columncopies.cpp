@@ -235,14 +235,17 @@ private:
     template <typename Number>
     void copyAs(int type, long long count, int parts) {
         std::vector<Number> values(count * parts);
-        fits_read_col(input_.file, type, pair_.input, inputRow_, 1, count, nullptr, values.data(),
-                      nullptr, &status_);
+        int anyNull = 0;
+        // An ASCII table can mark every null, so that the stored value needn't fit into its column.
+        Number substitute = 1;
+        const bool areAllMarked = keepsNulls_ && output_.type == ASCII_TBL;
+        fits_read_col(input_.file, type, pair_.input, inputRow_, 1, count,
+                      areAllMarked ? &substitute : nullptr, values.data(), &anyNull, &status_);
         fits_write_col(output_.file, type, pair_.output, outputRow_, 1, count, values.data(),
                        &status_);
         // A pair of numbers that aren't any is null by itself.
         if (!keepsNulls_ || lacksNull_ || parts > 1 || status_ != 0) return;
         std::vector<char> areNull(count);
-        int anyNull = 0;
         fits_read_colnull(input_.file, type, pair_.input, inputRow_, 1, count, values.data(),
                           areNull.data(), &anyNull, &status_);
         if (anyNull) markNulls(areNull);
@@ -269,6 +272,8 @@ private:
         if (lacksNull_) return;
         fits_clear_errmsg();
         std::string text = cfaces::fromPadded(snldef_.text, sizeof snldef_.text);
+        // A part of it could be a number.
+        if (std::ssize(text) > pair_.to.twidth) text = "*";
         const std::string key = "TNULL" + std::to_string(pair_.output);
         fits_update_key(output_.file, TSTRING, key.c_str(), text.data(), " ", &status_);
         fits_set_atblnull(output_.file, pair_.output, text.data(), &status_);

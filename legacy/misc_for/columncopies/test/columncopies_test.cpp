@@ -111,16 +111,22 @@ TEST_F(ColumnCopies, NullsBecomeThoseOfTheOutput) {
 
 TEST_F(ColumnCopies, AsciiTablesGetANullText) {
     write(FitsTable("T", {{"A", "1J", "", -9}}).row({-9}).row({5}), FitsTable("T", {{"A", "1J"}}));
-    fitsfile* file = nullptr;
-    int status = 0;
-    char name[] = "A", format[] = "I6", *names[] = {name}, *formats[] = {format};
-    fits_create_file(&file, ("!" + (folder / "out.fits")).c_str(), &status);
-    fits_create_tbl(file, ASCII_TBL, 0, 1, names, formats, nullptr, "T", &status);
-    fits_close_file(file, &status);
-    ASSERT_EQ(status, 0);
-    EXPECT_EQ(copy(fnmcol_, {1}, 2, 0), "");
-    EXPECT_EQ(readKey(folder / "out.fits", "T", "TNULL1"), "NaN");
-    EXPECT_THAT(readText(folder / "out.fits"), HasSubstr("NaN        5"));
+    const struct {
+        string format, null, cells;
+    } cases[] = {{"I6", "NaN", "NaN        5"}, {"I2", "*", "*  5"}, {"I1", "*", "*5"}};
+    for (auto [format, nullText, cells] : cases) {
+        fitsfile* file = nullptr;
+        int status = 0;
+        char name[] = "A", *names[] = {name}, *formats[] = {format.data()};
+        fits_create_file(&file, ("!" + (folder / "out.fits")).c_str(), &status);
+        fits_create_tbl(file, ASCII_TBL, 0, 1, names, formats, nullptr, "T", &status);
+        fits_close_file(file, &status);
+        ASSERT_EQ(status, 0);
+        EXPECT_EQ(copy(fnmcol_, {1}, 2, 0), "") << format;
+        EXPECT_EQ(readKey(folder / "out.fits", "T", "TNULL1"), nullText);
+        EXPECT_THAT(readText(folder / "out.fits"), HasSubstr(cells));
+        EXPECT_THAT(column("A"), ElementsAre(0, 5)) << format;
+    }
 }
 
 TEST_F(ColumnCopies, VectorsOfACell) {
