@@ -26,10 +26,11 @@ std::optional<WholeKeyword> findWhole(fitsfile* file, const std::string& name) {
     return WholeKeyword{value, comment};
 }
 
-std::string splitComment(const std::string& name) {
-    const std::string stem = name.substr(0, 7);
-    return "Derived from " + stem + "I and " + stem + "F";
-}
+struct Parts {
+    std::string whole, fraction;
+    explicit Parts(const std::string& name)
+        : whole(name.substr(0, 7) + "I"), fraction(name.substr(0, 7) + "F") {}
+};
 
 std::string toText(double value) {
     const std::string text = editdescriptors::write("(G40.17)", {value}).value_or("");
@@ -44,8 +45,15 @@ void xftgkyd_(const int* unit, const char* name, double* value, char* comment, i
     fitsfile* file = CUnit2FITS(*unit);
     const std::string keyword = cfaces::fromPadded(name, nameLength);
     const auto whole = findWhole(file, keyword);
-    cfaces::toPadded(whole ? whole->comment : splitComment(keyword), comment, commentLength);
-    *value = ZWget_frac_time(file, keyword.c_str(), status);
+    const Parts parts(keyword);
+    cfaces::toPadded(
+        whole ? whole->comment : "Derived from " + parts.whole + " and " + parts.fraction, comment,
+        commentLength);
+    // One part alone doesn't count here.
+    if (!whole && !(findWhole(file, parts.whole) && findWhole(file, parts.fraction)))
+        *status = KEY_NO_EXIST;
+    else
+        *value = ZWget_frac_time(file, keyword.c_str(), status);
 }
 
 void xftgkys_(const int* unit, const char* name, char* value, char* comment, int* status,
