@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "descriptor.h"
+#include "fitscalls/fitscalls.h"
 #include "libqvz_6.19/events.h"
 #include "libzwutils_2.7/zwutils.h"
 #include "mergedfile.h"
@@ -23,6 +24,13 @@ void requireSameBins(const Arrays& arrays) {
             array->timeStep != arrays[0]->timeStep)
             throw Failure("The arrays of " + arrays[0]->name + " and " + array->name +
                           " differ in their length or TIMEDEL");
+}
+
+void requireSameEpoch(const Arrays& arrays) {
+    for (const auto& array : arrays)
+        if (!fitscalls::haveSameEpoch(arrays[0]->file(), array->file()))
+            throw Failure("The times of " + arrays[0]->name + " and " + array->name +
+                          " count from different dates (MJDREF, TIMEZERO)");
 }
 
 /// What all arrays cover.
@@ -64,6 +72,7 @@ void merge_arrays() {
     for (const std::string& name : read_infile(read_num_file()))
         arrays.push_back(std::make_unique<ScienceArray>(name));
     requireSameBins(arrays);
+    requireSameEpoch(arrays);
     const Merged merged = describe(arrays);
     const Window window = findWindow(arrays);
     for (const auto& array : arrays) {

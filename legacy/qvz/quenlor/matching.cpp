@@ -7,13 +7,15 @@ namespace quenlor {
 
 std::vector<TimedRow> rowsInside(const std::vector<double>& times, const Window& window) {
     std::vector<TimedRow> rows;
+    rows.reserve(times.size());
     for (std::size_t i = 0; i < times.size(); ++i) {
         const double second = std::trunc(times[i]);
         if (second >= static_cast<double>(window.first) &&
             second <= static_cast<double>(window.last))
             rows.push_back({static_cast<long long>(second), static_cast<long>(i) + 1});
     }
-    std::ranges::stable_sort(rows, {}, &TimedRow::time);
+    if (!std::ranges::is_sorted(rows, {}, &TimedRow::time))
+        std::ranges::stable_sort(rows, {}, &TimedRow::time);
     const auto twin = std::ranges::adjacent_find(rows, {}, &TimedRow::time);
     if (twin != rows.end())
         throw std::runtime_error("row " + std::to_string(twin[1].row) +
@@ -21,10 +23,10 @@ std::vector<TimedRow> rowsInside(const std::vector<double>& times, const Window&
     return rows;
 }
 
-std::optional<long> rowAt(const std::vector<TimedRow>& rows, long long time) {
-    const auto found = std::ranges::lower_bound(rows, time, {}, &TimedRow::time);
-    if (found == rows.end() || found->time != time) return std::nullopt;
-    return found->row;
+std::optional<long> RisingSearch::rowAt(long long time) {
+    while (next_ != end_ && next_->time < time) ++next_;
+    if (next_ == end_ || next_->time != time) return std::nullopt;
+    return next_->row;
 }
 
 }  // namespace quenlor

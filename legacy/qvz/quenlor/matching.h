@@ -21,7 +21,16 @@ struct TimedRow {
 /// share a second.
 std::vector<TimedRow> rowsInside(const std::vector<double>& times, const Window& window);
 
-/// The row of that second.
-std::optional<long> rowAt(const std::vector<TimedRow>& rows, long long time);
+/// Finds the rows of seconds that rise from call to call.
+class RisingSearch {
+public:
+    /// The rows are in the order of time, and stay where they are.
+    explicit RisingSearch(const std::vector<TimedRow>& rows)
+        : next_(rows.begin()), end_(rows.end()) {}
+    std::optional<long> rowAt(long long time);
+
+private:
+    std::vector<TimedRow>::const_iterator next_, end_;
+};
 
 }  // namespace quenlor

@@ -204,11 +204,12 @@ struct Sums {
 };
 
 /// Inputs without a row for this time add nothing.
-void sumAt(long long time, const std::vector<const ScienceArray*>& arrays, Sums& sums) {
+void sumAt(long long time, const std::vector<const ScienceArray*>& arrays,
+           std::vector<RisingSearch>& searches, Sums& sums) {
     std::ranges::fill(sums.elements, 0);
     std::ranges::fill(sums.inputs, 0);
     for (std::size_t i = 0; i < arrays.size(); ++i) {
-        const auto found = rowAt(arrays[i]->rows(), time);
+        const auto found = searches[i].rowAt(time);
         if (!found) continue;
         const ScienceArray::Row& row = arrays[i]->read(*found);
         long long total = 0;
@@ -230,8 +231,10 @@ void writeRows(fitsfile* file, const Merged& merged, const std::vector<TimedRow>
     std::iota(channels.begin(), channels.end(), 1);
     RowWriter writer(file,
                      sizeof(double) + 2 * (sums.elements.size() + 2 * sums.inputs.size()) + 2);
+    std::vector<RisingSearch> searches;
+    for (const ScienceArray* array : merged.arrays) searches.emplace_back(array->rows());
     for (const auto& [time, row] : rows) {
-        sumAt(time, merged.arrays, sums);
+        sumAt(time, merged.arrays, searches, sums);
         writer.add(static_cast<double>(time));
         if (!writer.add(sums.elements) || !writer.add(sums.inputs))
             throw Failure("The counts at time " + std::to_string(time) +
@@ -298,7 +301,7 @@ void writeMerged(const std::string& name, const Merged& merged) {
     const auto output = makeDraft(name);
     fitsfile* file = nullptr;
     int status = 0, closing = 0;
-    fits_create_diskfile(&file, output->path().c_str(), &status);
+    fitscalls::createNamed(output->path(), &file, &status);
     require(status, ("The output file " + output->name() + " can't be created").c_str());
     try {
         writeAll(file, merged);

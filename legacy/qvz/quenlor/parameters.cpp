@@ -6,32 +6,24 @@
 #include <fstream>
 
 #include "libqvz_6.19/events.h"
+#include "libvuq_2.9/parameters.h"
 #include "libzwutils_2.7/outputs.h"
 #include "text/text.h"
-#include "ucl.h"
 
 namespace quenlor {
 namespace {
 
 constexpr int mostFiles = 10;
 
-void require(int status, std::initializer_list<const char*> advice) {
-    if (status == 0) return;
-    QVZ_Fcecho(" ");
-    const char* last = "";
-    for (const char* line : advice) QVZ_Fcecho(last = line);
-    throw Failure(last);
-}
-
+/// The advice appears when the parameter can't be read.
 std::string readText(const std::string& name, std::initializer_list<const char*> advice) {
-    constexpr int longest = 255;
-    std::string value(longest + 1, ' ');
-    int status = 0;
-    uclgst_(name.c_str(), value.data(), &status, static_cast<int>(name.size()), longest + 1);
-    require(status, advice);
-    if (value.back() != ' ' && value.back() != '\0')
-        throw Failure("The parameter " + name + " has more than 255 characters");
-    return std::string(text::trimmed(value.c_str()));
+    try {
+        return std::string(text::trimmed(vuq::queryText(name)));
+    } catch (const std::exception& error) {
+        QVZ_Fcecho(" ");
+        for (const char* line : advice) QVZ_Fcecho(line);
+        throw Failure(error.what());
+    }
 }
 
 std::string readInputName() {
@@ -83,11 +75,7 @@ std::string read_outfile() {
 }
 
 bool read_clobber() {
-    const std::string name = "clobber";
-    int value = 0, status = 0;
-    uclgsb_(name.c_str(), &value, &status, static_cast<int>(name.size()));
-    if (status) throw Failure("Error reading clobber parameter");
-    return value != 0;
+    return taskrun::ask(vuq::queryBool, "clobber", "Error reading clobber parameter");
 }
 
 }  // namespace quenlor

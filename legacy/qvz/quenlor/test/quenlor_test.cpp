@@ -19,6 +19,8 @@ struct Input {
     std::string mode, descriptor;
     std::vector<Second> rows;
     double start = 100, stop = 110, step = 0.5;
+    double timeZero = 0;
+    int day = 49353;
 };
 
 const std::string highest = "SB_C" + std::string(60, 'x');
@@ -49,7 +51,8 @@ protected:
             .key("DATAMODE", input.mode)
             .key("TDDES2", input.descriptor)
             .key("OBJECT", name)
-            .key("MJDREFI", 49353);
+            .key("TIMEZERO", input.timeZero)
+            .key("MJDREFI", input.day);
         for (const Second& row : input.rows)
             table.row({row.time, row.counts, row.spillage, row.spillage + 10});
         const FitsTable times =
@@ -90,13 +93,16 @@ TEST_F(Quenlor, AddsWhatBelongsToOneSecond) {
 
 TEST_F(Quenlor, RefusesInputsThatDontFit) {
     const Input other{"SB_D", "C[3~4]", {{100, {1, 2}, 1}}};
-    Input longer = other, slower = other, twice = other, nameless = other, later = other;
+    Input longer = other, slower = other, twice = other, nameless = other, later = other,
+          shifted = other, older = other;
     longer.rows[0].counts.push_back(3);
     slower.step = 1;
     twice.rows = {{100.2, {1, 2}, 1}, {100.9, {1, 2}, 1}};
     nameless.descriptor = "D[0~4]";
     later.start = 105;
     later.rows[0].time = 106;
+    shifted.timeZero = 3600;
+    older.day = 49352;
     const struct {
         Input input;
         std::string message;
@@ -104,6 +110,8 @@ TEST_F(Quenlor, RefusesInputsThatDontFit) {
                  {slower, "differ in their length or TIMEDEL"},
                  {twice, "d.fits: row 2 is of the same second as row 1"},
                  {nameless, "Could not find all C[] markers in TDDES2 keywords!"},
+                 {shifted, "count from different dates"},
+                 {older, "count from different dates"},
                  {later, "a.fits has no rows in the time that all inputs cover"}};
     writeText(folder / "list", "a.fits\nd.fits\n");
     for (const auto& [input, message] : cases) {
