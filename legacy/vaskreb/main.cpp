@@ -9,6 +9,7 @@
 #include <sstream>
 #include <vector>
 
+#include "fitscalls/fitscalls.h"
 #include "levels.h"
 #include "libzwutils_2.7/inputfile.h"
 #include "libzwutils_2.7/outputs.h"
@@ -216,7 +217,7 @@ void writeColourImage(const ColourParams& par, const Size& size, std::vector<int
     long axes[] = {size.nx, size.ny};
     fitsfile* file = nullptr;
     int status = 0, closing = 0;
-    fits_create_diskfile(&file, output.path().c_str(), &status);
+    fitscalls::createNamed(output.path(), &file, &status);
     fits_create_img(file, format, 2, axes, &status);
     copyHeader(par.files[0], file, &status);
     writeKeywords(file, {static_cast<double>(lowest), static_cast<double>(highest)}, par.base,

@@ -1,8 +1,8 @@
 #include "parameters.h"
 
+#include "libvuq_2.9/parameters.h"
 #include "taskrun/taskrun.h"
 #include "text/text.h"
-#include "ucl.h"
 
 using taskrun::Failure;
 
@@ -12,37 +12,17 @@ namespace {
 /// With more levels the encoded pixels would exceed 32 bits.
 constexpr int mostLevels = 1290;
 
-std::string upperCase(std::string text) {
-    for (char& letter : text) letter = static_cast<char>(std::toupper(letter));
-    return text;
-}
-
-void check(int status, const std::string& name) {
-    if (status != 0) throw Failure("Unable to get " + upperCase(name), -1);
+template <typename Value>
+Value read(Value (*query)(const std::string&), const std::string& name) {
+    return taskrun::ask(query, name, "Unable to get " + text::upperCase(name));
 }
 
 std::string readText(const std::string& name) {
-    constexpr int longest = 1024;
-    std::string value(longest + 1, ' ');
-    int status = 0;
-    uclgst_(name.c_str(), value.data(), &status, static_cast<int>(name.size()), longest + 1);
-    check(status, name);
-    if (value.back() != ' ' && value.back() != '\0')
-        throw Failure(upperCase(name) + " has more than 1024 characters");
-    return std::string(text::trimmed(value.c_str()));
-}
-
-template <typename Value>
-Value readValue(void (*read)(const char*, Value*, int*, int), const std::string& name) {
-    Value value{};
-    int status = 0;
-    read(name.c_str(), &value, &status, static_cast<int>(name.size()));
-    check(status, name);
-    return value;
+    return std::string(text::trimmed(read(vuq::queryText, name)));
 }
 
 CutMode parseMode(const std::string& text) {
-    const std::string mode = upperCase(text);
+    const std::string mode = text::upperCase(text);
     if (mode.starts_with("HIST")) return CutMode::histogram;
     if (mode.starts_with("LIN")) return CutMode::linear;
     if (mode.starts_with("MAX")) return CutMode::relative;
@@ -52,8 +32,9 @@ CutMode parseMode(const std::string& text) {
 
 Cuts readCuts(const std::string& colour) {
     const std::string lowest = colour + "min", highest = colour + "max";
-    const Cuts cuts{readValue(uclgsr_, lowest), readValue(uclgsr_, highest)};
-    if (cuts.min > cuts.max) throw Failure(" Bad cut value (" + lowest + " >= " + highest + ")");
+    const Cuts cuts{read(vuq::queryDouble, lowest), read(vuq::queryDouble, highest)};
+    if (cuts.max >= 0 && cuts.min > cuts.max)
+        throw Failure(" Bad cut value (" + lowest + " >= " + highest + ")");
     return cuts;
 }
 
@@ -63,15 +44,15 @@ ColourParams getColourParams() {
     ColourParams par;
     par.files = {readText("rfile"), readText("gfile"), readText("bfile")};
     par.outfile = readText("outfile");
-    par.base = readValue(uclgsi_, "base");
+    par.base = read(vuq::queryInt, "base");
     if (par.base < 1 || par.base > mostLevels)
         throw Failure("BASE must be from 1 to " + std::to_string(mostLevels));
     par.mode = parseMode(readText("cutmode"));
     par.cuts.fill({-1, -1});
     if (par.mode != CutMode::histogram) par.cuts = {readCuts("r"), readCuts("g"), readCuts("b")};
-    par.terminalChatter = readValue(uclgsi_, "tchat");
-    par.logChatter = readValue(uclgsi_, "lchat");
-    par.clobber = readValue(uclgsb_, "clobber") != 0;
+    par.terminalChatter = read(vuq::queryInt, "tchat");
+    par.logChatter = read(vuq::queryInt, "lchat");
+    par.clobber = read(vuq::queryBool, "clobber");
     return par;
 }
 

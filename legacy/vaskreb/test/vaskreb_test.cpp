@@ -52,6 +52,12 @@ TEST_F(Vaskreb, KnowsFourScales) {
         EXPECT_EQ(encoded({std::string("cutmode=") + mode})[0][1], level) << mode;
 }
 
+TEST_F(Vaskreb, TakesOneCutFromTheImage) {
+    EXPECT_EQ(encoded({"rmin=31"})[0][2], 31 + 31 * green);
+    EXPECT_EQ(encoded({"rmin=31"})[0][1], 0);
+    EXPECT_EQ(encoded({"rmax=31"})[0][1], 31);
+}
+
 TEST_F(Vaskreb, LeavesUndefinedPixelsDark) {
     write("red.fits", {{NAN, 10, 20}, {41, 10, 10}});
     for (const char* mode : {"linear", "log", "maxcol", "hist"}) {
