@@ -6,13 +6,12 @@
 #include <stdexcept>
 #include <string>
 
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/outputs.h"
 
 extern "C" {
 void ftgiou_(int* unit, int* status);
 void ftfiou_(int* unit, int* status);
-void ftnopn_(int* unit, const char* name, int* mode, int* status, long length);
-void ftinit_(int* unit, const char* name, int* blockSize, int* status, long length);
 void ftclos_(int* unit, int* status);
 }
 
@@ -27,8 +26,7 @@ inline void openOnUnit(int unit, const std::string& path, int mode, int* status)
         *status = FILE_NOT_OPENED;
         return;
     }
-    const std::string name = path + "[0]";
-    ftnopn_(&unit, name.c_str(), &mode, status, static_cast<long>(name.size()));
+    fitscalls::openUnit(unit, path, mode, status);
 }
 
 /// Does so whatever happened before. Returns the status of closing.

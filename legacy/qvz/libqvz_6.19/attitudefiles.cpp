@@ -102,7 +102,7 @@ private:
         const int number = findColumn(file_.handle, name);
         if (number == 0) throw cfaces::Failure(COL_NOT_FOUND, ifMissing);
         std::vector<double> values =
-            readColumn<double>(file_.handle, number, 1, rows, undefined, &status);
+            readCells<double>(file_.handle, number, 1, rows, undefined, &status);
         require(status, ifUnreadable);
         return values;
     }
@@ -373,7 +373,7 @@ void rd_quatrns2_(double* start, double* stop, const void*, const char* files, c
                                       *stop),
                        qvz::formatted("Start/Stop times in pointing file: %16.6f - %16.6f",
                                       file.span.start, file.span.stop)});
-        const auto zero = qvz::readTime(file.handle(), "TIMEZERO");
+        const auto zero = qvz::readSplitKey(file.handle(), "TIMEZERO");
         if (!zero)
             throw cfaces::Failure(KEY_NO_EXIST,
                                   "error getting TIMEZERO value from quaternion file");

@@ -28,10 +28,10 @@ public:
         // A window that wasn't read to its end must serve nobody.
         base_ = 0;
         double null = -1.2e34;
-        int status = 0;
+        int status = 0, anyNull = 0;
         const long long row = base - first_ + 1;
         const auto read = [&](int column, int perDay, double* values) {
-            fits_read_col(table, TDOUBLE, column, row, 1, days * perDay, &null, values, nullptr,
+            fits_read_col(table, TDOUBLE, column, row, 1, days * perDay, &null, values, &anyNull,
                           &status);
         };
         read(1, 12, earth_[0].data());

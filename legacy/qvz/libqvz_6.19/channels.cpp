@@ -116,6 +116,20 @@ std::vector<Bin> readPairs(const std::string& name) {
     return bins;
 }
 
+/// Without blanks. A number ends with its line.
+std::string joined(const std::vector<std::string>& lines) {
+    const auto isDigit = [](char letter) { return letter >= '0' && letter <= '9'; };
+    std::string text;
+    for (std::string line : lines) {
+        std::erase_if(line,
+                      [](char letter) { return text::blanks.find(letter) != std::string::npos; });
+        if (line.empty()) continue;
+        if (!text.empty() && isDigit(text.back()) && isDigit(line.front())) text += ',';
+        text += line;
+    }
+    return text;
+}
+
 struct Channels {
     std::vector<Bin> bins;
     std::string text;
@@ -128,17 +142,18 @@ Channels readFile(const std::string& name) {
         jyv::error("Cannot continue....");
         stop({"Aborting..."});
     }
-    std::string text;
-    for (const std::string& line : *lines) text += line;
-    std::erase_if(text, [](char letter) { return text::blanks.find(letter) != std::string::npos; });
-    if (text.find_first_of("-~;:(),") != text.npos) {
+    const auto holdsBins = [](const std::string& line) {
+        return line.find_first_of("-~;:(),") != line.npos;
+    };
+    if (std::ranges::any_of(*lines, holdsBins)) {
+        const std::string text = joined(*lines);
         echo({" ", "Input file contained a channel string",
               "specified using the same type of syntax",
               "as CPIX. The constructud CPIX string is:", " ", text});
         return {parseBins(text), text};
     }
     const std::vector<Bin> bins = readPairs(name);
-    text = describe(bins);
+    const std::string text = describe(bins);
     echo({" ", "Input file contained raw channels", "specified using standard:",
           "CH_START    CH_STOP ", " ", "The constructed CPIX string is:", text});
     return {bins, text};

@@ -38,8 +38,8 @@ void setAuthor(fitsfile* file, const std::string& author) {
 }
 
 void create(int unit, const std::string& path) {
-    int status = 0, blockSize = 1;
-    ftinit_(&unit, path.c_str(), &blockSize, &status, static_cast<long>(path.size()));
+    int status = 0;
+    fitscalls::createUnit(unit, path, &status);
     require(status, "unable to open outfile");
 }
 

@@ -78,16 +78,6 @@ void check(const Search& search, const std::string& file, const Text (&texts)[6]
     for (int i = 0; i < 6; ++i) readOrigin(search, keywords[i], i < upperCaseCount, texts[i]);
 }
 
-/// A name without its extension; nothing for one that can't be read, which is reported.
-std::optional<std::string> bareName(const std::string& name, const char* complaint) {
-    try {
-        return quvels::parseFileName(name).bare;
-    } catch (const cfaces::Failure&) {
-        echo({" ", complaint, name, "Check your parameter file!", "Aborting..."});
-        return std::nullopt;
-    }
-}
-
 void copyLeading(fitsfile* input, fitsfile* output, int count, int* status) {
     for (int hdu = 1; hdu <= count + 1 && *status == 0; ++hdu) {
         constexpr int addedKeywords = 2;
@@ -136,18 +126,23 @@ void ck_qvzpha_(const int* chatter, const char* file, const int* unit, const int
 void fits_file_open_(const int* unit, char* file, int* extension, int* hasFailed, int* status,
                      int fileLength) {
     *status = 0;
-    const auto path = qvz::bareName(fromPadded(file, fileLength), "Error parsing IN_FILE!");
-    if (!path) {
+    const std::string name = fromPadded(file, fileLength);
+    std::string path;
+    try {
+        path = quvels::parseFileName(name).bare;
+    } catch (const cfaces::Failure&) {
+        qvz::echo(
+            {" ", "Error parsing IN_FILE!", name, "Check your parameter file!", "Aborting..."});
         *hasFailed = 1;
         return;
     }
-    cfaces::toPadded(*path, file, fileLength);
-    qvz::echo({" ", "File opened is:", *path});
+    cfaces::toPadded(path, file, fileLength);
+    qvz::echo({" ", "File opened is:", path});
     *extension = std::max(*extension, 1);
-    qvz::openOnUnit(*unit, *path, READONLY, status);
+    qvz::openOnUnit(*unit, path, READONLY, status);
     if (*status == 0) return;
     qvz::reportError("Failure to open file - aborting", *status);
-    qvz::echo({*path});
+    qvz::echo({path});
     *hasFailed = 1;
     *status = 0;
 }
@@ -161,15 +156,7 @@ void fits_file_init_(int* unit, char* file, int* hasFailed, int* status, int fil
         *hasFailed = 1;
         return;
     }
-    // A mark that allows to replace an old file is no part of the name.
-    const std::string mark = names[0].starts_with('!') ? "!" : "";
-    const auto bare =
-        qvz::bareName(names[0].substr(mark.size()), "Error parsing OU_FIL parameter!");
-    if (!bare) {
-        *hasFailed = 1;
-        return;
-    }
-    std::string path = mark + *bare;
+    std::string path = zwutils::outputPath(names[0]);
     ffinit_(unit, path.data(), status, static_cast<int>(path.size()));
     path = fromPadded(path.data(), static_cast<int>(path.size()));
     cfaces::toPadded(path, file, fileLength);

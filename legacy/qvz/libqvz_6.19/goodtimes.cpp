@@ -14,14 +14,25 @@ namespace {
 constexpr int decimals = 8;
 
 double readBound(fitsfile* file, const std::string& name, const std::string& otherName) {
-    if (const auto time = readTime(file, name)) return *time;
+    if (const auto time = readSplitKey(file, name)) return *time;
     return otherName.empty() ? 0 : readKey<double>(file, otherName).value_or(0);
 }
 
-double readUnit(fitsfile* file) {
+/// How a file counts time.
+struct TimeScale {
+    double zero, unit;
+    double inSeconds(double time) const { return (time + zero) * unit; }
+};
+
+TimeScale readScale(fitsfile* file) {
     const auto unit = readKey<std::string>(file, "TIMEUNIT");
     if (!unit) echo({" ", "Could not find keyword TIMEUNIT", "Assuming all inputs in SECONDS"});
-    return secondsIn(unit.value_or("s"));
+    return {readSplitKey(file, "TIMEZERO").value_or(0), secondsIn(unit.value_or("s"))};
+}
+
+Interval readSpan(fitsfile* file, const GoodTimeNames& names, const TimeScale& scale) {
+    return {scale.inSeconds(readBound(file, "TSTART", names.startKey)),
+            scale.inSeconds(readBound(file, "TSTOP", names.stopKey))};
 }
 
 int findEither(fitsfile* file, const std::string& name, const std::string& otherName) {
@@ -33,8 +44,8 @@ void tellEmpty() {
     echo({" ", "This GTI file contains NO data!", "Aborting processing of this GTI file."});
 }
 
-Intervals readIntervals(zwutils::InputFile& file, const GoodTimeNames& names, double zero,
-                        double unit) {
+Intervals readIntervals(zwutils::InputFile& file, const GoodTimeNames& names,
+                        const TimeScale& scale) {
     const long rows = zwutils::countRows(file);
     if (file.status) {
         echo({" "});
@@ -50,8 +61,8 @@ Intervals readIntervals(zwutils::InputFile& file, const GoodTimeNames& names, do
         reportProblem("aborting... cannot continue", COL_NOT_FOUND);
         return {};
     }
-    const auto starts = readColumn<double>(file.handle, start, 1, rows, 0, &file.status);
-    const auto stops = readColumn<double>(file.handle, stop, 1, rows, 0, &file.status);
+    const auto starts = readCells<double>(file.handle, start, 1, rows, 0, &file.status);
+    const auto stops = readCells<double>(file.handle, stop, 1, rows, 0, &file.status);
     if (file.status) {
         echo({" "});
         reportProblem("Error in reading in GTI values", file.status);
@@ -60,7 +71,7 @@ Intervals readIntervals(zwutils::InputFile& file, const GoodTimeNames& names, do
     Intervals intervals;
     for (long row = 0; row < rows; ++row)
         if (starts[row] != stops[row])
-            intervals.push_back({(starts[row] + zero) * unit, (stops[row] + zero) * unit});
+            intervals.push_back({scale.inSeconds(starts[row]), scale.inSeconds(stops[row])});
     if (intervals.empty()) tellEmpty();
     return intervals;
 }
@@ -160,6 +171,10 @@ void setMissingBounds(GoodTimes& times) {
 
 }  // namespace
 
+Interval readSpan(fitsfile* file, const GoodTimeNames& names) {
+    return readSpan(file, names, readScale(file));
+}
+
 GoodTimes readGoodTimes(const std::string& name, const GoodTimeNames& names) {
     const auto [path, extension] = splitName(name, "Could not parse file name for GTI file");
     zwutils::InputFile file(path);
@@ -173,11 +188,11 @@ GoodTimes readGoodTimes(const std::string& name, const GoodTimeNames& names) {
         reportError("Error moving to extnum in GTI files", file.status);
         return times;
     }
-    const double unit = readUnit(file.handle);
-    const double zero = readTime(file.handle, "TIMEZERO").value_or(0);
-    times.start = (readBound(file.handle, "TSTART", names.startKey) + zero) * unit;
-    times.stop = (readBound(file.handle, "TSTOP", names.stopKey) + zero) * unit;
-    times.intervals = readIntervals(file, names, zero, unit);
+    const TimeScale scale = readScale(file.handle);
+    const Interval span = readSpan(file.handle, names, scale);
+    times.start = span.start;
+    times.stop = span.stop;
+    times.intervals = readIntervals(file, names, scale);
     requireOrder(times.intervals);
     clip(times);
     setMissingBounds(times);

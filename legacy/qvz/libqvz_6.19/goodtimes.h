@@ -14,6 +14,10 @@ struct GoodTimeNames {
     std::string startKey, stopKey, startColumn, stopColumn;
 };
 
+/// From when to when the current table of a file lasts, by its header, in seconds with the zero
+/// point. What it doesn't tell counts as 0.
+Interval readSpan(fitsfile* file, const GoodTimeNames& names);
+
 /// Everything in seconds, the zero point included.
 struct GoodTimes {
     double start = 0, stop = 0;  ///< of the file; 0 for one that can't be read

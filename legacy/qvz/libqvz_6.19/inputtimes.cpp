@@ -30,7 +30,7 @@ struct OtherKeys {
 };
 
 double readBound(fitsfile* file, const std::string& name, const std::string& otherName) {
-    if (const auto time = readTime(file, name)) return *time;
+    if (const auto time = readSplitKey(file, name)) return *time;
     int status = KEY_NO_EXIST;
     if (!otherName.empty())
         if (const auto time = readKey<double>(file, otherName, &status)) return *time;
@@ -39,7 +39,7 @@ double readBound(fitsfile* file, const std::string& name, const std::string& oth
 }
 
 double readZero(fitsfile* file) {
-    const auto zero = readTime(file, "TIMEZERO");
+    const auto zero = readSplitKey(file, "TIMEZERO");
     if (!zero)
         echo({"No keyword TIMEZERO, TIMEZERI, or TIMEZERF found",
               "Setting TIMEZERO offset to 0.0d0"});

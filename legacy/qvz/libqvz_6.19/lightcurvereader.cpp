@@ -69,22 +69,21 @@ void readInto(fitsfile* file, int column, int rows, const Substitute& substitute
     int status = 0;
     const Number value =
         substitute ? Number(*substitute) : std::numeric_limits<Number>::quiet_NaN();
-    std::ranges::copy(readColumn<Number>(file, column, 1, rows, value, &status), place);
+    std::ranges::copy(readCells<Number>(file, column, 1, rows, value, &status), place);
     if (status) throw cfaces::Failure(status, "error reading the light curve's columns");
 }
 
 void readHeader(fitsfile* file, const std::string& name, int mostRows, LightCurve& curve) {
     int status = 0;
-    curve.rows = readKey<int>(file, "NAXIS2", &status).value_or(0);
+    const long long rows = fitscalls::countRows(file, &status);
     if (status) throw cfaces::Failure(status, "error reading nrows keyword from FITS file");
-    if (curve.rows > mostRows) {
+    if (rows > mostRows)
         jyv::error("Warning: " + name + " has too many rows, truncating at " +
                    std::to_string(mostRows));
-        curve.rows = mostRows;
-    }
+    curve.rows = static_cast<int>(std::min<long long>(rows, mostRows));
     curve.headerUnit = shortText(requireKey<std::string>(file, "TIMEUNIT"));
     curve.binSize = requireKey<double>(file, "TIMEDEL");
-    curve.mjdRef = requireReference(file);
+    curve.mjdRef = readReference(file);
     curve.timeZero = requireTime(file, "TIMEZERO");
 }
 

@@ -118,12 +118,12 @@ void requireOpen(const InputExtension& file, const std::string& name, const char
 Observation readObservation(const std::vector<std::string>& inputs, Product product) {
     resetBlock();
     if (inputs.empty()) throw cfaces::Failure(FILE_NOT_OPENED, "There is no input file");
-    const InputExtension last(splitName(inputs.back(), "unable to parse last file name in infile"));
-    requireOpen(last, inputs.back(), "unable to open last file in infile");
     const InputExtension first(splitName(inputs.front(), "Could not parse the first file name"));
     requireOpen(first, inputs.front(),
                 product == Product::lightCurve ? "Failure to open initial input file - aborting"
                                                : "Failure to open initial input file - abo");
+    const InputExtension last(splitName(inputs.back(), "unable to parse last file name in infile"));
+    requireOpen(last, inputs.back(), "unable to open last file in infile");
     const Observation found = readFirst(first.handle, product);
     readText(last.handle, "DATE-END", gtinfo_.date_end, false);
     readText(last.handle, "TIME-END", gtinfo_.time_end, false);

@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "cfaces/cfaces.h"
+#include "fitscalls/fitscalls.h"
 #include "fitsunits/fitsunits.h"
 #include "inputs.h"
 #include "libjyv/messages.h"
@@ -44,7 +45,7 @@ int qvz::createOutput(const std::string& name, const std::vector<std::string>& i
         Draft draft = makeDraft(name, inputs);
         fitsfile* file = nullptr;
         int status = 0;
-        if (fits_create_diskfile(&file, draft->path().c_str(), &status))
+        if (fitscalls::createNamed(draft->path(), &file, &status))
             throw cfaces::Failure(status, "The output " + draft->name() + " can't be created");
         const int unit = CFITS2Unit(file);
         openDrafts()[unit] = std::move(draft);

@@ -10,7 +10,8 @@
 #include "cfaces/cfaces.h"
 #include "inputs.h"
 #include "libjyv/messages.h"
-#include "libvuq_2.9/ucl.h"
+#include "libjyv/words.h"
+#include "libvuq_2.9/parameters.h"
 #include "libzwutils_2.7/outputs.h"
 #include "outputfiles/outputfiles.h"
 #include "ranges.h"
@@ -105,16 +106,12 @@ void writeWindows(std::ostream& file, const Phases& phases) {
 }
 
 std::string outputName() {
-    constexpr int longest = 160;
-    const std::string parameter = "outroot";
-    std::string value(longest, ' ');
-    int status = 0;
-    uclgst_(parameter.c_str(), value.data(), &status, static_cast<int>(parameter.size()), longest);
-    if (status) {
-        jyv::error("could not get OUTROOT prefix parameter");
+    try {
+        return std::string(jyv::trimmedEnd(vuq::queryText("outroot"))) + "_phase.fil";
+    } catch (const std::exception& error) {
+        jyv::error(std::string("could not get OUTROOT prefix parameter: ") + error.what());
         jyv::stop();
     }
-    return cfaces::fromPadded(value.data(), longest) + "_phase.fil";
 }
 
 void writeFile(std::string name, const Phases& phases) {

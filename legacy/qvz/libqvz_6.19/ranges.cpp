@@ -129,7 +129,7 @@ double roundedTo(int decimals, double value) {
 TimeSpan readTimeSpan(fitsfile* file) {
     TimeSpan span;
     try {
-        span.mjdRef = requireReference(file);
+        span.mjdRef = readReference(file);
         span.start = requireTime(file, "TSTART");
         requireKey<std::string>(file, "TIMEUNIT");
         span.stop = requireTime(file, "TSTOP");

@@ -70,18 +70,31 @@ int likeness(const GoodTimes& table, const Interval& file) {
 
 using Owners = std::vector<std::vector<std::size_t>>;
 
-/// Each input's own table. The names may stand in another order than the times.
-Owners matchOwn(const std::vector<GoodTimes>& tables, const std::vector<Interval>& files) {
-    Owners owners(tables.size());
-    for (std::size_t file = 0; file < files.size(); ++file) {
-        std::optional<std::size_t> best;
-        const auto rank = [&](std::size_t table) {
-            return 2 * likeness(tables[table], files[file]) + (table == file);
-        };
-        for (std::size_t table = 0; table < tables.size(); ++table)
-            if (owners[table].empty() && (!best || rank(table) > rank(*best))) best = table;
-        if (best) owners[*best].push_back(file);
+std::vector<std::string> inputNames() {
+    return fromPaddedArray(gtiorfiles_.names[0], std::clamp(gtiorfiles_.count, 0, int{mostFiles}),
+                           sizeof gtiorfiles_.names[0]);
+}
+
+/// By the names of the inputs.
+std::vector<Interval> readInputSpans(const GoodTimeNames& names) {
+    std::vector<Interval> spans;
+    for (const std::string& name : inputNames()) {
+        const InputExtension file(splitName(name, ""));
+        spans.push_back(file.isOpen() ? readSpan(file.handle, names) : Interval());
     }
+    return spans;
+}
+
+/// Each input's own table. The names of the inputs, and so the tables, may stand in another order
+/// than their times; of those with the same times the last one comes first there.
+Owners matchOwn(const std::vector<Interval>& inputs, const std::vector<Interval>& files) {
+    Owners owners(inputs.size());
+    for (std::size_t file = 0; file < files.size(); ++file)
+        for (std::size_t table = inputs.size(); table-- > 0;)
+            if (owners[table].empty() && inputs[table] == files[file]) {
+                owners[table].push_back(file);
+                break;
+            }
     return owners;
 }
 
@@ -102,33 +115,16 @@ Owners matchByTime(const std::vector<GoodTimes>& tables, const std::vector<Inter
     return owners;
 }
 
-std::vector<std::string> inputNames() {
-    return fromPaddedArray(gtiorfiles_.names[0], std::clamp(gtiorfiles_.count, 0, int{mostFiles}),
-                           sizeof gtiorfiles_.names[0]);
-}
-
-/// The names may stand in another order than the times.
-bool belongsTo(const std::string& name, const Interval& times) {
-    const InputExtension file(splitName(name, ""));
-    if (!file.isOpen()) return false;
-    const double zero = readTime(file.handle, "TIMEZERO").value_or(0);
-    const double unit = secondsIn(readKey<std::string>(file.handle, "TIMEUNIT").value_or("s"));
-    const auto isAt = [&](const char* key, double time) {
-        return (readTime(file.handle, key).value_or(0) + zero) * unit == time;
-    };
-    return isAt("TSTART", times.start) && isAt("TSTOP", times.stop);
-}
-
-void warnOfUnmatched(const Interval& times) {
-    const std::vector<std::string> names = inputNames();
-    const auto found = std::ranges::find_if(
-        names, [&](const std::string& name) { return belongsTo(name, times); });
+void warnOfUnmatched(const std::vector<Interval>& inputs, const Interval& file) {
+    const auto found = std::ranges::find(inputs, file);
     echo({" ", "WARNING: no GTIORFILE belongs to this input file. It gives no data:",
-          found != names.end() ? *found : "that which starts at " + std::to_string(times.start)});
+          found != inputs.end() ? inputNames()[found - inputs.begin()]
+                                : "that which starts at " + std::to_string(file.start)});
 }
 
+/// inputs are as readInputSpans gives them.
 FileRanges assign(const std::vector<GoodTimes>& tables, const Owners& owners,
-                  const std::vector<Interval>& files) {
+                  const std::vector<Interval>& files, const std::vector<Interval>& inputs) {
     FileRanges ranges{{}, std::vector<std::pair<int, int>>(files.size(), {1, 0})};
     std::vector<bool> isMatched(files.size());
     for (std::size_t table = 0; table < tables.size(); ++table) {
@@ -141,7 +137,7 @@ FileRanges assign(const std::vector<GoodTimes>& tables, const Owners& owners,
         }
     }
     for (std::size_t file = 0; file < files.size(); ++file)
-        if (!isMatched[file]) warnOfUnmatched(files[file]);
+        if (!isMatched[file]) warnOfUnmatched(inputs, files[file]);
     return ranges;
 }
 
@@ -162,9 +158,10 @@ FileRanges readOrFiles(Selection& selection, const std::vector<std::string>& nam
     selection.timeMin = selection.timeMin.value_or(span.start);
     selection.timeMax = selection.timeMax.value_or(span.stop);
     selection.isMinUnset = selection.isMaxUnset = false;
-    return assign(tables,
-                  areOwn ? matchOwn(tables, selection.files) : matchByTime(tables, selection.files),
-                  selection.files);
+    const std::vector<Interval> inputs = readInputSpans(selection.names);
+    const Owners owners =
+        areOwn ? matchOwn(inputs, selection.files) : matchByTime(tables, selection.files);
+    return assign(tables, owners, selection.files, inputs);
 }
 
 /// The extension that "APPLY" tells, 2 without a number; nothing for another value.

@@ -178,7 +178,7 @@ Moment momentAt(double day) {
 
 constexpr int firstDay = 50000, rowCount = 20;
 
-/// Its header promises more days than there are.
+/// Its header promises more days than there are, and a day that no test asks for has no value.
 void writeEphemeris(const std::string& path) {
     FitsTable table("EPHEMERIS", {{"EARTH", "12D"}, {"SUN", "3D"}, {"DIFFERENCE", "1D"}});
     table.key("TSTART", double{firstDay}).key("TSTOP", firstDay + 39.0);
@@ -193,7 +193,7 @@ void writeEphemeris(const std::string& path) {
             earth.push_back((later.speed[i] - before.speed[i]) / (2 * step));
         for (int i = 0; i < 3; ++i)
             earth.push_back((later.speed[i] - 2 * now.speed[i] + before.speed[i]) / (step * step));
-        table.row({earth, std::vector<double>(now.sun, now.sun + 3), 0.0});
+        table.row({earth, std::vector<double>(now.sun, now.sun + 3), row == 17 ? null : Cell(0.0)});
     }
     writeFits(path, {table});
 }

@@ -248,7 +248,7 @@ void copyCorrected(const std::string& from, const std::string& to, int mode) {
 
 TEST_F(LightCurve, IsCopiedWithItsCorrection) {
     writeFits(folder / "lc", {FitsTable().key("AUTHOR", "x"), table("COUNTS")});
-    const std::string copy = folder / "copy";
+    const std::string copy = folder / "copy(1).fits";
     writeText(copy, "old");
     copyCorrected(folder / "lc", copy, 2);
     EXPECT_THAT(readColumn(copy, "RATE", "COUNTS"), ElementsAre(2, testing::IsNan(), 6));
@@ -280,10 +280,10 @@ TEST_F(LightCurve, LendsItsPrimaryHeader) {
         ftfiou_(&unit, &status);
         return isOpen;
     };
-    writeText(folder / "copy", "old");
-    EXPECT_EQ(start(folder / "copy"), 1);
-    EXPECT_EQ(readKey(folder / "copy", "", "CREATOR"), "TOOL  /QVZ/QGV");
-    EXPECT_EQ(readKey(folder / "copy", "", "OBJECT"), "CRAB");
+    writeText(folder / "copy[1].fits", "old");
+    EXPECT_EQ(start(folder / "copy[1].fits"), 1);
+    EXPECT_EQ(readKey(folder / "copy[1].fits", "", "CREATOR"), "TOOL  /QVZ/QGV");
+    EXPECT_EQ(readKey(folder / "copy[1].fits", "", "OBJECT"), "CRAB");
     EXPECT_THAT(errorsOf([&] { EXPECT_EQ(start(folder / "lc"), 0); }),
                 HasSubstr("unable to open outfile"));
     EXPECT_EQ(countRows(folder / "lc", "RATE"), 3);

@@ -76,7 +76,8 @@ TEST(Channels, AreCutToTheirLimits) {
 TEST(Channels, MayComeFromAFile) {
     const ScratchFolder folder;
     const std::pair<std::string, std::string> cases[] = {{"0 4\n5 5\n6 9\n", "(0~4,5,6~9)"},
-                                                         {"(0~4,\n 5~9)\n", "(0~4,5~9)"}};
+                                                         {"(0~4,\n 5~9)\n", "(0~4,5~9)"},
+                                                         {"0, 4\n5, 6\n", "0,4,5,6"}};
     for (const auto& [lines, text] : cases) {
         writeText(folder / "channels", lines);
         EXPECT_EQ(select("@" + folder / "channels").text, text);

@@ -224,7 +224,8 @@ protected:
     void write(const std::string& type, int spectrumCount, std::vector<double> exposures = {100}) {
         const double counts[] = {0, 400, -9, 16, 25, 36}, divisors[] = {1, 4, 1, 1, 1, 1},
                      above = 1000;
-        const int channels = 3, fileCount = 2, no = 0, one = 1, offsets[] = {0, 3};
+        const int channels = 3, no = 0, one = 1, offsets[] = {0, 3},
+                  fileCount = static_cast<int>(inputs.texts.size()) / inputs.length;
         const float null = -1;
         Padded root(folder / "out"), kind(type, 20), extension(".pha", 20), binning("INDEF", 80),
             other(std::string(90, 'C'), 100);
@@ -292,11 +293,15 @@ TEST_F(Spectra, ShareAFileWithTheirGoodTimes) {
 
 TEST_F(Spectra, ThatCantBeWrittenLeaveNoFile) {
     const struct {
-        std::string type, input, message;
-    } cases[] = {{"sum", "a.fits", "A spectrum can't have the type sum"},
-                 {"SUM", "none.fits", "unable to open last file in infile"}};
-    for (const auto& [type, input, message] : cases) {
-        inputs = PaddedArray({folder / "a.fits", folder / input});
+        std::string type;
+        std::vector<std::string> names;
+        std::string message;
+    } cases[] = {{"sum", {"a.fits"}, "A spectrum can't have the type sum"},
+                 {"SUM", {"a.fits", "none.fits"}, "unable to open last file in infile"},
+                 {"SUM", {"none.fits"}, "Failure to open initial input file"}};
+    for (auto [type, names, message] : cases) {
+        for (std::string& name : names) name = folder / name;
+        inputs = PaddedArray(names);
         EXPECT_THAT(errorsOf([&] { outputOf([&] { write(type, 1); }); }), HasSubstr(message));
         EXPECT_EQ(isCreated, 0);
         EXPECT_FALSE(std::ifstream(folder / "out.pha"));

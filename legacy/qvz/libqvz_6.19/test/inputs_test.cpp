@@ -165,8 +165,9 @@ TEST_F(Inputs, TellWhereTheyComeFrom) {
 
 /// With the primary HDU, one more than the extensions that are asked for.
 TEST_F(Inputs, AreCopiedWithTheirExtensions) {
-    ScienceFile{0, 1, {{0, 1}}}.write(folder / "in");
-    Padded input(folder / "in" + "[2]"), output(folder / "out");
+    const std::string inputName = folder / "in[1].fits", outputName = folder / "out(1).fits";
+    ScienceFile{0, 1, {{0, 1}}}.write(inputName);
+    Padded input(inputName + "[2]"), output(outputName);
     int from = 0, to = 0, status = 0, extension = 3, hasFailed = 0;
     const int count = 1;
     ftgiou_(&from, &status);
@@ -177,24 +178,25 @@ TEST_F(Inputs, AreCopiedWithTheirExtensions) {
         fits_file_copy_(&from, &count, &to, &extension, &hasFailed, &status);
     });
     EXPECT_EQ(hasFailed, 0);
-    EXPECT_EQ(input.trimmed(), folder / "in");
+    EXPECT_EQ(input.trimmed(), inputName);
     EXPECT_EQ(extension, 1);
     const int first = 1, keyCount = 2;
     PaddedArray values({std::string(150, 'x'), "b"}), comment({"named so&"}, 20);
     qvzftpklns_(&to, "FILEN", &first, &keyCount, values.data(), comment.data(), &status, 5, 160,
                 20);
-    PaddedArray found({"", "", ""}, 80);
+    PaddedArray found({"", "", ""});
     int foundCount = 0;
-    filen_find_(&to, "FILEN", &foundCount, found.data(), 5, 80);
+    filen_find_(&to, "FILEN", &foundCount, found.data(), 5, found.length);
     EXPECT_EQ(foundCount, 2);
+    EXPECT_EQ(found.at(0), std::string(150, 'x'));
     EXPECT_EQ(found.at(1), "b");
     for (int* unit : {&from, &to}) {
         ftclos_(unit, &status);
         ftfiou_(unit, &status);
     }
     EXPECT_EQ(status, 0);
-    EXPECT_EQ(readKey(folder / "out", "QVZ_SA", "FILEN1"), std::string(150, 'x'));
-    EXPECT_THROW(countRows(folder / "out", "GTI"), std::runtime_error);
+    EXPECT_EQ(readKey(outputName, "QVZ_SA", "FILEN1"), std::string(150, 'x'));
+    EXPECT_THROW(countRows(outputName, "GTI"), std::runtime_error);
 
     Padded two("a b");
     outputOf([&] { fits_file_init_(&to, two.data(), &hasFailed, &status, two.size()); });

@@ -164,9 +164,7 @@ TEST_F(TimeSelection, ReadsGoodTimesInSeconds) {
 
 TEST_F(TimeSelection, HasNoGoodTimesFromABrokenFile) {
     const std::string file = write("gti", {{1, 2}}, 1, 2);
-    std::string bytes = readText(file);
-    bytes.replace(bytes.find("NAXIS2  =") + 10, 20, "      99999999999999");
-    writeText(file, bytes);
+    promiseRows(file);
     Spans times{{0, 0}};
     errorsOf([&] { times = read(file).times; });
     EXPECT_EQ(times, Spans());
@@ -227,23 +225,29 @@ TEST_F(TimeSelection, GivesEachInputItsOwnFile) {
     EXPECT_EXIT(select({{10, 20}}, {.orFiles = first + " " + second}), withFailure, "");
 }
 
-/// All files start together, and only their order tells whose table is whose.
+/// The tables don't tell to which times their files belong. Where files have the same times, the
+/// one given last comes first.
 TEST_F(TimeSelection, AppliesTheInputsOwnTables) {
-    gtiorfiles_.count = 2;
-    const Spans times[] = {{{10, 11}}, {{12, 13}}};
-    for (int i = 0; i < 2; ++i) {
+    const std::pair<double, double> inputs[] = {{50, 60}, {10, 20}, {10, 30}, {10, 20}};
+    for (const auto& [start, stop] : inputs) {
+        const int i = gtiorfiles_.count++;
         const std::string name = folder / std::to_string(i);
-        FitsTable table("STDGTI", {{"START", "1D"}, {"STOP", "1D"}});
-        table.key("HDUCLAS1", "GTI").key("TSTART", 10.0).key("TSTOP", 20.0);
-        writeFits(name, {FitsTable("QVZ_SA", {{"Time", "1D"}}),
-                         table.row({times[i][0].first, times[i][0].second})});
+        writeFits(name, {FitsTable("QVZ_SA", {{"Time", "1D"}})
+                             .key("TSTART", start - 5)
+                             .key("TSTOP", stop - 5)
+                             .key("TIMEZERO", 5),
+                         FitsTable("STDGTI", {{"START", "1D"}, {"STOP", "1D"}})
+                             .key("HDUCLAS1", "GTI")
+                             .row({start + i, start + i + 1})});
         Padded(name).text.copy(gtiorfiles_.names[i], 160);
     }
-    const Selected found = select({{10, 20}, {10, 20}}, {.orFiles = "APPLY"});
-    EXPECT_EQ(found.files, (Spans{{10, 11}, {12, 13}})) << found.output;
-    EXPECT_THAT(found.places, ElementsAre(1, 1, 2, 2));
-    EXPECT_EQ(select({{10, 20}, {10, 20}}, {.orFiles = "APPLY1"}).files,
-              (Spans{{10, 20}, {10, 20}}))
+    const Spans ordered{{10, 20}, {10, 30}, {10, 20}, {50, 60}};
+    const Selected found = select(ordered, {.orFiles = "APPLY"});
+    ASSERT_THAT(found.places, testing::SizeIs(8));
+    Spans own;
+    for (int file = 0; file < 4; ++file) own.push_back(found.files.at(found.places[2 * file] - 1));
+    EXPECT_EQ(own, (Spans{{13, 14}, {12, 13}, {11, 12}, {50, 51}})) << found.output;
+    EXPECT_EQ(select(ordered, {.orFiles = "APPLY1"}).files, ordered)
         << "that extension has no good times";
 }
 
