@@ -10,6 +10,7 @@
 #include "cfaces/cfaces.h"
 #include "editdescriptors/editdescriptors.h"
 #include "enter.h"
+#include "fitscalls/fitscalls.h"
 #include "kostrav.h"
 #include "libzwutils_2.7/inputfile.h"
 #include "messages/messages.h"
@@ -57,11 +58,8 @@ void listSelection(const char* title, int parameter, int level, short typeMode, 
 
 /// The first column of a table that lists viewing periods.
 std::vector<int> readPeriods(zwutils::InputFile& table) {
-    std::vector<int> periods(zwutils::countRows(table));
-    int hasNull = 0;
-    fits_read_col(table.handle, TINT, 1, 1, 1, std::ssize(periods), nullptr, periods.data(),
-                  &hasNull, &table.status);
-    return periods;
+    const long rows = zwutils::countRows(table);
+    return fitscalls::readCells<int>(table.handle, 1, 1, rows, 0, &table.status);
 }
 
 void readFloat(zwutils::InputFile& table, int column, long long row, float* value) {

@@ -12,6 +12,7 @@
 
 #include "cfaces/cfaces.h"
 #include "enter.h"
+#include "fitscalls/fitscalls.h"
 #include "kostrav.h"
 #include "libzwutils_2.7/inputfile.h"
 #include "text/text.h"
@@ -82,16 +83,13 @@ public:
     }
 
     template <typename T>
-    void readColumn(int column, int type, T* values, int count) {
-        std::vector<char> isUndefined(count);
-        int anyUndefined = 0, status = 0;
-        fits_read_colnull(input_.handle, type, column, 1, 1, count, values, isUndefined.data(),
-                          &anyUndefined, &status);
+    void readColumn(int column, T* values, int count) {
+        int status = 0;
+        std::ranges::copy(fitscalls::readCells<T>(input_.handle, column, 1, count, 0, &status),
+                          values);
         if (status)
             stop("ERROR: Error while reading column " + std::to_string(column) +
                  ": status: " + std::to_string(status));
-        for (int i = 0; i < count; ++i)
-            if (isUndefined[i]) values[i] = 0;
     }
 
 private:
@@ -241,8 +239,8 @@ void fits2oth_(int* recordLength, const char* machine, const int* /*verbose*/, c
     enter(__func__);
     Conversion& conversion = runningConversion();
     conversion.requireHdu(2, BINARY_TBL, "ERROR: binary table not found");
-    conversion.readColumn(1, TINT, integers, *count);
-    conversion.readColumn(2, TFLOAT, reals, *count);
+    conversion.readColumn(1, integers, *count);
+    conversion.readColumn(2, reals, *count);
     conversion.requireHdu(1, IMAGE_HDU, "ERROR: cannot re-access the primary array: ");
     RecordWriter writer(conversion,
                         findRecordSize(recordLength, cfaces::fromPadded(machine, machineLength)));

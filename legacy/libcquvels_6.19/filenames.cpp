@@ -32,8 +32,8 @@ void fcpars_(const char* name, char* copy, int* extension, int* status, int name
     const bool isNull = nameLength >= 4 && std::all_of(name, name + 4, [](char c) { return !c; });
     const std::string given = cfaces::fromPadded(name, nameLength);
     std::string whole(given.size() + 1, '\0');
-    if (c_fcpars(isNull ? nullptr : given.c_str(), whole.data(), extension, status)) return;
-    if (cfaces::toPadded(given, copy, copyRoom)) return;
+    const bool fits = *status != 0 || cfaces::toPadded(given, copy, copyRoom);
+    if (c_fcpars(isNull ? nullptr : given.c_str(), whole.data(), extension, status) || fits) return;
     c_fcerr(("There isn't enough room for the filename " + given).c_str());
     *status = URL_PARSE_ERROR;
 }

@@ -42,14 +42,9 @@ void readOffsets(fitsfile* table) {
 }
 
 int findQuaternions(fitsfile* table, const std::string& name) {
-    int status = 0, column = 0;
-    for (const std::string& candidate : {name, std::string("QPARAM"), std::string("QPARM")}) {
-        status = 0;
-        column = morquet::findColumn(table, candidate, &status);
-        if (status != COL_NOT_FOUND) break;
-    }
-    morquet::require(status, "Error finding attitude TIME, Q, SENSOR column");
-    return column;
+    for (const std::string& candidate : {name, std::string("QPARAM"), std::string("QPARM")})
+        if (const int column = fitscalls::findColumn(table, candidate)) return column;
+    throw Failure(COL_NOT_FOUND, "Error finding attitude TIME, Q, SENSOR column");
 }
 
 struct ColumnNames {

@@ -51,10 +51,7 @@ int moveToUsualTable(UnitFile& file) {
                 "Error moving to PH2PI extension");
         cal_.gain_corr_mode = 0;
     }
-    long rows = 0;
-    int status = 0;
-    require(fits_get_num_rows(file, &rows, &status), "Error moving to PH2PI extension");
-    return static_cast<int>(rows);
+    return morquet::countRows(file, "Error moving to PH2PI extension");
 }
 
 int moveToNamedTable(UnitFile& file) {
@@ -175,7 +172,7 @@ std::vector<double> readTimes(fitsfile* table, int rows) {
     const int column = morquet::requireColumn(table, "TIME", "TIME column do not exist");
     if (rows < 1) morquet::failAloud(BAD_ROW_NUM, "Cannot get TSTART");
     int status = 0;
-    std::vector<double> times = morquet::readColumn(table, column, rows, &status);
+    std::vector<double> times = fitscalls::readCells<double>(table, column, 1, rows, 0, &status);
     if (status) morquet::failAloud(status, "Cannot get TSTART");
     return times;
 }

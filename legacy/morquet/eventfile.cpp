@@ -210,11 +210,8 @@ void EventFile::findColumns() const {
     };
     const auto findEither = [&](const std::string& name, const std::string& other,
                                 const std::string& message) {
-        int status = 0;
-        const int column = morquet::findColumn(file_, name, &status);
-        if (status == COL_NOT_FOUND) return find(other, message);
-        require(status, message);
-        return column;
+        const int column = fitscalls::findColumn(file_, name);
+        return column ? column : find(other, message);
     };
     mode.col_time = find(request_.time, "TIME column does not exist");
     mode.col_sky_x = find("X", "SKY X or Y" + missing);

@@ -128,8 +128,8 @@ Columns findColumns(fitsfile* table, bool hasOldNames, const std::string& detect
 
 /// From the row before the events to the first one that ends a minute after them.
 void readEntries(fitsfile* table, const Columns& columns, int rows, int* status) {
-    const std::vector<double> starts = morquet::readColumn(table, columns.start, rows, status),
-                              stops = morquet::readColumn(table, columns.stop, rows, status);
+    const auto starts = fitscalls::readCells<double>(table, columns.start, 1, rows, 0, status),
+               stops = fitscalls::readCells<double>(table, columns.stop, 1, rows, 0, status);
     if (*status) return;
     const auto next = std::find_if(starts.begin(), starts.end(), [](double time) {
         return time >= start_stop_.tstart - gainMargin;

@@ -92,16 +92,15 @@ void readLeapTable(const char* path) {
     table.epoch = toMjd({1993, 1, 1, 0, 0, 0, 0});
     fitsfile* file = nullptr;
     int status = 0;
-    if (fits_open_file(&file, path, READONLY, &status)) {
+    if (fitscalls::openNamed(path, READONLY, &file, &status)) {
         c_fcecho(
             ("Error openning leapsec table (" + std::to_string(status) + "): " + path).c_str());
         std::exit(1);
     }
-    long rows = 0;
     fits_movabs_hdu(file, 2, nullptr, &status);
-    fits_get_num_rows(file, &rows, &status);
-    const std::vector<double> days = morquet::readColumn(file, 3, rows, &status),
-                              seconds = morquet::readColumn(file, 5, rows, &status);
+    const long long rows = fitscalls::countRows(file, &status);
+    const auto days = fitscalls::readCells<double>(file, 3, 1, rows, 0, &status),
+               seconds = fitscalls::readCells<double>(file, 5, 1, rows, 0, &status);
     if (status) {
         fits_report_error(stderr, status);
         std::exit(1);

@@ -30,10 +30,8 @@ void requireReading(int status, const std::string& message) {
 class TimedParameters {
 public:
     TimedParameters(fitsfile* table, double time, int* status) : table_(table), status_(status) {
-        long rows = 0;
-        fits_get_num_rows(table, &rows, status);
-        std::vector<double> times(std::max(rows, 2L));
-        readColumn("TIME", 1, static_cast<int>(times.size()), times.data());
+        const auto times = fitscalls::readColumn<double>(table, "TIME", 0, status);
+        if (*status == 0 && times.size() < 2) *status = BAD_ROW_NUM;
         if (*status) return;
         const auto next = std::upper_bound(times.begin() + 1, times.end() - 1, time);
         row_ = next - times.begin();
@@ -41,17 +39,13 @@ public:
     }
 
     double operator()(const std::string& column) const {
-        double values[2] = {};
-        readColumn(column, row_, 2, values);
-        return values[0] + (values[1] - values[0]) * share_;
+        const int number = fitscalls::findColumn(table_, column);
+        if (number == 0 && *status_ == 0) *status_ = COL_NOT_FOUND;
+        const auto values = fitscalls::readCells<double>(table_, number, row_, 2, 0, status_);
+        return *status_ ? 0 : values[0] + (values[1] - values[0]) * share_;
     }
 
 private:
-    void readColumn(const std::string& name, long long row, int count, double* values) const {
-        const int column = *status_ ? 0 : morquet::findColumn(table_, name, status_);
-        morquet::readCells(table_, column, row, 1, count, values, status_);
-    }
-
     fitsfile* table_;
     int* status_;
     long long row_ = 1;
@@ -93,7 +87,7 @@ void readRDDparam(RDDparam* param, const char* path, int sensor, int ccd, int mo
                   double time) {
     fitsfile* file = nullptr;
     int status = 0;
-    if (fits_open_file(&file, path, READONLY, &status)) {
+    if (fitscalls::openNamed(path, READONLY, &file, &status)) {
         fits_clear_errmsg();
         std::FILE* const stream = std::fopen(path, "r");
         if (!stream) stop("Can't open RDD calibration file " + std::string(path) + "\n");

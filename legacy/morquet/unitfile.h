@@ -35,12 +35,8 @@ constexpr int typeCode() {
 /// Reads a keyword as CFITSIO does: not at all after a failure.
 template <typename T>
 int readKey(fitsfile* file, const std::string& name, T& value, int* status) {
-    if constexpr (std::is_same_v<T, std::string>) {
-        char text[FLEN_VALUE] = "";
-        if (fits_read_key_str(file, name.c_str(), text, nullptr, status) == 0) value = text;
-    } else {
-        fits_read_key(file, typeCode<T>(), name.c_str(), &value, nullptr, status);
-    }
+    if (*status) return *status;
+    if (const auto found = fitscalls::readKey<T>(file, name, status)) value = *found;
     return *status;
 }
 
@@ -53,16 +49,16 @@ void requireKey(fitsfile* file, const std::string& name, T& value, const std::st
 /// False, with the value as it was, where the keyword is missing.
 template <typename T>
 bool findKey(fitsfile* file, const std::string& name, T& value, const std::string& message) {
-    const fitscalls::Quiet quiet;
     int status = 0;
     if (readKey(file, name, value, &status) == KEY_NO_EXIST) return false;
     require(status, message);
     return true;
 }
 
-/// The number of a column, whatever the case of letters; 0 when there is none.
-int findColumn(fitsfile* table, const std::string& name, int* status);
 int requireColumn(fitsfile* table, const std::string& name, const std::string& message);
+
+/// The current table's rows. Fails where the file is too short for them.
+int countRows(fitsfile* table, const std::string& message);
 
 /// Reads neighbouring elements, with 0 for those without a value.
 template <typename T>
@@ -77,9 +73,6 @@ int readCells(fitsfile* table, int column, long long row, long long element, int
             if (nulls[i]) values[i] = 0;
     return *status;
 }
-
-/// A column's first values.
-std::vector<double> readColumn(fitsfile* table, int column, long rows, int* status);
 
 /// Goes to a binary table by its name. One that isn't there leaves no message.
 int moveToTable(fitsfile* file, const std::string& name);

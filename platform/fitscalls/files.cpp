@@ -134,6 +134,10 @@ Name split(const std::string& name, const std::function<bool(const std::string&)
         const std::string path = name.substr(0, end);
         if (isFileThere(path) || isFileThere(path + ".gz")) return {path, name.substr(end)};
     }
+    // An extension's number may also stand behind a "+".
+    const size_t plus = name.find_last_not_of("0123456789");
+    if (plus < name.size() - 1 && name[plus] == '+' && isFileThere(name.substr(0, plus)))
+        return {name.substr(0, plus), name.substr(plus)};
     const std::string path = parse(name).path;
     return {path, name.substr(name.find(path) + path.size())};
 }

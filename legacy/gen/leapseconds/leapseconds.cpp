@@ -7,6 +7,7 @@
 
 #include "calendar/calendar.h"
 #include "cfaces/cfaces.h"
+#include "fitscalls/fitscalls.h"
 #include "libjyv/messages.h"
 #include "messages/messages.h"
 
@@ -28,36 +29,24 @@ struct LeapTable {
     }
 };
 
-std::vector<double> readColumn(fitsfile* file, std::string name, long rows, int* status) {
-    int number = 0;
-    double null = -99;
-    std::vector<double> values(rows);
-    fits_get_colnum(file, CASEINSEN, name.data(), &number, status);
-    fits_read_col(file, TDOUBLE, number, 1, 1, rows, &null, values.data(), nullptr, status);
-    return values;
-}
-
 LeapTable readRows(fitsfile* file, int* status) {
     LeapTable table;
-    long rows = 0;
     fits_movabs_hdu(file, 2, nullptr, status);
-    fits_get_num_rows(file, &rows, status);
     fits_read_key(file, TINT, "REFYEAR", &table.year, nullptr, status);
-    if (*status) return table;
-    const std::vector<double> moments = readColumn(file, "SECONDS", rows, status),
-                              steps = readColumn(file, "LEAPSECS", rows, status);
-    for (long i = 0; i < rows; ++i) table.rows.push_back({moments[i], steps[i]});
+    const auto moments = fitscalls::readColumn<double>(file, "SECONDS", 0, status),
+               steps = fitscalls::readColumn<double>(file, "LEAPSECS", 0, status);
+    for (std::size_t i = 0; *status == 0 && i < moments.size(); ++i)
+        table.rows.push_back({moments[i], steps[i]});
     return table;
 }
 
 std::optional<LeapTable> readTable(const std::string& name, int* status) {
     fitsfile* file = nullptr;
-    if (fits_open_file(&file, name.c_str(), READONLY, status)) {
+    if (fitscalls::openNamed(name, READONLY, &file, status)) {
         jyv::error(" Error finding leapsecond file" + name);
         return std::nullopt;
     }
-    LeapTable table;
-    cfaces::guarded(status, [&] { table = readRows(file, status); });
+    const LeapTable table = readRows(file, status);
     int ignored = 0;
     fits_close_file(file, &ignored);
     if (*status == 0) return table;

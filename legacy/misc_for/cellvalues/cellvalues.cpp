@@ -6,6 +6,7 @@
 #include "celltexts/celltexts.h"
 #include "cfaces/cfaces.h"
 #include "editdescriptors/editdescriptors.h"
+#include "fitscalls/fitscalls.h"
 #include "libjyv/messages.h"
 #include "messages/messages.h"
 
@@ -147,10 +148,8 @@ struct Scaling {
 
 void readIfThere(fitsfile* table, const string& key, double& value, int* status) {
     if (*status != 0) return;
-    fits_write_errmark();
-    fits_read_key(table, TDOUBLE, key.c_str(), &value, nullptr, status);
+    if (const auto found = fitscalls::readKey<double>(table, key, status)) value = *found;
     if (*status == KEY_NO_EXIST) *status = 0;
-    if (*status == 0) fits_clear_errmark();
 }
 
 }  // namespace

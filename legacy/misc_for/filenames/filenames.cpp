@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "cfaces/cfaces.h"
+#include "fitscalls/fitscalls.h"
 #include "libjyv/messages.h"
 #include "text/text.h"
 
@@ -23,17 +24,19 @@ std::optional<int> toRow(std::string_view text) {
 }  // namespace
 
 FileName parseFileName(const std::string& name) {
-    int status = URL_PARSE_ERROR, number = 0;
-    char bare[FLEN_FILENAME] = "";
-    std::string url = name;
-    if (name.size() < sizeof bare) {
-        status = 0;
-        fits_parse_extnum(url.data(), &number, &status);
-        fits_parse_rootname(url.data(), bare, &status);
-    }
-    if (status) throw cfaces::Failure(status, "could not parse the input filename: " + name);
     constexpr int none = -99;
-    return {bare, number == none ? std::nullopt : std::optional(number - 1)};
+    int status = 0, number = none;
+    try {
+        const fitscalls::Name parts = fitscalls::split(name);
+        const fitscalls::PlainName file(parts.path);
+        std::string url = file.text() + parts.selection;
+        if (!parts.selection.empty()) fits_parse_extnum(url.data(), &number, &status);
+        if (status == 0)
+            return {parts.path, number == none ? std::nullopt : std::optional(number - 1)};
+    } catch (const std::runtime_error&) {
+        status = URL_PARSE_ERROR;
+    }
+    throw cfaces::Failure(status, "could not parse the input filename: " + name);
 }
 
 std::optional<RowRange> parseRowRange(std::string_view text) {

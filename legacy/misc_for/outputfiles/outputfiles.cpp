@@ -5,25 +5,17 @@
 #include <filesystem>
 
 #include "cfaces/cfaces.h"
+#include "fitscalls/fitscalls.h"
 #include "libjyv/messages.h"
-#include "libvuq_2.9/ucl.h"
-#include "libvuq_2.9/vuq.h"
+#include "libvuq_2.9/parameters.h"
 #include "libzwutils_2.7/zwutils.h"
 #include "paths/paths.h"
-
-extern "C" void ftinit_(int* unit, const char* name, int* blockSize, int* status, long length);
 
 namespace {
 
 /// Many tools have no such parameter, which is no error.
-bool clobberParameter() {
-    const VuqTextHandler handler = vuq_msg_get_err_handler();
-    vuq_msg_set_err_handler([](const char*) {});
-    const std::string name = "clobber";
-    int value = 0, status = 0;
-    uclgsb_(name.c_str(), &value, &status, static_cast<int>(name.size()));
-    vuq_msg_set_err_handler(handler);
-    return status == 0 && value != 0;
+bool clobberParameter() try { return vuq::queryBool("clobber"); } catch (const vuq::Error&) {
+    return false;
 }
 
 bool takeMark(std::string& name) {
@@ -66,8 +58,7 @@ void ffinit_(int* unit, char* name, int* status, int nameLength) {
         *status = FILE_NOT_CREATED;
         return;
     }
-    int blockSize = 2880;
-    ftinit_(unit, file.c_str(), &blockSize, status, static_cast<long>(file.size()));
+    fitscalls::createUnit(*unit, file, status);
 }
 
 void clobber_(const char* name, int* status, int nameLength) {

@@ -9,6 +9,7 @@
 
 #include "celltexts/celltexts.h"
 #include "cfaces/cfaces.h"
+#include "fitscalls/fitscalls.h"
 #include "writers/writers.h"
 
 namespace {
@@ -27,20 +28,6 @@ int readColumn(fitsfile* file, int column, std::vector<std::string>& values) {
     return status;
 }
 
-int readKeyword(fitsfile* file, const std::string& name, float& value) {
-    int status = 0;
-    fits_read_key(file, TFLOAT, name.c_str(), &value, nullptr, &status);
-    return status;
-}
-
-int readKeyword(fitsfile* file, const std::string& name, std::string& value) {
-    char text[FLEN_VALUE] = "";
-    int status = 0;
-    fits_read_key(file, TSTRING, name.c_str(), text, nullptr, &status);
-    value = text;
-    return status;
-}
-
 void report(int status, const std::string& message) {
     constexpr std::size_t longest = 70;
     const std::string line = message.substr(0, longest);
@@ -56,9 +43,8 @@ struct Quantity {
 
 template <typename Value>
 bool fillFromColumn(const Quantity& quantity, std::vector<Value>& values) {
-    int column = 0, status = 0;
-    std::string name = quantity.name;
-    fits_get_colnum(quantity.file, CASEINSEN, name.data(), &column, &status);
+    const int column = fitscalls::findColumn(quantity.file, quantity.name);
+    int status = column ? 0 : COL_NOT_FOUND;
     report(status, quantity.errorPrefix + " finding " + quantity.paddedName + "column number");
     if (status) return false;
     status = readColumn(quantity.file, column, values);
@@ -69,12 +55,12 @@ bool fillFromColumn(const Quantity& quantity, std::vector<Value>& values) {
 template <typename Value>
 bool fillFromKeyword(const Quantity& quantity, int chatter, std::vector<Value>& values) {
     constexpr int talkative = 10;
-    Value value{};
-    const int status = readKeyword(quantity.file, quantity.name, value);
+    int status = 0;
+    const auto value = fitscalls::readKey<Value>(quantity.file, quantity.name, &status);
     if (chatter >= talkative)
         report(status, quantity.errorPrefix + " reading " + quantity.name + " keyword");
-    std::ranges::fill(values, value);
-    return status == 0;
+    std::ranges::fill(values, value.value_or(Value{}));
+    return value.has_value();
 }
 
 template <typename Value>

@@ -243,6 +243,17 @@ TEST_F(Gain, FileOfCcdsMustFit) {
     }
 }
 
+TEST_F(Gain, HistoriesMustHaveTheirRows) {
+    operation_mode_.n_ccds_on = 4;
+    writeGasHistory({400, 2500});
+    promiseRows(path);
+    EXPECT_EQ(missionfiles::readGasGain(path, unit), END_OF_FILE);
+    missionfiles::close(unit);
+    writeCcdHistory({});
+    promiseRows(path);
+    EXPECT_EQ(readCcdHistory(path), END_OF_FILE);
+}
+
 TEST_F(Gain, UnpacksAndPacksCcdChannels) {
     operation_mode_.pha_channels = transform_.pi_channels = 2048;
     cal_.pi_gain_kev = 0.001F;

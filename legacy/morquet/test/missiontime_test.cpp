@@ -68,6 +68,8 @@ TEST_F(MissionTime, NeedsATable) {
     EXPECT_EXIT(readLeapTable(path.c_str()), ExitedWithCode(1), "");
     writeFits(path, {FitsTable(), FitsTable("LEAP", {{"MJD", "1D"}}).row({49169})});
     EXPECT_EXIT(readLeapTable(path.c_str()), ExitedWithCode(1), "FITSIO status");
+    promiseRows(path);
+    EXPECT_EXIT(readLeapTable(path.c_str()), ExitedWithCode(1), "end of file");
     // One that ends before the mission counts none.
     writeFits(path, {FitsTable(),
                      FitsTable("LEAP",

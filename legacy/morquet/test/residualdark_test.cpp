@@ -121,6 +121,9 @@ TEST_F(ResidualDark, ReadsTablesInTime) {
     EXPECT_EQ(param->q0, 7);
     EXPECT_EXIT(readRDDparam(param, path.c_str(), 0, 0, 4, accuracy, 100),
                 ExitedWithCode(COL_NOT_FOUND), "Error reading FITS ExpTail RDD cal file");
+    promiseRows(path);
+    EXPECT_EXIT(readRDDparam(param, path.c_str(), 1, 0, 4, accuracy, 100),
+                ExitedWithCode(END_OF_FILE), "Error reading FITS ExpTail RDD cal file");
 }
 
 TEST_F(ResidualDark, ReadsPoissonTablesOfOtherCcds) {

@@ -60,6 +60,7 @@ TEST_F(FitsCalls, NamesMayHoldWhatSelectionsAreWrittenWith) {
         {"copy (1)/x.fits", "[1]"},  {"x(1).fits", ""},
         {"a+1.fits", "[GTI]"},       {"b[GTI].fits", "[GTI]"},
         {"run[2]/x.fits", "", true}, {"run[3]/x.fits", "[GTI]", true},
+        {"run[4]/x.fits", "+1"},
     };
     double start = 1;
     for (const auto& [file, selection, isPacked] : cases) {

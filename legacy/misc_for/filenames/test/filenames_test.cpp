@@ -76,6 +76,12 @@ TEST(FileNames, ThatCantBeUsedAreReported) {
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(name));
     status = 0;
     testing::internal::CaptureStderr();
+    fcpars_("missing[EVENTS]", padded, &extension, &status, 15, 20);
+    EXPECT_NE(status, 0);
+    EXPECT_EQ(std::string(padded, 20), "missing[EVENTS]     ");
+    testing::internal::GetCapturedStderr();
+    status = 0;
+    testing::internal::CaptureStderr();
     EXPECT_EQ(c_fcpars(nullptr, padded, &extension, &status), 1);
     status = 0;
     EXPECT_NE(c_fcpars("missing[EVENTS]", padded, &extension, &status), 0);
