@@ -41,7 +41,7 @@ void keywordcheck::requireTimes(qorfits::FilePtr table, const std::string& name,
 }
 
 void keywordcheck::TimeOrder::refuse(const std::source_location& where) const {
-    fail(file_ + " is not sorted by TIME", where);
+    fail(file_ + " is not sorted by " + column_, where);
 }
 
 std::string keywordcheck::alternatives(const std::vector<std::string>& names) {

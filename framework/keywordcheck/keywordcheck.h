@@ -31,18 +31,19 @@ void requireTimes(qorfits::FilePtr table, const std::string& name,
 class TimeOrder {
 public:
     /// file begins the message, as in "Event file".
-    explicit TimeOrder(std::string file) : file_(std::move(file)) {}
-    /// Throws when a time is earlier than the one before.
+    explicit TimeOrder(std::string file, std::string column = "TIME")
+        : file_(std::move(file)), column_(std::move(column)) {}
+    /// Throws when a time is earlier than the one before. NaN isn't a time.
     void check(double time, const std::source_location& where = std::source_location::current()) {
         if (time < latest_) refuse(where);
-        latest_ = time;
+        if (time > latest_) latest_ = time;
     }
     double latest() const { return latest_; }
 
 private:
     [[noreturn]] void refuse(const std::source_location& where) const;
 
-    std::string file_;
+    std::string file_, column_;
     double latest_ = std::numeric_limits<double>::lowest();
 };
 
