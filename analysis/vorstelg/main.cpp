@@ -2,7 +2,9 @@
 
 #include <vector>
 
+#include "fitscalls/fitscalls.h"
 #include "fitscheck/fitscheck.h"
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/readtable.h"
 #include "qorapp.h"
 #include "qorfits.h"
@@ -39,17 +41,12 @@ std::vector<char> findRows(const Params& par, qorfits::FilePtr table) {
 
 /// Those that tell what the times mean, and whose they are.
 void copyKeywords(fitsfile* from, fitsfile* to, const std::string& name) {
-    for (const char* keyword :
-         {"TELESCOP", "INSTRUME", "OBS_ID", "TIMESYS", "MJDREF", "MJDREFI", "MJDREFF", "TIMEREF",
-          "TIMEUNIT", "TIMEZERO", "TIMEZERI", "TIMEZERF"}) {
-        char record[FLEN_CARD] = "";
-        int missing = 0, status = 0;
-        fits_write_errmark();
-        fits_read_card(from, keyword, record, &missing);
-        fits_clear_errmark();
-        if (!missing) fits_update_card(to, keyword, record, &status);
-        fitscheck::check(status, std::string("can't write ") + keyword + " to " + name);
-    }
+    int status = 0;
+    fitscalls::copyTimeKeywords(from, to, &status);
+    for (const char* keyword : {"TELESCOP", "INSTRUME", "OBS_ID"})
+        if (const auto value = fitscalls::readKey<std::string>(from, keyword))
+            fits_update_key_longstr(to, keyword, value->c_str(), nullptr, &status);
+    fitscheck::check(status, "can't write keywords to " + name);
 }
 
 void writeIntervals(const std::vector<Interval>& good, qorfits::FilePtr output) {
@@ -68,6 +65,8 @@ void writeIntervals(const std::vector<Interval>& good, qorfits::FilePtr output) 
 
 void makeIntervals(const Params& par, qorfits::FilePtr input, qorfits::FilePtr output) {
     const std::vector<double> times = qorfits::readColumn<double>(input, par.time);
+    keywordcheck::TimeOrder order(par.infile, par.time);
+    for (const double time : times) order.check(time);
     const std::vector<char> isGood = findRows(par, input);
     qorfits::addEmptyTbl(output, "STDGTI");
     for (const char* column : {"START", "STOP"}) {

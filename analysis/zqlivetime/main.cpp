@@ -1,16 +1,19 @@
 /// Writes into an event file for how long its good times, and the detectors' live time in them,
 /// last.
 
-#include <algorithm>
+#include <cmath>
 #include <memory>
 #include <numeric>
 
 #include "editedcopy/editedcopy.h"
+#include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "livetime.h"
 #include "missiontimes/goodtimes.h"
 #include "qorapp.h"
 #include "qorfits.h"
+#include "text/formatted.h"
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
@@ -37,15 +40,45 @@ std::vector<Interval> readGoodTimes(qorfits::FilePtr events) {
     fail(qorfits::fileName(events) + " has no good-time intervals");
 }
 
-double readLiveTime(const std::string& hkfile, const std::vector<Interval>& good) {
-    qorfits::FilePtr housekeeping = nullptr;
-    qorfits::open(hkfile, "", &housekeeping);
+/// The shares of time in which the detectors are ready for events, and from when on they hold.
+struct Shares {
+    std::vector<double> times, values;
+};
+
+/// Without rows that lack either. The other table is the one with the good times.
+Shares readShares(const std::string& hkfile, qorfits::FilePtr goodTimes) {
+    const qorfits::OpenFile housekeeping(hkfile);
     if (!qorfits::firstHDU(housekeeping, qorfits::binaryTable)) fail(hkfile + " has no table");
+    keywordcheck::requireSameEpoch(goodTimes, housekeeping);
     const auto times = qorfits::readColumn<double>(housekeeping, "TIME");
-    const auto shares = qorfits::readColumn<double>(housekeeping, "LIVETIME");
-    qorfits::close(housekeeping);
-    if (!std::ranges::is_sorted(times)) fail("the times in " + hkfile + " don't rise");
-    return zqlivetime::liveTime(good, times, shares);
+    const auto values = qorfits::readColumn<double>(housekeeping, "LIVETIME");
+    keywordcheck::TimeOrder order(hkfile);
+    Shares shares;
+    for (std::size_t row = 0; row < times.size(); ++row) {
+        if (std::isnan(times[row]) || std::isnan(values[row])) continue;
+        order.check(times[row]);
+        shares.times.push_back(times[row]);
+        shares.values.push_back(values[row]);
+    }
+    return shares;
+}
+
+double liveTime(const std::vector<Interval>& good, const Shares& shares,
+                const std::string& hkfile) {
+    if (const auto missing = zqlivetime::withoutRows(good, shares.times))
+        fail(text::formatted("%s has no LIVETIME for the good time from %.15g to %.15g",
+                             hkfile.c_str(), missing->start, missing->stop));
+    const std::vector<double> seconds = zqlivetime::goodSeconds(good, shares.times);
+    double sum = 0;
+    for (std::size_t row = 0; row < seconds.size(); ++row) {
+        const double share = shares.values[row];
+        if (seconds[row] == 0) continue;
+        if (share < 0 || share > 1)
+            fail(text::formatted("%s has a LIVETIME of %g at TIME %.15g, not one from 0 to 1",
+                                 hkfile.c_str(), share, shares.times[row]));
+        sum += seconds[row] * share;
+    }
+    return sum;
 }
 
 void writeTimes(qorfits::FilePtr events, const std::string& hkfile) {
@@ -53,13 +86,13 @@ void writeTimes(qorfits::FilePtr events, const std::string& hkfile) {
     const double onTime = std::accumulate(
         good.begin(), good.end(), 0.0,
         [](double sum, const Interval& each) { return sum + each.stop - each.start; });
-    const double liveTime = readLiveTime(hkfile, good);
+    const double live = liveTime(good, readShares(hkfile, events), hkfile);
     qorfits::move(events, "EVENTS");
     qorfits::writeKeyValDbl(events, "ONTIME", onTime, "[s] Sum of the good times");
-    qorfits::writeKeyValDbl(events, "LIVETIME", liveTime, "[s] Live time in the good times");
-    qorfits::writeKeyValDbl(events, "EXPOSURE", liveTime, "[s] Exposure");
+    qorfits::writeKeyValDbl(events, "LIVETIME", live, "[s] Live time in the good times");
+    qorfits::writeKeyValDbl(events, "EXPOSURE", live, "[s] Exposure");
     qorfits::move(events, 1);
-    qorfits::writeKeyValDbl(events, "EXPOSURE", liveTime, "[s] Exposure");
+    qorfits::writeKeyValDbl(events, "EXPOSURE", live, "[s] Exposure");
 }
 
 }  // namespace

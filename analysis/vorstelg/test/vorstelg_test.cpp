@@ -54,4 +54,5 @@ TEST_F(Vorstelg, TellsWhatIsWrong) {
     expectError({"expr=OTHER==1"}, "OTHER==1");
     expectError({"time=NONE"}, "NONE");
     expectError({"infile=none.fits"}, "none.fits");
+    expectError({"time=VALID1"}, "in.fits[1] is not sorted by VALID1");
 }

@@ -4,42 +4,70 @@
 #include "testing/tooltest.h"
 #include "zqlivetime/livetime.h"
 
+using intervals::Interval;
+using testing::ElementsAre;
+
 namespace {
 
 struct Zqlivetime : ToolTest {
     Zqlivetime() : ToolTest("zqlivetime", {"infile=events.fits", "hkfile=hk.fits"}) {
-        writeEvents(
-            FitsTable("STDGTI", {{"START", "1D"}, {"STOP", "1D"}}).row({10, 20}).row({25, 35}));
+        writeEvents(FitsTable("STDGTI", {{"START", "1D"}, {"STOP", "1D"}})
+                        .key("MJDREFI", 55197)
+                        .row({10, 20})
+                        .row({25, 35}));
         writeHousekeeping({0, 15, 30});
     }
     void writeEvents(const FitsTable& last) const {
         writeFits(folder / "events.fits",
                   {FitsTable(), FitsTable("EVENTS", {{"TIME", "1D"}}).row({12}), last});
     }
-    void writeHousekeeping(const std::vector<double>& times) const {
+    void writeHousekeeping(const std::vector<double>& times, double secondShare = 0.5,
+                           int day = 55197) const {
         FitsTable table("HK1FPM", {{"TIME", "1D"}, {"LIVETIME", "1E"}});
-        for (std::size_t i = 0; i < times.size(); ++i) table.row({times[i], i == 1 ? 0.5 : 1});
+        table.key("MJDREFI", day);
+        for (std::size_t i = 0; i < times.size(); ++i)
+            table.row({times[i], i == 1 ? secondShare : 1});
         writeFits(folder / "hk.fits", {FitsTable(), table});
     }
 };
 
 }  // namespace
 
-TEST(LiveTime, WeighsGoodTimesWithTheirShares) {
+TEST(LiveTime, GivesEachRowTheGoodTimeUpToTheNext) {
     const struct {
-        std::vector<intervals::Interval> good;
-        double liveTime;
+        std::vector<Interval> good;
+        std::vector<double> seconds;
     } cases[] = {
-        {{{10, 20}}, 5 + 2.5},
-        {{{-10, 5}}, 5},
-        {{{12, 13}, {14, 16}, {40, 50}}, 1 + 1 + 0.5 + 10},
-        {{}, 0},
+        {{{10, 20}}, {5, 5, 0}},
+        {{{-10, 5}}, {15, 0, 0}},
+        {{{12, 13}, {14, 16}, {40, 50}}, {2, 1, 10}},
+        {{}, {0, 0, 0}},
     };
     for (const auto& [good, expected] : cases)
-        EXPECT_DOUBLE_EQ(zqlivetime::liveTime(good, {0, 15, 30}, {1, 0.5, 1}), expected);
-    EXPECT_EQ(zqlivetime::liveTime({{0, 10}}, {0, 5}, {NAN, 1}), 5);
-    EXPECT_EQ(zqlivetime::liveTime({{0, 10}}, {0, NAN, 8}, {1, 0, 0.5}), 9);
-    EXPECT_EQ(zqlivetime::liveTime({{0, 10}}, {}, {}), 0);
+        EXPECT_EQ(zqlivetime::goodSeconds(good, {0, 15, 30}), expected);
+}
+
+TEST(LiveTime, NeedsRowsForAllGoodTimes) {
+    std::vector<double> times;
+    for (int second = 0; second < 1000; ++second)
+        if (second < 100 || (second >= 150 && second < 300) || second >= 400)
+            times.push_back(second);
+    const struct {
+        const char* what;
+        Interval good;
+        std::optional<Interval> missing;
+    } cases[] = {
+        {"a part of a step before the first row", {-0.7, 20}, {}},
+        {"a step behind the last row", {900, 1000}, {}},
+        {"a short loss of telemetry", {0, 290}, {}},
+        {"a long one", {200, 500}, Interval{301, 398}},
+        {"before the rows", {-50, 20}, Interval{-50, -2}},
+        {"behind the rows", {2000, 3000}, Interval{2000, 3000}},
+    };
+    for (const auto& [what, good, missing] : cases)
+        EXPECT_EQ(zqlivetime::withoutRows({good}, times), missing) << what;
+    EXPECT_EQ(zqlivetime::withoutRows({{0, 1}}, {0}), (Interval{0, 1})) << "no step is known";
+    EXPECT_EQ(zqlivetime::withoutRows({{0, 1}}, {}), (Interval{0, 1}));
 }
 
 TEST_F(Zqlivetime, UpdatesTheEventFile) {
@@ -48,14 +76,24 @@ TEST_F(Zqlivetime, UpdatesTheEventFile) {
     EXPECT_EQ(std::stod(*readKey(events, "EVENTS", "ONTIME")), 20);
     EXPECT_EQ(std::stod(*readKey(events, "EVENTS", "LIVETIME")), 5 + 2.5 + 2.5 + 5);
     EXPECT_EQ(std::stod(*readKey(events, "", "EXPOSURE")), 15);
-    EXPECT_THAT(readColumn(events, "EVENTS", "TIME"), testing::ElementsAre(12));
+    EXPECT_THAT(readColumn(events, "EVENTS", "TIME"), ElementsAre(12));
+    // A row without a share tells nothing.
+    writeHousekeeping({0, 15, 30}, NAN);
+    ASSERT_EQ(run().status, 0);
+    EXPECT_EQ(std::stod(*readKey(events, "", "EXPOSURE")), 20);
 }
 
 TEST_F(Zqlivetime, LeavesTheEventFileAloneAfterAnError) {
     const std::string before = readText(folder / "events.fits");
     expectError({"hkfile=none.fits"}, "none.fits");
     writeHousekeeping({0, 30, 15});
-    expectError({}, "hk.fits don't rise");
+    expectError({}, "hk.fits is not sorted by TIME");
+    writeHousekeeping({100, 115, 130});
+    expectError({}, "hk.fits has no LIVETIME for the good time from 10 to 20");
+    writeHousekeeping({0, 15, 30}, 1e30);
+    expectError({}, "hk.fits has a LIVETIME of 1e+30 at TIME 15");
+    writeHousekeeping({0, 15, 30}, 1, 55196);
+    expectError({}, "count from different dates");
     EXPECT_EQ(readText(folder / "events.fits"), before);
     writeEvents(FitsTable("OTHER", {{"A", "1J"}}));
     expectError({}, "has no good-time intervals");

@@ -36,7 +36,7 @@ protected:
         writeHeads();
         writeRanges();
         FitsTable module("HK1FPM", {{"TIME", "1D"}, {"LIVETIME", "1E"}});
-        module.row({0, 0.5});
+        module.row({0, 0.5}).row({60, 0.5});
         writeFits(folder / "module.hk", {FitsTable(), module});
     }
 
