@@ -42,11 +42,12 @@ void dumpFitsErrors() {
 /// What tools end with after any failure; the system's error of this number would mislead.
 constexpr int generalFailure = 1;
 
-void describe(int status) {
+/// isTold: the failure's own message is out. The system's for that number would mislead then.
+void describe(int status, bool isTold) {
     char name[ZW_MAXNAME] = "", code[ZW_MAXNAME] = "", known[ZW_MAXNAME] = "";
     int isKnown = 0;
     ZWerror_get_info(status, &isKnown, name, code, known);
-    if (!isKnown && status <= generalFailure) return;
+    if (!isKnown && (isTold || status <= generalFailure)) return;
     const std::string message = isKnown ? known : std::strerror(status);
     if (!*name && !*code && message.empty()) return;
     std::fprintf(zoverr, "%s%sERROR%s%s%s%s\n", name, *name ? " " : "", *code ? " " : "", code,
@@ -74,9 +75,10 @@ int zovtaq_close(int status) {
     }
     if (status == 0 || ZWerror_dump_is_silent()) return exitStatus(status);
     dumpFitsErrors();
-    if (!ZWerror_get()) ZWerror_throw(nullptr, nullptr, 0, status);
+    const bool isTold = ZWerror_get() != 0;
+    if (!isTold) ZWerror_throw(nullptr, nullptr, 0, status);
     ZWerror_dump(zoverr);
-    describe(status);
+    describe(status, isTold);
     sayGoodbye(status);
     return exitStatus(status);
 }

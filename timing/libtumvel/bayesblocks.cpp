@@ -1,6 +1,7 @@
 #include <cmath>
 #include <vector>
 
+#include "binning.h"
 #include "raise.h"
 #include "timeunits.h"
 #include "tumvel.h"
@@ -38,8 +39,12 @@ std::vector<double> tabulate(const Sums& sums) {
     return table;
 }
 
-/// For each cell, where the last block begins in the best partition of the cells up to it.
-std::vector<int> partition(const Sums& sums, double prior) {
+struct Block {
+    int first, last;  // cells
+};
+
+/// The best partition of the cells, from its last block to its first.
+std::vector<Block> partition(const Sums& sums, double prior) {
     const int count = static_cast<int>(sums.counts.size()) - 1;
     const std::vector<double> logarithms = tabulate(sums);
     const auto fitness = [&](double length, double counts) {
@@ -47,7 +52,7 @@ std::vector<int> partition(const Sums& sums, double prior) {
         return logarithms[static_cast<std::size_t>(counts)] - (counts + 1) * std::log(length);
     };
     std::vector<double> best(count + 1, 0);
-    std::vector<int> last(count);
+    std::vector<int> last(count);  // for each cell, where the block begins that ends with it
     for (int i = 0; i < count; ++i) {
         best[i + 1] = -HUGE_VAL;
         for (int j = i; j >= 0; --j) {
@@ -59,7 +64,9 @@ std::vector<int> partition(const Sums& sums, double prior) {
             last[i] = j;
         }
     }
-    return last;
+    std::vector<Block> blocks;
+    for (int i = count - 1; i >= 0; i = last[i] - 1) blocks.push_back({last[i], i});
+    return blocks;
 }
 
 }  // namespace
@@ -76,28 +83,30 @@ double qybbcost_maxlike(double length, double counts) {
 int qybayesblock(const timing_params* params, timing_series* table, timing_bin_state* state,
                  int* status) {
     if (*status) return *status;
-    const std::vector<int> last = partition(sumUp(*table), params->logncp);
+    constexpr const char* here = "interval/qybayesblock";
+    const std::vector<Block> blocks = partition(sumUp(*table), params->logncp);
     qybininit(state, params, status);
-    const auto binWidth = [&](int first, int final) {
+    const double bins = static_cast<double>(blocks.size()) * params->binblock;
+    if (bins > mostBins) return refuseBins(bins, status);
+    // Each comes before those that are there, so that the breaks stand in the order of time.
+    for (const auto& [first, last] : blocks) {
         const double start = table->time[first] - table->width[first] / 2 / secondsPerDay;
-        const double stop = table->time[final] + table->width[final] / 2 / secondsPerDay;
-        return (stop - start) * secondsPerDay / params->binblock;
-    };
-    // From the last block to the first, so that the breaks come to stand in the order of time.
-    for (int final = static_cast<int>(last.size()) - 1; final >= 0; final = last[final] - 1) {
-        const int first = last[final];
-        const double start = table->time[first] - table->width[first] / 2 / secondsPerDay;
+        const double stop = table->time[last] + table->width[last] / 2 / secondsPerDay;
+        const double width = (stop - start) * secondsPerDay / params->binblock;
+        if (width < state->accuracy * secondsPerDay)
+            return raise(status, invalidValue, here, "A block of %g s is too short for %d bins",
+                         width * params->binblock, params->binblock);
         if (first == 0) {
             state->mode = timing_linear;
-            state->dtnb = binWidth(first, final);
+            state->dtnb = width;
             break;
         }
         timing_break* const point = qynewtimebreak(start, params);
         if (!point)
-            return raise(status, MEMORY_ALLOCATION, "interval/qybayesblock",
+            return raise(status, MEMORY_ALLOCATION, here,
                          "Failed to allocate space for Bayesian blocks");
         point->binmode = timing_linear;
-        point->dtnb = binWidth(first, final);
+        point->dtnb = width;
         point->next = state->breaks;
         state->breaks = point;
     }

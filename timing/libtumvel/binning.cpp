@@ -27,7 +27,7 @@ double edgeOf(const timing_bin_state& state) {
 
 void open(timing_bin_state& state, double time) {
     const double next = state.row_start + state.row_bins * state.dtnb / secondsPerDay;
-    if (state.row_bins == 0 || std::abs(time - next) > shortestPiece) {
+    if (state.row_bins == 0 || std::abs(time - next) > state.accuracy) {
         state.row_start = time;
         state.row_bins = 0;
     }
@@ -42,7 +42,7 @@ void reset(timing_bin_state& state) {
 
 /// Settings hold from the times of their breaks on.
 void passBreaks(timing_bin_state& state, double time, timing_series& table, int* status) {
-    while (state.breaks && state.breaks->time <= time + shortestPiece) {
+    while (state.breaks && state.breaks->time <= time + state.accuracy) {
         const timing_break& point = *state.breaks;
         if (state.is_open) {
             if (hasFixedLength(state)) state.bin_end = std::min(edgeOf(state), point.time);
@@ -65,7 +65,7 @@ struct Share {
 };
 
 Share shareOf(const timing_point& point, const timing_gti& gti, double start, double stop,
-              bool isLast) {
+              bool isLast, double accuracy) {
     Share share;
     if (gti.valid) {
         const double overlap =
@@ -76,7 +76,7 @@ Share shareOf(const timing_point& point, const timing_gti& gti, double start, do
     if (point.is_event) {
         // On the boundary of two pieces it belongs to the later one, whichever way its time and the
         // boundary were rounded.
-        if (point.time >= start - shortestPiece && (point.time < stop - shortestPiece || isLast))
+        if (point.time >= start - accuracy && (point.time < stop - accuracy || isLast))
             share.counts = share.variance = point.rate;
         return share;
     }
@@ -120,6 +120,30 @@ bool enlarge(T*& values, int64_t count, int64_t capacity) {
 
 }  // namespace
 
+double tumvel::accuracyOf(const timing_params& params) {
+    double accuracy = 1e-11;  // of truncated Julian days
+    for (int i = 0; i < params.nser; ++i)
+        for (int j = 0; j < params.series[i]->nfiles; ++j) {
+            const timing_file& file = *params.series[i]->files[j];
+            const double stored = std::abs(file.stop - file.day_offset - file.timezero);
+            accuracy = std::max(accuracy, stored * std::numeric_limits<double>::epsilon());
+        }
+    return accuracy;
+}
+
+int tumvel::refuseBins(double wanted, int* status) {
+    return raise(status, invalidValue, "interval/qybinseries",
+                 "%.0f bins are asked for, of which at most %.0f can be written", wanted, mostBins);
+}
+
+int tumvel::requireRoom(const timing_bin_state& state, double start, double stop, int* status) {
+    const bool isEqual =
+        state.mode == timing_linear || (state.mode == timing_log && state.logbase == 1);
+    const double end = state.breaks ? std::min(stop, state.breaks->time) : stop;
+    const double wanted = state.nbins + (end - start) * secondsPerDay / state.dtnb;
+    return isEqual && wanted > mostBins ? refuseBins(wanted, status) : *status;
+}
+
 int qybininit(timing_bin_state* state, const timing_params* params, int* status) {
     *state = {};
     state->mode = params->binmode;
@@ -128,6 +152,7 @@ int qybininit(timing_bin_state* state, const timing_params* params, int* status)
     state->cntbin = static_cast<int>(std::min(params->cntbin, 2e9));
     state->gapintv = params->gapintv;
     state->breaks = params->breaks;
+    state->accuracy = accuracyOf(*params);
     if (params->binmode == timing_bayes) {  // cells first
         state->mode = timing_counts;
         state->cntbin = params->evtcell;
@@ -144,18 +169,19 @@ int qybinpnt(timing_bin_state* state, const timing_point* point, const timing_gt
     const double start = *t0;
     passBreaks(*state, start, *table, status);
     double stop = *t1;
-    if (state->breaks && state->breaks->time < stop - shortestPiece) stop = state->breaks->time;
+    if (state->breaks && state->breaks->time < stop - state->accuracy) stop = state->breaks->time;
+    if (requireRoom(*state, start, stop, status)) return *status;
     bool ends = false;
     if (hasFixedLength(*state)) {
-        if (state->is_open && edgeOf(*state) <= start + shortestPiece)
+        if (state->is_open && edgeOf(*state) <= start + state->accuracy)
             finishBin(*state, *table, status);  // in a gap
         if (!state->is_open) open(*state, start);
         const double edge = edgeOf(*state);
-        ends = edge <= stop + shortestPiece;
-        if (edge < stop - shortestPiece) stop = edge;
+        ends = edge <= stop + state->accuracy;
+        if (edge < stop - state->accuracy) stop = edge;
     }
     *hold = stop < *t1;
-    const Share share = shareOf(*point, *gti, start, stop, !*hold);
+    const Share share = shareOf(*point, *gti, start, stop, !*hold, state->accuracy);
     if (state->mode == timing_counts) {
         endBeforeGap(*state, start, share.counts, *table, status);
         if (!state->is_open) open(*state, start);
@@ -175,7 +201,8 @@ int tumvel::finishBin(timing_bin_state& state, timing_series& table, int* status
 int qyaddnewbin(timing_bin_state* state, timing_series* table, int* status) {
     if (*status || state->npoints == 0) return *status;
     const int bin = state->nbins;
-    if (bin == std::numeric_limits<int>::max() || qyallocser(bin, table, status))
+    if (bin >= mostBins) return refuseBins(bin + 1., status);
+    if (qyallocser(bin, table, status))
         return raise(status, MEMORY_ALLOCATION, "interval/qyallocser",
                      "Failed to allocate space for series data");
     table->counts[bin] = static_cast<float>(state->sum);

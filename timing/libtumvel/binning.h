@@ -4,9 +4,15 @@
 
 namespace tumvel {
 
-/// Times in days are good to a third of a microsecond. What is shorter than this belongs to the bin
-/// before it.
-inline constexpr double shortestPiece = 1e-11;
+/// By how many days two times may differ that mean the same: by a third of a microsecond, or where
+/// the files hold Julian days, by 50 microseconds.
+double accuracyOf(const timing_params& params);
+
+/// A table of more bins than this would fill the memory.
+inline constexpr double mostBins = 1e8;
+int refuseBins(double wanted, int* status);
+/// Refuses a time that equal bins would fill with too many.
+int requireRoom(const timing_bin_state& state, double start, double stop, int* status);
 
 /// Ends the open bin. Bins of fixed length keep it, also where the data end before.
 int finishBin(timing_bin_state& state, timing_series& table, int* status);

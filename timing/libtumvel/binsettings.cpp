@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 
+#include "binning.h"
 #include "qmb.h"
 #include "raise.h"
 #include "text/text.h"
@@ -17,10 +18,10 @@ using namespace tumvel;
 
 namespace {
 
-constexpr double shortestBin = 1e-6;  // s; times in days resolve no less
-constexpr double mostBins = 1e9;
-
-int ceiling(double ratio) { return static_cast<int>(std::min(std::ceil(ratio), mostBins)); }
+/// In seconds. Times resolve no less.
+double shortestBin(const timing_params& params) {
+    return std::max(1e-6, accuracyOf(params) * secondsPerDay);
+}
 
 int powerOfTwo(int count) {
     int power = 1;
@@ -30,12 +31,23 @@ int powerOfTwo(int count) {
 
 double spanInSeconds(const timing_params& params) { return params.total_span * secondsPerDay; }
 
-/// What a set of bin settings lacks for its mode, or null.
-const char* faultOf(int binmode, double dtnb, int logbase, double cntbin) {
-    if (binmode == timing_bayes) return "BAYES is no mode for a time break";
-    if (binmode == timing_counts) return cntbin > 0 ? nullptr : "COUNTS needs a positive CNTBIN";
-    if (!(dtnb >= shortestBin)) return "the newbin time must be at least a microsecond";
-    return binmode == timing_log && logbase < 1 ? "LOG needs a LOGBASE of at least 1" : nullptr;
+/// How many bins of that width the data take with their gaps. Whole multiples stay some, whichever
+/// way the times are rounded.
+int countBins(const timing_params& params, double width) {
+    constexpr double most = 1e9;
+    const double span = spanInSeconds(params) - accuracyOf(params) * secondsPerDay;
+    return static_cast<int>(std::clamp(std::ceil(span / width), 1., most));
+}
+
+/// What the settings of a time break lack for their mode, or null.
+const char* faultOf(const timing_break& point, const timing_params& params) {
+    if (point.binmode == timing_bayes) return "BAYES is no mode for a time break";
+    if (point.binmode == timing_counts)
+        return point.cntbin > 0 ? nullptr : "COUNTS needs a positive CNTBIN";
+    if (!(point.dtnb >= shortestBin(params)))
+        return "the newbin time is too short for times in days";
+    return point.binmode == timing_log && point.logbase < 1 ? "LOG needs a LOGBASE of at least 1"
+                                                            : nullptr;
 }
 
 void readLogSettings(timing_params& params, int* status) {
@@ -85,7 +97,7 @@ Default defaultNewbins(const timing_task& task, const timing_params& params) {
         width = width > smallest ? smallest * std::ceil(width / smallest) : smallest;
     else if (width <= smallest)
         width = smallest;
-    const int count = std::min(task.max_newbins, ceiling(span / width));
+    const int count = std::min(task.max_newbins, countBins(params, width));
     return {width, task.power_of_two ? powerOfTwo(count) : count};
 }
 
@@ -96,7 +108,7 @@ void announceDefault(const timing_task& task, const timing_params& params, const
             zovtaq_chat(2,
                         " Note: Newbin Time must be an integer multiple of Minimum Newbin Time\n");
         zovtaq_chat(1, " Minimum Newbin Time %17.8g (s)\n", smallest);
-        zovtaq_chat(1, " for Maximum Newbin No.. %d\n", ceiling(spanInSeconds(params) / smallest));
+        zovtaq_chat(1, " for Maximum Newbin No.. %d\n", countBins(params, smallest));
     } else {
         zovtaq_chat(1, "\n Arrival Time Input File(s)\n");
     }
@@ -120,7 +132,7 @@ int checkNewbinTime(timing_params& params, int* status) {
             params.dtnb = multiple * smallest;
         else
             fault = noSmallest;
-    } else if (!(given >= shortestBin) || smallest - given > rounding) {
+    } else if (!(given >= shortestBin(params)) || smallest - given > rounding) {
         fault = tooShort;
     }
     if (fault) return raise(status, fault, "par/qygettime", "Invalid Newbin Time: %17.8g", given);
@@ -172,7 +184,7 @@ int addBreak(timing_params& params, timing_break**& end, char* item, int* status
     while (*status == 0 && (token = fits_split_names(nullptr)))
         setBreakProperty(*point, token, status);
     if (*status) return *status;
-    if (const char* fault = faultOf(point->binmode, point->dtnb, point->logbase, point->cntbin))
+    if (const char* fault = faultOf(*point, params))
         return raise(status, invalidValue, here, "Invalid timebreak at %g: %s", point->time, fault);
     return *status;
 }
@@ -294,7 +306,7 @@ int qygettime(const timing_task* task, timing_params* params, int* status) {
     if (checkNewbinTime(*params, status)) return *status;
     zovtaq_chat(4, "( dtnb (s) = %17.10g )\n", params->dtnb);
     if (task->newbin_multiple) roundToMultiple(*params);
-    params->nbint = std::min(newbins.count, ceiling(spanInSeconds(*params) / params->dtnb));
+    params->nbint = std::min(newbins.count, countBins(*params, params->dtnb));
     if (task->power_of_two) params->nbint = powerOfTwo(params->nbint);
     return *status;
 }
@@ -321,7 +333,7 @@ int qygetnbin(const timing_task* task, timing_params* params, int* status) {
     params->nintv = params->nintfm = params->nframes = 1;
     params->rebin = 1;
     if (params->binmode == timing_counts || params->binmode == timing_bayes) return *status;
-    const int newbins = ceiling(spanInSeconds(*params) / params->dtnb);
+    const int newbins = countBins(*params, params->dtnb);
     announceIntervals(*params, newbins);
     if (readNewbinsPerInterval(*task, *params, status)) return *status;
     params->nintv = static_cast<int>(

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "fitscalls/fitscalls.h"
 #include "options.h"
 #include "qmb.h"
 #include "raise.h"
@@ -47,6 +48,14 @@ using Items = std::unique_ptr<char*, FreeMemory>;
 
 bool beginsWith(const char* token, const char* option) {
     return strncasecmp(token, option, 2) == 0;
+}
+
+/// How much of an item is an existing file, whose name may have blanks in it.
+std::size_t lengthOfFile(const std::string& item) {
+    for (std::size_t end = item.size(); end != item.npos && end > 0;
+         end = item.find_last_of(" [", end - 1))
+        if (fitscalls::isFile(item.substr(0, end))) return end;
+    return 0;
 }
 
 /// The value of cfile1 and so on, or where there is none that of cfilen.
@@ -101,9 +110,15 @@ int qymatchopt_dbl(const char* token, const char* option, timing_option* pair) {
 int qyparseopt(const char* item, timing_file* file, int* status) {
     if (*status) return *status;
     std::string text = item;
-    const char* token = fits_split_names(text.data());
-    file->name = stralloc(token ? token : "");
-    while ((token = fits_split_names(nullptr))) {
+    const std::size_t end = lengthOfFile(item);
+    std::string name = text.substr(0, end);
+    const char* token = fits_split_names(text.data() + end);
+    if (token && (end == 0 || item[end] == '[')) {
+        name += token;
+        token = fits_split_names(nullptr);
+    }
+    file->name = stralloc(name.c_str());
+    for (; token; token = fits_split_names(nullptr)) {
         int i = 0;
         while (i < timing_option_count &&
                !optionKinds[i].match(token, optionKinds[i].name, &file->options[i]))

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "keywords.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "options.h"
 #include "raise.h"
 #include "text/text.h"
@@ -68,7 +69,7 @@ int chooseColumn(fitsfile* fits, const timing_file& file, options::Place option,
                  std::initializer_list<const char*> templates) {
     if (file.options[option].is_set) return file.options[option].whole;
     for (const char* name : templates)
-        if (const int column = columnNumber(fits, name)) return column;
+        if (const int column = fitscalls::findColumn(fits, name)) return column;
     return 0;
 }
 
@@ -98,16 +99,12 @@ char* firstText(fitsfile* fits, std::initializer_list<const char*> keywords) {
 }
 
 bool keywordFlag(fitsfile* fits, const char* keyword) {
-    int value = 0, status = 0;
-    fits_write_errmark();
-    fits_read_key_log(fits, keyword, &value, nullptr, &status);
-    fits_clear_errmark();
-    return status == 0 && value != 0;
+    return fitscalls::readKey<bool>(fits, keyword).value_or(false);
 }
 
 /// The share that is still to be corrected for. Headers also give its reciprocal.
 double restOf(fitsfile* fits, const char* keyword, bool isApplied) {
-    const double factor = keywordNumber(fits, keyword).value_or(1);
+    const double factor = fitscalls::readKey<double>(fits, keyword).value_or(1);
     if (isApplied) return 1;
     return factor > 1 ? 1 / factor : factor;
 }
@@ -115,14 +112,16 @@ double restOf(fitsfile* fits, const char* keyword, bool isApplied) {
 int readFile(fitsfile* fits, timing_file& file, int* status) {
     constexpr const char* here = "par/qyskimfiles";
     if (qyftgext(fits, &file, status)) return *status;
-    LONGLONG rows = 0;
     fits_movabs_hdu(fits, file.data_ext + 1, nullptr, status);
-    if (fits_get_num_rowsll(fits, &rows, status))
+    file.nrows = fitscalls::countRows(fits, status);
+    if (*status == END_OF_FILE)
+        return raise(status, *status, here, "The data in extension %d of %s are cut short",
+                     file.data_ext, file.name);
+    if (*status)
         return raise(status, *status, here, "There is no table in extension %d of %s",
                      file.data_ext, file.name);
-    if (rows == 0)
+    if (file.nrows == 0)
         return raise(status, 102, here, "No data in extension %d of %s", file.data_ext, file.name);
-    file.nrows = rows;
     qyftgcol(fits, &file, status);
     if (*status == 0 && file.data_kind == timing_binned && file.rate_col == 0)
         return raise(status, COL_NOT_FOUND, here, "No rate or count column in extension %d of %s",
@@ -142,7 +141,7 @@ int skimFile(timing_file& file, timing_input_series& series, int* status) {
     zovtaq_chat(2, " Series %d file %d: %s\n", series.number, file.number, file.name);
     fitsfile* fits = nullptr;
     int closing = 0;
-    if (fits_open_file(&fits, file.name, READONLY, status))
+    if (zwutils::openInput(file.name, &fits, status))
         return raise(status, *status, "par/qyskimfiles", "Couldn't open file: %s", file.name);
     readFile(fits, file, status);
     qyupdtser(&file, &series, status);
@@ -195,15 +194,15 @@ int qyftgcol(fitsfile* fits, timing_file* file, int* status) {
         file->dead_col = chooseColumn(fits, *file, options::deadTimeOrIntervals, {"DEADC*"});
         file->holds_counts = file->rate_col && holdsCounts(fits, file->rate_col);
     }
-    file->timedel_col = columnNumber(fits, "TIMEDEL*");
-    file->fracexp_col = columnNumber(fits, "FRACEXP*");
+    file->timedel_col = fitscalls::findColumn(fits, "TIMEDEL*");
+    file->fracexp_col = fitscalls::findColumn(fits, "FRACEXP*");
     if (file->fracexp_col) {
         file->dead_col = 0;
         const std::string unit = columnKeyword(fits, "TUNIT", file->fracexp_col);
         if (!unit.empty() && !text::isNone(unit)) file->fracexp_col = 0;
     }
     file->channel_col = chooseColumn(fits, *file, options::channelColumn, {"PHA*"});
-    if (file->channel_col && columnNumber(fits, "PHAS")) file->channel_col = 0;
+    if (file->channel_col && fitscalls::findColumn(fits, "PHAS")) file->channel_col = 0;
     return *status;
 }
 
@@ -217,8 +216,8 @@ int qyftgtcor(fitsfile* fits, timing_file* file, int* status) {
     file->backapp = keywordFlag(fits, "BACKAPP");
     file->vignet = restOf(fits, "VIGNET", file->vignapp);
     file->deadc = restOf(fits, "DEADC", file->deadapp);
-    file->deaderr = keywordNumber(fits, "DEADERR").value_or(1);
-    file->backv = file->backapp ? 1 : keywordNumber(fits, "BACKV").value_or(1);
+    file->deaderr = fitscalls::readKey<double>(fits, "DEADERR").value_or(1);
+    file->backv = file->backapp ? 1 : fitscalls::readKey<double>(fits, "BACKV").value_or(1);
     return *status;
 }
 

@@ -1,8 +1,11 @@
 #include <fitsio.h>
 
+#include <algorithm>
 #include <exception>
+#include <span>
 #include <vector>
 
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/outputs.h"
 #include "raise.h"
 #include "timeunits.h"
@@ -73,6 +76,10 @@ void writeKeywords(fitsfile* file, const timing_task& task, const timing_series&
     fits_write_key_str(file, "TIMEUNIT", "d", "Units for header timing keywords", status);
     fits_write_key_dbl(file, "TIMEZERO", zero, decimals, "Zero-point offset for TIME column",
                        status);
+    const std::span widths(series.width, series.count);
+    if (!widths.empty() && std::ranges::all_of(widths, [&](double w) { return w == widths[0]; }))
+        fits_write_key_dbl(file, "TIMEDEL", widths[0] / secondsPerDay, decimals,
+                           "Width of each bin", status);
 }
 
 void write(const timing_task& task, const timing_params& params, const timing_series& series,
@@ -80,7 +87,7 @@ void write(const timing_task& task, const timing_params& params, const timing_se
     zwutils::OutputDraft draft(params.outfile);
     fitsfile* file = nullptr;
     int closing = 0;
-    fits_create_diskfile(&file, draft.path().c_str(), status);
+    fitscalls::createNamed(draft.path(), &file, status);
     const double firstHalf = series.count > 0 ? series.width[0] / 2 / secondsPerDay : 0;
     const double zero = series.start + firstHalf;
     Columns columns = convert(series, zero, params.rescale, params.offset);

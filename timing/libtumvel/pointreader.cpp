@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <string>
@@ -101,7 +102,8 @@ bool openNext(timing_read_buffer& buffer, int* status) {
 /// Corrects a row's numbers for what the file says is still to be corrected.
 void fill(const timing_file& file, const Reader& cells, int64_t row, timing_point& point) {
     point.dt = cells.width.orZero() > 0
-                   ? converted(cells.width.value, file.column_unit, unitSecond)
+                   ? converted(cells.width.value, file.column_unit, unitSecond) *
+                         (file.half_widths ? 2 : 1)
                    : (!file.timedel_col && file.timedel > 0 ? file.timedel : 0);
     const double relative = file.time_col
                                 ? converted(cells.time.value, file.column_unit, unitDay)
@@ -161,9 +163,12 @@ int qyftexpopnt(timing_read_buffer* buffer, timing_gti* gti, int* status) {
         Reader& cells = readerOf(*buffer);
         cells.read(buffer->row);
         if (cells.start.isMissing() || cells.stop.isMissing()) return *status;
-        const double start = converted(cells.start.value, file.gti_unit, unitDay);
-        const double stop = converted(cells.stop.value, file.gti_unit, unitDay);
-        *gti = {1, start + file.day_offset + file.gti_timezero, stop - start, 1};
+        const double zero = file.day_offset + file.gti_timezero;
+        double start = converted(cells.start.value, file.gti_unit, unitDay) + zero;
+        double stop = converted(cells.stop.value, file.gti_unit, unitDay) + zero;
+        if (file.first_row > 1) start = std::max(start, file.gti_start);
+        if (file.last_row < file.nrows) stop = std::min(stop, file.gti_stop);
+        if (start <= stop) *gti = {1, start, stop - start, 1};
     } catch (const std::exception& error) {
         raise(status, READ_ERROR, "fits/qyftexpopnt", "%s", error.what());
     }

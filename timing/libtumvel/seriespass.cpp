@@ -103,7 +103,8 @@ public:
         }
     }
 
-    void binSeries(Points& points, double start) {
+    void binSeries(Points& points, double start, double stop) {
+        requireRoom(state_, start, stop, status_);
         const timing_gti none{};
         while (points.ahead().valid && *status_ == 0) {
             const timing_point point = points.take();
@@ -126,13 +127,14 @@ private:
     void binInterval(Points& points, timing_gti gti, double next) {
         const bool isMeasured = gti.weight > 0;
         const double stop = gti.start + gti.duration;
+        if (requireRoom(state_, gti.start, stop, status_)) return;
         // Intervals often begin and end with an event, whose time may be rounded another way.
-        while (points.ahead().valid && points.ahead().time < gti.start - shortestPiece &&
+        while (points.ahead().valid && points.ahead().time < gti.start - state_.accuracy &&
                isMeasured)
             points.take();
         const auto isWithin = [&](const timing_point& point) {
             return point.valid &&
-                   (point.time <= stop + shortestPiece || (!isMeasured && point.time < next));
+                   (point.time <= stop + state_.accuracy || (!isMeasured && point.time < next));
         };
         double start = gti.start;
         if (!isMeasured && points.ahead().valid) start = std::min(start, points.ahead().time);
@@ -164,6 +166,6 @@ int qybinseries(timing_bin_state* state, const timing_input_series* input, timin
     if (input->data_kind == timing_events)
         pass.binEvents(points, readGoodTimes(*input, status));
     else
-        pass.binSeries(points, input->start);
+        pass.binSeries(points, input->start, input->stop);
     return finishBin(*state, *table, status);
 }

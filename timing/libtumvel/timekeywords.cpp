@@ -32,17 +32,6 @@ double toSeconds(double value, int unit) {
     return status ? 0 : seconds;
 }
 
-/// A keyword that may be split into a whole number and a fraction.
-std::optional<double> splitKeyword(fitsfile* fits, const char* whole, const char* fraction,
-                                   const char* key) {
-    double value = 0;
-    int status = 0;
-    fits_write_errmark();
-    qyftgdky(fits, whole, fraction, key, &value, &status);
-    fits_clear_errmark();
-    return status ? std::nullopt : std::optional(value);
-}
-
 int findTimeSystem(fitsfile* fits, const std::optional<double>& reference) {
     const std::string name = keywordText(fits, "TIMESYS");
     if (name == "MJD") return mjd;
@@ -62,10 +51,9 @@ double readCell(fitsfile* fits, int column, int64_t row) {
 
 /// A row's width in seconds.
 double widthOf(fitsfile* fits, const timing_file& file, int64_t row) {
-    const double width = file.timedel_col
-                             ? toSeconds(readCell(fits, file.timedel_col, row), file.column_unit)
-                             : file.timedel;
-    return width > 0 ? width : 0;
+    if (!file.timedel_col) return std::max(file.timedel, 0.);
+    const double cell = toSeconds(readCell(fits, file.timedel_col, row), file.column_unit);
+    return cell > 0 ? cell * (file.half_widths ? 2 : 1) : 0;
 }
 
 /// The centre of a row's time in days, with all offsets.
@@ -102,8 +90,8 @@ struct Span {
 
 /// From the keywords TSTART and TSTOP, without the file's offset.
 std::optional<Span> spanOfKeywords(fitsfile* fits, int unit) {
-    const auto start = splitKeyword(fits, "TSTARTI", "TSTARTF", "TSTART");
-    const auto stop = splitKeyword(fits, "TSTOPI", "TSTOPF", "TSTOP");
+    const auto start = fitscalls::readSplitKey(fits, "TSTART");
+    const auto stop = fitscalls::readSplitKey(fits, "TSTOP");
     if (!start || !stop || !(*stop > *start)) return std::nullopt;
     return Span{toDays(*start, unit), toDays(*stop, unit)};
 }
@@ -144,6 +132,13 @@ double findOffset(fitsfile* fits, const timing_file& file, const std::optional<d
         if (const double cell = readCell(fits, file.time_col, 1); !std::isnan(cell))
             first += toDays(cell, file.column_unit);
     return first < 0 ? -first : 0;
+}
+
+/// Light curves of bins that aren't equal have them in place of their widths.
+bool findHalfWidths(fitsfile* fits, timing_file& file) {
+    file.timedel_col = fitscalls::findColumn(fits, "XAX_E");
+    file.half_widths = file.timedel_col != 0;
+    return file.half_widths;
 }
 
 /// An empty text is 0; one that can't be decoded is an error.
@@ -200,25 +195,26 @@ int qyftgtunit(fitsfile* fits, int time_system, int column, int* header_unit, in
 
 int qyftgtky(fitsfile* fits, timing_file* file, int* status) {
     if (*status) return *status;
-    const auto reference = splitKeyword(fits, "MJDREFI", "MJDREFF", "MJDREF");
+    const auto reference = fitscalls::readSplitKey(fits, "MJDREF");
     file->time_system = findTimeSystem(fits, reference);
     qyftgtunit(fits, file->time_system, file->time_col, &file->header_unit, &file->column_unit,
                status);
     if (*status) return *status;
-    file->timezero = toDays(splitKeyword(fits, "TIMEZERI", "TIMEZERF", "TIMEZERO").value_or(0),
-                            file->header_unit);
-    auto width = keywordNumber(fits, "TIMEDEL");
-    if (!width) width = keywordNumber(fits, "DELTIME");
+    file->timezero =
+        toDays(fitscalls::readSplitKey(fits, "TIMEZERO").value_or(0), file->header_unit);
+    auto width = fitscalls::readKey<double>(fits, "TIMEDEL");
+    if (!width) width = fitscalls::readKey<double>(fits, "DELTIME");
     if (width)
         file->timedel = toSeconds(*width, file->header_unit);
     else if (file->data_kind == timing_events)
         file->timedel = -1;
-    else if (file->timedel_col)
+    else if (file->timedel_col || findHalfWidths(fits, *file))
         file->timedel = 0;
     else
         return raise(status, invalidValue, "fits/qyftgtky", "Could not decode integration time");
     file->day_offset = findOffset(fits, *file, reference);
-    if (const auto place = keywordNumber(fits, "TIMEPIXR")) file->pixel_shift = 0.5 - *place;
+    if (const auto place = fitscalls::readKey<double>(fits, "TIMEPIXR"))
+        file->pixel_shift = 0.5 - *place;
     if (chooseRows(*file, status)) return *status;
     findSpan(fits, *file, status);
     return *status;
@@ -227,18 +223,17 @@ int qyftgtky(fitsfile* fits, timing_file* file, int* status) {
 int qyftgtgti(fitsfile* fits, timing_file* file, int* status) {
     if (*status) return *status;
     constexpr const char* here = "fits/qyftgtgti";
-    LONGLONG rows = 0;
-    fits_get_num_rowsll(fits, &rows, status);
-    file->gti_nrows = rows;
-    file->gti_start_col = columnNumber(fits, "*START*");
-    file->gti_stop_col = columnNumber(fits, "*STOP*");
+    const long long rows = file->gti_nrows = fitscalls::countRows(fits, status);
+    if (*status)
+        return raise(status, *status, here, "The good times in %s are cut short", file->name);
+    file->gti_start_col = fitscalls::findColumn(fits, "*START*");
+    file->gti_stop_col = fitscalls::findColumn(fits, "*STOP*");
     if (!file->gti_start_col || !file->gti_stop_col)
         return raise(status, COL_NOT_FOUND, here, "Error finding GTI START/STOP columns");
     int unit = 0;
     if (qyftgtunit(fits, file->time_system, file->gti_start_col, &unit, &file->gti_unit, status))
         return *status;
-    file->gti_timezero =
-        toDays(splitKeyword(fits, "TIMEZERI", "TIMEZERF", "TIMEZERO").value_or(0), unit);
+    file->gti_timezero = toDays(fitscalls::readSplitKey(fits, "TIMEZERO").value_or(0), unit);
     if (const auto keywords = spanOfKeywords(fits, unit)) {
         file->gti_start = keywords->start + file->day_offset;
         file->gti_stop = keywords->stop + file->day_offset;
@@ -252,6 +247,9 @@ int qyftgtgti(fitsfile* fits, timing_file* file, int* status) {
     }
     if (!std::isfinite(file->gti_start) || !std::isfinite(file->gti_stop))
         return raise(status, noSpan, here, "Failed to determine GTI start and stop time");
+    // Nothing is known of the time beside the chosen rows.
+    if (file->first_row > 1) file->gti_start = std::max(file->gti_start, file->start);
+    if (file->last_row < file->nrows) file->gti_stop = std::min(file->gti_stop, file->stop);
     if (file->start < file->gti_start && !file->options[options::firstRow].is_set) {
         zovtaq_chat(4, " Warning: start time: %17.10g\n", file->start);
         zovtaq_chat(4, " Conflicts with GTI start time: %17.10g\n", file->gti_start);

@@ -81,6 +81,7 @@ typedef struct {
     double gti_timezero, gti_start, gti_stop;
     timing_option options[timing_option_count];
     int holds_counts; /* the rate column counts per bin */
+    int half_widths;  /* the column of widths holds half of them */
 } timing_file;
 
 typedef struct {
@@ -165,6 +166,7 @@ typedef struct {
     int first_bin;    /* of the current settings */
     double row_start; /* of the equal bins that the open one continues */
     int row_bins;     /* how many of them are before it */
+    double accuracy;  /* of the input's times, days; what is shorter belongs to the bin before it */
 } timing_bin_state;
 
 /* --- A run ---------------------------------------------------------------------------------- */

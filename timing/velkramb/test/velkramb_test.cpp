@@ -8,6 +8,7 @@
 using testing::DoubleNear;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 using testing::Pointwise;
 
 namespace {
@@ -100,6 +101,26 @@ TEST_F(Velkramb, CountsEventsOnBoundariesInTheLaterBin) {
     expectBins({"dtnb=10"}, expected);
 }
 
+TEST_F(Velkramb, JulianDaysAreRoundedMore) {
+    FitsTable events("EVENTS", {{"TIME", "1D", "d"}}),
+        good("GTI", {{"START", "1D"}, {"STOP", "1D"}});
+    const auto day = [](int i) { return 2450000.6 + i * 10. / 86400; };
+    for (int i = 0; i <= 100; ++i) events.row({day(i)});
+    writeFits(folder / "in.fits", {events.key("TIMESYS", "JD"), good.row({day(0), day(100)})});
+    std::vector<Bin> expected;
+    for (int i = 0; i < 100; ++i)
+        expected.push_back({8640. + 10 * i, 8650. + 10 * i, i < 99 ? 1. : 2., 10});
+    expectBins({"dtnb=10"}, expected);
+    EXPECT_THAT(run({"dtnb=10"}).out, HasSubstr(" Maximum Newbin No. 100\n"));
+}
+
+TEST_F(Velkramb, ExposuresEndWithTheChosenRows) {
+    writeFits(folder / "in.fits",
+              {eventTable({0, 10, 20, 30, 40, 50, 60}), goodTimes({{0, 25}, {28, 70}})});
+    expectBins({"cfile1=in.fits FR2 LR6", "dtnb=10"},
+               {{10, 20, 1, 10}, {20, 30, 1, 7}, {30, 40, 1, 10}, {40, 50, 2, 10}});
+}
+
 TEST_F(Velkramb, ChangesItsBinsAtTimeBreaks) {
     std::vector<double> times(100);
     std::iota(times.begin(), times.end(), 0.5);
@@ -127,6 +148,19 @@ TEST_F(Velkramb, CutsBinnedDataWithoutLoss) {
     char text[80];
     std::snprintf(text, sizeof text, "timebreak=%.12f DTNB=4", 10000.);
     expectBins({text, "dtnb=-1"}, expected);
+}
+
+TEST_F(Velkramb, ReadsItsOwnLightCurves) {
+    std::vector<double> times(70);
+    std::iota(times.begin(), times.end(), 0.5);
+    std::filesystem::create_directory(folder / "copy (1)");
+    writeFits(folder / "copy (1)/in.fits", {eventTable(times), goodTimes({{0, 70}})});
+    for (const char* mode : {"binmode=LINEAR", "binmode=LOG"}) {
+        ASSERT_EQ(
+            run({"cfile1=copy (1)/in.fits[EVENTS] VX1", "outfile=own.flc", mode, "dtnb=10"}).status,
+            0);
+        expectBins({"cfile1=own.flc", "dtnb=35"}, {{0, 35, 35, 35}, {35, 70, 35, 35}});
+    }
 }
 
 TEST_F(Velkramb, TellsRatesFromCountsByTheirUnit) {
@@ -165,6 +199,12 @@ TEST_F(Velkramb, SaysWhatIsWrong) {
     writeFits(folder / "unsorted.fits", {eventTable({1, 50, 3, 90}), good});
     writeFits(folder / "empty.fits", {eventTable({}), good});
     FitsTable minutes("EVENTS", {{"TIME", "1D", "min"}});
+    writeFits(folder / "wild.fits", {eventTable({1, 2, 3, 1e12})});
+    writeFits(folder / "long.fits", {eventTable({1, 2, 3, 90}), goodTimes({{0, 1e10}})});
+    writeFits(folder / "short.fits", {goodTimes({{0, 100}}), eventTable({1, 2, 3, 90})});
+    promiseRows(folder / "short.fits");
+    writeFits(folder / "shortgti.fits", {eventTable({1, 2, 3, 90}), good});
+    promiseRows(folder / "shortgti.fits");
     writeFits(folder / "minutes.fits", {minutes.key("MJDREF", 50000.0).row({1})});
     FitsTable nothing("RATE", {{"TIME", "1D", "s"}});
     writeFits(folder / "norate.fits",
@@ -177,6 +217,11 @@ TEST_F(Velkramb, SaysWhatIsWrong) {
         {{"cfile1=empty.fits"}, "No data in extension 1 of empty.fits"},
         {{"cfile1=unsorted.fits", "dtnb=10"},
          "unsorted.fits is not in the order of its times: row 3"},
+        {{"cfile1=short.fits"}, "The data in extension 2 of short.fits are cut short"},
+        {{"cfile1=shortgti.fits"}, "The good times in shortgti.fits are cut short"},
+        {{"cfile1=wild.fits", "dtnb=10"}, "100000000000 bins are asked for"},
+        {{"cfile1=long.fits", "dtnb=10"}, "1000000000 bins are asked for"},
+        {{"binmode=BAYES", "binblock=2147483647"}, "2147483647 bins are asked for"},
         {{"cfile1=minutes.fits"}, "The time unit min of TUNIT1 is unknown"},
         {{"cfile1=norate.fits"}, "No rate or count column in extension 1 of norate.fits"},
         {{"cfile1=in.fits XX3"}, "Unknown file option: XX3"},
@@ -185,7 +230,7 @@ TEST_F(Velkramb, SaysWhatIsWrong) {
         {{"dtnb=100"}, "Newbin duration is longer than total duration."},
         {{"dtnb=10", "nbint=-31"}, "Invalid Newbins/Interval: -31"},
         {{"dtnb=10", "timebreak=10000 BINMODE"}, "Incorrect timebreak format"},
-        {{"dtnb=10", "timebreak=10000 DTNB=0"}, "the newbin time must be at least a microsecond"},
+        {{"dtnb=10", "timebreak=10000 DTNB=0"}, "the newbin time is too short for times in days"},
         {{"binmode=SQUARE"}, "Invalid bin mode: SQUARE"},
         {{"outfile=in.fits", "dtnb=10"}, "in.fits"},
     };
@@ -193,6 +238,7 @@ TEST_F(Velkramb, SaysWhatIsWrong) {
         const ProgramResult result = run(changes);
         EXPECT_NE(result.status, 0) << message;
         EXPECT_THAT(result.err, HasSubstr(message));
+        EXPECT_THAT(result.err, Not(HasSubstr("\nERROR: "))) << "the system's error of that number";
         EXPECT_FALSE(std::filesystem::exists(folder / "out.fits")) << message;
     }
     EXPECT_EQ(countRows(folder / "in.fits", "EVENTS"), 4);
