@@ -5,10 +5,6 @@
 namespace qorfits {
 namespace {
 
-[[noreturn]] void tooLong(long long elements, long long room) {
-    throw Misfit(std::to_string(elements) + " elements don't fit into " + std::to_string(room));
-}
-
 Link bitLink(const Binding& binding, const ColumnLayout& column) {
     if ((column.format.type != 'X' && column.format.type != 'B') || column.variable)
         throw Misfit("it holds no bits");
@@ -44,6 +40,10 @@ Link valueLink(const Binding& binding, const ColumnLayout& column) {
 
 }  // namespace
 
+void tooLong(long long elements, long long room) {
+    throw Misfit(std::to_string(elements) + " elements don't fit into " + std::to_string(room));
+}
+
 Link makeLink(const Binding& binding, const TableLayout& layout, int index) {
     const ColumnLayout& column = layout.columns[index];
     Link link = binding.bits ? bitLink(binding, column) : valueLink(binding, column);
@@ -57,36 +57,16 @@ Link makeLink(const Binding& binding, const TableLayout& layout, int index) {
     return link;
 }
 
-void readCell(const Link& link, Heap& heap, const unsigned char* cell) {
-    switch (link.kind) {
-        case Link::Kind::fixed:
-            link.conversion.read(link.conversion, cell, link.values, link.nulls, link.elements);
-            if (link.count) *link.count = link.elements;
-            break;
-        case Link::Kind::bits:
-            unpackBits(cell, static_cast<char*>(link.values), link.elements);
-            if (link.nulls) *link.nulls = 0;
-            break;
-        case Link::Kind::variable:
-            readVariableCell(link, heap, cell);
-    }
+void readBitsOrList(const Link& link, Heap& heap, const unsigned char* cell) {
+    if (link.kind == Link::Kind::variable) return readVariableCell(link, heap, cell);
+    unpackBits(cell, static_cast<char*>(link.values), link.elements);
+    if (link.nulls) *link.nulls = 0;
 }
 
-void writeCell(const Link& link, Heap& heap, unsigned char* cell) {
-    switch (link.kind) {
-        case Link::Kind::fixed: {
-            const long long count = link.count ? *link.count : link.elements;
-            if (count < 0 || count > link.elements) tooLong(count, link.elements);
-            link.conversion.write(link.conversion, cell, link.values, link.nulls, count);
-            break;
-        }
-        case Link::Kind::bits:
-            if (link.nulls && *link.nulls) throw Misfit("bits can't be null");
-            packBits(cell, static_cast<const char*>(link.values), link.elements);
-            break;
-        case Link::Kind::variable:
-            writeVariableCell(link, heap, cell);
-    }
+void writeBitsOrList(const Link& link, Heap& heap, unsigned char* cell) {
+    if (link.kind == Link::Kind::variable) return writeVariableCell(link, heap, cell);
+    if (link.nulls && *link.nulls) throw Misfit("bits can't be null");
+    packBits(cell, static_cast<const char*>(link.values), link.elements);
 }
 
 }  // namespace qorfits

@@ -49,8 +49,23 @@ struct Link {
 /// Throws a Misfit when the column can't serve the binding.
 Link makeLink(const Binding& binding, const TableLayout& layout, int column);
 
+[[noreturn]] void tooLong(long long elements, long long room);
+void readBitsOrList(const Link& link, Heap& heap, const unsigned char* cell);
+void writeBitsOrList(const Link& link, Heap& heap, unsigned char* cell);
+
 // cell is the column's place in the row's bytes. Both throw a Misfit.
-void readCell(const Link& link, Heap& heap, const unsigned char* cell);
-void writeCell(const Link& link, Heap& heap, unsigned char* cell);
+
+inline void readCell(const Link& link, Heap& heap, const unsigned char* cell) {
+    if (link.kind != Link::Kind::fixed) return readBitsOrList(link, heap, cell);
+    link.conversion.read(link.conversion, cell, link.values, link.nulls, link.elements);
+    if (link.count) *link.count = link.elements;
+}
+
+inline void writeCell(const Link& link, Heap& heap, unsigned char* cell) {
+    if (link.kind != Link::Kind::fixed) return writeBitsOrList(link, heap, cell);
+    const long long count = link.count ? *link.count : link.elements;
+    if (count < 0 || count > link.elements) tooLong(count, link.elements);
+    link.conversion.write(link.conversion, cell, link.values, link.nulls, count);
+}
 
 }  // namespace qorfits

@@ -11,6 +11,7 @@
 #include "cfitsiostate/cfitsiostate.h"
 #include "diskfile.h"
 #include "errors.h"
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/gzip.h"
 #include "libzwutils_2.7/outputs.h"
 
@@ -61,12 +62,12 @@ bool isFilling(const DiskFile& file, long long begin, long long end) {
 
 void checkComplete(fitsfile* fits, const std::string& where) {
     const cfitsiostate::Size end = cfitsiostate::dataEnd(fits);
-    const long long fileSize = cfitsiostate::fileSize(fits), heap = cfitsiostate::heapStart(fits);
-    if (end > fileSize)
+    if (!fitscalls::isComplete(fits))
         fail(where + " is cut short: its data end at byte " +
              std::to_string(static_cast<long long>(std::min<cfitsiostate::Size>(end, LLONG_MAX))) +
-             ", the file at " + std::to_string(fileSize));
-    if (heap < cfitsiostate::mainDataSize(fits) || cfitsiostate::dataStart(fits) + heap > end)
+             ", the file at " + std::to_string(cfitsiostate::fileSize(fits)));
+    const long long heap = cfitsiostate::heapStart(fits);
+    if (heap < cfitsiostate::mainDataSize(fits) || heap > end - cfitsiostate::dataStart(fits))
         fail(where + " is broken: its heap can't begin at byte " + std::to_string(heap) +
              " of its data");
 }

@@ -316,20 +316,21 @@ void unpackBits(const unsigned char* cell, char* bits, long long count) {
         return result;
     }();
     for (; count >= 8; count -= 8, bits += 8) std::memcpy(bits, table[*cell++].data(), 8);
-    if (count > 0) std::memcpy(bits, table[*cell].data(), count);
+    for (long long bit = 0; bit < count; ++bit) bits[bit] = table[*cell][bit];
 }
 
 void packBits(unsigned char* cell, const char* bits, long long count) {
-    const auto pack = [](const char* flags, long long flagCount) {
+    for (; count >= 8; count -= 8, bits += 8) {
         std::uint64_t bytes = 0;
-        std::memcpy(&bytes, flags, flagCount);
+        std::memcpy(&bytes, bits, 8);
         // Every bit of a byte moves into its lowest one.
         for (const int shift : {4, 2, 1}) bytes |= bytes >> shift;
         // The product's highest byte holds bit 0 of each byte, the first one's on top.
-        return static_cast<unsigned char>((bytes & 0x0101010101010101) * 0x8040201008040201 >> 56);
-    };
-    for (; count >= 8; count -= 8, bits += 8) *cell++ = pack(bits, 8);
-    if (count > 0) *cell = pack(bits, count);
+        *cell++ =
+            static_cast<unsigned char>((bytes & 0x0101010101010101) * 0x8040201008040201 >> 56);
+    }
+    if (count > 0) *cell = 0;
+    for (long long bit = 0; bit < count; ++bit) *cell |= (bits[bit] != 0) << (7 - bit);
 }
 
 }  // namespace qorfits

@@ -274,11 +274,10 @@ void QorFitsFile::holdUsedBytes() {
         for (Link& link : *links) link.offset = link.column->offset - begin;
 }
 
-void QorFitsFile::readRow() {
+bool QorFitsFile::readRow() {
     pending_.writeColumns(fits_);
-    load();
+    if (row_ > rows()) return false;
     if (!linked_) prepareLinks();
-    if (row_ > rows()) return;
     const unsigned char* bytes = window_.row(row_);
     const Link* link = reads_.data();
     try {
@@ -287,6 +286,7 @@ void QorFitsFile::readRow() {
     } catch (const Misfit& misfit) {
         failAt(*link, misfit, origin());
     }
+    return true;
 }
 
 void QorFitsFile::writeRow() {

@@ -77,7 +77,7 @@ public:
     long long rows() { return load(), isTable_ ? window_.rows() : 0; }
     long long row() { return load(), row_; }
     void goTo(long long row) { load(), row_ = row; }
-    void readRow();
+    bool readRow();  ///< false when there is none
     void writeRow();
 
     void add(BindingList* list) { bindings_.push_back(list); }

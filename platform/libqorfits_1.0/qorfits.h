@@ -157,6 +157,8 @@ bool atLastRow(FilePtr file);
 bool readOK(FilePtr file);  ///< the cursor is on a row
 /// Fills every variable bound for reading. Past the last row nothing changes.
 void readRow(FilePtr file);
+/// Goes to the row and reads it. Behind the last one it reads nothing and returns false.
+bool readRowAt(FilePtr file, long long row);
 /// Stores every variable bound for writing; just past the last row this appends one.
 void writeRow(FilePtr file);
 void removeAllRows(FilePtr file);

@@ -15,10 +15,7 @@ namespace qorfits {
 /// each. The task may write the row, too.
 template <typename Task>
 void forEachRow(FilePtr table, Task task) {
-    for (firstRow(table); readOK(table); nextRow(table)) {
-        readRow(table);
-        task();
-    }
+    for (long long row = 1; readRowAt(table, row); ++row) task();
 }
 
 /// A whole column with one value a row, as numbers, bool or std::string. Null is NaN among

@@ -36,6 +36,12 @@ bool readOK(FilePtr file) { return opened(file).row() <= opened(file).rows(); }
 
 void readRow(FilePtr file) { opened(file).readRow(); }
 
+bool readRowAt(FilePtr file, long long row) {
+    QorFitsFile& table = opened(file);
+    table.goTo(std::min(row, table.rows() + 1));
+    return table.readRow();
+}
+
 void writeRow(FilePtr file) { opened(file).writeRow(); }
 
 void removeAllRows(FilePtr file) {

@@ -34,7 +34,7 @@ void RowWindow::setSpan(long long begin, long long length) {
     spanLength_ = length;
     capacity_ = std::max(1LL, windowBytes / std::max(1LL, length));
     if (rowLimit_ >= 0) capacity_ = std::clamp<long long>(rowLimit_, 1, 64 * capacity_);
-    bytes_.resize(capacity_ * spanLength_);
+    bytes_ = std::make_unique_for_overwrite<unsigned char[]>(capacity_ * spanLength_);
 }
 
 void RowWindow::drop() {
@@ -47,7 +47,7 @@ void RowWindow::drop() {
 
 void RowWindow::keepBehind(long long rows) {
     const long long keep = std::min(rows, count_);
-    std::memmove(bytes_.data(), address(first_ + count_ - keep), keep * spanLength_);
+    std::memmove(bytes_.get(), address(first_ + count_ - keep), keep * spanLength_);
     first_ += count_ - keep;
     count_ = keep;
 }

@@ -2,8 +2,8 @@
 
 #include <fitsio.h>
 
+#include <memory>
 #include <string>
-#include <vector>
 
 namespace qorfits {
 
@@ -43,7 +43,7 @@ public:
 
 private:
     unsigned char* address(long long number) {
-        return bytes_.data() + (number - first_) * spanLength_;
+        return bytes_.get() + (number - first_) * spanLength_;
     }
     void makeCurrent();
     unsigned char* load(long long number);
@@ -59,7 +59,7 @@ private:
     long long reserved_ = 0;  // rows that the file held when last made longer
     long long spanBegin_ = 0, spanLength_ = 0;
     long long capacity_ = 1;  // rows
-    std::vector<unsigned char> bytes_;
+    std::unique_ptr<unsigned char[]> bytes_;
     long long first_ = 1, count_ = 0;
     long long ahead_ = 0;  // rows to read at the next sequential step
     long long changedBegin_ = 0, changedEnd_ = 0;

@@ -178,6 +178,7 @@ TEST_F(Files, BrokenTablesAreNamedAndNotLeftOut) {
         {one, "PCOUNT", "PCOUNT  =  9223372036854775807", ""},
         {one, "SPARE ", "THEAP   =                 9000", "heap"},  // among the rows
         {one, "SPARE ", "THEAP   =        1000000000000", "heap"},
+        {one, "SPARE ", "THEAP   =  9223372036854775807", "heap"},
     };
     for (const auto& [table, oldKey, card, reason] : cases) {
         writeText(in, std::string(whole).replace(whole.find(oldKey, table), card.size(), card));
