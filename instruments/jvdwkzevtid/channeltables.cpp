@@ -1,6 +1,5 @@
 #include "channeltables.h"
 
-#include <cmath>
 #include <stdexcept>
 
 #include "familytable.h"
@@ -31,41 +30,31 @@ void jvdwkzevtid::remap::load(const std::string& fileName, const std::string& fa
         connect("CAMERAZ", channel.position[2]);
     }
     table.clear();
-    qorfits::forEachRow(file, [&] { table.emplace(readout, channel); });
-}
-
-const Channel& jvdwkzevtid::remap::find(const DataType& table, int readout) {
-    static const Channel missing{.position = {NAN, NAN, NAN}};
-    const auto found = table.find(readout);
-    return found == table.end() ? missing : found->second;
+    qorfits::forEachRow(file, [&] { table.add(readout, channel); });
 }
 
 int jvdwkzevtid::remap::getREADOUT_ID(const DataType& table, int readout) {
-    return find(table, readout).readoutId;
+    return table[readout].readoutId;
 }
 int jvdwkzevtid::remap::getASIC_ID(const DataType& table, int readout) {
-    return find(table, readout).asicId;
+    return table[readout].asicId;
 }
 int jvdwkzevtid::remap::getSENSOR_ID(const DataType& table, int readout) {
-    return find(table, readout).sensorId;
+    return table[readout].sensorId;
 }
-int jvdwkzevtid::remap::getRAWX(const DataType& table, int readout) {
-    return find(table, readout).rawx;
-}
-int jvdwkzevtid::remap::getRAWY(const DataType& table, int readout) {
-    return find(table, readout).rawy;
-}
+int jvdwkzevtid::remap::getRAWX(const DataType& table, int readout) { return table[readout].rawx; }
+int jvdwkzevtid::remap::getRAWY(const DataType& table, int readout) { return table[readout].rawy; }
 int jvdwkzevtid::remap::getLAYER(const DataType& table, int readout) {
-    return find(table, readout).layer;
+    return table[readout].layer;
 }
 double jvdwkzevtid::remap::getCAMERAX(const DataType& table, int readout) {
-    return find(table, readout).position[0];
+    return table[readout].position[0];
 }
 double jvdwkzevtid::remap::getCAMERAY(const DataType& table, int readout) {
-    return find(table, readout).position[1];
+    return table[readout].position[1];
 }
 double jvdwkzevtid::remap::getCAMERAZ(const DataType& table, int readout) {
-    return find(table, readout).position[2];
+    return table[readout].position[2];
 }
 
 void jvdwkzevtid::remap::loadGeomWKZ(const std::string& fileName, const std::string& family,
@@ -84,23 +73,24 @@ void jvdwkzevtid::remap::loadGeomWKZ(const std::string& fileName, const std::str
 namespace {
 /// Fills table with a column of the table for that mode, which file is left at. A null counts like
 /// a channel that isn't there.
-template <typename Table>
+template <typename Value>
 void loadChannels(qorfits::FilePtr file, const std::string& instrument, const std::string& detector,
-                  const std::string& dataMode, const char* column, Table& table) {
+                  const std::string& dataMode, const char* column,
+                  jvdwkzevtid::ReadoutTable<Value>& table) {
     qormission::moveToTable(
         file, "BADPIX", {{"INSTRUME", instrument}, {"DETNAM", detector}, {"DATAMODE", dataMode}});
     if (qorfits::numRows(file) == 0)  // every channel would be bad
         throw std::runtime_error(qorfits::fileName(file) + ": the table BADPIX for " + instrument +
                                  " " + detector + " " + dataMode + " has no rows");
     int readout = 0;
-    typename Table::mapped_type value{};
+    Value value{};
     char isNull = 0;
     qorfits::Router row(file);
     row.connectScalar(qorfits::readOnly, "READOUT_ID_RMAP", readout);
     row.connectScalar(qorfits::readOnly, column, value, &isNull);
     table.clear();
     qorfits::forEachRow(file, [&] {
-        if (!isNull) table.emplace(readout, value);
+        if (!isNull) table.add(readout, value);
     });
 }
 }  // namespace

@@ -2,13 +2,41 @@
 #pragma once
 
 #include <array>
+#include <cmath>
+#include <optional>
 #include <string>
-#include <unordered_map>
+#include <vector>
 
 #include "arithmetic/vector3.h"
 
 #pragma GCC visibility push(default)
 namespace jvdwkzevtid {
+
+/// A value for each readout. It is asked for every signal, so it stands in an array, for which the
+/// numbers, 16 bits wide, are small enough.
+template <typename Value>
+class ReadoutTable {
+public:
+    /// Of several values for a readout the first counts.
+    void add(int readout, const Value& value) {
+        if (readout < 0 || readout >= readoutEnd) return;
+        const auto index = static_cast<std::size_t>(readout);
+        if (index >= values_.size()) values_.resize(index + 1);
+        if (!values_[index]) values_[index] = value;
+    }
+    /// The type's default value for a readout without one.
+    const Value& operator[](int readout) const {
+        const auto index = static_cast<std::size_t>(readout);
+        return index < values_.size() && values_[index] ? *values_[index] : missing;
+    }
+    void clear() { values_.clear(); }
+
+private:
+    static constexpr int readoutEnd = 1 << 16;
+    static constexpr Value missing = {};
+
+    std::vector<std::optional<Value>> values_;
+};
 
 /// The remapping file, whose first table, or the one that its name selects, says where the
 /// channels are:
@@ -31,15 +59,13 @@ constexpr int unknown = -999;  ///< the numbers and places of a channel that isn
 struct Channel {
     int readoutId = unknown, asicId = unknown;  ///< before remapping
     int layer = unknown, rawx = unknown, rawy = unknown, sensorId = unknown;
-    vector3::Vector position = {};  ///< CAMERAX to CAMERAZ, NaN where unknown
+    vector3::Vector position = {NAN, NAN, NAN};  ///< CAMERAX to CAMERAZ
 };
-using DataType = std::unordered_map<int, Channel>;  ///< by readout
+using DataType = ReadoutTable<Channel>;
 
 /// Replaces what table holds. Of several rows for a readout the first counts.
 void load(const std::string& file, const std::string& family, DataType& table);
 
-/// For callers that want several values of one readout.
-const Channel& find(const DataType& table, int readout);
 int getREADOUT_ID(const DataType& table, int readout);
 int getASIC_ID(const DataType& table, int readout);
 int getSENSOR_ID(const DataType& table, int readout);
@@ -73,10 +99,10 @@ void loadGeomWKZ(const std::string& file, const std::string& family, GeomKeyword
 ///     THRESHOLD         keV; weaker signals are noise
 namespace badpix {
 
-using ThresholdTable = std::unordered_map<int, double>;  ///< by readout
+using ThresholdTable = ReadoutTable<double>;
 /// 0 bad, 1 good, 2 strange; a readout that the table lacks is bad.
 using ActiveChanVal = int;
-using ActiveChanTable = std::unordered_map<int, ActiveChanVal>;  ///< by readout
+using ActiveChanTable = ReadoutTable<ActiveChanVal>;
 
 // Both replace what the table holds. dataMode is the end of DATAMODE, as dataModeSuffix() gives it.
 

@@ -50,7 +50,7 @@ TEST(Remapping, ReadsTheTableThatTheNameSelects) {
               {imagerRemapping(), comptonRemapping().key("INSTRUME", "wkz")});
     remap::DataType table;
     remap::load(folder / "remapping.fits[2]", "WKZ", table);
-    EXPECT_EQ(table.size(), 250U);
+    EXPECT_EQ(remap::getLAYER(table, comptonReadout(201, 4, 2)), 201);
     EXPECT_THAT([&] { remap::load(folder / "remapping.fits", "WKZ", table); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("is for INSTRUME JVD, not WKZ")));
 }
@@ -92,7 +92,8 @@ TEST(BadChannels, AreAlsoThoseOfUnknownState) {
                    .row({2, null})});
     badpix::ActiveChanTable active;
     badpix::loadActiveChan(folder / "badpix.fits", "WKZ1", "QK1", "NORMAL1", active);
-    EXPECT_THAT(active, ElementsAre(testing::Pair(1, 1)));
+    EXPECT_EQ(active[1], 1);
+    EXPECT_EQ(active[2], 0);
 }
 
 TEST(FluorescenceLines, BelongToAMaterial) {

@@ -37,7 +37,7 @@ bool hasShieldHit(const SFFRowData& row) {
 }
 
 Signal placeSignal(int readout, const Calibration& calibration) {
-    const auto& channel = jvdwkzevtid::remap::find(calibration.remapping, readout);
+    const auto& channel = calibration.remapping[readout];
     return {.readout = readout,
             .rawx = channel.rawx,
             .rawy = channel.rawy,
@@ -47,16 +47,10 @@ Signal placeSignal(int readout, const Calibration& calibration) {
             .position = channel.position};
 }
 
-template <typename Table>
-typename Table::mapped_type valueOf(const Table& table, int readout) {
-    const auto found = table.find(readout);
-    return found == table.end() ? typename Table::mapped_type{} : found->second;
-}
-
 bool isGood(const Par& par, const Calibration& calibration, const Signal& signal,
             std::optional<double> energy, int index) {
-    const double threshold = valueOf(calibration.thresholds, signal.readout);
-    const int active = valueOf(calibration.activeChannels, signal.readout);
+    const double threshold = calibration.thresholds[signal.readout];
+    const int active = calibration.activeChannels[signal.readout];
     const struct {
         bool applies;
         const char* reason;
@@ -85,7 +79,7 @@ void logSignals(const SFFRowData& row, const Calibration& calibration) {
         "     readout         epi");
     for (int i = 0; i < row.signalCount(); ++i) {
         const int readout = row.m_readout_id_rmap.values[i];
-        const auto& channel = jvdwkzevtid::remap::find(calibration.remapping, readout);
+        const auto& channel = calibration.remapping[readout];
         const std::optional<double> energy = row.energy(i);
         qorlog::OStream& line = logDebug() << "--SIGNAL: ";
         line << Field{i, 4} << Field{readout, 16} << Field{channel.rawx, 13}

@@ -28,7 +28,7 @@ void separateSignalsByLayer(const jvdwkzevtid::SFFRowData& row,
     for (long long i = 0; i < row.signalCount(); ++i) {
         const int readout = row.m_readout_id_rmap.values[i];
         const std::optional<double> energy = row.energy(i);
-        const auto& channel = jvdwkzevtid::remap::find(channels, readout);
+        const auto& channel = channels[readout];
         debugLine("Signal: ", i);
         debugLine("READOUT_ID_RMAP: ", readout);
         debugLine("EPI: ", energy.value_or(NAN));
@@ -38,8 +38,7 @@ void separateSignalsByLayer(const jvdwkzevtid::SFFRowData& row,
         const bool isBottom = channel.rawx > 0;
         const int position = isBottom ? channel.rawx : channel.rawy;
         SideSignals& side = isBottom ? layers[channel.layer].bottom : layers[channel.layer].top;
-        const auto known = thresholds.find(readout);
-        const double threshold = known == thresholds.end() ? 0 : known->second;
+        const double threshold = thresholds[readout];
         debugLine(isBottom ? "Is bottom-side signal" : "Is top-side signal");
         debugLine(isBottom ? "RAWX, EPI, threshold: " : "RAWY, EPI, threshold: ", position, ", ",
                   energy.value_or(NAN), ", ", threshold);

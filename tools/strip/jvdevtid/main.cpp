@@ -139,11 +139,8 @@ void doWork(const Par& par, const Files& files, const Calibration& calibration) 
 
     RunCounts counts;
     const long long rows = qorfits::numRows(files.input);
-    for (qorfits::firstRow(files.input); qorfits::readOK(files.input);
-         qorfits::nextRow(files.input)) {
-        qorfits::readRow(files.input);
+    for (long long number = 1; qorfits::readRowAt(files.input, number); ++number) {
         if (par.occurrenceid >= 0 && row.m_occurrence_id != par.occurrenceid) continue;
-        const long long number = qorfits::currentRow(files.input);
         logProgress(number, rows);
         debugLine("Processing row: ", number);
         debugLine("Num signals: ", row.signalCount());

@@ -130,8 +130,7 @@ void expand(const jvdwkzevtid::SFFRowData& row, long long number, const Run& run
     }
     markOccurrenceMode(run.family, row, run.fullReadout, table.recoStatus());
     for (long long i = 0; i < row.signalCount(); ++i) {
-        const auto& channel =
-            jvdwkzevtid::remap::find(run.channels, row.m_readout_id_rmap.values[i]);
+        const auto& channel = run.channels[row.m_readout_id_rmap.values[i]];
         const auto layer = static_cast<std::size_t>(channel.layer);
         if (layer < counts.layers.size()) ++counts.layers[layer];
         table.writeSignal(i, channel);

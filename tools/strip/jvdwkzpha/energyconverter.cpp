@@ -101,8 +101,7 @@ void EnergyConverter::convertSignal(long long signal, long long commonMode, bool
     const int readout = row_.m_readout_id_rmap.values[signal], pha = row_.m_pha.values[signal];
     char& isNull = row_.m_epi_null[signal];
     isNull = 1;
-    const auto channel = calibration_.activechan.find(readout);
-    if (channel == calibration_.activechan.end() || channel->second == 0) {
+    if (calibration_.activechan[readout] == 0) {
         debugLine("Bad channel ", readout);
         return flag(unusable, counts_.unusable);
     }

@@ -162,8 +162,7 @@ void doWork(const Run& run) {
     BlockDecoder decoder(run.channels);
     Counts counts;
     long long number = 0;
-    for (qorfits::firstRow(events); qorfits::readOK(events); qorfits::nextRow(events), ++number) {
-        qorfits::readRow(events);
+    qorfits::forEachRow(events, [&] {
         if (row.m_proc_status.isGood()) {
             counts.add(decoder.decode(row, number));
             debugLine("Row ", number, ": # active ASICS=", int{row.m_num_asic},
@@ -174,7 +173,8 @@ void doWork(const Run& run) {
         }
         if (asicBytes) asicBytes->update();
         qorfits::writeRow(events);
-    }
+        ++number;
+    });
     counts.log();
 }
 

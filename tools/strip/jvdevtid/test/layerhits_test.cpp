@@ -31,12 +31,14 @@ struct Imager {
             cuts.upper[layer] = {{0, 100}, {{5, 1, 0, 0}}};
             for (int strip = 1; strip <= strips; ++strip) {
                 const int readout = x(layer, strip, 0).readout;
-                channels[readout] = {.layer = layer, .rawx = strip, .rawy = 0};
-                channels[readout + strips] = {.layer = layer, .rawx = 0, .rawy = strip};
-                if (strip < strips) thresholds[readout] = thresholds[readout + strips] = threshold;
+                channels.add(readout, {.layer = layer, .rawx = strip, .rawy = 0});
+                channels.add(readout + strips, {.layer = layer, .rawx = 0, .rawy = strip});
+                if (strip == strips) continue;
+                thresholds.add(readout, threshold);
+                thresholds.add(readout + strips, threshold);
             }
         }
-        channels[5000] = {.layer = 5, .rawx = 1, .rawy = 0};
+        channels.add(5000, {.layer = 5, .rawx = 1, .rawy = 0});
         lines.lines = {{"Si", "CdKa", 22, 24}};
     }
 
