@@ -24,14 +24,14 @@ void wkzevtidlib::getProbFOV(wkzprobfov::DataType& table, Occurrence& occurrence
     for (int i = 0; i < hits.count; ++i) energy += hits.hits[i].energy;
     energy += occurrence.trials[hits.best].escapeEnergy;
     const wkzprobfov::ParValues values{
-        {"ENE_TOTAL", energy},
-        {"COMPTON_TH", row.compton_th.value},
-        {"COMPTON_PH", row.compton_ph.value},
-        {"CAMERAX", second.position.x},
-        {"CAMERAY", second.position.y},
-        {"CAMERAZ", second.position.z},
-        {"DISTANCE0", distance},
-        {"OFFAXIS", row.offaxis.value},
+        energy,
+        row.compton_th.value,
+        row.compton_ph.value,
+        second.position.x,
+        second.position.y,
+        second.position.z,
+        distance,
+        row.offaxis.value,
     };
     const double likelihood = wkzprobfov::lookupFOVProbability(values, table);
     row.likelihood = static_cast<float>(likelihood);
@@ -40,8 +40,7 @@ void wkzevtidlib::getProbFOV(wkzprobfov::DataType& table, Occurrence& occurrence
     debugLine(
         "                ENE_TOTAL        COMPTON_TH        COMPTON_PH           CAMERAX           "
         "CAMERAY           CAMERAZ         DISTANCE0           OFFAXIS           PROBFOV");
-    const auto column = [&values](const char* name) { return Field{values.at(name), 18, 10}; };
-    debugLine("--PROBFOV: ", column("ENE_TOTAL"), column("COMPTON_TH"), column("COMPTON_PH"),
-              column("CAMERAX"), column("CAMERAY"), column("CAMERAZ"), column("DISTANCE0"),
-              column("OFFAXIS"), Field{likelihood, 18, 10});
+    qorlog::OStream& line = qorlog::logDebug() << "--PROBFOV: ";
+    for (const double value : values) line << Field{value, 18, 10};
+    line << Field{likelihood, 18, 10} << std::endl;
 }

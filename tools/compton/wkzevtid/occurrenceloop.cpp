@@ -91,13 +91,12 @@ void OccurrenceLoop::run() {
     const long long rows = qorfits::numRows(input);
     logInfo(2) << "Processing input BINTABLE of " << rows << " rows." << std::endl;
     debugLine("Starting event loop");
-    for (qorfits::firstRow(input); qorfits::readOK(input); qorfits::nextRow(input)) {
-        if (par_.occurrenceid > 0 && events_ > 0) break;
-        qorfits::readRow(input);
+    for (long long number = 1; qorfits::readRowAt(input, number); ++number) {
         if (!isWanted()) continue;
-        row_.m_row_count = qorfits::currentRow(input);
+        row_.m_row_count = number;
         logProgress(rows);
         processRow();
+        if (par_.occurrenceid > 0) break;
     }
     if (events_ > 0) logLastEvent();
 }

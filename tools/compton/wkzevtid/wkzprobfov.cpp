@@ -30,6 +30,11 @@ void loadGrid(qorfits::FilePtr file, DataType& table) {
         if (!table.parindex.emplace(names[i], i).second)
             fail("extension LIKELIHOOD of " + qorfits::fileName(file) + " names " + names[i] +
                  " twice");
+        const auto found = std::ranges::find(quantities, names[i]);
+        if (found == quantities.end())
+            fail("extension LIKELIHOOD of " + qorfits::fileName(file) +
+                 " has an unknown quantity: " + names[i]);
+        table.quantity[i] = static_cast<int>(found - quantities.begin());
     }
     const long long rows = qorfits::numRows(file);
     long long cells = 1;
@@ -126,12 +131,7 @@ int findBinIndex(int parameter, bool lower, const DataType& table, double value)
 
 double lookupFOVProbability(const ParValues& values, DataType& table) {
     Place place{};
-    for (const auto& [name, number] : table.parindex) {
-        const auto found = values.find(name);
-        if (found == values.end())
-            fail<std::logic_error>("parameter not found in parvals map: " + name);
-        place[number] = found->second;
-    }
+    for (int i = 0; i < parameters; ++i) place[i] = values[table.quantity[i]];
     Cell cell{};
     for (int i = 0; i < parameters; ++i) {
         const bool lower = std::ranges::count(table.interpolate, i) > 0;
@@ -143,15 +143,15 @@ double lookupFOVProbability(const ParValues& values, DataType& table) {
 
 double lookupFOVProbability_old(const Place& values, int count, DataType& table) {
     constexpr std::array interpolated{0, 1};
-    const std::span quantities(interpolated.data(), std::clamp(count, 0, 2));
-    for (const int i : quantities)
+    const std::span chosen(interpolated.data(), std::clamp(count, 0, 2));
+    for (const int i : chosen)
         if (table.bins[i].size() < 2)
             fail("cannot perform interpolation; only one point for " +
                  std::string(i == 0 ? "1st" : "2nd") + " parameter in FOV probability file");
     Cell cell{};
     for (int i = 0; i < parameters; ++i)
-        cell[i] = findBinIndex(i, i < static_cast<int>(quantities.size()), table, values[i]);
-    return interpolateLikelihood(values, cell, quantities, table);
+        cell[i] = findBinIndex(i, i < static_cast<int>(chosen.size()), table, values[i]);
+    return interpolateLikelihood(values, cell, chosen, table);
 }
 
 }  // namespace wkzprobfov

@@ -20,9 +20,13 @@
 namespace wkzprobfov {
 
 constexpr int parameters = 8;
-using ParValues = std::map<std::string, double>;  ///< by the quantity's name
-using Cell = std::array<int, parameters>;         ///< indices of grid values
-using Place = std::array<double, parameters>;     ///< values in the order of PARAM0 to PARAM7
+/// In the order in which an event's values are given. The file has its own.
+constexpr std::array<const char*, parameters> quantities = {"ENE_TOTAL", "COMPTON_TH", "COMPTON_PH",
+                                                            "CAMERAX",   "CAMERAY",    "CAMERAZ",
+                                                            "DISTANCE0", "OFFAXIS"};
+using ParValues = std::array<double, parameters>;  ///< by quantity
+using Cell = std::array<int, parameters>;          ///< indices of grid values
+using Place = std::array<double, parameters>;      ///< values in the order of PARAM0 to PARAM7
 
 struct DataType {
     // The table stays open, unless its likelihoods are in memory.
@@ -31,19 +35,20 @@ struct DataType {
     float likelihood = 0;  ///< of the row last read
 
     std::vector<float> likelihoods;
-    std::map<std::string, int> parindex;  ///< numbers of the quantities
+    std::map<std::string, int> parindex;        ///< numbers of the quantities in the file
+    std::array<int, parameters> quantity = {};  ///< by that number, its index among ours
     std::array<std::vector<double>, parameters> bins;
     std::vector<int> interpolate;  ///< the quantities that don't take the nearest value
 };
 
-/// Throws when a file is open, or when the grid isn't complete.
+/// Throws when a file is open, or when the grid isn't complete or has an unknown quantity.
 void load(const std::string& file, bool inMemory, DataType& table);
 void closeFile(DataType& table);
 
 /// From now on the likelihood is interpolated in this quantity.
 void enableInterpolation(const std::string& name, DataType& table);
 
-/// 0 outside the grid. Throws when a quantity of the grid is missing.
+/// 0 outside the grid.
 double lookupFOVProbability(const ParValues& values, DataType& table);
 
 /// The same for values in the order of the grid, which interpolates in the first one or two

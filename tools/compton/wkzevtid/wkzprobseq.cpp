@@ -21,14 +21,30 @@ std::vector<int> sequenceBuffer(qorfits::FilePtr file, const std::string& fileNa
     return std::vector<int>(length);
 }
 
-const DataRow* findRow(const Sequence& sequence, bool escape, const DataType& table) {
-    const auto end = std::ranges::find_if(sequence, [](int code) { return code < 0; });
-    const int hits = static_cast<int>(end - sequence.begin());
-    const auto found = std::ranges::find_if(table, [&](const DataRow& row) {
-        return row.numhits == hits && std::equal(sequence.begin(), end, row.sequence.begin()) &&
-               (!escape || hits == 0 || row.sequence[4] == escapeMark);
-    });
-    return found == table.end() ? nullptr : &*found;
+int countHits(const Sequence& sequence) {
+    const auto end = std::ranges::find_if(sequence, [](int type) { return type < 0; });
+    return static_cast<int>(end - sequence.begin());
+}
+
+/// Two bits for each hit and one for the escape; nothing for a sequence with other layer types.
+std::optional<std::size_t> placeOf(const Sequence& sequence, bool escape) {
+    constexpr int typeCount = 3, noHit = 3;
+    const int hits = countHits(sequence);
+    std::size_t place = escape;
+    for (int i = 0; i < static_cast<int>(sequence.size()); ++i) {
+        if (i < hits && sequence[i] >= typeCount) return {};
+        place = 4 * place + (i < hits ? sequence[i] : noHit);
+    }
+    return place;
+}
+constexpr std::size_t placeCount = 2 * 4 * 4 * 4 * 4;
+
+const DataRow& findRow(const Sequence& sequence, bool escape, const DataType& table,
+                       const char* what) {
+    const auto place = placeOf(sequence, escape);
+    if (!place || table.empty() || !table[*place])
+        fail(std::string(what) + " lookup failed in probseqfile");
+    return *table[*place];
 }
 
 }  // namespace
@@ -50,20 +66,28 @@ void load(const std::string& fileName, DataType& table) {
     row.connectScalar(qorfits::readOnly, "MECHANISM1", entry.mechanism1);
     qorfits::forEachRow(file, [&] {
         std::copy_n(sequence.begin(), entry.sequence.size(), entry.sequence.begin());
-        table.push_back(entry);
+        add(entry, table);
     });
 }
 
+void add(const DataRow& row, DataType& table) {
+    table.resize(placeCount);
+    Sequence sequence = {-1, -1, -1, -1};
+    std::copy_n(row.sequence.begin(), std::clamp(row.numhits, 0, 4), sequence.begin());
+    if (countHits(sequence) != row.numhits) return;
+    for (const bool escape : {false, true}) {
+        if (escape && row.numhits > 0 && row.sequence[4] != escapeMark) continue;
+        const auto place = placeOf(sequence, escape);
+        if (place && !table[*place]) table[*place] = row;
+    }
+}
+
 double lookupProbability(const Sequence& sequence, bool escape, const DataType& table) {
-    const DataRow* row = findRow(sequence, escape, table);
-    if (!row) fail("Probabability lookup failed in probseqfile");
-    return row->probhits;
+    return findRow(sequence, escape, table, "Probabability").probhits;
 }
 
 int lookupMechanism(const Sequence& sequence, bool escape, const DataType& table) {
-    const DataRow* row = findRow(sequence, escape, table);
-    if (!row) fail("Mechanism lookup failed in probseqfile");
-    return row->mechanism;
+    return findRow(sequence, escape, table, "Mechanism").mechanism;
 }
 
 }  // namespace wkzprobseq

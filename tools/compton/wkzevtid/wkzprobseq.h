@@ -8,6 +8,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -20,14 +21,17 @@ struct DataRow {
     int mechanism = 0;
     std::string mechanism1;
 };
-using DataType = std::vector<DataRow>;
+/// By the sequence and whether the photon escapes. Empty until it is loaded.
+using DataType = std::vector<std::optional<DataRow>>;
 
 using Sequence = std::array<int, 4>;  ///< layer types, -1 behind the last hit
 
 /// Throws when the table is already loaded.
 void load(const std::string& file, DataType& table);
+/// Puts a row in its places, unless one before has taken them.
+void add(const DataRow& row, DataType& table);
 
-/// Both take the first row that matches, and throw when there is none.
+/// Both throw for a sequence without a row.
 double lookupProbability(const Sequence& sequence, bool escape, const DataType& table);
 int lookupMechanism(const Sequence& sequence, bool escape, const DataType& table);
 

@@ -24,29 +24,37 @@ TEST(Permutations, StandInLexicographicOrder) {
 }
 
 TEST(SequenceProbability, IsThatOfTheFirstMatchingRow) {
-    const wkzprobseq::DataType table{{0, {}, 0.9, 90, ""},
-                                     {1, {5, 0, 0, 0, 0}, 0.1, 1, ""},
-                                     {1, {5, 0, 0, 0, 3}, 0.2, 2, ""},
-                                     {2, {5, 7, 0, 0, 0}, 0.3, 3, ""},
-                                     {2, {5, 7, 0, 0, 0}, 0.4, 4, ""}};
+    const wkzprobseq::DataRow rows[] = {
+        {0, {}, 0.9, 90, ""},
+        {1, {1, 0, 0, 0, 0}, 0.1, 1, ""},
+        {1, {1, 0, 0, 0, 3}, 0.2, 2, ""},
+        {2, {1, 2, 0, 0, 0}, 0.3, 3, ""},
+        {2, {1, 2, 0, 0, 0}, 0.4, 4, ""},
+        {2, {1, 3, 0, 0, 0}, 0.5, 5, ""},  // no layer has the type 3
+        {2, {1, -1, 0, 0, 3}, 0.6, 6, ""},
+        {6, {1, 1, 1, 1, 1}, 0.7, 7, ""},
+    };
+    wkzprobseq::DataType table;
+    for (const auto& row : rows) wkzprobseq::add(row, table);
     const struct {
         const char* name;
         wkzprobseq::Sequence sequence;
         bool escape;
         int mechanism;
     } cases[] = {
-        {"what follows the end doesn't count", {5, -1, 7, 2}, false, 1},
-        {"escape", {5, -1, -1, -1}, true, 2},
-        {"two alike", {5, 7, -1, -1}, false, 3},
-        {"no hit", {-1, 5, 5, 5}, true, 90},
+        {"what follows the end doesn't count", {1, -1, 2, 2}, false, 1},
+        {"escape", {1, -1, -1, -1}, true, 2},
+        {"two alike", {1, 2, -1, -1}, false, 3},
+        {"no hit", {-1, 1, 1, 1}, true, 90},
     };
     for (const auto& [name, sequence, escape, mechanism] : cases)
         EXPECT_EQ(wkzprobseq::lookupMechanism(sequence, escape, table), mechanism) << name;
-    EXPECT_THAT(
-        [&] {
-            wkzprobseq::lookupProbability({5, 7, -1, -1}, true, table);
-        },
-        ThrowsMessage<std::runtime_error>(HasSubstr("Probabability lookup failed")));
+    for (const int second : {2, 3})
+        EXPECT_THAT(
+            [&] {
+                wkzprobseq::lookupProbability({1, second, -1, -1}, true, table);
+            },
+            ThrowsMessage<std::runtime_error>(HasSubstr("Probabability lookup failed")));
 }
 
 TEST(SequenceProbability, IsReadFromAnyWidthAboveFour) {
@@ -73,11 +81,11 @@ TEST(SequenceProbability, IsReadFromAnyWidthAboveFour) {
 
 namespace {
 
-/// A grid over quantities A to H, of which B has 3 values, C 2 and the others 1. The likelihood is
-/// its row's number.
+/// A grid over the quantities, backwards; the second one, DISTANCE0, has 3 values, CAMERAZ 2 and
+/// the others 1. The likelihood is its row's number.
 struct Grid {
     std::array<Numbers, 8> values = {{{0}, {0, 10, 30}, {1, 2}, {0}, {0}, {0}, {0}, {0}}};
-    std::array<std::string, 8> names = {"A", "B", "C", "D", "E", "F", "G", "H"};
+    std::vector<std::string> names{wkzprobfov::quantities.rbegin(), wkzprobfov::quantities.rend()};
     int rows = 6;
 
     void write(const std::string& path) const {
@@ -93,8 +101,8 @@ struct Grid {
     }
 };
 
-wkzprobfov::ParValues valuesAt(double b, double c) {
-    return {{"A", 99}, {"B", b}, {"C", c}, {"D", 0}, {"E", 0}, {"F", 0}, {"G", 0}, {"H", 0}};
+wkzprobfov::ParValues valuesAt(double distance, double z) {
+    return {0, 0, 0, 0, 0, z, distance, 99};
 }
 
 }  // namespace
@@ -106,23 +114,19 @@ TEST(FieldOfView, GivesTheLikelihoodOfTheNearestCell) {
         wkzprobfov::DataType table;
         wkzprobfov::load(folder / "fov.fits", inMemory, table);
         const struct {
-            double b, c, likelihood;
+            double distance, z, likelihood;
         } cases[] = {{0, 1, 1},  {5, 1, 1},      {5.1, 1, 2}, {30, 2, 6}, {20, 1.6, 5},
                      {-1, 1, 0}, {30.001, 1, 0}, {NAN, 1, 0}, {0, 3, 0}};
-        for (const auto& [b, c, likelihood] : cases)
-            EXPECT_EQ(wkzprobfov::lookupFOVProbability(valuesAt(b, c), table), likelihood)
-                << b << " " << c;
+        for (const auto& [distance, z, likelihood] : cases)
+            EXPECT_EQ(wkzprobfov::lookupFOVProbability(valuesAt(distance, z), table), likelihood)
+                << distance << " " << z;
 
-        wkzprobfov::enableInterpolation("C", table);
-        wkzprobfov::enableInterpolation("B", table);
+        wkzprobfov::enableInterpolation("CAMERAZ", table);
+        wkzprobfov::enableInterpolation("DISTANCE0", table);
         EXPECT_EQ(wkzprobfov::lookupFOVProbability(valuesAt(20, 1.5), table), 4);
         EXPECT_EQ(wkzprobfov::lookupFOVProbability_old({0, 20, 1, 0, 0, 0, 0, 0}, 0, table), 2);
-        EXPECT_THAT([&] { wkzprobfov::enableInterpolation("A", table); },
-                    ThrowsMessage<std::logic_error>(HasSubstr("with a single value: A")));
-        auto values = valuesAt(0, 1);
-        values.erase("H");
-        EXPECT_THAT([&] { wkzprobfov::lookupFOVProbability(values, table); },
-                    ThrowsMessage<std::logic_error>(HasSubstr("not found in parvals map: H")));
+        EXPECT_THAT([&] { wkzprobfov::enableInterpolation("OFFAXIS", table); },
+                    ThrowsMessage<std::logic_error>(HasSubstr("with a single value: OFFAXIS")));
     }
 }
 
@@ -140,18 +144,20 @@ TEST(FieldOfView, InterpolatesInTheFirstQuantities) {
 }
 
 TEST(FieldOfView, RefusesAnIncompleteGrid) {
-    Grid tooShort, twice, falling, empty;
+    Grid tooShort, twice, unknown, falling, empty;
     tooShort.rows = 5;
-    twice.names[7] = "B";
+    twice.names[7] = twice.names[1];
+    unknown.names[7] = "MASS";
     falling.values[1] = {0, 10, 10};
     empty.values[2] = {};
     const struct {
         Grid grid;
         const char* message;
     } cases[] = {{tooShort, "extension LIKELIHOOD of"},
-                 {twice, "names B twice"},
-                 {falling, "VALUE in extension B"},
-                 {empty, "VALUE in extension C"}};
+                 {twice, "names DISTANCE0 twice"},
+                 {unknown, "has an unknown quantity: MASS"},
+                 {falling, "VALUE in extension DISTANCE0"},
+                 {empty, "VALUE in extension CAMERAZ"}};
     for (const auto& [grid, message] : cases) {
         const ScratchFolder folder;
         grid.write(folder / "fov.fits");

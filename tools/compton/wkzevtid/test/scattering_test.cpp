@@ -68,7 +68,8 @@ namespace {
 wkzprobseq::DataType sequencesOfThree(double probability) {
     wkzprobseq::DataType table;
     for (int code = 0; code < 27; ++code)
-        table.push_back({3, {code / 9, code / 3 % 3, code % 3, 0, 3}, probability, code, ""});
+        wkzprobseq::add({3, {code / 9, code / 3 % 3, code % 3, 0, 3}, probability, code, ""},
+                        table);
     return table;
 }
 const std::vector<Deposit> threeHits{{{210, 5, 5}, 300}, {{100, 3, 3}, 250}, {{0, 3, 3}, 400}};
