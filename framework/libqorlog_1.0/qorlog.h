@@ -168,6 +168,8 @@ void SetMaximumChatter(unsigned chatter);
 bool debug();
 bool get_debug();
 void set_debug(bool on);
+/// What get_debug() tells, for code that asks some dozen times a row. Only to be read.
+extern bool isDebugging;
 unsigned chatter();
 unsigned get_chatter();
 /// Takes 1 to 3, the nearest of them for other values. Also activates the debug stream.

@@ -84,7 +84,7 @@ struct MessageStart {
 /// test.
 template <typename... Parts>
 void debugLine(const MessageStart& start, const Parts&... parts) {
-    if (!qorlog::get_debug()) return;
+    if (!qorlog::isDebugging) return;
     qorlog::OStream& line = logDebug(start.where) << start.text;
     ((line << parts), ...);
     line << std::endl;

@@ -4,11 +4,13 @@
 #include "qorlog.h"
 
 namespace qorlog {
-namespace {
 
 // Streams ask for these while libraries load, before any constructor here may have run.
+constinit bool isDebugging = false;
+
+namespace {
+
 constinit unsigned maximumChatter = std::numeric_limits<unsigned>::max();
-constinit bool debugMode = false;
 
 std::string& prefixName() {
     static std::string name;
@@ -54,8 +56,8 @@ void InitStdStreams(const std::string& name, unsigned chatterLevel, bool debugOn
     InitGlobal(name, chatterLevel, debugOn);
 }
 
-bool GetDebugMode() { return debugMode; }
-void SetDebugMode(bool on) { debugMode = on; }
+bool GetDebugMode() { return isDebugging; }
+void SetDebugMode(bool on) { isDebugging = on; }
 
 const std::string& GetExecName() { return prefixName(); }
 void SetExecName(const std::string& name) { prefixName() = name; }
@@ -63,8 +65,8 @@ void SetExecName(const std::string& name) { prefixName() = name; }
 unsigned GetMaximumChatter() { return maximumChatter; }
 void SetMaximumChatter(unsigned level) { maximumChatter = level; }
 
-bool debug() { return debugMode; }
-bool get_debug() { return debugMode; }
+bool debug() { return isDebugging; }
+bool get_debug() { return isDebugging; }
 void set_debug(bool on) {
     SetDebugMode(on);
     logger().setDebugMode(on);

@@ -13,7 +13,7 @@ template <typename... Values>
 struct logDetail {
     explicit logDetail(const Values&... values,
                        std::source_location where = std::source_location::current()) {
-        if (qorlog::get_debug()) (qorlog::logDebug(where) << ... << asText(values)) << std::endl;
+        if (qorlog::isDebugging) (qorlog::logDebug(where) << ... << asText(values)) << std::endl;
     }
 
 private:
