@@ -2,6 +2,7 @@
 /// another.
 
 #include "jvdwkzevtid.h"
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
@@ -56,6 +57,7 @@ void initialize(const Par& par, Files& files, std::string& family) {
     qorfits::selectTable(files.second, "EVENTS");
     family = commonValue(files, "INSTRUME").substr(0, 3);
     commonValue(files, "DETNAM");
+    keywordcheck::requireSameEpoch(files.output, files.second);
     if (qorfits::getKeyValDbl(files.output, "TSTOP") >
         qorfits::getKeyValDbl(files.second, "TSTART"))
         logInfo(2) << "Input files overlap or are out of TIME order; output file is not sorted in "

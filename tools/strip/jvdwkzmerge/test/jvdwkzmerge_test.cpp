@@ -75,12 +75,13 @@ TEST_F(JvdwkzmergeTest, CopiesTheOtherFileWhenOneIsEmpty) {
 }
 
 TEST_F(JvdwkzmergeTest, SaysWhyFilesDoNotFit) {
-    writeFits(folder / "first.fits", {imagerOccurrences({occurrence(5)})});
+    writeFits(folder / "first.fits", {imagerOccurrences({occurrence(5)}).key("MJDREFI", 56658)});
     writeFits(folder / "second.fits", {imagerOccurrences({occurrence(6)})});
-    const auto variant = [this](const char* name, const char* key, const char* value) {
+    const auto variant = [this](const char* name, const char* key, const auto& value) {
         writeFits(folder / name, {imagerOccurrences({{}}).key(key, value)});
     };
     variant("unit.fits", "INSTRUME", "JVD2");
+    variant("later.fits", "MJDREFI", 56659);
     variant("detector.fits", "DETNAM", "QK1");
     variant("other.fits", "INSTRUME", "QMV");
     const struct {
@@ -89,6 +90,7 @@ TEST_F(JvdwkzmergeTest, SaysWhyFilesDoNotFit) {
     } cases[] = {
         {{"infile2=unit.fits"}, "INSTRUME keyword values do not match."},
         {{"infile2=detector.fits"}, "DETNAM keyword values do not match."},
+        {{"infile2=later.fits"}, "later.fits and the other input count from different dates"},
         {{"infile1=other.fits", "infile2=other.fits"}, "invalid inst value: QMV"},
         {{"outfile=!second.fits"}, "second.fits is named by the parameters"},
         {{"infile2=missing.fits"}, "missing.fits"},
