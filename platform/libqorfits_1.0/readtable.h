@@ -12,7 +12,7 @@
 namespace qorfits {
 
 /// Reads the rows of the current table one by one, all bound variables, and does the task after
-/// each. The task may write the row, too.
+/// each. The task may write the row, too, and go to others.
 template <typename Task>
 void forEachRow(FilePtr table, Task task) {
     for (long long row = 1; readRowAt(table, row); ++row) task();

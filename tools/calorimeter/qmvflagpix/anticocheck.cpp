@@ -104,7 +104,8 @@ public:
 
     void connect(qorfits::Router& columns, EventRow& event) override {
         event.connectType(columns);
-        if (writeDelay_) columns.connectScalar(qorfits::writeOnly, "DTANT", delay_);
+        // Rows of events that coincide are read and written once more.
+        if (writeDelay_) columns.connectScalar(qorfits::readWrite, "DTANT", delay_);
     }
 
     void flag(EventRow& event) override {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <span>
 
 #include "libqorlog_1.0/report.h"
 
@@ -40,7 +41,7 @@ void matchEnergy(const GroupEvent& event, const CrosstalkRules& rules, Crosstalk
     if (!found.energyMatched || isCalibration(event)) found.recoilDelay = NAN;
 }
 
-void rankElectrical(const std::vector<GroupEvent>& group, std::vector<Crosstalk>& found) {
+void rankElectrical(std::span<const GroupEvent> group, std::span<Crosstalk> found) {
     std::vector<GroupEvent> marked;
     for (size_t i = 0; i < group.size(); ++i)
         if (found[i].electrical) marked.push_back(group[i]);
@@ -66,16 +67,22 @@ double CrosstalkRules::groupWindow() const {
     return std::max({recoilWindow, electricalWindow, proximityWindow});
 }
 
-std::vector<Crosstalk> findCrosstalk(const std::vector<GroupEvent>& group,
+std::vector<Crosstalk> findCrosstalk(const std::vector<GroupEvent>& events,
                                      const CrosstalkRules& rules) {
-    std::vector<Crosstalk> found(group.size());
-    if (group.size() < 2) return found;
-    const double window = rules.groupWindow();
-    for (size_t i = 0; i < group.size(); ++i)
-        for (size_t k = i + 1; k < group.size() && group[k].time - group[i].time < window; ++k)
-            comparePair(group[i], group[k], rules, found[i], found[k]);
-    for (size_t i = 0; i < group.size(); ++i) matchEnergy(group[i], rules, found[i]);
-    rankElectrical(group, found);
+    std::vector<Crosstalk> found(events.size());
+    const auto isClose = [window = rules.groupWindow()](const GroupEvent& a, const GroupEvent& b) {
+        return b.time - a.time < window;
+    };
+    size_t groupBegin = 0;
+    for (size_t i = 0; i < events.size(); ++i) {
+        for (size_t k = i + 1; k < events.size() && isClose(events[i], events[k]); ++k)
+            comparePair(events[i], events[k], rules, found[i], found[k]);
+        matchEnergy(events[i], rules, found[i]);
+        if (i + 1 < events.size() && isClose(events[i], events[i + 1])) continue;
+        const size_t size = i + 1 - groupBegin;
+        rankElectrical({&events[groupBegin], size}, {&found[groupBegin], size});
+        groupBegin = i + 1;
+    }
     return found;
 }
 

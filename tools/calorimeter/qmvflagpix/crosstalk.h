@@ -14,7 +14,8 @@ struct CrosstalkRules {
     int neighbourDistance = 0;                ///< of places in a group of the read-out
     double kalow = 0, kahigh = 0, kbeta = 0;  ///< energies up to the first or between the others
 
-    /// Events further apart than this have nothing to do with each other.
+    /// Events further apart than this have nothing to do with each other, unless others lie
+    /// between.
     double groupWindow() const;
 };
 
@@ -37,8 +38,9 @@ struct Crosstalk {
     int multiplicity = 0;
 };
 
-/// For each event of a group, which must be in the order of time.
-std::vector<Crosstalk> findCrosstalk(const std::vector<GroupEvent>& group,
+/// For each of the events, which must be in the order of time. They form a new group where one
+/// comes later than the one before by the rules' group window.
+std::vector<Crosstalk> findCrosstalk(const std::vector<GroupEvent>& events,
                                      const CrosstalkRules& rules);
 
 }  // namespace qmvflagpix

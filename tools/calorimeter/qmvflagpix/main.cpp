@@ -2,7 +2,7 @@
 /// each other, and pulses of the calibration source.
 
 #include "anticocheck.h"
-#include "crosstalkpass.h"
+#include "crosstalkcheck.h"
 #include "goodtimecheck.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
@@ -60,9 +60,11 @@ void loadPixelMap(Par& par, qmvpixelmap::DataType& map) {
     qmvpixelmap::load(par.pixdeffile, map);
 }
 
-void examineSource(const Par& par, double tableStart, double tableStop, std::vector<int>& leds) {
+void examineSource(const Par& par, qorfits::FilePtr events, std::vector<int>& leds) {
     double start = 0, stop = 0;
-    leds = findLeds(par.inzdqgti, start, stop);
+    leds = findLeds(par.inzdqgti, events, start, stop);
+    const double tableStart = qorfits::getKeyValDbl(events, "TSTART");
+    const double tableStop = qorfits::getKeyValDbl(events, "TSTOP");
     if (start >= 0 && stop >= 0 && (stop < tableStart || tableStop < start))
         fail("TSTART/TSTOP range for input and GTI files not compatible");
 }
@@ -76,9 +78,8 @@ void examineInputs(Par& par, Run& run) {
     logInfo(2) << "Input file, extension: " << par.infile << ", "
                << qorfits::getKeyValStr(events, "EXTNAME") << std::endl;
     checkInstrument(events);
-    const double start = qorfits::getKeyValDbl(events, "TSTART");
-    const double stop = qorfits::getKeyValDbl(events, "TSTOP");
-    run.windows = settleWindows(par, qorfits::getKeyValStr(events, "DATE-OBS"), start);
+    run.windows = settleWindows(par, qorfits::getKeyValStr(events, "DATE-OBS"),
+                                qorfits::getKeyValDbl(events, "TSTART"));
     if (par.calcant) {
         openAntico(par, run.antico);
         keywordcheck::requireSameEpoch(events, run.antico);
@@ -89,7 +90,7 @@ void examineInputs(Par& par, Run& run) {
         keywordcheck::requireSameEpoch(events, intervals);
     }
     if (par.calcctel || par.calcctel2) loadPixelMap(par, run.pixelMap);
-    if (par.calczdq) examineSource(par, start, stop, run.leds);
+    if (par.calczdq) examineSource(par, events, run.leds);
 }
 
 void addColumns(const Par& par, qorfits::FilePtr events) {
@@ -128,41 +129,31 @@ void initialize(Par& par, Run& run) {
 using EventChecks = std::vector<std::unique_ptr<EventCheck>>;
 
 /// One walk through the rows for all checks.
-void flagEvents(const Par& par, EventChecks& checks, qorfits::FilePtr events) {
+void flagEvents(const Par& par, EventChecks& checks, CrosstalkCheck& crosstalk,
+                qorfits::FilePtr events) {
     EventRow event;
     qorfits::Router columns(events);
     event.connect(columns, par.ckrisetime);
     for (const auto& check : checks) check->connect(columns, event);
+    crosstalk.connect(events, columns, event);
     qorfits::forEachRow(events, [&] {
         if (par.resetflags) qorqmv::clear_status(event.status);
         for (const auto& check : checks) check->flag(event);
-        qorfits::writeRow(events);
+        crosstalk.writeRow();
     });
+    crosstalk.finishGroup();
     for (const auto& check : checks) check->logCounts();
-}
-
-void flagCrosstalk(const Par& par, const Run& run) {
-    const Windows& windows = run.windows;
-    CrosstalkRules rules{par.calcctrec,  par.calcctel,   par.calcprox, windows.ctrecdt,
-                         windows.cteldt, windows.proxdt, par.ctelnear, par.kalow,
-                         par.kahigh,     par.kbeta};
-    if (par.calcctrec || par.calcctel || par.calcprox)
-        process_crosstalk(run.events, rules, par.ckrisetime, par.dtflag, 1, run.pixelMap);
-    if (!par.calcctel2) return;
-    rules.recoil = rules.proximity = false;
-    rules.electrical = true;
-    rules.electricalWindow = windows.cteldt2;
-    rules.neighbourDistance = par.ctelnear2;
-    process_crosstalk(run.events, rules, par.ckrisetime, par.dtflag, 2, run.pixelMap);
+    crosstalk.logCounts();
 }
 
 void doWork(const Par& par, const Run& run) {
+    if (!changesEvents(par)) return;
     EventChecks checks;
     if (hasGoodTimes(par)) checks.push_back(checkGoodTimes(par.gtifile));
     if (par.calcant) checks.push_back(checkAntico(run.antico, par, run.windows));
     if (par.calczdq) checks.push_back(checkSource(par.inzdqgti, run.leds, run.windows.zdqdt));
-    if (par.resetflags || !checks.empty()) flagEvents(par, checks, run.events);
-    flagCrosstalk(par, run);
+    CrosstalkCheck crosstalk(par, run.windows, run.pixelMap);
+    flagEvents(par, checks, crosstalk, run.events);
 }
 
 void finalize(Run& run) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 
@@ -42,7 +43,7 @@ public:
 
     Light lightAt(double time) {
         ++events_;
-        while (qorfits::readOK(file_) && isOver(time)) {
+        while (isOver(time) && qorfits::readOK(file_)) {
             const double previous = start_;
             qorfits::nextRow(file_);
             qorfits::readRow(file_);
@@ -50,7 +51,7 @@ public:
                 fail(qorfits::fileName(file_) + "[" + extensionOf(number_) +
                      "] is not sorted by START");
         }
-        if (!qorfits::readOK(file_) || time < start_) return Light::none;
+        if (time < start_ || !qorfits::readOK(file_)) return Light::none;
         ++flagged_;
         if (time <= stop_) return Light::on;
         ++afterglowing_;
@@ -122,7 +123,8 @@ private:
 
 }  // namespace
 
-std::vector<int> findLeds(const std::string& gtifile, double& start, double& stop) {
+std::vector<int> findLeds(const std::string& gtifile, qorfits::FilePtr events, double& start,
+                          double& stop) {
     logInfo(2) << "Opening ZDQ GTI file: " << gtifile << std::endl;
     std::vector<int> leds;
     std::array<bool, ledCount + 1> isFound{};
@@ -139,6 +141,7 @@ std::vector<int> findLeds(const std::string& gtifile, double& start, double& sto
         }
         isFound[led] = true;
         if (qorfits::numRows(file) == 0) continue;
+        keywordcheck::requireSameEpoch(events, file);
         leds.push_back(led);
         const double first = qorfits::getKeyValDbl(file, "TSTART");
         const double last = qorfits::getKeyValDbl(file, "TSTOP");

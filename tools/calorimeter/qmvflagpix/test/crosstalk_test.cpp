@@ -42,6 +42,13 @@ TEST(Crosstalk, RanksElectricalEventsByPulseHeight) {
                 << what << i;
         }
     }
+    std::vector<GroupEvent> pairs = group({50, 70, 80, 60});
+    pairs[2].time += 1;
+    pairs[3].time += 1;
+    std::vector<int> multiplicities;
+    for (const Crosstalk& found : findCrosstalk(pairs, electricalRules()))
+        multiplicities.push_back(found.multiplicity);
+    EXPECT_THAT(multiplicities, ElementsAre(21, 20, 20, 21));
     const std::vector<Crosstalk> many =
         findCrosstalk(group(std::vector(10, 70LL)), electricalRules());
     EXPECT_TRUE(many[9].electrical);

@@ -274,6 +274,9 @@ TEST_F(QmvflagpixTest, SaysWhatIsWrong) {
     writeFits(folder / "zdq.fits",
               {intervals("GTIZDQFNON1", {{1, 2}}).key("TSTART", 1.0).key("TSTOP", 2.0)});
     writeFits(folder / "mixed.fits", {intervals("GTIZDQFNON2", {{1020, 1021}, {1010, 1011}})});
+    writeFits(folder / "dated.fits", {calorimeterEvents({{}}).key("MJDREFI", 56658)});
+    writeFits(folder / "later.fits",
+              {intervals("GTIZDQFNON1", {{1010, 1011}}).key("MJDREFI", 56659)});
     const std::string before = readText(folder / "events.fits");
     const struct {
         std::vector<std::string> changes;
@@ -290,6 +293,8 @@ TEST_F(QmvflagpixTest, SaysWhatIsWrong) {
         {{"gtifile=gti.fits"}, "gti.fits[SHORT]"},
         {{"calczdq=yes"}, "TSTART/TSTOP range for input and GTI files not compatible"},
         {{"calczdq=yes", "inzdqgti=mixed.fits"}, "mixed.fits[GTIZDQFNON2] is not sorted by START"},
+        {{"infile=dated.fits", "calczdq=yes", "inzdqgti=later.fits"},
+         "later.fits and the other input count from different dates"},
         {{"infile=unsorted.fits", "gtifile=good.fits"}, "Event TIMEs are not sorted."},
         {{"infile=unsorted.fits", "calcant=yes"}, "Event file is not sorted by TIME"},
         {{"infile=unsorted.fits", "calcprox=yes"}, "Event file is not sorted by TIME"},
