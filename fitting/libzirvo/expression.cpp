@@ -75,14 +75,18 @@ ComponentType sumType(const std::vector<ComponentType>& parts) {
     return parts.front();
 }
 
+[[noreturn]] void failOrder() {
+    throw std::invalid_argument(
+        "A convolution must stand before the additive components that it changes.");
+}
+
 ComponentType productType(const std::vector<ComponentType>& parts) {
     ComponentType type = parts.back();
+    if (type == ComponentType::convolution) failOrder();
     for (auto part = parts.rbegin() + 1; part != parts.rend(); ++part) {
         if (*part == ComponentType::additive && type == ComponentType::additive)
             throw std::invalid_argument("Two additive components can't be multiplied.");
-        if (*part == ComponentType::convolution && type != ComponentType::additive)
-            throw std::invalid_argument(
-                "A convolution must stand before the additive components that it changes.");
+        if (*part == ComponentType::convolution && type != ComponentType::additive) failOrder();
         if (*part != ComponentType::multiplicative) type = ComponentType::additive;
     }
     return type;

@@ -99,10 +99,11 @@ std::valarray<double> Fit::channelValues(const Statistic& statistic,
                                          ChannelFunction function) const {
     std::vector<double> values;
     for (const auto& spectrum : QXContainer::datasets->all()) {
-        if (spectrum->background.spectrum && !statistic.allowsBackground)
+        const bool isNet = spectrum->background.spectrum || spectrum->correction.spectrum;
+        if (isNet && !statistic.allowsBackground)
             throw YellowAlert("The statistic " + std::string(statistic.name) +
-                              " is for spectra without background, but " + spectrum->raw().name +
-                              " has one.");
+                              " is for spectra without background and correction, but " +
+                              spectrum->raw().name + " has one.");
         std::ranges::copy(channelValuesOf(*spectrum, function), std::back_inserter(values));
     }
     return {values.data(), values.size()};

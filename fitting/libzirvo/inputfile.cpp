@@ -19,6 +19,7 @@ InputFile::InputFile(const std::string& path) : path_(path) {
     fits_get_errstatus(status, text);
     fits_clear_errmsg();
     if (status != 0) throw YellowAlert("The file " + path + " can't be opened: " + text + ".");
+    fits_get_hdu_num(file_, &chosenHdu_);
 }
 
 InputFile::~InputFile() {
@@ -27,7 +28,15 @@ InputFile::~InputFile() {
 }
 
 void InputFile::require(int status, const std::string& what) const {
+    if (status == END_OF_FILE) throw YellowAlert("The file " + path_ + " is cut short.");
     if (status != 0) throw YellowAlert("The file " + path_ + " has no " + what + ".");
+}
+
+void InputFile::requireExtension(int status, const std::string& what) const {
+    int hdu = 0;
+    fits_get_hdu_num(file_, &hdu);
+    const bool isElsewhere = chosenHdu_ > 1 && hdu != chosenHdu_;
+    require(isElsewhere ? BAD_HDU_NUM : status, what);
 }
 
 }  // namespace zirvo

@@ -21,10 +21,13 @@ public:
     UsedFile use() const { return useFile(pathOnDisk_); }
     /// Throws YellowAlert unless the status is 0.
     void require(int status, const std::string& what) const;
+    /// The same after a move to an extension; where the name chose one, it must be that.
+    void requireExtension(int status, const std::string& what) const;
 
 private:
     std::string path_, pathOnDisk_;  // the first may also name an extension
     fitsfile* file_ = nullptr;
+    int chosenHdu_ = 0;
 };
 
 }  // namespace zirvo

@@ -41,6 +41,10 @@ private:
     void product() { joined("*/", &LinkParser::factor); }
 
     void factor() {
+        // Each takes room on the stack.
+        constexpr int deepest = 100;
+        if (++depth_ > deepest)
+            throw std::invalid_argument("A link has too many brackets or signs within each other.");
         const char first = next();
         if (first == '-' || first == '(') ++place_;
         if (first == '-') {
@@ -53,6 +57,7 @@ private:
         } else {
             operand();
         }
+        --depth_;
     }
 
     void operand() {
@@ -87,6 +92,7 @@ private:
     Link& link_;
     const Link::Lookup& lookup_;
     std::size_t place_ = 0;
+    int depth_ = 0;
 };
 
 Link::Link(const std::string& text, const Lookup& lookup) : text_(text::trimmed(text)) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iomanip>
+#include <numeric>
 #include <stdexcept>
 
 #include "QXModelFunction.h"
@@ -28,6 +29,15 @@ const ComponentInfo& infoOf(const std::string& component) {
 
 Parameter* findParameter(const std::string& model, int number) {
     return QXContainer::models->lookupParameter(number, model);
+}
+
+std::vector<ParameterDescription> parametersOf(const std::string& component, ComponentType type) {
+    std::vector<ParameterDescription> parameters;
+    for (const std::string& text : QXModelFunction::s_parInfoCache[component])
+        parameters.push_back(parseDescription(text).value());
+    if (type == ComponentType::additive)
+        parameters.push_back({"norm", "", {1, 0.01, {0, 0, 1e20, 1e24}}});
+    return parameters;
 }
 
 std::string scopeOf(const std::string& model) { return model == Model::s_DEFAULT ? "" : model; }
@@ -70,33 +80,18 @@ const std::string Model::s_DEFAULT = "_DEFAULT";
 
 Model::Model(std::shared_ptr<const ModelDefinition> definition, int group)
     : definition_(std::move(definition)), group_(group) {
-    struct Place {
-        std::size_t first, count;
-        ComponentType type;
-    };
-    std::vector<Place> places;
-    std::vector<ParameterDescription> descriptions;
-    for (const std::string& name : definition_->expression.components) {
-        const ComponentType type = componentType(infoOf(name));
-        const std::size_t first = descriptions.size();
-        for (const std::string& text : QXModelFunction::s_parInfoCache[name])
-            descriptions.push_back(parseDescription(text).value());
-        if (type == ComponentType::additive)
-            descriptions.push_back({"norm", "", {1, 0.01, {0, 0, 1e20, 1e24}}});
-        places.push_back({first, descriptions.size() - first, type});
-        types_.push_back(type);
-    }
-    const int base = (group - 1) * static_cast<int>(descriptions.size());
-    for (const ParameterDescription& description : descriptions)
-        parameters_.push_back(std::make_unique<Parameter>(
-            description, scopeOf(name()), base + static_cast<int>(parameters_.size()) + 1,
-            findParameter));
-    for (std::size_t i = 0; i < places.size(); ++i) {
+    const auto& descriptions = definition_->parameters;
+    const auto add = [](int sum, const auto& own) { return sum + static_cast<int>(own.size()); };
+    int number = (group - 1) * std::accumulate(descriptions.begin(), descriptions.end(), 0, add);
+    for (std::size_t i = 0; i < descriptions.size(); ++i) {
         std::vector<Parameter*> own;
-        for (std::size_t k = 0; k < places[i].count; ++k)
-            own.push_back(parameters_[places[i].first + k].get());
+        for (const ParameterDescription& description : descriptions[i]) {
+            parameters_.push_back(
+                std::make_unique<Parameter>(description, scopeOf(name()), ++number, findParameter));
+            own.push_back(parameters_.back().get());
+        }
         components_.emplace_back(definition_->expression.components[i], std::move(own),
-                                 places[i].type);
+                                 definition_->types[i]);
     }
 }
 
@@ -112,13 +107,14 @@ Model::~Model() {
 
 RealArray Model::evaluateWith(const RealArray& energies, int spectrumNumber,
                               const Component* onlyAdditive) const {
-    return evaluate(definition_->expression.term, types_, [&](std::size_t i, RealArray& flux) {
-        const Component& component = components_[i];
-        if (onlyAdditive && component.norm() && &component != onlyAdditive)
-            flux.resize(energies.size() - 1);
-        else
-            component.evaluate(energies, spectrumNumber, flux);
-    });
+    return evaluate(definition_->expression.term, definition_->types,
+                    [&](std::size_t i, RealArray& flux) {
+                        const Component& component = components_[i];
+                        if (onlyAdditive && component.norm() && &component != onlyAdditive)
+                            flux.resize(energies.size() - 1);
+                        else
+                            component.evaluate(energies, spectrumNumber, flux);
+                    });
 }
 
 RealArray Model::flux(const RealArray& energies, int spectrumNumber) const {
@@ -150,18 +146,31 @@ void ModelContainer::define(const std::string& name, unsigned source, const std:
     definition->source = source;
     try {
         definition->expression = parseExpression(text);
-        std::vector<ComponentType> types;
-        for (const std::string& component : definition->expression.components)
-            types.push_back(componentType(infoOf(component)));
-        if (typeOf(definition->expression.term, types) != ComponentType::additive)
+        for (const std::string& component : definition->expression.components) {
+            const ComponentType type = componentType(infoOf(component));
+            definition->types.push_back(type);
+            definition->parameters.push_back(parametersOf(component, type));
+        }
+        if (typeOf(definition->expression.term, definition->types) != ComponentType::additive)
             throw std::invalid_argument("The model has no additive component.");
     } catch (const std::invalid_argument& error) {
         throw YellowAlert(error.what());
     }
     remove(name);
-    for (auto& [otherName, other] : models_)
-        if (other.definition->source == source) other.definition->isActive = false;
+    definition->number = ++latestNumber_;
     addCopies(models_[name] = std::move(entry));
+    activateLatest(source);
+}
+
+void ModelContainer::activateLatest(unsigned source) {
+    ModelDefinition* latest = nullptr;
+    for (auto& [name, entry] : models_) {
+        ModelDefinition& definition = *entry.definition;
+        if (definition.source != source) continue;
+        definition.isActive = false;
+        if (!latest || definition.number > latest->number) latest = &definition;
+    }
+    if (latest) latest->isActive = true;
 }
 
 void ModelContainer::addCopies(Entry& entry) const {
@@ -186,8 +195,10 @@ void ModelContainer::removeCopies(Entry& entry, std::size_t left) {
 bool ModelContainer::remove(const std::string& name) {
     const auto found = models_.find(name);
     if (found == models_.end()) return false;
+    const unsigned source = found->second.definition->source;
     removeCopies(found->second, 0);
     models_.erase(found);
+    activateLatest(source);
     return true;
 }
 

@@ -48,8 +48,12 @@ struct ModelDefinition {
     std::string name;
     std::string text;  ///< the expression as it was given
     Expression expression;
+    /// Of the expression's components, which scripts may replace by others of the same name.
+    std::vector<ComponentType> types;
+    std::vector<std::vector<ParameterDescription>> parameters;
     unsigned source = 1;
-    bool isActive = true;  ///< false once another model has taken its source
+    int number = 0;        ///< later ones have higher numbers
+    bool isActive = true;  ///< whether it is the latest model for its source
 };
 
 /// A model for one data group.
@@ -57,7 +61,6 @@ class Model {
 public:
     static const std::string s_DEFAULT;  ///< the name of the model that was given none
 
-    /// Throws YellowAlert when a component isn't known or the types don't go together.
     Model(std::shared_ptr<const ModelDefinition> definition, int group);
     ~Model();
 
@@ -90,7 +93,6 @@ private:
     int group_;
     std::vector<std::unique_ptr<Parameter>> parameters_;
     std::vector<Component> components_;
-    std::vector<ComponentType> types_;
 };
 
 /// The model's heading, components and parameters.
@@ -98,8 +100,9 @@ std::ostream& operator<<(std::ostream& stream, const Model& model);
 
 class ModelContainer {
 public:
-    /// Replaces a model of that name. Another one on the same source is no longer active. Throws
-    /// YellowAlert, and leaves all as it was, when the expression can't be used.
+    /// Replaces a model of that name. Another one on the same source isn't active as long as this
+    /// one is there. Throws YellowAlert, and leaves all as it was, when the expression can't be
+    /// used.
     void define(const std::string& name, unsigned source, const std::string& expression);
     bool remove(const std::string& name);  ///< false when there is none
     void clear();
@@ -126,8 +129,10 @@ private:
     };
     void addCopies(Entry& entry) const;
     static void removeCopies(Entry& entry, std::size_t left);
+    void activateLatest(unsigned source);
 
     std::map<std::string, Entry> models_;
+    int latestNumber_ = 0;
     int groupCount_ = 1;
 };
 

@@ -39,38 +39,47 @@ void PlotDirector::addPlace(PlotBins& bins, double first, double last) const {
     bins.xError.push_back(std::abs(last - first) / 2);
 }
 
-PlotBins PlotDirector::dataBins(const std::string& kind, const SpectralData& spectrum) const {
+std::vector<PlotChannel> PlotDirector::channelsOf(const std::string& kind,
+                                                  const SpectralData& spectrum) const {
     const ChannelEnergies energies = spectrum.energies();
     if (energies.low.empty() && (settings.xAxis.kind != PlotAxis::Kind::channel || settings.area))
         throw YellowAlert("Spectrum " + std::to_string(spectrum.number) +
                           " has no response, so the energies of its channels aren't known.");
     const RealArray net = spectrum.netRates(), errors = spectrum.netErrors(),
                     model = spectrum.modelRates(), background = spectrum.backgroundRates();
-    const double factor = kind == "counts" ? spectrum.raw().exposure : 1;
+    const double exposure = spectrum.raw().exposure, factor = kind == "counts" ? exposure : 1;
     const Response* response = spectrum.firstResponse();
     const RealArray edges = response ? response->energies() : RealArray(),
                     areas = response ? response->areas() : RealArray();
-    PlotBins bins;
+    std::vector<PlotChannel> channels;
     for (std::size_t i = 0; i < net.size(); ++i) {
         if (!spectrum.isNoticed[i]) continue;
         double scale = factor;
         if (settings.area) scale /= areaAt(edges, areas, (energies.low[i] + energies.high[i]) / 2);
-        const double subtracted = kind == "residuals" ? model[i] : 0;
-        bins.y.push_back((net[i] - subtracted) * scale);
-        bins.yError.push_back(errors[i] * scale);
-        bins.model.push_back((model[i] - subtracted) * scale);
-        bins.background.push_back(background[i] * scale);
-        if (settings.xAxis.kind == PlotAxis::Kind::channel)
-            addPlace(bins, static_cast<double>(spectrum.channels().begin(i)) + 0.5,
-                     static_cast<double>(spectrum.channels().begin(i + 1)) + 0.5);
-        else
-            addPlace(bins, settings.xAxis.place(energies.low[i] * (1 + settings.redshift)),
-                     settings.xAxis.place(energies.high[i] * (1 + settings.redshift)));
+        const auto begin = static_cast<double>(spectrum.channels().begin(i)),
+                   end = static_cast<double>(spectrum.channels().begin(i + 1));
+        const auto [low, high] =
+            settings.xAxis.kind == PlotAxis::Kind::channel
+                ? std::pair(begin + 0.5, end + 0.5)
+                : std::minmax({settings.xAxis.place(energies.low[i] * (1 + settings.redshift)),
+                               settings.xAxis.place(energies.high[i] * (1 + settings.redshift))});
+        channels.push_back({low, high, end - begin, net[i] * exposure, errors[i] * exposure,
+                            net[i] * scale, errors[i] * scale, model[i] * scale,
+                            background[i] * scale});
     }
-    if (settings.rebinnedSpectrum != -1 &&
-        settings.rebinnedSpectrum != static_cast<int>(spectrum.number))
-        return bins;
-    return rebinned(bins, settings.rebinning, spectrum.raw().exposure / factor);
+    return channels;
+}
+
+PlotBins PlotDirector::dataBins(const std::string& kind, const SpectralData& spectrum) const {
+    const bool isJoined = settings.rebinnedSpectrum == -1 ||
+                          settings.rebinnedSpectrum == static_cast<int>(spectrum.number);
+    PlotBins bins = joined(channelsOf(kind, spectrum), isJoined ? settings.rebinning : Rebinning{});
+    if (kind != "residuals") return bins;
+    for (std::size_t i = 0; i < bins.y.size(); ++i) {
+        bins.y[i] -= bins.model[i];
+        bins.model[i] = 0;
+    }
+    return bins;
 }
 
 PlotBins PlotDirector::modelBins(const SpectralData& spectrum) const {
@@ -138,7 +147,7 @@ vkb::Panel PlotDirector::panelOf(const std::string& kind,
             panel.curves.push_back(
                 {x, toFloat(bins.y), xError, toFloat(bins.yError), vkb::Style::points, colour});
         addSteps(bins.model);
-        if (settings.background && !isModel) addSteps(bins.background);
+        if (settings.background && !isModel && kind != "residuals") addSteps(bins.background);
         std::ranges::for_each(bins.components, addSteps);
         colour = colour % 14 + 2;
     }
@@ -150,11 +159,15 @@ void PlotDirector::draw() const {
     for (std::size_t i = 0; i < kinds_.size(); ++i)
         panels.push_back(panelOf(kinds_[i], plotted_[i]));
     if (settings.splashPage) panels.front().title = "Spectra and models";
+    draw(std::move(panels), settings.device);
+}
+
+void PlotDirector::draw(std::vector<vkb::Panel> panels, const std::string& device) const {
     try {
         for (const std::string& command : settings.commands)
             if (!vkb::restyle(panels.front(), command))
                 throw std::runtime_error("\"" + command + "\" is no command for the plotter");
-        vkb::draw(panels, settings.device);
+        vkb::draw(panels, device);
     } catch (const std::runtime_error& error) {
         throw YellowAlert(error.what());
     }
@@ -172,6 +185,17 @@ void PlotDirector::plot(const std::vector<std::string>& kinds) {
     kinds_ = kinds;
     plotted_ = std::move(panels);
     draw();
+}
+
+void PlotDirector::addCommand(const std::string& command) {
+    settings.commands.push_back(command);
+    try {
+        const vkb::Panel blank{"", {"", settings.xLog}, {"", settings.yLog}, {}};
+        draw({blank}, "/null");
+    } catch (const YellowAlert&) {
+        settings.commands.pop_back();
+        throw;
+    }
 }
 
 void PlotDirector::converse() {

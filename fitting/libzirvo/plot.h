@@ -27,13 +27,15 @@ struct PlotSettings {
     PlotAxis xAxis;
     Rebinning rebinning;
     int rebinnedSpectrum = -1;          ///< the only one; -1: all
-    std::vector<std::string> commands;  ///< for the plotter, on the first panel
+    std::vector<std::string> commands;  ///< for the plotter, on the first panel; see addCommand
 };
 
 class PlotDirector {
 public:
     /// Draws a panel for each of "data", "counts", "model", "residuals". Throws YellowAlert.
     void plot(const std::vector<std::string>& kinds);
+    /// Throws YellowAlert for a command that the plotter can't carry out.
+    void addCommand(const std::string& command);
     /// Draws again after each command for the plotter that the user gives; an empty one ends.
     void converse();
 
@@ -44,10 +46,14 @@ public:
 
 private:
     PlotBins binsOf(const std::string& kind, const SpectralData& spectrum) const;
+    /// The noticed ones.
+    std::vector<PlotChannel> channelsOf(const std::string& kind,
+                                        const SpectralData& spectrum) const;
     PlotBins dataBins(const std::string& kind, const SpectralData& spectrum) const;
     PlotBins modelBins(const SpectralData& spectrum) const;
     void addPlace(PlotBins& bins, double first, double last) const;
     void draw() const;
+    void draw(std::vector<vkb::Panel> panels, const std::string& device) const;
     vkb::Panel panelOf(const std::string& kind, const std::vector<PlotBins>& spectra) const;
 
     std::vector<std::string> kinds_;

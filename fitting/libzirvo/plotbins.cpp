@@ -1,7 +1,7 @@
 #include "plotbins.h"
 
+#include <algorithm>
 #include <cmath>
-#include <numeric>
 
 namespace zirvo {
 namespace {
@@ -25,39 +25,40 @@ double joinedError(double counts, double quadratic, JoinedError kind) {
     return quadratic;
 }
 
-double meanOf(const std::vector<double>& values, std::size_t first, std::size_t last) {
-    const auto begin = values.begin();
-    return std::accumulate(begin + static_cast<long>(first), begin + static_cast<long>(last), 0.0) /
-           static_cast<double>(last - first);
+void add(PlotChannel& sum, const PlotChannel& next) {
+    sum.low = std::min(sum.low, next.low);
+    sum.high = std::max(sum.high, next.high);
+    sum.width += next.width;
+    sum.counts += next.counts;
+    sum.countsError = std::hypot(sum.countsError, next.countsError);
+    sum.y += next.y;
+    sum.yError = std::hypot(sum.yError, next.yError);
+    sum.model += next.model;
+    sum.background += next.background;
 }
 
 }  // namespace
 
-PlotBins rebinned(const PlotBins& bins, const Rebinning& rebinning, double countsPerY) {
-    if (rebinning.most <= 1) return bins;
-    PlotBins joined;
-    for (std::size_t first = 0, last = 0; first < bins.y.size(); first = last) {
-        double sum = 0, squares = 0, error = 0;
-        do {
-            sum += bins.y[last];
-            squares += bins.yError[last] * bins.yError[last];
-            error =
-                joinedError(sum * countsPerY, std::sqrt(squares) * countsPerY, rebinning.error) /
-                countsPerY;
-            ++last;
-        } while (last < bins.y.size() && static_cast<int>(last - first) < rebinning.most &&
-                 sum < rebinning.significance * error);
-        const double count = static_cast<double>(last - first);
-        const double low = bins.x[first] - bins.xError[first];
-        const double high = bins.x[last - 1] + bins.xError[last - 1];
-        joined.x.push_back((low + high) / 2);
-        joined.xError.push_back((high - low) / 2);
-        joined.y.push_back(sum / count);
-        joined.yError.push_back(error / count);
-        joined.model.push_back(meanOf(bins.model, first, last));
-        joined.background.push_back(meanOf(bins.background, first, last));
+PlotBins joined(const std::vector<PlotChannel>& channels, const Rebinning& rebinning) {
+    const JoinedError kind = rebinning.most > 1 ? rebinning.error : JoinedError::quad;
+    PlotBins bins;
+    for (auto next = channels.begin(); next != channels.end();) {
+        PlotChannel sum = *next++;
+        double error = joinedError(sum.counts, sum.countsError, kind);
+        for (int count = 1; next != channels.end() && count < rebinning.most &&
+                            sum.counts < rebinning.significance * error;
+             ++count) {
+            add(sum, *next++);
+            error = joinedError(sum.counts, sum.countsError, kind);
+        }
+        bins.x.push_back((sum.low + sum.high) / 2);
+        bins.xError.push_back((sum.high - sum.low) / 2);
+        bins.y.push_back(sum.y / sum.width);
+        bins.yError.push_back(sum.yError * (error / sum.countsError) / sum.width);
+        bins.model.push_back(sum.model / sum.width);
+        bins.background.push_back(sum.background / sum.width);
     }
-    return joined;
+    return bins;
 }
 
 }  // namespace zirvo

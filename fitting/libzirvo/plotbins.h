@@ -6,6 +6,14 @@
 
 namespace zirvo {
 
+/// A channel of a spectrum, which may stand for several of its file's.
+struct PlotChannel {
+    double low, high;                     ///< its place along x
+    double width;                         ///< how many of the file's channels it has
+    double counts, countsError;           ///< of the data
+    double y, yError, model, background;  ///< sums over the file's channels
+};
+
 struct PlotBins {
     std::vector<double> x, xError, y, yError, model, background;
     std::vector<std::vector<double>> components = {};  ///< of the model
@@ -18,12 +26,13 @@ inline constexpr std::array<const char*, 5> joinedErrorNames = {"quad", "sqrt", 
                                                                 "poiss-2", "poiss-3"};
 
 struct Rebinning {
-    double significance = 0;  ///< channels are joined until y is so many times its error,
-    int most = 1;             ///< or so many are joined
+    double significance =
+        0;         ///< channels are joined until the counts are so many times their error,
+    int most = 1;  ///< or so many are joined
     JoinedError error = JoinedError::quad;
 };
 
-/// The values of joined points are their means; countsPerY is how many counts a y of 1 stands for.
-PlotBins rebinned(const PlotBins& bins, const Rebinning& rebinning, double countsPerY);
+/// Values are the means of the file's channels.
+PlotBins joined(const std::vector<PlotChannel>& channels, const Rebinning& rebinning);
 
 }  // namespace zirvo

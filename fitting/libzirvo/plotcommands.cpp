@@ -70,7 +70,7 @@ void set(const QXGlobal::Words& words, PlotSettings& settings) {
     else if (key == "command") {
         std::string command = words[2];
         for (std::size_t i = 3; i < words.size(); ++i) command += " " + words[i];
-        settings.commands.push_back(command);
+        QXContainer::plot->addCommand(command);
     } else
         explain();
 }

@@ -35,7 +35,7 @@ Response::Response(unsigned source, std::size_t channels) : source_(source), edg
 Response::Response(unsigned source, std::size_t channels, const std::string& path)
     : source_(source), path_(path) {
     const InputFile file(path);
-    file.require(C_SPII_load_matrix(file, 0, &matrix_), "response matrix");
+    file.requireExtension(C_SPII_load_matrix(file, 0, &matrix_), "response matrix");
     file.require(C_SPII_load_ebounds(file, 0, &matrix_), "energies of channels (EBOUNDS)");
     if (matrix_.NumberEnergyRows < 1 || matrix_.ChannelEmin.empty()) file.require(1, "energies");
     file_ = file.use();
@@ -56,7 +56,7 @@ void Response::setArf(const std::string& path) {
     if (!path.empty()) {
         const InputFile file(path);
         used = file.use();
-        file.require(C_SPII_load_arf(file, 0, &area), "effective areas");
+        file.requireExtension(C_SPII_load_arf(file, 0, &area), "effective areas");
         const auto isSame = [](float a, float b) { return std::abs(a - b) <= 1e-3F * std::abs(b); };
         if (!std::ranges::equal(area.LowEnergy, matrix_.LowEnergy, isSame) ||
             !std::ranges::equal(area.HighEnergy, matrix_.HighEnergy, isSame))

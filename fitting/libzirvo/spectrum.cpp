@@ -4,6 +4,7 @@
 #include <cmath>
 #include <span>
 
+#include "fitscalls/fitscalls.h"
 #include "inputfile.h"
 #include "streams.h"
 #include "text/text.h"
@@ -16,21 +17,16 @@ namespace {
 std::string fileOrNothing(const std::string& name) { return text::isNone(name) ? "" : name; }
 
 bool isKeyword(fitsfile* file, const char* name) {
-    int status = 0;
-    char card[FLEN_CARD];
-    fits_read_card(file, name, card, &status);
-    fits_clear_errmsg();
-    return status == 0;
+    return fitscalls::readKey<std::string>(file, name).has_value();
 }
 
 /// How many values a column has in each row; 0 without the column.
 long valuesInRow(fitsfile* file, const char* name) {
-    int status = 0, number = 0;
+    int status = 0;
     long values = 0;
-    fits_get_colnum(file, CASEINSEN, const_cast<char*>(name), &number, &status);
-    fits_get_coltype(file, number, nullptr, &values, nullptr, &status);
-    fits_clear_errmsg();
-    return status == 0 ? values : 0;
+    if (const int column = fitscalls::findColumn(file, name))
+        fits_get_coltype(file, column, nullptr, &values, nullptr, &status);
+    return values;
 }
 
 /// Where a record holds each channel: in the row that has its number, or behind the file's rows
@@ -75,19 +71,15 @@ private:
     long first_;
 };
 
-std::size_t rowCountOf(fitsfile* file) {
-    long rows = 0;
-    int status = 0;
-    fits_get_num_rows(file, &rows, &status);
-    return rows;
-}
-
 }  // namespace
 
 RawSpectrum readSpectrum(const std::string& path) {
     const InputFile file(path);
     PhaRecord record;
-    file.require(loadSpectrum(file, 0, &record), "spectrum");
+    int status = loadSpectrum(file, 0, &record);
+    file.requireExtension(status, status == KEY_NO_EXIST ? "keyword DETCHANS" : "spectrum");
+    if (valuesInRow(file, "COUNTS") == 0 && valuesInRow(file, "RATE") == 0)
+        file.require(COL_NOT_FOUND, "column COUNTS or RATE");
     if (record.NumberChannels < 1) file.require(1, "channels");
     if (!(record.ExposureTime > 0)) file.require(1, "EXPOSURE above 0");
 
@@ -96,7 +88,8 @@ RawSpectrum readSpectrum(const std::string& path) {
                           " has a spectrum in each row; it must have a channel there.");
 
     const std::size_t channels = record.NumberChannels;
-    const ChannelRows rows(record, std::min(rowCountOf(file), channels), path);
+    const std::size_t fileRows = fitscalls::countRows(file, &status);
+    const ChannelRows rows(record, std::min(fileRows, channels), path);
     RawSpectrum raw;
     raw.name = path;
     raw.file = file.use();
@@ -114,6 +107,8 @@ RawSpectrum readSpectrum(const std::string& path) {
     if (raw.isPoisson) raw.variances = raw.rates / raw.exposure;
     raw.areaScale = rows.ordered<RealArray>(record.AreaScaling);
     raw.backScale = rows.ordered<RealArray>(record.BackScaling);
+    // Some files have a 0 where nobody has measured it.
+    raw.backScale[raw.backScale == 0.0] = 1;
     raw.hasOneAreaScale = isKeyword(file, "AREASCAL") || valuesInRow(file, "AREASCAL") == 0;
     raw.hasOneBackScale = isKeyword(file, "BACKSCAL") || valuesInRow(file, "BACKSCAL") == 0;
     raw.grouping = rows.ordered<std::vector<int>>(record.Grouping);

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/outputs.h"
 #include "streams.h"
 #include "usedfile.h"
@@ -65,7 +66,7 @@ void writeTable(const std::string& name, const Table& table) {
         zwutils::OutputDraft output(name);
         fitsfile* file = nullptr;
         int status = 0;
-        fits_create_diskfile(&file, output.path().c_str(), &status);
+        fitscalls::createNamed(output.path(), &file, &status);
         fill(file, table, &status);
         char text[FLEN_STATUS];
         fits_get_errstatus(file ? zwutils::closeWritten(file, &status) : status, text);

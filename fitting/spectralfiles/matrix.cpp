@@ -47,16 +47,9 @@ private:
 };
 
 int moveToMatrix(fitsfile* file, int extensionVersion) {
-    int status = 0;
-    {
-        const fitscalls::Quiet quiet;
-        fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>("MATRIX"), extensionVersion, &status);
-    }
-    if (status == 0) return 0;
-    status = 0;
-    fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>("SPECRESP MATRIX"), extensionVersion,
-                    &status);
-    return status;
+    const fitscalls::Quiet quiet;
+    if (moveTo(file, "MATRIX", extensionVersion) == 0) return 0;
+    return moveTo(file, "SPECRESP MATRIX", extensionVersion);
 }
 
 // Files before the standard's first version name it differently.
@@ -82,27 +75,21 @@ void readEnergies(fitsfile* file, RmfRecord& record, int* status) {
     const long rows = record.NumberEnergyRows;
     zovtaq_chat(5, "Allocating %ld for energy bins\n", rows);
     readColumn(file, "ENERG_LO", rows, record.LowEnergy, status);
-    int column = 0;
-    fits_get_colnum(file, CASEINSEN, const_cast<char*>("ENERG_LO"), &column, status);
-    if (*status == 0)
-        record.EnergyUnit = readText(file, ("TUNIT" + std::to_string(column)).c_str(), "");
+    const std::string unit = "TUNIT" + std::to_string(fitscalls::findColumn(file, "ENERG_LO"));
+    if (*status == 0) record.EnergyUnit = readText(file, unit.c_str(), "");
     record.MatrixUnit = "";
     readColumn(file, "ENERG_HI", rows, record.HighEnergy, status);
     readColumn(file, "N_GRP", rows, record.RowGroupCount, status);
 }
 
 void readFirstChannel(fitsfile* file, RmfRecord& record) {
-    const fitscalls::Quiet quiet;
-    int column = 0, status = 0;
-    fits_get_colnum(file, CASEINSEN, const_cast<char*>("F_CHAN"), &column, &status);
-    const std::string keyword = "TLMIN" + std::to_string(column);
-    fits_read_key(file, TLONG, keyword.c_str(), &record.FirstChannel, nullptr, &status);
-    if (status != 0) {
-        record.FirstChannel = 1;
-        zovtaq_chat(5, "Failed to read TLMIN for F_CHAN column - setting FirstChannel to 1\n");
-    } else {
+    const int column = fitscalls::findColumn(file, "F_CHAN");
+    const auto first = fitscalls::readKey<long long>(file, "TLMIN" + std::to_string(column));
+    record.FirstChannel = static_cast<long>(first.value_or(1));
+    if (first)
         zovtaq_chat(5, "TLMIN for F_CHAN column = %ld\n", record.FirstChannel);
-    }
+    else
+        zovtaq_chat(5, "Failed to read TLMIN for F_CHAN column - setting FirstChannel to 1\n");
 }
 
 // One value for each group, row after row.
@@ -201,8 +188,7 @@ int C_SPII_load_matrix(fitsfile* file, int extensionVersion, RmfRecord* record) 
 }
 
 int C_SPII_load_ebounds(fitsfile* file, int extensionVersion, RmfRecord* record) {
-    int status = 0;
-    fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>("EBOUNDS"), extensionVersion, &status);
+    int status = moveTo(file, "EBOUNDS", extensionVersion);
     zovtaq_chat(5, "Found EBOUNDS extension...\n");
     record->EbdExtname = readText(file, "EXTNAME");
     record->Chantype = readText(file, "CHANTYPE");

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "spectralfiles/spectralfiles.h"
+#include "text/text.h"
 
 namespace spectralfiles {
 
@@ -10,12 +11,7 @@ std::string readText(fitsfile* file, const char* keyword, const char* fallback) 
     char text[FLEN_VALUE];
     if (C_SPII_get_key(file, TSTRING, keyword, text, fallback)) return text;
     // A long one goes on in further lines of the header.
-    char* whole = nullptr;
-    int status = 0;
-    fits_read_key_longstr(file, keyword, &whole, nullptr, &status);
-    const std::string value = status == 0 ? whole : text;
-    fits_free_memory(whole, &status);
-    return value;
+    return fitscalls::readKey<std::string>(file, keyword).value_or(text);
 }
 
 std::string readFirstText(fitsfile* file, std::initializer_list<const char*> keywords) {
@@ -23,6 +19,19 @@ std::string readFirstText(fitsfile* file, std::initializer_list<const char*> key
     for (const char* keyword : keywords)
         if (C_SPII_get_key(file, TSTRING, keyword, text, "UNKNOWN") == 0) break;
     return text;
+}
+
+int moveTo(fitsfile* file, const char* name, int extensionVersion) {
+    int status = 0;
+    if (extensionVersion == 0) {
+        const std::string current = fitscalls::readKey<std::string>(file, "EXTNAME").value_or("");
+        if (text::isEqualNoCase(current, name)) return 0;
+        const int version = fitscalls::readKey<int>(file, "EXTVER").value_or(0);
+        const fitscalls::Quiet quiet;
+        if (!fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>(name), version, &status)) return 0;
+        status = 0;
+    }
+    return fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>(name), extensionVersion, &status);
 }
 
 int reportStatus(int status) {

@@ -4,13 +4,14 @@
 #include <fitsio.h>
 
 #include <initializer_list>
+#include <limits>
 #include <new>
 #include <stdexcept>
 #include <string>
 #include <type_traits>
 #include <vector>
 
-#include "cfitsiostate/cfitsiostate.h"
+#include "fitscalls/fitscalls.h"
 
 namespace spectralfiles {
 
@@ -30,20 +31,21 @@ void readInstrument(fitsfile* file, Record& record) {
     record.Filter = readText(file, "FILTER");
 }
 
-/// A column's first rows.
+/// Moves to a binary table. A version of 0 stands for any: the one where the file is, or that with
+/// the same version as the table there, or else the first.
+int moveTo(fitsfile* file, const char* name, int extensionVersion);
+
+/// A column's first rows. Undefined ones are NaN, or 0 in whole numbers.
 template <typename T>
 void readColumn(fitsfile* file, const char* name, long rows, std::vector<T>& values, int* status) {
-    int column = 0;
-    long available = 0;
-    fits_get_colnum(file, CASEINSEN, const_cast<char*>(name), &column, status);
-    fits_get_num_rows(file, &available, status);
+    using Value = std::conditional_t<std::is_same_v<T, long>, long long, T>;
+    const int column = fitscalls::findColumn(file, name);
+    const long long available = fitscalls::countRows(file, status);
+    if (*status == 0 && column == 0) *status = COL_NOT_FOUND;
     if (*status == 0 && rows > available) *status = BAD_ROW_NUM;
-    // Before memory is taken for what a broken header tells.
-    if (*status == 0 && cfitsiostate::dataEnd(file) > cfitsiostate::fileSize(file))
-        *status = END_OF_FILE;
-    if (*status != 0) return;
-    values.resize(rows);
-    fits_read_col(file, datatypeOf<T>, column, 1, 1, rows, nullptr, values.data(), nullptr, status);
+    const auto cells = fitscalls::readCells<Value>(file, column, 1, rows,
+                                                   std::numeric_limits<Value>::quiet_NaN(), status);
+    values.assign(cells.begin(), cells.end());
 }
 
 /// Prints CFITSIO's messages, if it failed. Returns its status.

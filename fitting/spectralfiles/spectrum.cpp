@@ -20,16 +20,7 @@ int readArea(fitsfile* file, ArfRecord& record) {
 }
 
 bool has(fitsfile* file, const std::string& keyword) {
-    const fitscalls::Quiet quiet;
-    char card[FLEN_CARD];
-    int status = 0;
-    return fits_read_card(file, keyword.c_str(), card, &status) == 0;
-}
-
-int columnNumber(fitsfile* file, const char* name) {
-    const fitscalls::Quiet quiet;
-    int column = 0, status = 0;
-    return fits_get_colnum(file, CASEINSEN, const_cast<char*>(name), &column, &status) ? 0 : column;
+    return fitscalls::readKey<std::string>(file, keyword).has_value();
 }
 
 std::string filterKeyword(int number) {
@@ -78,20 +69,19 @@ int readDescription(fitsfile* file, PhaRecord& record) {
 // The table's rows, one for each channel; a spectrum may leave out some at its end.
 class ChannelTable {
 public:
-    ChannelTable(fitsfile* file, long channels) : file_(file), channels_(channels) {
-        const long none = 0;
-        C_SPII_get_key(file, TLONG, "NAXIS2", &rows_, &none);
-        rows_ = std::min(rows_, channels);
+    /// The status is END_OF_FILE when the file has no room for the rows.
+    ChannelTable(fitsfile* file, long channels, int* status) : file_(file), channels_(channels) {
+        const auto rows = static_cast<long>(fitscalls::countRows(file, status));
+        rows_ = std::min(rows, channels);
     }
 
     /// Values that the file doesn't have are the fallback. Without the column, the status is 0.
     template <typename T>
     int read(const char* name, T fallback, std::vector<T>& values) const {
-        values.assign(channels_, fallback);
         int status = 0;
-        if (const int column = columnNumber(file_, name))
-            fits_read_col(file_, datatypeOf<T>, column, 1, 1, rows_, nullptr, values.data(),
-                          nullptr, &status);
+        values.clear();
+        if (fitscalls::findColumn(file_, name)) readColumn(file_, name, rows_, values, &status);
+        values.resize(channels_, fallback);
         return status;
     }
 
@@ -120,14 +110,10 @@ private:
 };
 
 void readChannelNumbers(fitsfile* file, const ChannelTable& table, PhaRecord& record) {
-    record.FirstChannel = 1;
-    const int column = columnNumber(file, "CHANNEL");
+    const int column = fitscalls::findColumn(file, "CHANNEL");
     const std::string keyword = "TLMIN" + std::to_string(column);
-    const fitscalls::Quiet quiet;
-    int status = 0;
-    long first = 1;
-    if (column && !fits_read_key(file, TLONG, keyword.c_str(), &first, nullptr, &status))
-        record.FirstChannel = first;
+    record.FirstChannel =
+        static_cast<long>(column ? fitscalls::readKey<long long>(file, keyword).value_or(1) : 1);
     if (column && table.read("CHANNEL", 0, record.ChannelNumbers) == 0) return;
     record.ChannelNumbers.resize(record.NumberChannels);
     for (long i = 0; i < record.NumberChannels; ++i)
@@ -137,7 +123,7 @@ void readChannelNumbers(fitsfile* file, const ChannelTable& table, PhaRecord& re
 // Returns the status of the read, since zeros in place of counts would look like a spectrum.
 int readValues(fitsfile* file, const ChannelTable& table, PhaRecord& record) {
     for (const auto& [column, kind] : {std::pair{"COUNTS", "COUNT"}, {"RATE", "RATE"}}) {
-        if (!columnNumber(file, column)) continue;
+        if (!fitscalls::findColumn(file, column)) continue;
         const int status = table.read(column, 0.F, record.ChannelValues);
         if (status == 0) record.Hduclas3 = kind;
         return status;
@@ -151,7 +137,9 @@ int readValues(fitsfile* file, const ChannelTable& table, PhaRecord& record) {
 // none, and the field.
 template <typename ReadQuantity>
 int readChannels(fitsfile* file, PhaRecord& record, const ReadQuantity& readQuantity) {
-    const ChannelTable table(file, record.NumberChannels);
+    int status = 0;
+    const ChannelTable table(file, record.NumberChannels, &status);
+    if (status != 0) return status;
     readChannelNumbers(file, table, record);
     const int valueStatus = readValues(file, table, record);
     record.StatError.assign(record.NumberChannels, 0);
@@ -168,8 +156,7 @@ int readChannels(fitsfile* file, PhaRecord& record, const ReadQuantity& readQuan
 template <typename ReadQuantity>
 int load(fitsfile* file, int extensionVersion, PhaRecord& record,
          const ReadQuantity& readQuantity) {
-    int status = 0;
-    fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>("SPECTRUM"), extensionVersion, &status);
+    int status = moveTo(file, "SPECTRUM", extensionVersion);
     if (status != 0) {
         zovtaq_chat(1, "***Cannot find SPECTRUM extension...\n");
         return status;
@@ -183,8 +170,7 @@ int load(fitsfile* file, int extensionVersion, PhaRecord& record,
 }  // namespace
 
 int C_SPII_load_arf(fitsfile* file, int extensionVersion, ArfRecord* record) {
-    int status = 0;
-    fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>("SPECRESP"), extensionVersion, &status);
+    int status = moveTo(file, "SPECRESP", extensionVersion);
     if (status != 0) {
         zovtaq_chat(1, "***Cannot find SPECRESP extension...\n");
         zovtaq_chat(1, "   FITS status = %d\n", status);

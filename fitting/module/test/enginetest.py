@@ -43,16 +43,16 @@ class EngineTest(unittest.TestCase):
             self.assertAlmostEqual(value, wanted, places)
 
 
-def capture(function, *arguments):
-    """What a call writes to the terminal."""
+def capture(function, *arguments, stream=1):
+    """What a call writes to the terminal; with stream 2, the messages of its errors."""
     sys.stdout.flush()
     with tempfile.TemporaryFile() as file:
-        usual = os.dup(1)
-        os.dup2(file.fileno(), 1)
+        usual = os.dup(stream)
+        os.dup2(file.fileno(), stream)
         try:
             function(*arguments)
         finally:
-            os.dup2(usual, 1)
+            os.dup2(usual, stream)
             os.close(usual)
         file.seek(0)
         return file.read().decode()

@@ -39,6 +39,9 @@ class Fits(EngineTest):
         self.assertBestFit((1.483578, 8.007358), (0.055923, 0.436486), 4.016955)
         engine.doZirvoCmd(['statistic', 'cash'])
         self.assertFails('Error executing command: fit', engine.doZirvoCmd, ['fit'])
+        engine.setBackgrnd(1, None, 0)
+        engine.setBackgrnd(1, 'back.pha', 1)  # as a correction
+        self.assertFails('Error executing command: fit', engine.doZirvoCmd, ['fit'])
 
     def test_cash(self):
         engine.doZirvoCmd(['statistic', 'cash'])

@@ -67,6 +67,8 @@ class Models(EngineTest):
         self.assertEqual(engine.getModelSourceAssignments(), {1: 'other', 2: 'second'})
         self.assertEqual(engine.getSpectraForModel(first), ())
         self.assertEqual(engine.getSpectraForModel(other), (1,))
+        engine.removeModels('other')
+        self.assertEqual(engine.getSpectraForModel(first), (1,))
 
     def test_each_data_group_has_a_linked_copy(self):
         engine.createModel('power', 'm', 1)
@@ -140,7 +142,8 @@ class Parameters(EngineTest):
         self.assertNear(values(other, 1), [0.5])
         self.assertFails('Error: Cannot set parameter 1 with string: = m2:p1', engine.setParLink,
                          self.model, 1, '= m2:p1', 1)
-        for link in ('= p9', '= 2 *', '= q1', 'x'):
+        for link in ('= p9', '= 2 *', '= q1', 'x', '= ' + 50000 * '(' + 'p1' + 50000 * ')',
+                     '= ' + 50000 * '-' + 'p1'):
             self.assertFails('Error: Cannot set parameter m2:2 with string: ' + link,
                              engine.setParLink, other, 2, link, 1)
         self.assertIn('= (p1 - 3) / -4', capture(engine.showPar, ['m2:1']))
@@ -183,6 +186,8 @@ class Components(EngineTest):
             flux[:] = flux[1:] + [0.0]
         self.add(shift, 'con', (), 'shift')
         self.assertEqual(self.flux('shift*power')[3], 0)
+        for expression in ('power*shift', '(constant*shift)*power'):
+            self.assertFails('Model Command Error', engine.createModel, expression, '', 1)
 
     def test_wrong_functions_give_nan(self):
         def too_many(energies, parameters, flux):
@@ -222,6 +227,11 @@ class Components(EngineTest):
         self.add(lambda energies, parameters, flux: None, parameters=())
         self.assertFails('Error: Cannot retrieve array for this model and spectrum number.',
                          engine.getArray, model, 1, 0)
+        # Copies are like the model, not like the new component.
+        engine.dataCmd(['2:2', 'a.pha'])
+        copy = engine.getModelFromNameAndGroup('', 2)
+        self.assertEqual([engine.getParTuple(copy, i, 0)[3:6:2] for i in (1, 2)],
+                         [('= p1', 'slope'), ('= p2', 'norm')])
 
     def test_refused_components(self):
         good = lambda energies, parameters, flux: None

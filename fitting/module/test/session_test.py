@@ -4,6 +4,7 @@ import sys
 import unittest
 
 from enginetest import EngineTest, capture, engine
+from fitsfiles import write_spectrum
 
 
 class Logs(EngineTest):
@@ -214,10 +215,33 @@ class Plots(EngineTest):
         self.addCleanup(engine.setplotCmd, ['lastrebin', '0', '1', '-1', 'quad'])
         engine.setplotCmd(['lastrebin', '15', '3', '-1', 'poiss-2'])
         self.assertEqual(engine.getplotSettings('lastrebin'), (15, 3, -1, 'poiss-2'))
-        engine.doPlot(['data'])
+        engine.doPlot(['data', 'residuals'])
         # 100 counts aren't 15 times their error; with the next 200 they are.
         self.assertEqual(self.plotted('x', 'y'), [[1.5, 3, 4], [15, 30, 40]])
         self.assertAlmostEqual(self.plotted('yerr')[0][0], 299.75 ** 0.5 / 20)
+        self.assertEqual(self.plotted('x', 'yerr', panel=2), self.plotted('x', 'yerr'))
+        self.assertNear(*self.plotted('y', panel=2), [-2.5, -10, -15])
+
+        engine.setplotCmd(['area', 'on'])
+        self.addCleanup(engine.setplotCmd, ['area', 'off'])
+        engine.setplotCmd(['xaxis', 'ang'])
+        engine.doPlot(['data'])
+        # With 10 and 20 cm2, each count/s/cm2 stands for fewer counts.
+        self.assertNear(*self.plotted('y'), [1, 1, 1])
+        self.assertNear(*self.plotted('yerr'),
+                        [(299.75 / 300) ** 0.5 * (100 / 10 ** 2 + 200 / 20 ** 2) ** 0.5 / 20,
+                         299.75 ** 0.5 / 300, 399.75 ** 0.5 / 400])
+        # From 3 to 1 keV.
+        self.assertAlmostEqual(self.plotted('xerr')[0][0], 12.398420 / 3, 5)
+
+    def test_groups_show_the_mean_of_their_channels(self):
+        write_spectrum('g.pha', [100, 200, 300, 400], 10.0, [('GROUPING', 'I', [1, -1, -1, 1])],
+                       RESPFILE='a.rmf', ANCRFILE='a.arf')
+        engine.dataCmd(['1', 'g.pha'])
+        engine.doPlot(['data'])
+        self.assertNear(*self.plotted('y'), [20, 40])
+        self.assertNear(*self.plotted('yerr'), [600 ** 0.5 / 30, 2])
+        self.assertNear(*self.plotted('model'), [25, 55])
 
     def test_settings(self):
         for key in ('add', 'area', 'background', 'perhz', 'splashpage', 'xlog', 'ylog'):
@@ -238,9 +262,9 @@ class Plots(EngineTest):
         engine.setplotCmd(['command', 'title', 'My plot'])
         self.assertIn('  1: title My plot\n', capture(engine.showPlot))
         engine.doPlot(['data', 'h49U^#iplot'])  # at the end of input nothing more is asked
-        engine.setplotCmd(['command', 'fly'])
-        self.assertFails('', engine.doPlot, ['data'])
-        engine.clearCommands()
+        for command in ('fly', 'range x 5 5', 'log z'):
+            self.assertFails('Setplot Command Error', engine.setplotCmd, ['command', command])
+        engine.doPlot(['data'])
         self.assertFails('', engine.doPlot, ['h49U^#iplot', 'data'])
 
 

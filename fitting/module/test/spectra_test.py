@@ -103,6 +103,33 @@ class Spectra(EngineTest):
         self.assertFails('Data Command Error', engine.dataCmd, ['3', 'a.pha'])
         self.assertEqual(engine.getNSpectra(), 0)
 
+    def test_errors_name_what_is_missing(self):
+        counts, times = ('COUNTS', 'J', [1, 2]), table('GTI', [('START', 'D', [0.0])])
+        whole = table('SPECTRUM', [counts], DETCHANS=2, EXPOSURE=1.0)
+        for written, name, message in (
+                ([table('SPECTRUM', [counts], EXPOSURE=1.0)], 'x.pha', 'no keyword DETCHANS'),
+                ([table('SPECTRUM', [('SUM', 'J', [1])], DETCHANS=1, EXPOSURE=1.0)], 'x.pha',
+                 'no column COUNTS or RATE'),
+                ([times, whole], 'x.pha[1]', 'no spectrum'),
+                ([whole[:-2880]], 'x.pha', 'cut short')):
+            write('x.pha', *written)
+            text = capture(self.assertFails, 'Error while attempting to load data from ' + name,
+                           engine.readSpectrum, name, stream=2)
+            self.assertIn(message, text)
+
+    def test_chosen_extension(self):
+        tables = [table('SPECTRUM', [('COUNTS', 'J', [n] * 4)], DETCHANS=4, EXPOSURE=1.0)
+                  for n in (1, 2)]
+        write('two.pha', *tables)
+        engine.dataCmd(['1', 'two.pha', '2', 'two.pha[2]'])
+        self.assertEqual([engine.getSpectrumInvariants(i)[1] for i in (1, 2)], [(1,) * 4, (2,) * 4])
+
+    def test_background_scale_of_0_is_none(self):
+        write_spectrum('b.pha', [10, 20, 30, 40], 10.0, BACKSCAL=0.0)
+        engine.readSpectrum('a.pha')
+        engine.setBackgrnd(1, 'b.pha', 0)
+        self.assertNear(engine.getRate(1)[:1], [90])
+
     def test_show(self):
         handle = engine.readSpectrum('a.pha')
         self.assertIn('\n Spectral data counts: 1000\n', capture(engine.showData, handle))

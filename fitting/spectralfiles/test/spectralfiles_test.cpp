@@ -153,6 +153,27 @@ TEST_F(SpectralFiles, ChannelBoundsFollowTheMatrix) {
     EXPECT_EQ(record.ChannelEmax[5], 3);
 }
 
+TEST_F(SpectralFiles, OfSeveralMatricesTheOneWhereTheFileIsCounts) {
+    const auto matrixFrom = [](double energy, int version) {
+        const std::vector<double> none;
+        return matrix()
+            .key("DETCHANS", 1)
+            .key("EXTVER", version)
+            .row({energy, 9, 0, none, none, none});
+    };
+    const auto boundsFrom = [](double energy, int version) {
+        return bounds().key("DETCHANS", 1).key("EXTVER", version).row({1, energy, 9});
+    };
+    fitsfile* file = open({matrixFrom(1, 1), matrixFrom(2, 2), boundsFrom(3, 1), boundsFrom(4, 2)});
+    int status = 0;
+    fits_movabs_hdu(file, 3, nullptr, &status);
+    RmfRecord record;
+    ASSERT_EQ(C_SPII_load_matrix(file, 0, &record), 0);
+    ASSERT_EQ(C_SPII_load_ebounds(file, 0, &record), 0);
+    EXPECT_THAT(record.LowEnergy, ElementsAre(2));
+    EXPECT_THAT(record.ChannelEmin, ElementsAre(4));
+}
+
 // The matrix would reach beyond arrays of the channels.
 TEST_F(SpectralFiles, BoundsOfFewerChannelsAreRefused) {
     RmfRecord record;
