@@ -19,6 +19,8 @@
 #include <string>
 #include <vector>
 
+#include "fitscalls/fitscalls.h"
+
 namespace {
 
 std::vector<std::string> split(const std::string& text, char separator) {
@@ -33,7 +35,7 @@ class Writer {
 public:
     explicit Writer(const std::string& path) {
         std::remove(path.c_str());
-        fits_create_diskfile(&file_, path.c_str(), &status_);
+        fitscalls::createNamed(path, &file_, &status_);
         fits_create_img(file_, BYTE_IMG, 0, nullptr, &status_);
         check();
     }

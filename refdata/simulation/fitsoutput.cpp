@@ -3,9 +3,11 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "fitscalls/fitscalls.h"
+
 FitsOutput::FitsOutput(const std::string& path) {
     std::remove(path.c_str());
-    fits_create_diskfile(&file_, path.c_str(), &status_);
+    fitscalls::createNamed(path, &file_, &status_);
 }
 
 FitsOutput::~FitsOutput() {

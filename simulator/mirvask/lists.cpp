@@ -62,8 +62,9 @@ std::string diffuseSourceList(const Params& par) {
 
 std::string spectrumTable(const s_engrid& grid, const std::vector<double>& spectrum) {
     std::string text;
+    // With so many digits that narrow bins stay side by side.
     for (std::size_t bin = 0; bin < spectrum.size(); ++bin)
-        text += formatted("%e %e\n", grid.ebin_mid[bin], spectrum[bin]);
+        text += formatted("%.12e %.12e\n", grid.ebin_mid[bin], spectrum[bin]);
     return text;
 }
 

@@ -73,13 +73,14 @@ void run(int argc, char** argv) {
 
 int main(int argc, char** argv) {
     std::printf("\n  Running mirvask, v. %s\n\n", simulation::read_revision_date().c_str());
+    int status = -1;
     try {
         run(argc, argv);
-        return 0;
+        status = 0;
     } catch (const simulation::Failure& failure) {
         std::printf("%s", zwutils::withFinalNames(failure.what()).c_str());
     } catch (const std::exception& error) {
         std::printf("Error: %s\n", zwutils::withFinalNames(error.what()).c_str());
     }
-    return -1;
+    return simulation::closeParameters() ? status : -1;
 }

@@ -173,9 +173,10 @@ Params getPars(int argc, char** argv) {
 
     for (const auto& [entry, name] : queries.problems())
         std::fprintf(stderr, "problem with entry number %d: %s\n", entry, name.c_str());
+    if (!queries.problems().empty()) throw Failure(-1, "");
     par.files = outputFiles(root);
     const std::string text = rootFault(root, par.files) + faults(par);
-    if (!text.empty() || !queries.problems().empty()) throw Failure(-1, text);
+    if (!text.empty()) throw Failure(-1, text);
     if (!par.flags.any())
         std::puts("WARNING: All flags set to 0, sky background will have NO source contributions.");
     fillGrid(par.engrid);

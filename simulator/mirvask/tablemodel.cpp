@@ -2,6 +2,7 @@
 
 #include <fitsio.h>
 
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/outputs.h"
 #include "simulation/failure.h"
 
@@ -15,7 +16,7 @@ struct Column {
 class TableModelFile {
 public:
     explicit TableModelFile(const std::string& path) {
-        fits_create_diskfile(&file_, path.c_str(), &status_);
+        fitscalls::createNamed(path, &file_, &status_);
         fits_create_img(file_, SHORT_IMG, 0, nullptr, &status_);
     }
     ~TableModelFile() {

@@ -10,7 +10,7 @@ Pixels readPixels(zwutils::InputFile& file) {
     fits_get_img_size(file.handle, 2, axes, &file.status);
     if (file.status) return {};
     // Before memory is taken for what a broken header tells.
-    if (cfitsiostate::dataEnd(file.handle) > cfitsiostate::fileSize(file.handle)) {
+    if (!fitscalls::isComplete(file.handle)) {
         file.status = END_OF_FILE;
         return {};
     }

@@ -6,6 +6,7 @@
 #include "failure.h"
 #include "text/text.h"
 #include "textlines.h"
+#include "vuq.h"
 
 namespace simulation {
 namespace {
@@ -40,6 +41,11 @@ std::string expand_env_path(const std::string& path) {
     }
     requireShort(expanded);
     return expanded;
+}
+
+bool closeParameters() {
+    const int status = vuq_trad_close(1);
+    return status == VUQ_OK || status == VUQ_NOT_OPEN;
 }
 
 std::string ParameterQueries::queryShortText(const char* name) {

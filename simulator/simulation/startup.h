@@ -17,6 +17,10 @@ std::string read_revision_date();
 /// std::runtime_error for a variable that isn't set and for a result that is too long.
 std::string expand_env_path(const std::string& path);
 
+/// Ends the program's use of its parameter file, which keeps the answers for the next run. False,
+/// after a message, when it can't.
+bool closeParameters();
+
 /// Reads the parameters in the order of a program's table. One that fails is kept in mind, and the
 /// next are still read.
 class ParameterQueries {

@@ -15,8 +15,8 @@ namespace simulation {
 namespace {
 
 int columnNamed(zwutils::InputFile& file, const char* name) {
-    int column = 0;
-    fits_get_colnum(file.handle, CASEINSEN, const_cast<char*>(name), &column, &file.status);
+    const int column = fitscalls::findColumn(file.handle, name);
+    if (file.status == 0 && column == 0) file.status = COL_NOT_FOUND;
     return column;
 }
 
@@ -24,7 +24,8 @@ void moveTo(zwutils::InputFile& file, const char* extension) {
     fits_movnam_hdu(file.handle, BINARY_TBL, const_cast<char*>(extension), 0, &file.status);
 }
 
-std::vector<double> readCells(zwutils::InputFile& file, int column, long row, long count) {
+/// The first values of a cell.
+std::vector<double> readCell(zwutils::InputFile& file, int column, long row, long count) {
     std::vector<double> values(file.status == 0 && count > 0 ? count : 0);
     fits_read_col(file.handle, TDOUBLE, column, row, 1, static_cast<long>(values.size()), nullptr,
                   values.data(), nullptr, &file.status);
@@ -36,16 +37,17 @@ void readGrid(zwutils::InputFile& file, TorusGrid& grid) {
     const int counts = columnNamed(file, "NUMBVALS"), values = columnNamed(file, "VALUE");
     long row = 0;
     for (auto* axis : {&grid.nh_values, &grid.gamma_values, &grid.tor_values, &grid.view_values}) {
-        const std::vector<double> count = readCells(file, counts, ++row, 1);
-        if (file.status == 0) *axis = readCells(file, values, row, static_cast<long>(count[0]));
+        const std::vector<double> count = readCell(file, counts, ++row, 1);
+        if (file.status == 0) *axis = readCell(file, values, row, static_cast<long>(count[0]));
     }
 }
 
 std::vector<double> readEdges(zwutils::InputFile& file) {
     moveTo(file, "ENERGIES");
-    const long rows = countRows(file);
-    std::vector<double> edges = readCells(file, columnNamed(file, "ENERG_LO"), 1, rows);
-    const std::vector<double> upper = readCells(file, columnNamed(file, "ENERG_HI"), 1, rows);
+    std::vector<double> edges =
+        fitscalls::readColumn<double>(file.handle, "ENERG_LO", 0, &file.status);
+    const std::vector<double> upper =
+        fitscalls::readColumn<double>(file.handle, "ENERG_HI", 0, &file.status);
     if (!upper.empty()) edges.push_back(upper.back());
     return edges;
 }
@@ -59,7 +61,7 @@ void readSpectra(zwutils::InputFile& file, const TorusGrid& grid, TorusSpectra& 
             -1, "ERROR: Torus SPECTRA extension must have same number of rows as num_spec!\n");
     for (long row = 1; row <= count; ++row) {
         templates.spectra.push_back(
-            readCells(file, 2, row, static_cast<long>(templates.edges.size()) - 1));
+            readCell(file, 2, row, static_cast<long>(templates.edges.size()) - 1));
         if (file.status)
             throw Failure(-1, formatted("ERROR: could not read torus spectra at row %ld!\n", row));
     }

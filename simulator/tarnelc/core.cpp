@@ -85,8 +85,6 @@ public:
         std::puts("");
     }
 
-    bool hasAllSpectra() const { return hasAllSpectra_; }
-
 private:
     void writeFirst(std::size_t count) {
         write_(std::span(events_).first(count));
@@ -94,16 +92,19 @@ private:
         written_ += static_cast<long>(count);
     }
 
-    std::vector<double> spectrumOf(const Source& source, const Slice& slice) {
+    std::vector<double> spectrumOf(const Source& source, std::size_t index,
+                                   const Slice& slice) const {
         const double rate =
             relativeRate(source, slice, inputs_.bursts, inputs_.observation.exposure);
         try {
             return build_spectrum(source, rate, inputs_.energies, inputs_.torus, debug_);
         } catch (const simulation::Failure& failure) {
-            std::printf("%s       Setting spectra to zero for this source, and continuing.\n",
-                        failure.what());
-            hasAllSpectra_ = false;
-            return std::vector<double>(inputs_.area.size());
+            const bool isUser = source.spec_type == userSpectrum;
+            throw simulation::Failure(
+                failure.status,
+                simulation::formatted("%sERROR: source %zu has no spectrum that can be used%s\n",
+                                      failure.what(), index + 1,
+                                      isUser ? (": " + source.spec_file).c_str() : ""));
         }
     }
 
@@ -114,7 +115,7 @@ private:
                         inputs_.sources.size(), source.spec_file.c_str(),
                         source.image_file.c_str());
         const Origin origin = originOf(source, index);
-        const std::vector<double> spectrum = spectrumOf(source, slice);
+        const std::vector<double> spectrum = spectrumOf(source, index, slice);
         std::printf("\n  Processing source: %zu\n", index);
         if (debug_) printSource(source);
         std::puts("");
@@ -243,7 +244,6 @@ private:
     std::vector<Event> events_;  // that aren't written yet
     long written_ = 0, background_ = 0, undetected_ = 0, piledUp_ = 0;
     long lost_ = 0;  // of the present source's photons
-    bool hasAllSpectra_ = true;
 };
 
 }  // namespace
@@ -269,7 +269,7 @@ std::vector<Slice> planExposures(const Inputs& inputs) {
     return slices;
 }
 
-bool doWork(const Inputs& inputs, Random& random, const EventWriter& write, bool debug) {
+void doWork(const Inputs& inputs, Random& random, const EventWriter& write, bool debug) {
     const std::vector<Slice> slices = planExposures(inputs);
     Simulation run(inputs, random, write, debug);
     std::printf("\nProcessing %zu sources (set \"debug=yes\" for more detail)...\n",
@@ -281,7 +281,6 @@ bool doWork(const Inputs& inputs, Random& random, const EventWriter& write, bool
         run.simulate(slice);
     }
     run.finish();
-    return run.hasAllSpectra();
 }
 
 }  // namespace tarnelc

@@ -34,7 +34,7 @@ using EventWriter = std::function<void(std::span<const Event>)>;
 /// that each has half a million events or less. Throws a Failure for too many.
 std::vector<Slice> planExposures(const Inputs& inputs);
 
-/// Returns whether all sources had their spectra; one without it has no events. Throws a Failure.
-bool doWork(const Inputs& inputs, simulation::Random& random, const EventWriter& write, bool debug);
+/// Throws a Failure.
+void doWork(const Inputs& inputs, simulation::Random& random, const EventWriter& write, bool debug);
 
 }  // namespace tarnelc

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "fitscalls/fitscalls.h"
 #include "simulation/failure.h"
 
 using simulation::Failure;
@@ -72,7 +73,7 @@ bool EventFile::createAt(const std::string& name) {
     draft_.reset();
     draft_ = std::make_unique<zwutils::OutputDraft>(name);
     status_ = 0;
-    return fits_create_diskfile(&file_, draft_->path().c_str(), &status_) == 0;
+    return fitscalls::createNamed(draft_->path(), &file_, &status_) == 0;
 }
 
 void EventFile::check(const char* step) {
@@ -91,8 +92,6 @@ void EventFile::insertTable(const char* name, const std::vector<const char*>& co
 
 void EventFile::append(std::span<const Event> events) {
     if (events.empty()) return;
-    if (rows_ == 0) firstTime_ = events.front().time;
-    lastTime_ = events.back().time;
     // As many rows as CFITSIO keeps in memory, so that all their columns go out together.
     long most = 0;
     fits_get_rowsize(file_, &most, &status_);
@@ -120,14 +119,11 @@ void EventFile::appendBlock(std::span<const Event> events) {
 }
 
 void EventFile::write_gti() {
-    if (rows_ < 1) {
-        std::puts("No events to use, skipping GTI population.");
-        return;
-    }
     insertTable("GTI", {"START", "STOP"}, {"1D", "1D"}, {"s", "s"});
     keywords_.describeGti(file_, &status_);
-    fits_write_col_dbl(file_, 1, 1, 1, 1, &firstTime_, &status_);
-    fits_write_col_dbl(file_, 2, 1, 1, 1, &lastTime_, &status_);
+    double start = 0, stop = keywords_.exposure();
+    fits_write_col_dbl(file_, 1, 1, 1, 1, &start, &status_);
+    fits_write_col_dbl(file_, 2, 1, 1, 1, &stop, &status_);
 }
 
 void EventFile::write_checksums() {

@@ -12,8 +12,7 @@
 
 namespace tarnelc {
 
-/// The simulated event list: a table EVENTS, and GTI from the first event to the last. Throws
-/// Failures.
+/// The simulated event list: a table EVENTS, and GTI for the whole exposure. Throws Failures.
 class EventFile {
 public:
     /// A name without ".fits" gets it. Where an old file may not be replaced, or none can be
@@ -46,7 +45,6 @@ private:
     fitsfile* file_ = nullptr;
     int status_ = 0;
     long rows_ = 0;
-    double firstTime_ = 0, lastTime_ = 0;
 };
 
 /// The name that the list gets; empty for a blank one.

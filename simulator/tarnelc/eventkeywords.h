@@ -25,6 +25,7 @@ public:
                         int* status) const;
     void describeGti(fitsfile* file, int* status) const;
     void printDates() const;
+    double exposure() const { return observation_.exposure; }  ///< seconds
 
 private:
     s_obs observation_;

@@ -25,11 +25,10 @@ const char* typeName(int type) {
 
 }  // namespace
 
-HduName::HduName(const std::string& name) : path(name) {
-    const std::size_t bracket = name.rfind('[');
-    if (!name.ends_with(']') || bracket == name.npos) return;
-    path = name.substr(0, bracket);
-    number = simulation::leadingInteger(name.substr(bracket + 1));
+HduName::HduName(const std::string& name) {
+    const fitscalls::Name parts = fitscalls::split(name);
+    path = parts.path;
+    if (!parts.selection.empty()) number = simulation::leadingInteger(parts.selection.substr(1));
 }
 
 std::vector<double> cumulativeShares(const std::vector<double>& pixels) {
@@ -43,10 +42,10 @@ std::vector<double> cumulativeShares(const std::vector<double>& pixels) {
 }
 
 double readNumber(zwutils::InputFile& file, const char* keyword) {
-    double value = 0;
-    if (file.status == 0 && fits_read_key_dbl(file.handle, keyword, &value, nullptr, &file.status))
-        std::printf("Failed to read %s.\n", keyword);
-    return value;
+    if (file.status) return 0;
+    const auto value = fitscalls::readKey<double>(file.handle, keyword, &file.status);
+    if (!value) std::printf("Failed to read %s.\n", keyword);
+    return value.value_or(0);
 }
 
 SkyGrid readGrid(zwutils::InputFile& file) {
@@ -60,12 +59,7 @@ SkyGrid readGrid(zwutils::InputFile& file) {
 }
 
 std::string extensionName(zwutils::InputFile& file) {
-    char name[FLEN_VALUE] = "";
-    int isMissing = 0;
-    fits_write_errmark();
-    fits_read_key_str(file.handle, "EXTNAME", name, nullptr, &isMissing);
-    fits_clear_errmark();
-    return name;
+    return fitscalls::readKey<std::string>(file.handle, "EXTNAME").value_or("");
 }
 
 ImageFile::ImageFile(const HduName& name, const std::string& kind, bool debug)

@@ -13,7 +13,7 @@ namespace {
 void requireOnDisk(const std::string& path, bool debug) {
     constexpr int isElsewhere = -1, isMissing = 0, isPacked = 2;
     int place = isMissing, status = 0;
-    fits_file_exists(path.c_str(), &place, &status);
+    fits_file_exists(fitscalls::PlainName(path).text().c_str(), &place, &status);
     if (place == isMissing)
         throw simulation::Failure(
             -1, "  ERROR: instrument map file does not exist on disk:\n   " + path + "\n\n");

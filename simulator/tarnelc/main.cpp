@@ -89,31 +89,20 @@ public:
                              {inputs_.response.TLMIN1, inputs_.response.TLMAX1}, par_.debug);
         });
         readOptics();
-        const bool hasAllSpectra = require("problem in doWork.", [&] {
+        require("problem in doWork.", [&] {
             prepareSpectra();
             const EventWriter write = [&](std::span<const Event> events) { output.append(events); };
-            const bool isComplete = doWork(inputs_, random, write, par_.debug);
+            doWork(inputs_, random, write, par_.debug);
             output.finish();
             zwutils::endRun();
-            return isComplete;
         });
         releaseInputs();
-        tellEnd(output.name(), hasAllSpectra);
+        std::printf("\nTarnel finished %s, output file: %s\n\n",
+                    lacksMap_ ? "without its instrument map" : "with no errors",
+                    output.name().c_str());
     }
 
 private:
-    /// Runs a step that the run can do without, which the end then tells.
-    template <typename Step>
-    void attempt(const char* what, const Step& step) {
-        try {
-            step();
-        } catch (const std::exception& error) {
-            const int status = tellFailure(error);
-            std::printf("    errstatus %d, could not read %s.\n", status, what);
-            unread_ += (unread_.empty() ? "" : ", ") + std::string(what);
-        }
-    }
-
     /// From the output, where names in parameters hold variables.
     void protectInputs() const {
         const s_calfiles& files = par_.calfiles;
@@ -134,12 +123,14 @@ private:
                             par_.debug);
         });
         if (!mdb.instmap_flag || observation.skipfov) return;
-        attempt("instrument map", [&] {
-            mdb.instmap_flag = false;
+        try {
             read_instmap(mdb, par_.debug);
-            mdb.instmap_flag = true;
-        });
-        if (!mdb.instmap_flag) std::puts("    Resetting s_mdb.instmap_flag to 0.\n");
+        } catch (const std::exception& error) {
+            std::printf("    errstatus %d, could not read instrument map.\n", tellFailure(error));
+            std::puts("    Resetting s_mdb.instmap_flag to 0.\n");
+            mdb.instmap_flag = false;
+            lacksMap_ = true;
+        }
     }
 
     void readResponses() {
@@ -236,10 +227,11 @@ private:
     }
 
     void readOptics() {
-        attempt("vignetting file",
-                [&] { inputs_.vignetting = read_vignette(par_.calfiles.vigfile, par_.debug); });
-        attempt("PSF file", [&] {
-            inputs_.psf = read_psf(par_.calfiles.psffile, inputs_.mdb.psf_fwhm, par_.debug);
+        inputs_.vignetting = require("could not read vignetting file.", [&] {
+            return read_vignette(par_.calfiles.vigfile, par_.debug);
+        });
+        inputs_.psf = require("could not read PSF file.", [&] {
+            return read_psf(par_.calfiles.psffile, inputs_.mdb.psf_fwhm, par_.debug);
         });
         if (par_.debug) listOptics();
     }
@@ -290,22 +282,10 @@ private:
         if (!inputs_.bursts.empty()) release("burst", inputs_.bursts);
     }
 
-    void tellEnd(const std::string& output, bool hasAllSpectra) const {
-        if (hasAllSpectra && unread_.empty()) {
-            std::printf("\nTarnel finished with no errors, output file: %s\n\n", output.c_str());
-            return;
-        }
-        if (!hasAllSpectra)
-            std::puts("\nTarnel finished, but there were problems with the source spectra.");
-        if (!unread_.empty())
-            std::printf("\nTarnel finished, but could not read: %s.\n", unread_.c_str());
-        std::printf("    output file: %s\n\n", output.c_str());
-    }
-
     const Params& par_;
     Inputs inputs_;
     SourceList sources_;
-    std::string unread_;
+    bool lacksMap_ = false;
 };
 
 void runTarnel(int argc, char** argv) {
@@ -328,6 +308,5 @@ int main(int argc, char** argv) {
         tellFailure(error);
         status = -1;
     }
-    vuq_trad_close(0);
-    return status;
+    return simulation::closeParameters() ? status : -1;
 }

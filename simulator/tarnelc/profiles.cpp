@@ -48,12 +48,7 @@ void requireRising(const std::vector<double>& axis, const ProfileFormat& format)
 }
 
 std::vector<double> readColumn(zwutils::InputFile& file, const std::string& name) {
-    const long rows = countRows(file);
-    int column = 0;
-    fits_get_colnum(file.handle, CASEINSEN, const_cast<char*>(name.c_str()), &column, &file.status);
-    std::vector<double> values(file.status ? 0 : rows);
-    fits_read_col(file.handle, TDOUBLE, column, 1, 1, static_cast<long>(values.size()), nullptr,
-                  values.data(), nullptr, &file.status);
+    std::vector<double> values = fitscalls::readColumn<double>(file.handle, name, 0, &file.status);
     if (file.status)
         throw Failure(file.status, "Could not get column number for column name " + name + "\n");
     return values;
@@ -62,13 +57,11 @@ std::vector<double> readColumn(zwutils::InputFile& file, const std::string& name
 /// Keywords that are missing are 0. Returns how many there are.
 int readNumbered(zwutils::InputFile& file, const char* prefix, std::vector<double>& values) {
     int count = 0;
-    fits_write_errmark();
     for (std::size_t i = 0; i < values.size(); ++i) {
-        int status = 0;
-        const std::string name = prefix + std::to_string(i + 1);
-        count += fits_read_key_dbl(file.handle, name.c_str(), &values[i], nullptr, &status) == 0;
+        const auto value = fitscalls::readKey<double>(file.handle, prefix + std::to_string(i + 1));
+        values[i] = value.value_or(0);
+        count += value.has_value();
     }
-    fits_clear_errmark();
     return count;
 }
 
@@ -83,7 +76,9 @@ void appendSingle(zwutils::InputFile& file, const ProfileFormat& format, Profile
     profiles.energies.push_back(readNumber(file, "ENERGY"));
     profiles.angles.push_back(format.hasAngles ? readNumber(file, "OFFAXIS") : 0);
     if (file.status) throw Failure(-1, format.keywordError);
-    profiles.columns.push_back(readColumn(file, format.value));
+    const bool isOther = fitscalls::findColumn(file.handle, format.value) == 0 &&
+                         fitscalls::findColumn(file.handle, format.otherValue) > 0;
+    profiles.columns.push_back(readColumn(file, isOther ? format.otherValue : format.value));
     if (profiles.columns.back().size() != profiles.axis.size())
         throw Failure(-1, "ERROR: the tables have different numbers of rows\n");
 }

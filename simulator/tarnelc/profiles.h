@@ -31,9 +31,10 @@ struct Profiles {
 /// How one kind of file is written.
 struct ProfileFormat {
     const char* extension;
-    const char* axis;   ///< the axis column
-    const char* value;  ///< other columns' names; several are numbered from 001 on
-    bool hasAngles;     ///< OFF1, OFF2, ... or OFFAXIS beside the energies
+    const char* axis;        ///< the axis column
+    const char* value;       ///< other columns' names; several are numbered from 001 on
+    const char* otherValue;  ///< another name that an only one may have
+    bool hasAngles;          ///< OFF1, OFF2, ... or OFFAXIS beside the energies
 
     // What is said of a text without its sizes, without the extension, without the keywords of an
     // only column, and when the table has only one.

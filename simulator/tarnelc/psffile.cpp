@@ -16,6 +16,7 @@ namespace {
 constexpr ProfileFormat format{"EEF",
                                "PSFRAD",
                                "EEF",
+                               "ENGOFF",
                                true,
                                "PSF ERROR: could not find correct matrix dimension keywords!\n",
                                "Could not find HDU extension called EEF.\n",

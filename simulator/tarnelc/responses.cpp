@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/inputfile.h"
 #include "release.h"
 #include "simulation/failure.h"
@@ -18,23 +19,21 @@ namespace tarnelc {
 namespace {
 
 void requireFile(const std::string& path, const char* kind) {
-    int place = 0, status = 0;
-    fits_file_exists(path.c_str(), &place, &status);
-    if (place <= 0)
+    if (!fitscalls::exists(path))
         throw Failure(-1, formatted("tarnel: problem accessing %s file %s\n", kind, path.c_str()));
 }
 
 /// Whether a table has these columns and no others.
 bool hasTable(zwutils::InputFile& file, const char* extension,
               const std::vector<const char*>& columns) {
-    int count = 0, number = 0, status = 0;
-    fits_write_errmark();
+    const fitscalls::Quiet quiet;
+    int count = 0, status = 0;
     fits_movnam_hdu(file.handle, BINARY_TBL, const_cast<char*>(extension), 0, &status);
     fits_get_num_cols(file.handle, &count, &status);
-    for (const char* column : columns)
-        fits_get_colnum(file.handle, CASEINSEN, const_cast<char*>(column), &number, &status);
-    fits_clear_errmark();
-    return status == 0 && count == static_cast<int>(columns.size());
+    return status == 0 && count == static_cast<int>(columns.size()) &&
+           std::ranges::all_of(columns, [&](const char* column) {
+               return fitscalls::findColumn(file.handle, column) > 0;
+           });
 }
 
 void requireOpen(const zwutils::InputFile& file, const std::string& path) {
@@ -42,28 +41,21 @@ void requireOpen(const zwutils::InputFile& file, const std::string& path) {
 }
 
 /// Numbers that are none count as 0.
-void replaceNan(std::vector<float>& values, const char* format, bool isReported) {
+void replaceNan(std::vector<float>& values, const char* name) {
     for (std::size_t i = 0; i < values.size(); ++i)
         if (std::isnan(values[i])) {
-            if (isReported) std::printf("%s", formatted(format, static_cast<int>(i)).c_str());
+            std::printf("RMF element %zu: %s is NULL, setting to 0.\n", i, name);
             values[i] = 0;
         }
 }
 
 /// A limit of the channels; without the keyword that is the first or the last one.
 long readLimit(zwutils::InputFile& file, const char* keyword, bool isFirst) {
-    long limit = 0;
-    int status = 0;
-    fits_write_errmark();
-    fits_read_key_lng(file.handle, keyword, &limit, nullptr, &status);
-    fits_clear_errmark();
-    if (status == 0) return limit;
-    int column = 0;
-    const long rows = countRows(file);
-    fits_get_colnum(file.handle, CASEINSEN, const_cast<char*>("CHANNEL"), &column, &file.status);
-    fits_read_col_lng(file.handle, column, isFirst ? 1 : rows, 1, 1, 0, &limit, nullptr,
-                      &file.status);
-    return limit;
+    if (const auto limit = fitscalls::readKey<long long>(file.handle, keyword))
+        return static_cast<long>(*limit);
+    const auto channels = fitscalls::readColumn<long long>(file.handle, "CHANNEL", 0, &file.status);
+    if (channels.empty()) return 0;
+    return static_cast<long>(isFirst ? channels.front() : channels.back());
 }
 
 void printRows(const ArfRecord& area) {
@@ -145,10 +137,8 @@ Response load_rmf(const std::string& path, bool debug) {
     response.TLMAX1 = readLimit(file, "TLMAX1", false);
     if (file.status) throw Failure(file.status, "\nERROR: can't read " + path + "\n");
     std::puts("done.\n");
-    replaceNan(response.matrix.LowEnergy, "RMF element %d: LowEnergy is NULL, setting to 0.\n",
-               true);
-    replaceNan(response.matrix.HighEnergy, "RMF element %d: HighEnergy is NULL, setting to 0.\n",
-               true);
+    replaceNan(response.matrix.LowEnergy, "LowEnergy");
+    replaceNan(response.matrix.HighEnergy, "HighEnergy");
     if (debug)
         std::printf(
             "   RMF->FirstChannel = %ld\n   RMF->NumberChannels = %ld\n   ebounds_TLMIN1 = "
@@ -169,8 +159,12 @@ ArfRecord load_arf(const std::string& path, bool debug) {
     ArfRecord area;
     if (const int status = C_SPII_load_arf(file.handle, 0, &area))
         throw Failure(status, "\nERROR: can't read " + path + "\n");
+    const auto missing =
+        std::ranges::find_if(area.EffArea, [](float value) { return std::isnan(value); });
+    if (missing != area.EffArea.end())
+        throw Failure(-1, formatted("\nERROR: row %td of %s has no effective area\n",
+                                    missing - area.EffArea.begin() + 1, path.c_str()));
     std::puts("done.\n");
-    replaceNan(area.EffArea, "ARF element %d: Area is NULL, setting to 0.\n", debug);
     if (debug) printRows(area);
     return area;
 }

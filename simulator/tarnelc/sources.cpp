@@ -350,6 +350,15 @@ void readSource(const std::string& text, int number, bool debug, SourceList& lis
     list.sources.push_back(source);
 }
 
+/// A file that isn't where its name says may have moved with the list that names it.
+std::string found(const std::string& name, const std::filesystem::path& list) {
+    if (text::isNone(name)) return name;
+    const std::filesystem::path folder = list.parent_path(), file = name;
+    for (const auto& place : {file, folder / file, folder / file.filename()})
+        if (std::filesystem::exists(place)) return place;
+    return name;
+}
+
 }  // namespace
 
 void SourceList::append(const SourceList& other) {
@@ -390,6 +399,7 @@ SourceList read_source_list(const std::string& path, bool debug) {
     if (!std::filesystem::exists(path))
         throw Failure(-1, "Error: cannot find source file " + path + ", exiting.\n");
     SourceList list = parsedSources(readLines(path), path, debug);
+    for (Source& source : list.sources) source.spec_file = found(source.spec_file, path);
     for (const Source& source : list.sources)
         for (const std::string& name : {source.spec_file, source.image_file})
             if (!text::isNone(name)) zwutils::noteInput(name);

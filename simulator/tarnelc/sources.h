@@ -66,8 +66,8 @@ struct SourceList {
     void append(const SourceList& other);
 };
 
-/// Throws a Failure that names a line's faults. The run's outputs will spare the files that the
-/// list names.
+/// Throws a Failure that names a line's faults. Spectra may also lie beside the list. The run's
+/// outputs will spare the files that the list names.
 SourceList read_source_list(const std::string& path, bool debug);
 
 /// The same from the file's lines; the path is for messages.

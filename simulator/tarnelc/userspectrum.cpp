@@ -51,15 +51,19 @@ std::vector<Bin> parsedBins(const std::vector<std::string>& lines, int layout) {
     return bins;
 }
 
-/// Each bin starts where the last one ends, and its centre is in its middle.
+/// Bins meet halfway between their centres, so that the rounding of one doesn't move the others.
 void placeContiguous(std::vector<Bin>& bins) {
     if (bins.size() < 2) throw Failure(-1, "ERROR: bins without widths need two lines or more\n");
-    double edge = 1.5 * bins[0].centre - 0.5 * bins[1].centre;
-    if (edge < 0) edge = 0.5 * bins[0].centre;
-    for (Bin& bin : bins) {
-        bin.low = edge;
-        edge = bin.high = 2 * bin.centre - bin.low;
-    }
+    const double firstWidth = bins[1].centre - bins[0].centre;
+    bins.front().low = bins[0].centre - firstWidth / 2;
+    constexpr double rounding = 0.01;  // of centres with few digits
+    if (std::abs(bins.front().low) < rounding * firstWidth)
+        bins.front().low = 0;
+    else if (bins.front().low < 0)
+        bins.front().low = bins[0].centre / 2;
+    for (std::size_t i = 1; i < bins.size(); ++i)
+        bins[i - 1].high = bins[i].low = (bins[i - 1].centre + bins[i].centre) / 2;
+    bins.back().high = 2 * bins.back().centre - bins.back().low;
 }
 
 void placeByWidths(std::vector<Bin>& bins) {
@@ -71,6 +75,8 @@ void placeByWidths(std::vector<Bin>& bins) {
 
 void turnIntoEnergies(std::vector<Bin>& bins, Axis axis) {
     constexpr double kevPerEv = 0.001;
+    // From a wavelength of 0 on, energies have no end.
+    if (axis == Axis::angstrom) std::erase_if(bins, [](const Bin& bin) { return bin.low <= 0; });
     for (Bin& bin : bins) {
         if (axis == Axis::electronvolt) {
             bin.low *= kevPerEv;
@@ -87,11 +93,11 @@ void turnIntoEnergies(std::vector<Bin>& bins, Axis axis) {
 SpectrumTable spectrumTable(const std::vector<std::string>& lines, int layout, int units) {
     const Units& unit = unitCodes[units - 1];
     std::vector<Bin> bins = parsedBins(lines, layout);
-    if (bins.empty()) throw Failure(-1, "ERROR: the spectrum has no data\n");
-    layout == 1 ? placeContiguous(bins) : placeByWidths(bins);
+    if (!bins.empty()) layout == 1 ? placeContiguous(bins) : placeByWidths(bins);
     if (unit.isDensity)
         for (Bin& bin : bins) bin.value *= bin.high - bin.low;
     turnIntoEnergies(bins, unit.axis);
+    if (bins.empty()) throw Failure(-1, "ERROR: the spectrum has no data\n");
     SpectrumTable table;
     for (const Bin& bin : bins) {
         const double centre = (bin.low + bin.high) / 2;

@@ -13,6 +13,7 @@ namespace {
 constexpr ProfileFormat format{"VIGNETTE",
                                "OFFAXIS",
                                "VIG",
+                               "VIG",
                                false,
                                "VIG ERROR: could not find correct matrix dimension keywords!\n",
                                "Could not move to HDU extension called VIGNETTE.\n",
@@ -28,10 +29,8 @@ void readImages(zwutils::InputFile& file, int firstHdu, int count, s_vig& vignet
     else
         fits_movnam_hdu(file.handle, IMAGE_HDU, const_cast<char*>(format.extension), 0,
                         &file.status);
-    char telescope[FLEN_VALUE] = "";
-    int isMissing = 0;
-    fits_read_key_str(file.handle, "TELESCOP", telescope, nullptr, &isMissing);
-    std::printf("Using a PSF image from %s.\n", telescope);
+    const auto telescope = fitscalls::readKey<std::string>(file.handle, "TELESCOP");
+    std::printf("Using a PSF image from %s.\n", telescope.value_or("").c_str());
     vignetting.grid = readGrid(file);
     for (int i = 0; i < count; ++i) {
         if (i > 0) moveToNext(file, format.extension);

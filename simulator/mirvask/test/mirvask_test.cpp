@@ -15,6 +15,7 @@ protected:
     Mirvask() : ToolTest("mirvask", {"outfileroot=sky", "seed=4", "de=0.05", "radius=10"}) {}
 
     void expectRefusal(const std::vector<std::string>& changes, const std::string& message) const {
+        std::filesystem::remove(folder / "mirvask.par");  // with the answers of the last run
         const ProgramResult result = run(changes);
         EXPECT_EQ(result.status, 255) << message;
         EXPECT_THAT(result.out, HasSubstr(message));
@@ -50,7 +51,7 @@ TEST_F(Mirvask, WritesWhatTheSimulatorReads) {
                     "1, extmod(flat,0,10.000000)"));
     const auto spectrum = lines("difspec_sky.dat");
     EXPECT_EQ(spectrum.size(), 239u);
-    EXPECT_THAT(spectrum[0], testing::StartsWith("1.250000e-01 "));
+    EXPECT_THAT(spectrum[0], testing::StartsWith("1.250000000000e-01 "));
 }
 
 TEST_F(Mirvask, SimulatorTakesItsLists) {
@@ -74,7 +75,7 @@ TEST_F(Mirvask, TableModelHoldsTheSpectrum) {
     const auto spectrum = readColumn(model, "SPECTRA", "INTPSPEC");
     ASSERT_EQ(spectrum.size(), 239u);
     EXPECT_EQ(countRows(model, "ENERGIES"), 239);
-    const double first = std::stod(lines("difspec_a.fits.dat")[0].substr(13));
+    const double first = std::stod(lines("difspec_a.fits.dat")[0].substr(19));
     EXPECT_NEAR(spectrum[0] / first, 1, 1e-6);
 }
 
@@ -103,12 +104,25 @@ TEST_F(Mirvask, EmptySkyIsWritten) {
     const ProgramResult result = run({"flaglogns=no", "flaggal=no", "flagswcx=no"});
     EXPECT_EQ(result.status, 0);
     EXPECT_THAT(result.out, HasSubstr("WARNING: All flags set to 0"));
-    EXPECT_EQ(lines("difspec_sky.dat")[0], "1.250000e-01 0.000000e+00");
+    EXPECT_EQ(lines("difspec_sky.dat")[0], "1.250000000000e-01 0.000000000000e+00");
 }
 
 TEST_F(Mirvask, FractionsMayHaveNoExactSum) {
     EXPECT_EQ(run({"fabs0=0.7", "fabs1=0.2", "fabs2=0.1", "fabs3=0", "fabs4=0", "fabs5=0"}).status,
               0);
+}
+
+TEST_F(Mirvask, KeepsItsAnswers) {
+    ASSERT_EQ(run({"ra=20"}).status, 0);
+    EXPECT_THAT(run({"outfileroot=b", "debug=yes"}).out,
+                HasSubstr("  s_obs->ra:                   2.000000e+01\n"));
+}
+
+TEST_F(Mirvask, TellsOnlyWhichAnswersAreMissing) {
+    const ProgramResult result = run({"exposure=long"});
+    EXPECT_EQ(result.status, 255);
+    EXPECT_THAT(result.err, HasSubstr("problem with entry number 1: exposure\n"));
+    EXPECT_THAT(result.out, Not(HasSubstr("exposure must be > 0")));
 }
 
 TEST_F(Mirvask, FaultsEndTheRun) {

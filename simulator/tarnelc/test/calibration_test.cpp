@@ -109,6 +109,16 @@ TEST_F(CalibrationFiles, MayHaveOneTableForEachEnergy) {
     EXPECT_THAT(psf.profiles.columns, ElementsAre(ElementsAre(0, 0.5, 1), ElementsAre(0, 0, 1)));
 }
 
+TEST_F(CalibrationFiles, MayComeFromTheirConverter) {
+    const FitsTable table = FitsTable("EEF", {{"PSFRAD", "1E"}, {"ENGOFF", "1E"}})
+                                .key("ENERGY", 2.0)
+                                .key("OFFAXIS", 0.0)
+                                .row({0, 0})
+                                .row({5, 1});
+    EXPECT_THAT(read_psf(write({FitsTable(), table}), 0, false).profiles.columns,
+                ElementsAre(ElementsAre(0, 1)));
+}
+
 TEST_F(CalibrationFiles, MayHoldImages) {
     const s_vig vignetting = read_vignette(
         write({FitsTable(), image("VIGNETTE", {{1, 2}}), image("VIGNETTE", {{3, 4}})}), false);

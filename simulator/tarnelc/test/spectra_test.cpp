@@ -29,7 +29,13 @@ TEST(UserSpectra, HaveManyUnits) {
         std::vector<double> edges, photons;
     } cases[] = {
         {"photons, unsorted", {"3 4", "1 2", "2 3"}, 1, 1, {0.5, 1.5, 2.5, 3.5}, {2, 3, 4}},
-        {"far apart", {"1 2", "10 3"}, 1, 1, {0.5, 1.5, 18.5}, {2, 3}},
+        {"far apart", {"1 2", "10 3"}, 1, 1, {0.5, 5.5, 14.5}, {2, 3}},
+        {"from 0, rounded",
+         {"0.083 2", "0.25 3", "0.417 4"},
+         1,
+         1,
+         {0, 0.1665, 0.3335, 0.5005},
+         {2, 3, 4}},
         {"photons/keV", {"1 0.5 3", "2 0.5 4"}, 2, 2, {0.5, 1.5, 2.5}, {3, 4}},
         {"photons/A",
          {"12.39842 1 5", "6.19921 1 7"},
@@ -37,6 +43,12 @@ TEST(UserSpectra, HaveManyUnits) {
          3,
          {12.39842 / 13.39842, 12.39842 / 7.19921, 12.39842 / 5.19921},
          {10, 14}},
+        {"from 0 A on",
+         {"1 1 2", "3 1 4"},
+         2,
+         9,
+         {12.39842 / 4, 12.39842 / 2},
+         {4 / 1.60218e-9 / (12.39842 * 0.375)}},
         {"erg/eV", {"2000 500 1.60218e-12"}, 2, 4, {1.5, 2.5}, {0.5}},
         {"erg/keV", {"2 0.5 1.60218e-9"}, 2, 5, {1.5, 2.5}, {0.5}},
         {"erg, by eV", {"2000 500 1.60218e-9"}, 2, 7, {1.5, 2.5}, {0.5}},
@@ -58,7 +70,7 @@ TEST(UserSpectra, MustHaveBinsThatAscend) {
         {{}, 1, 1, "no data"},
         {{"1 2"}, 1, 1, "need two lines"},
         {{"1 2", "1 2"}, 1, 1, "don't ascend"},
-        {{"1 1 2"}, 2, 3, "don't ascend"},  // up to an endless energy
+        {{"1 1 2"}, 2, 3, "no data"},  // but for endless energies
     };
     for (const auto& [lines, layout, units, message] : cases)
         EXPECT_THAT([&] { spectrumTable(lines, layout, units); },

@@ -5,10 +5,8 @@
 #include "testing/fitstable.h"
 #include "testing/tooltest.h"
 
-using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::Not;
 
 TEST(EventFileName, EndsInFits) {
     const struct {
@@ -39,6 +37,7 @@ struct Tarnelc : ToolTest {
         return readColumn(folder / "sim.fits", "EVENTS", name);
     }
     void expectStop(const std::vector<std::string>& changes, const std::string& message) const {
+        std::filesystem::remove(folder / "tarnelc.par");  // with the answers of the last run
         const ProgramResult result = run(changes);
         EXPECT_EQ(result.status, 255) << message;
         EXPECT_THAT(result.out, HasSubstr(message));
@@ -57,10 +56,7 @@ TEST_F(Tarnelc, SimulatesItsSample) {
     EXPECT_THAT(result.out, HasSubstr("finished with no errors, output file: sim.fits\n"));
     const std::string out = folder / "sim.fits";
     EXPECT_THAT(columnNames(out, "EVENTS"), ElementsAre("TIME", "X", "Y", "PI", "PILEUP"));
-    const std::vector<double> times = column("TIME");
-    EXPECT_GT(times.size(), 1000);
-    EXPECT_THAT(readColumn(out, "GTI", "START"), ElementsAre(times.front()));
-    EXPECT_THAT(readColumn(out, "GTI", "STOP"), ElementsAre(times.back()));
+    EXPECT_GT(column("TIME").size(), 1000);
     for (const char* extension : {"", "EVENTS", "GTI"})
         EXPECT_TRUE(readKey(out, extension, "DATASUM")) << extension;
     const struct {
@@ -68,6 +64,27 @@ TEST_F(Tarnelc, SimulatesItsSample) {
     } keys[] = {{"INSTRUME", "CAMERA"},      {"TCRVL2", "150.000000"}, {"TCTYP3", "DEC--TAN"},
                 {"TCDLT2", "-5.555556E-04"}, {"TLMAX4", "1249"},       {"TSTOP", "500.000000"}};
     for (const auto& [key, value] : keys) EXPECT_EQ(readKey(out, "EVENTS", key), value) << key;
+}
+
+TEST_F(Tarnelc, GoodTimesAreTheExposureWithoutAnEventToo) {
+    list("10, 20, 0, pl, 2, 1e-30, 0.5-2, none, 1, 1");
+    ASSERT_EQ(run({"intbackfile=none"}).status, 0);
+    EXPECT_EQ(column("TIME").size(), 0);
+    EXPECT_THAT(readColumn(folder / "sim.fits", "GTI", "START"), ElementsAre(0));
+    EXPECT_THAT(readColumn(folder / "sim.fits", "GTI", "STOP"), ElementsAre(500));
+}
+
+TEST_F(Tarnelc, KeepsItsAnswers) {
+    ASSERT_EQ(run({"roll=30"}).status, 0);
+    EXPECT_THAT(run({"outfile=other"}).out, HasSubstr("ROLL): 10.000000, 20.000000, 30.000000\n"));
+}
+
+TEST_F(Tarnelc, FindsSpectraBesideTheirList) {
+    std::filesystem::create_directory(folder / "~t");
+    std::ofstream(folder / "~t/list") << "10, 20, 0, user, 0, 0, 0-0, away/s.txt, 2, 1\n";
+    std::ofstream(folder / "~t/s.txt") << "2 1 0.01\n";
+    ASSERT_EQ(run({"insrcdeffile=~t/list", "intbackfile=none"}).status, 0);
+    EXPECT_GT(column("TIME").size(), 100);
 }
 
 TEST_F(Tarnelc, RepeatsItselfWithASeed) {
@@ -110,20 +127,15 @@ TEST_F(Tarnelc, KnowsItsInputsBehindVariables) {
     EXPECT_THAT(readText(folder / "psf.fits"), HasSubstr("EXTNAME"));
 }
 
-TEST_F(Tarnelc, TellsWhatItWentWithout) {
-    std::ofstream(folder / "psf.txt") << "NAXIS1 = 2\nEND\n";
-    list("10, 20, 0, user, 0, 0, 0-0, missing.txt, 1, 1\n10, 20, 0, pl, 2, 1e-11, 1-2, none, 1, 1");
-    const ProgramResult result = run({"psffile=psf.txt"});
-    EXPECT_EQ(result.status, 0);
-    EXPECT_THAT(result.out,
-                AllOf(HasSubstr("problems with the source spectra"),
-                      HasSubstr("could not read: PSF file"), Not(HasSubstr("no errors"))));
-    EXPECT_GT(column("TIME").size(), 100);
-}
-
 TEST_F(Tarnelc, SaysWhyItStops) {
     writeFits(folder / "bad.fits", {FitsTable("MATRIX", {{"A", "1J"}})});
     writeFits(folder / "bare.fits", {FitsTable::image("", {{1}})});
+    writeFits(folder / "area.fits",
+              {FitsTable("SPECRESP", {{"ENERG_LO", "1E"}, {"ENERG_HI", "1E"}, {"SPECRESP", "1E"}})
+                   .row({1, 2, 9})
+                   .row({2, 3, null})});
+    std::ofstream(folder / "text") << "NAXIS1 = 2\nEND\n";
+    std::ofstream(folder / "user.txt") << "10, 20, 0, user, 0, 0, 0-0, missing.txt, 1, 1";
     const std::string source = "10, 20, 0, pl, 2, 1e-11, 0.5-2, none, 1, 1, ";
     std::ofstream(folder / "bare.txt") << source + "image(bare.fits)";
     list(source + "image(none.fits)");
@@ -134,7 +146,11 @@ TEST_F(Tarnelc, SaysWhyItStops) {
         {"mdbfile=none.txt", "errstatus 1, problem reading MDB file!"},
         {"arffile=none.fits", "errstatus -1, could not find one or more calibration files."},
         {"rmffile=bad.fits", "errstatus -1, ARF/RMF failed compatibility check."},
+        {"arffile=area.fits", "ERROR: row 2 of area.fits has no effective area"},
         {"intbackfile=bad.fits", "could not read internal background."},
+        {"psffile=text", "errstatus -1, could not read PSF file."},
+        {"vigfile=text", "errstatus -1, could not read vignetting file."},
+        {"insrcdeffile=user.txt", "source 1 has no spectrum that can be used: missing.txt"},
         {"insrcdeffile=missing.txt", "errstatus -1, problem reading source data."},
         {"insrcdeffile=bare.txt", "Failed to read CRVAL1.\n"},
         {"pszbackfile=missing.txt", "ERROR: problem reading redshift file missing.txt, exiting."},
