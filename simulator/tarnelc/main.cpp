@@ -34,12 +34,12 @@ int tellFailure(const std::exception& error) {
 
 /// Runs a step that the run can't do without. Its failure ends in the summary.
 template <typename Step>
-auto require(const char* summary, const Step& step) {
+auto require(const std::string& summary, const Step& step) {
     try {
         return step();
     } catch (const std::exception& error) {
         const int status = tellFailure(error);
-        std::printf("errstatus %d, %s\n", status, summary);
+        std::printf("errstatus %d, %s\n", status, summary.c_str());
         throw Stop();
     }
 }
@@ -227,11 +227,11 @@ private:
     }
 
     void readOptics() {
-        inputs_.vignetting = require("could not read vignetting file.", [&] {
-            return read_vignette(par_.calfiles.vigfile, par_.debug);
-        });
-        inputs_.psf = require("could not read PSF file.", [&] {
-            return read_psf(par_.calfiles.psffile, inputs_.mdb.psf_fwhm, par_.debug);
+        const s_calfiles& files = par_.calfiles;
+        inputs_.vignetting = require("could not read vignetting file " + files.vigfile,
+                                     [&] { return read_vignette(files.vigfile, par_.debug); });
+        inputs_.psf = require("could not read PSF file " + files.psffile, [&] {
+            return read_psf(files.psffile, inputs_.mdb.psf_fwhm, par_.debug);
         });
         if (par_.debug) listOptics();
     }

@@ -49,6 +49,7 @@ void requireRising(const std::vector<double>& axis, const ProfileFormat& format)
 
 std::vector<double> readColumn(zwutils::InputFile& file, const std::string& name) {
     std::vector<double> values = fitscalls::readColumn<double>(file.handle, name, 0, &file.status);
+    if (file.status == END_OF_FILE) throw Failure(file.status, "ERROR: the file is cut short\n");
     if (file.status)
         throw Failure(file.status, "Could not get column number for column name " + name + "\n");
     return values;
