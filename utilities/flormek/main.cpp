@@ -2,6 +2,7 @@
 
 #include <fitsio.h>
 
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -9,9 +10,11 @@
 #include <optional>
 #include <utility>
 
+#include "fitscalls/fitscalls.h"
 #include "gtitable.h"
 #include "inversion.h"
 #include "libvuq_2.9/parameters.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "libzwutils_2.7/outputs.h"
 #include "parameters.h"
 #include "plotscript.h"
@@ -91,17 +94,9 @@ void listParameters(const InversionParams& par) {
                 par.dt);
 }
 
-std::string rootName(const std::string& name, const char* parameter) {
-    char root[FLEN_FILENAME];
-    int status = 0;
-    if (fits_parse_rootname(const_cast<char*>(name.c_str()), root, &status))
-        fail(status, std::string("ERROR: could not understand ") + parameter + ": " + name);
-    return root;
-}
-
 void openInput(Run& run) {
     int status = 0;
-    if (fits_open_file(&run.input, run.par.infile.c_str(), READONLY, &status))
+    if (zwutils::openInput(run.par.infile, &run.input, &status))
         fail(status, withStatus("ERROR: could not open file " + run.par.infile, status));
     int hdu = 0;
     if (fits_get_hdu_num(run.input, &hdu) == 1) std::puts("moving to GTI extension of input file");
@@ -116,7 +111,7 @@ void createOutput(Run& run) {
     std::printf("Creating output file %s\n", par.outfile.c_str());
     run.draft.emplace("!" + par.outfile);
     int status = 0;
-    if (fits_create_diskfile(&run.output, run.draft->path().c_str(), &status))
+    if (fitscalls::createNamed(run.draft->path(), &run.output, &status))
         fail(status, withStatus("ERROR: cannot create output file, " + par.outfile, status));
     const char *names[] = {"START", "STOP"}, *formats[] = {"1D", "1D"}, *units[] = {"sec", "sec"};
     if (fits_create_tbl(run.output, BINARY_TBL, 0, 2, const_cast<char**>(names),
@@ -126,85 +121,73 @@ void createOutput(Run& run) {
 }
 
 void copyKeywords(fitsfile* from, fitsfile* to) {
-    // Without their epoch, the times would mean nothing.
-    constexpr const char* keywords[] = {
-        "HDUCLAS1", "TIMESYS",  "MJDREF",  "MJDREFI",  "MJDREFF",  "TIMEZERO", "TIMEZERI",
-        "TIMEZERF", "TIMEUNIT", "TIMEREF", "TASSIGN",  "GPSOFFET", "CLOCKAPP", "TSTART",
-        "TSTOP",    "TELAPSE",  "ONTIME",  "DATE-OBS", "DATE-END", "TIME-OBS", "TIME-END"};
-    bool isCopied = true;
-    for (const char* keyword : keywords) {
+    int status = 0;
+    const auto copy = [&](const char* keyword) {
+        const fitscalls::Quiet quiet;
         char card[FLEN_CARD];
-        int status = 0;
-        fits_write_errmark();
-        fits_read_card(from, keyword, card, &status);
-        if (status == KEY_NO_EXIST) {
-            fits_clear_errmark();
-            continue;
-        }
-        fits_update_card(to, keyword, card, &status);
-        isCopied &= status == 0;
-    }
-    if (!isCopied) fail(1, "ERROR: failed to copy keywords");
+        int missing = 0;
+        if (fits_read_card(from, keyword, card, &missing) == 0)
+            fits_update_card(to, keyword, card, &status);
+    };
+    copy("HDUCLAS1");
+    // Without their epoch, the times would mean nothing.
+    fitscalls::copyTimeKeywords(from, to, &status);
+    for (const char* keyword : {"GPSOFFET", "CLOCKAPP", "TSTART", "TSTOP", "TELAPSE", "ONTIME",
+                                "DATE-OBS", "DATE-END", "TIME-OBS", "TIME-END"})
+        copy(keyword);
+    if (status) fail(1, "ERROR: failed to copy keywords");
 }
 
-std::optional<double> marginTime(fitsfile* input, const std::string& text, const char* keyword,
-                                 const char* substitute) {
-    if (text != "DEFAULT") return std::atof(text.c_str());
-    double time = 0;
-    int status = 0;
-    fits_write_errmark();
-    if (fits_read_key_dbl(input, keyword, &time, nullptr, &status) == 0) return time;
-    fits_clear_errmark();
-    std::printf("No %s keyword in input file header, will use %s time.\n", keyword, substitute);
-    return std::nullopt;
+double toTime(const std::string& text, const char* parameter) {
+    char* end = nullptr;
+    const double time = std::strtod(text.c_str(), &end);
+    if (end == text.c_str() || *end != '\0' || !std::isfinite(time))
+        fail(-1, std::string("ERROR: ") + parameter + " is neither a time nor DEFAULT: " + text);
+    return time;
+}
+
+std::optional<double> marginTime(fitsfile* input, const std::string& text, const char* parameter,
+                                 const char* keyword, const char* substitute) {
+    if (!text::isEqualNoCase(text, "DEFAULT")) return toTime(text, parameter);
+    const auto time = fitscalls::readKey<double>(input, keyword);
+    if (!time)
+        std::printf("No %s keyword in input file header, will use %s time.\n", keyword, substitute);
+    return time;
 }
 
 void initialize(Run& run) {
     const InversionParams& par = run.par;
-    const std::string input = rootName(par.infile, "infile");
-    const std::string output = rootName(par.outfile, "outfile");
     std::error_code isMissing;
-    if (std::filesystem::equivalent(input, output, isMissing))
+    if (std::filesystem::equivalent(zwutils::inputPath(par.infile), par.outfile, isMissing))
         fail(1, "ERROR: cannot have outfile=infile");
     openInput(run);
     createOutput(run);
     copyKeywords(run.input, run.output);
     if (!par.margingti) return;
-    run.start = marginTime(run.input, par.tstart, "TSTART", "first start");
-    run.stop = marginTime(run.input, par.tstop, "TSTOP", "last stop");
+    run.start = marginTime(run.input, par.tstart, "tstart", "TSTART", "first start");
+    run.stop = marginTime(run.input, par.tstop, "tstop", "TSTOP", "last stop");
 }
 
-struct Times {
-    std::vector<double> values;
-    std::vector<char> nulls;
-};
-
-Times readTimes(fitsfile* input, const char* column, long rows) {
-    const std::string name = column;
-    int number = 0, anyNull = 0, status = 0;
-    if (fits_get_colnum(input, CASEINSEN, const_cast<char*>(column), &number, &status))
-        fail(status, "ERROR: input " + name + " column may not exist.");
-    Times times{std::vector<double>(rows), std::vector<char>(rows)};
-    if (fits_read_colnull_dbl(input, number, 1, 1, rows, times.values.data(), times.nulls.data(),
-                              &anyNull, &status))
-        fail(status, "ERROR: could not read input " + name + " column.");
+std::vector<double> readTimes(fitsfile* input, const std::string& infile, const std::string& name) {
+    int status = 0;
+    std::vector<double> times = fitscalls::readColumn<double>(input, name, NAN, &status);
+    if (status == COL_NOT_FOUND) fail(status, "ERROR: input " + name + " column may not exist.");
+    if (status == END_OF_FILE) fail(status, "ERROR: " + infile + " is cut short.");
+    if (status) fail(status, "ERROR: could not read input " + name + " column.");
     return times;
 }
 
 std::vector<Interval> readIntervals(fitsfile* input, const std::string& infile) {
-    long rows = 0;
-    int status = 0;
-    if (fits_read_key_lng(input, "NAXIS2", &rows, nullptr, &status))
-        fail(status, "ERROR: could not read NAXIS2 keyword: " + std::to_string(status) + ".");
-    const Times starts = readTimes(input, "START", rows), stops = readTimes(input, "STOP", rows);
+    const std::vector<double> starts = readTimes(input, infile, "START"),
+                              stops = readTimes(input, infile, "STOP");
     std::vector<Interval> intervals;
     bool isValid = true;
-    for (long row = 0; row < rows; ++row) {
-        const Interval interval{starts.values[row], stops.values[row]};
-        if (starts.nulls[row] || stops.nulls[row]) {
-            std::printf("Row %ld: skipping input row with NULL START or STOP\n", row + 1);
+    for (std::size_t row = 0; row < starts.size(); ++row) {
+        const Interval interval{starts[row], stops[row]};
+        if (std::isnan(interval.start) || std::isnan(interval.stop)) {
+            std::printf("Row %zu: skipping input row with NULL START or STOP\n", row + 1);
         } else if (interval.stop < interval.start) {
-            std::printf("ERROR: input GTI file %s has negative time interval at row %ld.\n",
+            std::printf("ERROR: input GTI file %s has negative time interval at row %zu.\n",
                         infile.c_str(), row + 1);
             std::puts("   Please correct input file and re-run flormek.");
             isValid = false;

@@ -1,12 +1,12 @@
 #include "plotscript.h"
 
-#include <fitsio.h>
-
 #include <cstdio>
 #include <memory>
 #include <vector>
 
+#include "fitscalls/fitscalls.h"
 #include "gtitable.h"
+#include "libzwutils_2.7/inputfile.h"
 
 namespace {
 
@@ -15,43 +15,19 @@ struct Table {
     double first = 0, last = 0;  // the keywords TSTART and TSTOP
 };
 
-double keyword(fitsfile* file, const char* name) {
-    double value = 0;
-    int status = 0;
-    fits_read_key_dbl(file, name, &value, nullptr, &status);
-    return value;
-}
-
-std::vector<double> column(fitsfile* file, const char* name) {
-    long rows = 0;
-    int number = 0, anyNull = 0, status = 0;
-    fits_get_num_rows(file, &rows, &status);
-    fits_get_colnum(file, CASEINSEN, const_cast<char*>(name), &number, &status);
-    std::vector<double> values(rows);
-    std::vector<char> nulls(rows);
-    fits_read_colnull_dbl(file, number, 1, 1, rows, values.data(), nulls.data(), &anyNull, &status);
-    for (long i = 0; i < rows; ++i)
-        if (nulls[i]) values[i] = 0;
-    return values;
-}
-
 /// An empty extension is the one that the name selects, or GTI.
 Table readTable(const std::string& name, const std::string& extension) {
-    fitsfile* file = nullptr;
-    int status = 0;
-    fits_open_file(&file, name.c_str(), READONLY, &status);
-    if (status) return {};
+    zwutils::InputFile file(name);
+    if (file.status) return {};
     if (extension.empty())
-        flormek::moveToIntervals(file, &status);
+        flormek::moveToIntervals(file.handle, &file.status);
     else
-        fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>(extension.c_str()), 0, &status);
-    Table table;
-    if (status == 0)
-        table = {column(file, "START"), column(file, "STOP"), keyword(file, "TSTART"),
-                 keyword(file, "TSTOP")};
-    status = 0;
-    fits_close_file(file, &status);
-    return table;
+        fits_movnam_hdu(file.handle, BINARY_TBL, const_cast<char*>(extension.c_str()), 0,
+                        &file.status);
+    return {fitscalls::readColumn<double>(file.handle, "START", 0, &file.status),
+            fitscalls::readColumn<double>(file.handle, "STOP", 0, &file.status),
+            fitscalls::readKey<double>(file.handle, "TSTART").value_or(0),
+            fitscalls::readKey<double>(file.handle, "TSTOP").value_or(0)};
 }
 
 void drawArrows(std::FILE* script, const Table& table, int height, const char* colour) {

@@ -51,12 +51,7 @@ void requireComplete(fitsfile* hdu, int* status) {
 
 void renewChecksums(fitsfile* file, int hdu, int* status) {
     fits_movabs_hdu(file, hdu, nullptr, status);
-    char card[FLEN_CARD];
-    int missing = 0;
-    fits_write_errmark();
-    fits_read_card(file, "CHECKSUM", card, &missing);
-    fits_clear_errmark();
-    if (missing == 0) fits_write_chksum(file, status);
+    if (fitscalls::readKey<std::string>(file, "CHECKSUM")) fits_write_chksum(file, status);
 }
 
 }  // namespace hducopy

@@ -7,29 +7,21 @@
 
 #include "cfaces/cfaces.h"
 #include "filenames/filenames.h"
+#include "fitscalls/fitscalls.h"
 #include "imagevalues/imagevalues.h"
 #include "messages/messages.h"
 
 namespace {
 
+// A missing keyword leaves the value as it was.
 void readText(fitsfile* file, const char* key, char* value, int length) {
-    char text[FLEN_VALUE];
-    int status = 0;
-    if (fits_read_key_str(file, key, text, nullptr, &status) == 0)
-        cfaces::toPadded(text, value, length);
+    if (const auto text = fitscalls::readKey<std::string>(file, key))
+        cfaces::toPadded(*text, value, length);
 }
 
-/// A missing keyword leaves the value as it was.
-void readAxis(fitsfile* file, int axis) {
-    const std::string number = std::to_string(axis + 1);
-    int status = 0;
-    fits_read_key_dbl(file, ("CRVAL" + number).c_str(), &cvalues_.crval[axis], nullptr, &status);
-    status = 0;
-    fits_read_key_dbl(file, ("CDELT" + number).c_str(), &cvalues_.cdelt[axis], nullptr, &status);
-    long pixel = 0;
-    status = 0;
-    if (fits_read_key_lng(file, ("CRPIX" + number).c_str(), &pixel, nullptr, &status) == 0)
-        cvalues_.crpix[axis] = static_cast<int>(pixel);
+template <typename T>
+void readNumber(fitsfile* file, const std::string& key, T& value) {
+    value = fitscalls::readKey<T>(file, key).value_or(value);
 }
 
 void writeLine(void (*write)(const char*, int), const std::string& message) {
@@ -58,17 +50,20 @@ void gimgkey_(const char* infile, char* xcolname, char* ycolname, int* status, i
     cfaces::guarded(status, [&] {
         const quvels::FileName parts = quvels::parseFileName(name);
         *status = 0;
-        if (fits_open_file(&file, parts.bare.c_str(), READONLY, status)) {
+        if (fitscalls::openNamed({parts.bare, ""}, READONLY, &file, status)) {
             writeLine(fcecho_, " Cannot open image file - using hidden parameters");
             *status = 0;
             return;
         }
         if (!moveToImage(file, parts.extension.value_or(0), status)) return;
-        fits_write_errmark();
         readText(file, "XCOLNAME", xcolname, xcolnameLength);
         readText(file, "YCOLNAME", ycolname, ycolnameLength);
-        for (const int axis : {0, 1}) readAxis(file, axis);
-        fits_clear_errmark();
+        for (const int axis : {0, 1}) {
+            const std::string number = std::to_string(axis + 1);
+            readNumber(file, "CRVAL" + number, cvalues_.crval[axis]);
+            readNumber(file, "CDELT" + number, cvalues_.cdelt[axis]);
+            readNumber(file, "CRPIX" + number, cvalues_.crpix[axis]);
+        }
     });
     if (file) fits_close_file(file, &closing);
     if (*status == 0) *status = closing;

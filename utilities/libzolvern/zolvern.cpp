@@ -1,10 +1,13 @@
 #include "zolvern.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <vector>
 
 #include "cfaces/cfaces.h"
+#include "fitscalls/fitscalls.h"
 
 namespace {
 
@@ -22,31 +25,31 @@ int moveToTable(fitsfile* file) {
 }
 
 template <typename T>
-int readColumn(fitsfile* file, const char* name, int type, T null, long rows, T*& values) {
-    int column = 0, anyNull = 0, status = 0;
-    if (fits_get_colnum(file, CASEINSEN, const_cast<char*>(name), &column, &status))
-        report_error("unable to determine %s column [%d]\n", name, status);
-    values = static_cast<T*>(std::calloc(rows + 1, sizeof(T)));
+int readColumn(fitsfile* file, const char* name, T*& values) {
+    constexpr T null = -999;
+    int status = 0;
+    const std::vector<T> cells = fitscalls::readColumn<T>(file, name, null, &status);
+    if (status == COL_NOT_FOUND) report_error("unable to determine %s column [%d]\n", name, status);
+    values = static_cast<T*>(std::calloc(cells.size() + 1, sizeof(T)));
     if (!values && !status) status = MEMORY_ALLOCATION;
-    fits_read_col(file, type, column, 1, 1, rows, &null, values, &anyNull, &status);
     if (status) report_error("unable to read %s data [%d]\n", name, status);
+    if (!status) std::ranges::copy(cells, values);
     return status;
 }
 
 int readTable(fitsfile* file, BadPixelList& list) {
     if (const int status = moveToTable(file)) return status;
-    long rows = 0;
     int status = 0;
-    if (fits_get_num_rows(file, &rows, &status) || rows > INT32_MAX) {
+    const long long rows = fitscalls::countRows(file, &status);
+    if (status || rows > INT32_MAX) {
         report_error("unable to determine number of rows [%d]\n", status);
         return status ? status : BAD_ROW_NUM;
     }
-    constexpr int32_t null = -999;
-    if (!status) status = readColumn(file, "RAWX", TINT, null, rows, list.rawx);
-    if (!status) status = readColumn(file, "RAWY", TINT, null, rows, list.rawy);
-    if (!status) status = readColumn(file, "YLENGTH", TINT, null, rows, list.ylength);
-    if (!status) status = readColumn(file, "QUALITY", TINT, null, rows, list.quality);
-    if (!status) status = readColumn(file, "TIME", TDOUBLE, double{null}, rows, list.time);
+    if (!status) status = readColumn(file, "RAWX", list.rawx);
+    if (!status) status = readColumn(file, "RAWY", list.rawy);
+    if (!status) status = readColumn(file, "YLENGTH", list.ylength);
+    if (!status) status = readColumn(file, "QUALITY", list.quality);
+    if (!status) status = readColumn(file, "TIME", list.time);
     if (status) return status;
     report_status("read bad pixel list\n");
     list.count = static_cast<int>(rows);
@@ -96,7 +99,7 @@ int load_bad_pixel_list(BadPixelList* list, const char* path) {
     if (std::strlen(path) >= sizeof list->path) return URL_PARSE_ERROR;
     fitsfile* file = nullptr;
     int status = 0, closing = 0;
-    if (fits_open_file(&file, path, READONLY, &status)) {
+    if (fitscalls::openNamed(path, READONLY, &file, &status)) {
         report_error("unable to open '%s' [%d]\n", path, status);
         return status;
     }

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/outputs.h"
 
 namespace texttables {
@@ -39,7 +40,7 @@ void write(const std::string& name, const TextTable& table, int type, const Kind
     zwutils::OutputDraft draft("!" + name);
     fitsfile* file = nullptr;
     int status = 0, closing = 0, count = 0;
-    fits_create_diskfile(&file, draft.path().c_str(), &status);
+    fitscalls::createNamed(draft.path(), &file, &status);
     fits_create_img(file, BYTE_IMG, 0, nullptr, &status);
     (type == 1 ? writeOneTable : writeTableForEachColumn)(file, table, kind, &status);
     fits_get_num_hdus(file, &count, &status);

@@ -49,7 +49,7 @@ struct Flormek : ToolTest {
 }  // namespace
 
 TEST_F(Flormek, WritesTheGapsWithTheirEpoch) {
-    const ProgramResult result = run({"debug=yes"});
+    const ProgramResult result = run({"debug=yes", "tstart=default"});
     ASSERT_EQ(result.status, 0) << result.out;
     EXPECT_THAT(result.out, AllOf(HasSubstr("Row 2: skipping input row with NULL START or STOP"),
                                   HasSubstr("Writing 3 output GTI rows")));
@@ -66,6 +66,8 @@ TEST_F(Flormek, SaysWhatIsWrongAndLeavesNoOutput) {
     writeFits(folder / "bad.fits",
               {FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}}).row({300, 200})});
     writeFits(folder / "old.fits", {FitsTable("OLD", {{"A", "1J"}})});
+    writeFits(folder / "short.fits", {FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}})});
+    promiseRows(folder / "short.fits");
     const struct {
         std::vector<std::string> changes;
         int status;
@@ -76,6 +78,9 @@ TEST_F(Flormek, SaysWhatIsWrongAndLeavesNoOutput) {
         {{"infile=bad.fits"}, 255, "has negative time interval at row 1."},
         {{"outfile=old.fits"}, 1, "ERROR: outfile already exists; set clobber to overwrite"},
         {{"outfile=!in.fits"}, 1, "ERROR: cannot have outfile=infile"},
+        {{"infile=short.fits"}, END_OF_FILE, "ERROR: short.fits is cut short."},
+        {{"tstart=abc"}, 255, "ERROR: tstart is neither a time nor DEFAULT: abc"},
+        {{"tstop=nan"}, 255, "ERROR: tstop is neither a time nor DEFAULT: nan"},
         {{"dt=much"}, 255, "getPars(): problem reading dt."},
     };
     for (const auto& [changes, status, message] : cases) {

@@ -72,6 +72,9 @@ TEST_F(BadPixels, SayWhatIsWrongWithTheirFile) {
         EXPECT_THAT(GetCapturedStderr(), HasSubstr(message));
         EXPECT_EQ(list.rawx, nullptr);
     }
+    writeFits(folder / "short.fits", {table()});
+    promiseRows(folder / "short.fits");
+    EXPECT_EQ(load_bad_pixel_list(&list, (folder / "short.fits").c_str()), END_OF_FILE);
     CaptureStderr();
     EXPECT_EQ(load({table().row({2048, 5, 1, 1, 0})}), 0);
     EXPECT_THAT(GetCapturedStderr(), HasSubstr("invalid bad pixel list entry 0 x=2048 yTop=5"));
