@@ -66,6 +66,8 @@ long long countRows(fitsfile* file, int* status) {
     LONGLONG rows = 0;
     if (fits_get_num_rowsll(file, &rows, status)) return 0;
     if (isComplete(file)) return rows;
+    // Closing the file would write zeros in the place of all missing rows.
+    cfitsiostate::keepFromWriting(file);
     *status = END_OF_FILE;
     return 0;
 }

@@ -116,7 +116,8 @@ int copyTimeKeywords(fitsfile* from, fitsfile* to, int* status);
 /// wildcards. 0 without one.
 int findColumn(fitsfile* file, const std::string& name);
 
-/// END_OF_FILE where the file is too short for what its header promises.
+/// END_OF_FILE where the file is too short for what its header promises. It then can't be written
+/// any more.
 long long countRows(fitsfile* file, int* status);
 /// Whether the data of the current HDU, image or table, are there to their end.
 bool isComplete(fitsfile* file);

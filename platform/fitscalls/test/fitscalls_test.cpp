@@ -195,8 +195,13 @@ TEST_F(FitsCalls, RowsThatTheFileHasNoRoomForAreRefused) {
         EXPECT_EQ(fitscalls::countRows(file.get(), &status), 1001) << "not written yet";
     }
     ASSERT_EQ(status, 0);
-    fs::resize_file("x.fits", 2880 * 3);
-    const OpenFile file = open("x.fits[GTI]");
-    fitscalls::readColumn<double>(file.get(), "START", 0, &status);
-    EXPECT_EQ(status, END_OF_FILE);
+    constexpr int size = 2880 * 3;
+    fs::resize_file("x.fits", size);
+    for (const int mode : {READONLY, READWRITE}) {
+        status = 0;
+        const OpenFile file = open("x.fits[GTI]", mode);
+        fitscalls::readColumn<double>(file.get(), "START", 0, &status);
+        EXPECT_EQ(status, END_OF_FILE);
+    }
+    EXPECT_EQ(fs::file_size("x.fits"), size);
 }
