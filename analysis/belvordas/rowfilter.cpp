@@ -1,9 +1,11 @@
 #include <fitsio.h>
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "files.h"
+#include "fitscalls/fitscalls.h"
 #include "highfits/checkedfile.h"
 #include "reports/reports.h"
 #include "zwutils.h"
@@ -20,16 +22,17 @@ struct GoodTimes {
 };
 
 std::vector<double> readTimes(fitsfile* file, const char* name) {
-    long rows = 0;
-    int status = 0, column = 0, anyNull = 0;
-    if (fits_get_num_rows(file, &rows, &status))
+    int status = 0;
+    const long long rows = fitscalls::countRows(file, &status);
+    if (status)
         throw Failure()
             .line("Unable to get the total number of rows in\n")
             .line("'%s' file.\n", name);
-    if (fits_get_colnum(file, CASEINSEN, const_cast<char*>("TIME"), &column, &status))
+    const int column = fitscalls::findColumn(file, "TIME");
+    if (column == 0)
         throw Failure().line("'%s' column does not exist\n", "TIME").line("in '%s' file. \n", name);
-    std::vector<double> times(rows);
-    if (fits_read_col(file, TDOUBLE, column, 1, 1, rows, nullptr, times.data(), &anyNull, &status))
+    const auto times = fitscalls::readCells<double>(file, column, 1, rows, NAN, &status);
+    if (status)
         throw Failure().line("Unable to read %s column\n", "TIME").line("in %s file.\n", name);
     return times;
 }

@@ -1,10 +1,9 @@
 #include "fitsfiles.h"
 
-#include <unistd.h>
-
-#include <filesystem>
+#include <string>
 #include <string_view>
 
+#include "fitscalls/fitscalls.h"
 #include "fitsfailure.h"
 #include "libzwutils_2.7/outputs.h"
 #include "reports/reports.h"
@@ -16,20 +15,14 @@ using reports::statusOf;
 fitsfile* OpenFitsFile(const char* name, int mode) {
     fitsfile* file = nullptr;
     int status = 0;
-    std::error_code ignored;
-    // CFITSIO would take brackets in a file's own name for a selection.
-    if (std::filesystem::is_regular_file(name, ignored))
-        fits_open_diskfile(&file, name, mode, &status);
-    else
-        fits_open_file(&file, name, mode, &status);
+    fitscalls::openNamed(name, mode, &file, &status);
     return reportFitsFailure("OpenFitsFile", "ffopen", status) ? nullptr : file;
 }
 
 fitsfile* OpenWriteFitsFile(const char* name) {
-    unlink(name);
     fitsfile* file = nullptr;
     int status = 0;
-    fits_create_file(&file, name, &status);
+    fitscalls::createNamed(std::string("!") + name, &file, &status);
     return reportFitsFailure("OpenWriteFitsFile", "ffinit", status) ? nullptr : file;
 }
 

@@ -4,6 +4,10 @@
 #include <cmath>
 #include <limits>
 
+#include "cfitsiostate/cfitsiostate.h"
+#include "fitscalls/fitscalls.h"
+#include "reports/reports.h"
+
 namespace highfits {
 
 namespace {
@@ -13,6 +17,16 @@ double elementOf(const void* data, std::size_t index) {
     return static_cast<double>(static_cast<const T*>(data)[index]);
 }
 
+/// Throws when the header promises more rows than the file has.
+fitsfile* complete(fitsfile* file) {
+    int status = 0;
+    fitscalls::countRows(file, &status);
+    if (status != END_OF_FILE) return file;
+    throw reports::Failure()
+        .line("a table is cut short\n")
+        .line("in '%s' file.\n", cfitsiostate::fileName(file));
+}
+
 bool isNumber(ValueType type) {
     return type != valueBits && type != valueText && type != valueLogical;
 }
@@ -20,7 +34,7 @@ bool isNumber(ValueType type) {
 }  // namespace
 
 TableReader::TableReader(fitsfile* file, int rowsAtOnce)
-    : file_(file), header_(RetrieveFitsHeader(file)) {
+    : file_(complete(file)), header_(RetrieveFitsHeader(file)) {
     if (header_.type == BINARY_TBL) GetBintableStructure(&header_, &table_, rowsAtOnce, 0, nullptr);
 }
 

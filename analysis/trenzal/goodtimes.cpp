@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <vector>
 
+#include "fitscalls/fitscalls.h"
 #include "highfits/fitsheader.h"
 #include "reports/reports.h"
 #include "vmqmisc/texts.h"
@@ -61,10 +62,8 @@ bool copyKeyword(fitsfile* in, fitsfile* out, const Keyword& keyword) {
         int logical;
     } value{};
     int status = 0;
-    fits_write_errmark();
-    fits_read_key(in, keyword.type, keyword.name, &value, nullptr, &status);
-    fits_clear_errmark();
-    if (status) return false;
+    const fitscalls::Quiet quiet;
+    if (fits_read_key(in, keyword.type, keyword.name, &value, nullptr, &status)) return false;
     if (fits_update_key(out, keyword.type, keyword.name, &value, keyword.comment, &status))
         throw Failure().line("Unable to write %s keyword.\n", keyword.name);
     return true;
@@ -90,12 +89,7 @@ void updateNumber(fitsfile* file, const char* name, double value, const char* co
 }
 
 double deadTimeFactor(fitsfile* file) {
-    double factor = 1;
-    int status = 0;
-    fits_write_errmark();
-    fits_read_key(file, TDOUBLE, "DEADC", &factor, nullptr, &status);
-    fits_clear_errmark();
-    return status ? 1 : factor;
+    return fitscalls::readKey<double>(file, "DEADC").value_or(1);
 }
 
 void appendIntervals(fitsfile* out, int count, const GtiInterval* intervals) {
@@ -120,10 +114,9 @@ void appendIntervals(fitsfile* out, int count, const GtiInterval* intervals) {
 }
 
 void deleteRows(fitsfile* file) {
-    long rows = 0;
     int status = 0;
-    if (fits_read_key(file, TLONG, "NAXIS2", &rows, nullptr, &status))
-        throw Failure(details).line("UpdateGTIExt: Unable to read %s keyword.\n", "NAXIS2");
+    const long long rows = fitscalls::countRows(file, &status);
+    if (status) throw Failure(details).line("UpdateGTIExt: Unable to read %s keyword.\n", "NAXIS2");
     if (rows > 0 && fits_delete_rows(file, 1, rows, &status)) {
         std::fprintf(stderr, "ERROR:cannot delete existing GTI rows \n");
         throw Failure();

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "arithmetic/angles.h"
+#include "fitscalls/fitscalls.h"
 #include "reports/reports.h"
 #include "zwio.h"
 
@@ -91,9 +92,10 @@ int RADec2XY(int xsize, int ysize, double* x, double* y, double ra, double dec, 
 }
 
 int SetDoubleColumnToNull(fitsfile* fp, unsigned nrows, int colnum) {
+    int anyNull = 0, status = 0;
+    if (nrows > fitscalls::countRows(fp, &status)) return 1;
     std::vector<double> values(nrows);
     double null = -1;
-    int anyNull = 0, status = 0;
     fits_read_col(fp, TDOUBLE, colnum, 1, 1, nrows, &null, values.data(), &anyNull, &status);
     fits_write_colnull(fp, TDOUBLE, colnum, 1, 1, nrows, values.data(), &null, &status);
     return status ? 1 : 0;

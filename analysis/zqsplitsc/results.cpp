@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include "fitscalls/fitscalls.h"
 #include "highfits/checkedfile.h"
 #include "libzwutils_2.7/outputs.h"
 #include "report.h"
@@ -55,14 +56,13 @@ void stamp(const zwutils::OutputDraft& output) {
 double readExposure(const char* name) {
     highfits::InputFile file(name);
     highfits::checkOpened(file, name);
-    double exposure = 0;
-    int status = 0;
-    if (!file.moveTo(1) || fits_read_key(file, TDOUBLE, "EXPOSURE", &exposure, nullptr, &status))
+    const auto exposure = fitscalls::readKey<double>(file, "EXPOSURE");
+    if (!exposure)
         throw Failure()
             .line("Unable to read %s keyword \n", "EXPOSURE")
             .line("in '%s' file.\n", name);
     if (!file.close()) throw Failure().line("Unable to close\n").line("'%s' file.\n", name);
-    return exposure;
+    return *exposure;
 }
 
 void reportExposures(const SplitRun& run) {

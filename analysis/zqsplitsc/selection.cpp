@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "expressions.h"
+#include "fitscalls/fitscalls.h"
 #include "highfits/checkedfile.h"
 #include "reports/reports.h"
 
@@ -58,13 +59,13 @@ void writeScript(const Params& par, const Combination& combination) {
 }
 
 /// The rows of one of a file's tables; extension is what messages call it.
-long countRows(const std::string& path, int hdu, const char* extension) {
+long long countRows(const std::string& path, int hdu, const char* extension) {
     const char* name = path.c_str();
     highfits::InputFile file(name);
     highfits::checkOpened(file, name);
-    long rows = 0;
     int status = 0;
-    if (!file.moveTo(hdu) || fits_get_num_rows(file, &rows, &status))
+    const long long rows = file.moveTo(hdu) ? fitscalls::countRows(file, &status) : -1;
+    if (rows < 0 || status)
         throw Failure().line("Unable to move in %s.\n", extension).line("in '%s' file.\n", name);
     return rows;
 }

@@ -54,6 +54,11 @@ TEST_F(FitsTest, RowsOutsideGoodTimesAreRemoved) {
                     EXPECT_EQ(FilterTimesByGTI(events.c_str(), "NEXT", good.c_str(), "GTI"), 1);
                 }),
                 HasSubstr("'TIME' column does not exist"));
+    promiseRows(events);
+    EXPECT_THAT(outputOf([&] {
+                    EXPECT_EQ(FilterTimesByGTI(events.c_str(), "NEXT", good.c_str(), "GTI"), 1);
+                }),
+                HasSubstr("Unable to get the total number of rows"));
 }
 
 TEST_F(FitsTest, FilesAreRenamedAndLinked) {

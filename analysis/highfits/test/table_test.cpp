@@ -44,7 +44,7 @@ struct TableTest : FitsTest {
 
     /// Rows 1, 2 and 3, in two batches.
     std::string write() {
-        const std::string path = folder / "table.fits";
+        const std::string path = folder / "table (1).fits";
         fitsfile* file = OpenWriteFitsFile(path.c_str());
         int status = 0;
         fits_create_img(file, BYTE_IMG, 0, nullptr, &status);

@@ -101,6 +101,9 @@ TEST_F(Tables, CalibrationSourcesAreReadWhateverTheirTypes) {
     EXPECT_THAT(outputOf([&] { EXPECT_EQ(ReadCalSourcesFile(path.c_str(), nullptr, 2), 1); }),
                 HasSubstr("task: Error: 'DETY' column does not exist\n"));
     EXPECT_EQ(ReadCalSourcesFile(path.c_str(), nullptr, 5), 1);
+    promiseRows(path);
+    EXPECT_THAT(outputOf([&] { EXPECT_EQ(ReadCalSourcesFile(path.c_str(), nullptr, 2), 1); }),
+                HasSubstr("a table is cut short\n"));
 }
 
 TEST_F(Tables, WaveformsAndThresholdsNeedTheirExactColumns) {
@@ -322,4 +325,5 @@ TEST_F(Tables, MinusOneBecomesANull) {
     const std::string path = write(FitsTable("T", {{"A", "1D"}}).row({3}).row({-1}).row({null}));
     EXPECT_EQ(SetDoubleColumnToNull(Opened(path + "[T]", READWRITE).file, 3, 1), 0);
     EXPECT_THAT(readColumn(path, "T", "A"), ElementsAre(3, testing::IsNan(), testing::IsNan()));
+    EXPECT_EQ(SetDoubleColumnToNull(Opened(path + "[T]", READWRITE).file, 4000000000U, 1), 1);
 }
