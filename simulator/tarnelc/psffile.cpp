@@ -85,6 +85,8 @@ void readFits(zwutils::InputFile& file, const std::string& path, bool debug, s_p
     } else if (counts.tables > 1) {
         psf.profiles = readTables(file, format, counts.tables);
         psf.psftype = tablesPsf;
+    } else {
+        throw Failure(-1, "ERROR: the PSF must be in binary tables or images.\n");
     }
 }
 
