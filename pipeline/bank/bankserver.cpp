@@ -15,11 +15,6 @@ using namespace brekton;
 
 namespace {
 
-/// After a command.
-enum class Then { serveOn, endConnection, stop };
-
-constexpr Then endUnless(bool good) { return good ? Then::serveOn : Then::endConnection; }
-
 struct Server {
     int listener;
     server_streams streams;
@@ -58,49 +53,51 @@ bool receiveText(int client, std::array<char, size>& text) {
 }
 using Name = std::array<char, maxName + 1>;
 
-Then define(Server&, int client, const char* name) {
+// The commands. False ends the connection.
+
+bool define(Server&, int client, const char* name) {
     int size = 0;
-    if (!receiveNumber(client, size)) return Then::endConnection;
+    if (!receiveNumber(client, size)) return false;
     BnkDef(name, size);
     say(2, stdout, "def: key=%s, size=%d\n", name, size);
-    return Then::serveOn;
+    return true;
 }
 
-Then defineAliasFor(Server&, int client, const char* name) {
+bool defineAliasFor(Server&, int client, const char* name) {
     int size = 0, start = 0;
     Name old;
     if (!receiveNumber(client, size) || !receiveText(client, old) || !receiveNumber(client, start))
-        return Then::endConnection;
+        return false;
     BnkEqv(name, size, old.data(), start);
     say(2, stdout, "eqv: key=%s, size=%d, key2=%s, start=%d\n", name, size, old.data(), start);
-    return Then::serveOn;
+    return true;
 }
 
-Then put(Server& server, int client, const char* name) {
+bool put(Server& server, int client, const char* name) {
     const int record = requireKey(name);
-    if (record < 0) return Then::stop;
+    if (record < 0) return false;
     KeyRecord& key = bank().block->records[record];
     int length = 0;
     const int kept = receiveValue(client, *bank().block, key, length);
-    if (kept < 0) return Then::endConnection;
+    if (kept < 0) return false;
     if (length > key.definedSize) warnOverflow(key, name, length);
     key.usedSize = kept;
     server.notifyOthers(client);
     say(2, stdout, "put: key=%s, size=%d\n", name, kept);
-    return Then::serveOn;
+    return true;
 }
 
-Then get(Server&, int client, const char* name) {
+bool get(Server&, int client, const char* name) {
     const int record = requireKey(name);
-    if (record < 0) return Then::stop;
+    if (record < 0) return false;
     Block& block = *bank().block;
     const KeyRecord& key = block.records[record];
-    if (sized_write(client, block.slot(key), key.valueSize()) < 0) return Then::endConnection;
+    if (sized_write(client, block.slot(key), key.valueSize()) < 0) return false;
     say(2, stdout, "get: key=%s, used=%d\n", name, key.valueSize());
-    return Then::serveOn;
+    return true;
 }
 
-Then sendAll(Server& server, int client, const char* name) {
+bool sendAll(Server& server, int client, const char* name) {
     Block& block = *bank().block;
     const bool sent = std::all_of(block.records, block.records + block.keys, [&](const auto& key) {
         // An empty name would end the list.
@@ -108,21 +105,21 @@ Then sendAll(Server& server, int client, const char* name) {
                                          sized_write(client, block.slot(key), key.usedSize) >= 0);
     });
     server.notified.erase(client);
-    if (!sent || sized_write(client, "", 0) < 0) return Then::endConnection;
+    if (!sent || sized_write(client, "", 0) < 0) return false;
     say(2, stdout, "all: key=%s\n", name);
-    return Then::serveOn;
+    return true;
 }
 
-Then serveCommand(Server& server, int client) {
-    static const std::map<std::string, Then (*)(Server&, int, const char*)> commands{
+bool serveCommand(Server& server, int client) {
+    static const std::map<std::string, bool (*)(Server&, int, const char*)> commands{
         {"def", define}, {"eqv", defineAliasFor}, {"put", put}, {"get", get}, {"all", sendAll}};
     std::array<char, 8> command;
     Name name;
-    if (!receiveText(client, command) || !receiveText(client, name)) return Then::endConnection;
+    if (!receiveText(client, command) || !receiveText(client, name)) return false;
     const auto found = commands.find(command.data());
     if (found != commands.end()) return found->second(server, client, name.data());
     say(0, stderr, "BNK: unknown command received in BNKSERVER: %s\n", command.data());
-    return Then::serveOn;
+    return true;
 }
 
 }  // namespace
@@ -137,8 +134,6 @@ int BnkServer(int port) {
     Server server(listener);
     while (true) {
         const int client = select_server_stream(listener, &server.streams);
-        const Then then = serveCommand(server, client);
-        if (then == Then::stop) return -1;
-        if (then == Then::endConnection) server.end(client);
+        if (!serveCommand(server, client)) server.end(client);
     }
 }

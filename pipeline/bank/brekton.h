@@ -41,8 +41,9 @@ void BnkLst();
 
 // --- A bank in a file, shared by processes ---
 
-/// Creates the file and moves the process's bank into it, if there is one. The file is removed when
-/// the process that created it ends or closes the bank.
+/// Creates the file and moves the process's bank into it, if there is one. An old file is only
+/// replaced if it holds a bank. The file is removed when the process that created it ends or closes
+/// the bank.
 int BnkShmCreate(int bufsize, const char* path);
 /// Ends the process's bank and takes the one in the file.
 int BnkShmOpen(const char* path);
@@ -57,7 +58,10 @@ int BnkConnect(const char* server);
 /// over what changed there; after a failed transfer the key is the process's own again.
 int BnkExport(const char* name);
 int BnkExportAll();
-/// Serves the process's bank on a port, 0 for 5000. Returns only when it can't go on, with -1.
+/// Serves the process's bank on a port, 0 for 5000. Returns only when it can't begin, with -1. It
+/// serves other machines, too, and asks nobody who he is: whoever reaches the port can read and
+/// change all values. A client that names an unknown key, or leaves a message unfinished, loses its
+/// connection.
 int BnkServer(int port);
 }
 #pragma GCC visibility pop

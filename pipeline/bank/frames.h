@@ -41,6 +41,8 @@ int sized_read_skip(int fd, void* buffer, int size, int* length);
 int initport(int serviceMode, const char* service, int port, int role, int type, const char* host);
 
 /// Accepts new connections until one has something to read, and returns that; all get their turn.
+/// Reading from these connections and writing to them fails when the peer lets five seconds pass.
+/// While the process can't have more of them, new ones wait.
 int select_server_stream(int listener, server_streams* streams);
 
 /// Prints the address's members, for debugging.

@@ -4,6 +4,8 @@
 #include <unistd.h>
 
 #include <array>
+#include <cerrno>
+#include <filesystem>
 
 #include "bank.h"
 #include "brekton.h"
@@ -35,24 +37,71 @@ Block* mapFile(int file, std::size_t length) {
     return reported(address != MAP_FAILED, "mmap") ? static_cast<Block*>(address) : nullptr;
 }
 
-void use(Block* block, std::size_t length, int file) {
-    bank().block = block;
-    bank().mappedLength = length;
-    bank().file = file;
+bool holdsBank(int file, std::size_t& length) {
+    struct stat status {};
+    if (!reported(fstat(file, &status) == 0, "fstat")) return false;
+    length = static_cast<std::size_t>(status.st_size);
+    return length >= sizeof(Block);
 }
 
-/// Makes an empty bank in the file the current one, beside the private one.
+struct Mapping {
+    Block* block = nullptr;
+    std::size_t length = 0;
+    int file = -1;
+};
+
+void use(const Mapping& mapping) {
+    bank().block = mapping.block;
+    bank().mappedLength = mapping.length;
+    bank().file = mapping.file;
+}
+
+/// The bank in a file, without a block after a message.
+Mapping openBank(const char* path) {
+    Mapping mapping{.file = open(path, O_RDWR | O_CLOEXEC)};
+    if (!reported(mapping.file >= 0, "open")) return {};
+    const bool longEnough = holdsBank(mapping.file, mapping.length);
+    if (longEnough) mapping.block = mapFile(mapping.file, mapping.length);
+    if (mapping.block != nullptr && isSound(*mapping.block, mapping.length)) return mapping;
+    if (!longEnough || mapping.block != nullptr) say(0, stderr, "BNK: %s holds no bank\n", path);
+    if (mapping.block != nullptr) munmap(mapping.block, mapping.length);
+    close(mapping.file);
+    return {};
+}
+
+/// Makes way for a new bank; anything else at the path stays. Processes that use the old bank keep
+/// it.
+bool removeOldBank(const char* path) {
+    std::error_code ignored;
+    if (!std::filesystem::is_regular_file(std::filesystem::symlink_status(path, ignored))) {
+        say(0, stderr, "BNK: %s holds no bank\n", path);
+        return false;
+    }
+    const Mapping old = openBank(path);
+    if (old.block == nullptr) return false;
+    munmap(old.block, old.length);
+    close(old.file);
+    return reported(unlink(path) == 0, "unlink");
+}
+
+/// Makes an empty bank in a new file the current one, beside the private one.
 bool createFile(const char* path, int dataSize) {
-    const int file = open(path, O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+    const auto create = [&] { return open(path, O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666); };
+    int file = create();
+    if (file < 0 && errno == EEXIST) {
+        if (!removeOldBank(path)) return false;
+        file = create();
+    }
     if (!reported(file >= 0, "open")) return false;
     const std::size_t length = blockSize(dataSize);
     Block* block = reported(writeZeros(file, length), "write") ? mapFile(file, length) : nullptr;
     if (block == nullptr) {
         close(file);
+        unlink(path);
         return false;
     }
     clear(*block, dataSize);
-    use(block, length, file);
+    use({block, length, file});
     bank().createdFile = path;
     bank().creator = getpid();
     return true;
@@ -78,11 +127,12 @@ void moveOwnInto(Block& shared) {
     bank().own = nullptr;
 }
 
-bool holdsBank(int file, std::size_t& length) {
-    struct stat status {};
-    if (!reported(fstat(file, &status) == 0, "fstat")) return false;
-    length = static_cast<std::size_t>(status.st_size);
-    return length >= sizeof(Block);
+/// Whether another process has put its own bank where this one created its file.
+bool isReplaced(const Bank& current) {
+    struct stat ours {
+    }, found{};
+    return fstat(current.file, &ours) == 0 && lstat(current.createdFile.c_str(), &found) == 0 &&
+           (ours.st_ino != found.st_ino || ours.st_dev != found.st_dev);
 }
 
 }  // namespace
@@ -106,23 +156,15 @@ int BnkShmCreate(int bufsize, const char* path) {
 
 int BnkShmOpen(const char* path) {
     endFormerBank();
-    const int file = open(path, O_RDWR | O_CLOEXEC);
-    if (!reported(file >= 0, "open")) return failed;
-    std::size_t length = 0;
-    const bool longEnough = holdsBank(file, length);
-    Block* block = longEnough ? mapFile(file, length) : nullptr;
-    if (block != nullptr && isSound(*block, length)) {
-        use(block, length, file);
-        return succeeded;
-    }
-    if (!longEnough || block != nullptr) say(0, stderr, "BNK: %s holds no bank\n", path);
-    if (block != nullptr) munmap(block, length);
-    close(file);
-    return failed;
+    const Mapping mapping = openBank(path);
+    if (mapping.block == nullptr) return failed;
+    use(mapping);
+    return succeeded;
 }
 
 int BnkShmClose() {
     Bank& current = bank();
+    const bool isOurs = current.creator == getpid() && !isReplaced(current);
     if (current.mappedLength > 0) {
         if (!reported(munmap(current.block, current.mappedLength) == 0, "munmap")) return failed;
         current.block = nullptr;
@@ -134,7 +176,6 @@ int BnkShmClose() {
         current.file = -1;
     }
     if (!current.createdFile.empty()) {
-        const bool isOurs = current.creator == getpid();
         if (isOurs && !reported(unlink(current.createdFile.c_str()) == 0, "unlink")) return failed;
         current.createdFile.clear();
     }

@@ -60,11 +60,12 @@ bool setUp(int fd, const sockaddr_in& address, int role) {
     return succeeded(bind(fd, place, sizeof address), "bind") && succeeded(listen(fd, 1), "listen");
 }
 
-/// The streams with something to read; those that were closed are left out from now on.
-std::vector<int> waitForReadable(server_streams& streams) {
+/// The streams with something to read, none when the time is up; those that were closed are left
+/// out from now on.
+std::vector<int> waitForReadable(server_streams& streams, int milliseconds) {
     std::vector<pollfd> polled;
     for (const int fd : streams.descriptors) polled.push_back({fd, POLLIN, 0});
-    if (TEMP_FAILURE_RETRY(poll(polled.data(), polled.size(), -1)) < 0) {
+    if (TEMP_FAILURE_RETRY(poll(polled.data(), polled.size(), milliseconds)) < 0) {
         std::perror("select_server_stream: select");
         std::exit(exitStatus);
     }
@@ -76,6 +77,13 @@ std::vector<int> waitForReadable(server_streams& streams) {
             readable.push_back(stream.fd);
     std::sort(readable.begin(), readable.end());
     return readable;
+}
+
+/// Nobody else is served while a message is on its way, so it may not take long.
+void limitWaiting(int client) {
+    constexpr timeval limit{.tv_sec = 5, .tv_usec = 0};
+    setsockopt(client, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
+    setsockopt(client, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
 }
 
 }  // namespace
@@ -95,17 +103,26 @@ int initport(int serviceMode, const char* service, int port, int role, int type,
 }
 
 int select_server_stream(int listener, server_streams* streams) {
+    constexpr int noLimit = -1, second = 1000;
     auto& descriptors = streams->descriptors;
-    if (std::find(descriptors.begin(), descriptors.end(), listener) == descriptors.end())
-        descriptors.push_back(listener);
+    bool hasRoom = true;  // for one more connection
     while (true) {
-        const std::vector<int> readable = waitForReadable(*streams);
+        if (hasRoom && std::ranges::find(descriptors, listener) == descriptors.end())
+            descriptors.push_back(listener);
+        const std::vector<int> readable = waitForReadable(*streams, hasRoom ? noLimit : second);
+        hasRoom = hasRoom || readable.empty();
         if (readable.empty()) continue;
         const auto next = std::upper_bound(readable.begin(), readable.end(), streams->last_served);
         streams->last_served = next == readable.end() ? readable.front() : *next;
         if (streams->last_served != listener) return streams->last_served;
         const int accepted = accept(listener, nullptr, nullptr);
-        if (accepted >= 0) descriptors.push_back(accepted);
+        hasRoom = accepted >= 0;
+        if (hasRoom) {
+            limitWaiting(accepted);
+            descriptors.push_back(accepted);
+        } else {
+            std::erase(descriptors, listener);
+        }
     }
 }
 

@@ -1,9 +1,13 @@
 #include <arpa/inet.h>
 #include <poll.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
+#include <ctime>
+#include <filesystem>
 #include <gmock/gmock.h>
 
 #include "brekton.h"
@@ -39,23 +43,21 @@ protected:
         if (server == 0) {
             BnkIni(1024);
             BnkDef("LIMIT", 8);
-            _exit(BnkServer(port) == -1 ? 7 : 0);
+            BnkServer(port);
+            _exit(1);
         }
         BnkIni(1024);
         errorsOf([&] { comesTrue([&] { return BnkConnect(address.c_str()) == 0; }); });
     }
     void TearDown() override {
         BnkEnd();
-        if (server > 0) stopServer();
+        stopServer();
     }
-    int stopServer() {
-        const int client = newClient();
-        send(client, {"put", "no such key"});
-        int status = 0;
-        waitpid(server, &status, 0);
-        close(client);
+    void stopServer() {
+        if (server <= 0) return;
+        kill(server, SIGKILL);
+        waitpid(server, nullptr, 0);
         server = -1;
-        return WEXITSTATUS(status);
     }
     int newClient() const { return initport(2, nullptr, port, 2, SOCK_STREAM, "localhost"); }
 
@@ -68,6 +70,30 @@ protected:
         std::string frame(64, '\0');
         frame.resize(std::max(sized_read(fd, frame.data(), 64), 0));
         return frame;
+    }
+    /// False when the server has ended the connection.
+    static bool isOpen(int fd) {
+        char byte = 0;
+        return recv(fd, &byte, 1, 0) > 0;
+    }
+    /// The server's.
+    rlim_t lowestFreeDescriptor() const {
+        const std::string folder = "/proc/" + std::to_string(server) + "/fd/";
+        rlim_t number = 0;
+        while (std::filesystem::exists(folder + std::to_string(number))) ++number;
+        return number;
+    }
+    bool limitDescriptors(rlim_t count) const {
+        const rlimit limit{count, 64};
+        return prlimit(server, RLIMIT_NOFILE, &limit, nullptr) == 0;
+    }
+    /// The server's, in seconds.
+    double processorTime() const {
+        clockid_t clock{};
+        timespec time{};
+        clock_getcpuclockid(server, &clock);
+        clock_gettime(clock, &time);
+        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
     }
     static bool hasNews(int fd, int milliseconds) {
         pollfd polled{fd, POLLIN, 0};
@@ -155,16 +181,44 @@ TEST_F(BankServer, ServesOnAfterBadClients) {
               5);
     shutdown(interrupted, SHUT_WR);
     EXPECT_EQ(receive(interrupted), "") << "the connection ends";
+
+    for (const char* command : {"get", "put"}) {
+        const int mistaken = newClient();
+        send(mistaken, {command, "no such key"});
+        EXPECT_FALSE(isOpen(mistaken)) << command;
+        close(mistaken);
+    }
+
+    const int silent = newClient();
+    send(silent, {"put", "LIMIT"});
+    ASSERT_EQ(write(silent, "\0\0", 2), 2);
     send(confused, {"get", "LIMIT"});
+    ASSERT_TRUE(hasNews(confused, 20000)) << "half a message stops the server";
     EXPECT_EQ(receive(confused), "7");
-    close(interrupted);
-    for (const int fd : {negative, confused}) close(fd);
+    EXPECT_FALSE(isOpen(silent));
+    for (const int fd : {negative, confused, interrupted, silent}) close(fd);
+}
+
+TEST_F(BankServer, LetsNewClientsWaitUntilThereIsRoom) {
+    const int first = newClient();
+    waitUntilServed(first);
+    ASSERT_TRUE(limitDescriptors(lowestFreeDescriptor()));
+    const int second = newClient();
+    send(second, {"get", "LIMIT"});
+    const double before = processorTime();
+    EXPECT_FALSE(hasNews(second, 500));
+    waitUntilServed(first);
+    EXPECT_LT(processorTime() - before, 0.1) << "the server is busy with a client that must wait";
+    close(first);
+    ASSERT_TRUE(limitDescriptors(64));
+    EXPECT_TRUE(hasNews(second, 5000));
+    close(second);
 }
 
 TEST_F(BankServer, MakesAKeyOfALostServerTheProcesssOwn) {
     BnkDef("GAIN", 4);
     ASSERT_EQ(BnkExport("GAIN"), 0);
-    EXPECT_EQ(stopServer(), 7) << "an unknown key ends the server";
+    stopServer();
     errorsOf([] { comesTrue([] { return BnkPut("GAIN", 4, "kept") == -1; }); });
     EXPECT_EQ(BnkPut("GAIN", 4, "kept"), 0);
     EXPECT_EQ(valueOf("GAIN"), "kept");

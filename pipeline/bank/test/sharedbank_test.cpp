@@ -76,6 +76,26 @@ TEST_F(SharedBank, KeepsTheBankWhereTheFileCannotBeMade) {
     EXPECT_EQ(valueOf("KEY"), 7);
 }
 
+TEST_F(SharedBank, ReplacesOnlyFilesThatHoldABank) {
+    const std::string mine = folder / "mine", link = folder / "link";
+    writeText(mine, "my notes");
+    std::filesystem::create_symlink(mine, link);
+    for (const std::string& path : {mine, link, folder.path()}) {
+        EXPECT_THAT(errorsOf([&] { EXPECT_EQ(BnkShmCreate(64, path.c_str()), -1); }),
+                    HasSubstr(path + " holds no bank"));
+    }
+    EXPECT_EQ(readText(mine), "my notes");
+
+    // A process that was killed leaves its bank.
+    EXPECT_TRUE(elsewhere([&] { return BnkShmCreate(64, file.c_str()) == 0; }));
+    ASSERT_EQ(BnkShmCreate(64, file.c_str()), 0);
+    define("KEY", 7);
+    EXPECT_TRUE(elsewhere([&] { return BnkShmCreate(64, file.c_str()) == 0; }));
+    EXPECT_EQ(valueOf("KEY"), 7);
+    EXPECT_EQ(BnkShmClose(), 0);
+    EXPECT_TRUE(std::filesystem::exists(file)) << "another process's by now";
+}
+
 TEST_F(SharedBank, RefusesFilesThatHoldNoBank) {
     BnkIni(64);
     define("KEY", 7);
