@@ -36,8 +36,7 @@ EventReader::EventReader(qorfits::FilePtr table, const ColumnInfo& columns, doub
     if (!columns.grade.empty()) row_.connectScalar(qorfits::readOnly, columns.grade, event_.grade);
 }
 
-const Event& EventReader::read() {
-    qorfits::readRow(table_);
+const Event& EventReader::complete() {
     event_.row = qorfits::currentRow(table_);
     if (isTimeNull_) event_.time = std::numeric_limits<double>::quiet_NaN();
     if (!channels_.empty()) event_.channel = channels_[channelElement_];

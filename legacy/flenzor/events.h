@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "columns.h"
+#include "libqorfits_1.0/readtable.h"
 #include "qorfits.h"
 
 namespace flenzor {
@@ -16,16 +17,23 @@ struct Event {
     int chip, x, y, channel, grade;
 };
 
-/// Reads the row that the event table's cursor is on.
+/// Reads the events of a table.
 class EventReader {
 public:
     /// Events of a table without a time column get the default time.
     EventReader(qorfits::FilePtr table, const ColumnInfo& columns, double defaultTime);
     EventReader(const EventReader&) = delete;
     EventReader& operator=(const EventReader&) = delete;
-    const Event& read();
+    /// Does the task with each event.
+    template <typename Task>
+    void forEach(Task task) {
+        qorfits::forEachRow(table_, [&] { task(complete()); });
+    }
 
 private:
+    /// The event of the row that was just read.
+    const Event& complete();
+
     const qorfits::FilePtr table_;
     const std::size_t channelElement_;
     qorfits::Router row_;

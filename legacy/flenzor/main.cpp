@@ -1,6 +1,7 @@
 /// Finds the pixels of an X-ray CCD that flicker, and writes the events without them or only
 /// theirs.
 
+#include <algorithm>
 #include <optional>
 #include <stdexcept>
 
@@ -42,20 +43,33 @@ void openEvents(Run& run) {
     qorlog_info(1, "initialize", "Opening EVENTS extension\n");
 }
 
-std::vector<Phase> planPhases(const ColumnInfo& columns, int n_division) {
+std::vector<Phase> planPhases(const ColumnInfo& columns, int n_division, long long events) {
     const int count = columns.time.empty() ? 1 : n_division;
     if (count < 1) throw std::runtime_error("n_divsion must be an integer >= 1");
+    if (count > std::max(events, 1LL))
+        throw std::runtime_error("n_division=" + std::to_string(count) + " is more than the " +
+                                 std::to_string(events) + " events");
     qorlog_info(3, "initialize", "Number of phases = %d\n", count);
     qorlog_info(3, "initialize", "Length of each phase = %f\n",
                 (columns.tstop - columns.tstart) / count);
     return dividePhases(columns.tstart, columns.tstop, count);
 }
 
+/// A larger neighbourhood has nothing more of the chip, from whichever pixel.
+void checkCellSize(const ColumnInfo& columns, int cellsize) {
+    const long long width = columns.x.size(), height = columns.y.size();
+    if (cellsize > 2 * std::max(width, height))
+        throw std::runtime_error("cellsize=" + std::to_string(cellsize) +
+                                 " is too large for a chip of " + std::to_string(width) + " by " +
+                                 std::to_string(height) + " pixels");
+}
+
 void initialize(Run& run) {
     openEvents(run);
     run.columns = findColumns(run.input, run.par);
-    run.phases = planPhases(run.columns, run.par.n_division);
+    run.phases = planPhases(run.columns, run.par.n_division, qorfits::numRows(run.input));
     checkSearchParameters(run.par);
+    checkCellSize(run.columns, run.par.cellsize);
     requireColumnKeywords(run.input, run.columns);
     create_flickering_file(run.input, run.par, run.output);
     writeParametersToLog();
@@ -77,16 +91,14 @@ std::vector<FlickeringPixel> writeEvents(Run& run, const Phase& phase, PhaseSear
     qorlog_info(3, "doWork",
                 run.par.cleanimg ? "  cleanimg=yes: Non-flickering events are written\n"
                                  : "  cleanimg=no: Only flickering events are written\n");
-    const qorfits::FilePtr input = run.input;
     std::vector<std::size_t> met;
     std::vector<bool> isMet(search.found().size());
-    RowCopier copier(input, run.output);
-    EventReader reader(input, run.columns, phase.middle());
-    for (qorfits::firstRow(input); qorfits::readOK(input); qorfits::nextRow(input)) {
-        const Event& event = reader.read();
-        if (!phase.holds(event.time)) continue;
+    RowCopier copier(run.input, run.output);
+    EventReader reader(run.input, run.columns, phase.middle());
+    reader.forEach([&](const Event& event) {
+        if (!phase.holds(event.time)) return;
         const std::optional<std::size_t> pixel = search.findPixel(event);
-        if (!pixel) continue;
+        if (!pixel) return;
         const std::optional<std::size_t> place = search.findFlickering(*pixel);
         const bool isFlickering = place && search.found()[*place].countEvent(event, run.columns);
         // The phase before has dealt with the events on the common boundary.
@@ -101,7 +113,7 @@ std::vector<FlickeringPixel> writeEvents(Run& run, const Phase& phase, PhaseSear
             isMet[*place] = true;
             met.push_back(*place);
         }
-    }
+    });
     copier.finish();
     std::vector<FlickeringPixel> pixels;
     for (const std::size_t place : met) pixels.push_back(search.found()[place]);

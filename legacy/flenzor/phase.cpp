@@ -68,12 +68,11 @@ void PhaseSearch::countEvents(const Phase& phase) {
     counts_.assign(pixelCount(), 0);
     const bool isLogged = qorlog_get_chatter() >= 3;
     EventReader reader(events_, columns_, phase.middle());
-    for (qorfits::firstRow(events_); qorfits::readOK(events_); qorfits::nextRow(events_)) {
-        const Event& event = reader.read();
+    reader.forEach([&](const Event& event) {
         if (isLogged) logReading(event);
-        if (!phase.holds(event.time) || !columns_.isSelected(event.channel, event.grade)) continue;
+        if (!phase.holds(event.time) || !columns_.isSelected(event.channel, event.grade)) return;
         if (const auto pixel = findPixel(event)) ++counts_[*pixel];
-    }
+    });
 }
 
 ChipResult PhaseSearch::searchImage(ChipImage& image) const {
@@ -126,13 +125,12 @@ void PhaseSearch::searchChip(int chip, const Phase& phase) {
 std::vector<std::vector<double>> PhaseSearch::collectTimes(const Phase& phase) {
     std::vector<std::vector<double>> times(found_.size());
     EventReader reader(events_, columns_, phase.middle());
-    for (qorfits::firstRow(events_); qorfits::readOK(events_); qorfits::nextRow(events_)) {
-        const Event& event = reader.read();
-        if (!phase.holds(event.time) || !columns_.isSelected(event.channel, event.grade)) continue;
+    reader.forEach([&](const Event& event) {
+        if (!phase.holds(event.time) || !columns_.isSelected(event.channel, event.grade)) return;
         const auto pixel = findPixel(event);
-        if (!pixel) continue;
+        if (!pixel) return;
         if (const auto place = findFlickering(*pixel)) times[*place].push_back(event.time);
-    }
+    });
     return times;
 }
 
