@@ -24,7 +24,10 @@ void moveToLastClockTable(qorfits::FilePtr file) {
 }  // namespace
 
 void qormission::timfile::loadTimFile(const std::string& fileName, TimFileData& data) {
-    const qorfits::OpenFile file(fileName);
+    loadTimFile(qorfits::OpenFile(fileName), data);
+}
+
+void qormission::timfile::loadTimFile(qorfits::FilePtr file, TimFileData& data) {
     if (qorfits::isPrimary(file)) moveToLastClockTable(file);
 
     double time = 0, l32ti = 0;

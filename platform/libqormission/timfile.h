@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "qorfits.h"
+
 #pragma GCC visibility push(default)
 namespace qormission::timfile {
 
@@ -22,6 +24,8 @@ struct TimFileData {
 /// STATUS: a clock table is extended by appending a new one. Throws where the times of rows that
 /// may be used run backwards.
 void loadTimFile(const std::string& file, TimFileData& data);
+/// The same for an open file, which stays at that table.
+void loadTimFile(qorfits::FilePtr file, TimFileData& data);
 
 /// True when a row must not be used.
 bool isTimStatusIllegal(const char* status);
