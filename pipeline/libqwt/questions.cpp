@@ -117,6 +117,4 @@ int CLlogrd(const char* prompt, int* value) {
 
 int CLstricmp(const char* a, const char* b) { return strcasecmp(a, b); }
 
-void CLstrupc(char* text) {
-    for (; *text; ++text) *text = std::toupper(static_cast<unsigned char>(*text));
-}
+void CLstrupc(char* text) { text::upperCase(text).copy(text, std::strlen(text)); }

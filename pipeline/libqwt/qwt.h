@@ -67,6 +67,8 @@ struct norv_ti2time;
 int norv_ti2time_init(norv_ti2time** state, const char* timfile);
 /// The counter may have a fraction. It starts anew after 2^32, so a rough time selects the round.
 int norv_ti2time_dp_dbl(norv_ti2time* state, double ti, double roughTime, double* time);
+/// Open as long as the state.
+fitsfile* norv_ti2time_table(const norv_ti2time* state);
 void norv_ti2time_free(norv_ti2time* state);
 }
 #pragma GCC visibility pop

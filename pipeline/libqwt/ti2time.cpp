@@ -1,25 +1,29 @@
 #include <cstdio>
 #include <exception>
+#include <memory>
 
+#include "libqorfits_1.0/openfile.h"
 #include "libqormission/timfile.h"
 #include "missiontimes/clocktable.h"
 #include "qwt.h"
 
 struct norv_ti2time {
+    explicit norv_ti2time(const char* name) : file(name) {}
+
+    const qorfits::OpenFile file;  ///< at the clock table
     qormission::timfile::TimFileData clock;
     qormath::IndexType hint = 0;
 };
 
 int norv_ti2time_init(norv_ti2time** state, const char* timfile) {
     *state = nullptr;
-    auto* const table = new norv_ti2time;
     try {
-        qormission::timfile::loadTimFile(timfile, table->clock);
-        *state = table;
+        auto table = std::make_unique<norv_ti2time>(timfile);
+        qormission::timfile::loadTimFile(table->file, table->clock);
+        *state = table.release();
         return 0;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "norv_ti2time: %s\n", error.what());
-        delete table;
         return -1;
     }
 }
@@ -36,5 +40,7 @@ int norv_ti2time_dp_dbl(norv_ti2time* state, double ti, double roughTime, double
         return -1;
     }
 }
+
+fitsfile* norv_ti2time_table(const norv_ti2time* state) { return qorfits::cfitsio(state->file); }
 
 void norv_ti2time_free(norv_ti2time* state) { delete state; }

@@ -1,8 +1,10 @@
 #include "fitstables.h"
 
+#include "fitscalls/fitscalls.h"
+
 pranzel::OpenFits pranzel::openFits(const char* name, int* status) {
     fitsfile* fits = nullptr;
-    fits_open_file(&fits, name, READONLY, status);
+    fitscalls::openNamed(name, READONLY, &fits, status);
     return OpenFits(fits);
 }
 
@@ -14,10 +16,4 @@ int pranzel::findColumn(fitsfile* fits, const char* name, int elements, int* sta
     // CFITSIO would go on with the next rows.
     if (*status == 0 && repeat < elements) *status = BAD_ELEM_NUM;
     return *status == 0 ? number : 0;
-}
-
-long pranzel::countRows(fitsfile* fits, int* status) {
-    long rows = 0;
-    fits_read_key(fits, TLONG, "NAXIS2", &rows, nullptr, status);
-    return rows;
 }

@@ -22,7 +22,4 @@ OpenFits openFits(const char* name, int* status);
 /// status becomes an error and the result 0.
 int findColumn(fitsfile* fits, const char* name, int elements, int* status);
 
-/// By NAXIS2.
-long countRows(fitsfile* fits, int* status);
-
 }  // namespace pranzel

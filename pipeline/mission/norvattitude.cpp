@@ -1,13 +1,15 @@
 #include "norvattitude.h"
 
+#include <cmath>
 #include <cstdio>
 #include <fstream>
 #include <memory>
-#include <numbers>
 #include <string>
 #include <vector>
 
+#include "arithmetic/angles.h"
 #include "failure.h"
+#include "fitscalls/fitscalls.h"
 #include "fitstables.h"
 #include "timedrows/rowsearch.h"
 
@@ -22,6 +24,8 @@ constexpr double defaultMargin = 32;  // seconds
 struct OpenAttitude : att_file_record {
     std::string name;
     std::vector<att_file_text_row> texts;
+    long firstRow = 0, lastRow = 0;  ///< that have a time and an attitude
+    bool isPairInOrder = false;      ///< known for the current pair
 
     explicit OpenAttitude(const char* path) : att_file_record{}, name(path) {
         filename = name.data();
@@ -44,9 +48,9 @@ void check(int status, const char* step, const att_file_record& file) {
     if (status != 0) failWith(status, step, file);
 }
 
-AtQuat fromDegrees(const double angles[3]) {
-    constexpr double degree = std::numbers::pi / 180;
-    const AtEuler euler{angles[0] * degree, angles[1] * degree, angles[2] * degree};
+AtQuat fromDegrees(const double degrees[3]) {
+    const AtEuler euler{angles::radians(degrees[0]), angles::radians(degrees[1]),
+                        angles::radians(degrees[2])};
     AtQuat quaternion{};
     atEulerToQuat(&euler, &quaternion);
     return quaternion;
@@ -74,21 +78,18 @@ void readText(OpenAttitude& file) {
 // --- Tables ---
 
 bool moveTo(fitsfile* fits, const char* extension) {
+    const fitscalls::Quiet quiet;
     int status = 0;
-    fits_write_errmark();
-    fits_movnam_hdu(fits, BINARY_TBL, const_cast<char*>(extension), 0, &status);
-    fits_clear_errmark();
-    return status == 0;
+    return fits_movnam_hdu(fits, BINARY_TBL, const_cast<char*>(extension), 0, &status) == 0;
 }
 
 void findColumns(OpenAttitude& file) {
     int status = 0;
     file.time_column = pranzel::findColumn(file.fits, "TIME", 1, &status);
     if (status == 0 && file.format == ATT_FILE_QPARAM) {
-        fits_write_errmark();
+        const fitscalls::Quiet quiet;
         file.attitude_column = pranzel::findColumn(file.fits, "QPARAM", 4, &status);
         if (status == COL_NOT_FOUND) {
-            fits_clear_errmark();
             status = 0;
             file.format = ATT_FILE_EULER;
         }
@@ -99,13 +100,9 @@ void findColumns(OpenAttitude& file) {
 }
 
 void readTelescope(OpenAttitude& file) {
-    char text[FLEN_VALUE];
-    int status = 0;
-    fits_write_errmark();
-    fits_read_key(file.fits, TSTRING, "TELESCOP", text, nullptr, &status);
-    fits_clear_errmark();
-    if (status != 0) return;
-    std::snprintf(file.telescope_text, sizeof file.telescope_text, "%.63s", text);
+    const auto name = fitscalls::readKey<std::string>(file.fits, "TELESCOP");
+    if (!name) return;
+    std::snprintf(file.telescope_text, sizeof file.telescope_text, "%s", name->c_str());
     file.telescope = file.telescope_text;
 }
 
@@ -118,7 +115,7 @@ void readTable(OpenAttitude& file) {
     else
         failWith(BAD_HDU_NUM, "finding ATTITUDE extension in", file);
     int status = 0;
-    file.rows = pranzel::countRows(file.fits, &status);
+    file.rows = static_cast<long>(fitscalls::countRows(file.fits, &status));
     check(status, "reading NAXIS2 from", file);
     findColumns(file);
 }
@@ -127,60 +124,108 @@ void readTable(OpenAttitude& file) {
 
 bool isRow(const att_file_record& file, long row) { return row >= 1 && row <= file.rows; }
 
-/// Throws where a row can't be read.
-double timeOf(att_file_record& file, long row) {
-    int status = 0;
-    const double time = readTimeFromAttFile(&file, row, &status);
-    if (status != 0) throw Failed{status};
-    return time;
-}
-
-AtQuat quaternionOf(att_file_record& file, long row) {
-    int status = 0;
+/// A row's time and attitude; the number 0 stands for none.
+struct Attitude {
+    long number = 0;
+    double time = 0;
     AtQuat quaternion{};
-    if (readQuatFromAttFile(&file, row, &quaternion, &status) != 0) throw Failed{status};
-    return quaternion;
+
+    /// Others count as missing.
+    bool isPresent() const {
+        const auto& [x, y, z, w] = quaternion;
+        const double squares = x * x + y * y + z * z + w * w;
+        return std::isfinite(time) && std::isfinite(squares) && squares > 0;
+    }
+};
+
+/// Throws where the row can't be read.
+Attitude readRow(OpenAttitude& file, long number) {
+    int status = 0;
+    Attitude row{.number = number, .time = readTimeFromAttFile(&file, number, &status)};
+    if (readQuatFromAttFile(&file, number, &row.quaternion, &status) != 0) throw Failed{status};
+    return row;
 }
 
-/// Makes the row and the next one the current pair.
-void usePair(att_file_record& file, long row) {
-    const double time0 = timeOf(file, row), time1 = timeOf(file, row + 1);
-    const AtQuat quaternion0 = quaternionOf(file, row), quaternion1 = quaternionOf(file, row + 1);
-    file.row = row;
-    file.time0 = time0;
-    file.quaternion0 = quaternion0;
-    file.time1 = time1;
-    file.quaternion1 = quaternion1;
+/// The first row from a number on, upwards or downwards, that isn't missing.
+Attitude findPresent(OpenAttitude& file, long number, int direction) {
+    for (; isRow(file, number); number += direction)
+        if (const Attitude row = readRow(file, number); row.isPresent()) return row;
+    return {};
+}
+
+/// Makes the row and the next one the current pair. Returns the next one's number.
+long usePair(OpenAttitude& file, const Attitude& before) {
+    const Attitude after = findPresent(file, before.number + 1, 1);
+    file.isPairInOrder = false;
+    file.row = before.number;
+    file.time0 = before.time;
+    file.quaternion0 = before.quaternion;
+    file.time1 = after.time;
+    file.quaternion1 = after.quaternion;
+    return after.number;
 }
 
 void readEnds(OpenAttitude& file) {
-    int status = 0;
-    file.last_time = readTimeFromAttFile(&file, file.rows, &status);
-    check(status, "reading last row in", file);
-    file.first_time = readTimeFromAttFile(&file, 1, &status);
-    check(status, "reading first row in", file);
-    resetAttFileExtrapolationLimits(&file, defaultMargin);
+    if (file.rows < 2)
+        failWith(BAD_ROW_NUM, file.rows < 1 ? "reading last row in" : "reading second row in",
+                 file);
+    Attitude first, last;
     try {
-        usePair(file, 1);
+        last = findPresent(file, file.rows, -1);
+        first = findPresent(file, 1, 1);
     } catch (const Failed& failed) {
-        failWith(failed.status, file.rows < 2 ? "reading second row in" : "reading first row in",
+        failWith(failed.status, last.number == 0 ? "reading last row in" : "reading first row in",
                  file);
     }
+    if (first.number == last.number)
+        fail(-1, "attfile: fewer than two rows have a time and an attitude in file '%s'\n",
+             file.filename);
+    if (first.time > last.time)
+        fail(-1, "attfile: the rows aren't in the order of TIME in file '%s'\n", file.filename);
+    file.firstRow = first.number;
+    file.first_time = first.time;
+    file.lastRow = last.number;
+    file.last_time = last.time;
+    resetAttFileExtrapolationLimits(&file, defaultMargin);
+    usePair(file, first);
     file.result_time = file.time0;
     file.result = file.quaternion0;
 }
 
-/// The row to start the current pair from.
-long rowBefore(att_file_record& file, double time) {
-    if (!(time >= file.first_time)) return 1;
-    if (time >= file.last_time) return file.rows - 1;
-    if (time >= file.time0 && time < file.time1) return file.row;
-    return timedrows::findRowBefore(time, {1, file.first_time}, {file.rows, file.last_time},
-                                    [&](long row) { return timeOf(file, row); });
+bool isWithinPair(const OpenAttitude& file, double time) {
+    return time >= file.time0 && time < file.time1;
+}
+
+/// The row to start the current pair from. Beyond the ends, that is of the last two there.
+Attitude rowBefore(OpenAttitude& file, double time) {
+    if (!(time >= file.first_time)) return readRow(file, file.firstRow);
+    if (time >= file.last_time) return findPresent(file, file.lastRow - 1, -1);
+    // A missing row passes for the one before it, so that the search can step on it.
+    const long row = timedrows::findRowBefore(
+        time, {file.firstRow, file.first_time}, {file.lastRow, file.last_time},
+        [&](long number) { return findPresent(file, number, -1).time; });
+    return findPresent(file, row, -1);
+}
+
+/// One wrong time leads the search astray, so the rows beside the new pair are looked at, too.
+void moveTo(OpenAttitude& file, double time) {
+    if (file.isPairInOrder && isWithinPair(file, time)) return;
+    const Attitude before = rowBefore(file, time);
+    if (file.isPairInOrder && before.number == file.row) return;
+    const long next = usePair(file, before);
+    const Attitude earlier = findPresent(file, before.number - 1, -1),
+                   later = findPresent(file, next + 1, 1);
+    const bool isBeyond = !(time >= file.first_time) || time >= file.last_time;
+    file.isPairInOrder =
+        (earlier.number == 0 || earlier.time <= file.time0) && file.time0 <= file.time1 &&
+        (later.number == 0 || file.time1 <= later.time) && (isBeyond || isWithinPair(file, time));
+    if (!file.isPairInOrder)
+        fail(-1, "attfile: the rows around row %ld aren't in the order of TIME in file '%s'\n",
+             before.number, file.filename);
 }
 
 AtQuat interpolated(const att_file_record& file, double time) {
-    if (time == file.time0) return file.quaternion0;
+    if (time == file.time0 || file.time0 == file.time1) return file.quaternion0;
     if (time == file.time1) return file.quaternion1;
     AtQuat quaternion{};
     atInterpolateQuat(file.time0, &file.quaternion0, file.time1, &file.quaternion1, time,
@@ -196,9 +241,10 @@ att_file_record* openAttFile(const char* filename) {
     auto file = std::make_unique<OpenAttitude>(filename);
     int status = 0;
     try {
-        fits_write_errmark();
-        fits_open_file(&file->fits, filename, READONLY, &status);
-        fits_clear_errmark();
+        {
+            const fitscalls::Quiet quiet;
+            fitscalls::openNamed(filename, READONLY, &file->fits, &status);
+        }
         if (status == 0)
             readTable(*file);
         else
@@ -264,9 +310,8 @@ void resetAttFileExtrapolationLimits(att_file_record* file, double margin) {
 long findTimeInAttFile(att_file_record* file, double time) {
     if (file == nullptr) return -1;
     try {
-        const long row = rowBefore(*file, time);
-        if (row != file->row) usePair(*file, row);
-        return row;
+        moveTo(*static_cast<OpenAttitude*>(file), time);
+        return file->row;
     } catch (const Failed&) {
         return -1;
     }

@@ -2,7 +2,8 @@
 /// pranzel.h; times are mission seconds.
 ///
 /// A file is a FITS table ATTITUDE with quaternions (TIME, QPARAM) or PACKED ATTITUDE with Euler
-/// angles in degrees (TIME, EULER), or a text with either behind the time in each line.
+/// angles in degrees (TIME, EULER), or a text with either behind the time in each line. Rows
+/// without a time or an attitude, such as a quaternion of zeros, count as missing.
 #pragma once
 
 #include <fitsio.h>

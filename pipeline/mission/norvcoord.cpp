@@ -1,18 +1,18 @@
 #include "norvcoord.h"
 
 #include <cmath>
-#include <numbers>
 
+#include "arithmetic/angles.h"
 #include "atsolarsystem.h"
 #include "definition.h"
 #include "norvtime.h"
 
 using namespace pranzel;
+using angles::degrees, angles::radians;
 
 namespace {
 
-constexpr double degree = std::numbers::pi / 180;
-constexpr double arcminute = degree / 60;
+constexpr double quarter = angles::pi / 2;
 
 constexpr int alongPlane = -1, fromBehind = -12;
 
@@ -54,9 +54,8 @@ AtRotMat matrixOf(const AtEuler& attitude) {
 }
 
 AtRotMat matrixOf(const double skyref[3]) {
-    const double quarter = std::numbers::pi / 2;
     return matrixOf(
-        AtEuler{skyref[0] * degree, quarter - skyref[1] * degree, quarter - skyref[2] * degree});
+        AtEuler{radians(skyref[0]), quarter - radians(skyref[1]), quarter - radians(skyref[2])});
 }
 
 AtVect unitVector(double alpha, double delta) {
@@ -164,9 +163,9 @@ int norv_euler2skyref(const teldef_coord_record* teldef, const AtEuler* attitude
     AtEuler euler;
     atRMProd(&telescope, &teldef->mission->alignment, &sensor);
     atRMToEuler(&sensor, &euler);
-    const double quarter = std::numbers::pi / 2, roll = (quarter - euler.psi) / degree;
-    skyref[0] = euler.phi / degree;
-    skyref[1] = (quarter - euler.theta) / degree;
+    const double roll = degrees(quarter - euler.psi);
+    skyref[0] = degrees(euler.phi);
+    skyref[1] = degrees(quarter - euler.theta);
     skyref[2] = roll < 0 ? roll + 360 : roll;
     return 0;
 }
@@ -237,17 +236,17 @@ int norv_det2det(const teldef_coord_record* from, const teldef_coord_record* to,
 
 int norv_vmq_pol2rec(const teldef_coord_record* teldef, double theta, double phi, double* x,
                      double* y) {
-    const double radius = teldef->mission->focallen * std::tan(theta * arcminute);
-    *x = radius * std::cos(phi * degree);
-    *y = radius * std::sin(phi * degree);
+    const double radius = teldef->mission->focallen * std::tan(theta * angles::radiansPerArcmin);
+    *x = radius * std::cos(radians(phi));
+    *y = radius * std::sin(radians(phi));
     return 0;
 }
 
 int norv_vmq_rec2pol(const teldef_coord_record* teldef, double x, double y, double* theta,
                      double* phi) {
-    *theta = std::atan2(std::hypot(x, y), teldef->mission->focallen) / arcminute;
+    *theta = std::atan2(std::hypot(x, y), teldef->mission->focallen) / angles::radiansPerArcmin;
     // Added to a negative zero, 0 makes it a positive one: the axis has phi 0.
-    *phi = std::atan2(y + 0.0, x + 0.0) / degree;
+    *phi = degrees(std::atan2(y + 0.0, x + 0.0));
     return 0;
 }
 

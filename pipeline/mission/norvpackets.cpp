@@ -7,6 +7,8 @@
 #include <vector>
 
 #include "failure.h"
+#include "fitscalls/fitscalls.h"
+#include "fitstables.h"
 
 using pranzel::fail;
 
@@ -47,21 +49,21 @@ void moveToPackets(packet_file& file) {
     failOn(status, "fits_movabs_hdu()");
     if (type != BINARY_TBL)
         fail(-1, "norv_rpt: open: hdutype is not BINARY_TBL (hdutype=%d)\n", type);
-    fits_read_key(file.fits, TLONG, "NAXIS2", &file.rows, nullptr, &status);
+    file.rows = static_cast<long>(fitscalls::countRows(file.fits, &status));
     failOn(status, "fits_read_key_lng()");
     if (file.rows < 1) fail(-1, "norv_rpt: open: invalid NAXIS2 = %ld\n", file.rows);
 }
 
 int columnNumber(fitsfile* fits, const char* name) {
-    int status = 0, number = 0;
-    fits_get_colnum(fits, CASESEN, const_cast<char*>(name), &number, &status);
+    int status = 0;
+    const int number = pranzel::findColumn(fits, name, 0, &status);
     failOn(status, (std::string("fits_get_colnum('") + name + "')").c_str());
     return number;
 }
 
 void openFile(OpenPacketFile& file) {
     int status = 0;
-    fits_open_file(&file.fits, file.filename, READONLY, &status);
+    fitscalls::openNamed(file.filename, READONLY, &file.fits, &status);
     if (status != 0)
         fail(status, "norv_rpt: open: fits_open_file('%s') failed (%d)\n", file.filename, status);
     moveToPackets(file);

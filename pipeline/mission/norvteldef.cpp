@@ -7,8 +7,8 @@
 #include <cstdio>
 #include <cstring>
 #include <memory>
-#include <numbers>
 
+#include "arithmetic/angles.h"
 #include "definition.h"
 #include "failure.h"
 #include "norvids.h"
@@ -63,7 +63,7 @@ void pranzel::finishDefinition(Definition& definition) {
              definition.filename);
     std::memcpy(m.alignment.elem, m.alignm, sizeof m.alignm);
     atInvRotMat(&m.alignment, &m.inverse_alignment);
-    const double turn = m.foc_rotd * std::numbers::pi / 180;
+    const double turn = angles::radians(m.foc_rotd);
     m.cos_foc_rotd = std::cos(turn);
     m.sin_foc_rotd = std::sin(turn);
     definition.coords = definition.systems.data();

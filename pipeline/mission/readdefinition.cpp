@@ -10,6 +10,7 @@
 #include "celltexts/celltexts.h"
 #include "definition.h"
 #include "failure.h"
+#include "fitscalls/fitscalls.h"
 #include "fitstables.h"
 #include "norvids.h"
 
@@ -35,15 +36,18 @@ public:
     fitsfile* get() const { return file_.get(); }
 
     /// Leaves the value alone, and returns CFITSIO's status, where the keyword can't be read.
-    int read(const std::string& keyword, int& value) const { return read(keyword, TINT, &value); }
-    int read(const std::string& keyword, double& value) const {
-        return read(keyword, TDOUBLE, &value);
+    template <typename Number>
+    int read(const std::string& keyword, Number& value) const {
+        int status = 0;
+        if (const auto number = fitscalls::readKey<Number>(get(), keyword, &status))
+            value = *number;
+        return status;
     }
     template <std::size_t size>
     int read(const std::string& keyword, char (&value)[size]) const {
-        char text[FLEN_VALUE];
-        const int status = read(keyword, TSTRING, text);
-        if (status == 0) store(value, text);
+        int status = 0;
+        if (const auto text = fitscalls::readKey<std::string>(get(), keyword, &status))
+            store(value, *text);
         return status;
     }
 
@@ -57,14 +61,6 @@ public:
     const char* const name;
 
 private:
-    int read(const std::string& keyword, int type, void* value) const {
-        int status = 0;
-        fits_write_errmark();
-        fits_read_key(get(), type, keyword.c_str(), value, nullptr, &status);
-        fits_clear_errmark();
-        return status;
-    }
-
     OpenFits file_;
 };
 
@@ -312,8 +308,13 @@ bool isTable(const DefinitionFile& file, const Definition& definition, PlaceTabl
     table.whoColumn = findColumn(file.get(), table.who, 1, &status);
     table.xColumn = findColumn(file.get(), table.x, table.places, &status);
     table.yColumn = findColumn(file.get(), table.y, table.places, &status);
-    table.rows = countRows(file.get(), &status);
     return status == 0;
+}
+
+void checkRead(const DefinitionFile& file, const PlaceTable& table, int status) {
+    if (status != 0)
+        fail(status, "norv_coord: %s read error in '%s' (%d)\n", table.extension, file.name,
+             status);
 }
 
 void findTable(const DefinitionFile& file, const Definition& definition, PlaceTable& table) {
@@ -323,7 +324,10 @@ void findTable(const DefinitionFile& file, const Definition& definition, PlaceTa
         if (status != 0)
             fail(status, "norv_coord: %s extension not found in '%s' (%d)\n", table.extension,
                  file.name, status);
-        if (type == BINARY_TBL && isTable(file, definition, table)) return;
+        if (type != BINARY_TBL || !isTable(file, definition, table)) continue;
+        table.rows = static_cast<long>(fitscalls::countRows(file.get(), &status));
+        checkRead(file, table, status);
+        return;
     }
 }
 
@@ -333,9 +337,7 @@ void readPlaces(const DefinitionFile& file, const PlaceTable& table, long row, i
     for (const auto& [column, values] : {std::pair{table.xColumn, x}, {table.yColumn, y}})
         fits_read_col(file.get(), TDOUBLE, column, row, 1, table.places, nullptr, values, nullptr,
                       &status);
-    if (status != 0)
-        fail(status, "norv_coord: %s read error in '%s' (%d)\n", table.extension, file.name,
-             status);
+    checkRead(file, table, status);
 }
 
 void readPixelMap(const DefinitionFile& file, Definition& definition) {

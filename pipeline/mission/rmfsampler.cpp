@@ -6,6 +6,7 @@
 #include <string>
 
 #include "failure.h"
+#include "fitscalls/fitscalls.h"
 #include "fitstables.h"
 #include "hrndm.h"
 #include "matrixrow.h"
@@ -42,11 +43,17 @@ namespace {
 // --- Reading ---
 
 long keyword(fitsfile* file, const char* name, const char* message) {
-    long value = 0;
     int status = 0;
-    fits_read_key(file, TLONG, name, &value, nullptr, &status);
-    if (status != 0) fail(status, "HrndmRMF: %s\n", message);
-    return value;
+    const auto value = fitscalls::readKey<long long>(file, name, &status);
+    if (!value) fail(status, "HrndmRMF: %s\n", message);
+    return static_cast<long>(*value);
+}
+
+long countRows(fitsfile* file, const char* extension) {
+    int status = 0;
+    const long long rows = fitscalls::countRows(file, &status);
+    if (status != 0) fail(status, "HrndmRMF: %s is cut short (%d)\n", extension, status);
+    return static_cast<long>(rows);
 }
 
 int requiredColumn(fitsfile* file, const char* name, const std::string& message) {
@@ -58,15 +65,11 @@ int requiredColumn(fitsfile* file, const char* name, const std::string& message)
 
 /// The next HDU's type; false behind the last one.
 bool moveToNext(fitsfile* file, int& type, std::string& extension) {
-    char name[FLEN_VALUE] = {};
+    const fitscalls::Quiet quiet;
     int status = 0;
-    fits_write_errmark();
-    fits_movrel_hdu(file, 1, &type, &status);
-    int ignored = 0;
-    if (status == 0) fits_read_key(file, TSTRING, "EXTNAME", name, nullptr, &ignored);
-    fits_clear_errmark();
-    extension = name;
-    return status == 0;
+    if (fits_movrel_hdu(file, 1, &type, &status) != 0) return false;
+    extension = fitscalls::readKey<std::string>(file, "EXTNAME").value_or("");
+    return true;
 }
 
 void moveToBounds(fitsfile* file) {
@@ -86,7 +89,7 @@ void moveToMatrix(fitsfile* file) {
 /// Returns the number of channels, and where the first of them begins.
 long readBounds(fitsfile* file, double& firstEnergy) {
     moveToBounds(file);
-    const long rows = keyword(file, "NAXIS2", "NAXIS2 keyword not found in EBOUNDS");
+    const long rows = countRows(file, "EBOUNDS");
     const long channels = keyword(file, "DETCHANS", "DETCHANS keyword not found in EBOUNDS");
     if (channels != rows || channels < 1)
         fail(-1, "HrndmRMF: DETCHANS (%ld) != NAXIS2 (%ld) in EBOUNDS\n", channels, rows);
@@ -108,12 +111,8 @@ public:
             int status = 0;
             fits_get_coltype(file, cell->column, &cell->type, &cell->repeat, nullptr, &status);
         }
-        int status = 0;
-        fits_write_errmark();
         const std::string limit = "TLMIN" + std::to_string(firsts_.column);
-        fits_read_key(file, TINT, limit.c_str(), &firstNumber_, nullptr, &status);
-        if (status != 0) firstNumber_ = 1;
-        fits_clear_errmark();
+        firstNumber_ = fitscalls::readKey<int>(file, limit).value_or(1);
     }
 
     RmfRow readRow(long row) const {
@@ -180,7 +179,7 @@ private:
 
 void readMatrix(fitsfile* file, long channels, rmf_sampler& sampler) {
     moveToMatrix(file);
-    const long rows = keyword(file, "NAXIS2", "NAXIS2 keyword not found");
+    const long rows = countRows(file, "MATRIX");
     const long matrixChannels = keyword(file, "DETCHANS", "'DETCHANS' keyword not found");
     if (matrixChannels != channels)
         fail(-1, "HrndmRMF: DETCHANS (%ld) != DETCHANS (%ld) in EBOUNDS\n", matrixChannels,

@@ -58,8 +58,13 @@ void checkOutput(const std::vector<qwt::Module>& chain) {
     const auto has = [](const auto& modules, std::string_view name) {
         return std::ranges::find(modules, name, &qwt::Module::name) != modules.end();
     };
+    const std::string_view first = chain.front().name, last = chain.back().name;
     if (has(std::span(chain).first(chain.size() - 1), "ZHVeventFitsWT"))
         throw std::runtime_error("ZHVeventFitsWT must be the last module");
+    if (first != "ZHVeventFitsRD" && last != "QPWarfBuild" && last != "ZHVarfBuild")
+        throw std::runtime_error("Behind " + std::string(first) +
+                                 " the last module must be QPWarfBuild or ZHVarfBuild, which write "
+                                 "the effective areas");
     if (has(chain, "ZHVpixelCoincidence") && chain.size() > withReaderAndWriter)
         throw std::runtime_error(
             "ZHVpixelCoincidence needs a run without other modules between ZHVeventFitsRD and "

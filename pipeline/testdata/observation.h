@@ -19,8 +19,8 @@ inline FitsTable events(const std::vector<EventValues>& rows) {
                                            {{"DETY", "1I"}, 0},
                                            {{"FOCX", "1I"}, 0},
                                            {{"FOCY", "1I"}, 0},
-                                           {{"X", "1I"}, 0},
-                                           {{"Y", "1I"}, 0},
+                                           {{"X", "1I", "", -999}, 0},
+                                           {{"Y", "1I", "", -999}, 0},
                                            {{"ROLL", "1D"}, 0},
                                            {{"TIME_QUALITY", "1B"}, 0},
                                            {{"TYPE", "2A"}, "Hp"},
@@ -54,15 +54,21 @@ inline void writeEvents(const std::string& path, const std::vector<EventValues>&
     writeEventTable(path, events(rows));
 }
 
+/// With the date from which its times count; the events' is the usual one.
+inline FitsTable withEpoch(FitsTable table, int mjdrefi = 51544) {
+    return table.key("MJDREFI", mjdrefi).key("MJDREFF", 0.00074287037037037);
+}
+
 /// 4096 counts a second from mission time 0 on.
-inline void writeClock(const std::string& path) {
-    writeFits(path, {FitsTable("TIM", {{"TIME", "1D"}, {"L32TI", "1D"}, {"STATUS", "10X"}})
-                         .row({0, 0, bitCell(10)})
-                         .row({1000, 4096000, bitCell(10)})});
+inline void writeClock(const std::string& path, int mjdrefi = 51544) {
+    const FitsTable table("TIM", {{"TIME", "1D"}, {"L32TI", "1D"}, {"STATUS", "10X"}});
+    writeFits(
+        path,
+        {withEpoch(table, mjdrefi).row({0, 0, bitCell(10)}).row({1000, 4096000, bitCell(10)})});
 }
 
 /// Tick counters that run with the clock.
-inline void writeTicks(const std::string& path) {
+inline void writeTicks(const std::string& path, int mjdrefi = 51544) {
     FitsTable table("ZHV_CDP_TICK", {{"S_TIME", "1D"},
                                      {"TI", "1V"},
                                      {"TICK", "1V"},
@@ -70,7 +76,7 @@ inline void writeTicks(const std::string& path) {
                                      {"PIXEL", "1B"},
                                      {"TIME_QUALITY", "1B"}});
     for (int pixel = 0; pixel < 32; ++pixel) table.row({0, 0, 0, 0, pixel, 0});
-    writeFits(path, {table});
+    writeFits(path, {withEpoch(table, mjdrefi)});
 }
 
 /// An energy of 2 eV for each unit of the pulse height, and channels of 0.5 eV.

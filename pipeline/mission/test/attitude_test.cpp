@@ -53,6 +53,37 @@ TEST_F(AttitudeFile, IsInterpolatedAndExtrapolated) {
     EXPECT_EQ(isInExtrapolatedAttFile(file, 968), 1);
 }
 
+TEST_F(AttitudeFile, IsSearchedWithoutItsMissingRows) {
+    FitsTable table("ATTITUDE", {{"TIME", "1D"}, {"QPARAM", "4D"}});
+    const std::vector<double> zeros(4);
+    table.row({990, zeros}).row({1000, turned(20)}).row({1010, zeros}).row({null, turned(90)});
+    table.row({1030, turned(23)}).row({1040, turned(24)}).row({1050, turned(25)}).row({0, zeros});
+    writeFits(folder / "att.fits", {FitsTable(), table});
+    file = norv_att_init((folder / "att.fits").c_str());
+    ASSERT_NE(file, nullptr);
+    EXPECT_EQ(isInAttFile(file, 999), 0);
+    AtQuat quaternion{};
+    for (const double time : {1000, 1010, 1020, 1045, 1060, 990, 1035}) {
+        EXPECT_EQ(findQuatInAttFile(file, time, &quaternion), 0);
+        EXPECT_NEAR(turnOf(quaternion), 20 + (time - 1000) / 10, 1e-9) << time;
+    }
+}
+
+TEST_F(AttitudeFile, IsRefusedWhereTimesRunBackwards) {
+    FitsTable table("ATTITUDE", {{"TIME", "1D"}, {"QPARAM", "4D"}});
+    for (const double time : {1000, 1010, 0, 1030, 1040, 1050})
+        table.row({time, turned(time / 100)});
+    writeFits(folder / "att.fits", {FitsTable(), table});
+    file = norv_att_init((folder / "att.fits").c_str());
+    AtQuat quaternion{};
+    for (const double time : {1012, 1025}) {
+        EXPECT_THAT(errorsOf([&] { EXPECT_EQ(findQuatInAttFile(file, time, &quaternion), -1); }),
+                    HasSubstr("aren't in the order of TIME"))
+            << time;
+    }
+    EXPECT_EQ(findQuatInAttFile(file, 1045, &quaternion), 0);
+}
+
 TEST_F(AttitudeFile, IsFollowedWithinItsLimits) {
     AtEuler euler{9, 9, 9};
     EXPECT_EQ(norv_att_euler(1000, &euler), -1) << "without a file";

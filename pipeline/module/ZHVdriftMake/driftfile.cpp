@@ -1,5 +1,6 @@
 #include "driftfile.h"
 
+#include "fitscalls/fitscalls.h"
 #include "libqwt/fitshelpers.h"
 #include "modulework/modulework.h"
 #include "zhvFitsHeaderUtil/zhvheader.h"
@@ -56,7 +57,7 @@ void DriftFile::createTable(const std::string& name) {
     ColumnTexts columns;
     const int count = columns.names.size();
     int status = 0;
-    fits_create_diskfile(&file_, output_.path().c_str(), &status);
+    fitscalls::createNamed(output_.path(), &file_, &status);
     check(status, "fits_create_file('" + name + "')");
     fits_create_tbl(file_, BINARY_TBL, 0, count, pointers(columns.names).data(),
                     pointers(columns.formats).data(), pointers(columns.units).data(),

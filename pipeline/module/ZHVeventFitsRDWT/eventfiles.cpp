@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <exception>
 
+#include "eventbank/tablecolumns.h"
 #include "libqorfits_1.0/cloneinplace.h"
 #include "libzwutils_2.7/inputfile.h"
 #include "modulework/modulework.h"
@@ -25,17 +26,13 @@ void checkInput(const std::string& name) {
     int type = 0;
     check(fits_movabs_hdu(file.handle, eventHdu, &type, &file.status), "fits_movabs_hdu", name);
     if (type != BINARY_TBL) modulework::fail("hdutype is not BINARY_TBL (%d)", file.status);
-    long long rows = 0;
-    fits_read_key(file.handle, TLONGLONG, "NAXIS2", &rows, nullptr, &file.status);
+    zwutils::countRows(file);
     check(file.status, "fits_read_key('NAXIS2')", name);
 }
 
-/// Names count as they are written, capitals or not.
-bool findColumn(fitsfile* file, const char* name) {
-    int number = 0, status = 0;
-    fits_write_errmark();
-    fits_get_colnum(file, CASESEN, const_cast<char*>(name), &number, &status);
-    fits_clear_errmark();
+bool hasColumn(fitsfile* file, const char* name) {
+    int status = 0;
+    zhvevents::columnNumber(file, name, &status);
     if (status != 0)
         std::fprintf(stderr,
                      "ZHVeventFitsRDWT: fits_get_colnum('%s') failed (%d)\n"
@@ -104,7 +101,7 @@ void EventFiles::openInput(const std::string& name) {
     qorfits::open(name, "", &input_);
     qorfits::move(input_, eventHdu);
     for (EventColumn& column : columns_)
-        column.isInFile = findColumn(qorfits::cfitsio(input_), column.name());
+        column.isInFile = hasColumn(qorfits::cfitsio(input_), column.name());
     bindInput();
 }
 

@@ -85,9 +85,9 @@ int channelOf(double energy) {
 void convertEvent() {
     const double time = run->time.get();
     const int pixel = run->pixel.get(), pulseHeight = run->pulseHeight.get();
-    const double factor = run->drift.factor(pixel, time);
     const zhv_gain* const gain = zhv_gain_param_get(run->gains.get(), pixel, time, nullptr);
     if (!gain) throw modulework::ReportedFailure();
+    const double factor = run->drift.factor(pixel, time);
     const double uncorrected = par.gainTrim * zhvgain::evaluate(*gain, par.spread(pulseHeight));
     const double energy = uncorrected * factor;
     run->channel.put(channelOf(energy));

@@ -1,5 +1,8 @@
 #include "drifttable.h"
 
+#include <cmath>
+
+#include "eventbank/eventbank.h"
 #include "libzwutils_2.7/inputfile.h"
 #include "modulework/modulework.h"
 
@@ -9,13 +12,11 @@ using zhvpi::DriftTable;
 
 namespace {
 
-std::vector<double> readColumn(fitsfile* file, const std::string& column, long rows) {
-    std::vector<double> values(rows);
-    int number = 0, status = 0;
-    fits_get_colnum(file, CASEINSEN, const_cast<char*>(column.c_str()), &number, &status);
-    check(status, "fits_get_colnum('" + column + "')");
-    if (rows > 0) fits_read_col_dbl(file, number, 1, 1, rows, 0, values.data(), nullptr, &status);
-    check(status, "fits_read_col_dbl('" + column + "')");
+std::vector<double> readColumn(fitsfile* file, const std::string& column) {
+    int status = 0;
+    std::vector<double> values = fitscalls::readColumn<double>(file, column, NAN, &status);
+    check(status,
+          (status == COL_NOT_FOUND ? "fits_get_colnum('" : "fits_read_col_dbl('") + column + "')");
     return values;
 }
 
@@ -27,15 +28,14 @@ DriftTable::DriftTable(const std::string& name) : isUsed_(true) {
     int type = 0;
     check(fits_movabs_hdu(file.handle, 2, &type, &file.status), "fits_movabs_hdu", name);
     if (type != BINARY_TBL) modulework::fail("hdutype is not BINARY_TBL (%d)", file.status);
-    const long rows = zwutils::countRows(file);
-    check(file.status, "fits_read_key('NAXIS2')", name);
-    const std::vector<double> start = readColumn(file.handle, "START", rows),
-                              stop = readColumn(file.handle, "STOP", rows);
-    for (long row = 0; row < rows; ++row) rows_.push_back({start[row], stop[row], {}});
+    eventbank::requireSameEpoch(file.handle, name);
+    const std::vector<double> start = readColumn(file.handle, "START"),
+                              stop = readColumn(file.handle, "STOP");
+    const std::size_t rows = start.size();
+    for (std::size_t row = 0; row < rows; ++row) rows_.push_back({start[row], stop[row], {}});
     for (int pixel = 0; pixel < pixels; ++pixel) {
-        const std::vector<double> factors =
-            readColumn(file.handle, formatted("PIXEL%02d", pixel), rows);
-        for (long row = 0; row < rows; ++row) rows_[row].factors[pixel] = factors[row];
+        const std::vector<double> factors = readColumn(file.handle, formatted("PIXEL%02d", pixel));
+        for (std::size_t row = 0; row < rows; ++row) rows_[row].factors[pixel] = factors[row];
     }
 }
 
@@ -49,7 +49,9 @@ void DriftTable::findRow(double time) {
 
 double DriftTable::factor(int pixel, double time) {
     if (isUsed_) findRow(time);
-    if (pixel < 0 || pixel >= pixels)
+    const bool isKnown = pixel >= 0 && pixel < pixels;
+    const double found = isKnown && isUsed_ ? rows_[current_].factors[pixel] : 1;
+    if (!isKnown || !std::isfinite(found))
         modulework::fail("no drift factor for PIXEL=%d, TIME=%.3f", pixel, time);
-    return isUsed_ ? rows_[current_].factors[pixel] : 1;
+    return found;
 }

@@ -5,11 +5,13 @@
 #include <cstdlib>
 #include <limits>
 #include <memory>
-#include <numbers>
 
+#include "arithmetic/angles.h"
 #include "columnkeywords.h"
 #include "coordinates.h"
 #include "eventbank/eventbank.h"
+#include "eventbank/tablecolumns.h"
+#include "fitscalls/fitscalls.h"
 #include "libqwt/qwt.h"
 #include "modulework/modulework.h"
 #include "qmb.h"
@@ -29,7 +31,6 @@ const char ZHVpixelToXY_version[] = "version 1.8";
 namespace {
 
 const char* const name = "ZHVpixelToXY";
-constexpr double degree = std::numbers::pi / 180;
 
 struct Parameters {
     FileName teldef, attitude;  ///< the attitude may also be KEY or USER
@@ -68,7 +69,7 @@ void recogniseWords() {
 }
 bool isPointingKnown() { return par.pointing == "KEY" || par.pointing == "USER"; }
 
-std::string angles(const char* format, const double values[3]) {
+std::string formattedAngles(const char* format, const double values[3]) {
     return formatted(format, values[0], values[1], values[2]);
 }
 
@@ -80,9 +81,9 @@ void show() {
     line("ZHV_TELDEF", "'" + par.teldef.text + "'");
     line("ATTITUDE", "'" + par.attitude.text + "'");
     if (par.hasUserAttitude() || par.hasKeyAttitude())
-        line("", angles("(%.4f, %.4f, %.4f)", par.eulerAngles));
+        line("", formattedAngles("(%.4f, %.4f, %.4f)", par.eulerAngles));
     line("POINTING", "'" + par.pointing + "'");
-    line("SKYREF", angles("(%.4f, %.4f, %.1f)", par.skyReference));
+    line("SKYREF", formattedAngles("(%.4f, %.4f, %.1f)", par.skyReference));
     line("ABERRATION", par.correctsAberration ? "YES" : "NO");
 }
 
@@ -148,18 +149,13 @@ void readParameters() {
     read("aberration", &par.correctsAberration);
 }
 
-template <typename T>
-bool readKey(const char* key, int type, T& value) {
-    int status = 0;
-    return fits_read_key(eventbank::inputFile(), type, key, &value, nullptr, &status) == 0;
-}
-
 /// Angles that the event file tells are kept in the parameter file, too.
 void readMeanAttitude() {
     const char* const keys[] = {"MEAN_EA1", "MEAN_EA2", "MEAN_EA3"};
     for (int i = 0; i < 3; ++i) {
-        if (!readKey(keys[i], TDOUBLE, par.eulerAngles[i]))
-            fail("fits_read_key('%s') failed", keys[i]);
+        const auto angle = fitscalls::readKey<double>(eventbank::inputFile(), keys[i]);
+        if (!angle) fail("fits_read_key('%s') failed", keys[i]);
+        par.eulerAngles[i] = *angle;
         QMBPutReal(eulerParameters[i], par.eulerAngles[i]);
     }
 }
@@ -168,9 +164,11 @@ void readSkyReference() {
     const std::string file = eventbank::inputName();
     std::printf("%s: reading RA_NOM, DEC_NOM from '%s'\n", name, file.c_str());
     const char* const keys[] = {"RA_NOM", "DEC_NOM"};
-    for (int i = 0; i < 2; ++i)
-        if (!readKey(keys[i], TDOUBLE, par.skyReference[i]))
-            fail("'%s' not found in '%s'", keys[i], file.c_str());
+    for (int i = 0; i < 2; ++i) {
+        const auto angle = fitscalls::readKey<double>(eventbank::inputFile(), keys[i]);
+        if (!angle) fail("'%s' not found in '%s'", keys[i], file.c_str());
+        par.skyReference[i] = *angle;
+    }
     par.skyReference[2] = 0;
     for (int i = 0; i < 3; ++i) QMBPutReal(referenceParameters[i], par.skyReference[i]);
 }
@@ -182,12 +180,16 @@ void start() {
     if (!par.hasUserAttitude() && !par.hasKeyAttitude()) {
         run->attitudeFile = norv_att_init(par.attitude.text.c_str());
         if (!run->attitudeFile) fail("norv_att_init('%s') failed", par.attitude.text.c_str());
+        if (run->attitudeFile->fits)  // no text
+            eventbank::requireSameEpoch(run->attitudeFile->fits, par.attitude.text);
     }
-    if (!readKey("MJDREFI", TINT, run->epoch.mjdrefi)) fail("fits_read_key('MJDREFI') failed");
-    if (!readKey("MJDREFF", TDOUBLE, run->epoch.mjdreff)) fail("fits_read_key('MJDREFF') failed");
+    const auto reference = fitscalls::readSplitKey(eventbank::inputFile(), "MJDREF");
+    if (!reference) fail("fits_read_key('MJDREFI') failed");
+    run->epoch.mjdrefi = static_cast<int>(*reference);
+    run->epoch.mjdreff = *reference - run->epoch.mjdrefi;
     if (!par.hasUserAttitude()) readMeanAttitude();
-    run->meanAttitude = {par.eulerAngles[0] * degree, par.eulerAngles[1] * degree,
-                         par.eulerAngles[2] * degree};
+    run->meanAttitude = {angles::radians(par.eulerAngles[0]), angles::radians(par.eulerAngles[1]),
+                         angles::radians(par.eulerAngles[2])};
     if (par.pointing == "KEY") readSkyReference();
     show();
 }
@@ -195,23 +197,22 @@ void start() {
 std::vector<std::string> historyLines() {
     std::vector<std::string> lines{"  zhv_teldef='" + par.teldef.text + "'"};
     if (par.hasUserAttitude()) {
-        lines.push_back(angles("  attitude=(%.4f, %.4f, %.4f)", par.eulerAngles));
+        lines.push_back(formattedAngles("  attitude=(%.4f, %.4f, %.4f)", par.eulerAngles));
     } else {
         lines.push_back("  attitude='" + par.attitude.text + "'");
-        lines.push_back(angles("    (mean)=(%.4f, %.4f, %.4f)", par.eulerAngles));
+        lines.push_back(formattedAngles("    (mean)=(%.4f, %.4f, %.4f)", par.eulerAngles));
     }
     lines.push_back(formatted("  pointing=%s, aberration=%s", par.pointing.c_str(),
                               par.correctsAberration ? "yes" : "no"));
-    lines.push_back(angles("  skyref=(%.4f, %.4f, %.1f)", par.skyReference));
+    lines.push_back(formattedAngles("  skyref=(%.4f, %.4f, %.1f)", par.skyReference));
     return lines;
 }
 
 int largestIn(fitsfile* events, const char* column) {
-    int number = 0, type = 0, status = 0;
-    fits_write_errmark();
-    fits_get_colnum(events, CASESEN, const_cast<char*>(column), &number, &status);
-    fits_get_eqcoltype(events, number, &type, nullptr, nullptr, &status);
-    fits_clear_errmark();
+    const fitscalls::Quiet quiet;
+    int type = 0, status = 0;
+    fits_get_eqcoltype(events, zhvevents::columnNumber(events, column), &type, nullptr, nullptr,
+                       &status);
     return status == 0 && type == TSHORT ? std::numeric_limits<short>::max()
                                          : std::numeric_limits<int>::max();
 }

@@ -1,9 +1,10 @@
 #include "columnkeywords.h"
 
 #include <cstdio>
-#include <numbers>
 #include <string>
 
+#include "arithmetic/angles.h"
+#include "eventbank/tablecolumns.h"
 #include "libqwt/fitshelpers.h"
 #include "modulework/modulework.h"
 
@@ -73,11 +74,10 @@ struct Point {
 std::pair<Axis, Axis> angularAxes(const char* x, const char* y, const teldef_coord_system& frame,
                                   double focalLength, const Point& reference,
                                   const Point& opticalAxis) {
-    constexpr double degree = std::numbers::pi / 180;
     return {{x, frame.xpix1, frame.xsiz, frame.xcen, reference.x,
-             -frame.xscl / focalLength / degree, opticalAxis.x, false},
-            {y, frame.ypix1, frame.ysiz, frame.ycen, reference.y, frame.yscl / focalLength / degree,
-             opticalAxis.y, false}};
+             -angles::degrees(frame.xscl / focalLength), opticalAxis.x, false},
+            {y, frame.ypix1, frame.ysiz, frame.ycen, reference.y,
+             angles::degrees(frame.yscl / focalLength), opticalAxis.y, false}};
 }
 
 std::vector<Axis> findAxes(const teldef_coord_record& teldef, const AtEuler& attitude,
@@ -128,11 +128,8 @@ void zhvcoordinates::writeColumnKeywords(fitsfile* events, const teldef_coord_re
                                          const double skyReference[3]) {
     std::printf("\n%s: updating header keywords ...\n\n", name);
     for (const Axis& axis : findAxes(teldef, meanAttitude, skyReference)) {
-        int column = 0, status = 0;
-        fits_write_errmark();
-        fits_get_colnum(events, CASESEN, const_cast<char*>(axis.column), &column, &status);
-        fits_clear_errmark();
-        if (status == 0) describe(events, column, axis);
+        const int column = zhvevents::columnNumber(events, axis.column);
+        if (column > 0) describe(events, column, axis);
     }
     writeCalibrationPixel(events, *teldef.mission);
 }

@@ -10,12 +10,14 @@
 #include "goodtimes.h"
 #include "leapseconds.h"
 #include "libqwt/qwt.h"
+#include "libzwutils_2.7/inputfile.h"
 #include "modulework/modulework.h"
 #include "text/text.h"
 #include "timestatistics.h"
 #include "zandrok.h"
 #include "zhvFitsHeaderUtil/zhvheader.h"
 #include "zhv_tick2ti/tick2ti.h"
+#include "zhv_tick2ti/tickentries.h"
 
 using eventbank::Key;
 using intervals::Interval;
@@ -91,6 +93,14 @@ void show() {
     }
 }
 
+/// Of the events and of both files that their times come from.
+void requireSameEpochs() {
+    eventbank::requireSameEpoch(norv_ti2time_table(run->clock), par.timfile.text);
+    zwutils::InputFile ticks(run->housekeeping);
+    zhvticks::selectTable(ticks.handle);
+    eventbank::requireSameEpoch(ticks.handle, run->housekeeping);
+}
+
 void start() {
     run = std::make_unique<Run>();
     const bool isAutomatic = text::isEqualNoCase(par.hkfile.text, "auto");
@@ -106,6 +116,7 @@ void start() {
     if (zhv_tick2ti_init(&run->ticks, run->housekeeping.c_str()) != 0 ||
         norv_ti2time_init(&run->clock, par.timfile.text.c_str()) != 0)
         throw modulework::ReportedFailure();
+    requireSameEpochs();
     std::puts("");
 }
 

@@ -1,3 +1,4 @@
+#include <cmath>
 #include <cstdio>
 
 #include "arfmodule.h"
@@ -21,11 +22,7 @@ std::vector<double> readColumn(zwutils::InputFile& file, const std::vector<const
             fits_get_colnum(file.handle, CASESEN, const_cast<char*>(name), &column, &status);
         }
     if (status != 0) fail("fits_get_colunm('%s') failed (%d)", names[0], status);
-    std::vector<double> values(rows);
-    if (rows > 0)
-        fits_read_col(file.handle, TDOUBLE, column, 1, 1, rows, nullptr, values.data(), nullptr,
-                      &file.status);
-    return values;
+    return fitscalls::readCells<double>(file.handle, column, 1, rows, NAN, &file.status);
 }
 
 arf::EnergyTable readTransmission(const std::string& name) {

@@ -4,6 +4,7 @@
 #include <exception>
 #include <initializer_list>
 
+#include "fitscalls/fitscalls.h"
 #include "modulework/modulework.h"
 #include "zwutils.h"
 
@@ -64,7 +65,7 @@ ArfFile::ArfFile(const std::string& name, bool clobber, const teldef_coord_recor
     zovtaq_clobpar = clobber;
     try {
         draft_.emplace(name);
-        fits_create_diskfile(&file_, draft_->path().c_str(), &status);
+        fitscalls::createNamed(draft_->path(), &file_, &status);
     } catch (const std::exception& error) {
         modulework::fail("creating ARF file '%s' failed\n%s", name.c_str(), error.what());
     }

@@ -1,21 +1,18 @@
 #include "energygrid.h"
 
+#include <cmath>
+
+#include "libzwutils_2.7/inputfile.h"
 #include "modulework/modulework.h"
-#include "tablecolumn.h"
 
 namespace {
 
 void moveToMatrix(zwutils::InputFile& file, const std::string& name) {
     std::string extension;
     while (extension != "MATRIX" && extension != "SPECRESP MATRIX") {
-        char text[FLEN_VALUE] = "";
         fits_movrel_hdu(file.handle, 1, nullptr, &file.status);
         if (file.status != 0) modulework::fail("no SPECRESP extension in '%s'", name.c_str());
-        int ignored = 0;
-        fits_write_errmark();
-        fits_read_key(file.handle, TSTRING, "EXTNAME", text, nullptr, &ignored);
-        fits_clear_errmark();
-        extension = text;
+        extension = fitscalls::readKey<std::string>(file.handle, "EXTNAME").value_or("");
     }
 }
 
@@ -26,11 +23,12 @@ std::vector<arf::EnergyBin> arf::readEnergyGrid(const std::string& name, const c
     if (file.status != 0) modulework::fail("%s RMF file '%s' open failed", kind, name.c_str());
     fits_movabs_hdu(file.handle, 1, nullptr, &file.status);
     moveToMatrix(file, name);
-    const long rows = zwutils::countRows(file);
-    const std::vector<double> low = readColumn(file, "ENERG_LO", rows);
-    const std::vector<double> high = readColumn(file, "ENERG_HI", rows);
+    const auto read = [&](const char* column) {
+        return fitscalls::readColumn<double>(file.handle, column, NAN, &file.status);
+    };
+    const std::vector<double> low = read("ENERG_LO"), high = read("ENERG_HI");
     if (file.status != 0) modulework::fail("ENERG_LO/HI column read error for '%s'", name.c_str());
     std::vector<EnergyBin> bins;
-    for (long row = 0; row < rows; ++row) bins.push_back({low[row], high[row]});
+    for (std::size_t row = 0; row < low.size(); ++row) bins.push_back({low[row], high[row]});
     return bins;
 }

@@ -1,5 +1,6 @@
 #include "eventbank.h"
 
+#include "fitscalls/fitscalls.h"
 #include "modulework/modulework.h"
 
 namespace {
@@ -23,6 +24,14 @@ void eventbank::forgetOutputFile() { Key<fitsfile*>("ZHV:EVENT:OFP").put(nullptr
 std::string eventbank::inputName() {
     const char* const name = pointerAt<const char>("ZHV:EVENT:IFILE_NAME:PTR");
     return name ? name : "";
+}
+
+void eventbank::requireSameEpoch(fitsfile* table, const std::string& file) {
+    if (!fitscalls::haveSameEpoch(inputFile(), table))
+        modulework::fail(
+            "the times in '%s' and in the event file count from different dates (MJDREF and "
+            "TIMEZERO)",
+            file.c_str());
 }
 
 void eventbank::writeHistory(const std::vector<std::string>& lines) {

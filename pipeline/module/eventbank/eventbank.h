@@ -22,6 +22,8 @@ fitsfile* outputFile();
 /// For a module that has spoiled the output: the reader and the writer leave it alone then.
 void forgetOutputFile();
 std::string inputName();
+/// Throws when the times in another table count from another date than the events'.
+void requireSameEpoch(fitsfile* table, const std::string& file);
 
 /// Adds the lines to the history of the output's current table, if there is an output: first the
 /// module and its version. Throws when that fails.

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 #include "zandrok.h"
@@ -59,6 +61,7 @@ TEST_F(Ticks, CountFromTheTable) {
     ASSERT_EQ(read({{1000, 1000, 5, 0, 0},
                     {1000, 1000, 5, 1, 6},
                     {1100, 50, 9, 1, 10},
+                    {NAN, 900, 7, 0, 0},
                     {1000, 1000, 5, 2, 6}}),
               0);
     const struct {

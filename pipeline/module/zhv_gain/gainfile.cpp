@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "cfaces/cfaces.h"
+#include "eventbank/tablecolumns.h"
 #include "libzwutils_2.7/inputfile.h"
 #include "modulework/modulework.h"
 
@@ -56,11 +57,10 @@ public:
     }
 
     Gains read() {
-        long rows = 0;
         int status = 0;
-        fits_get_num_rows(file_, &rows, &status);
+        const long long rows = fitscalls::countRows(file_, &status);
         check(status, "fits_read_key('NAXIS2')");
-        for (long row = 1; row <= rows; ++row) gains_.entries.push_back(readRow(row));
+        for (long long row = 1; row <= rows; ++row) gains_.entries.push_back(readRow(row));
         return std::move(gains_);
     }
 
@@ -75,20 +75,15 @@ private:
     }
 
     double keyword(const char* key) {
-        double value = 0;
         int status = 0;
-        fits_read_key(file_, TDOUBLE, key, &value, nullptr, &status);
+        const auto value = fitscalls::readKey<double>(file_, key, &status);
         check(status, formatted("fits_read_key('%s')", key));
-        return value;
+        return *value;
     }
 
     int findColumn(const std::string& column, int& number) {
         int status = 0;
-        number = 0;
-        fits_write_errmark();
-        fits_get_colnum(file_, CASESEN, const_cast<char*>(column.c_str()), &number, &status);
-        fits_clear_errmark();
-        if (status) number = 0;
+        number = zhvevents::columnNumber(file_, column, &status);
         return status;
     }
 

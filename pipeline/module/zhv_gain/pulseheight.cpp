@@ -1,7 +1,9 @@
 #include "pulseheight.h"
 
+#include <cmath>
 #include <cstdio>
 
+#include "modulework/modulework.h"
 #include "pranzel.h"
 
 void zhvgain::Spread::start(const char* module) const {
@@ -22,5 +24,7 @@ double zhvgain::Spread::operator()(int pulseHeight) const {
 double zhvgain::evaluate(const zhv_gain& gain, double pulseHeight) {
     double sum = 0;
     for (int i = gain.np; i >= 0; --i) sum += sum * pulseHeight + gain.p[i];
+    if (!std::isfinite(sum))
+        modulework::fail("the gain file lacks a coefficient for PIXEL=%d", gain.pixel);
     return sum;
 }

@@ -17,7 +17,8 @@ public:
     double operator()(int pulseHeight) const;
 };
 
-/// The gain's polynomial, which is one of the pulse height plus 1: files are made for that.
+/// The gain's polynomial, which is one of the pulse height plus 1: files are made for that. Throws
+/// where a coefficient is missing; files needn't have those of pixels without events.
 double evaluate(const zhv_gain& gain, double pulseHeight);
 
 }  // namespace zhvgain

@@ -1,6 +1,7 @@
 #include "tickentries.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <exception>
@@ -21,22 +22,13 @@ const char* const name = "zhv_tick2ti";
 const char* const extension = "ZHV_CDP_TICK";
 const char* const columns[] = {"S_TIME", "TI", "TICK", "TICK2TI", "PIXEL", "TIME_QUALITY"};
 
-/// Moves from the primary HDU to the table.
-void selectTable(fitsfile* file) {
-    int number = 0, status = 0;
-    fits_get_hdu_num(file, &number);
-    if (number == 1) fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>(extension), 0, &status);
-    if (status)
-        throw Failure(status, formatted("fits_movnam_hdu('%s') failed (%d)", extension, status));
-}
-
 /// Says what is wrong with the file, and returns the number of its table.
 int checkFile(const std::string& path) {
     zwutils::InputFile file(path);
     if (file.status)
         throw Failure(file.status,
                       formatted("tick_hk_file '%s' open failed (%d)", path.c_str(), file.status));
-    selectTable(file.handle);
+    zhvticks::selectTable(file.handle);
     zwutils::countRows(file);
     if (file.status)
         throw Failure(file.status, formatted("fits_read_key('NAXIS2') failed (%d)", file.status));
@@ -118,7 +110,16 @@ void print(const std::vector<TickEntry>& entries) {
 
 }  // namespace
 
+void zhvticks::selectTable(fitsfile* file) {
+    int number = 0, status = 0;
+    fits_get_hdu_num(file, &number);
+    if (number == 1) fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>(extension), 0, &status);
+    if (status)
+        throw Failure(status, formatted("fits_movnam_hdu('%s') failed (%d)", extension, status));
+}
+
 zhvticks::TickTable zhvticks::sortTicks(std::vector<TickEntry> entries) {
+    std::erase_if(entries, [](const TickEntry& entry) { return !std::isfinite(entry.time); });
     std::printf("   ntk=%zu, sorting ...", entries.size());
     std::ranges::stable_sort(entries, {}, [](const TickEntry& entry) {
         return std::tuple(entry.time, entry.pixel, entry.offset);

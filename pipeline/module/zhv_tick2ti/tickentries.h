@@ -1,5 +1,7 @@
 #pragma once
 
+#include <fitsio.h>
+
 #include <array>
 #include <cstdint>
 #include <string>
@@ -22,11 +24,14 @@ struct TickEntry {
 /// Each pixel's entries in the order of time.
 using TickTable = std::array<std::vector<TickEntry>, pixels>;
 
-/// Throws a cfaces::Failure.
+// These throw a cfaces::Failure.
+
+/// Moves from the primary HDU to the table.
+void selectTable(fitsfile* file);
 TickTable readTicks(const std::string& file);
 
-/// Sorts them. Of several for one moment the best stays; where there are any, offsets of poor
-/// quality take over the pixel's first when they are close to it.
+/// Sorts those that have a time. Of several for one moment the best stays; where there are any,
+/// offsets of poor quality take over the pixel's first when they are close to it.
 TickTable sortTicks(std::vector<TickEntry> entries);
 
 }  // namespace zhvticks

@@ -1,6 +1,6 @@
 #include <cmath>
-#include <numbers>
 
+#include "arithmetic/angles.h"
 #include "imagemaker.h"
 
 namespace {
@@ -37,8 +37,7 @@ void zhv_cornercoord(const teldef_coord_record* teldef, int pixel, int mode, dou
 
 void zhv_skycornercoord(const teldef_coord_record* teldef, int pixel, double* x, double* y,
                         double skyX, double skyY, double roll) {
-    const double angle = roll * std::numbers::pi / 180, cosine = std::cos(angle),
-                 sine = std::sin(angle);
+    const double angle = angles::radians(roll), cosine = std::cos(angle), sine = std::sin(angle);
     const Point middle = focalPoint(teldef, pixel, centre);
     for (int corner = 0; corner <= corners; ++corner) {
         const Point point = focalPoint(teldef, pixel, corner % corners + 1);

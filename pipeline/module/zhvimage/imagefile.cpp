@@ -2,6 +2,7 @@
 #include <exception>
 #include <string_view>
 
+#include "fitscalls/fitscalls.h"
 #include "imagemaker.h"
 #include "libzwutils_2.7/outputs.h"
 
@@ -11,7 +12,7 @@ namespace {
 class NewImageFile {
 public:
     explicit NewImageFile(const zwutils::OutputDraft& output, int* status) {
-        fits_create_diskfile(&handle, output.path().c_str(), status);
+        fitscalls::createNamed(output.path(), &handle, status);
     }
     ~NewImageFile() {
         int status = 0;
@@ -115,6 +116,8 @@ int writeImage(const FootprintImage& image, const char* filename, fitsfile* even
     fits_get_hdu_num(events, &eventHdu);
     fits_movnam_hdu(events, BINARY_TBL, const_cast<char*>("GTI"), 0, &status);
     if (hasFailed(status, "Error finding GTI extension in event file\n")) return status;
+    fitscalls::countRows(events, &status);
+    if (hasFailed(status, "The GTI extension of the event file is cut short\n")) return status;
     fits_copy_hdu(events, file.handle, 0, &status);
     fits_movabs_hdu(events, eventHdu, &type, &status);
     if (hasFailed(status, "copying keywords from event file to image\n")) return status;

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/inputfile.h"
 #include "text/text.h"
 #include "zwinitrun/olderrun.h"
@@ -65,23 +66,25 @@ void warnOfDifference(const char* key, const std::string& found, const char* kno
                      events.c_str(), known, definition);
 }
 
-std::string readName(fitsfile* events, const char* key) {
-    char name[FLEN_VALUE];
-    int status = 0;
-    if (fits_read_key_str(events, key, name, nullptr, &status) == 0) return name;
-    fits_clear_errmsg();
-    return "UNKNOWN";
-}
-
 void compareNames(const ImageMakerParams& params, fitsfile* events,
                   const teldef_coord_record& teldef) {
-    const std::string telescope = readName(events, "TELESCOP"),
-                      instrument = readName(events, "INSTRUME");
+    const auto nameIn = [&](const char* key) {
+        return fitscalls::readKey<std::string>(events, key).value_or("UNKNOWN");
+    };
+    const std::string telescope = nameIn("TELESCOP"), instrument = nameIn("INSTRUME");
     if (telescope == "UNKNOWN" || instrument == "UNKNOWN")
         std::printf("Warning: can't read TELESCOP and INSTRUME keywords from %s\n",
                     params.eventfile.c_str());
     warnOfDifference("TELESCOP", telescope, teldef.telescop, params.eventfile, teldef.filename);
     warnOfDifference("INSTRUME", instrument, teldef.instrume, params.eventfile, teldef.filename);
+}
+
+/// Events without a place on the sky have nulls there, or 0 in both columns.
+bool hasPlace(const double* x, const double* y, long event) {
+    const auto isNull = [&](const double* values) {
+        return values[0] != 0 && values[event] == values[0];  // element 0 stands for null
+    };
+    return !isNull(x) && !isNull(y) && (x[event] != 0 || y[event] != 0);
 }
 
 /// A column that the iterator hands to its work function.
@@ -101,10 +104,9 @@ int iterate(fitsfile* events, const std::vector<InputColumn>& inputs,
 }
 
 bool readScale(fitsfile* events, const char* key, int column, double& value) {
-    int status = 0;
-    fits_read_key(events, TDOUBLE, (key + std::to_string(column)).c_str(), &value, nullptr,
-                  &status);
-    return status == 0;
+    const auto scale = fitscalls::readKey<double>(events, key + std::to_string(column));
+    value = scale.value_or(0);
+    return scale.has_value();
 }
 
 int reportScale(int status, const char* format, const ImageMakerParams& params) {
@@ -135,6 +137,7 @@ void tellPixels(const teldef_coord_mission& known) {
 int makeImage(ImageMakerParams& params) {
     zwutils::InputFile events(params.eventfile);
     fits_movnam_hdu(events.handle, BINARY_TBL, params.eventext.data(), 0, &events.status);
+    zwutils::countRows(events);
     if (events.status) {
         std::fprintf(stderr, "Error while opening event file %s\n", params.eventfile.c_str());
         fits_report_error(stderr, events.status);
@@ -172,7 +175,8 @@ ImageMakerParams* readParam(int* status) {
     params->is_foc = text::isEqualNoCase(params->image_type, "FOC");
     params->is_sky = text::isEqualNoCase(params->image_type, "SKY");
     if (!params->is_det && !params->is_foc && !params->is_sky) {
-        std::fprintf(stderr, "Unknown image type %s requested\n", params->image_type.c_str());
+        std::fprintf(stderr, "Unknown image type %s requested, not DET, FOC or SKY\n",
+                     params->image_type.c_str());
         *status = unknownType;
         return nullptr;
     }
@@ -188,13 +192,13 @@ int readImageScaleParams(ImageMakerParams* params, fitsfile* events,
     std::puts("readImageScaleParams: start");
     const teldef_coord_system& frame = frameOf(*params, *teldef);
     const char* const names[] = {frame.xcol, frame.ycol};
-    int columns[2] = {}, status = 0;
+    int columns[2] = {};
     std::puts("readImageScaleParams: about to get column numbers");
     tellFrame(*teldef, frame);
-    for (int axis = 0; axis < 2; ++axis)
-        fits_get_colnum(events, CASEINSEN, const_cast<char*>(names[axis]), &columns[axis], &status);
-    if (status)
-        return reportScale(status, "Error finding coordinate column numbers in %s\n", *params);
+    for (int axis = 0; axis < 2; ++axis) columns[axis] = fitscalls::findColumn(events, names[axis]);
+    if (columns[0] == 0 || columns[1] == 0)
+        return reportScale(COL_NOT_FOUND, "Error finding coordinate column numbers in %s\n",
+                           *params);
     std::printf("readImageScaleParams: col[0]=%d col[1]=%d\n", columns[0], columns[1]);
     std::puts("readImageScaleParams: about to read TC values");
     for (int axis = 0; axis < 2; ++axis)
@@ -202,7 +206,7 @@ int readImageScaleParams(ImageMakerParams* params, fitsfile* events,
             !readScale(events, "TCRVL", columns[axis], params->crval[axis]) ||
             !readScale(events, "TCDLT", columns[axis], params->cdelt[axis]))
             return reportScale(KEY_NO_EXIST, "Error reading image scale values from %s\n", *params);
-    std::printf("readImageScaleParams: done reading TC status=%d\n", status);
+    std::puts("readImageScaleParams: done reading TC status=0");
     tellPixels(*teldef->mission);
     return 0;
 }
@@ -264,8 +268,9 @@ int paint_sky_pixels(long, long, long, long count, int, iteratorCol* table, void
     const double* const x = static_cast<double*>(fits_iter_get_array(&table[2]));
     const double* const y = static_cast<double*>(fits_iter_get_array(&table[3]));
     const double* const roll = static_cast<double*>(fits_iter_get_array(&table[4]));
-    for (long i = 1; i <= count; ++i) {  // element 0 stands for null
+    for (long i = 1; i <= count; ++i) {
         if (pixels[i] < 0 || pixels[i] >= info.teldef->mission->seg_num) continue;
+        if (!hasPlace(x, y, i)) continue;
         double cornerX[corners + 1], cornerY[corners + 1];
         zhv_skycornercoord(info.teldef, pixels[i], cornerX, cornerY, x[i], y[i], roll[i]);
         paint(info.image, cornerX, cornerY, 1);

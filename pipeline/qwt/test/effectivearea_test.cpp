@@ -85,6 +85,7 @@ TEST_F(CcdArea, FailsWithAReasonAndWithoutAFile) {
                  {"teldef=none.fits", "QPW teldef file 'none.fits' open failed"},
                  {"rmffile=none.fits", "QPW RMF file 'none.fits' open failed"},
                  {"rmffile=area.fits", "no SPECRESP extension in 'area.fits'"},
+                 {"modules=QPWarfRoot,QPWarfBuild,VMQeffectiveArea", "the last module must be"},
                  {"outfile=none", "output ARF name not specified"},
                  {"outfile=old.arf", "creating ARF file 'old.arf' failed"},
                  {"outfile=!matrix.rmf", "creating ARF file '!matrix.rmf' failed"},
@@ -98,7 +99,7 @@ TEST_F(CcdArea, FailsWithAReasonAndWithoutAFile) {
         EXPECT_FALSE(std::filesystem::exists(folder / "out.arf")) << change;
     }
     writeCalorimeter(folder / "calorimeter.fits");
-    expectError({"modules=QPWarfRoot,ZHVpixelToXY", "zhv_teldef=calorimeter.fits"},
+    expectError({"modules=QPWarfRoot,ZHVpixelToXY,QPWarfBuild", "zhv_teldef=calorimeter.fits"},
                 "ZHVeventFitsRD must come first");
     expectError({"modules=QPWarfRoot,ZHVcalcExposure,QPWarfBuild"},
                 "no module before this one gives NORVARF:POS:ZHV_XMM");

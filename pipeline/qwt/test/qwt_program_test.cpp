@@ -14,7 +14,7 @@ protected:
     Chain()
         : ToolTest("qwt",
                    {"modules=ZHVeventFitsRD,ZHVeventFitsWT", "infile=in.fff", "outfile=out.fits",
-                    "timfile=clock.fits", "gainfile=gain.fits", "driftfile=none",
+                    "timfile=clock.fits", "leapfile=", "gainfile=gain.fits", "driftfile=none",
                     "zhv_teldef=teldef.fits", "rand_seed=0", "aberration=no", "pixref=5", "pimin=0",
                     "pimax=5000", "pimean=1000", "numpimax=2"}) {
         writeClock(folder / "clock.fits");
@@ -152,8 +152,9 @@ TEST_F(Chain, LeavesNothingBehindAfterAFailure) {
         {{"modules=ZHVeventFitsRD,ZHVeventFitsRD"}, "names ZHVeventFitsRD twice"},
         {{"modules=ZHVeventFitsRD,ZHVeventFitsWT,ZHVphaToPI"}, "must be the last module"},
         {{with("ZHVphaToPI,ZHVpixelCoincidence")}, "needs a run without other modules"},
-        {{with("ZHVphaToPI")}, "PIXEL=40"},
-        {{with("ZHVphaToPI"), "outfile=overwrite"}, "PIXEL=40"},
+        {{with("ZHVphaToPI")}, "no valid entry for pixel=40"},
+        {{with("ZHVphaToPI"), "outfile=overwrite"}, "no valid entry for pixel=40"},
+        {{with("ZHVphaToPI"), "gainfile=holes.fits"}, "lacks a coefficient for PIXEL=5"},
         {{with("ZHVphaToPI"), "gainfile=none.fits"}, "fopen('none.fits') failed"},
         {{with("ZHVphaToPI"), "driftfile=gain.fits"}, "fits_get_colnum('PIXEL00') failed"},
         {{with("ZHVdriftMake")}, "driftfile must name the new history"},
@@ -167,11 +168,39 @@ TEST_F(Chain, LeavesNothingBehindAfterAFailure) {
         {{with("ZHVpixelCoincidence"), "outfile=none"}, "no output"},
         {{with("ZHVpixelCoincidence"), "infile=in.hk"}, "fits_read_key('CALPIXEL') failed"},
     };
+    writeFits(folder / "holes.fits", {FitsTable("GAIN", {{"START", "1D"},
+                                                         {"STOP", "1D"},
+                                                         {"PIXEL", "1I"},
+                                                         {"METHOD", "1I"},
+                                                         {"NP", "1I"},
+                                                         {"P1", "1D"}})
+                                          .key("PI_ESCAL", 0.5)
+                                          .row({0, 0, 5, 0, 1, null})});
     for (const auto& [changes, message] : cases) {
         expectError(changes, message);
         EXPECT_FALSE(std::filesystem::exists(folder / "out.fits")) << message;
         EXPECT_EQ(readText(folder / "in.fff"), before) << message;
     }
+}
+
+TEST_F(Chain, RefusesTimesThatCountFromAnotherDate) {
+    writeEvents(folder / "in.fff", {{{"TIME", 10}}});
+    writeClock(folder / "later.fits", 51545);
+    writeTicks(folder / "later.hk", 51545);
+    writeFits(folder / "attitude.fits",
+              {FitsTable(), withEpoch(FitsTable("ATTITUDE", {{"TIME", "1D"}, {"EULER", "3D"}})
+                                          .row({0, std::vector<double>{50, 60, 90}})
+                                          .row({99, std::vector<double>{50, 60, 90}}),
+                                      51545)});
+    FitsTable drift("ZHV_GAIN_DRIFT", {{"START", "1D"}, {"STOP", "1D"}});
+    writeFits(folder / "drift.fits", {withEpoch(drift, 51545)});
+    const std::vector<std::string> changes[] = {
+        {with("ZHVtimeSet"), "timfile=later.fits"},
+        {with("ZHVtimeSet"), "hkfile=later.hk"},
+        {with("ZHVpixelToXY"), "attitude=attitude.fits"},
+        {with("ZHVphaToPI"), "driftfile=drift.fits"},
+    };
+    for (const auto& change : changes) expectError(change, "count from different dates");
 }
 
 TEST_F(Chain, SortsEventsToFindCoincidences) {

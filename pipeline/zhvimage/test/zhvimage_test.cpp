@@ -17,9 +17,12 @@ protected:
                                 "outfile=image.fits"}) {
         writeCalorimeter(folder / "teldef.fits");
         const EventValues event{{"PIXEL", 9}, {"X", 20}, {"Y", 40}, {"ROLL", 30}};
-        writeEventTable(folder / "events.fits",
-                        events({event, event, {{"PIXEL", 77}, {"X", 1}, {"Y", 1}}})
-                            .key("TCDLT11", -0.00763943726841));
+        writeEventTable(folder / "events.fits", events({event,
+                                                        event,
+                                                        {{"PIXEL", 77}, {"X", 1}, {"Y", 1}},
+                                                        {{"PIXEL", 9}, {"X", 0}, {"Y", 0}},
+                                                        {{"PIXEL", 9}, {"X", null}, {"Y", null}}})
+                                                    .key("TCDLT11", -0.00763943726841));
         addChecksums(folder / "events.fits");
     }
 };
@@ -37,7 +40,7 @@ TEST_F(Image, ShowsEventsWhereTheyAre) {
         const ImageSpot spot(readPixelRows(folder / "image.fits", ""));
         EXPECT_NEAR(spot.x, x, 0.5) << type;
         EXPECT_NEAR(spot.y, y, 0.5) << type;
-        EXPECT_EQ(std::fmod(spot.sum, 2), 0) << type;  // two events on each pixel they cover
+        EXPECT_EQ(std::fmod(spot.sum, 2), 0) << type;  // so many events on each pixel they cover
     }
 }
 
@@ -59,7 +62,7 @@ TEST_F(Image, RefusesWhatItCantUse) {
         int status;
         const char* message;
     } cases[] = {
-        {{"image_type=RAW"}, 1, "Unknown image type RAW requested"},
+        {{"image_type=RAW"}, 1, "Unknown image type RAW requested, not DET, FOC or SKY"},
         {{"teldef=events.fits"}, 1, "Cannot allocate TELDEF struct"},
         {{"eventfile=none.fits"}, 104, "Error while opening event file none.fits"},
         {{"outfile=!events.fits"}, 105, "events.fits"},
@@ -70,5 +73,5 @@ TEST_F(Image, RefusesWhatItCantUse) {
         EXPECT_THAT(result.err, HasSubstr(message));
         EXPECT_FALSE(std::filesystem::exists(folder / "image.fits"));
     }
-    EXPECT_EQ(countRows(folder / "events.fits", "EVENTS"), 3);
+    EXPECT_EQ(countRows(folder / "events.fits", "EVENTS"), 5);
 }

@@ -22,9 +22,12 @@ protected:
     static inline const EventValues event{
         {"PIXEL", 9}, {"X", 700}, {"Y", 800}, {"DETX", 2}, {"DETY", 5}};
 
-    void writeFile(const std::string& creator,
-                   const std::vector<EventValues>& rows = {
-                       event, event, {{"X", 1537}}, {{"X", 900}, {"Y", 900}, {"PIXEL", 3}}}) const {
+    void writeFile(const std::string& creator, const std::vector<EventValues>& rows = {
+                                                   event,
+                                                   event,
+                                                   {{"X", 1537}},
+                                                   {{"X", null}, {"Y", null}},
+                                                   {{"X", 900}, {"Y", 900}, {"PIXEL", 3}}}) const {
         FitsTable table = events(rows);
         if (!creator.empty()) table.key("CREATOR", creator);
         writeEventTable(folder / "events.fits", table.key("TCRPX11", 768.5)
@@ -80,7 +83,7 @@ TEST_F(QuickLook, RefusesWhatItCantUse) {
     } cases[] = {
         {{"SmoothWidth=2"}, "Error in SmoothWidth, must be odd number"},
         {{"ImageBinning=0"}, "Error in getting ImageBinning"},
-        {{"infile=none.fits"}, "none.fits"},
+        {{"infile=none.fits"}, "Error to open the input event file"},
         {{"teldef_file=none.fits"}, "none.fits"},
         {{"outputFITS=old.fits"}, "will NOT be overwritten"},
         {{"outputFITS=!events.fits"}, "events.fits"},

@@ -1,9 +1,9 @@
 #include "eventimages.h"
 
 #include <cmath>
-#include <numbers>
 #include <numeric>
 
+#include "arithmetic/angles.h"
 #include "libqorfits_1.0/readtable.h"
 #include "messages.h"
 
@@ -15,7 +15,7 @@ using quicklook::PixelCorners;
 
 namespace {
 
-constexpr int missing = 999;  ///< a null
+constexpr int missing = 999;  ///< a null that is a whole number; others are no numbers
 
 struct Event {
     double x, y, roll;
@@ -38,7 +38,7 @@ public:
     }
     const Event& event() {
         for (int i = 0; i < reals_; ++i)
-            if (isNull_[i]) *real_[i] = missing;
+            if (isNull_[i]) *real_[i] = NAN;
         for (int i = reals_; i < used_; ++i)
             if (isNull_[i]) *whole_[i - reals_] = missing;
         return event_;
@@ -108,7 +108,7 @@ private:
 
     Corners footprintOf(const Event& event) const {
         const Corners& pixel = corners_[event.pixel];
-        const double angle = event.roll * std::numbers::pi / 180, cosine = std::cos(angle),
+        const double angle = angles::radians(event.roll), cosine = std::cos(angle),
                      sine = std::sin(angle);
         const bool isObserved = source_ == EventSource::observed;
         const Point centre = isObserved ? centreOf(pixel) : Point{0, 0};

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "drawing.h"
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/outputs.h"
 #include "messages.h"
 #include "modulework/modulework.h"
@@ -164,7 +165,7 @@ void quicklook::writeSkyFile(const EventImages& images, const SkyAxis& x, const 
     long axes[] = {image.side(), image.side()};
     fitsfile* file = nullptr;
     int status = 0;
-    fits_create_diskfile(&file, output.path().c_str(), &status);
+    fitscalls::createNamed(output.path(), &file, &status);
     fits_write_grphdr(file, true, FLOAT_IMG, 2, axes, 0, 1, false, &status);
     writeKeywords(file, images.binning, x, y, events, &status);
     fits_write_img(file, TFLOAT, 1, static_cast<LONGLONG>(axes[0]) * axes[1],

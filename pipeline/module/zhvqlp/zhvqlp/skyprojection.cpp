@@ -2,33 +2,29 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
+#include "arithmetic/angles.h"
+
+using angles::degrees, angles::radians;
 using quicklook::Border;
 using quicklook::SkyDirection;
 using quicklook::SkyRange;
 using vector3::Vector;
 
-namespace {
-
-constexpr double degree = std::numbers::pi / 180;
-
-}  // namespace
-
 Vector quicklook::turnAroundZ(const Vector& v, double angle) {
-    const double cosine = std::cos(angle * degree), sine = std::sin(angle * degree);
+    const double cosine = std::cos(radians(angle)), sine = std::sin(radians(angle));
     return {v[0] * cosine + v[1] * sine, -v[0] * sine + v[1] * cosine, v[2]};
 }
 
 Vector quicklook::turnAroundY(const Vector& v, double angle) {
-    const double cosine = std::cos(angle * degree), sine = std::sin(angle * degree);
+    const double cosine = std::cos(radians(angle)), sine = std::sin(radians(angle));
     return {v[0] * cosine - v[2] * sine, v[1], v[0] * sine + v[2] * cosine};
 }
 
 std::optional<quicklook::DetectorPlace> quicklook::placeOf(const SkyDirection& direction,
                                                            const EulerAngles& euler,
                                                            double focalLength) {
-    const double ra = direction.ra * degree, dec = direction.dec * degree;
+    const double ra = radians(direction.ra), dec = radians(direction.dec);
     const Vector inSky{std::cos(dec) * std::cos(ra), std::cos(dec) * std::sin(ra), std::sin(dec)};
     const Vector v = turnAroundZ(turnAroundY(turnAroundZ(inSky, euler[0]), euler[1]), euler[2]);
     if (v[2] < 0) return std::nullopt;
@@ -41,12 +37,12 @@ SkyDirection quicklook::directionOf(const DetectorPlace& place, const EulerAngle
     const Vector onDetector{x, y, std::sqrt(std::max(1 - x * x - y * y, 0.0))};
     const Vector v =
         turnAroundZ(turnAroundY(turnAroundZ(onDetector, -euler[2]), -euler[1]), -euler[0]);
-    const double ra = std::atan2(v[1], v[0]) / degree;
-    return {ra < 0 ? ra + 360 : ra, std::atan2(v[2], std::hypot(v[0], v[1])) / degree};
+    const double ra = degrees(std::atan2(v[1], v[0]));
+    return {ra < 0 ? ra + 360 : ra, degrees(std::atan2(v[2], std::hypot(v[0], v[1])))};
 }
 
 float quicklook::segmentAngle(float x1, float y1, float x2, float y2) {
-    return x1 == x2 ? 90 : static_cast<float>(std::atan((y2 - y1) / (x2 - x1)) / degree);
+    return x1 == x2 ? 90 : static_cast<float>(degrees(std::atan((y2 - y1) / (x2 - x1))));
 }
 
 Border quicklook::borderOf(const Window& window, const EulerAngles& euler, double focalLength) {

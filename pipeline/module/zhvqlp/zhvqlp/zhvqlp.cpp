@@ -104,10 +104,19 @@ void reportStatus(int status) {
     reportError(meaning);
 }
 
+qorfits::OpenFile openEvents(const std::string& name) {
+    try {
+        return qorfits::OpenFile(name);
+    } catch (const std::exception&) {
+        reportError("Error to open the input event file");
+        throw;
+    }
+}
+
 /// An open event file, at its events.
 class EventFile {
 public:
-    explicit EventFile(const std::string& name) : file_(name) {
+    explicit EventFile(const std::string& name) : file_(openEvents(name)) {
         qorfits::move(file_, eventHdu);
         const std::string creator =
             qorfits::keywordExists(file_, "CREATOR") ? qorfits::getKeyValStr(file_, "CREATOR") : "";
