@@ -30,29 +30,29 @@ void drawPixel(int pixel, const GradeCounts& counts) {
     cpgsci(2);
     cpgtext(x, y + 0.02F, written("(a,i2)", {"Pixel ", pixel}).c_str());
     cpgsci(4);
-    cpgtext(x, y + 0.88F, "Total:");
-    cpgtext(valueX, y + 0.88F, written("(i8)", {counts.total}).c_str());
+    cpgtext(x, y + 0.84F, "Total:");
+    cpgtext(valueX, y + 0.84F, written("(i8)", {counts.total}).c_str());
     cpgsch(0.6F);
     cpgsci(quicklook::foreground);
     const int total = counts.total;
-    writeCount(x, y + 0.75F, "H-res:", valueX, format, counts.high(), total);
-    writeCount(x, y + 0.63F, "M-pri:", valueX, format, counts.medium - counts.mediumSecondary,
+    writeCount(x, y + 0.7F, "H-res:", valueX, format, counts.high(), total);
+    writeCount(x, y + 0.57F, "M-pri:", valueX, format, counts.medium - counts.mediumSecondary,
                total);
-    writeCount(x, y + 0.45F, "M-sec:", valueX, format, counts.mediumSecondary, total);
-    writeCount(x, y + 0.27F, "L-pri:", valueX, format, counts.low - counts.lowSecondary, total);
-    writeCount(x, y + 0.17F, "L-sec:", valueX, format, counts.lowSecondary, total);
+    writeCount(x, y + 0.44F, "M-sec:", valueX, format, counts.mediumSecondary, total);
+    writeCount(x, y + 0.31F, "L-pri:", valueX, format, counts.low - counts.lowSecondary, total);
+    writeCount(x, y + 0.18F, "L-sec:", valueX, format, counts.lowSecondary, total);
 }
 
 void drawSummary(const GradeCounts& all) {
     const char* const format = "(i9,a,f5.1,a)";
-    const float x = 4.2F, valueX = x + 0.6F;
+    const float x = 4.2F, valueX = x + 0.75F;
     cpgtext(x, 4.8F, "Total events:");
     cpgtext(valueX, 4.8F, written("(i9)", {all.total}).c_str());
-    writeCount(x, 4.65F, "High-res events:", valueX, format, all.high(), all.total);
-    writeCount(x, 4.55F, "Mid-primary:", valueX, format, all.medium - all.mediumSecondary,
+    writeCount(x, 4.67F, "High-res events:", valueX, format, all.high(), all.total);
+    writeCount(x, 4.54F, "Mid-primary:", valueX, format, all.medium - all.mediumSecondary,
                all.total);
-    writeCount(x, 4.4F, "Mid-secondary: ", valueX, format, all.mediumSecondary, all.total);
-    writeCount(x, 4.25F, "Low-primary:", valueX, format, all.low - all.lowSecondary, all.total);
+    writeCount(x, 4.41F, "Mid-secondary: ", valueX, format, all.mediumSecondary, all.total);
+    writeCount(x, 4.28F, "Low-primary:", valueX, format, all.low - all.lowSecondary, all.total);
     writeCount(x, 4.15F, "Low-secondary:", valueX, format, all.lowSecondary, all.total);
 }
 

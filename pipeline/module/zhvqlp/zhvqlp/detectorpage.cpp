@@ -98,7 +98,7 @@ void quicklook::fillPixels(const PixelValues& counts, const PixelCorners& corner
     cpgsci(foreground);
     setColourTable();
     cpgsitf(2);
-    drawColourScale(2.75F, low, high > low ? high : low + 1, "counts/ZHV pixel");
+    drawColourScale(low, high > low ? high : low + 1, "counts/ZHV pixel");
 }
 
 void quicklook::drawDetectorContours(const CountImage& image, float centre, float cellScale,
@@ -121,7 +121,7 @@ void quicklook::drawDetector(const PixelValues& counts, const PixelCorners& corn
     if (overlay.image)
         drawDetectorContours(*overlay.image, detectorCentre, scale, overlay.smoothWidth,
                              overlay.levels);
-    cpgsch(0.7F);
+    cpgsch(0.5F);
     for (int pixel = 0; pixel < pixels; ++pixel)
         if (isInUse(pixel)) labelPixel(pixel, counts[pixel], corners[pixel]);
     cpgsch(1);

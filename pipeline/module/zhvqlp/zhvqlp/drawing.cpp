@@ -3,10 +3,50 @@
 #include <cpgplot.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+
 #include "messages.h"
 
 using quicklook::GridLine;
+
+namespace {
+
+struct Place {
+    float x, y;
+};
+
+/// Near a corner, labels of both directions would meet.
+bool isNearCorner(const Place& place, const quicklook::Window& window) {
+    constexpr float part = 0.15F;  // of the window, which a label takes
+    const auto isNearEnd = [](float value, float low, float high) {
+        return std::min(value - low, high - value) < part * (high - low);
+    };
+    return isNearEnd(place.x, window.xmin, window.xmax) &&
+           isNearEnd(place.y, window.ymin, window.ymax);
+}
+
+/// Writes along the line from where it comes into the window: what is in the middle has texts, too.
+void labelLine(const std::vector<float>& x, const std::vector<float>& y,
+               const quicklook::Window& window, const std::string& label) {
+    std::vector<Place> inside;
+    for (std::size_t i = 0; i < x.size(); ++i)
+        if (x[i] > window.xmin && x[i] < window.xmax && y[i] > window.ymin && y[i] < window.ymax)
+            inside.push_back({x[i], y[i]});
+    if (inside.size() < 2) return;
+    const auto [firstX, firstY] = inside.front();
+    const auto [lastX, lastY] = inside.back();
+    // Texts run to the right, or up.
+    if (lastX < firstX || (lastX == firstX && lastY < firstY)) std::ranges::reverse(inside);
+    const Place &start = inside[0], &next = inside[1];
+    if (isNearCorner(start, window)) return;
+    cpgsch(0.6F);
+    cpgptxt(start.x, start.y, quicklook::segmentAngle(start.x, start.y, next.x, next.y), 0,
+            label.c_str());
+    cpgsch(1);
+}
+
+}  // namespace
 
 std::vector<float> quicklook::levelsOf(const CountRange& range, int count, bool isLogarithmic) {
     if (range.isEmpty()) return {};
@@ -61,16 +101,11 @@ void quicklook::drawGridLine(GridLine kind, const EulerAngles& euler, double foc
         x.push_back(static_cast<float>(place->x));
         y.push_back(static_cast<float>(place->y));
     }
-    const std::size_t count = x.size(), middle = count / 2;
-    if (count > 1) drawPath(x, y);
-    const bool isLabelled = count > 2 && std::abs(last) != 90 && x[middle - 1] > window.xmin &&
-                            x[middle - 1] < window.xmax && y[middle - 1] > window.ymin &&
-                            y[middle - 1] < window.ymax;
-    if (isLabelled)
-        cpgptxt(x[middle - 1], y[middle - 1],
-                segmentAngle(x[middle - 1], y[middle - 1], x[middle], y[middle]), 0,
-                isMeridian ? written("(a,f6.2)", {"RA=", value < 0 ? value + 360 : value}).c_str()
-                           : written("(a,f7.3)", {"DEC=", value}).c_str());
+    if (x.size() > 1) drawPath(x, y);
+    if (std::abs(last) != 90)
+        labelLine(x, y, window,
+                  isMeridian ? written("(a,f6.2)", {"RA=", value < 0 ? value + 360 : value})
+                             : written("(a,f7.3)", {"DEC=", value}));
     cpgsci(foreground);
 }
 
@@ -93,18 +128,32 @@ void quicklook::drawPath(const std::vector<float>& x, const std::vector<float>& 
     cpgline(static_cast<int>(x.size()), x.data(), y.data());
 }
 
-void quicklook::drawColourScale(float distance, float low, float high, const char* label) {
-    // Its numbers and label follow below, where there is just room for smaller text.
-    constexpr float height = 0.8F, width = 0.5F;
-    cpgsch(height);
-    cpgwedg("bi", distance / height, width, low, high, label);
+/// The package has a routine for this, but puts the scale over the axis when a page has panels.
+void quicklook::drawColourScale(float low, float high, const char* label) {
+    constexpr int steps = 256;
+    constexpr float top = 0.072F, bottom = 0.062F;
+    float left = 0, right = 0, lower = 0, upper = 0, xmin = 0, xmax = 0, ymin = 0, ymax = 0;
+    cpgqvp(0, &left, &right, &lower, &upper);
+    cpgqwin(&xmin, &xmax, &ymin, &ymax);
+    std::array<float, steps> values;
+    const float step = (high - low) / steps;
+    for (int i = 0; i < steps; ++i) values[i] = low + step * (static_cast<float>(i) + 0.5F);
+    const float transform[] = {low - step / 2, step, 0, 0, 0, 1};
+    cpgsvp(left, right, bottom, top);
+    cpgswin(low, high, 0.5F, 1.5F);
+    cpgimag(values.data(), steps, 1, 1, steps, 1, 1, low, high, transform);
+    cpgsch(0.8F);
+    cpgbox("bcnst", 0, 0, "bc", 0, 0);
+    cpgmtxt("B", 2.7F, 1, 1, label);
     cpgsch(1);
+    cpgsvp(left, right, lower, upper);
+    cpgswin(xmin, xmax, ymin, ymax);
 }
 
 void quicklook::drawCaption(int events, int binning, int smoothWidth) {
     cpgsch(0.7F);
-    cpgmtxt("bv", 2.8F, -0.3F, 0, written("(a,i7)", {"Number of events:", events}).c_str());
-    cpgmtxt("bv", 4, -0.3F, 0,
+    cpgmtxt("bv", 2.8F, -0.38F, 0, written("(a,i7)", {"Number of events:", events}).c_str());
+    cpgmtxt("bv", 4, -0.38F, 0,
             written("(a,i1,a,i2)", {"Binning: ", binning, "   Smooth: ", smoothWidth}).c_str());
     cpgsch(1);
 }

@@ -34,8 +34,8 @@ void drawGridLine(GridLine kind, const EulerAngles& euler, double focalLength, d
 /// Lines from point to point.
 void drawPath(const std::vector<float>& x, const std::vector<float>& y);
 
-/// A scale of the image colours below the viewport, at a distance in lines of text.
-void drawColourScale(float distance, float low, float high, const char* label);
+/// A scale of the image colours at the bottom of the panel.
+void drawColourScale(float low, float high, const char* label);
 
 /// How many events a panel shows, and how they were binned and smoothed.
 void drawCaption(int events, int binning, int smoothWidth);

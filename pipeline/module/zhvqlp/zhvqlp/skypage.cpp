@@ -60,7 +60,7 @@ void drawImage(const EventImages& images, const Cells& cells) {
     const float transform[] = {offset, 1, 0, offset, 0, 1};
     setColours();
     cpgimag(part.data(), side, side, 1, side, 1, side, low, high, transform);
-    quicklook::drawColourScale(2.9F, low, high, "counts/sky-pixel");
+    quicklook::drawColourScale(low, high, "counts/sky-pixel");
 }
 
 std::optional<SkyDirection> directionAt(const SkyAxis& x, const SkyAxis& y, double place) {
@@ -93,9 +93,11 @@ void drawSkyAxes(const SkyDirection& first, const SkyDirection& last) {
             static_cast<float>(last.dec * arcseconds));
     cpgmtxt("t", 2.5F, 0.5F, 0.5F, "Right Ascension (J2000)");
     cpgmtxt("r", 3, 0.5F, 0.5F, "Declination (J2000)");
-    cpgtbox("czhmst", 0, 0, "czdmst", 0, 0);
+    // The field is four arcminutes high; by itself the package numbers each half of them.
+    constexpr float minute = 60;
+    cpgtbox("czhmst", 0, 0, "czdmst", minute, 4);
     cpgsls(4);
-    cpgtbox("zg", 0, 0, "zg", 0, 0);
+    cpgtbox("zg", 0, 0, "zg", minute, 4);
     cpgsls(1);
 }
 
