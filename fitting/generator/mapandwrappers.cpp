@@ -4,6 +4,8 @@
 #include <iostream>
 #include <map>
 
+#include "text/text.h"
+
 namespace {
 
 /// C++ functions whose Fortran names differ from their own.
@@ -53,7 +55,7 @@ void MapAndWrappers::addWrappers(const std::string& linkName, const std::string&
     if (functionType != s_CXXfuncType || !m_wrapped.insert(linkName).second) return;
     const auto special = s_specialNames.find(linkName);
     const std::string fortranName = special == s_specialNames.end() ? linkName : special->second;
-    const std::string upper = inUpperCase(fortranName);
+    const std::string upper = text::upperCase(fortranName);
     const std::string lower = inLowerCase(fortranName);
 
     m_wrapperHeader << "      void C_" << linkName

@@ -8,6 +8,8 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "text/text.h"
+
 const std::string ModelMap::s_funcMapContainer = "QXFunctionMap";
 const std::string ModelMap::s_f77linkPrefix;
 const std::string ModelMap::s_f77linkSuffix = "_";
@@ -119,11 +121,6 @@ std::string inLowerCase(std::string text) {
     return text;
 }
 
-std::string inUpperCase(std::string text) {
-    std::ranges::transform(text, text.begin(), [](unsigned char c) { return std::toupper(c); });
-    return text;
-}
-
 void closeWritten(std::ofstream& file, const std::string& path) {
     file.close();
     if (!file) throw std::runtime_error("***Unable to write all of the file: " + path);
@@ -201,8 +198,8 @@ std::string banner(const std::string& package) {
 void ModelMap::writeHeader(std::ostream& header, const std::string& baseName) const {
     header << banner(m_packageName) << "// Function header: " << m_packageName << baseName
            << ".h\n\n"
-           << "#ifndef    " << inUpperCase(baseName) << "_H\n"
-           << "#define    " << inUpperCase(baseName) << "_H\n\n"
+           << "#ifndef    " << text::upperCase(baseName) << "_H\n"
+           << "#define    " << text::upperCase(baseName) << "_H\n\n"
            << "#include    <funcType.h>\n\n"
            << "class    QXModelFunction;\n\n"
            << "extern    ModelFunctionMap  " << s_funcMapContainer << ";\n\n"

@@ -47,7 +47,6 @@ private:
 };
 
 std::string inLowerCase(std::string text);
-std::string inUpperCase(std::string text);
 
 /// Throws std::runtime_error unless all that was written is in the file.
 void closeWritten(std::ofstream& file, const std::string& path);

@@ -1,8 +1,9 @@
 #include "qorgen.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cstdlib>
+
+#include "text/text.h"
 
 namespace qorgen {
 namespace {
@@ -13,11 +14,7 @@ bool history = true;
 
 }  // namespace
 
-std::string strtoupper(std::string text) {
-    for (char& letter : text)
-        letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
-    return text;
-}
+std::string strtoupper(std::string text) { return text::upperCase(text); }
 
 bool isNumber(std::string text) {
     char* end = nullptr;

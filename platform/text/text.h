@@ -32,10 +32,11 @@ inline std::size_t findNoCase(std::string_view text, std::string_view part) {
     return found.empty() && !part.empty() ? text.npos : found.begin() - text.begin();
 }
 
-inline std::string upperCase(std::string text) {
-    for (char& letter : text)
+inline std::string upperCase(std::string_view text) {
+    std::string capitals(text);
+    for (char& letter : capitals)
         letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
-    return text;
+    return capitals;
 }
 
 /// Whether a value says that there is none, such as no file. An empty one doesn't say so.

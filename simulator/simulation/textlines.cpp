@@ -55,11 +55,6 @@ bool startsWithNoCase(std::string_view text, std::string_view start) {
     return text::isEqualNoCase(text.substr(0, start.size()), start);
 }
 
-void upcase_string(std::string& text) {
-    for (char& letter : text)
-        letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
-}
-
 std::string withoutBlanks(std::string_view text) {
     std::string rest(text);
     std::erase(rest, ' ');

@@ -17,7 +17,6 @@ std::vector<std::string> readLines(const std::string& path);
 std::vector<std::string> readDataLines(const std::string& path, bool debug);
 
 bool startsWithNoCase(std::string_view text, std::string_view start);
-void upcase_string(std::string& text);
 std::string withoutBlanks(std::string_view text);  ///< tabs stay
 std::vector<std::string_view> split(std::string_view text, std::string_view separators);
 

@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "simulation/textlines.h"
+#include "text/text.h"
 
 namespace tarnelc {
 namespace {
@@ -102,7 +102,7 @@ EventKeywords::EventKeywords(const s_obs& observation, const std::string& versio
       start_(dateText(start)),
       end_(dateText(start + static_cast<std::time_t>(observation.exposure))) {
     for (std::string* name : {&observation_.mission, &observation_.instrume, &observation_.filter})
-        simulation::upcase_string(*name);
+        *name = text::upperCase(*name);
     constexpr double secondsPerDay = 86400, mjdOf1970 = 40587;
     const double mjd = mjdOf1970 + static_cast<double>(start) / secondsPerDay;
     mjdDay_ = static_cast<long>(mjd);

@@ -26,9 +26,7 @@ std::map<std::string, std::string> parsedHeader(const std::vector<std::string>& 
         value = value.substr(0, value.find('/'));
         std::erase_if(value, [](char letter) { return letter == '\'' || letter == '"'; });
         if (line == "END" || value == "END") return header;
-        std::string key = line.substr(0, equals);
-        upcase_string(key);
-        header[key] = value;
+        header[text::upperCase(line.substr(0, equals))] = value;
     }
     throw Failure(-1, "ERROR: the header has no END\n");
 }

@@ -177,11 +177,7 @@ int integerOf(std::string_view expression, int* status) {
 std::string_view trimmedEnd(std::string_view text) {
     return text.substr(0, text.find_last_not_of(' ') + 1);
 }
-std::string upperCase(std::string_view text) {
-    std::string result(text);
-    upc_(result.data(), static_cast<int>(result.size()));
-    return result;
-}
+std::string upperCase(std::string_view text) { return text::upperCase(text); }
 std::string lowerCase(std::string_view text) {
     std::string result(text);
     locase_(result.data(), static_cast<int>(result.size()));
@@ -238,8 +234,8 @@ int lenact_(const char* text, int length) {
     return std::max(length, 0);
 }
 void upc_(char* text, int length) {
-    for (int i = 0; i < length; ++i)
-        if (text[i] >= 'a' && text[i] <= 'z') text[i] += 'A' - 'a';
+    const std::string_view given(text, std::max(length, 0));
+    text::upperCase(given).copy(text, given.size());
 }
 void locase_(char* text, int length) {
     for (int i = 0; i < length; ++i)

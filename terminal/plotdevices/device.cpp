@@ -3,7 +3,6 @@
 #include <cpgplot.h>
 
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 #include <cstdlib>
 #include <optional>
@@ -135,8 +134,7 @@ std::string inquire(std::string_view item) {
     std::string text = answer;
     text.erase(text.find_last_not_of(' ') + 1);
     if (item == "TYPE" && text.starts_with('/')) text.erase(0, 1);
-    std::ranges::transform(text, text.begin(), [](unsigned char c) { return std::toupper(c); });
-    return text;
+    return text::upperCase(text);
 }
 
 ColourRange colours() {
