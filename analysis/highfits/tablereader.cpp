@@ -23,7 +23,8 @@ fitsfile* complete(fitsfile* file) {
     fitscalls::countRows(file, &status);
     if (status != END_OF_FILE) return file;
     throw reports::Failure()
-        .line("a table is cut short\n")
+        .line("the table '%s' is cut short\n",
+              fitscalls::readKey<std::string>(file, "EXTNAME").value_or("").c_str())
         .line("in '%s' file.\n", cfitsiostate::fileName(file));
 }
 

@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "badpixels.h"
+#include "fitscalls/fitscalls.h"
 #include "highfits/fitsheader.h"
 #include "highfits/tablereader.h"
 #include "removal.h"
@@ -208,11 +209,10 @@ int UpdateBPExt(fitsfile* out, fitsfile* in, BadPixelMap map, const char* extnam
         if (status)
             throw Failure().line("BadpixBintable: Unable to create %s extension.\n", extname);
         // They were those of the copied rows.
-        fits_write_errmark();
+        const fitscalls::Quiet quiet;
         for (const char* checksum : {"CHECKSUM", "DATASUM"}) {
             int missing = 0;
             fits_delete_key(out, checksum, &missing);
         }
-        fits_clear_errmark();
     });
 }

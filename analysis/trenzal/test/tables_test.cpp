@@ -103,7 +103,7 @@ TEST_F(Tables, CalibrationSourcesAreReadWhateverTheirTypes) {
     EXPECT_EQ(ReadCalSourcesFile(path.c_str(), nullptr, 5), 1);
     promiseRows(path);
     EXPECT_THAT(outputOf([&] { EXPECT_EQ(ReadCalSourcesFile(path.c_str(), nullptr, 2), 1); }),
-                HasSubstr("a table is cut short\n"));
+                HasSubstr("the table 'S' is cut short\n"));
 }
 
 TEST_F(Tables, WaveformsAndThresholdsNeedTheirExactColumns) {
