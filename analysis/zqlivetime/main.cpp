@@ -45,11 +45,14 @@ struct Shares {
     std::vector<double> times, values;
 };
 
-/// Without rows that lack either. The other table is the one with the good times.
-Shares readShares(const std::string& hkfile, qorfits::FilePtr goodTimes) {
+/// Without rows that lack either. The event file is at its good times, and then at its events.
+Shares readShares(const std::string& hkfile, qorfits::FilePtr events) {
     const qorfits::OpenFile housekeeping(hkfile);
     if (!qorfits::firstHDU(housekeeping, qorfits::binaryTable)) fail(hkfile + " has no table");
-    keywordcheck::requireSameEpoch(goodTimes, housekeeping);
+    keywordcheck::requireSameEpoch(events, housekeeping);
+    // The table of good times may leave it to the events to tell the date.
+    qorfits::move(events, "EVENTS");
+    keywordcheck::requireSameEpoch(events, housekeeping);
     const auto times = qorfits::readColumn<double>(housekeeping, "TIME");
     const auto values = qorfits::readColumn<double>(housekeeping, "LIVETIME");
     keywordcheck::TimeOrder order(hkfile);
@@ -87,7 +90,6 @@ void writeTimes(qorfits::FilePtr events, const std::string& hkfile) {
         good.begin(), good.end(), 0.0,
         [](double sum, const Interval& each) { return sum + each.stop - each.start; });
     const double live = liveTime(good, readShares(hkfile, events), hkfile);
-    qorfits::move(events, "EVENTS");
     qorfits::writeKeyValDbl(events, "ONTIME", onTime, "[s] Sum of the good times");
     qorfits::writeKeyValDbl(events, "LIVETIME", live, "[s] Live time in the good times");
     qorfits::writeKeyValDbl(events, "EXPOSURE", live, "[s] Exposure");

@@ -33,6 +33,7 @@ void split(const Params& par) {
     const Observation observation = readObservation(par);
     SplitRun run(par, observation);
     run.rangeFile = findRangeFile(par, observation);
+    deferSignals();
     openOutputs(run);
     makeOutputs(run);
     stampOutputs(run);
@@ -47,7 +48,6 @@ void tellEnd(const char* result) {
 }
 
 void run() {
-    deferSignals();
     set_toolname("zqsplitsc");
     set_toolversion("0.1.1");
     Params par;

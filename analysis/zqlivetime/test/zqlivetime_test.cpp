@@ -11,15 +11,14 @@ namespace {
 
 struct Zqlivetime : ToolTest {
     Zqlivetime() : ToolTest("zqlivetime", {"infile=events.fits", "hkfile=hk.fits"}) {
-        writeEvents(FitsTable("STDGTI", {{"START", "1D"}, {"STOP", "1D"}})
-                        .key("MJDREFI", 55197)
-                        .row({10, 20})
-                        .row({25, 35}));
+        writeEvents(
+            FitsTable("STDGTI", {{"START", "1D"}, {"STOP", "1D"}}).row({10, 20}).row({25, 35}));
         writeHousekeeping({0, 15, 30});
     }
     void writeEvents(const FitsTable& last) const {
         writeFits(folder / "events.fits",
-                  {FitsTable(), FitsTable("EVENTS", {{"TIME", "1D"}}).row({12}), last});
+                  {FitsTable(),
+                   FitsTable("EVENTS", {{"TIME", "1D"}}).key("MJDREFI", 55197).row({12}), last});
     }
     void writeHousekeeping(const std::vector<double>& times, double secondShare = 0.5,
                            int day = 55197) const {
