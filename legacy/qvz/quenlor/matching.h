@@ -12,25 +12,21 @@ struct Window {
     long long first, last;  ///< whole seconds
 };
 
-struct TimedRow {
-    long long time;
-    long row;  ///< from 1
-};
-
-/// A table's rows inside the window, in the order of time. Throws std::runtime_error when two
-/// share a second.
-std::vector<TimedRow> rowsInside(const std::vector<double>& times, const Window& window);
+/// The rows, from 1, whose times lie inside the window, in the order of time. Throws
+/// std::runtime_error when two share a second.
+std::vector<long> rowsInside(const std::vector<double>& times, const Window& window);
 
 /// Finds the rows of seconds that rise from call to call.
 class RisingSearch {
 public:
-    /// The rows are in the order of time, and stay where they are.
-    explicit RisingSearch(const std::vector<TimedRow>& rows)
-        : next_(rows.begin()), end_(rows.end()) {}
-    std::optional<long> rowAt(long long time);
+    /// Of rowsInside. Both lists stay where they are.
+    RisingSearch(const std::vector<double>& times, const std::vector<long>& rows)
+        : times_(times.data()), next_(rows.begin()), end_(rows.end()) {}
+    std::optional<long> rowAt(long long second);
 
 private:
-    std::vector<TimedRow>::const_iterator next_, end_;
+    const double* times_;
+    std::vector<long>::const_iterator next_, end_;
 };
 
 }  // namespace quenlor

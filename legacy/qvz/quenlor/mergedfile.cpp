@@ -223,7 +223,8 @@ void sumAt(long long time, const std::vector<const ScienceArray*>& arrays,
     }
 }
 
-void writeRows(fitsfile* file, const Merged& merged, const std::vector<TimedRow>& rows) {
+/// One row for each second of the shortest input.
+void writeRows(fitsfile* file, const Merged& merged, const ScienceArray& shortest) {
     const int inputCount = static_cast<int>(merged.arrays.size());
     Sums sums{std::vector<int>(merged.arrays[0]->elementCount), std::vector<long long>(inputCount),
               0, 0};
@@ -232,8 +233,9 @@ void writeRows(fitsfile* file, const Merged& merged, const std::vector<TimedRow>
     RowWriter writer(file,
                      sizeof(double) + 2 * (sums.elements.size() + 2 * sums.inputs.size()) + 2);
     std::vector<RisingSearch> searches;
-    for (const ScienceArray* array : merged.arrays) searches.emplace_back(array->rows());
-    for (const auto& [time, row] : rows) {
+    for (const ScienceArray* array : merged.arrays) searches.push_back(array->search());
+    for (const long row : shortest.rows()) {
+        const long long time = shortest.secondOf(row);
         sumAt(time, merged.arrays, searches, sums);
         writer.add(static_cast<double>(time));
         if (!writer.add(sums.elements) || !writer.add(sums.inputs))
@@ -279,10 +281,9 @@ void writeAll(fitsfile* file, const Merged& merged) {
     copyHdu(**std::ranges::min_element(arrays, {}, &ScienceArray::rowCount), primary, file);
     const auto fewest = std::ranges::min_element(
         arrays, {}, [](const ScienceArray* array) { return array->rows().size(); });
-    const std::vector<TimedRow>& rows = (*fewest)->rows();
-    createTable(file, merged, static_cast<long>(rows.size()));
+    createTable(file, merged, std::ssize((*fewest)->rows()));
     writeHeader(file, merged);
-    writeRows(file, merged, rows);
+    writeRows(file, merged, **fewest);
     copyHdu(*arrays[0], behindTable, file);
 }
 

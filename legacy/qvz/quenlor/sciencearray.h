@@ -24,7 +24,10 @@ public:
     /// At the table; who moves it brings it back.
     fitsfile* file() const { return qorfits::cfitsio(file_.get()); }
     void findRows(const Window& window);
-    const std::vector<TimedRow>& rows() const { return rows_; }
+    /// Those found, in the order of time.
+    const std::vector<long>& rows() const { return rows_; }
+    long long secondOf(long row) const { return static_cast<long long>(times_[row - 1]); }
+    RisingSearch search() const { return {times_, rows_}; }
 
     struct Row {
         std::vector<short> counts;
@@ -44,7 +47,7 @@ private:
     std::unique_ptr<qorfits::QorFitsFile, Closer> file_;
     std::unique_ptr<qorfits::Router> columns_;
     std::vector<double> times_;
-    std::vector<TimedRow> rows_;
+    std::vector<long> rows_;
     Row row_;
 };
 
