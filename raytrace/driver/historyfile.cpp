@@ -68,8 +68,6 @@ std::vector<HistoryColumn> historyColumns(const Param& param) {
     } else if (param.m_fullHistory) {
         const std::vector<HistoryColumn> more = mirrorColumns();
         columns.insert(columns.end(), more.begin(), more.end());
-    } else if (!text::isEqualNoCase(param.m_phisttype, "basic")) {
-        columns.clear();
     }
     return columns;
 }

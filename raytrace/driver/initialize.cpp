@@ -107,13 +107,12 @@ void readSurfaces(Run& run) {
 void createOutputs(Run& run) {
     const Param& param = run.param;
     if (param.m_writeHistory) run.history = std::make_unique<HistoryFile>(param);
-    if (run.photons.m_photonsFromFile) return;
     if (isGiven(param.m_outpsffile)) createOutput(param.m_outpsffile, &run.psfFile);
     if (isGiven(param.m_outeafile)) createOutput(param.m_outeafile, &run.eaFile);
 }
 
-void checkPSFParameters(const Param& param, const Photons& photons) {
-    if (!isGiven(param.m_outpsffile) || photons.m_photonsFromFile) return;
+void checkPSFParameters(const Param& param) {
+    if (!isGiven(param.m_outpsffile)) return;
     const vector1Ddbl& values = param.m_psfparsVec;
     if (values.size() < 3 || values[1] < 0 || !(values[2] > 0))
         fail(
@@ -132,7 +131,7 @@ void initialize(Run& run) {
     qorgen::seedRandom(param.m_seed);
     const Misalignment misalign = parseMisalignment(param.m_misalign);
     initializePhotons(param, run.photons);
-    checkPSFParameters(param, run.photons);
+    checkPSFParameters(param);
     if (!text::isNone(param.m_scattermode)) model::readScatteringFile(param, run.scattering);
     run.telescope = model::vmqSetup(param, run.scattering, misalign);
     readSurfaces(run);

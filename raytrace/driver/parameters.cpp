@@ -80,6 +80,12 @@ void checkSource(Param& param) {
         fail("A photon source file must be provided in the 'psrcfile' parameter.");
     if (!isGiven(param.m_outphistfile))
         fail("Photons from a file give no other output than the photon history, in 'outphistfile'");
+    for (std::string* output : {&param.m_outeafile, &param.m_outpsffile}) {
+        if (isGiven(*output))
+            logWarning(1) << "Photons from a file give only the photon history: " << *output
+                          << " isn't written" << std::endl;
+        *output = "NONE";
+    }
 }
 
 void setSwitches(Param& param) {

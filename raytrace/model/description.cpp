@@ -121,17 +121,17 @@ void setupTDFSegment(const Param& param, TDF_Segment& tdfSegment) {
     table.requireRows();
     const auto segments = table.column<long>("SEGMENT"),
                components = table.column<long>("COMPONENT");
-    // Each has a row for each of the others, and a damaged one would size the list beyond all
-    // memory.
-    if (getMinValue(segments) < 1 || getMinValue(components) < 1 ||
-        getMaxValue(segments) > table.rowCount() || getMaxValue(components) > table.rowCount())
-        fail("SEGMENT and COMPONENT must count from 1 in " + table.name());
+    // More than any telescope has. A damaged number would size the list beyond all memory.
+    constexpr long most = 1000;
+    if (getMinValue(segments) < 1 || getMinValue(components) < 1 || getMaxValue(segments) > most ||
+        getMaxValue(components) > most)
+        fail("SEGMENT and COMPONENT must lie in 1 to " + toString(most) + " in " + table.name());
     const char* const names[] = {"DELTAX", "DELTAY", "DELTAZ", "DELTATX", "DELTATY", "DELTATZ"};
     std::array<vector1Ddbl, 6> values;
     for (size_t i = 0; i < values.size(); ++i) values[i] = table.column<double>(names[i]);
 
     tdfSegment.m_maxSegment = getMaxValue(segments);
-    // A component without rows stands where it should.
+    // What has no row stands where it should.
     tdfSegment.m_placement.assign(
         std::max<long>(getMaxValue(components), 3),
         std::vector<std::array<double, 6>>(tdfSegment.m_maxSegment, {0, 0, 0, 0, 0, 0}));

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "fitscalls/fitscalls.h"
 #include "libqorlog_1.0/report.h"
 #include "massabsorption.h"
 #include "mirrortools/fitscheck.h"
@@ -19,18 +20,10 @@ namespace {
 /// Nothing when the keyword has no value, as where the file's maker had no such data.
 std::optional<long> integerIfSet(const InputTable& table, const std::string& keyword) {
     int status = 0;
-    long value = 0;
-    fits_read_key(table.file(), TLONG, keyword.c_str(), &value, nullptr, &status);
+    const auto value = fitscalls::readKey<long long>(table.file(), keyword, &status);
     if (status == VALUE_UNDEFINED) return {};
     checkForFITSError(status, "reading keyword " + keyword + " in", table.name());
-    return value;
-}
-
-bool isMultilayer(const InputTable& table) {
-    int status = 0, value = 0;
-    fits_read_key(table.file(), TLOGICAL, "MULTLAYR", &value, nullptr, &status);
-    checkForFITSError(status, "reading keyword MULTLAYR in", table.name());
-    return value;
+    return *value;
 }
 
 void checkGroups(const InputTable& table, const Param& param, const Telescope& telescope) {
@@ -128,6 +121,7 @@ void readAbsorption(const InputTable& table, const Rows& rows, Param& param, Tel
         return;
     }
     checkForFITSError(status, "moving to MASS_ABSORPTION extension in", table.name());
+    properties.m_shellGroup.assign(telescope.m_sectorsShells.m_numShells, 0);
     getMassAbsorptionData(table.file(), param, telescope.m_numGroups, pcolMaterial, rows.first,
                           grids, properties.m_shellGroup);
 }
@@ -140,7 +134,7 @@ SurfaceProperties readReflectTrans(Param& param, const Photons& photons, Telesco
     table.checkOrigin("front reflectivity", param.m_telescop, param.m_instrume);
     checkGroups(table, param, telescope);
     SurfaceProperties properties;
-    properties.m_isMultilayer = isMultilayer(table);
+    properties.m_isMultilayer = table.flag("MULTLAYR");
     const Rows rows = readEnergies(table, photons, reflectTransGrids);
     readAngles(table, reflectTransGrids);
     readProbabilities(table, rows, telescope.m_uniqueFrontNames, reflectTransGrids);

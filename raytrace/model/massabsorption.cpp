@@ -1,7 +1,9 @@
 #include "massabsorption.h"
 
 #include <algorithm>
+#include <limits>
 
+#include "fitscalls/fitscalls.h"
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/fitscheck.h"
 #include "mirrortools/inputtable.h"
@@ -55,10 +57,12 @@ TDF_Surface readSurfaces(const std::string& mirrorfile, long numGroups) {
 }
 
 void setShellGroups(const TDF_Surface& surf, std::vector<int>& shellGroup) {
-    shellGroup.assign(std::max(0L, getMaxValue(surf.m_lastShell)), 0);
-    for (size_t row = 0; row < surf.m_group.size(); ++row)
-        for (long shell = surf.m_firstShell[row]; shell <= surf.m_lastShell[row]; ++shell)
+    const long shellCount = shellGroup.size();
+    for (size_t row = 0; row < surf.m_group.size(); ++row) {
+        const long last = std::min(surf.m_lastShell[row], shellCount);
+        for (long shell = surf.m_firstShell[row]; shell <= last; ++shell)
             shellGroup[shell - 1] = surf.m_group[row];
+    }
 }
 
 /// Adds a layer to its group, averaged over the group's thickness.
@@ -73,6 +77,11 @@ void addLayer(const TDF_Surface& surf, size_t row, size_t material, ReflectTrans
 }
 
 void addPrecollimator(const Materials& materials, int columnNumber, ReflectTransGrids& grids) {
+    if (columnNumber == 0) {
+        // Unknown blades let nothing pass. Unlike infinity, this can be interpolated.
+        for (vector1Ddbl& tau : grids.m_roughTauPermm) tau[0] = std::numeric_limits<double>::max();
+        return;
+    }
     const long material = columnNumber - 2;  // the first column holds the energies
     if (material < 0 || material >= long(materials.densities.size()))
         fail("PCOLMTRL is " + toString(columnNumber) + ", which is no material's column");
@@ -123,20 +132,18 @@ void getMassAbsorptionData(fitsfile* file, const Param& param, long numGroups,
     vector1Ddbl column(grids.m_numFrontEnergies);
     for (long i = 0; i < grids.m_numMaterials; ++i) {
         const std::string suffix = (i + 1 < 10 ? "0" : "") + toString(i + 1);
-        int status = 0, number = 0;
-        double density = 0;
-        char material[FLEN_VALUE] = "";
-        fits_read_key(file, TDOUBLE, ("DENSIT" + suffix).c_str(), &density, nullptr, &status);
+        int status = 0, number = 0, anyNull = 0;
+        const auto density = fitscalls::readKey<double>(file, "DENSIT" + suffix, &status);
         checkForFITSError(status, "reading density keywords", name);
-        fits_read_key(file, TSTRING, ("MATERI" + suffix).c_str(), material, nullptr, &status);
+        const auto material = fitscalls::readKey<std::string>(file, "MATERI" + suffix, &status);
         checkForFITSError(status, "reading MATERInn keywords", name);
         fits_get_colnum(file, CASEINSEN, ("mabscoef" + suffix).data(), &number, &status);
         checkForFITSError(status, "getting mass absorption column number", name);
         fits_read_col(file, TDOUBLE, number, firstRow, 1, column.size(), nullptr, column.data(),
-                      nullptr, &status);
+                      &anyNull, &status);
         checkForFITSError(status, "reading mass absorption column", name);
-        materials.names.push_back(material);
-        materials.densities.push_back(density);
+        materials.names.push_back(*material);
+        materials.densities.push_back(*density);
         for (size_t energy = 0; energy < column.size(); ++energy)
             grids.m_massAbsCoeff[energy][i] = column[energy];
     }

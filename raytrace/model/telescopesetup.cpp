@@ -268,7 +268,7 @@ Telescope vmqSetup(Param& param, const Scattering& scattering, Misalignment misa
 void setSurfaceGroups(const std::vector<int>& shellGroup, Telescope& telescope) {
     for (int i = telescope.m_firstMirrorIndex; i <= telescope.m_lastMirrorIndex; ++i) {
         VMQObject& foil = telescope.m_objects[i];
-        if (foil.m_shell > int(shellGroup.size()) || shellGroup[foil.m_shell - 1] == 0)
+        if (shellGroup[foil.m_shell - 1] == 0)
             fail("The SURFACE extension of the TDF has no group for shell " +
                  toString(foil.m_shell));
         foil.m_tauPermmIndexBack = shellGroup[foil.m_shell - 1];

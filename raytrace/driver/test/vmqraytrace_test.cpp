@@ -131,6 +131,7 @@ TEST_F(RayTrace, GroundPhotonsMayMissTheTelescope) {
         trace(TestTelescope({60}), {"source=groundmodel", "psrcfile=" + folder / "ground.fits"});
     ASSERT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(readTextColumn(history, "PHOTONHISTORY", "pathcode"), ElementsAre("9989", "1011"));
+    EXPECT_THAT(result.err, HasSubstr(area + " isn't written"));
 }
 
 // Photons from the sky travel down: the image is on the other side of the axis.
@@ -326,6 +327,10 @@ TEST_F(RayTrace, WrongInputEndsTheRunClearly) {
          "doesn't travel down to the telescope"},
         {{"source=photonlist", "psrcfile=" + folder / "hard.fits"}, "The energy in row 2 of"},
         {{"energy=" + folder / "energies.fits"}, "Column ENERGY lacks a number in"},
+        {{"phisttype=ful"}, "'ful' is none of full|basic|brief"},
+        {{"transmode=mirrors"}, "'mirrors' is none of"},
+        {{"scattermode=mirrors"}, "'mirrors' is none of"},
+        {{"externobjects=both"}, "'both' is none of"},
         {{"fastmode=maybe"}, "A value of 'yes' or 'no' must be entered for the param fastmode"},
         {{"offaxis=5400"}, "Offaxis angles must be less than 90 degrees (5400 arcmin)."},
         {{"misalign=0 0 0 0 0"}, "A flag is needed for each of the misalignments"},

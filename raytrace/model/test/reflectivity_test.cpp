@@ -25,7 +25,7 @@ protected:
         param.m_frontreffile = folder / "front.fits[1]";
         param.m_backreffile = folder / "back.fits[REFPROBBACK]";
         param.m_transmode = "all";
-        telescope.m_numGroups = 1;
+        telescope.m_numGroups = telescope.m_sectorsShells.m_numShells = 1;
         telescope.m_uniqueFrontNames = {"refprob01"};
         writeTelescope(folder.path(), TestTelescope({60}));
     }
@@ -98,6 +98,22 @@ TEST_F(FrontReflectivity, ServesASingleEnergy) {
     // There is no table for blades, so that nothing tells what they let pass.
     EXPECT_EQ(remapped.m_remappedRoughTauPermm[0][0], INFINITY);
     EXPECT_LT(remapped.m_remappedRoughTauPermm[0][1], INFINITY);
+}
+
+TEST_F(FrontReflectivity, BladesOfAnUnknownMaterialLetNothingPass) {
+    TestTelescope plan({60});
+    plan.addBlades();
+    writeTelescope(folder.path(), plan);
+    std::vector<FitsTable> front = frontTables(plan);
+    front[0].key("PCOLMTRL", 0);
+    writeFits(folder / "front.fits", front);
+    param.m_doPcolRefl = true;
+    param.m_pcolreffile = folder / "blades.fits[REFPROBPCOL]";
+    read(1, 2);
+    model::RemappedReflectTransGrids remapped;
+    remapReflectTrans(grids, {1.5}, true, true, remapped);
+    const double micrometre = 1e-3;
+    EXPECT_EQ(std::exp(-micrometre * remapped.m_remappedRoughTauPermm[0][0]), 0);
 }
 
 TEST_F(FrontReflectivity, RefusesFilesThatDoNotFit) {

@@ -112,14 +112,15 @@ TEST_F(SurfaceTables, BacksAndBladesShareTheirAngles) {
 }
 
 TEST_F(SurfaceTables, LayersAbsorbInProportionToTheirThickness) {
-    std::vector<int> shellGroup;
+    std::vector<int> shellGroup(1);
     const ReflectTransGrids grids = readAbsorption(shellGroup);
     // 50 cm^2/g at 1 keV and 10 g/cm^3 are 50 per mm; a quarter of the stack is on the front side.
     EXPECT_THAT(grids.m_frontTauPermm.at(0), ElementsAre(0, testing::DoubleNear(12.5, 1e-9)));
     EXPECT_THAT(grids.m_roughTauPermm.at(0),
                 ElementsAre(testing::DoubleNear(50, 1e-9), testing::DoubleNear(37.5, 1e-9)));
     EXPECT_NEAR(grids.m_roughTauPermm.at(1).at(0), 25, 1e-9);
-    EXPECT_EQ(shellGroup.at(0), 1);
+    // The group has more shells than the telescope.
+    EXPECT_THAT(shellGroup, ElementsAre(1));
 
     for (const double density : {double(NAN), -10.}) {
         telescope.density = density;

@@ -15,6 +15,7 @@ using model::applyVMQTransform, model::CartesianCoord, model::fullTurn, model::M
     model::Param, model::PCOL, model::PRIMARY, model::SECONDARY, model::Telescope, model::VMQObject,
     model::vmqSetup;
 using testing::DoubleNear;
+using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Pointwise;
@@ -156,8 +157,11 @@ TEST(TelescopeSetup, MirrorFoilsHaveTheirShellsSurfaceGroup) {
     EXPECT_EQ(telescope.m_objects[0].m_tauPermmIndexBack, 2);
     EXPECT_EQ(telescope.m_objects[telescope.m_lastMirrorIndex].m_tauPermmIndexBack, 5);
     EXPECT_EQ(telescope.m_objects.back().m_tauPermmIndexBack, 0);
-    EXPECT_THAT([&] { model::setSurfaceGroups({2}, telescope); },
-                ThrowsMessage<std::runtime_error>(HasSubstr("has no group for shell 2")));
+    EXPECT_THAT(
+        [&] {
+            model::setSurfaceGroups({2, 0}, telescope);
+        },
+        ThrowsMessage<std::runtime_error>(HasSubstr("has no group for shell 2")));
 }
 
 TEST(TelescopeSetup, FoilsScatterAsTheirSegmentsProfilesSay) {
@@ -351,14 +355,26 @@ TEST(TelescopeSetup, RefusesWrongDescriptions) {
                     HasSubstr("setupTDFMirror() -> TELESCOP keyword in mirror file (QORVAN, in")));
 }
 
-TEST(SegmentTable, CountsNoFurtherThanItsRows) {
+TEST(SegmentTable, PlacesWhatHasARow) {
     const ScratchFolder folder;
-    writeFits(
-        folder / "telescope.fits",
-        {FitsTable("SEGMENT", {{"SEGMENT", "1J"}, {"COMPONENT", "1J"}}).row({2000000000, 1})});
     Param param;
     param.m_mirrorfile = folder / "telescope.fits[MIRROR]";
     model::TDF_Segment segments;
-    EXPECT_THAT([&] { model::setupTDFSegment(param, segments); },
-                ThrowsMessage<std::runtime_error>(HasSubstr("must count from 1 in")));
+    const auto read = [&](int segment, int component) {
+        std::vector<Column> columns{{"SEGMENT", "1J"}, {"COMPONENT", "1J"}};
+        for (const std::string axis : {"X", "Y", "Z", "TX", "TY", "TZ"})
+            columns.push_back({"DELTA" + axis, "1D"});
+        writeFits(folder / "telescope.fits",
+                  {FitsTable("SEGMENT", columns).row({segment, component, 1, 2, 3, 0, 0, 0})});
+        model::setupTDFSegment(param, segments);
+    };
+    read(2, 3);
+    EXPECT_THAT(segments.m_placement[SECONDARY][1], ElementsAre(1, 2, 3, 0, 0, 0));
+    EXPECT_THAT(segments.m_placement[PCOL], Each(Each(0)));
+    for (const int wrong : {0, 2000000000}) {
+        EXPECT_THAT([&] { read(wrong, 1); },
+                    ThrowsMessage<std::runtime_error>(HasSubstr("must lie in 1 to")));
+        EXPECT_THAT([&] { read(1, wrong); },
+                    ThrowsMessage<std::runtime_error>(HasSubstr("must lie in 1 to")));
+    }
 }
