@@ -1,9 +1,11 @@
 #pragma once
 
+#include <source_location>
 #include <string>
 #include <vector>
 
 #include "arithmetic/intervals.h"
+#include "keywordcheck/keywordcheck.h"
 #include "qorfits.h"
 
 namespace gaingroups {
@@ -23,7 +25,10 @@ struct EventFile {
 /// none.
 struct TimeSpan {
     double first = -1, last = 0;
-    void include(double time) {
+    keywordcheck::TimeOrder order{"Event file"};
+    /// Throws in the caller's name when the time is earlier than the one before.
+    void include(double time, std::source_location where = std::source_location::current()) {
+        order.check(time, where);
         if (first < 0) first = time;
         last = time;
     }

@@ -7,6 +7,8 @@
 #include "groupfitter.h"
 
 using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::ThrowsMessage;
 
 TEST(FitParameters, RefusesSearchesWithoutAnEnd) {
     const struct {
@@ -118,4 +120,12 @@ TEST(EventFiles, AreSortedByTimeAndMayNotTouch) {
     EXPECT_EQ(files[0].name + files[1].name + files[2].name, "earlymiddlelate");
     files.push_back({"touching", 40, 50});
     EXPECT_THROW(gaingroups::sortByTime(files), std::runtime_error);
+}
+
+TEST(TimeSpan, RefusesEventsOutOfOrder) {
+    gaingroups::TimeSpan span;
+    for (const double time : {10, 12, 12}) span.include(time);
+    EXPECT_EQ(span.first, 10);
+    EXPECT_THAT([&] { span.include(11); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("Event file is not sorted by TIME")));
 }
