@@ -21,8 +21,10 @@ namespace {
 constexpr int photonTable = 2, inputTable = 3;  // HDUs
 
 long long directionsOf(double fraction, std::size_t bins) {
-    if (!std::isfinite(fraction) || fraction < 0)
-        fail("the exposure map has a FRACTION of " + std::to_string(fraction));
+    constexpr double rounding = 1e-6;
+    if (!(fraction >= 0 && fraction <= 1 + rounding))
+        fail("the exposure map has a FRACTION of " + std::to_string(fraction) +
+             ", which is no share of its time");
     return std::max(1LL, static_cast<long long>(fraction * static_cast<double>(bins) + 0.5));
 }
 

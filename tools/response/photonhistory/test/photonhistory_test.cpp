@@ -95,7 +95,8 @@ TEST_F(History, GivesThePhotonsInOrder) {
 TEST(Directions, AreSharedOutByTime) {
     EXPECT_EQ(directionsFor({1}), 1);
     EXPECT_EQ(directionsFor({0.25, 0.75, 0, 0, 0, 0, 0, 0, 0, 0}), 3 + 8 + 8);
-    EXPECT_THROW(directionsFor({0.5, NAN}), std::runtime_error);
+    for (const double noShare : {double(NAN), -0.1, 1e8})
+        EXPECT_THROW(directionsFor({0.5, noShare}), std::runtime_error) << noShare;
 
     const ScratchFolder folder;
     writeFits(
