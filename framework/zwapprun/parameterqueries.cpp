@@ -1,11 +1,22 @@
 #include "parameterqueries.h"
 
+#include <cmath>
 #include <stdexcept>
 
 #include "libvuq_2.9/parameters.h"
 #include "qorlog.h"
 
 using zwapprun::ParameterQueries;
+
+namespace {
+
+double finiteNumber(const std::string& name) {
+    const double value = vuq::queryDouble(name);
+    if (std::isfinite(value)) return value;
+    throw vuq::Error(VUQ_WRONG_TYPE, "parameter " + name + " must be a finite number");
+}
+
+}  // namespace
 
 template <typename Value>
 Value ParameterQueries::read(const std::string& name, Value (*query)(const std::string&)) {
@@ -24,7 +35,7 @@ std::string ParameterQueries::text(const std::string& name) { return read(name, 
 bool ParameterQueries::flag(const std::string& name) { return read(name, vuq::queryBool); }
 int ParameterQueries::whole(const std::string& name) { return read(name, vuq::queryInt); }
 long ParameterQueries::large(const std::string& name) { return read(name, vuq::queryLong); }
-double ParameterQueries::number(const std::string& name) { return read(name, vuq::queryDouble); }
+double ParameterQueries::number(const std::string& name) { return read(name, finiteNumber); }
 
 std::optional<double> ParameterQueries::numberIfDefined(const std::string& name) {
     const double value = number(name);

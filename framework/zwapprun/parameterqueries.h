@@ -7,7 +7,7 @@
 namespace zwapprun {
 
 /// Reads parameters of the tool's parameter file. A query that fails gives an empty value and goes
-/// on, so that a tool can report all that are wrong at once.
+/// on, so that a tool can report all that are wrong at once. Numbers must be finite.
 class ParameterQueries {
 public:
     std::string text(const std::string& name);

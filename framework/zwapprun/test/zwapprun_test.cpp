@@ -62,6 +62,13 @@ TEST_F(RecordFrame, LogsAWholeParameterListAfterAnError) {
     EXPECT_THAT(readText(folder / "run.log"), HasSubstr("the end\n")) << "finalize always runs";
 }
 
+TEST_F(RecordFrame, TakesOnlyFiniteNumbers) {
+    writeParameters(standard);
+    for (const std::string number : {"nan", "-inf"})
+        EXPECT_THAT(run({"scale=" + number}).err,
+                    HasSubstr("parameter scale must be a finite number"));
+}
+
 TEST_F(RecordFrame, StartsWithoutStandardParameters) {
     writeParameters("");
     const ProgramResult result = run({});
