@@ -15,10 +15,10 @@
 /// a killed program leaves them. An output whose name ends in ".gz" is packed.
 ///
 /// An output can't replace a file that another parameter names or that the run has read; it is
-/// refused before anything is written. So a tool needs no list of its inputs. It calls
+/// refused before anything is written. Its own parameter has "out" in its name, or the type fw. So
+/// a tool needs no list of its inputs, even if it makes up its outputs' names. It calls
 /// - noteInput for a file, such as one for calibration, that it finds without a parameter and reads
 ///   by other means than qorfits or openInput (inputnames.h);
-/// - the same for all its inputs before the first output, if it makes up its outputs' names;
 /// - checkOutput at its start for an output that is only written after long work;
 /// - none of these for "NONE" and the like, which are no outputs.
 #pragma once

@@ -9,6 +9,7 @@
 #include "inputnames.h"
 #include "libvuq_2.9/parameters.h"
 #include "outputs.h"
+#include "text/text.h"
 
 namespace {
 
@@ -30,24 +31,33 @@ std::vector<std::string> filesOf(const std::string& input) {
     return files;
 }
 
-std::vector<std::string> parameterNames() {
+std::vector<vuq::Parameter> parameters() {
     try {
-        return vuq::names();
+        return vuq::parameters();
     } catch (const vuq::Error&) {
         return {};  // a program without a parameter file
     }
 }
 
-/// An output's own parameter may name it.
-void requireOneParameter(const std::string& output) {
-    std::string naming;
-    for (const std::string& name : parameterNames()) {
-        const std::string value = vuq::text(name);
+/// Nearly all say so in their name; the others are declared as files to write.
+bool isForOutput(const vuq::Parameter& parameter) {
+    return text::findNoCase(parameter.name, "out") != std::string::npos || parameter.type == "fw";
+}
+
+/// An output's own parameter may name it. One whose name the program makes up has none.
+void requireOwnParameter(const std::string& output) {
+    std::string first;
+    bool isOwn = true;
+    for (const vuq::Parameter& parameter : parameters()) {
+        const std::string& value = parameter.value;
         if (!zwutils::namesFile(value.substr(value.starts_with('!')), output)) continue;
-        if (!naming.empty())
-            zwutils::refuseOutput(output, "is named by the parameters " + naming + " and " + name);
-        naming = name;
+        if (!first.empty())
+            zwutils::refuseOutput(output,
+                                  "is named by the parameters " + first + " and " + parameter.name);
+        first = parameter.name;
+        isOwn = isForOutput(parameter);
     }
+    if (!isOwn) zwutils::refuseOutput(output, "is named by the parameter " + first);
 }
 
 void requireComplete(const std::string& input) {
@@ -73,7 +83,7 @@ void zwutils::noteInput(const std::string& name) {
 }
 
 void zwutils::requireNoInput(const std::string& output) {
-    requireOneParameter(output);
+    requireOwnParameter(output);
     for (const std::string& file : filesRead)
         if (isSameFile(file, output)) refuseOutput(output, "is also an input");
 }

@@ -6,7 +6,7 @@
 namespace zwutils {
 
 /// Throws std::runtime_error when the output would replace a file that the run has read, or that
-/// more than its own parameter names.
+/// a parameter names which isn't the output's own.
 void requireNoInput(const std::string& output);
 void forgetInputs();
 

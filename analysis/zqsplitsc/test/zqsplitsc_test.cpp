@@ -198,7 +198,7 @@ TEST_F(Splitter, StrictModeReplacesOldFilesWhenItMay) {
     const std::string before = readText(outputOf(12));
     EXPECT_THAT(before, Not(HasSubstr(".draft-")));
     // One of its outputs would make a new one of the same name.
-    expectFailure({"clobber=yes", "infile=" + outputOf(12)}, "is also an input");
+    expectFailure({"clobber=yes", "infile=" + outputOf(12)}, "is named by the parameter infile");
     // The last step can't be done.
     expectFailure({"clobber=yes", "hkfile=heads.hk"}, "exec 'zqlivetime clobber=no");
     EXPECT_EQ(readText(outputOf(12)), before);

@@ -265,6 +265,8 @@ TEST_F(OutputsOfARun, SpareWhatParametersName) {
     vuq_trad_set_string("outtemp", events.c_str());
     OutputDraft{out};
     expectError([&] { checkOutput(events); }, events, "the parameters infile and outtemp");
+    vuq_trad_set_string("outtemp", "");
+    expectError([&] { checkOutput(events); }, events, "the parameter infile");
     vuq_trad_close(0);
 }
 
