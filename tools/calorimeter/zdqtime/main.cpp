@@ -7,6 +7,7 @@
 #include "deltatimes/deltatimes.h"
 #include "gtifiles.h"
 #include "housekeeping.h"
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqormission/delay.h"
@@ -46,7 +47,9 @@ void checkColumns(const Par& par, qorfits::FilePtr table) {
 }
 
 void loadClock(Par& par, qorfits::FilePtr table, Clock& clock) {
-    qormission::timfile::loadTimFile(par.timfile, clock.table);
+    const qorfits::OpenFile file(par.timfile);
+    qormission::timfile::loadTimFile(file, clock.table);
+    keywordcheck::requireSameEpoch(table, file);
     const std::vector<double>& times = clock.table.time;
     if (times.size() < 2) fail("TIM file, " + par.timfile + ", has fewer than two good rows");
     const double start = qorfits::getKeyValDbl(table, "TSTART");

@@ -8,7 +8,6 @@
 #include "libqorgen_1.0/qorrandom.h"
 #include "libqorlog_1.0/report.h"
 #include "libqormission/vonkio.h"
-#include "libzwutils_2.7/outputs.h"
 #include "parametervalues/steplimit.h"
 #include "qorapp.h"
 #include "qorgen.h"
@@ -89,7 +88,6 @@ void readDefinitions(const Params& par, Run& run) {
 }
 
 void nameOutputs(const Params& par, Run& run) {
-    for (const std::string& input : {par.infile1, par.infile2}) zwutils::noteInput(input);
     for (int i = 0; i < 2; ++i) {
         const std::string ending = std::to_string(i + 1) + ".fits";
         run.cameras[i].outfile = par.outrootvonk + ending;
@@ -118,6 +116,13 @@ void copyEvents(Unit& unit) {
     if (!announceColumn(unit, "RAWX")) qorfits::insertColBefore(unit.events, "RAWX", "1I", "ACTX");
     if (!announceColumn(unit, "RAWY")) qorfits::insertColAfter(unit.events, "RAWY", "1I", "RAWX");
     for (const char* column : {"RAWX", "RAWY"}) qorfits::setTNull(unit.events, column, -1000);
+}
+
+void compareEpochs(const std::array<Unit, 2>& units) {
+    if (!units[0].isUsed() || !units[1].isUsed()) return;
+    const qorfits::OpenFile second(units[1].infile);
+    qorfits::selectTable(second, "EVENTS");
+    keywordcheck::requireSameEpoch(units[0].events, second);
 }
 
 /// The time that all event files cover.
@@ -167,6 +172,7 @@ void initialize(const Params& par, Run& run) {
     nameOutputs(par, run);
     for (Unit& unit : run.units)
         if (unit.isUsed()) copyEvents(unit);
+    compareEpochs(run.units);
     findTimes(run);
     checkSteps(par.deltatvonk, run);
     seedRandom(par.seed, run.tstop);

@@ -2,6 +2,7 @@
 /// reverse of time assignment.
 
 #include "clockfiles/timepackets.h"
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
@@ -36,9 +37,10 @@ void addColumn(const Par& par, qorfits::FilePtr output) {
     qorfits::setTZero(output, par.l32ticol, 2147483648);
 }
 
-TimePackets loadTimePackets(const std::string& timfile) {
+TimePackets loadTimePackets(const std::string& timfile, qorfits::FilePtr rows) {
     const qorfits::OpenFile file(timfile);
     qorfits::selectTable(file, "TIME_PACKETS");
+    keywordcheck::requireSameEpoch(rows, file);
     TimePackets packets = clockfiles::readTimePackets(file);
     if (packets.sTimes.size() < 2) fail("fewer than two time packets in " + timfile);
     return packets;
@@ -49,7 +51,7 @@ void initialize(const Par& par, qorfits::FilePtr& output, TimePackets& packets) 
     if (qorfits::isPrimary(output) && !qorfits::firstHDU(output, qorfits::binaryTable))
         fail("no binary table in " + par.infile);
     addColumn(par, output);
-    packets = loadTimePackets(par.timfile);
+    packets = loadTimePackets(par.timfile, output);
     qorapp::writeParametersToLog();
 }
 

@@ -3,6 +3,7 @@
 
 #include "clockfiles/precise.h"
 #include "clockfiles/roughtime.h"
+#include "keywordcheck/keywordcheck.h"
 #include "libqorlog_1.0/report.h"
 #include "missiontimes/utcepoch.h"
 #include "parametervalues/calibrationparameter.h"
@@ -96,9 +97,10 @@ void loadCalibration(const Par& par, Run& run) {
     freqtemp::load(frequencyFile, run.knowledge.frequencies);
 }
 
-void readAnchors(qorfits::FilePtr tim, AnchorData& packets) {
+void readAnchors(qorfits::FilePtr tim, qorfits::FilePtr gps, AnchorData& packets) {
     if (!qorfits::HDUExists(tim, "TIME_PACKETS")) return;
     qorfits::move(tim, "TIME_PACKETS");
+    keywordcheck::requireSameEpoch(tim, gps);
     static_cast<clockfiles::TimePackets&>(packets) = clockfiles::readTimePackets(tim);
     packets.tstart = qorfits::getKeyValDbl(tim, "TSTART");
     packets.ltistart = qorfits::getKeyValDbl(tim, "LTISTART");
@@ -116,7 +118,7 @@ void createOutputs(const Par& par, Run& run) {
         qorfits::clone(par.timfile, par.outtimfile, &run.tim, false);
         logInfo(2) << "Appending TIM lookup table to existing file: " << par.outtimfile
                    << std::endl;
-        readAnchors(run.tim, run.knowledge.packets);
+        readAnchors(run.tim, run.gps, run.knowledge.packets);
     }
     createTIMTable(run.tim, par.timext, run.smuUnit);
     qormission::keyword::copyAllKeywords(run.gps, run.tim, qormission::keyword::extension);

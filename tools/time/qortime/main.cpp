@@ -4,6 +4,8 @@
 #include "calibrationloading.h"
 #include "clockfiles/roughtime.h"
 #include "extensiontimes.h"
+#include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/openfile.h"
 #include "parametervalues/calibrationparameter.h"
 #include "qorapp.h"
 #include "qormission.h"
@@ -52,8 +54,10 @@ void loadLeapSeconds(Par& par, qortime::leapsec::LeapSecTable& table) {
     qortime::leapsec::load(par.leapsecfile, table);
 }
 
-void loadClock(const Par& par, qormission::timfile::TimFileData& tim) {
-    qormission::timfile::loadTimFile(par.timfile, tim);
+void loadClock(const Par& par, qorfits::FilePtr file, qormission::timfile::TimFileData& tim) {
+    const qorfits::OpenFile clock(par.timfile);
+    qormission::timfile::loadTimFile(clock, tim);
+    keywordcheck::requireSameEpoch(file, clock);
     logInfo(2) << "Loaded TIM file: " << par.timfile << std::endl;
     logInfo(2) << "  Number of total rows: " << tim.rowCount << std::endl;
     logInfo(2) << "  Number of non-NULL rows: " << tim.time.size() << std::endl;
@@ -68,7 +72,7 @@ void initialize(Par& par, qorfits::FilePtr& file, TimeTables& tables) {
         loadColumnNames(par, tables.columnNames);
     }
     loadLeapSeconds(par, tables.leapSeconds);
-    if (par.calctime) loadClock(par, tables.tim);
+    if (par.calctime) loadClock(par, file, tables.tim);
 }
 
 void doWork(Par& par, qorfits::FilePtr file, TimeTables& tables) {

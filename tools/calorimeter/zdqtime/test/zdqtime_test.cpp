@@ -163,9 +163,13 @@ TEST_F(ZdqtimeTest, SaysWhatIsWrong) {
         {{"stimecol=NOPE"}, "missing S_TIME column in infile"},
         {{"interp=spline"}, "invalid interpolation type"},
         {{"zdqoffset=nan"}, "zdqoffset must be a finite number"},
+        {{"timfile=later.fits"}, "times in later.fits and the other input"},
         {{"outfile=clock.fits"}, "clock.fits is named by the parameters"},
         {{"outfile=zdq_cs.gti"}, "zdq_cs.gti is named for two outputs"},
     };
+    writeFits(folder / "later.fits",
+              {FitsTable("TIM", {{"TIME", "1D"}, {"L32TI", "1D"}, {"STATUS", "8X"}})
+                   .key("MJDREFI", 56659)});
     for (const auto& [changes, message] : cases) expectError(changes, message);
     writeFits(folder / "clock.fits",
               {FitsTable("TIM", {{"TIME", "1D"}, {"L32TI", "1D"}, {"STATUS", "8X"}})

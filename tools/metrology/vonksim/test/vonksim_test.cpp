@@ -166,6 +166,7 @@ TEST_F(VonksimTest, HasAConstantErrorBySinerr) {
 TEST_F(VonksimTest, SaysWhatIsWrong) {
     writeFits(folder / "ccd.fits", {imagerEvents(1, {{}}).key("INSTRUME", "ZRP")});
     writeFits(folder / "empty.fits", {imagerEvents(1, {})});
+    writeFits(folder / "later.fits", {imagerEvents(2, {{}}).key("MJDREFI", 56659)});
     writeFits(folder / "noact.fits",
               {FitsTable("EVENTS", {{"ACTX", "1I"}}).key("INSTRUME", "JVD1").row({1})});
     writeFits(folder / "nopixel.teldef", {cameraDefinition(1).key("PIX_SIZE", 0.0)});
@@ -189,6 +190,7 @@ TEST_F(VonksimTest, SaysWhatIsWrong) {
         {{"infile2=jvd1.fits"}, "JVD FITS input files are the same."},
         {{"infile1=ccd.fits"}, "INSTRUME keyword in inputfile should be JVD1 or JVD2, not ZRP."},
         {{"infile1=empty.fits"}, "empty.fits"},
+        {{"infile2=later.fits"}, "times in later.fits and the other input"},
         {{"infile1=noact.fits"}, "FITS file lacks ACTY column"},
         {{"jvd2teldef=none"}, "No input JVD2 TelDef file."},
         {{"deltatvonk=0"}, "deltatvonk must be positive"},
@@ -196,9 +198,10 @@ TEST_F(VonksimTest, SaysWhatIsWrong) {
         {{"vonk1teldef=nopixel.teldef"}, "Invalid VONK pixel size."},
         {{"jvd1teldef=rawlast.teldef"}, "No coordinate system follows RAW in JVD TelDef file."},
         {{"jvd1teldef=noraw.teldef"}, "Cannot find RAW coordinate system in JVD TelDef file."},
-        {{"vonk1teldef=vonk1.fits", "outrootvonk=vonk"}, "vonk1.fits is also an input"},
+        {{"vonk1teldef=vonk1.fits", "outrootvonk=vonk"},
+         "vonk1.fits is named by the parameter vonk1teldef"},
         {{"outrootvonk=moved"}, "moved1.fits is named for two outputs"},
-        {{"outrootjvd=jvd"}, "jvd1.fits is also an input"},
+        {{"outrootjvd=jvd"}, "jvd1.fits is named by the parameter infile1"},
     };
     for (const auto& [changes, message] : cases) {
         expectError(changes, message);

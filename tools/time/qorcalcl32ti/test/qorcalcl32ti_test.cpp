@@ -20,7 +20,7 @@ protected:
     void writeEvents(const std::vector<Cell>& times, const char* column = "S_TIME") {
         FitsTable events("EVENTS", {{column, "1D", "s"}, {"PHA", "1J"}});
         for (const Cell& time : times) events.row({time, 7});
-        writeFits(folder / "events.fits", {events});
+        writeFits(folder / "events.fits", {withEpoch(events)});
     }
     void writePackets(const std::vector<double>& times) {
         writeFits(folder / "clock.fits", {timePackets(onboard, times)});
@@ -63,11 +63,13 @@ TEST_F(Qorcalcl32tiTest, LeavesNoOutputAfterAnError) {
         {{1}, "S_TIME", {0, 100}, "interp=cubic", "invalid interpolation type"},
         {{1}, "S_TIME", {0, 100}, "l32ticol=PHA", "Output column, PHA, already exists in file"},
         {{1}, "S_TIME", {0, 100}, "timfile=events.fits", "TIME_PACKETS"},
+        {{1}, "S_TIME", {0, 100}, "timfile=later.fits", "times in later.fits and the other input"},
         {{1}, "S_TIME", {0}, "chatter=2", "fewer than two time packets in clock.fits"},
         {{1}, "TIME", {0, 100}, "chatter=2", "S_TIME"},
         {{1, null}, "S_TIME", {0, 100}, "chatter=2", "S_TIME is null in row 2"},
         {{1}, "S_TIME", {0, 100}, "outfile=!events.fits", "events.fits"},
     };
+    writeFits(folder / "later.fits", {timePackets(onboard, {0, 100}).key("MJDREFI", 56659)});
     for (const auto& [times, column, packets, argument, message] : cases) {
         writeEvents(times, column);
         writePackets(packets);

@@ -235,6 +235,7 @@ TEST_F(QormktimTest, LeavesNoOutputAfterAnError) {
         {{{100, 6400}}, "packheadcol=GPSA", "no packet count in column GPSA of hk.fits"},
         {{{100, 6400}}, "frqtemfile=single.fits", "fewer than two frequencies in single.fits"},
         {{{100, 6400}}, "timfile=missing.fits", "missing.fits"},
+        {{{100, 6400}}, "timfile=later.fits", "times in hk.fits and the other input"},
         {{{100, 6400}}, "outtimfile=hk.fits", "hk.fits is named by the parameters"},
         {{{100, 6400}}, "outgtifile=tim.fits", "tim.fits is named by the parameters"},
         {{}, "chatter=2", "hk.fits"},
@@ -245,6 +246,7 @@ TEST_F(QormktimTest, LeavesNoOutputAfterAnError) {
     };
     writeFits(folder / "single.fits",
               {FitsTable("FVT", {{"TEMP", "1D"}, {"FREQ", "1D"}}).row({10, 64})});
+    writeFits(folder / "later.fits", {timePackets({0}, {100}).key("MJDREFI", 56659)});
     for (const auto& [rows, argument, message] : cases) {
         writeHousekeeping(rows);
         expectError({argument}, message);

@@ -234,6 +234,7 @@ TEST_F(QortimeTest, LeavesNoOutputAfterAnError) {
         {"HK_A", "QMV", "", "", {"calctime=no", "timecol=TIME2"}, "no column TIME2"},
         {"HK_A", "QMV", "", "", {"interp=npoint"}, "missing parameter: npoints"},
         {"HK_A", "QMV", "", "", {"timfile=delay.fits"}, "delay.fits has no clock table"},
+        {"HK_A", "QMV", "", "", {"timfile=later.fits"}, "times in later.fits and the other input"},
         {"HK_A", "QMV", "", "", {"outfile=!clock.fits"}, "clock.fits is named by the parameters"},
         {"HK_A", "QMV", "", "", {"infile=offset.fits"}, "No S_TIME column found in offset.fits"},
         {"HK_A", "QMV", "", "", {"infile=norows.fits"}, "the table EVENTS has no rows"},
@@ -253,6 +254,7 @@ TEST_F(QortimeTest, LeavesNoOutputAfterAnError) {
         folder / "single.fits",
         {FitsTable("DELAY", {{"SYSTEM", "8A"}, {"TIME", "1D"}, {"DELAY1", "1D"}, {"DELAY2", "1D"}})
              .row({"JVD", 0, 0.5, null})});
+    writeFits(folder / "later.fits", {timTable({}, {0, 3000}).key("MJDREFI", 56659)});
     writeFits(folder / "norows.fits", {table("EVENTS", "QMV", "PIXEL", "PX_NORMAL", {})});
     for (const auto& [extname, instrume, detnam, datamode, arguments, message] : cases) {
         writeFits(folder / "raw.fits", {table(extname, instrume, detnam, datamode, rows)});
