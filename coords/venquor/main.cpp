@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "ephemeris.h"
+#include "fitscalls/fitscalls.h"
 #include "libtrasvfits/attitudefile.h"
 #include "libtrasvfits/xformfile.h"
 #include "libzwutils_2.7/outputs.h"
@@ -141,17 +142,18 @@ void writeSkyQuat(fitsfile* file, double time, const QUAT& attitude, int* status
 
 void writeOutput(const XformParams& par, const COMBOXFORM& combo,
                  const std::optional<QUAT>& attitude) {
-    const std::string name = par.outfile.substr(par.outfile.starts_with('!'));
-    if (writeComboXform(&combo, par.outfile.c_str()) != 0)
-        throw std::runtime_error("Could not write " + name);
+    zwutils::OutputDraft output(par.outfile);
+    if (writeComboXform(&combo, output.path().c_str()) != 0)
+        throw std::runtime_error("Could not write " + output.name());
     fitsfile* file = nullptr;
     int status = 0, closing = 0;
-    fits_open_diskfile(&file, zwutils::currentPath(name).c_str(), READWRITE, &status);
+    fitscalls::openNamed(output.path(), READWRITE, &file, &status);
     if (attitude) writeSkyQuat(file, par.sky->time, *attitude, &status);
     ZWpar_stamp(file, 0, &status);
     fits_write_chksum(file, &status);
     if (file) zwutils::closeWritten(file, &closing);
-    if (status || closing) throw std::runtime_error("Could not write " + name);
+    if (status || closing) throw std::runtime_error("Could not write " + output.name());
+    output.finish();
 }
 
 void extract() {

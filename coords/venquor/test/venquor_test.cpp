@@ -91,6 +91,10 @@ TEST_F(Venquor, LeadsToTheSky) {
     EXPECT_NEAR(std::stod(readKey(folder / "xform.fits", "", "SKYTIME").value()), 150, 1e-9);
     EXPECT_NEAR(std::stod(readKey(folder / "xform.fits", "", "QWXQ3").value()), numbers[3], 1e-9);
 
+    ASSERT_EQ(run(withChanges(toSky, {"outfile=packed.fits.gz"})).status, 0);
+    EXPECT_TRUE(readText(folder / "packed.fits.gz").starts_with("\x1f\x8b"));
+    EXPECT_TRUE(readKey(folder / "packed.fits.gz", "", "SKYTIME"));
+
     ASSERT_EQ(run(withChanges(toSky, {"aberration=yes"})).status, 0);
     // The quick ephemeris is good to 0.4 seconds of arc; the aberration is 20.
     const double arcsecondsInPixel = 0.05 / 5600 * 206265;
