@@ -10,7 +10,7 @@
 #include <string>
 
 #include "atmissiontime.h"
-#include "fitsinput.h"
+#include "fitscalls/fitscalls.h"
 
 namespace {
 
@@ -80,8 +80,8 @@ public:
             report("BINARY_TBL extension not found in `" + name + "'", "internal table is used\n");
             return {};
         }
-        long count = 0;
-        if (fits_get_num_rows(file, &count, &status) || count < 1) {
+        const long long count = fitscalls::countRows(file, &status);
+        if (status || count < 1) {
             report("fits_get_num_rows() failed in `" + name + "'", "internal table is used\n");
             return {};
         }
@@ -90,7 +90,7 @@ public:
                    "truncated to " + std::to_string(maxRows) + ".\n");
         const int days = findColumn("MJD");
         const int steps = days == 0 ? 0 : findColumn("LEAPSECS");
-        return steps == 0 ? Rows() : readRows(days, steps, std::min(count, maxRows));
+        return steps == 0 ? Rows() : readRows(days, steps, std::min<long>(count, maxRows));
     }
 
 private:
@@ -111,18 +111,15 @@ private:
     }
 
     int findColumn(const char* column) {
-        int number = 0;
-        if (fits_get_colnum(file, CASEINSEN, const_cast<char*>(column), &number, &status) == 0)
-            return number;
+        if (const int number = fitscalls::findColumn(file, column)) return number;
         report(std::string(column) + " column not found in `" + name + "'",
                "internal table is used\n");
         return 0;
     }
 
     double readCell(int column, long row) {
-        double value = 0;
-        fits_read_col_dbl(file, column, row, 1, 1, 0, &value, nullptr, &status);
-        return value;
+        const auto cell = fitscalls::readCells<double>(file, column, row, 1, 0, &status);
+        return cell.empty() ? 0 : cell[0];
     }
 
     Rows readRows(int days, int steps, long count) {
@@ -203,7 +200,7 @@ Rows readText(std::FILE* file, const std::string& name) {
 Rows readFile(const std::string& name, bool strict, bool verbose) {
     fitsfile* fits = nullptr;
     int status = 0;
-    if (kelvaro::openFits(&fits, name.c_str(), &status) == 0) {
+    if (fitscalls::openNamed(name, READONLY, &fits, &status) == 0) {
         if (verbose) announce(name);
         return readFits(fits, name, strict);
     }

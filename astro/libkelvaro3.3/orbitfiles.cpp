@@ -7,7 +7,7 @@
 #include "arithmetic/angles.h"
 #include "atorbit.h"
 #include "earthradius.h"
-#include "fitsinput.h"
+#include "fitscalls/fitscalls.h"
 
 AtOrbElem atElement;
 
@@ -62,23 +62,23 @@ class FitsReader {
 public:
     explicit FitsReader(fitsfile* source) : file(source) {
         fits_movrel_hdu(file, 1, nullptr, &status);
-        fits_read_key(file, TINT, "NAXIS2", &rows, nullptr, &status);
+        rows = fitscalls::countRows(file, &status);
     }
 
     bool readEpoch(AtTimeD& epoch) {
         if (status != 0 || row >= rows) return false;
-        int fields[6];
-        fits_read_col_int(file, 1, ++row, 1, 6, 0, fields, nullptr, &status);
+        int fields[6], anyNull = 0;
+        fits_read_col_int(file, 1, ++row, 1, 6, 0, fields, &anyNull, &status);
         epoch = {fields[0], fields[1], fields[2], fields[3], fields[4], fields[5], 0};
         return status == 0;
     }
     bool readSet(ElementSet& set) {
-        int column = 1;
+        int column = 1, anyNull = 0;
         for (double* const value :
              {&set.semiMajorAxis, &set.eccentricity, &set.inclination, &set.ascNode, &set.perigee,
               &set.meanAnomaly, &set.semiMajorAxisRate, &set.eccentricityRate, &set.inclinationRate,
               &set.ascNodeRate, &set.perigeeRate, &set.unused[0], &set.unused[1]})
-            fits_read_col_dbl(file, ++column, row, 1, 1, 0, value, nullptr, &status);
+            fits_read_col_dbl(file, ++column, row, 1, 1, 0, value, &anyNull, &status);
         return status == 0;
     }
 
@@ -86,7 +86,7 @@ public:
 
 private:
     fitsfile* const file;
-    int rows = 0, row = 0;
+    long long rows = 0, row = 0;
 };
 
 struct Choice {
@@ -131,9 +131,8 @@ int chooseFromFits(fitsfile* file, double mjd, Choice& choice) {
 fitsfile* openFits(const char* filename) {
     fitsfile* file = nullptr;
     int status = 0;
-    fits_write_errmark();
-    kelvaro::openFits(&file, filename, &status);
-    fits_clear_errmark();
+    const fitscalls::Quiet quiet;
+    fitscalls::openNamed(filename, READONLY, &file, &status);
     return status == 0 ? file : nullptr;
 }
 

@@ -12,7 +12,7 @@
 #include "arithmetic/angles.h"
 #include "atrigidity.h"
 #include "atspline.h"
-#include "fitsinput.h"
+#include "fitscalls/fitscalls.h"
 
 namespace {
 
@@ -148,6 +148,7 @@ int readMap(fitsfile* file, const char* filename, MapPointer& map) {
     if (status != 0) return status;
     if (lon.count < 2 || (lon.count - 1) * lon.step != 360) return 206;
     if (lat.count < 1) return -1;
+    if (!fitscalls::isComplete(file)) return END_OF_FILE;
 
     map = allocateMap(lon.count, lat.count, filename);
     if (!map) return 113;
@@ -198,7 +199,7 @@ int atRigidity(const AtPolVect* position, float* rigidity) {
 int atRigSet2(AtRigData2** map, const char* filename) {
     fitsfile* file = nullptr;
     int status = 0, closing = 0;
-    if (kelvaro::openFits(&file, filename, &status) != 0) return status;
+    if (fitscalls::openNamed(filename, READONLY, &file, &status) != 0) return status;
     MapPointer read;
     status = readMap(file, filename, read);
     fits_close_file(file, &closing);

@@ -1,6 +1,7 @@
 #include "attitudechoice.h"
 
 #include "coordchain/definitionfile.h"
+#include "fitscalls/fitscalls.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/itemlist.h"
@@ -65,13 +66,11 @@ void compareTelescopes(const std::string& events, const GENATTFILE& attitude,
 }
 
 bool readLogical(fitsfile* file, const char* key, const std::string& name) {
-    int value = 0, status = 0;
-    fits_write_errmark();
-    fits_read_key(file, TLOGICAL, key, &value, nullptr, &status);
-    fits_clear_errmark();
+    int status = 0;
+    const auto value = fitscalls::readKey<bool>(file, key, &status);
     if (status == KEY_NO_EXIST)
         logInfo(3) << key << " is not present in attitude file " << name << std::endl;
-    return status == 0 && value != 0;
+    return value.value_or(false);
 }
 
 EarlierCorrection readEarlierCorrection(const GENATTFILE& attitude, const std::string& name) {

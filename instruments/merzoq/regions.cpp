@@ -1,3 +1,4 @@
+#include "fitscalls/fitscalls.h"
 #include "libqorlog_1.0/report.h"
 #include "merzoq.h"
 
@@ -7,7 +8,7 @@ namespace merzoq {
 
 Region readRegion(const std::string& file, WCSdata* image, int& status) {
     SAORegion* read = nullptr;
-    fits_read_rgnfile(file.c_str(), image, &read, &status);
+    fits_read_rgnfile(fitscalls::PlainName(file).text().c_str(), image, &read, &status);
     // A failed read has freed the region.
     if (status) return nullptr;
     Region region(read);

@@ -13,10 +13,7 @@ using qorlog::logInfo;
 void createOutput(const std::string& name, qorfits::FilePtr* file) {
     const bool mayReplace = qorfits::getClobber() || name.starts_with("!");
     const std::string path = name.substr(name.starts_with("!"));
-    int kind = 0, status = 0;
-    fits_file_exists(path.c_str(), &kind, &status);
-    checkForFITSError(status, "checking for existence of", name);
-    if (kind == -1) fail("input file name is not a disk file");
+    mirrortools::requireDiskFile(path);
     if (std::filesystem::exists(path) && !mayReplace)
         fail(
             "File already exists, but clobber was set to no.  Either delete the file or set "

@@ -24,6 +24,10 @@ void failWhile(const std::string& action, const std::string& fileName, const std
     fail(toolName + " error: FITSIO error while " + action + " file " + fileName + ": " + reason);
 }
 
+void requireDiskFile(const std::string& name) {
+    if (name.find("://") != name.npos) fail("input file name is not a disk file");
+}
+
 energyUnits_e getEnergyUnit(fitsfile* file, const std::string& fileName, int column) {
     int status = 0;
     char value[FLEN_VALUE] = "";

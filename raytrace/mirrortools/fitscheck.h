@@ -12,6 +12,8 @@ void checkForFITSError(int status, const std::string& action, const std::string&
 /// The same for what the table library couldn't do; its message is the reason.
 [[noreturn]] void failWhile(const std::string& action, const std::string& fileName,
                             const std::string& reason);
+/// Throws for an output's name that stands for no file on disk, but for one on a server.
+void requireDiskFile(const std::string& name);
 /// The word that all later errors begin with. runMirrorTool sets it.
 void nameInFITSErrors(const std::string& tool);
 

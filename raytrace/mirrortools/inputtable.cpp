@@ -4,6 +4,7 @@
 #include <cmath>
 #include <filesystem>
 
+#include "fitscalls/fitscalls.h"
 #include "fitscheck.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
@@ -42,14 +43,12 @@ void requireNumbers(const std::vector<double>& values, const std::string& column
 }
 
 template <typename T>
-T readKey(const InputTable& table, int type, const std::string& keyword,
-          const std::string& reading) {
-    T value{};
+T readKey(const InputTable& table, const std::string& keyword, const std::string& reading) {
     int status = 0;
-    fits_read_key(table.file(), type, keyword.c_str(), &value, nullptr, &status);
+    const auto value = fitscalls::readKey<T>(table.file(), keyword, &status);
     checkForFITSError(status, reading.empty() ? "reading keyword " + keyword + " in" : reading,
                       table.name());
-    return value;
+    return *value;
 }
 
 }  // namespace
@@ -69,31 +68,26 @@ InputTable::InputTable(const std::string& name, const std::string& extension,
 }
 
 std::string InputTable::text(const std::string& keyword, const std::string& reading) const {
-    char value[FLEN_VALUE] = "";
-    int status = 0;
-    fits_read_key(file(), TSTRING, keyword.c_str(), value, nullptr, &status);
-    checkForFITSError(status, reading, name_);
-    return value;
+    return readKey<std::string>(*this, keyword, reading);
 }
 
 std::string InputTable::textOr(const std::string& other, const std::string& keyword,
                                const std::string& reading) const {
     int status = 0;
-    char card[FLEN_CARD];
-    fits_write_errmark();
-    fits_read_card(file(), keyword.c_str(), card, &status);
-    fits_clear_errmark();
-    return status == KEY_NO_EXIST ? other : text(keyword, reading);
+    const auto value = fitscalls::readKey<std::string>(file(), keyword, &status);
+    if (status == KEY_NO_EXIST) return other;
+    checkForFITSError(status, reading, name_);
+    return *value;
 }
 
 double InputTable::number(const std::string& keyword, const std::string& reading) const {
-    return readKey<double>(*this, TDOUBLE, keyword, reading);
+    return readKey<double>(*this, keyword, reading);
 }
 long InputTable::whole(const std::string& keyword, const std::string& reading) const {
-    return readKey<long>(*this, TLONG, keyword, reading);
+    return readKey<long long>(*this, keyword, reading);
 }
 bool InputTable::flag(const std::string& keyword) const {
-    return readKey<int>(*this, TLOGICAL, keyword, "") != 0;
+    return readKey<bool>(*this, keyword, "");
 }
 
 void InputTable::checkOrigin(const std::string& kind, const std::string& telescop,
@@ -167,8 +161,8 @@ long InputTable::cellLength(int column) const {
 std::vector<double> InputTable::cells(int column, long firstRow, long count,
                                       const std::string& reading) const {
     std::vector<double> values(count);
-    int status = 0;
-    fits_read_col(file(), TDOUBLE, column, firstRow, 1, count, nullptr, values.data(), nullptr,
+    int anyNull = 0, status = 0;
+    fits_read_col(file(), TDOUBLE, column, firstRow, 1, count, nullptr, values.data(), &anyNull,
                   &status);
     checkForFITSError(status, reading, name_);
     requireNumbers(values, std::to_string(column), name_);

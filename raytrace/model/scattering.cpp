@@ -187,9 +187,9 @@ void readProbabilities(const InputTable& table, int extension, int column, long 
     profile.m_cumScatProb.assign(numEnergies * cell, 0);
     vector1Ddbl densities(cell);
     for (long row = 0; row < numEnergies; ++row) {
-        int status = 0;
+        int anyNull = 0, status = 0;
         fits_read_col(table.file(), TDOUBLE, column + 2, row + 1, 1, cell, nullptr,
-                      densities.data(), nullptr, &status);
+                      densities.data(), &anyNull, &status);
         checkForFITSError(status, "reading scattering probability data in", table.name());
         for (long run = 0; run < runs; ++run) {
             const long start = run * angles.m_count;

@@ -3,37 +3,26 @@
 #include <cstdlib>
 #include <exception>
 #include <memory>
-#include <optional>
 
+#include "fitscalls/fitscalls.h"
 #include "imagepixels.h"
 #include "korbimo.h"
 
 namespace {
-/// A keyword's value; nothing, and no word on CFITSIO's error stack, when the header lacks it.
-template <typename T>
-std::optional<T> optionalKey(fitsfile* file, int type, const char* name) {
-    T value{};
-    int status = 0;
-    fits_write_errmark();
-    fits_read_key(file, type, name, &value, nullptr, &status);
-    fits_clear_errmark();
-    return status == 0 ? std::optional(value) : std::nullopt;
-}
-
 struct Scaling {
     double bscale, bzero;
 };
 
 Scaling readScaling(fitsfile* file) {
-    return {optionalKey<double>(file, TDOUBLE, "BSCALE").value_or(1),
-            optionalKey<double>(file, TDOUBLE, "BZERO").value_or(0)};
+    return {fitscalls::readKey<double>(file, "BSCALE").value_or(1),
+            fitscalls::readKey<double>(file, "BZERO").value_or(0)};
 }
 
 void readIntegerFormat(fitsfile* file, PixelImage* image) {
     const auto [bscale, bzero] = readScaling(file);
     image->bscale = bscale;
     image->bzero = bzero;
-    const auto blank = optionalKey<long long>(file, TLONGLONG, "BLANK");
+    const auto blank = fitscalls::readKey<long long>(file, "BLANK");
     if (blank && *blank >= INT_MIN && *blank <= INT_MAX)
         suggestBlankForImage(image, static_cast<int>(*blank));
 }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "celltexts/celltexts.h"
+#include "fitscalls/fitscalls.h"
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/inputnames.h"
 #include "qortime.h"
@@ -38,9 +39,9 @@ File openTable(const std::string& name, const Place& place) {
 }
 
 struct Column {
-    Column(fitsfile* file, const char* title, const Place& place) : name(title) {
-        int status = 0;
-        if (fits_get_colnum(file, CASEINSEN, name.data(), &number, &status))
+    Column(fitsfile* file, const char* title, const Place& place)
+        : name(title), number(fitscalls::findColumn(file, name)) {
+        if (number == 0)
             fail("unable to get column number for " + name + " column in leapsecond file", place);
     }
     [[noreturn]] void failAt(long row, const Place& place) const {
@@ -48,15 +49,14 @@ struct Column {
     }
 
     std::string name;
-    int number = 0;
+    int number;
 };
 
 double readNumber(fitsfile* file, const Column& column, long row, const Place& place) {
     int status = 0;
-    double value = 0;
-    fits_read_col(file, TDOUBLE, column.number, row, 1, 1, nullptr, &value, nullptr, &status);
-    if (status || !std::isfinite(value)) column.failAt(row, place);
-    return value;
+    const auto cell = fitscalls::readCells<double>(file, column.number, row, 1, NAN, &status);
+    if (status || !std::isfinite(cell[0])) column.failAt(row, place);
+    return cell[0];
 }
 
 /// A text that begins with yyyy-mm-dd, as yyyymmdd.
@@ -77,13 +77,12 @@ void load(const std::string& filename, LeapSecTable& table) {
     const Place here = Place::current();
     File file = openTable(filename, here);
     int status = 0;
-    long rows = 0;
-    if (fits_read_key(file.get(), TLONG, "NAXIS2", &rows, nullptr, &status))
-        fail("unable to read NAXIS2 keyword from leap second file");
+    const long long rows = fitscalls::countRows(file.get(), &status);
+    if (status) fail("the leap second file " + filename + " is cut short");
     const Column dateColumn(file.get(), "DATE", here), mjdColumn(file.get(), "MJD", here),
         leapColumn(file.get(), "LEAPSECS", here);
     LeapSecTable result;
-    for (long row = 1; row <= rows; ++row) {
+    for (long long row = 1; row <= rows; ++row) {
         const int date = readDate(file.get(), dateColumn, row, here);
         const double mjd = readNumber(file.get(), mjdColumn, row, here);
         const double leaps = readNumber(file.get(), leapColumn, row, here);

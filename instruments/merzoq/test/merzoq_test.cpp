@@ -251,5 +251,6 @@ TEST(RegionFiles, MustHoldShapesInPixels) {
                     ThrowsMessage<std::runtime_error>(HasSubstr("file.reg")))
             << text;
     }
-    EXPECT_ANY_THROW(merzoq::setupregionstruct({folder / "missing.reg"}));
+    for (const std::string& missing : {folder / "missing.reg", std::string("~nosuch/file.reg")})
+        EXPECT_ANY_THROW(merzoq::setupregionstruct({missing})) << missing;
 }

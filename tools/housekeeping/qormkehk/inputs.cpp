@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "fitscalls/fitscalls.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
@@ -146,14 +147,12 @@ void compareEpochs(const Param& par, qorfits::FilePtr reference) {
 
 /// Whether the attitude table's header tells the nominal pointing.
 bool readNominalPointing(fitsfile* table, POINTING& pointing) {
-    int status = 0;
-    for (const auto& [key, angle] : {std::pair{"RA_NOM", &pointing.ra},
-                                     {"DEC_NOM", &pointing.dec},
-                                     {"PA_NOM", &pointing.roll}})
-        fits_read_key(table, TDOUBLE, key, angle, nullptr, &status);
     constexpr double unknown = -999;
-    return status == 0 && pointing.ra != unknown && pointing.dec != unknown &&
-           pointing.roll != unknown;
+    const auto read = [&](const char* key) {
+        return fitscalls::readKey<double>(table, key).value_or(unknown);
+    };
+    pointing = {read("RA_NOM"), read("DEC_NOM"), read("PA_NOM")};
+    return pointing.ra != unknown && pointing.dec != unknown && pointing.roll != unknown;
 }
 
 void settleMeanPointing(const Param& par, Inputs& inputs) {

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <utility>
 
+#include "fitscalls/fitscalls.h"
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/inputnames.h"
 #include "mirrortools/fitscheck.h"
@@ -36,14 +37,11 @@ void OutputFile::Closer::operator()(fitsfile* file) const {
 OutputFile::OutputFile(const std::string& name) {
     const bool isReplaced = name.starts_with('!');
     const std::string plainName = name.substr(isReplaced);
-    int kind = 0;
-    fits_file_exists(plainName.c_str(), &kind, &status_);
-    mirrortools::checkForFITSError(status_, "checking for existence of", plainName);
-    if (kind == -1) fail("input file name is not a disk file");
+    mirrortools::requireDiskFile(plainName);
     // What becomes of the old file's tables is decided one by one.
     draft_ = std::make_unique<zwutils::OutputDraft>("!" + zwutils::outputPath(plainName));
     fitsfile* file = nullptr;
-    fits_create_diskfile(&file, draft_->path().c_str(), &status_);
+    fitscalls::createNamed(draft_->path(), &file, &status_);
     file_.reset(file);
     check("creating");
     if (!isReplaced && std::filesystem::exists(draft_->name())) copyFrom(draft_->name());
@@ -51,7 +49,7 @@ OutputFile::OutputFile(const std::string& name) {
 
 void OutputFile::copyFrom(const std::string& oldFile) {
     fitsfile* file = nullptr;
-    fits_open_diskfile(&file, oldFile.c_str(), READONLY, &status_);
+    fitscalls::openNamed(oldFile, READONLY, &file, &status_);
     const std::unique_ptr<fitsfile, Closer> owner(file);
     check("opening");
     logInfo(2) << "Processing file: " << oldFile << std::endl;

@@ -322,7 +322,7 @@ TEST_F(QormkehkTest, LeavesNoOutputAfterAnError) {
     writeFits(folder / "empty.fits", {FitsTable("EVENTS", {{"TIME", "1D"}})});
     writeFits(folder / "short.fits", {orbitTable(orbit, start - 600, start + 300, 60)});
     FitsTable attitude("ATTITUDE", {{"TIME", "1D"}, {"QPARAM", "4D"}});
-    attitude.key("DATE-OBS", "2016-02-17").key("MJDREFI", 56658);
+    attitude.key("DATE-OBS", "2016-02-17");
     writeFits(folder / "noepoch.fits", {attitude.row({start, quaternionOf({80, 20})})});
     const struct {
         std::vector<std::string> arguments;
@@ -335,7 +335,7 @@ TEST_F(QormkehkTest, LeavesNoOutputAfterAnError) {
         {{"teldeffile=saa.fits"}, "Could not open TelDef file"},
         {{"attform=QUATERNION"}, "Invalid attitude format specified"},
         {{"attcol=MISSING"}, "Could not open attitude file: there is no column MISSING"},
-        {{"attfile=noepoch.fits"}, "keyword MJDREFF of noepoch.fits"},
+        {{"attfile=noepoch.fits"}, "keyword MJDREFI of noepoch.fits"},
         {{"orbform=ROUND"}, "Invalid orbit format specified"},
         {{"orbform=components", "orbcol=X,,Y"}, "orbcol must name 3 columns"},
         {{"orbext=MISSING"}, "Could not open orbit file"},
