@@ -10,7 +10,7 @@ using qorlog::fail;
 
 namespace {
 
-using Triple = std::array<double, 3>;
+using Triple = std::array<double, qorqmv::usedTemperatures>;
 
 /// Solves T = a e^2 + b e + c, which goes through the three points, for the energy e.
 double energyAt(double temperature, const Triple& temperatures, const Triple& energies) {
@@ -41,13 +41,12 @@ double qorqmv::computeEPI(const Par& par, double pha, int pixel, int grade, doub
                           int gainGrade, const engain::AllEnergyGainData& gain,
                           const EPIScaleFactors& scales) {
     Triple temperatures{}, energies{};
-    for (int i = 0; i < par.ntemp; ++i) {
+    for (int i = 0; i < usedTemperatures; ++i) {
         double energy = 0;
         char null = 0;
         engain::applyGain(pha, pixel, gainGrade, gain.entries[i], energy, null);
         if (null)
             fail<std::logic_error>("NULL value found when applying gain: provide valid ITYPE");
-        if (i >= 3) continue;  // three define the curve
         temperatures[i] = gain.entries[i].temperature;
         energies[i] = energy;
     }

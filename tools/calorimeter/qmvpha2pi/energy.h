@@ -6,6 +6,9 @@
 
 namespace qorqmv {
 
+/// The first ones of the gain file; three define the curve.
+inline constexpr int usedTemperatures = 3;
+
 /// The energy (eV) that a pulse height has at a temperature (K) between, or near, the gain
 /// temperatures. gainGrade selects the gain, grade the scale factor. Throws std::logic_error when
 /// the gain has no energy, or no single one for each temperature.

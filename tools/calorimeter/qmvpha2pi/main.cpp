@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "energy.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
@@ -111,6 +112,24 @@ std::string resolve(const char* parameter, const std::string& value, const char*
                                               .date = observation.date});
 }
 
+bool hasGain(const engain::EnergyGainData& gain, int pixel, int grade) {
+    double energy = 0;
+    char null = 0;
+    engain::applyGain(1, pixel, grade, gain, energy, null);
+    return !null;
+}
+
+/// A gap in the gain of a temperature that isn't used would pass unseen.
+void checkUnusedGain(const Par& par, const std::vector<engain::EnergyGainData>& gain) {
+    for (int i = usedTemperatures; i < par.ntemp; ++i)
+        for (int pixel = 0; pixel < pixelCount; ++pixel)
+            for (int grade = 0; grade < gradeCount; ++grade)
+                if (hasGain(gain[0], pixel, grade) && !hasGain(gain[i], pixel, grade))
+                    fail(par.gainfile + " has no gain for pixel " + std::to_string(pixel) +
+                         " and grade " + std::to_string(grade) + " in its table " +
+                         std::to_string(i + 1));
+}
+
 void loadDrift(Par& par, Calibration& calibration) {
     const int count = calibration.gain.count;
     if (count < par.ntemp) {
@@ -118,9 +137,10 @@ void loadDrift(Par& par, Calibration& calibration) {
                    << par.ntemp << "); only using temperatures found" << std::endl;
         par.ntemp = count;
     }
-    if (par.ntemp < 3)
+    if (par.ntemp < usedTemperatures)
         fail("EPI needs at least three gain temperatures, not " + std::to_string(par.ntemp) +
              "; see the ntemp parameter and the gain file");
+    checkUnusedGain(par, calibration.gain.entries);
     calibration.drift = loadTempData(par.driftfile, par.method);
     logInfo(2) << "Loaded driftfile from qmvgain" << std::endl;
     logInfo(2) << "  Calibration type (CALTYPE):  " << calibration.drift.calibrationType

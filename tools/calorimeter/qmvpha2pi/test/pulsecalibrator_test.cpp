@@ -21,7 +21,6 @@ engain::EnergyGainData gainTable(double temperature, double constant, double slo
 class PulseCalibratorTest : public testing::Test {
 protected:
     PulseCalibratorTest() {
-        par.ntemp = 3;
         par.secphacol = "PHA";
         calibration.gain = {
             3, {gainTable(0.051, 0, 0.495), gainTable(0.050, 0, 0.5), gainTable(0.049, 0, 0.505)}};
@@ -45,8 +44,7 @@ TEST(Energy, ComesBackFromAKnownGainAndTemperature) {
                  {"falls, curved", -1e-5, 2e-8},
                  {"falls, curved the other way", -1e-5, -2e-8},
                  {"rises, curved", 1e-5, 2e-8}};
-    Par par;
-    par.ntemp = 4;
+    const Par par;
     for (const auto& [name, slope, curvature] : cases) {
         const auto temperatureAt = [&](double energy) {
             const double distance = energy - 6000;
@@ -64,8 +62,7 @@ TEST(Energy, ComesBackFromAKnownGainAndTemperature) {
 }
 
 TEST(Energy, OfNoPulseIsThatOfAllTemperatures) {
-    Par par;
-    par.ntemp = 3;
+    const Par par;
     engain::AllEnergyGainData gain{
         3, {gainTable(0.051, 7, 0.4), gainTable(0.050, 7, 0.5), gainTable(0.049, 7, 0.6)}};
     EXPECT_EQ(computeEPI(par, 0, 0, 0, 0.0503, 0, gain, {}), 7);

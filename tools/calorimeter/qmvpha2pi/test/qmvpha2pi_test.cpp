@@ -197,6 +197,12 @@ TEST_F(Qmvpha2piTest, SaysWhatIsWrong) {
     writeFits(folder / "empty.fits", {calorimeterEvents({})});
     writeFits(folder / "untimed.fits", {calorimeterEvents({{{"TIME", null}}, {{"TIME", null}}})});
     writeFits(folder / "two.fits", {calorimeterGain()[0], calorimeterGain()[1]});
+    std::vector<FitsTable> gap = calorimeterGain();
+    gap.push_back(FitsTable("GAIN", {{"PIXEL", "1I"}, {"H", "3D"}, {"M", "3D"}, {"L", "3D"}})
+                      .key("TEMP", 0.048));
+    for (int pixel = 0; pixel < 36; ++pixel)
+        gap[3].row({pixel, Values{0, 0.5, pixel == 7 ? NAN : 0}, Values(3), Values(3)});
+    writeFits(folder / "gap.fits", gap);
     writeFits(folder / "index.fits",
               {driftTable("FE55", {{1000, 0, 0.05, 0.05}}).key("TEMPIDX", 4)});
     writeFits(folder / "pixel.fits", {driftTable("FE55", {{1000, 36, 0.05, 0.05}})});
@@ -227,6 +233,7 @@ TEST_F(Qmvpha2piTest, SaysWhatIsWrong) {
         {{"driftfile=order.fits"}, "row 2: the rows of pixel 0 are not in the order of TIME"},
         {{"addepicol="}, "addepicol parameter is empty"},
         {{"gainfile=two.fits"}, "at least three gain temperatures, not 2"},
+        {{"gainfile=gap.fits", "ntemp=4"}, "gap.fits has no gain for pixel 7 and grade 0"},
         {{"ntemp=2"}, "at least three gain temperatures, not 2"},
         {{"itypecol=GRADE"}, "GRADE"},
     };
