@@ -48,6 +48,10 @@ bool SatelliteVelocity::findOrbital(double time, Shift& part) const {
 }
 
 bool SatelliteVelocity::find(double time, Shift& shift) {
+    if (!annual_.isWanted && !orbital_.isWanted) {
+        shift = {};
+        return true;
+    }
     if (follows_ && !(std::abs(time - annualTime_) < annualValidity)) {
         findAnnual(mjdref_ + time / secondsPerDay);
         annualTime_ = time;
