@@ -18,7 +18,7 @@ void qormission::checkEmptyTable(qorfits::FilePtr file, const std::string& fileN
 }
 
 bool procstatus::processRow(const char* bits) {
-    const auto isZero = [](char bit) { return bit == 0; };
-    return std::all_of(bits, bits + outOfOrder, isZero) &&
-           std::all_of(bits + outOfOrder + 1, bits + bitCount, isZero);
+    static constexpr char clear[bitCount] = {};  // compared as whole words
+    return std::equal(bits, bits + outOfOrder, clear) &&
+           std::equal(bits + outOfOrder + 1, bits + bitCount, clear);
 }
