@@ -66,6 +66,9 @@ Shares readShares(const std::string& hkfile, qorfits::FilePtr events) {
     return shares;
 }
 
+/// In single precision, 1 may round up.
+constexpr double fullShare = 1 + 1e-6;
+
 double liveTime(const std::vector<Interval>& good, const Shares& shares,
                 const std::string& hkfile) {
     if (const auto missing = zqlivetime::withoutRows(good, shares.times))
@@ -76,7 +79,7 @@ double liveTime(const std::vector<Interval>& good, const Shares& shares,
     for (std::size_t row = 0; row < seconds.size(); ++row) {
         const double share = shares.values[row];
         if (seconds[row] == 0) continue;
-        if (share < 0 || share > 1)
+        if (share < 0 || share > fullShare)
             fail(text::formatted("%s has a LIVETIME of %g at TIME %.15g, not one from 0 to 1",
                                  hkfile.c_str(), share, shares.times[row]));
         sum += seconds[row] * share;

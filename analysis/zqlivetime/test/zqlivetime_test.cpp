@@ -80,6 +80,8 @@ TEST_F(Zqlivetime, UpdatesTheEventFile) {
     writeHousekeeping({0, 15, 30}, NAN);
     ASSERT_EQ(run().status, 0);
     EXPECT_EQ(std::stod(*readKey(events, "", "EXPOSURE")), 20);
+    writeHousekeeping({0, 15, 30}, 1 + 1e-7);
+    EXPECT_EQ(run().status, 0) << "1 within rounding";
 }
 
 TEST_F(Zqlivetime, LeavesTheEventFileAloneAfterAnError) {
