@@ -7,6 +7,7 @@
 #include "libjyv/messages.h"
 #include "libjyv/words.h"
 #include "libvuq_2.9/parameters.h"
+#include "libzwutils_2.7/outputs.h"
 #include "plovark.h"
 #include "selectioncore.h"
 #include "session.h"
@@ -67,8 +68,9 @@ void plov_proc_command_(const char* command, const int*, const int*, int length)
     try {
         runCommand(cfaces::fromPadded(command, length));
     } catch (const std::exception& error) {
-        jyv::error(error.what());
-        writelog(error.what(), -1);
+        const std::string message = zwutils::withFinalNames(error.what());
+        jyv::error(message);
+        writelog(message.c_str(), -1);
         plov3i_.elements[pendingError - 1] = 1;
     }
 }

@@ -57,6 +57,8 @@ int findEventTable(Fits& file) {
     fits_get_hdu_num(file.handle, &hdu);
     if (status || !fitscalls::findColumn(file.handle, "TIME"))
         throw std::runtime_error(file.name() + " has no table EVENTS with a column TIME");
+    fitscalls::countRows(file.handle, &file.status);
+    file.check("read the events of");
     return hdu;
 }
 

@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "cfaces/cfaces.h"
+#include "libzwutils_2.7/outputs.h"
 #include "plovark.h"
 #include "text/text.h"
 
@@ -41,7 +42,8 @@ void require(const std::string& name, const std::string& only) {
         throw std::runtime_error("\"" + value + "\" isn't known here, only \"" + only + "\"");
 }
 
-void tell(const std::string& message) { writelog(message.c_str(), 5); }
+/// Another program may have named its draft as the output.
+void tell(const std::string& message) { writelog(zwutils::withFinalNames(message).c_str(), 5); }
 
 void writeTimeFile(const std::vector<Interval>& good) {
     // What a link of that name leads to is somebody else's.
@@ -125,9 +127,9 @@ void Session::extract() {
 
 void Session::save() {
     require("product", "events");
-    const std::string name = textOf("outfile");
+    const std::string given = textOf("outfile"), name = given.substr(given.starts_with('!'));
     if (!isExtracted_) throw std::runtime_error("extract the events first");
-    const auto [kept, all] = saveEvents(*events_, good_, isComplete_, name);
+    const auto [kept, all] = saveEvents(*events_, good_, isComplete_, given);
     plov_log_gen_[3] = 1;
     tell("Saved " + std::to_string(kept) + " of " + std::to_string(all) + " events in " + name +
          ".");

@@ -137,11 +137,15 @@ TEST_F(Plovark, AScriptEndsWithItsFirstError) {
         {reading + "filter time file ~nosuchuser/times.fits\nquit\nno\n", "~nosuchuser/times.fits"},
         {reading + "filter time file curve.fits\nquit\nno\n", "count from different dates"},
         {reading + "filter time file cut.fits\nquit\nno\n", "START of cut.fits"},
+        {"plov1\nread event\n./\ncutevents.fits\nyes\n", "the events of ./cutevents.fits"},
+        {reading + "extract events\nsave events none/out.fits.draft-12-34\n", "none/out.fits:"},
     };
     FitsTable curve("GTI", {{"START", "1D"}, {"STOP", "1D"}});
     writeFits(folder / "curve.fits", {curve.key("TIMEZERO", 1e8).row({0, 50})});
     writeFits(folder / "cut.fits", {goodTimes({{110, 155}})});
     promiseRows(folder / "cut.fits");
+    writeFits(folder / "cutevents.fits", {events()});
+    promiseRows(folder / "cutevents.fits");
     const std::string before = readText(folder / "events.fits");
     for (const auto& [lines, message] : cases) {
         const ProgramResult result = runScript(lines);
@@ -215,7 +219,7 @@ TEST_F(Plovark, ASessionCanBeRunAgainWithoutItsErrors) {
     const std::string events = folder / "events.fits";
     EXPECT_EQ(type("again\nread event . none.fits\nyes\nread event . " + events +
                    " yes\nsave events !out.fits no\nextra\nextract events\n"
-                   "save events !out.fits\nno\nquit\nyes\n")
+                   "save events !out.fits\nyes\nquit\nyes\n")
                   .status,
               1);
     std::filesystem::remove(folder / "out.fits");
