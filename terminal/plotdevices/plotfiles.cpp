@@ -58,15 +58,15 @@ PlotFiles::PlotFiles(const std::string& device) : device_(device) {
     if (end == whole.npos) return;
     const std::string type = whole.substr(end + 1), extension(extensionFor(type));
     if (extension.empty()) return;
-    output_ = end == 0 ? "giza" : whole.substr(0, end);  // the package's own default
+    const fs::path name = end == 0 ? "giza" : whole.substr(0, end);  // the package's own default
+    output_ = name;
     if (text::findNoCase(output_, extension) == output_.npos) output_ += extension;
     zwutils::checkOutput("!" + output_);
-    const fs::path output = output_;
-    folder_.emplace("!" + (output.parent_path() / ".plotted").string());
+    folder_.emplace("!" + (name.parent_path() / ".plotted").string());
     fs::create_directory(folder_->path());
     // The package cuts the names of further pages at the first point in a path, even a folder's.
     openFolder_ = open(folder_->path().c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
-    device_ = "/proc/self/fd/" + std::to_string(openFolder_) + "/" + output.filename().string() +
+    device_ = "/proc/self/fd/" + std::to_string(openFolder_) + "/" + name.filename().string() +
               "/" + type;
 }
 

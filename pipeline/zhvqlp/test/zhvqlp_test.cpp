@@ -57,9 +57,10 @@ TEST_F(QuickLook, ShowsTheEventsOfBothKindsOfFile) {
 
 TEST_F(QuickLook, ShowsASingleEvent) {
     writeFile("", {event});
-    const ProgramResult result = plot();
+    const ProgramResult result = plot({"gdevice=plot.2/svg"});
     EXPECT_EQ(result.status, 0);
     EXPECT_THAT(result.err, Not(HasSubstr("ERROR")));  // which the plot package only tells
+    EXPECT_TRUE(std::filesystem::exists(folder / "plot.2_0003.svg"));
 }
 
 TEST_F(QuickLook, WritesTheSkyImage) {
