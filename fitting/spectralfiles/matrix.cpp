@@ -47,9 +47,12 @@ private:
 };
 
 int moveToMatrix(fitsfile* file, int extensionVersion) {
+    constexpr const char* longName = "SPECRESP MATRIX";
     const fitscalls::Quiet quiet;
-    if (moveTo(file, "MATRIX", extensionVersion) == 0) return 0;
-    return moveTo(file, "SPECRESP MATRIX", extensionVersion);
+    // Files may have one under each name.
+    const bool isChosen = extensionVersion == 0 && isAt(file, longName);
+    if (!isChosen && moveTo(file, "MATRIX", extensionVersion) == 0) return 0;
+    return moveTo(file, longName, extensionVersion);
 }
 
 // Files before the standard's first version name it differently.

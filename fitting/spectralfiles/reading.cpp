@@ -21,11 +21,15 @@ std::string readFirstText(fitsfile* file, std::initializer_list<const char*> key
     return text;
 }
 
+bool isAt(fitsfile* file, const char* name) {
+    const auto current = fitscalls::readKey<std::string>(file, "EXTNAME");
+    return current && text::isEqualNoCase(*current, name);
+}
+
 int moveTo(fitsfile* file, const char* name, int extensionVersion) {
     int status = 0;
     if (extensionVersion == 0) {
-        const std::string current = fitscalls::readKey<std::string>(file, "EXTNAME").value_or("");
-        if (text::isEqualNoCase(current, name)) return 0;
+        if (isAt(file, name)) return 0;
         const int version = fitscalls::readKey<int>(file, "EXTVER").value_or(0);
         const fitscalls::Quiet quiet;
         if (!fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>(name), version, &status)) return 0;

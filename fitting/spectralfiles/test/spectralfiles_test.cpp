@@ -154,9 +154,9 @@ TEST_F(SpectralFiles, ChannelBoundsFollowTheMatrix) {
 }
 
 TEST_F(SpectralFiles, OfSeveralMatricesTheOneWhereTheFileIsCounts) {
-    const auto matrixFrom = [](double energy, int version) {
+    const auto matrixFrom = [](double energy, int version, const char* name) {
         const std::vector<double> none;
-        return matrix()
+        return matrix(name)
             .key("DETCHANS", 1)
             .key("EXTVER", version)
             .row({energy, 9, 0, none, none, none});
@@ -164,14 +164,22 @@ TEST_F(SpectralFiles, OfSeveralMatricesTheOneWhereTheFileIsCounts) {
     const auto boundsFrom = [](double energy, int version) {
         return bounds().key("DETCHANS", 1).key("EXTVER", version).row({1, energy, 9});
     };
-    fitsfile* file = open({matrixFrom(1, 1), matrixFrom(2, 2), boundsFrom(3, 1), boundsFrom(4, 2)});
-    int status = 0;
-    fits_movabs_hdu(file, 3, nullptr, &status);
-    RmfRecord record;
-    ASSERT_EQ(C_SPII_load_matrix(file, 0, &record), 0);
-    ASSERT_EQ(C_SPII_load_ebounds(file, 0, &record), 0);
-    EXPECT_THAT(record.LowEnergy, ElementsAre(2));
-    EXPECT_THAT(record.ChannelEmin, ElementsAre(4));
+    fitsfile* file =
+        open({matrixFrom(1, 1, "MATRIX"), matrixFrom(2, 2, "MATRIX"),
+              matrixFrom(3, 1, "SPECRESP MATRIX"), boundsFrom(4, 1), boundsFrom(5, 2)});
+    const struct {
+        int hdu;
+        float energy, channelEnergy;
+    } cases[] = {{1, 1, 4}, {3, 2, 5}, {4, 3, 4}};
+    for (const auto& [hdu, energy, channelEnergy] : cases) {
+        int status = 0;
+        fits_movabs_hdu(file, hdu, nullptr, &status);
+        RmfRecord record;
+        ASSERT_EQ(C_SPII_load_matrix(file, 0, &record), 0);
+        ASSERT_EQ(C_SPII_load_ebounds(file, 0, &record), 0);
+        EXPECT_THAT(record.LowEnergy, ElementsAre(energy));
+        EXPECT_THAT(record.ChannelEmin, ElementsAre(channelEnergy));
+    }
 }
 
 // The matrix would reach beyond arrays of the channels.
