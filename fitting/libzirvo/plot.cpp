@@ -53,9 +53,10 @@ std::vector<PlotChannel> PlotDirector::channelsOf(const std::string& kind,
                     areas = response ? response->areas() : RealArray();
     std::vector<PlotChannel> channels;
     for (std::size_t i = 0; i < net.size(); ++i) {
-        if (!spectrum.isNoticed[i]) continue;
-        double scale = factor;
-        if (settings.area) scale /= areaAt(edges, areas, (energies.low[i] + energies.high[i]) / 2);
+        const double area =
+            settings.area ? areaAt(edges, areas, (energies.low[i] + energies.high[i]) / 2) : 1;
+        if (!spectrum.isNoticed[i] || area == 0) continue;
+        const double scale = factor / area;
         const auto begin = static_cast<double>(spectrum.channels().begin(i)),
                    end = static_cast<double>(spectrum.channels().begin(i + 1));
         const auto [low, high] =

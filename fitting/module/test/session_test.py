@@ -3,8 +3,8 @@ import subprocess
 import sys
 import unittest
 
-from enginetest import EngineTest, capture, engine
-from fitsfiles import write_spectrum
+from enginetest import EDGES, EngineTest, capture, engine
+from fitsfiles import write_area, write_spectrum
 
 
 class Logs(EngineTest):
@@ -242,6 +242,16 @@ class Plots(EngineTest):
         self.assertNear(*self.plotted('y'), [20, 40])
         self.assertNear(*self.plotted('yerr'), [600 ** 0.5 / 30, 2])
         self.assertNear(*self.plotted('model'), [25, 55])
+
+    def test_channels_without_area_have_no_flux(self):
+        write_area('a.arf', EDGES, [0.0, 20.0, 30.0, 40.0])
+        engine.dataCmd(['1', 'a.pha'])
+        for key, usual in (('area', ['off']), ('lastrebin', ['0', '1', '-1', 'quad'])):
+            self.addCleanup(engine.setplotCmd, [key, *usual])
+        engine.setplotCmd(['area', 'on'])
+        engine.setplotCmd(['lastrebin', '15', '2', '-1', 'quad'])
+        engine.doPlot(['data'])
+        self.assertNear(*self.plotted('y'), [1, 1])
 
     def test_settings(self):
         for key in ('add', 'area', 'background', 'perhz', 'splashpage', 'xlog', 'ylog'):
