@@ -51,7 +51,18 @@ std::vector<Bin> parsedBins(const std::vector<std::string>& lines, int layout) {
     return bins;
 }
 
-/// Bins meet halfway between their centres, so that the rounding of one doesn't move the others.
+/// Where a bin ends and the next one begins: halfway between their centres, unless widths change
+/// there, which the bins before and behind tell. Roundings don't add up from bin to bin.
+double edgeBefore(const std::vector<Bin>& bins, std::size_t next) {
+    const double centre = bins[next].centre, last = bins[next - 1].centre;
+    const double halfway = (last + centre) / 2;
+    if (next + 1 == bins.size()) return halfway;
+    const auto [least, most] = std::minmax(
+        {last + (last - bins[next - 2].centre) / 2, centre - (bins[next + 1].centre - centre) / 2});
+    return std::clamp(halfway, least, most);
+}
+
+/// Bins without widths lie side by side, with their centres in the middle.
 void placeContiguous(std::vector<Bin>& bins) {
     if (bins.size() < 2) throw Failure(-1, "ERROR: bins without widths need two lines or more\n");
     const double firstWidth = bins[1].centre - bins[0].centre;
@@ -62,7 +73,8 @@ void placeContiguous(std::vector<Bin>& bins) {
     else if (bins.front().low < 0)
         bins.front().low = bins[0].centre / 2;
     for (std::size_t i = 1; i < bins.size(); ++i)
-        bins[i - 1].high = bins[i].low = (bins[i - 1].centre + bins[i].centre) / 2;
+        bins[i - 1].high = bins[i].low =
+            i == 1 ? 2 * bins[0].centre - bins[0].low : edgeBefore(bins, i);
     bins.back().high = 2 * bins.back().centre - bins.back().low;
 }
 
