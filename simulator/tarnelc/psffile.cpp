@@ -26,12 +26,17 @@ constexpr ProfileFormat format{"EEF",
 constexpr const char* descriptions[] = {"none",      "EEF_FITS_1", "EEF_FITS_2",
                                         "PSF_IMAGE", "EEF_TEXT_1", "GAUSSIAN"};
 
-/// Makes the last share 1. Falling shares are no distribution.
+/// Makes the last share 1. Shares that fall are no distribution.
 void normalize(std::vector<double>& cumulative) {
-    const double last = cumulative.back();
-    if (!(last > 0) || !std::ranges::is_sorted(cumulative))
-        throw Failure(-1, "ERROR: the PSF's shares must rise above 0\n");
-    for (double& share : cumulative) share /= last;
+    const double most = std::ranges::max(cumulative);
+    constexpr double noise = 0.01;  // by which measured shares may fall
+    double last = 0;
+    for (double& share : cumulative) {
+        if (!(most > 0 && share >= last - noise * most))
+            throw Failure(-1, "ERROR: the PSF's shares must rise above 0\n");
+        last = std::max(last, share);
+        share = last / most;
+    }
 }
 
 PsfImage readImage(zwutils::InputFile& file) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <functional>
 
 #include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/inputfile.h"
@@ -47,6 +48,19 @@ void replaceNan(std::vector<float>& values, const char* name) {
             std::printf("RMF element %zu: %s is NULL, setting to 0.\n", i, name);
             values[i] = 0;
         }
+}
+
+/// Some files have no areas where the mirrors' range has ended, which count as 0. Others must be
+/// there.
+void settleAreas(std::vector<float>& areas, const std::string& path) {
+    const auto isThere = [](float area) { return !std::isnan(area); };
+    const auto first = std::ranges::find_if(areas, isThere);
+    const auto missing = std::find_if_not(first, areas.end(), isThere);
+    if (first == areas.end() || std::any_of(missing, areas.end(), isThere))
+        throw Failure(
+            -1, formatted("\nERROR: row %td of %s has no effective area\n",
+                          (first == areas.end() ? 0 : missing - areas.begin()) + 1, path.c_str()));
+    std::ranges::replace_if(areas, std::not_fn(isThere), 0.F);
 }
 
 /// A limit of the channels; without the keyword that is the first or the last one.
@@ -159,11 +173,7 @@ ArfRecord load_arf(const std::string& path, bool debug) {
     ArfRecord area;
     if (const int status = C_SPII_load_arf(file.handle, 0, &area))
         throw Failure(status, "\nERROR: can't read " + path + "\n");
-    const auto missing =
-        std::ranges::find_if(area.EffArea, [](float value) { return std::isnan(value); });
-    if (missing != area.EffArea.end())
-        throw Failure(-1, formatted("\nERROR: row %td of %s has no effective area\n",
-                                    missing - area.EffArea.begin() + 1, path.c_str()));
+    settleAreas(area.EffArea, path);
     std::puts("done.\n");
     if (debug) printRows(area);
     return area;
@@ -199,10 +209,9 @@ EnergyRange rmf_energy_sensitivity(const RmfRecord& matrix) {
 
 InternalBackground backgroundRates(const PhaRecord& spectrum, long firstChannel,
                                    const std::string& telescope, const s_mdb& mdb) {
-    if (!(spectrum.ExposureTime > 0))
-        throw Failure(-1, "ERROR: the internal background has no EXPOSURE\n");
     const double factor = backscalFactor(spectrum.BackScaling.front(), telescope, mdb);
     const double exposure = spectrum.Hduclas3 == "RATE" ? 1 : spectrum.ExposureTime;
+    if (!(exposure > 0)) throw Failure(-1, "ERROR: the internal background has no EXPOSURE\n");
     InternalBackground background{firstChannel, {}};
     for (std::size_t i = 0; i < spectrum.ChannelValues.size(); ++i) {
         const double scale = spectrum.BackScaling[i];

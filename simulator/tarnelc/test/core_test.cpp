@@ -175,4 +175,7 @@ TEST(Background, HasRatesForEachChannel) {
     PhaRecord unexposed;
     unexposed.BackScaling = {1};
     EXPECT_THROW(backgroundRates(unexposed, 0, "ANY", mdb), simulation::Failure);
+    unexposed.Hduclas3 = "RATE";
+    unexposed.ChannelValues = {3};
+    EXPECT_THAT(backgroundRates(unexposed, 0, "ANY", mdb).rates, testing::ElementsAre(3));
 }
