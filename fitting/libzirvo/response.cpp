@@ -57,6 +57,8 @@ void Response::setArf(const std::string& path) {
         const InputFile file(path);
         used = file.use();
         file.requireExtension(C_SPII_load_arf(file, 0, &area), "effective areas");
+        if (const long row = settleAreas(&area))
+            file.require(BAD_ROW_NUM, "effective area in row " + std::to_string(row));
         const auto isSame = [](float a, float b) { return std::abs(a - b) <= 1e-3F * std::abs(b); };
         if (!std::ranges::equal(area.LowEnergy, matrix_.LowEnergy, isSame) ||
             !std::ranges::equal(area.HighEnergy, matrix_.HighEnergy, isSame))

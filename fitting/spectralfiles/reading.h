@@ -44,7 +44,10 @@ void readColumn(fitsfile* file, const char* name, long rows, std::vector<T>& val
     using Value = std::conditional_t<std::is_same_v<T, long>, long long, T>;
     const int column = fitscalls::findColumn(file, name);
     const long long available = fitscalls::countRows(file, status);
-    if (*status == 0 && column == 0) *status = COL_NOT_FOUND;
+    if (*status == 0 && column == 0) {
+        fits_write_errmsg((std::string("There is no column ") + name).c_str());
+        *status = COL_NOT_FOUND;
+    }
     if (*status == 0 && rows > available) *status = BAD_ROW_NUM;
     const auto cells = fitscalls::readCells<Value>(file, column, 1, rows,
                                                    std::numeric_limits<Value>::quiet_NaN(), status);

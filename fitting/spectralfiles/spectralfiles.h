@@ -81,6 +81,9 @@ int C_SPII_get_col(fitsfile* file, int datatype, const char* name, long n, void*
 int C_SPII_load_matrix(fitsfile* file, int extensionVersion, RmfRecord* record);
 int C_SPII_load_ebounds(fitsfile* file, int extensionVersion, RmfRecord* record);
 int C_SPII_load_arf(fitsfile* file, int extensionVersion, ArfRecord* record);
+/// Areas that aren't numbers become 0 at the table's ends: some files have none beyond the mirrors'
+/// range. Returns the row, from 1 on, of one that is missing elsewhere, or 0.
+long settleAreas(ArfRecord* record);
 
 /// A spectrum for simulations: STAT_ERR, QUALITY, GROUPING, AREASCAL and BACKSCAL count with their
 /// column's first row for all channels.

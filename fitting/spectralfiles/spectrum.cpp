@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 
 #include "fitscalls/fitscalls.h"
@@ -186,6 +187,18 @@ int C_SPII_load_arf(fitsfile* file, int extensionVersion, ArfRecord* record) {
     if (status != 0) return status;
     zovtaq_chat(5, "Allocating %ld for energy bins\n", record->NumberEnergyRows);
     return reportStatus(withinMemory([&] { return readArea(file, *record); }));
+}
+
+long settleAreas(ArfRecord* record) {
+    std::vector<float>& areas = record->EffArea;
+    const auto isThere = [](float area) { return !std::isnan(area); };
+    const auto first = std::ranges::find_if(areas, isThere);
+    if (first == areas.end()) return areas.empty() ? 0 : 1;
+    const auto missing = std::find_if_not(first, areas.end(), isThere);
+    if (std::any_of(missing, areas.end(), isThere)) return missing - areas.begin() + 1;
+    std::fill(areas.begin(), first, 0);
+    std::fill(missing, areas.end(), 0);
+    return 0;
 }
 
 int C_SPII_load_pha(fitsfile* file, int extensionVersion, PhaRecord* record) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
-#include <functional>
 
 #include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/inputfile.h"
@@ -48,19 +47,6 @@ void replaceNan(std::vector<float>& values, const char* name) {
             std::printf("RMF element %zu: %s is NULL, setting to 0.\n", i, name);
             values[i] = 0;
         }
-}
-
-/// Some files have no areas where the mirrors' range has ended, which count as 0. Others must be
-/// there.
-void settleAreas(std::vector<float>& areas, const std::string& path) {
-    const auto isThere = [](float area) { return !std::isnan(area); };
-    const auto first = std::ranges::find_if(areas, isThere);
-    const auto missing = std::find_if_not(first, areas.end(), isThere);
-    if (first == areas.end() || std::any_of(missing, areas.end(), isThere))
-        throw Failure(
-            -1, formatted("\nERROR: row %td of %s has no effective area\n",
-                          (first == areas.end() ? 0 : missing - areas.begin()) + 1, path.c_str()));
-    std::ranges::replace_if(areas, std::not_fn(isThere), 0.F);
 }
 
 /// A limit of the channels; without the keyword that is the first or the last one.
@@ -173,7 +159,9 @@ ArfRecord load_arf(const std::string& path, bool debug) {
     ArfRecord area;
     if (const int status = C_SPII_load_arf(file.handle, 0, &area))
         throw Failure(status, "\nERROR: can't read " + path + "\n");
-    settleAreas(area.EffArea, path);
+    if (const long row = settleAreas(&area))
+        throw Failure(
+            -1, formatted("\nERROR: row %ld of %s has no effective area\n", row, path.c_str()));
     std::puts("done.\n");
     if (debug) printRows(area);
     return area;

@@ -168,10 +168,12 @@ class Responses(EngineTest):
     def test_refused_files(self):
         write_response('small.rmf', [1.0, 2.0], [1.0, 2.0], [(1.0,)])
         write_area('other.arf', [1.0, 2.0, 3.0, 4.0, 9.0], [1.0] * 4)
+        write_area('holes.arf', EDGES, [1.0, float('nan'), 1.0, 1.0])
         spectrum = engine.readSpectrum('a.pha')
         self.assertFails('Response file setting error', engine.setResponse, spectrum, 0,
                          'small.rmf')
-        self.assertFails('Arf file setting error', engine.setArf, self.response()[3], 'other.arf')
+        for area in ('other.arf', 'holes.arf'):
+            self.assertFails('Arf file setting error', engine.setArf, self.response()[3], area)
         self.assertEqual(engine.getArf(self.response()[3]), 'a.arf')
 
     def test_dummy(self):

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <cstring>
 #include <fstream>
 
@@ -202,6 +203,9 @@ TEST_F(SpectralFiles, EffectiveArea) {
     EXPECT_THAT(record.EffArea, ElementsAre(300, 400));
     EXPECT_EQ(record.Telescop, "SCOPE");
     errorsOf([&] { EXPECT_NE(C_SPII_load_arf(open({bounds()}), 0, &record), 0); });
+    const FitsTable bare = FitsTable("SPECRESP", {{"ENERG_LO", "1E"}}).row({1});
+    EXPECT_THAT(errorsOf([&] { C_SPII_load_arf(open({bare}), 0, &record); }),
+                HasSubstr("There is no column ENERG_HI"));
 }
 
 TEST_F(SpectralFiles, HeadersDoNotTakeAllMemory) {
@@ -251,6 +255,26 @@ TEST_F(SpectralFiles, Spectrum) {
     EXPECT_THAT(fit.BackScaling, ElementsAre(3, 4, 5, 1));
     EXPECT_THAT(fit.AreaScaling, Each(1));
     EXPECT_THAT(fit.Quality, Each(2));
+}
+
+TEST(EffectiveAreas, MayOnlyBeMissingAtTheEnds) {
+    const struct {
+        std::vector<float> areas, settled;
+        long missing;
+    } cases[] = {
+        {{NAN, 0, 5, NAN, NAN}, {0, 0, 5, 0, 0}, 0},
+        {{NAN, 4, NAN, 5}, {}, 3},
+        {{NAN, NAN}, {}, 1},
+        {{}, {}, 0},
+    };
+    for (const auto& [areas, settled, missing] : cases) {
+        ArfRecord record;
+        record.EffArea = areas;
+        EXPECT_EQ(settleAreas(&record), missing);
+        if (missing == 0) {
+            EXPECT_EQ(record.EffArea, settled);
+        }
+    }
 }
 
 TEST_F(SpectralFiles, SpectrumOfCountsWithoutChannelNumbers) {

@@ -125,17 +125,6 @@ TEST_F(CalibrationFiles, MeasuredSharesMayFallALittle) {
     EXPECT_THAT(psf.profiles.columns, ElementsAre(ElementsAre(0, 1, 1)));
 }
 
-TEST_F(CalibrationFiles, AreasMayOnlyBeMissingAtTheEnds) {
-    const auto areas = [&](const std::vector<Cell>& values) {
-        FitsTable table("SPECRESP", {{"ENERG_LO", "1E"}, {"ENERG_HI", "1E"}, {"SPECRESP", "1E"}});
-        for (const Cell& value : values) table.row({1, 2, value});
-        return load_arf(write({FitsTable(), table}), false).EffArea;
-    };
-    EXPECT_THAT(areas({null, 0, 5, null, null}), ElementsAre(0, 0, 5, 0, 0));
-    EXPECT_THAT([&] { areas({null, 4, null, 5}); }, ThrowsMessage<Failure>(HasSubstr("row 3 of")));
-    EXPECT_THAT([&] { areas({null, null}); }, ThrowsMessage<Failure>(HasSubstr("row 1 of")));
-}
-
 TEST_F(CalibrationFiles, MayHoldImages) {
     const s_vig vignetting = read_vignette(
         write({FitsTable(), image("VIGNETTE", {{1, 2}}), image("VIGNETTE", {{3, 4}})}), false);

@@ -130,6 +130,11 @@ TEST_F(Tarnelc, KnowsItsInputsBehindVariables) {
 TEST_F(Tarnelc, SaysWhyItStops) {
     writeFits(folder / "bad.fits", {FitsTable("MATRIX", {{"A", "1J"}})});
     writeFits(folder / "bare.fits", {FitsTable::image("", {{1}})});
+    writeFits(folder / "area.fits",
+              {FitsTable("SPECRESP", {{"ENERG_LO", "1E"}, {"ENERG_HI", "1E"}, {"SPECRESP", "1E"}})
+                   .row({1, 2, 9})
+                   .row({2, 3, null})
+                   .row({3, 4, 9})});
     std::ofstream(folder / "text") << "NAXIS1 = 2\nEND\n";
     std::ofstream(folder / "user.txt") << "10, 20, 0, user, 0, 0, 0-0, missing.txt, 1, 1";
     const std::string source = "10, 20, 0, pl, 2, 1e-11, 0.5-2, none, 1, 1, ";
@@ -142,6 +147,7 @@ TEST_F(Tarnelc, SaysWhyItStops) {
         {"mdbfile=none.txt", "errstatus 1, problem reading MDB file!"},
         {"arffile=none.fits", "errstatus -1, could not find one or more calibration files."},
         {"rmffile=bad.fits", "errstatus -1, ARF/RMF failed compatibility check."},
+        {"arffile=area.fits", "ERROR: row 2 of area.fits has no effective area"},
         {"intbackfile=bad.fits", "could not read internal background."},
         {"psffile=text", "errstatus -1, could not read PSF file text"},
         {"vigfile=text", "errstatus -1, could not read vignetting file text"},
