@@ -9,7 +9,6 @@ namespace {
 /// The pixels of an open image, or null.
 int* readPixels(fitsfile* fits, long naxes[2], int* status) {
     int bitpix = 0, axes = 0, haveNull = 0;
-    long first[2] = {1, 1};
     if (fits_get_img_param(fits, 2, &bitpix, &axes, naxes, status)) return nullptr;
     if (axes < 2) *status = BAD_DIMEN;
     if (*status == 0 && !fitscalls::isComplete(fits)) *status = END_OF_FILE;
@@ -17,7 +16,7 @@ int* readPixels(fitsfile* fits, long naxes[2], int* status) {
     const long count = naxes[0] * naxes[1];
     int* pixels = static_cast<int*>(std::calloc(count, sizeof(int)));
     if (!pixels) *status = MEMORY_ALLOCATION;
-    fits_read_pix(fits, TINT, first, count, nullptr, pixels, &haveNull, status);
+    fits_read_img(fits, TINT, 1, count, nullptr, pixels, &haveNull, status);
     return pixels;
 }
 

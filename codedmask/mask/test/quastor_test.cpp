@@ -367,7 +367,14 @@ TEST(DetectorMask, HasTheGoodPixels) {
 
     fitsfile* file = nullptr;
     int status = 0;
-    long size = 4, sizes[2] = {};
+    long size = 4, sizes[2] = {}, cube[] = {3, 2, 2};
+    int values[12] = {0, 1, 5, 5, 1, 1};
+    fits_create_file(&file, (folder / "cube.fits").c_str(), &status);
+    fits_create_img(file, 32, 3, cube, &status);
+    fits_write_img(file, TINT, 1, 12, values, &status);
+    fits_close_file(file, &status);
+    EXPECT_THAT(pixels("cube.fits"), ElementsAreArray({0, 1, 0, 0, 1, 1})) << "the first plane";
+
     fits_create_file(&file, (folder / "line.fits").c_str(), &status);
     fits_create_img(file, 32, 1, &size, &status);
     fits_close_file(file, &status);
