@@ -55,10 +55,11 @@ std::vector<Phase> planPhases(const ColumnInfo& columns, int n_division, long lo
     return dividePhases(columns.tstart, columns.tstop, count);
 }
 
-/// A larger neighbourhood has nothing more of the chip, from whichever pixel.
+/// A larger neighbourhood would be the whole chip, with which the first step compares, and take
+/// hours.
 void checkCellSize(const ColumnInfo& columns, int cellsize) {
     const long long width = columns.x.size(), height = columns.y.size();
-    if (cellsize > 2 * std::max(width, height))
+    if (cellsize > std::max(width, height))
         throw std::runtime_error("cellsize=" + std::to_string(cellsize) +
                                  " is too large for a chip of " + std::to_string(width) + " by " +
                                  std::to_string(height) + " pixels");

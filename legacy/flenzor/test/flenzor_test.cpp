@@ -150,7 +150,7 @@ TEST_F(Flenzor, RefusesWhatItCannotSearch) {
         {{"grade=a"}, "Invalid range in grades"},
         {{"n_division=0"}, "n_divsion must be an integer >= 1"},
         {{"n_division=2"}, "n_division=2 is more than the 1 events"},
-        {{"cellsize=17"}, "cellsize=17 is too large for a chip of 8 by 8 pixels"},
+        {{"cellsize=9"}, "cellsize=9 is too large for a chip of 8 by 8 pixels"},
         {{"cellsize=2"}, "Bad clean parameter input value(s)"},
         {{"cellsize=-3"}, "Bad clean parameter input value(s)"},
         {{"bthresh=0"}, "Bad clean parameter input value(s)"},
