@@ -5,7 +5,8 @@
 #include <cmath>
 #include <cstdint>
 #include <limits>
-#include <numbers>
+
+#include "arithmetic/angles.h"
 
 namespace {
 
@@ -122,8 +123,7 @@ double norv_drndtsg() {
     std::array<double, 2> drawn;
     norv_drndtsn(drawn.size(), drawn.data());
     while (drawn[0] == 0) drawn[0] = norv_drndts();
-    const double radius = std::sqrt(-2 * std::log(drawn[0])),
-                 angle = 2 * std::numbers::pi * drawn[1];
+    const double radius = std::sqrt(-2 * std::log(drawn[0])), angle = angles::twoPi * drawn[1];
     spare = radius * std::sin(angle);
     return radius * std::cos(angle);
 }

@@ -32,13 +32,10 @@ int checkFile(const std::string& path) {
     zwutils::countRows(file);
     if (file.status)
         throw Failure(file.status, formatted("fits_read_key('NAXIS2') failed (%d)", file.status));
-    for (const char* column : columns) {
-        int number = 0;
-        fits_get_colnum(file.handle, CASEINSEN, const_cast<char*>(column), &number, &file.status);
-        if (file.status)
-            throw Failure(file.status,
-                          formatted("fits_get_colnum '%s' failed (%d)", column, file.status));
-    }
+    for (const char* column : columns)
+        if (fitscalls::findColumn(file.handle, column) == 0)
+            throw Failure(COL_NOT_FOUND,
+                          formatted("fits_get_colnum '%s' failed (%d)", column, COL_NOT_FOUND));
     int number = 0;
     return fits_get_hdu_num(file.handle, &number);
 }

@@ -32,7 +32,7 @@ void drawPixel(int pixel, const GradeCounts& counts) {
     cpgsci(4);
     cpgtext(x, y + 0.84F, "Total:");
     cpgtext(valueX, y + 0.84F, written("(i8)", {counts.total}).c_str());
-    cpgsch(0.6F);
+    cpgsch(0.5F);
     cpgsci(quicklook::foreground);
     const int total = counts.total;
     writeCount(x, y + 0.7F, "H-res:", valueX, format, counts.high(), total);

@@ -144,7 +144,7 @@ void quicklook::drawColourScale(float low, float high, const char* label) {
     cpgimag(values.data(), steps, 1, 1, steps, 1, 1, low, high, transform);
     cpgsch(0.8F);
     cpgbox("bcnst", 0, 0, "bc", 0, 0);
-    cpgmtxt("B", 2.7F, 1, 1, label);
+    cpgmtxt("B", 2.4F, 1, 1, label);
     cpgsch(1);
     cpgsvp(left, right, lower, upper);
     cpgswin(xmin, xmax, ymin, ymax);

@@ -33,6 +33,7 @@ int quicklook::readPixelCorners(const std::string& path, PixelCorners& corners) 
     xFrame.read(file.handle, "X", &status);
     yFrame.read(file.handle, "Y", &status);
     fits_movabs_hdu(file.handle, 2, nullptr, &status);
+    zwutils::countRows(file);
     for (int row = 1; row <= pixels && status == 0; ++row) {
         int pixel = 0;
         double x[4] = {}, y[4] = {};
