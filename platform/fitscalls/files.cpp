@@ -30,9 +30,9 @@ NameParts parse(const std::string& name) {
     return parts;
 }
 
-/// CFITSIO would take what follows for a selection or a template.
-bool hasSelectionMark(const std::string& path) {
-    return path.find_first_of("[(+") != std::string::npos;
+/// CFITSIO would take a part of it for a selection or a template, or drop a blank at its end.
+bool isMisread(const std::string& path) {
+    return path.find_first_of("[(+") != std::string::npos || path.ends_with(' ');
 }
 
 /// CFITSIO finds a packed file without its suffix, too.
@@ -43,12 +43,14 @@ std::string storedPath(const std::string& path) {
 /// "~NAME/" is the home folder of a user. Where there is none of that name, CFITSIO crashes.
 bool isInHome(const std::string& path) {
     if (!path.starts_with('~') || isFile(path)) return false;
-    const std::string user = path.substr(1, path.find('/') - 1);
-    return user.empty() || ::getpwnam(user.c_str());
+    return path.starts_with("~/") || ::getpwnam(path.substr(1, path.find('/') - 1).c_str());
 }
 
-std::string withoutHome(const std::string& path) {
-    return path.starts_with('~') && !isInHome(path) ? "./" + path : path;
+/// CFITSIO drops blanks before a name, and takes "~" for a user's home.
+std::string withPlainStart(const std::string& path) {
+    const bool needsFolder =
+        path.starts_with('~') ? !isInHome(path) : path.starts_with(' ') && isFile(storedPath(path));
+    return needsFolder ? "./" + path : path;
 }
 
 int close(fitsfile** file, int failed, int* status) {
@@ -130,16 +132,19 @@ bool isFile(const std::string& path) {
 }
 
 Name split(const std::string& name, const std::function<bool(const std::string&)>& isFileThere) {
-    for (size_t end = name.size(); end != name.npos && end > 0; end = name.rfind('[', end - 1)) {
-        const std::string path = name.substr(0, end);
-        if (isFileThere(path) || isFileThere(path + ".gz")) return {path, name.substr(end)};
-    }
+    const auto isName = [&](const std::string& path) {
+        return isFileThere(path) || isFileThere(path + ".gz");
+    };
+    for (size_t end = name.size(); end != name.npos && end > 0; end = name.rfind('[', end - 1))
+        if (isName(name.substr(0, end))) return {name.substr(0, end), name.substr(end)};
     // An extension's number may also stand behind a "+".
     const size_t plus = name.find_last_not_of("0123456789");
-    if (plus < name.size() - 1 && name[plus] == '+' && isFileThere(name.substr(0, plus)))
+    if (plus < name.size() - 1 && name[plus] == '+' && isName(name.substr(0, plus)))
         return {name.substr(0, plus), name.substr(plus)};
-    const std::string path = parse(name).path;
-    return {path, name.substr(name.find(path) + path.size())};
+    const NameParts parts = parse(name);
+    const std::string type = parts.type, path = parts.path;
+    const size_t end = name.find(path, name.starts_with(type) ? type.size() : 0) + path.size();
+    return {type == "file://" ? path : name.substr(0, end), name.substr(end)};
 }
 
 bool isFiltered(const std::string& selection) {
@@ -158,8 +163,8 @@ bool exists(const std::string& name) {
     }
 }
 
-PlainName::PlainName(const std::string& path, int mode) : text_(withoutHome(path)) {
-    if (!hasSelectionMark(text_)) return;
+PlainName::PlainName(const std::string& path, int mode) : text_(withPlainStart(path)) {
+    if (!isMisread(text_)) return;
     descriptor_ =
         ::open(storedPath(text_).c_str(), (mode == READWRITE ? O_RDWR : O_RDONLY) | O_CLOEXEC);
     if (descriptor_ >= 0) text_ = "/proc/self/fd/" + std::to_string(descriptor_);
@@ -172,11 +177,21 @@ PlainName::~PlainName() {
 int openNamed(const Name& name, int mode, fitsfile** file, int* status) {
     if (*status) return *status;
     if (name.selection.empty() && isFile(storedPath(name.path)))
-        return fits_open_diskfile(file, withoutHome(name.path).c_str(), mode, status);
+        return fits_open_diskfile(file, withPlainStart(name.path).c_str(), mode, status);
     const PlainName plain(name.path, mode);
+    // CFITSIO takes equal names for one file. While it looks for one that is being written already,
+    // that has the plain name, too; afterwards none may, since the next file can get the same.
+    fitsfile* whole = nullptr;
+    if (plain.isOther() && mode == READWRITE &&
+        fits_open_diskfile(&whole, withPlainStart(name.path).c_str(), mode, status) == 0)
+        cfitsiostate::setFileName(whole, plain.text());
     fits_open_file(file, (plain.text() + name.selection).c_str(), mode, status);
-    // The next file may get the same descriptor, and CFITSIO takes equal names for one file.
-    if (*status == 0 && hasSelectionMark(name.path)) cfitsiostate::setFileName(*file, name.path);
+    if (whole)
+        cfitsiostate::setFileName(whole, name.path);
+    else if (plain.isOther() && *status == 0)
+        cfitsiostate::setFileName(*file, name.path);
+    int ignored = 0;
+    if (whole) fits_close_file(whole, &ignored);
     return *status;
 }
 
@@ -187,9 +202,9 @@ int openNamed(const std::string& name, int mode, fitsfile** file, int* status) {
 
 int openData(const std::string& name, int mode, fitsfile** file, int* status) {
     return withParts(name, status, [&](const Name& parts) {
-        openNamed(parts, mode, file, status);
+        if (openNamed(parts, mode, file, status)) return *status;
         const bool isChosen = *parse("file" + parts.selection).extension;
-        return *status || isChosen ? *status : moveToData(*file, status);
+        return isChosen || moveToData(*file, status) == 0 ? 0 : close(file, *status, status);
     });
 }
 
@@ -208,8 +223,9 @@ int createNamed(const std::string& path, fitsfile** file, int* status) {
         ::unlink(path.c_str() + 1);
         return createNamed(path.substr(1), file, status);
     }
-    return path.ends_with(".gz") ? createPacked(path, file, status)
-                                 : fits_create_diskfile(file, path.c_str(), status);
+    if (path.ends_with(".gz")) return createPacked(path, file, status);
+    const std::string whole = path.starts_with(' ') ? "./" + path : path;
+    return fits_create_diskfile(file, whole.c_str(), status);
 }
 
 int openUnit(int unit, const std::string& name, int mode, int* status) {

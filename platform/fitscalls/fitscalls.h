@@ -63,6 +63,8 @@ public:
     PlainName& operator=(const PlainName&) = delete;
 
     const std::string& text() const { return text_; }
+    /// Whether it is another one than the file's own.
+    bool isOther() const { return descriptor_ >= 0; }
 
 private:
     int descriptor_ = -1;

@@ -9,8 +9,11 @@ namespace {
 constexpr double secondsPerDay = 86400;
 
 int readText(fitsfile* file, const std::string& name, std::string& value) {
-    char* text = nullptr;
+    char *text = nullptr, written[FLEN_VALUE] = "";
     int status = 0, freeing = 0;
+    fits_read_keyword(file, name.c_str(), written, nullptr, &status);
+    // The next call would take a keyword without a value for an empty text.
+    if (status == 0 && *written == '\0') return VALUE_UNDEFINED;
     fits_read_key_longstr(file, name.c_str(), &text, nullptr, &status);
     if (status == 0) value = text;
     if (text) fits_free_memory(text, &freeing);

@@ -60,7 +60,8 @@ TEST_F(FitsCalls, NamesMayHoldWhatSelectionsAreWrittenWith) {
         {"copy (1)/x.fits", "[1]"},  {"x(1).fits", ""},
         {"a+1.fits", "[GTI]"},       {"b[GTI].fits", "[GTI]"},
         {"run[2]/x.fits", "", true}, {"run[3]/x.fits", "[GTI]", true},
-        {"run[4]/x.fits", "+1"},
+        {"run[4]/x.fits", "+1"},     {"run[5]/x.fits", "+1", true},
+        {"y.fits ", "[GTI]"},
     };
     double start = 1;
     for (const auto& [file, selection, isPacked] : cases) {
@@ -82,11 +83,33 @@ TEST_F(FitsCalls, NamesMayHoldWhatSelectionsAreWrittenWith) {
 }
 
 TEST_F(FitsCalls, WhatIsNotThereIsAnError) {
-    for (const char* name : {"~nosuchuser/x.fits", "~nosuchuser/x.fits[1]", "run[1]/x.fits", "x"}) {
+    for (const char* name :
+         {"~nosuchuser/x.fits", "~nosuchuser/x.fits[1]", "~", "run[1]/x.fits", "x"}) {
         status = 0;
         EXPECT_EQ(open(name), nullptr) << name;
         EXPECT_EQ(status, FILE_NOT_OPENED) << name;
         EXPECT_FALSE(fitscalls::exists(name)) << name;
+    }
+}
+
+/// Also of a single letter, which the type holds, too.
+TEST_F(FitsCalls, NamesMayBeginWithTheirType) {
+    writeFits("f", {goodTimes(1)});
+    EXPECT_EQ(extension(open("file://f[1]")), "GTI");
+    const fitscalls::Name remote = fitscalls::split("http://host/x.fits[GTI]");
+    EXPECT_EQ(remote.path, "http://host/x.fits");
+    EXPECT_EQ(remote.selection, "[GTI]");
+}
+
+TEST_F(FitsCalls, AFileIsWrittenOnceHoweverOftenItIsOpen) {
+    for (const std::string name : {"x.fits", "run[1]/x.fits", "~t/x(1).fits"}) {
+        fs::create_directories(fs::absolute(name).parent_path());
+        writeFits(name, {goodTimes(1)});
+        const OpenFile whole = open(name, READWRITE), table = open(name + "[GTI]", READWRITE),
+                       again = open(name + "[GTI]", READWRITE);
+        fits_insert_rows(table.get(), 1, 5, &status);
+        EXPECT_EQ(fitscalls::countRows(again.get(), &status), 6) << name;
+        EXPECT_EQ(status, 0);
     }
 }
 
@@ -106,7 +129,7 @@ TEST_F(FitsCalls, CreatesFilesUnderTheirFullNames) {
     fs::create_directories("data (copy)");
     fs::create_directories("~t");
     for (const std::string path : {"x(1).fits", "data (copy)/b[1].fits", "~t/x.fits",
-                                   "y(1).fits.gz", "data (copy)/z.fits.gz"}) {
+                                   "y(1).fits.gz", "data (copy)/z.fits.gz", " x.fits"}) {
         fitsfile* file = nullptr;
         fitscalls::createNamed(path, &file, &status);
         goodTimes(5).write(file);
@@ -124,7 +147,7 @@ TEST_F(FitsCalls, CreatesFilesUnderTheirFullNames) {
         status = 0;
     }
     const auto files = std::distance(fs::directory_iterator("."), {});
-    EXPECT_EQ(files, 4) << "there are no others beside them";
+    EXPECT_EQ(files, 5) << "there are no others beside them";
 }
 
 TEST_F(FitsCalls, UnitNumbersTellOpenFiles) {
@@ -154,10 +177,14 @@ TEST_F(FitsCalls, KeywordsAreReadWhole) {
     const std::string longText(150, 'x');
     writeFits("x.fits", {FitsTable("TIMES", {{"TIME", "1D"}})
                              .key("LONG", longText)
+                             .key("EMPTY", "")
                              .key("MJDREFI", 56658)
                              .key("TIMEZERO", 1.5)});
-    const OpenFile file = open("x.fits[TIMES]");
+    const OpenFile file = open("x.fits[TIMES]", READWRITE);
+    fits_write_key_null(file.get(), "NOVALUE", nullptr, &status);
+    EXPECT_FALSE(fitscalls::readKey<std::string>(file.get(), "NOVALUE"));
     EXPECT_EQ(fitscalls::readKey<std::string>(file.get(), "LONG"), longText);
+    EXPECT_EQ(fitscalls::readKey<std::string>(file.get(), "EMPTY"), "");
     EXPECT_EQ(fitscalls::readKey<int>(file.get(), "MJDREFI"), 56658);
     EXPECT_EQ(fitscalls::readSplitKey(file.get(), "MJDREF"), 56658) << "the fraction is missing";
     EXPECT_EQ(fitscalls::readSplitKey(file.get(), "TIMEZERO"), 1.5);
