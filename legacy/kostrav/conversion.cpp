@@ -43,11 +43,9 @@ public:
     }
 
     std::string readKeyword(const char* name, const char* complaint) {
-        char value[FLEN_VALUE];
-        int status = 0;
-        fits_read_key_str(input_.handle, name, value, nullptr, &status);
-        if (status) stop(complaint);
-        return value;
+        const auto value = fitscalls::readKey<std::string>(input_.handle, name);
+        if (!value) stop(complaint);
+        return *value;
     }
 
     void create(const std::string& name) {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "cfaces/cfaces.h"
+#include "fitscalls/fitscalls.h"
 #include "libjyv/messages.h"
 #include "qvzcol.h"
 
@@ -19,10 +20,10 @@ struct Energy {
     Numbers y, z, response;
 };
 
-Numbers readCell(fitsfile* file, const char* name, long row) {
-    int column = 0, type = 0, status = 0;
+Numbers readCell(fitsfile* file, const char* name, long long row) {
+    const int column = fitscalls::findColumn(file, name);
+    int type = 0, status = 0;
     LONGLONG repeat = 0, width = 0;
-    fits_get_colnum(file, CASEINSEN, const_cast<char*>(name), &column, &status);
     fits_get_coltypell(file, column, &type, &repeat, &width, &status);
     Numbers values(status == 0 ? repeat : 0);
     fits_read_col(file, TFLOAT, column, row, 1, repeat, nullptr, values.data(), nullptr, &status);
@@ -32,7 +33,7 @@ Numbers readCell(fitsfile* file, const char* name, long row) {
     return values;
 }
 
-Energy readEnergy(fitsfile* file, long row) {
+Energy readEnergy(fitsfile* file, long long row) {
     Energy found{readCell(file, "ENERGY", row)[0], readCell(file, "Y", row),
                  readCell(file, "Z", row), readCell(file, "RESPONSE", row)};
     if (found.response.size() != found.y.size() * found.z.size() ||
@@ -43,13 +44,13 @@ Energy readEnergy(fitsfile* file, long row) {
 }
 
 std::vector<Energy> readEnergies(fitsfile* file, int room) {
-    long rows = 0;
     int status = 0;
-    if (!file || fits_get_num_rows(file, &rows, &status) || rows < 1 || rows > room)
+    const long long rows = file ? fitscalls::countRows(file, &status) : 0;
+    if (rows < 1 || rows > room)
         throw cfaces::Failure(std::max(status, 1), "the collimator file has no table of " +
                                                        std::to_string(room) + " energies at most");
     std::vector<Energy> energies;
-    for (long row = 1; row <= rows; ++row) {
+    for (long long row = 1; row <= rows; ++row) {
         energies.push_back(readEnergy(file, row));
         if (energies.back().y != energies[0].y || energies.back().z != energies[0].z)
             throw cfaces::Failure(1, "the energies of the collimator file have different grids");
