@@ -55,8 +55,9 @@ EditedCopy::EditedCopy(const std::string& input, const std::string& output)
     requirePermission(input, output_, output.starts_with('!') || qorfits::getClobber());
     if (qorlog::get_debug()) zwutils::checkOutput("!" + output_ + ".tmp");
     qorfits::cloneInPlace(input, output, &file_);
-    logInfo(3) << "Copied input file " << input << " to be edited as the output file " << output_
-               << "." << std::endl;
+    logInfo(3) << zwutils::withFinalNames("Copied input file " + input +
+                                          " to be edited as the output file " + output_ + ".")
+               << std::endl;
 }
 
 EditedCopy::~EditedCopy() {
@@ -71,7 +72,8 @@ void EditedCopy::finish(bool isComplete) {
     if (!file_) return;
     if (isComplete) {
         qorfits::close(file_);
-        logInfo(2) << "Output file " << output_ << " is complete." << std::endl;
+        logInfo(2) << "Output file " << zwutils::withFinalNames(output_) << " is complete."
+                   << std::endl;
         return;
     }
     zwutils::setRunFailed();

@@ -17,7 +17,7 @@ std::string parameterList() {
     std::string list = tool.data();
     try {
         for (const std::string& name : vuq::names())
-            list += " '" + name + "=" + vuq::text(name) + "'";
+            list += " '" + name + "=" + zwutils::withFinalNames(vuq::text(name)) + "'";
     } catch (const vuq::Error& error) {  // the list ends the log of failed runs, so it can't fail
         list += std::string(": ") + error.what();
     }

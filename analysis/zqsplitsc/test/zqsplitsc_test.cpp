@@ -191,6 +191,7 @@ TEST_F(Splitter, StrictModeReplacesOldFilesWhenItMay) {
     EXPECT_THAT(result.out, AllOf(HasSubstr("chu2_S_cl.evt' = 9.00000000000 seconds\n"),
                                   HasSubstr("chu123_S_cl.evt' = 0 seconds\n"),
                                   HasSubstr("zqsplitsc_0.1.1: Exit with success.\n")));
+    EXPECT_THAT(result.out + result.err, Not(HasSubstr(".draft-")));
     EXPECT_EQ(filesIn("out").size(), 3U);
     EXPECT_TRUE(fs::exists(folder / "plovark.log"));
     EXPECT_FALSE(fs::exists(folder / "plov_timefile.asc"));
