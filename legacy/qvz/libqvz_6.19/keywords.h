@@ -30,15 +30,19 @@ Value requireKey(fitsfile* file, const std::string& name) {
     return *value;
 }
 
-/// The same for one that may be split, such as TSTART in TSTARTI and TSTARTF.
+/// The same for one that may be split, such as TSTART in TSTARTI and TSTARTF, whose sum is more
+/// exact where a header has both.
 inline double requireTime(fitsfile* file, const std::string& name) {
-    int status = 0;
-    const auto value = readSplitKey(file, name, &status);
-    if (!value) throw cfaces::Failure(status, "error getting " + name + " value");
-    return *value;
+    const std::string stem = name.substr(0, 7);
+    const auto whole = readKey<double>(file, stem + "I");
+    return whole ? *whole + requireKey<double>(file, stem + "F") : requireKey<double>(file, name);
 }
 
-/// The reference date may be missing, and is 0 then.
-inline double readReference(fitsfile* file) { return readSplitKey(file, "MJDREF").value_or(0); }
+/// The reference date in days. It may be missing, and is 0 then, and so may its fraction.
+inline double readReference(fitsfile* file) {
+    const auto day = readKey<double>(file, "MJDREFI");
+    return day ? *day + readKey<double>(file, "MJDREFF").value_or(0)
+               : readKey<double>(file, "MJDREF").value_or(0);
+}
 
 }  // namespace qvz

@@ -146,6 +146,7 @@ protected:
             .key("TIMEZERO", 43200.0)
             .key("MJDREFI", 49353)
             .key("MJDREFF", 0.25)
+            .key("MJDREF", 49353.2)  // rounded
             .key("VIGNAPP", 0)
             .row({86400, 1, 0.5})
             .row({86402, null, 0.5})
