@@ -16,7 +16,7 @@ namespace {
 /// Seconds from MJD 50000, which is the truncated Julian day 10000.
 FitsTable eventTable(const std::vector<double>& times) {
     FitsTable table("EVENTS", {{"TIME", "1D", "s"}});
-    table.key("MJDREF", 50000.0);
+    table.key("MJDREF", 50000.1).key("MJDREFI", 50000).key("MJDREFF", 0.0);  // the first is rounded
     for (const double time : times) table.row({time});
     return table;
 }
