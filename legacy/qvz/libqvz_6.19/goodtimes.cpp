@@ -1,6 +1,7 @@
 #include "goodtimes.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "cfaces/cfaces.h"
 #include "inputs.h"
@@ -13,9 +14,10 @@ namespace {
 
 constexpr int decimals = 8;
 
-double readBound(fitsfile* file, const std::string& name, const std::string& otherName) {
-    if (const auto time = readSplitKey(file, name)) return *time;
-    return otherName.empty() ? 0 : readKey<double>(file, otherName).value_or(0);
+std::optional<double> readBound(fitsfile* file, const std::string& name,
+                                const std::string& otherName) {
+    if (const auto time = readSplitKey(file, name)) return time;
+    return otherName.empty() ? std::nullopt : readKey<double>(file, otherName);
 }
 
 /// How a file counts time.
@@ -28,11 +30,6 @@ TimeScale readScale(fitsfile* file) {
     const auto unit = readKey<std::string>(file, "TIMEUNIT");
     if (!unit) echo({" ", "Could not find keyword TIMEUNIT", "Assuming all inputs in SECONDS"});
     return {readSplitKey(file, "TIMEZERO").value_or(0), secondsIn(unit.value_or("s"))};
-}
-
-Interval readSpan(fitsfile* file, const GoodTimeNames& names, const TimeScale& scale) {
-    return {scale.inSeconds(readBound(file, "TSTART", names.startKey)),
-            scale.inSeconds(readBound(file, "TSTOP", names.stopKey))};
 }
 
 int findEither(fitsfile* file, const std::string& name, const std::string& otherName) {
@@ -172,7 +169,9 @@ void setMissingBounds(GoodTimes& times) {
 }  // namespace
 
 Interval readSpan(fitsfile* file, const GoodTimeNames& names) {
-    return readSpan(file, names, readScale(file));
+    const TimeScale scale = readScale(file);
+    return {scale.inSeconds(readBound(file, "TSTART", names.startKey).value_or(0)),
+            scale.inSeconds(readBound(file, "TSTOP", names.stopKey).value_or(0))};
 }
 
 GoodTimes readGoodTimes(const std::string& name, const GoodTimeNames& names) {
@@ -189,9 +188,11 @@ GoodTimes readGoodTimes(const std::string& name, const GoodTimeNames& names) {
         return times;
     }
     const TimeScale scale = readScale(file.handle);
-    const Interval span = readSpan(file.handle, names, scale);
-    times.start = span.start;
-    times.stop = span.stop;
+    // A missing bound limits nothing, whatever the zero point.
+    if (const auto start = readBound(file.handle, "TSTART", names.startKey))
+        times.start = scale.inSeconds(*start);
+    if (const auto stop = readBound(file.handle, "TSTOP", names.stopKey))
+        times.stop = scale.inSeconds(*stop);
     times.intervals = readIntervals(file, names, scale);
     requireOrder(times.intervals);
     clip(times);

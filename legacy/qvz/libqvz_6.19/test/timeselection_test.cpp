@@ -238,7 +238,8 @@ TEST_F(TimeSelection, AppliesTheInputsOwnTables) {
                              .key("TIMEZERO", 5),
                          FitsTable("STDGTI", {{"START", "1D"}, {"STOP", "1D"}})
                              .key("HDUCLAS1", "GTI")
-                             .row({start + i, start + i + 1})});
+                             .key("TIMEZERO", 5)
+                             .row({start + i - 5, start + i - 4})});
         Padded(name).text.copy(gtiorfiles_.names[i], 160);
     }
     const Spans ordered{{10, 20}, {10, 30}, {10, 20}, {50, 60}};
