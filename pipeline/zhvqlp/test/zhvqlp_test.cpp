@@ -64,7 +64,8 @@ TEST_F(QuickLook, ShowsASingleEvent) {
 }
 
 TEST_F(QuickLook, WritesTheSkyImage) {
-    ASSERT_EQ(plot().status, 0);
+    ASSERT_EQ(plot({"gdevice=named.svg"}).status, 0);
+    EXPECT_TRUE(std::filesystem::exists(folder / "named_0001.svg"));
     const std::vector<std::vector<double>> rows = readPixelRows(folder / "sky.fits", "");
     ASSERT_EQ(rows.size(), 768u);
     const ImageSpot spot(rows);
