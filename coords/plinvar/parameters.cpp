@@ -113,8 +113,6 @@ Params getPar() {
     par.rawtodetseg = ask.large("rawtodetseg");
     par.winoffsetx = ask.large("winoffsetx");
     par.winoffsety = ask.large("winoffsety");
-    ask.numberIfDefined("outx");
-    ask.numberIfDefined("outy");
     checkQueries(ask);
     par.input = parseInput(input);
     checkEnds(par);

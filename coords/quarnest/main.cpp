@@ -51,8 +51,6 @@ QuarnestParams getPar() {
     par.orbext = ask.text("orbext");
     par.orbcol = ask.text("orbcol");
     par.orbform = ask.text("orbform");
-    par.outra = ask.number("outra");
-    par.outdec = ask.number("outdec");
     ask.requireAll();
     return par;
 }

@@ -90,6 +90,10 @@ TEST_F(Quarnest, InvertsItsCorrection) {
     EXPECT_LT(distance(back, {80, -20}), 0.05);
 }
 
+TEST_F(Quarnest, WhateverAnEarlierRunLeftAsResultDoesntCount) {
+    EXPECT_LT(distance(correct({"annaber=no", "outra=nan", "outdec="}), {80, -20}), 1e-6);
+}
+
 TEST_F(Quarnest, WithoutATimeThePositionStays) {
     EXPECT_LT(distance(correct({"time=9999-99-99T99:99:99"}), {80, -20}), 1e-6);
 }
