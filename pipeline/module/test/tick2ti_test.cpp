@@ -61,8 +61,11 @@ TEST_F(Ticks, CountFromTheTable) {
     ASSERT_EQ(read({{1000, 1000, 5, 0, 0},
                     {1000, 1000, 5, 1, 6},
                     {1100, 50, 9, 1, 10},
-                    {NAN, 900, 7, 0, 0},
-                    {1000, 1000, 5, 2, 6}}),
+                    {1000, 1000, 5, 2, 6},
+                    {1000, 1000, 5, 4, 0},
+                    {1500, 1500, 9, 4, 0},
+                    {NAN, 0, 0, 4, 0},
+                    {1200, 1200, 5, 4, 0}}),
               0);
     const struct {
         const char* what;
@@ -76,6 +79,7 @@ TEST_F(Ticks, CountFromTheTable) {
         {"behind the reset, before its entry", 1, (48 - 9) % 16, 1099, 49, {0, 7, 48}},
         {"behind the reset", 1, (69 - 9) % 16, 1120, 70, {0, 0, 69}},
         {"without an entry behind the reset", 2, 0, 1010, 1010, {-1, missing, 0}},
+        {"beside an entry without a time", 4, (1598 - 9) % 16, 1600, 1600, {0, 0, 1598}},
         {"without any entry", 3, 1008 % 16, 1010, 1010, {0, 8, 1008}},
     };
     for (const auto& [what, pixel, counter, time, packetTicks, found] : cases)

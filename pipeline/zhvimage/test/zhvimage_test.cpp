@@ -17,12 +17,9 @@ protected:
                                 "outfile=image.fits"}) {
         writeCalorimeter(folder / "teldef.fits");
         const EventValues event{{"PIXEL", 9}, {"X", 20}, {"Y", 40}, {"ROLL", 30}};
-        writeEventTable(folder / "events.fits", events({event,
-                                                        event,
-                                                        {{"PIXEL", 77}, {"X", 1}, {"Y", 1}},
-                                                        {{"PIXEL", 9}, {"X", 0}, {"Y", 0}},
-                                                        {{"PIXEL", 9}, {"X", null}, {"Y", null}}})
-                                                    .key("TCDLT11", -0.00763943726841));
+        writeEventTable(folder / "events.fits",
+                        events({event, event, {{"PIXEL", 77}, {"X", 1}, {"Y", 1}}})
+                            .key("TCDLT11", -0.00763943726841));
         addChecksums(folder / "events.fits");
     }
 };
@@ -40,8 +37,18 @@ TEST_F(Image, ShowsEventsWhereTheyAre) {
         const ImageSpot spot(readPixelRows(folder / "image.fits", ""));
         EXPECT_NEAR(spot.x, x, 0.5) << type;
         EXPECT_NEAR(spot.y, y, 0.5) << type;
-        EXPECT_EQ(std::fmod(spot.sum, 2), 0) << type;  // so many events on each pixel they cover
+        EXPECT_EQ(std::fmod(spot.sum, 2), 0) << type;  // two events on each pixel they cover
     }
+}
+
+TEST_F(Image, LeavesOutEventsWithoutAPlaceOnTheSky) {
+    Keywords keywords = calorimeterKeywords();
+    keywords["DET_SCAL"] = 0.1;  // so that pixels reach the image from 0, 0
+    writeFits(folder / "teldef.fits", {headerOf(keywords), pixelMap()});
+    writeEvents(folder / "events.fits",
+                {{{"X", 0}, {"Y", 0}}, {{"X", null}, {"Y", null}}, {{"X", null}, {"Y", 30}}});
+    ASSERT_EQ(run().status, 0);
+    EXPECT_EQ(ImageSpot(readPixelRows(folder / "image.fits", "")).sum, 0);
 }
 
 TEST_F(Image, DescribesTheSky) {
@@ -73,5 +80,5 @@ TEST_F(Image, RefusesWhatItCantUse) {
         EXPECT_THAT(result.err, HasSubstr(message));
         EXPECT_FALSE(std::filesystem::exists(folder / "image.fits"));
     }
-    EXPECT_EQ(countRows(folder / "events.fits", "EVENTS"), 5);
+    EXPECT_EQ(countRows(folder / "events.fits", "EVENTS"), 3);
 }
