@@ -20,7 +20,8 @@ std::string keywordcheck::requireKeyword(qorfits::FilePtr file, const std::strin
 
 void keywordcheck::requireSameEpoch(qorfits::FilePtr table, qorfits::FilePtr joined,
                                     std::source_location where) {
-    if (!fitscalls::haveSameEpoch(qorfits::cfitsio(table), qorfits::cfitsio(joined)))
+    if (!fitscalls::haveSameEpoch(qorfits::cfitsioForKeywords(table),
+                                  qorfits::cfitsioForKeywords(joined)))
         fail("the times in " + qorfits::fileName(joined) +
                  " and the other input count from different dates (MJDREF and TIMEZERO)",
              where);

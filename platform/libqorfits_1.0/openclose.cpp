@@ -130,4 +130,6 @@ fitsfile* cfitsio(FilePtr handle) {
     return file.isWritable() ? file.toChange() : file.settled();
 }
 
+fitsfile* cfitsioForKeywords(FilePtr file) { return opened(file).toReadKeywords(); }
+
 }  // namespace qorfits

@@ -64,6 +64,9 @@ void expandFileList(const std::string& value, ListStringType& names);
 /// CFITSIO's own handle. Rows pending in the window are written first, and whatever the caller
 /// changes through it is seen by the next call here. Don't keep it over such a call.
 fitsfile* cfitsio(FilePtr file);
+/// The same for a caller who only reads keywords of the current HDU, which doesn't count as
+/// changed.
+fitsfile* cfitsioForKeywords(FilePtr file);
 
 // HDUs: a move puts the cursor on the first row
 

@@ -352,6 +352,10 @@ TEST_F(Files, ParametersGoIntoTheHistoryOfWhatChanged) {
     qorfits::Router router(file);
     router.connectScalar(qorfits::writeOnly, "ROW", row);
     qorfits::writeRow(file);
+    qorfits::move(file, "TWO");
+    int status = 0, keys = 0;
+    fits_get_hdrspace(qorfits::cfitsioForKeywords(file), &keys, nullptr, &status);
+    EXPECT_GT(keys, 0);
     qorfits::move(file, "THREE");
     qorfits::disableParameterStamping(file);
     qorfits::writeKeyValStr(file, "NAME", "value", "");
