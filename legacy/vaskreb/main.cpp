@@ -44,11 +44,10 @@ Size readSize(const std::string& name, const std::string& colour) {
     InputFile file(name);
     if (file.status) throw Failure("Unable to open the " + colour + " image " + name, file.status);
     long axes[2] = {};
-    int found = 0, kind = 0;
-    fits_get_hdu_type(file.handle, &kind, &file.status);
-    fits_read_keys_lng(file.handle, "NAXIS", 1, 2, axes, &found, &file.status);
-    if (file.status || found != 2 || kind != IMAGE_HDU || axes[0] < 1 || axes[1] < 1)
+    if (fits_get_img_size(file.handle, 2, axes, &file.status) || axes[0] < 1 || axes[1] < 1)
         throw Failure(" Failed to read NAXISn keywords for " + colour + " image");
+    if (!fitscalls::isComplete(file.handle))
+        throw Failure("The " + colour + " image " + name + " is cut short", END_OF_FILE);
     return {axes[0], axes[1]};
 }
 

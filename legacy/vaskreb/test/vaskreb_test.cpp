@@ -76,12 +76,15 @@ TEST_F(Vaskreb, MakesDarkImagesBlack) {
 
 TEST_F(Vaskreb, RefusesWhatItCannotCombine) {
     write("small.fits", {{1, 2, 3}});
+    write("cut.fits", {{1, 2, 3}});
+    promiseRows(folder / "cut.fits");
     writeText(folder / "out.fits", "old");
     const struct {
         std::vector<std::string> changes;
         const char* message;
     } cases[] = {
         {{"gfile=none.fits"}, "none.fits"},
+        {{"rfile=cut.fits"}, "The red image cut.fits is cut short"},
         {{"bfile=small.fits"}, " Image size mismatch"},
         {{"cutmode=lo"}, "Invalid CUTMODE (Use HIST, LINEAR, LOG or MAXCOL)"},
         {{"gmin=5", "gmax=4"}, " Bad cut value (gmin >= gmax)"},
