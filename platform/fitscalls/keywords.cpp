@@ -43,8 +43,15 @@ struct Epoch {
     std::optional<double> date, shift;  ///< MJDREF, days; TIMEZERO, seconds
 };
 
+/// The two parts are exact, while MJDREF beside them may be rounded to whole days.
+std::optional<double> readDate(fitsfile* table) {
+    const auto days = readKey<double>(table, "MJDREFI");
+    const auto fraction = readKey<double>(table, "MJDREFF");
+    return days && fraction ? *days + *fraction : readSplitKey(table, "MJDREF");
+}
+
 Epoch readEpoch(fitsfile* table) {
-    Epoch epoch{readSplitKey(table, "MJDREF"), readSplitKey(table, "TIMEZERO")};
+    Epoch epoch{readDate(table), readSplitKey(table, "TIMEZERO")};
     if (epoch.shift && readKey<std::string>(table, "TIMEUNIT").value_or("").starts_with('d'))
         *epoch.shift *= secondsPerDay;
     return epoch;

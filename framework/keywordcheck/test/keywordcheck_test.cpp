@@ -44,6 +44,7 @@ TEST(RequireSameEpoch, ComparesTheDatesFromWhichTimesCount) {
     } cases[] = {
         {{{"MJDREFI", 56659}, {"MJDREFF", 0.25}}, false},
         {{{"MJDREF", 56658.25001}}, true},
+        {{{"MJDREF", 56658}, {"MJDREFI", 56658}, {"MJDREFF", 0.25}}, true},
         {{{"MJDREF", 56658.25}, {"TIMEZERO", 50}}, false},
         {{{"MJDREF", 56658.5}, {"TIMEZERO", -21600}}, true},
         {{{"MJDREFI", 56658}}, false},
