@@ -179,8 +179,9 @@ int openNamed(const Name& name, int mode, fitsfile** file, int* status) {
     if (name.selection.empty() && isFile(storedPath(name.path)))
         return fits_open_diskfile(file, withPlainStart(name.path).c_str(), mode, status);
     const PlainName plain(name.path, mode);
-    // CFITSIO takes equal names for one file. While it looks for one that is being written already,
-    // that has the plain name, too; afterwards none may, since the next file can get the same.
+    // CFITSIO knows open files by their names. One that is being written must be found, not opened
+    // again, so it gets the plain name meanwhile. None may keep that: the next file can get it,
+    // too.
     fitsfile* whole = nullptr;
     if (plain.isOther() && mode == READWRITE &&
         fits_open_diskfile(&whole, withPlainStart(name.path).c_str(), mode, status) == 0)
