@@ -146,8 +146,9 @@ double toTime(const std::string& text, const char* parameter) {
     return time;
 }
 
-std::optional<double> marginTime(fitsfile* input, const std::string& text, const char* parameter,
+std::optional<double> marginTime(fitsfile* input, const std::string& value, const char* parameter,
                                  const char* keyword, const char* substitute) {
+    const std::string text(text::trimmed(value));
     if (!text::isEqualNoCase(text, "DEFAULT")) return toTime(text, parameter);
     const auto time = fitscalls::readKey<double>(input, keyword);
     if (!time)

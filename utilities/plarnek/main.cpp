@@ -3,6 +3,7 @@
 #include <fitsio.h>
 
 #include <filesystem>
+#include <stdexcept>
 
 #include "fitscalls/fitscalls.h"
 #include "hducopy/hducopy.h"
@@ -29,7 +30,9 @@ void requireWhole(const std::string& path) {
 /// A copy to append to, which keeps the file's permissions.
 fitsfile* openCopy(const std::string& path, const std::string& copy) {
     requireWhole(path);
-    std::filesystem::copy_file(path, copy);
+    std::error_code error;
+    if (!std::filesystem::copy_file(path, copy, error))
+        throw std::runtime_error("output " + path + " can't be written: " + error.message());
     fitsfile* file = nullptr;
     int status = 0;
     fitscalls::openNamed({copy, ""}, READWRITE, &file, &status);

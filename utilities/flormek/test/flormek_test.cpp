@@ -49,7 +49,7 @@ struct Flormek : ToolTest {
 }  // namespace
 
 TEST_F(Flormek, WritesTheGapsWithTheirEpoch) {
-    const ProgramResult result = run({"debug=yes", "tstart=default"});
+    const ProgramResult result = run({"debug=yes", "tstart= default "});
     ASSERT_EQ(result.status, 0) << result.out;
     EXPECT_THAT(result.out, AllOf(HasSubstr("Row 2: skipping input row with NULL START or STOP"),
                                   HasSubstr("Writing 3 output GTI rows")));
