@@ -48,12 +48,18 @@ void writeTable(fitsfile* file, Columns& columns, int* status) {
     const auto rows = static_cast<LONGLONG>(columns.times.size());
     fits_insert_btbl(file, rows, 5, const_cast<char**>(names), const_cast<char**>(formats),
                      const_cast<char**>(units), "RATE", 0, status);
-    if (rows == 0) return;
-    fits_write_col_dbl(file, 1, 1, 1, rows, columns.times.data(), status);
-    fits_write_col_dbl(file, 2, 1, 1, rows, columns.halves.data(), status);
-    int number = 3;
-    for (std::vector<float>* column : {&columns.rates, &columns.errors, &columns.shares})
-        fits_write_colnull_flt(file, number++, 1, 1, rows, column->data(), undefined, status);
+    // In blocks that fit CFITSIO's buffers, since each whole column would go through all the file.
+    long block = 1;
+    fits_get_rowsize(file, &block, status);
+    for (LONGLONG done = 0; done < rows && *status == 0; done += block) {
+        const LONGLONG count = std::min<LONGLONG>(block, rows - done);
+        fits_write_col_dbl(file, 1, done + 1, 1, count, &columns.times[done], status);
+        fits_write_col_dbl(file, 2, done + 1, 1, count, &columns.halves[done], status);
+        int number = 3;
+        for (std::vector<float>* column : {&columns.rates, &columns.errors, &columns.shares})
+            fits_write_colnull_flt(file, number++, done + 1, 1, count, &(*column)[done], undefined,
+                                   status);
+    }
 }
 
 void writeKeywords(fitsfile* file, const timing_task& task, const timing_series& series,

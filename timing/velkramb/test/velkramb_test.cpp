@@ -92,11 +92,12 @@ TEST_F(Velkramb, CountsEachEventInGoodTimeOnce) {
 // Years after the epoch, times in days are rounded by a tenth of a microsecond.
 TEST_F(Velkramb, CountsEventsOnBoundariesInTheLaterBin) {
     constexpr double start = 312345678.9;
+    constexpr int count = 5000;  // more rows than are written at once
     std::vector<double> times;
     std::vector<Bin> expected;
-    for (int i = 0; i <= 100; ++i) times.push_back(start + 10 * i);
-    for (int i = 0; i < 100; ++i)
-        expected.push_back({start + 10 * i, start + 10 * i + 10, i < 99 ? 1. : 2., 10});
+    for (int i = 0; i <= count; ++i) times.push_back(start + 10 * i);
+    for (int i = 0; i < count; ++i)
+        expected.push_back({start + 10 * i, start + 10 * i + 10, i < count - 1 ? 1. : 2., 10});
     writeFits(folder / "in.fits", {eventTable(times), goodTimes({{times.front(), times.back()}})});
     expectBins({"dtnb=10"}, expected);
 }
