@@ -53,11 +53,9 @@ int findTimeSystem(fitsfile* fits, const std::optional<double>& reference) {
 
 /// NaN for a cell without a value.
 double readCell(fitsfile* fits, int column, int64_t row) {
-    double value = NAN;
-    char isNull = 0;
-    int anyNull = 0, status = 0;
-    fits_read_colnull_dbl(fits, column, row, 1, 1, &value, &isNull, &anyNull, &status);
-    return status || isNull ? NAN : value;
+    int status = 0;
+    const auto cells = fitscalls::readCells<double>(fits, column, row, 1, NAN, &status);
+    return cells.empty() ? NAN : cells[0];
 }
 
 /// A row's width in seconds.
