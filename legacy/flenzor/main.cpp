@@ -56,10 +56,11 @@ std::vector<Phase> planPhases(const ColumnInfo& columns, int n_division, long lo
 }
 
 /// A larger neighbourhood would be the whole chip, with which the first step compares, and take
-/// hours.
+/// hours. The usual one is small enough for any chip.
 void checkCellSize(const ColumnInfo& columns, int cellsize) {
+    constexpr long long usual = 5;
     const long long width = columns.x.size(), height = columns.y.size();
-    if (cellsize > std::max(width, height))
+    if (cellsize > std::max({width, height, usual}))
         throw std::runtime_error("cellsize=" + std::to_string(cellsize) +
                                  " is too large for a chip of " + std::to_string(width) + " by " +
                                  std::to_string(height) + " pixels");

@@ -128,6 +128,13 @@ TEST_F(Flenzor, WorksWithoutTheColumnsThatItCanDoWithout) {
                 ElementsAre("START", "STOP", "ACTX", "ACTY", "COUNTS"));
 }
 
+TEST_F(Flenzor, SearchesAWindowSmallerThanTheUsualNeighbourhood) {
+    std::vector<Event> events(40, {1, 0, 2, 2});
+    events.push_back({1, 0, 3, 3});
+    writeFits(folder / "events.fits", {eventTable(events)});
+    EXPECT_THAT(written({"cellsize=5", "xmin=2", "xmax=3", "ymin=2", "ymax=3"}), ElementsAre(41));
+}
+
 TEST_F(Flenzor, RefusesWhatItCannotSearch) {
     writeFits(folder / "events.fits", {eventTable({{1, 0, 2, 2}})});
     writeFits(folder / "bare.fits", {eventTable({{1, 0, 2, 2}}, "TNULL4")});
