@@ -134,6 +134,12 @@ int BnkServer(int port) {
     Server server(listener);
     while (true) {
         const int client = select_server_stream(listener, &server.streams);
-        if (!serveCommand(server, client)) server.end(client);
+        startMessage();
+        bool isGood = serveCommand(server, client);
+        if (!isInTime()) {
+            say(0, stderr, "BNK: a client's message took longer than five seconds\n");
+            isGood = false;
+        }
+        if (!isGood) server.end(client);
     }
 }

@@ -6,10 +6,14 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <chrono>
 #include <cstdint>
 #include <cstdio>
 
 namespace {
+
+using Clock = std::chrono::steady_clock;
+Clock::time_point messageEnd = Clock::time_point::max();
 
 /// A peer that has gone must not end this process by a signal, as it does for a plain write.
 ssize_t writeSome(int fd, const char* data, int n) {
@@ -27,6 +31,7 @@ bool writeLength(int fd, int n) {
 bool readExactly(int fd, void* buffer, int n) {
     char* place = static_cast<char*>(buffer);
     for (int missing = n; missing > 0;) {
+        if (!brekton::isInTime()) return false;
         const ssize_t got = TEMP_FAILURE_RETRY(read(fd, place, missing));
         if (got < 0) {
             const int error = errno;
@@ -57,10 +62,14 @@ void discard(int fd, int n) {
 
 }  // namespace
 
+void brekton::startMessage() { messageEnd = Clock::now() + std::chrono::seconds(5); }
+bool brekton::isInTime() { return Clock::now() <= messageEnd; }
+
 int sized_write(int fd, const void* data, int n) {
     if (n < 0 || !writeLength(fd, n)) return -1;
     const char* place = static_cast<const char*>(data);
     for (int left = n; left > 0;) {
+        if (!brekton::isInTime()) return -1;
         const ssize_t written = writeSome(fd, place, left);
         if (written < 0) {
             const int error = errno;

@@ -19,6 +19,13 @@
 
 #include <vector>
 
+namespace brekton {
+/// For a server: a peer that sends or takes a few bytes at a time must not keep all others waiting.
+/// From now on the process may read and write frames for five seconds, until the next call.
+void startMessage();
+bool isInTime();  ///< always without a start
+}  // namespace brekton
+
 #pragma GCC visibility push(default)
 
 /// Whom a server listens to.

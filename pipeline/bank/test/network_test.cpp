@@ -199,6 +199,21 @@ TEST_F(BankServer, ServesOnAfterBadClients) {
     for (const int fd : {negative, confused, interrupted, silent}) close(fd);
 }
 
+TEST_F(BankServer, DoesntWaitForAClientThatSendsByteByByte) {
+    const int slow = newClient(), other = newClient();
+    waitUntilServed(other);
+    send(slow, {"put", "LIMIT"});
+    ASSERT_EQ(write(slow, "\0\0\1\0", 4), 4);
+    send(other, {"get", "LIMIT"});
+    int sent = 0;
+    while (sent < 100 && !hasNews(other, 100))
+        sent += static_cast<int>(::send(slow, "9", 1, MSG_NOSIGNAL) == 1);
+    EXPECT_LT(sent, 100);
+    EXPECT_FALSE(isOpen(slow));
+    close(slow);
+    close(other);
+}
+
 TEST_F(BankServer, LetsNewClientsWaitUntilThereIsRoom) {
     const int first = newClient();
     waitUntilServed(first);
