@@ -125,7 +125,9 @@ double tumvel::accuracyOf(const timing_params& params) {
     for (int i = 0; i < params.nser; ++i)
         for (int j = 0; j < params.series[i]->nfiles; ++j) {
             const timing_file& file = *params.series[i]->files[j];
-            const double stored = std::abs(file.stop - file.day_offset - file.timezero);
+            // A wild time beside the good ones tells nothing.
+            const double stop = file.gti_ext ? std::min(file.stop, file.gti_stop) : file.stop;
+            const double stored = std::abs(stop - file.day_offset - file.timezero);
             accuracy = std::max(accuracy, stored * std::numeric_limits<double>::epsilon());
         }
     return accuracy;

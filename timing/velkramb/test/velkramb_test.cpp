@@ -73,7 +73,7 @@ struct Velkramb : ToolTest {
 }  // namespace
 
 TEST_F(Velkramb, CountsEachEventInGoodTimeOnce) {
-    writeFits(folder / "in.fits", {eventTable({0, 5, 10, 29.9, 30, 40, 50, 74, 76, 95}),
+    writeFits(folder / "in.fits", {eventTable({0, 5, 10, 29.9, 30, 40, 50, 74, 76, 95, 1e15}),
                                    goodTimes({{0, 20}, {15, 30}, {50, 75}, {80, 90}, {95, 100}})});
     expectBins({"dtnb=10"}, {{0, 10, 2, 10},
                              {10, 20, 1, 10},
