@@ -1,6 +1,7 @@
 #include "drafts.h"
 
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -80,9 +81,21 @@ private:
 
 std::string oldFileBeside(const std::string& path) { return path + "-old"; }
 
+/// An edited file stays its owner's, as far as the user may see to that.
+void keepOwner(const std::string& path, const Draft& draft) {
+    struct stat old {};
+    if (!draft.edited || ::fstat(::fileno(draft.edited.get()), &old) != 0) return;
+    // Others than root may only choose the group.
+    if (::chown(path.c_str(), old.st_uid, old.st_gid) != 0 &&
+        ::chown(path.c_str(), ::geteuid(), old.st_gid) != 0)
+        return;
+    ::chmod(path.c_str(), old.st_mode);
+}
+
 /// Returns what gives the name back, to the old file where the file system could keep it.
 std::function<void()> takeName(const std::string& path, const Draft& draft) {
     const std::string target = draft.target, old = oldFileBeside(path);
+    keepOwner(path, draft);
     const bool isNew = !isThere(target), isKept = ::link(target.c_str(), old.c_str()) == 0;
     renameFile(path, target, draft.name);
     return [=] {

@@ -27,7 +27,7 @@ void requireWhole(const std::string& path) {
     hducopy::check(status);
 }
 
-/// A copy to append to, which keeps the file's permissions.
+/// A copy to append to.
 fitsfile* openCopy(const std::string& path, const std::string& copy) {
     requireWhole(path);
     std::error_code error;

@@ -1,6 +1,8 @@
 #include "outputs.h"
 
 #include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <filesystem>
@@ -59,6 +61,26 @@ TEST_F(Outputs, TakeTheirPlaceWhenFinished) {
     output.finish();
     EXPECT_EQ(readText(out), "new");
     EXPECT_THAT(files(), ElementsAre("out.txt"));
+}
+
+TEST_F(Outputs, KeepOwnerAndPermissionsOfWhatTheyEdit) {
+    writeText(out, "old");
+    // Only root can give a file away; others test the permissions alone.
+    if (geteuid() == 0) {
+        ASSERT_EQ(chown(out.c_str(), 65534, 65534), 0);
+    }
+    chmod(out.c_str(), 0640);
+    struct stat before {
+    }, after{};
+    stat(out.c_str(), &before);
+    OutputDraft output("!" + out, OutputDraft::Inputs::mayBeReplaced);
+    write(output, "new");
+    output.finish();
+    stat(out.c_str(), &after);
+    EXPECT_EQ(readText(out), "new");
+    EXPECT_EQ(after.st_mode, before.st_mode);
+    EXPECT_EQ(after.st_uid, before.st_uid);
+    EXPECT_EQ(after.st_gid, before.st_gid);
 }
 
 TEST_F(Outputs, LeaveTheOldFileAfterAFailure) {
