@@ -61,6 +61,7 @@ void Engine::assign(const std::string& argument) {
     Parameter* parameter = file_.find(name);
     if (!parameter) throw Error(VUQ_NO_SUCH_PARAMETER, "there is no parameter '" + name + "'");
     parameter->value = argument.substr(equals + 1);
+    parameter->isUsed = true;
     assigned_.push_back(parameter);
 }
 
@@ -118,6 +119,7 @@ auto Engine::query(const std::string& name, Convert convert) {
 
 void Engine::keep(Parameter& parameter, const std::string& value) {
     parameter.value = value;
+    parameter.isUsed = true;
     if (file_.learns(parameter) && !lookedUp_.contains(&parameter)) toSave_[parameter.name] = value;
 }
 

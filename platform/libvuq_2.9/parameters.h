@@ -19,6 +19,7 @@ struct Parameter {
     std::string value;
     std::string minimum, maximum;  ///< a minimum with "|" is the list of allowed values
     std::string prompt;
+    bool isUsed = false;  ///< in this run: given on the command line, asked for or set
 };
 
 /// In file order, with their current values.

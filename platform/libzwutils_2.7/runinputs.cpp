@@ -49,6 +49,8 @@ void requireOwnParameter(const std::string& output) {
     std::string first;
     bool isOwn = true;
     for (const vuq::Parameter& parameter : parameters()) {
+        // The answers of earlier runs may name what they read and this one writes.
+        if (!parameter.isUsed) continue;
         const std::string& value = parameter.value;
         if (!zwutils::namesFile(value.substr(value.starts_with('!')), output)) continue;
         if (!first.empty())

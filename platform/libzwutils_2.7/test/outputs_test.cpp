@@ -10,6 +10,7 @@
 #include <functional>
 #include <optional>
 
+#include "libvuq_2.9/parameters.h"
 #include "testing/scratchfolder.h"
 #include "vuq.h"
 #include "zwutils.h"
@@ -283,6 +284,8 @@ TEST_F(OutputsOfARun, SpareWhatParametersName) {
     char program[] = "tool";
     char* arguments[] = {program};
     ASSERT_EQ(vuq_trad_init(1, arguments), 0);
+    OutputDraft{events};  // an earlier run's input
+    for (const char* name : {"infile", "outfile", "outtemp"}) vuq::queryText(name);
     expectError([&] { OutputDraft{out}; }, out, "the parameters outfile and outtemp");
     vuq_trad_set_string("outtemp", events.c_str());
     OutputDraft{out};
