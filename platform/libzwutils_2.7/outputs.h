@@ -14,7 +14,7 @@
 /// that aren't used are deleted, at the latest when the program ends by itself or is asked to end;
 /// a killed program leaves them. An output whose name ends in ".gz" is packed.
 ///
-/// An output can't replace a file that another parameter names or that the run has read; it is
+/// An output can't replace a file that another parameter in use names or the run has read; it is
 /// refused before anything is written. Its own parameter has "out" in its name, or the type fw. So
 /// a tool needs no list of its inputs, even if it makes up its outputs' names. It calls
 /// - noteInput for a file, such as one for calibration, that it finds without a parameter and reads
