@@ -13,17 +13,17 @@ using modulework::Value;
 
 namespace {
 
-bool readText(int (*read)(const char*, char*), const char* name, std::string& text) {
-    char buffer[QMBMAXLINE];
-    if (read(name, buffer) != 0) return false;
-    text = buffer;
-    return true;
-}
-
 struct ParameterReader {
     const char* name;
-    bool operator()(FileName* value) const { return readText(QMBGetFname, name, value->text); }
-    bool operator()(std::string* value) const { return readText(QMBGetString, name, *value); }
+    /// Without the check that a parameter's type asks for: one module may only read the file that
+    /// another writes.
+    bool operator()(FileName* value) const { return (*this)(&value->text); }
+    bool operator()(std::string* value) const {
+        char text[QMBMAXLINE];
+        if (QMBGetString(name, text) != 0) return false;
+        *value = text;
+        return true;
+    }
     bool operator()(int* value) const { return QMBGetInt(name, value) == 0; }
     bool operator()(double* value) const { return QMBGetReal(name, value) == 0; }
     bool operator()(bool* value) const {

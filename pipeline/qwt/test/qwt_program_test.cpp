@@ -157,6 +157,8 @@ TEST_F(Chain, LeavesNothingBehindAfterAFailure) {
         {{with("ZHVphaToPI"), "gainfile=holes.fits"}, "lacks a coefficient for PIXEL=5"},
         {{with("ZHVphaToPI"), "gainfile=none.fits"}, "fopen('none.fits') failed"},
         {{with("ZHVphaToPI"), "driftfile=gain.fits"}, "fits_get_colnum('PIXEL00') failed"},
+        // Where nothing can be written, histories can still be read.
+        {{with("ZHVphaToPI"), "driftfile=nowhere/drift.fits"}, "fits_open_file"},
         {{with("ZHVdriftMake")}, "driftfile must name the new history"},
         {{with("ZHVtimeSet")}, "invalid pixel value (40)"},
         {{with("ZHVtimeSet"), "hkfile=none.hk"}, "tick_hk_file 'none.hk' open failed"},
