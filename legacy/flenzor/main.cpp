@@ -44,7 +44,8 @@ void openEvents(Run& run) {
 }
 
 std::vector<Phase> planPhases(const ColumnInfo& columns, int n_division, long long events) {
-    const int count = columns.time.empty() ? 1 : n_division;
+    // Pipelines divide all observations alike, also those without an event.
+    const int count = columns.time.empty() || events == 0 ? 1 : n_division;
     if (count < 1) throw std::runtime_error("n_divsion must be an integer >= 1");
     if (count > std::max(events, 1LL))
         throw std::runtime_error("n_division=" + std::to_string(count) + " is more than the " +

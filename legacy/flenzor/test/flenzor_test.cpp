@@ -135,6 +135,11 @@ TEST_F(Flenzor, SearchesAWindowSmallerThanTheUsualNeighbourhood) {
     EXPECT_THAT(written({"cellsize=5", "xmin=2", "xmax=3", "ymin=2", "ymax=3"}), ElementsAre(41));
 }
 
+TEST_F(Flenzor, CopiesATableWithoutEvents) {
+    writeFits(folder / "events.fits", {eventTable({})});
+    EXPECT_THAT(written({"n_division=2"}), testing::IsEmpty());
+}
+
 TEST_F(Flenzor, RefusesWhatItCannotSearch) {
     writeFits(folder / "events.fits", {eventTable({{1, 0, 2, 2}})});
     writeFits(folder / "bare.fits", {eventTable({{1, 0, 2, 2}}, "TNULL4")});
