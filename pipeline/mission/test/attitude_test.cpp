@@ -53,17 +53,18 @@ TEST_F(AttitudeFile, IsInterpolatedAndExtrapolated) {
     EXPECT_EQ(isInExtrapolatedAttFile(file, 968), 1);
 }
 
-TEST_F(AttitudeFile, IsSearchedWithoutItsMissingRows) {
+TEST_F(AttitudeFile, IsSearchedWithoutItsMissingRowsAndWithEqualTimes) {
     FitsTable table("ATTITUDE", {{"TIME", "1D"}, {"QPARAM", "4D"}});
     const std::vector<double> zeros(4);
     table.row({990, zeros}).row({1000, turned(20)}).row({1010, zeros}).row({null, turned(90)});
-    table.row({1030, turned(23)}).row({1040, turned(24)}).row({1050, turned(25)}).row({0, zeros});
+    table.row({1030, turned(23)}).row({1040, turned(24)}).row({1040, turned(24)});
+    table.row({1050, turned(25)}).row({0, zeros});
     writeFits(folder / "att.fits", {FitsTable(), table});
     file = norv_att_init((folder / "att.fits").c_str());
     ASSERT_NE(file, nullptr);
     EXPECT_EQ(isInAttFile(file, 999), 0);
     AtQuat quaternion{};
-    for (const double time : {1000, 1010, 1020, 1045, 1060, 990, 1035}) {
+    for (const double time : {1000, 1010, 1020, 1045, 1060, 990, 1035, 1040}) {
         EXPECT_EQ(findQuatInAttFile(file, time, &quaternion), 0);
         EXPECT_NEAR(turnOf(quaternion), 20 + (time - 1000) / 10, 1e-9) << time;
     }
