@@ -60,8 +60,8 @@ int BnkExport(const char* name);
 int BnkExportAll();
 /// Serves the process's bank on a port, 0 for 5000. Returns only when it can't begin, with -1. It
 /// serves other machines, too, and asks nobody who he is: whoever reaches the port can read and
-/// change all values. A client that names an unknown key, or leaves a message unfinished, loses its
-/// connection.
+/// change all values. A client that names an unknown key, or takes more than five seconds for a
+/// message, loses its connection.
 int BnkServer(int port);
 }
 #pragma GCC visibility pop
