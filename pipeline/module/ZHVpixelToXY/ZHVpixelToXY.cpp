@@ -227,9 +227,9 @@ void beginRun() {
 
 AtEuler attitudeAt(double time) {
     AtEuler attitude = run->meanAttitude;
-    if (run->attitudeFile && norv_att_euler(time, &attitude) != 0)
-        fail("t=%.3f out of range of attfile '%s'", time, par.attitude.text.c_str());
-    return attitude;
+    if (!run->attitudeFile || norv_att_euler(time, &attitude) == 0) return attitude;
+    if (isInExtrapolatedAttFile(run->attitudeFile, time)) throw modulework::ReportedFailure();
+    fail("t=%.3f out of range of attfile '%s'", time, par.attitude.text.c_str());
 }
 
 void convertEvent() {

@@ -115,6 +115,11 @@ TEST_F(Chain, FollowsTheAttitude) {
         EXPECT_THAT(column("DETX"), ElementsAre(8, 8)) << delta;
     }
 
+    writeText(folder / "disorder.txt", "10 50 60 90\n80 50 60 90\n20 50 60 90\n95 50 60 90\n");
+    const ProgramResult refused = run({following[0], "attitude=disorder.txt", "clobber=yes"});
+    EXPECT_THAT(refused.err, HasSubstr("aren't in the order of TIME"));
+    EXPECT_THAT(refused.err, Not(HasSubstr("out of range")));
+
     writeEvents(folder / "in.fff", {{{"TIME", 500}}});
     expectError({following[0], following[1], "clobber=yes"}, "t=500.000 out of range of attfile");
 }
