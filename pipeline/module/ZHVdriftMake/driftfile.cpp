@@ -80,6 +80,17 @@ void DriftFile::writeKeywords(const std::string& creator, fitsfile* events) {
         keys.name[own] = nullptr;
     status = zhvCopyStdKeys(events, file_, &keys);
     if (status) modulework::fail("ERROR in zhvCopyStdKeys() (status=%d)", status);
+    copyEpoch(events);
+}
+
+/// The date that times usually count from makes way for the events' own, however they tell it.
+void DriftFile::copyEpoch(fitsfile* events) {
+    const bool isTold = fitscalls::readSplitKey(events, "MJDREF").has_value();
+    int status = 0;
+    for (const char* part : {"MJDREFI", "MJDREFF"})
+        if (isTold && !fitscalls::readKey<double>(events, part))
+            fits_delete_key(file_, part, &status);
+    check(fitscalls::copyTimeKeywords(events, file_, &status), "copying MJDREF");
 }
 
 void DriftFile::write(const DriftRow& row) {

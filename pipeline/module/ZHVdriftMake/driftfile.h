@@ -27,6 +27,7 @@ public:
 private:
     void createTable(const std::string& name);
     void writeKeywords(const std::string& creator, fitsfile* events);
+    void copyEpoch(fitsfile* events);
 
     zwutils::OutputDraft output_;
     fitsfile* file_ = nullptr;

@@ -287,6 +287,13 @@ TEST_F(Chain, FollowsTheDriftOfTheGain) {
     ASSERT_EQ(run({with("ZHVphaToPI"), "driftfile=drift.fits"}).status, 0);
     EXPECT_DOUBLE_EQ(column("EPI")[1], 999 * 1000 / 899.);
 
+    // A history fits its own events, also where they count from a date without a fraction.
+    std::string file = readText(folder / "in.fff");
+    file[file.find("MJDREFF")] = 'X';
+    writeText(folder / "in.fff", file);
+    EXPECT_EQ(run({"modules=ZHVeventFitsRD,ZHVdriftMake", "driftfile=whole.fits"}).status, 0);
+    EXPECT_EQ(run({with("ZHVphaToPI"), "driftfile=whole.fits", "clobber=yes"}).status, 0);
+
     writeEvents(folder / "in.fff", {});
     EXPECT_EQ(run({"modules=ZHVeventFitsRD,ZHVdriftMake", "driftfile=empty.fits"}).status, 0);
     EXPECT_EQ(countRows(folder / "empty.fits", extension), 0);
