@@ -89,7 +89,8 @@ endfunction()
 # NAME_core that its tests link too) and its parameter file FILENAME.par. FRAME is what starts and
 # ends it: toolrun, the standard frame, unless it says zwapprun, the frame with an application
 # record, zwinitrun, that of the older tools, or taskrun, that of the oldest. A program that does it
-# by itself names the library with which it reads its parameters, such as vuq. LINKS needn't repeat what the frame links.
+# by itself names the library with which it reads its parameters, such as vuq. LINKS needn't repeat
+# what the frame links.
 function(suite_tool name)
   cmake_parse_arguments(ARG "" "FILE;FRAME" "SOURCES;LINKS;TESTS;TEST_LINKS" ${ARGN})
   if(NOT ARG_FILE)

@@ -278,8 +278,8 @@ TEST_F(OutputsOfARun, SpareWhatItHasRead) {
 
 TEST_F(OutputsOfARun, SpareWhatParametersName) {
     const std::string events = folder / "events.fits";
-    writeText(folder / "tool.par", "infile,s,a,\"" + events + "[EVENTS]\",,,\"\"\noutfile,s,a,\"!" +
-                                       out + "\",,,\"\"\nouttemp,s,a,\"" + out + "\",,,\"\"\n");
+    writeText(folder / "tool.par", "infile,s,h,\"" + events + "[EVENTS]\",,,\"\"\noutfile,s,h,\"!" +
+                                       out + "\",,,\"\"\nouttemp,s,h,\"" + out + "\",,,\"\"\n");
     setenv("PFILES", folder.path().c_str(), 1);
     char program[] = "tool";
     char* arguments[] = {program};
