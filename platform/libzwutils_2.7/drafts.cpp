@@ -1,5 +1,7 @@
 #include "drafts.h"
 
+#include <dirent.h>
+#include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -29,10 +31,24 @@ namespace {
 /// Never destroyed: outputs may be objects that end with the program.
 std::map<std::string, Draft>& registry = *new std::map<std::string, Draft>;
 
+/// With its files. It takes no memory, since a signal may come while the program does.
+void deleteFolder(const char* path) {
+    const int folder = ::open(path, O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder < 0) return;
+    alignas(dirent64) char entries[4096];
+    for (ssize_t size; (size = ::getdents64(folder, entries, sizeof entries)) > 0;)
+        for (ssize_t at = 0; at < size;) {
+            const auto* entry = reinterpret_cast<const dirent64*>(entries + at);
+            ::unlinkat(folder, entry->d_name, 0);  // which spares "." and ".."
+            at += entry->d_reclen;
+        }
+    ::close(folder);
+    ::rmdir(path);
+}
+
 /// Some writers get a folder for the files whose names they make up.
 void deleteDraft(const std::string& path) {
-    std::error_code ignored;
-    if (::unlink(path.c_str()) != 0 && errno == EISDIR) fs::remove_all(path, ignored);
+    if (::unlink(path.c_str()) != 0 && errno == EISDIR) deleteFolder(path.c_str());
 }
 
 void deleteAll() {

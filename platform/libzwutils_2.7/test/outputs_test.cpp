@@ -129,6 +129,10 @@ TEST_F(Outputs, AreDeletedWhenTheProgramEndsEarly) {
             {
                 OutputDraft* output = new OutputDraft(out);
                 write(*output, "new");
+                const std::string pages = (new OutputDraft(out + ".pages"))->path();
+                std::filesystem::create_directory(pages);
+                for (int page = 0; page < 500; ++page)
+                    writeText(pages + "/" + std::to_string(page), "");
                 std::fputs("written", stderr);
                 end();
             },
