@@ -1,18 +1,38 @@
-#include <filesystem>
+#include "outputfile.h"
 
-#include "zwutils.h"
+#include <utility>
 
-int zovtaq_clobpar = 0;
+#include "fitscalls/fitscalls.h"
 
-int zovtaq_clobberfile(const char* name) {
-    namespace fs = std::filesystem;
-    const bool forced = name[0] == '!';
-    const fs::path path = forced ? name + 1 : name;
-    std::error_code error;
-    if (!fs::exists(fs::symlink_status(path, error))) return 0;
-    // Removing would also work on an empty folder and, for root, on /dev/null or /dev/stdout.
-    const fs::file_status target = fs::status(path, error);
-    const bool replaceable = fs::is_regular_file(target) || !fs::exists(target);
-    if (!replaceable || !(forced || zovtaq_clobpar)) return 1;
-    return fs::remove(path, error) ? 0 : 1;
+using zwutils::OutputFile;
+using zwutils::WriteFailure;
+
+namespace {
+std::string textOf(int status) {
+    char text[FLEN_STATUS];
+    fits_get_errstatus(status, text);
+    return text;
+}
+}  // namespace
+
+WriteFailure::WriteFailure(const std::string& name, int failed)
+    : std::runtime_error("can't write " + name + ": " + textOf(failed)), status(failed) {}
+
+OutputFile::OutputFile(const std::string& name) : draft_(name) {
+    int status = 0;
+    if (fitscalls::createNamed(draft_.path(), &file_, &status))
+        throw WriteFailure(draft_.name(), status);
+}
+
+OutputFile::~OutputFile() {
+    int ignored = 0;
+    if (file_) fits_close_file(file_, &ignored);
+}
+
+void OutputFile::finish(int status) {
+    int closing = 0;
+    closeWritten(std::exchange(file_, nullptr), &closing);
+    if (status == 0) status = closing;
+    if (status) throw WriteFailure(name(), status);
+    draft_.finish();
 }

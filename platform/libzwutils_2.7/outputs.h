@@ -1,12 +1,12 @@
 /// How a run's outputs take their place, whatever writes them, and spare its inputs.
 ///
 ///     zwutils::OutputDraft output(par.outfile);
-///     fits_create_diskfile(&file, output.path().c_str(), &status);  // or std::ofstream
+///     std::ofstream file(output.path());
 ///     ...
-///     zwutils::closeWritten(file, &status);
-///     if (status == 0) output.finish();
+///     if (file.flush()) output.finish();
 ///
-/// qorfits::create, clone and close do all this themselves.
+/// For FITS files OutputFile (outputfile.h) and qorfits::create, clone and close do all this
+/// themselves.
 ///
 /// Until the run has succeeded the data are in drafts beside the outputs, whose old files stay as
 /// they are. Then all finished drafts take their names together; after a failure none does. The

@@ -11,6 +11,8 @@
 #include <optional>
 
 #include "libvuq_2.9/parameters.h"
+#include "outputfile.h"
+#include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 #include "vuq.h"
 #include "zwutils.h"
@@ -177,6 +179,26 @@ TEST_F(Outputs, CanBeCheckedBeforeTheWork) {
     expectError([&] { checkOutput(folder / "nowhere/out.txt"); }, "nowhere/out.txt", "written");
     writeText(out, "old");
     expectError([&] { checkOutput(out); }, "out.txt", "clobber");
+}
+
+TEST_F(Outputs, OfFitsFilesAreThereOnlyWhenComplete) {
+    const auto write = [&](int failed) {
+        zwutils::OutputFile file("!" + out);
+        int status = 0;
+        fits_create_img(file, SHORT_IMG, 0, nullptr, &status);
+        fits_write_key_str(file, "OBJECT", "new", nullptr, &status);
+        if (failed >= 0) file.finish(status ? status : failed);
+    };
+    writeText(out, "old");
+    write(-1);
+    EXPECT_EQ(readText(out), "old");
+    expectError([&] { write(KEY_NO_EXIST); }, out, "can't write");
+    EXPECT_EQ(readText(out), "old");
+    write(0);
+    EXPECT_EQ(readKey(out, "", "OBJECT"), "new");
+    EXPECT_THAT(files(), ElementsAre("out.txt"));
+    expectError([&] { zwutils::OutputFile{folder / "nowhere/out.fits"}; },
+                "can't write " + folder / "nowhere/out.fits", "couldn't create");
 }
 
 /// Outputs of a program that has a run.
