@@ -58,11 +58,10 @@ public:
         for (std::size_t i = 0; i < inputs_.sources.size(); ++i) addSource(i, slice);
         if (inputs_.background) addBackground(slice);
         sort_events_by_time(events_);
-        if (inputs_.observation.dtpileup > 0)
-            piledUp_ += flag_pileup(events_, inputs_.observation.dtpileup);
-        // The last ones may pile up with the next slice's first ones.
-        constexpr std::size_t overlap = 30;
-        if (events_.size() > overlap) writeFirst(events_.size() - overlap);
+        const double window = inputs_.observation.dtpileup;
+        if (window > 0) piledUp_ += flag_pileup(events_, window);
+        constexpr double rounding = 1e-3;  // of times that end up in the next slice
+        writeFirst(countSettled(events_, slice.stop(), std::max(window, rounding)));
     }
 
     void finish() {

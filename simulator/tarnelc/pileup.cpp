@@ -17,16 +17,25 @@ long tarnelc::flag_pileup(std::span<Event> events, double window) {
     long flagged = 0;
     for (std::size_t first = 0, next = 0; first < order.size(); first = next) {
         const Event& earliest = events[order[first].second];
+        next = first + 1;
+        // What it piles up with is settled already, and out of reach for the next ones.
+        if (earliest.hasEarlier) continue;
         const auto belongs = [&](const Event& event) {
             return event.pixel == earliest.pixel && event.time - earliest.time < window;
         };
-        for (next = first + 1; next < order.size() && belongs(events[order[next].second]);) ++next;
+        while (next < order.size() && belongs(events[order[next].second])) ++next;
         if (next - first < 2) continue;
         for (std::size_t i = first; i < next; ++i) {
             Event& event = events[order[i].second];
             flagged += !event.isPiledUp;
             event.isPiledUp = true;
+            event.hasEarlier = i > first;
         }
     }
     return flagged;
+}
+
+std::size_t tarnelc::countSettled(std::span<const Event> events, double time, double window) {
+    const auto isSettled = [&](const Event& event) { return time - event.time >= window; };
+    return std::ranges::partition_point(events, isSettled) - events.begin();
 }
