@@ -82,5 +82,6 @@ int main(int argc, char** argv) {
     } catch (const std::exception& error) {
         std::printf("Error: %s\n", zwutils::withFinalNames(error.what()).c_str());
     }
-    return simulation::closeParameters() ? status : -1;
+    simulation::closeParameters();
+    return status;
 }

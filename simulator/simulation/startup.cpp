@@ -43,10 +43,7 @@ std::string expand_env_path(const std::string& path) {
     return expanded;
 }
 
-bool closeParameters() {
-    const int status = vuq_trad_close(1);
-    return status == VUQ_OK || status == VUQ_NOT_OPEN;
-}
+void closeParameters() { vuq_trad_close(1); }
 
 std::string ParameterQueries::queryShortText(const char* name) {
     const std::string value = vuq::queryText(name);

@@ -17,9 +17,9 @@ std::string read_revision_date();
 /// std::runtime_error for a variable that isn't set and for a result that is too long.
 std::string expand_env_path(const std::string& path);
 
-/// Ends the program's use of its parameter file, which keeps the answers for the next run. False,
-/// after a message, when it can't.
-bool closeParameters();
+/// Ends the program's use of its parameter file, which keeps the answers for the next run. When it
+/// can't, a message tells; the run's results are complete all the same.
+void closeParameters();
 
 /// Reads the parameters in the order of a program's table. One that fails is kept in mind, and the
 /// next are still read.

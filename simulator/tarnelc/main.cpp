@@ -308,5 +308,6 @@ int main(int argc, char** argv) {
         tellFailure(error);
         status = -1;
     }
-    return simulation::closeParameters() ? status : -1;
+    simulation::closeParameters();
+    return status;
 }
