@@ -38,12 +38,14 @@ Emission matchSpecModel(const std::string& name) {
 
 std::vector<double> sourceSpectrum(Emission emission, double parameter, double flux,
                                    const Band& band, const s_engrid& grid, bool verbose) {
-    std::vector<double> photons = modelSpectrum(emission, parameter, grid.ebin_edges);
+    const BandGrid wide(grid.ebin_edges, band);
+    const Band counted = emission == line ? lineBand(parameter, band) : band;
+    std::vector<double> photons = modelSpectrum(emission, parameter, wide.edges());
     if (verbose)
         std::printf("   Spectra: %s\n   fluxpar = %e\n   t = %e\n", description(emission), flux,
-                    band_sum(grid.ebin_mid, photons, band.low, band.high));
-    scaleToFlux(photons, grid.ebin_mid, band.low, band.high, flux);
-    return photons;
+                    band_sum(wide.edges(), photons, counted));
+    scaleToFlux(photons, wide.edges(), counted, flux);
+    return wide.cut(photons);
 }
 
 void addSpectrum(std::vector<double>& sum, const std::vector<double>& spectrum, double factor) {

@@ -5,9 +5,7 @@
 
 namespace mirvask {
 
-struct Band {
-    double low, high;  ///< keV
-};
+using simulation::Band;
 
 /// The model of that name, which it tells.
 simulation::Emission matchSpecModel(const std::string& name);

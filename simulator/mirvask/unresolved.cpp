@@ -86,11 +86,12 @@ private:
                                          double photonIndex, double opening, double viewing) const {
         const std::size_t number = torusIndex(templates_.grid, photonIndex,
                                               std::pow(10, logColumn - 22), opening, viewing);
+        const BandGrid wide(par_.engrid.ebin_edges, band());
         std::vector<double> photons =
             torusShape(kind, templates_.grid, templates_.spectra, static_cast<double>(number),
-                       redshift, par_.engrid.ebin_edges);
-        scaleToFlux(photons, par_.engrid.ebin_mid, band().low, band().high, flux_);
-        return photons;
+                       redshift, wide.edges());
+        scaleToFlux(photons, wide.edges(), band(), flux_);
+        return wide.cut(photons);
     }
 
     Band band() const { return {logNS_.bandpasslo, logNS_.bandpasshi}; }

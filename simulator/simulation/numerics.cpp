@@ -7,6 +7,18 @@
 double gammln(double x) { return std::lgamma(x); }
 
 namespace simulation {
+namespace {
+
+/// Adds bins up to an energy, unless it's already reached. They are narrow in units of theirs.
+void extend(std::vector<double>& edges, double end) {
+    constexpr double widest = 0.01;
+    const double start = edges.back(), count = std::ceil(std::log(end / start) / widest);
+    for (double step = 1; step < count; ++step)
+        edges.push_back(start * std::pow(end / start, step / count));
+    if (end > start) edges.push_back(end);
+}
+
+}  // namespace
 
 std::size_t find_bin(std::span<const double> table, double x) {
     const std::size_t place = std::ranges::lower_bound(table, x) - table.begin();
@@ -23,22 +35,37 @@ double interp_loglog(std::span<const double> x, std::span<const double> y, doubl
     return std::lerp(y[low], y[high], (t - x[low]) / (x[high] - x[low]));
 }
 
-double band_sum(std::span<const double> centres, std::span<const double> photons, double low,
-                double high) {
-    const auto place = [&](double energy) {
-        return std::ranges::lower_bound(centres, energy) - centres.begin();
-    };
-    const auto size = static_cast<std::ptrdiff_t>(centres.size());
-    const auto begin = place(low), end = high >= centres.back() ? size : place(high);
-    if (begin >= end) return 0;
-    return std::inner_product(centres.begin() + begin, centres.begin() + end,
-                              photons.begin() + begin, 0.0);
+double band_sum(std::span<const double> edges, std::span<const double> photons, const Band& band) {
+    double sum = 0;
+    for (std::size_t bin = 0; bin < photons.size(); ++bin) {
+        const double low = edges[bin], high = edges[bin + 1];
+        const double inside = std::min(high, band.high) - std::max(low, band.low);
+        if (inside > 0) sum += (low + high) / 2 * photons[bin] * (inside / (high - low));
+    }
+    return sum;
 }
 
-void scaleToFlux(std::span<double> photons, std::span<const double> centres, double low,
-                 double high, double flux) {
-    const double found = ergPerKev * band_sum(centres, photons, low, high);
+void scaleToFlux(std::span<double> photons, std::span<const double> edges, const Band& band,
+                 double flux) {
+    const double found = ergPerKev * band_sum(edges, photons, band);
     for (double& bin : photons) bin = found > 0 ? bin * (flux / found) : 0;
+}
+
+BandGrid::BandGrid(std::span<const double> runEdges, const Band& band)
+    : count_(runEdges.size() - 1) {
+    if (band.low > 0 && band.low < runEdges.front()) {
+        edges_.push_back(band.low);
+        extend(edges_, runEdges.front());
+        edges_.pop_back();
+    }
+    first_ = edges_.size();
+    edges_.insert(edges_.end(), runEdges.begin(), runEdges.end());
+    extend(edges_, band.high);
+}
+
+std::vector<double> BandGrid::cut(std::span<const double> photons) const {
+    const auto own = photons.subspan(first_, count_);
+    return {own.begin(), own.end()};
 }
 
 std::vector<double> spec_interp(std::span<const double> tableEdges, std::span<const double> photons,

@@ -20,14 +20,32 @@ std::size_t find_bin(std::span<const double> table, double x);
 /// linear between others, constant beyond the ends.
 double interp_loglog(std::span<const double> x, std::span<const double> y, double t);
 
-/// Sum of energy times photons over the bins whose centre is in [low, high). A band that reaches
-/// the grid's last centre includes it.
-double band_sum(std::span<const double> centres, std::span<const double> photons, double low,
-                double high);
+struct Band {
+    double low, high;  ///< keV
+};
+
+/// Sum of energy times photons within a band, by the share of each bin that lies there. Bins are
+/// given by their edges, and photons have the energy of their bin's centre.
+double band_sum(std::span<const double> edges, std::span<const double> photons, const Band& band);
 
 /// Scales a spectrum to an energy flux in a band, in erg; one without flux there becomes 0.
-void scaleToFlux(std::span<double> photons, std::span<const double> centres, double low,
-                 double high, double flux);
+void scaleToFlux(std::span<double> photons, std::span<const double> edges, const Band& band,
+                 double flux);
+
+/// A run's energies, with further bins as far as a band reaches beyond them. A source has its flux
+/// in the whole band, whatever the run sees of it.
+class BandGrid {
+public:
+    BandGrid(std::span<const double> runEdges, const Band& band);
+
+    const std::vector<double>& edges() const { return edges_; }
+    /// The run's part of a spectrum.
+    std::vector<double> cut(std::span<const double> photons) const;
+
+private:
+    std::vector<double> edges_;
+    std::size_t first_, count_;  // the run's bins
+};
 
 /// Distributes the photons of a table's bins over another grid's. Both are given by their edges.
 std::vector<double> spec_interp(std::span<const double> tableEdges, std::span<const double> photons,

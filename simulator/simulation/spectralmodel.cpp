@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "numerics.h"
 #include "qxmodels/qxmodels.h"
 #include "text/text.h"
 
@@ -88,6 +87,10 @@ std::vector<double> modelSpectrum(Emission emission, double parameter,
     for (double& bin : photons)
         if (!std::isfinite(bin)) bin = 0;
     return photons;
+}
+
+Band lineBand(double energy, const Band& band) {
+    return {0, band.low <= energy && energy <= band.high ? HUGE_VAL : 0};
 }
 
 void absorb(std::span<double> photons, double column, double redshift,

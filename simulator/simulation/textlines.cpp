@@ -14,12 +14,22 @@ namespace simulation {
 namespace {
 
 template <typename Number>
-Number parsed(std::string_view text) {
+struct Parsed {
+    Number number{};
+    bool isWhole = false;  ///< nothing follows
+};
+
+template <typename Number>
+Parsed<Number> parsed(std::string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of(text::blanks), text.size()));
     if (text.starts_with('+')) text.remove_prefix(1);
-    Number number{};
-    std::from_chars(text.data(), text.data() + text.size(), number);
-    return number;
+    std::string digits(text);
+    std::ranges::replace_if(
+        digits, [](char letter) { return letter == 'D' || letter == 'd'; }, 'e');
+    const char* end = digits.data() + digits.size();
+    Parsed<Number> result;
+    result.isWhole = std::from_chars(digits.data(), end, result.number).ptr == end && !text.empty();
+    return result;
 }
 
 bool isData(std::string_view line) {
@@ -72,10 +82,12 @@ std::vector<std::string_view> split(std::string_view text, std::string_view sepa
 }
 
 double leadingNumber(std::string_view text) {
-    const double number = parsed<double>(text);
+    const double number = parsed<double>(text).number;
     return std::isfinite(number) ? number : 0;
 }
 
-int leadingInteger(std::string_view text) { return parsed<int>(text); }
+int leadingInteger(std::string_view text) { return parsed<int>(text).number; }
+
+bool isNumber(std::string_view text) { return parsed<double>(text).isWhole; }
 
 }  // namespace simulation

@@ -20,8 +20,11 @@ bool startsWithNoCase(std::string_view text, std::string_view start);
 std::string withoutBlanks(std::string_view text);  ///< tabs stay
 std::vector<std::string_view> split(std::string_view text, std::string_view separators);
 
-// What a text starts with; 0 where that is no finite number.
+// What a text starts with; 0 where that is no finite number. Exponents may have a D.
 double leadingNumber(std::string_view text);
 int leadingInteger(std::string_view text);
+
+/// Whether leadingNumber takes all of a text.
+bool isNumber(std::string_view text);
 
 }  // namespace simulation

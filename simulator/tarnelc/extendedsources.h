@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "libkelvaro3.3/atframes.h"
 #include "simulation/random.h"
 #include "sources.h"
 
@@ -22,7 +23,9 @@ plane::Vector sample_extended_offsets(const SpatialRow& row, simulation::Random&
 struct SourceImage {
     SkyGrid grid;
     long firstColumn = 1, firstRow = 1, rows = 0;
-    std::vector<double> cumulative;  ///< the share of photons up to each pixel
+    std::vector<double> cumulative;               ///< the share of photons up to each pixel
+    plane::Transform axes = plane::rotation({});  ///< turns steps in pixels into the grid's
+    decltype(atGaltoJ2000)* toJ2000 = nullptr;    ///< from the frame of galactic or older images
 };
 
 SkyDirection sample_image_position(const SourceImage& image, simulation::Random& random);

@@ -1,6 +1,7 @@
 #include "profiles.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <map>
 
@@ -31,12 +32,15 @@ std::map<std::string, std::string> parsedHeader(const std::vector<std::string>& 
     throw Failure(-1, "ERROR: the header has no END\n");
 }
 
-std::vector<double> numbered(const std::map<std::string, std::string>& header, const char* prefix,
-                             std::size_t count) {
+/// The values of keys such as ENG1 or ENG001.
+std::vector<double> numbered(const std::map<std::string, std::string>& header,
+                             std::string_view prefix, int count) {
     std::vector<double> values(count);
-    for (std::size_t i = 0; i < count; ++i)
-        if (const auto found = header.find(prefix + std::to_string(i + 1)); found != header.end())
-            values[i] = leadingNumber(found->second);
+    for (const auto& [key, value] : header) {
+        if (!key.starts_with(prefix)) continue;
+        const int number = leadingInteger(key.substr(prefix.size()));
+        if (number >= 1 && number <= count) values[number - 1] = leadingNumber(value);
+    }
     return values;
 }
 
@@ -70,6 +74,19 @@ void moveToTable(zwutils::InputFile& file, const ProfileFormat& format) {
         throw Failure(-1, format.extensionError);
 }
 
+/// All tables count with the first one's axis, which the others needn't repeat.
+void requireAxis(zwutils::InputFile& file, const ProfileFormat& format,
+                 const std::vector<double>& axis) {
+    if (fitscalls::findColumn(file.handle, format.axis) == 0) return;
+    constexpr double rounding = 1e-6;  // in single precision
+    const auto isSame = [](double own, double first) {
+        return std::abs(own - first) <= rounding * std::abs(first);
+    };
+    if (!std::ranges::equal(readColumn(file, format.axis), axis, isSame))
+        throw Failure(-1,
+                      formatted("ERROR: the tables have different values of %s\n", format.axis));
+}
+
 /// Adds the column of a table that has one.
 void appendSingle(zwutils::InputFile& file, const ProfileFormat& format, Profiles& profiles) {
     profiles.energies.push_back(readNumber(file, "ENERGY"));
@@ -98,7 +115,8 @@ Profiles textProfiles(const std::vector<std::string>& lines, const ProfileFormat
     if (!isNamed || !header.contains("NAXIS1") || rows < 1 || fields < 2)
         throw Failure(-1, format.textError);
     const std::size_t columns = fields - 1;
-    Profiles profiles{{}, numbered(header, "ENG", columns), numbered(header, "OFF", columns), {}};
+    Profiles profiles{
+        {}, numbered(header, "ENG", fields - 1), numbered(header, "OFF", fields - 1), {}};
     for (; at < lines.size() && profiles.rowCount() < rows; ++at) {
         const auto numbers = split(lines[at], " \t\r");
         if (numbers.empty()) continue;
@@ -147,6 +165,7 @@ Profiles readTables(zwutils::InputFile& file, const ProfileFormat& format, int c
     requireRising(profiles.axis, format);
     for (int i = 0; i < count; ++i) {
         if (i > 0) moveToNext(file, format.extension);
+        requireAxis(file, format, profiles.axis);
         appendSingle(file, format, profiles);
     }
     return profiles;

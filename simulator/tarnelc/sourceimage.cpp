@@ -5,6 +5,7 @@
 #include "extendedsources.h"
 #include "imagefile.h"
 #include "simulation/failure.h"
+#include "simulation/numerics.h"
 
 namespace tarnelc {
 namespace {
@@ -16,6 +17,30 @@ struct Range {
 Range clipped(double first, double last, long size) {
     return {first < 1 ? 1 : static_cast<long>(std::min(first, 2e9)),
             last > static_cast<double>(size) ? size : static_cast<long>(std::max(last, 0.0))};
+}
+
+/// PCi_j, or else CROTA2 as such a matrix.
+plane::Transform readAxes(zwutils::InputFile& file, plane::Vector size) {
+    const auto key = [&](const char* name) {
+        return fitscalls::readKey<double>(file.handle, name);
+    };
+    const auto xx = key("PC1_1"), xy = key("PC1_2"), yx = key("PC2_1"), yy = key("PC2_2");
+    if (xx || xy || yx || yy)
+        return {{{xx.value_or(1), xy.value_or(0)}, {yx.value_or(0), yy.value_or(1)}}, 0, 0};
+    const double angle = key("CROTA2").value_or(0) * simulation::radiansPerDegree;
+    const auto [cosine, sine] = plane::turnByRadians(angle);
+    return {{{cosine, -sine * size.y / size.x}, {sine * size.x / size.y, cosine}}, 0, 0};
+}
+
+/// Null for images in J2000, as those are that don't tell.
+decltype(atGaltoJ2000)* conversionOf(zwutils::InputFile& file) {
+    const auto axis = fitscalls::readKey<std::string>(file.handle, "CTYPE1").value_or("RA");
+    if (axis.starts_with("GLON")) return atGaltoJ2000;
+    if (axis.find("LON") != axis.npos || axis.find("LAT") != axis.npos || axis.starts_with("DEC"))
+        throw simulation::Failure(
+            -1, "  ERROR! The image's CTYPE1 must be RA or GLON, not " + axis + ".\n");
+    const auto equinox = fitscalls::readKey<double>(file.handle, "EQUINOX");
+    return equinox == 1950 ? atB1950toJ2000 : nullptr;
 }
 
 void printGrid(const Pixels& pixels, const SkyGrid& grid) {
@@ -35,6 +60,8 @@ SourceImage process_image(const std::string& name, const SpatialRow& row, bool d
     ImageFile file(hdu, "user input image file", debug);
     SourceImage result;
     result.grid = readGrid(file);
+    result.axes = readAxes(file, result.grid.pixelSize);
+    result.toJ2000 = conversionOf(file);
     const Pixels pixels = readPixels(file);
     if (file.status)
         throw simulation::Failure(file.status,

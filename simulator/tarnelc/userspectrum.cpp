@@ -16,6 +16,7 @@ namespace tarnelc {
 namespace {
 
 constexpr double kevAngstrom = 12.39842;
+constexpr double rounding = 0.01;  // of a bin's width, in centres with few digits
 
 enum class Axis { electronvolt, kiloelectronvolt, angstrom };
 
@@ -38,28 +39,37 @@ struct Bin {
     double low = 0, high = 0;  // on the file's axis, then in keV
 };
 
+/// A line's numbers, which blanks or commas separate.
+std::vector<double> numbersOf(const std::string& line) {
+    const std::string_view values = std::string_view(line).substr(0, line.find_first_of("!#"));
+    std::vector<double> numbers;
+    for (const std::string_view part : split(values, ", \t\r\v\f")) {
+        if (!isNumber(part))
+            throw Failure(-1, "ERROR: can't read the spectrum's line: " + line + "\n");
+        numbers.push_back(leadingNumber(part));
+    }
+    return numbers;
+}
+
 std::vector<Bin> parsedBins(const std::vector<std::string>& lines, int layout) {
     std::vector<Bin> bins;
     for (const std::string& line : lines) {
-        auto numbers = split(line, " \t\r\n\v\f");
-        numbers.resize(3);
-        const double second = leadingNumber(numbers[1]);
-        bins.push_back({leadingNumber(numbers[0]), layout == 1 ? 0 : second,
-                        layout == 1 ? second : leadingNumber(numbers[2])});
+        const std::vector<double> numbers = numbersOf(line);
+        if (std::ssize(numbers) <= layout)
+            throw Failure(-1, "ERROR: the spectrum's line has too few numbers: " + line + "\n");
+        bins.push_back({numbers[0], layout == 1 ? 0 : numbers[1], numbers[layout]});
     }
     std::ranges::sort(bins, {}, &Bin::centre);
     return bins;
 }
 
-/// Where a bin ends and the next one begins: halfway between their centres, unless widths change
-/// there, which the bins before and behind tell. Roundings don't add up from bin to bin.
-double edgeBefore(const std::vector<Bin>& bins, std::size_t next) {
-    const double centre = bins[next].centre, last = bins[next - 1].centre;
-    const double halfway = (last + centre) / 2;
-    if (next + 1 == bins.size()) return halfway;
-    const auto [least, most] = std::minmax(
-        {last + (last - bins[next - 2].centre) / 2, centre - (bins[next + 1].centre - centre) / 2});
-    return std::clamp(halfway, least, most);
+/// Where a bin ends, whose centre is in its middle. Halfway to the next centre where that's the
+/// same but for rounding, which would add up from bin to bin, and where that centre would be left
+/// out.
+double edgeBehind(const Bin& bin, double nextCentre) {
+    const double edge = 2 * bin.centre - bin.low, halfway = (bin.centre + nextCentre) / 2;
+    const bool isSame = std::abs(edge - halfway) < rounding * (nextCentre - bin.centre);
+    return isSame || edge >= nextCentre ? halfway : edge;
 }
 
 /// Bins without widths lie side by side, with their centres in the middle.
@@ -67,14 +77,12 @@ void placeContiguous(std::vector<Bin>& bins) {
     if (bins.size() < 2) throw Failure(-1, "ERROR: bins without widths need two lines or more\n");
     const double firstWidth = bins[1].centre - bins[0].centre;
     bins.front().low = bins[0].centre - firstWidth / 2;
-    constexpr double rounding = 0.01;  // of centres with few digits
     if (std::abs(bins.front().low) < rounding * firstWidth)
         bins.front().low = 0;
     else if (bins.front().low < 0)
         bins.front().low = bins[0].centre / 2;
     for (std::size_t i = 1; i < bins.size(); ++i)
-        bins[i - 1].high = bins[i].low =
-            i == 1 ? 2 * bins[0].centre - bins[0].low : edgeBefore(bins, i);
+        bins[i - 1].high = bins[i].low = edgeBehind(bins[i - 1], bins[i].centre);
     bins.back().high = 2 * bins.back().centre - bins.back().low;
 }
 
@@ -111,12 +119,18 @@ SpectrumTable spectrumTable(const std::vector<std::string>& lines, int layout, i
     turnIntoEnergies(bins, unit.axis);
     if (bins.empty()) throw Failure(-1, "ERROR: the spectrum has no data\n");
     SpectrumTable table;
+    double end = bins.front().low;
     for (const Bin& bin : bins) {
         const double centre = (bin.low + bin.high) / 2;
+        if (end < bin.low) {  // nothing comes from the gap
+            table.edges.push_back(end);
+            table.photons.push_back(0);
+        }
+        end = bin.high;
         table.edges.push_back(bin.low);
         table.photons.push_back(unit.isEnergy ? bin.value / ergPerKev / centre : bin.value);
     }
-    table.edges.push_back(bins.back().high);
+    table.edges.push_back(end);
     const auto falls = [](double edge, double next) {
         return !(edge < next && std::isfinite(next));
     };

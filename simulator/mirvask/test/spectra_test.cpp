@@ -24,7 +24,7 @@ s_engrid grid(double low, double high, int bins) {
 
 double energyFlux(const s_engrid& grid, const std::vector<double>& photons, double low,
                   double high) {
-    return simulation::ergPerKev * simulation::band_sum(grid.ebin_mid, photons, low, high);
+    return simulation::ergPerKev * simulation::band_sum(grid.ebin_edges, photons, {low, high});
 }
 
 template <typename Call>

@@ -39,22 +39,18 @@ TEST(Tables, InterpolatePowerLawsWhereTheyCan) {
     EXPECT_EQ(interp_loglog(x, power, std::nan("")), 1);
 }
 
-TEST(Bands, IncludeTheCentresWithinThem) {
-    const std::vector<double> centres{1, 2, 3, 4}, photons{1, 10, 100, 1000};
+TEST(Bands, IncludeTheirShareOfEachBin) {
+    const std::vector<double> edges{0.5, 1.5, 2.5, 3.5, 4.5}, photons{1, 10, 100, 1000};
     const struct {
         const char* band;
         double low, high, sum;
     } cases[] = {
-        {"the whole grid", 0, 9, 4321},
-        {"two centres, without the upper edge", 2, 4 - 1e-9, 320},
-        {"a single centre", 1.5, 2.5, 20},
-        {"between two centres", 2.1, 2.9, 0},
-        {"up to the last centre", 4, 4, 4000},
-        {"above the grid", 5, 9, 0},
-        {"below the grid", 0.1, 1, 0},
+        {"the whole grid", 0, 9, 4321},    {"a single bin", 1.5, 2.5, 20},
+        {"halves of two bins", 2, 3, 160}, {"a quarter of one", 4.125, 4.375, 1000},
+        {"above the grid", 5, 9, 0},       {"below the grid", 0.1, 0.5, 0},
     };
     for (const auto& [band, low, high, sum] : cases)
-        EXPECT_DOUBLE_EQ(band_sum(centres, photons, low, high), sum) << band;
+        EXPECT_DOUBLE_EQ(band_sum(edges, photons, {low, high}), sum) << band;
 }
 
 TEST(Spectra, KeepTheirPhotonsOnAnotherGrid) {
@@ -158,7 +154,7 @@ TEST(TextLines, GiveTheNumberTheyStartWith) {
         const char* text;
         double number;
     } cases[] = {{"3.0e20", 3e20}, {"\t+1.5keV", 1.5}, {"-.5", -0.5}, {"x1", 0},
-                 {"", 0},          {"inf", 0},         {"nan", 0}};
+                 {"", 0},          {"inf", 0},         {"nan", 0},    {"1.5D-3", 1.5e-3}};
     for (const auto& [text, number] : cases) EXPECT_EQ(leadingNumber(text), number) << text;
 }
 

@@ -77,8 +77,9 @@ TEST_F(CalibrationFiles, TellVignetting) {
     } cases[] = {
         {"None", noVignetting, {}, {}},
         {write({FitsTable(), manyEnergies}), oneTableVignetting, {1, 6}, {0.7, 0.4}},
-        {write("EXTNAME = 'VIG' / name\nNAXIS1 = 5\nTFIELDS = 3\nNAXIS2 = 2\nENG 2 = 6\nENG9 = 1\n"
-               "END\n0 1 1\n\n10 0.7 0.4\n20 0 0\n"),
+        {write(
+             "EXTNAME = 'VIG' / name\nNAXIS1 = 5\nTFIELDS = 3\nNAXIS2 = 2\nENG 002 = 6\nENG9 = 1\n"
+             "END\n0 1 1\n\n10 0.7 0.4\n20 0 0\n"),
          textVignetting,
          {0, 6},
          {0.7, 0.4}},
@@ -162,6 +163,8 @@ TEST_F(CalibrationFiles, TellWhatIsWrong) {
         {{FitsTable(), FitsTable("VIGNETTE", {{"OFFAXIS", "1D"}, {"VIG", "1D"}}).row({0, 1})},
          "ENERGY keywords could not be found"},
         {{FitsTable(), vignettingTable(1, 0).row({5, 1, 1})}, "values of OFFAXIS must ascend"},
+        {{FitsTable(), vignettingTable(1, 0), vignettingTable(2, 0).row({20, 0, 0})},
+         "the tables have different values of OFFAXIS"},
     };
     for (const auto& [tables, message] : cases)
         EXPECT_THAT([&] { read_vignette(write(tables), false); },

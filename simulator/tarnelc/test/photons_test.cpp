@@ -12,6 +12,8 @@
 #include "tarnelc/psf.h"
 #include "tarnelc/variability.h"
 #include "tarnelc/vignetting.h"
+#include "testing/fitstable.h"
+#include "testing/scratchfolder.h"
 
 using namespace tarnelc;
 using simulation::Random;
@@ -136,12 +138,56 @@ TEST(ExtendedSources, PointAlongTheirAngle) {
 }
 
 TEST(SourceImages, ScatterPhotonsOverTheirPixels) {
-    const SourceImage image{{{10, 0}, {1, 1}, {-0.1, 0.1}}, 2, 5, 2, {0, 0, 0, 1}};
+    const SourceImage image{.grid = {{10, 0}, {1, 1}, {-0.1, 0.1}},
+                            .firstColumn = 2,
+                            .firstRow = 5,
+                            .rows = 2,
+                            .cumulative = {0, 0, 0, 1}};
     Random random(1);
     for (int i = 0; i < 100; ++i) {  // all in column 3, row 6
         const auto [ra, dec] = sample_image_position(image, random);
         EXPECT_NEAR(ra, 9.8, 0.0501);
         EXPECT_NEAR(dec, 0.5, 0.0501);
+    }
+}
+
+// Expected directions are astropy's, of the fourth pixel in an ARC projection.
+TEST(SourceImages, MayBeTurnedOrInOtherFrames) {
+    const ScratchFolder folder;
+    const double half = std::sqrt(0.5);
+    const struct {
+        const char *what, *type;
+        std::map<std::string, double> keys;
+        double ra, dec;
+    } cases[] = {
+        {"plain", "RA---ARC", {}, 9.680747, 19.999714},
+        {"turned", "RA---ARC", {{"CROTA2", 30}}, 9.723781, 19.849786},
+        {"turned by a matrix",
+         "RA---ARC",
+         {{"PC1_1", half}, {"PC1_2", -half}, {"PC2_1", half}, {"PC2_2", half}},
+         9.773948,
+         20.211988},
+        {"galactic", "GLON-ARC", {{"CRVAL1", 121}, {"CRVAL2", -43}}, 11.038658, 19.839356},
+        {"of 1950", "RA---ARC", {{"EQUINOX", 1950}}, 10.339163, 20.273857},
+    };
+    for (const auto& [what, type, keys, ra, dec] : cases) {
+        FitsTable image = FitsTable::image("", {{0, 0, 0, 1, 0}});
+        image.key("CTYPE1", type);
+        std::map<std::string, double> header{{"CRVAL1", 10}, {"CRVAL2", 20},   {"CRPIX1", 1},
+                                             {"CRPIX2", 1},  {"CDELT1", -0.1}, {"CDELT2", 0.1}};
+        for (const auto& [key, value] : keys) header[key] = value;
+        for (const auto& [key, value] : header) image.key(key, value);
+        writeFits(folder / "image.fits", {image});
+        const SourceImage source = process_image(folder / "image.fits", {imageSource}, false);
+        Random random(1);
+        double sumRa = 0, sumDec = 0;
+        for (int i = 0; i < many; ++i) {
+            const SkyDirection direction = sample_image_position(source, random);
+            sumRa += direction.ra / many;
+            sumDec += direction.dec / many;
+        }
+        EXPECT_NEAR(sumRa, ra, 1e-3) << what;
+        EXPECT_NEAR(sumDec, dec, 1e-3) << what;
     }
 }
 
@@ -264,21 +310,48 @@ TEST(Channels, AreThoseOfTheDetector) {
     }
 }
 
+namespace {
+
+std::string marks(const std::vector<Event>& events) {
+    std::string marks;
+    for (const Event& event : events) marks += event.isPiledUp ? '1' : '0';
+    return marks;
+}
+
+}  // namespace
+
 TEST(PileUp, CountsFromTheFirstEventOfAPixel) {
     std::vector<Event> events;
     for (const auto& [time, pixel] : std::vector<std::pair<double, int>>{
              {0, 1}, {0.1, 2}, {0.6, 1}, {1.2, 1}, {1.3, 3}, {5, 3}, {5.5, 3}})
         events.push_back({time, {}, pixel, 0});
-    const auto flags = [&] {
-        std::vector<int> result;
-        for (const Event& event : events) result.push_back(event.isPiledUp);
-        return result;
-    };
     EXPECT_EQ(flag_pileup(events, 1), 4);
-    EXPECT_THAT(flags(), ElementsAre(1, 0, 1, 0, 0, 1, 1));
-    // Once more from the third on, with a new event: old flags stay and count no more.
-    events.erase(events.begin(), events.begin() + 2);
-    events.push_back({5.9, {}, 3, 0});
-    EXPECT_EQ(flag_pileup(events, 1), 2);
-    EXPECT_THAT(flags(), ElementsAre(1, 1, 0, 1, 1, 1));
+    EXPECT_EQ(marks(events), "1010011");
+}
+
+TEST(PileUp, IsTheSameHoweverTheExposureIsCut) {
+    constexpr double exposure = 100, window = 1;
+    std::vector<Event> all;
+    Random random(1);
+    for (int i = 0; i < 10000; ++i)
+        all.push_back(
+            {exposure * random.uniform(), {}, static_cast<int>(100 * random.uniform()), 0});
+    sort_events_by_time(all);
+    std::vector<Event> whole = all;
+    const long flagged = flag_pileup(whole, window);
+    for (const double length : {0.3, 1., 7.}) {
+        std::vector<Event> waiting, written;
+        long count = 0;
+        std::size_t next = 0;
+        for (double stop = length; next < all.size(); stop += length) {
+            while (next < all.size() && all[next].time < stop) waiting.push_back(all[next++]);
+            count += flag_pileup(waiting, window);
+            const auto settled = waiting.begin() + countSettled(waiting, stop, window);
+            written.insert(written.end(), waiting.begin(), settled);
+            waiting.erase(waiting.begin(), settled);
+        }
+        written.insert(written.end(), waiting.begin(), waiting.end());
+        EXPECT_EQ(count, flagged) << length;
+        EXPECT_EQ(marks(written), marks(whole)) << length;
+    }
 }

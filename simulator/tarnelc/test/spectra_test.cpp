@@ -40,15 +40,34 @@ TEST(UserSpectra, HaveManyUnits) {
          {"0.083 2", "0.25 3", "0.417 4"},
          1,
          1,
-         {0, 0.166, 0.3335, 0.5005},
+         {0, 0.1665, 0.3335, 0.5005},
          {2, 3, 4}},
+        {"wider than both neighbours",
+         {"1 1", "2 1", "5 1", "8 1", "9 1"},
+         1,
+         2,
+         {0.5, 1.5, 2.5, 7.5, 8.5, 9.5},
+         {1, 1, 5, 1, 1}},
+        {"samples that aren't the middles of bins",
+         {"1 1", "2 1", "2.1 1"},
+         1,
+         1,
+         {0.5, 1.5, 2.05, 2.15},
+         {1, 1, 1}},
         {"photons/keV", {"1 0.5 3", "2 0.5 4"}, 2, 2, {0.5, 1.5, 2.5}, {3, 4}},
+        {"with a gap", {"1 0.5 3", "4 0.5 4"}, 2, 1, {0.5, 1.5, 3.5, 4.5}, {3, 0, 4}},
+        {"separated by commas",
+         {"1,0.5,3D1", "2, 0.5, 4 ! comment"},
+         2,
+         1,
+         {0.5, 1.5, 2.5},
+         {30, 4}},
         {"photons/A",
          {"12.39842 1 5", "6.19921 1 7"},
          2,
          3,
-         {12.39842 / 13.39842, 12.39842 / 7.19921, 12.39842 / 5.19921},
-         {10, 14}},
+         {12.39842 / 13.39842, 12.39842 / 11.39842, 12.39842 / 7.19921, 12.39842 / 5.19921},
+         {10, 0, 14}},
         {"from 0 A on",
          {"1 1 2", "3 1 4"},
          2,
@@ -67,7 +86,7 @@ TEST(UserSpectra, HaveManyUnits) {
     }
 }
 
-TEST(UserSpectra, MustHaveBinsThatAscend) {
+TEST(UserSpectra, MustHaveLinesAndBinsThatCanBeUsed) {
     const struct {
         std::vector<std::string> lines;
         int layout, units;
@@ -76,6 +95,8 @@ TEST(UserSpectra, MustHaveBinsThatAscend) {
         {{}, 1, 1, "no data"},
         {{"1 2"}, 1, 1, "need two lines"},
         {{"1 2", "1 2"}, 1, 1, "don't ascend"},
+        {{"1 2", "2 3;4"}, 1, 1, "can't read the spectrum's line: 2 3;4"},
+        {{"1 2", "2 3"}, 2, 1, "too few numbers: 1 2"},
         {{"1 1 2"}, 2, 3, "no data"},  // but for endless energies
     };
     for (const auto& [lines, layout, units, message] : cases)
@@ -104,7 +125,7 @@ struct SourceSpectra : testing::Test {
         return build_spectrum(source, rate, grid, templates, false);
     }
     double flux(const std::vector<double>& photons) const {
-        return ergPerKev * band_sum(grid.centres, photons, 2, 8);
+        return ergPerKev * band_sum(grid.edges, photons, {2, 8});
     }
 
     EnergyGrid grid;
@@ -126,6 +147,33 @@ TEST_F(SourceSpectra, HaveTheirFluxAtTheRateOfTheMoment) {
         const double expected = type == userSpectrum ? 2 * ergPerKev : 1e-12;
         EXPECT_NEAR(flux(build()) / expected, type == line ? 0 : 1, 0.01) << type;
         EXPECT_DOUBLE_EQ(flux(build(3)), 3 * flux(build())) << type;
+    }
+}
+
+// A power law of index 2 with an energy flux of 1 keV in each factor e has 1 photon / E^2.
+TEST_F(SourceSpectra, HaveTheFluxOfABandThatTheRunDoesNotCover) {
+    const struct {
+        double low, high;
+    } bands[] = {{2, 8}, {3.02, 3.05}, {5, 20}, {14, 195}, {0.01, 0.05}, {0.03, 30}};
+    for (const auto& [low, high] : bands) {
+        source.band_lower = low;
+        source.band_upper = high;
+        source.flux_par = ergPerKev * std::log(high / low);
+        EXPECT_NEAR(build()[49] / (1 / 5. - 1 / 5.1), 1, 0.015) << low;  // 5 to 5.1 keV
+    }
+}
+
+TEST_F(SourceSpectra, HaveTheirLineInNarrowBands) {
+    source.spec_type = line;
+    source.spec_par = 6.43;  // in a bin from 6.4 to 6.5 keV
+    source.flux_par = ergPerKev;
+    const struct {
+        double low, high, photons;
+    } bands[] = {{6.42, 6.44, 1 / 6.45}, {6.4, 6.42, 0}, {2, 8, 1 / 6.45}, {6, 200, 1 / 6.45}};
+    for (const auto& [low, high, photons] : bands) {
+        source.band_lower = low;
+        source.band_upper = high;
+        EXPECT_NEAR(build()[63], photons, 1e-9) << low;
     }
 }
 
