@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "error.h"
+#include "parameters.h"
 #include "search.h"
 #include "terminal.h"
 #include "text/text.h"
@@ -49,6 +50,7 @@ void Engine::open(const std::string& program, const std::vector<std::string>& ar
     assigned_.clear();
     covered_.clear();
     lookedUp_.clear();
+    hasResults_ = false;
     for (const std::string& argument : arguments) assign(argument);
     path_ = path;
 }
@@ -69,7 +71,13 @@ void Engine::close(bool save) {
     requireOpen();
     const std::string path = std::exchange(path_, "");
     const auto values = std::exchange(toSave_, {});
-    if (save && !values.empty()) updateFile(path, values);
+    if (!save || values.empty()) return;
+    try {
+        updateFile(path, values);
+    } catch (const Error& error) {
+        if (hasResults_) throw;
+        reportError(error);
+    }
 }
 
 void Engine::requireOpen() const {
@@ -166,6 +174,7 @@ void Engine::set(const std::string& name, const std::string& value) {
     const std::string checked = checkedValue(parameter, value);
     if (text::isEqualNoCase(parameter.value, "QUIRN")) lookedUp_.insert(&parameter);
     keep(parameter, checked);
+    hasResults_ |= parameter.mode.find('h') != std::string::npos && file_.learns(parameter);
 }
 
 void Engine::layOver(const std::map<std::string, std::string>& values) {

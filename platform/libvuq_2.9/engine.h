@@ -25,7 +25,8 @@ public:
     /// program may be a path; arguments are name=value.
     void open(const std::string& program, const std::vector<std::string>& arguments);
     bool isOpen() const { return !path_.empty(); }
-    /// With save the learned values go to the file.
+    /// With save the learned values go to the file. Where they can't, a message must do, since the
+    /// run's work is complete; but it is an error if the program has put results there.
     void close(bool save);
 
     // Queries ask the user where the parameter's mode says so and the command line is silent. An
@@ -74,6 +75,7 @@ private:
     std::map<std::string, std::string> covered_;  // the values under those that were laid over
     std::set<const Parameter*> lookedUp_;         // "QUIRN" until the program set the file's name
     std::map<std::string, std::string> toSave_;
+    bool hasResults_ = false;  // among them
 };
 
 }  // namespace vuq

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
@@ -92,6 +93,16 @@ void takeLearnedValues(const ParameterFile& from, ParameterFile& to) {
     }
 }
 
+/// Modes and limits may be the user's own.
+bool haveSameParameters(const ParameterFile& one, const ParameterFile& other) {
+    const auto isIn = [&](const Parameter& parameter) {
+        const Parameter* same = other.find(parameter.name);
+        return same && same->type == parameter.type;
+    };
+    return one.parameters().size() == other.parameters().size() &&
+           std::ranges::all_of(one.parameters(), isIn);
+}
+
 }  // namespace
 
 SearchPath searchPath() {
@@ -121,15 +132,25 @@ std::string provideUserFile(const std::string& program, const SearchPath& folder
         if (user.empty()) failToFind(name, folders);
         return user;
     }
-    const bool isNew = user.empty();
-    if (isNew) user = (fs::path(folders.user.front()) / name).string();
-    if (!isNew && fs::last_write_time(user) >= fs::last_write_time(system)) return user;
-
     ParameterFile file(readFile(system), system);
-    if (!isNew) takeLearnedValues(ParameterFile(readFile(user), user), file);
+    const bool isNew = user.empty();
+    if (isNew) {
+        user = (fs::path(folders.user.front()) / name).string();
+    } else {
+        const ParameterFile old(readFile(user), user);
+        if (fs::last_write_time(user) >= fs::last_write_time(system) &&
+            haveSameParameters(file, old))
+            return user;
+        takeLearnedValues(old, file);
+    }
     std::error_code ignored;  // the write tells
     fs::create_directories(folders.user.front(), ignored);
-    replaceFile(user, file.text());
+    try {
+        replaceFile(user, file.text());
+    } catch (const Error& error) {
+        if (isNew) throw;
+        reportError(error);  // the old one still serves
+    }
     return user;
 }
 

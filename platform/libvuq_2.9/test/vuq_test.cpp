@@ -240,6 +240,45 @@ TEST_F(Vuq, ANewerSystemFileBringsItsDefaultsButKeepsLearnedValues) {
     EXPECT_EQ(current("infile"), "NONE") << "it is no longer learned";
 }
 
+TEST_F(Vuq, AUsersFileWithOtherNamesOrTypesIsRenewedWhateverItsDate) {
+    const auto replaced = [](std::string text, const std::string& old, const std::string& other) {
+        return text.replace(text.find(old), old.size(), other);
+    };
+    const std::string learned = replaced(foldParameters, "a.fits", "mine.fits");
+    const struct {
+        const char *what, *old, *other;
+        bool isRenewed;
+    } cases[] = {
+        {"a type", "gtifile,fr,", "gtifile,s,", true},
+        {"a name", "gtifile", "gtfile", true},
+        {"a parameter of the user's", "mode,s", "own,s,h,\"\",,,\"\"\nmode,s", true},
+        {"a mode and limits", "bins,i,h,16,1,100", "bins,i,a,16,1,200", false},
+    };
+    std::filesystem::create_directory(folder / "user");
+    for (const auto& [what, old, other, isRenewed] : cases) {
+        const std::string before = replaced(learned, old, other);
+        writeText(userFile, before);
+        ASSERT_EQ(open({}), 0);
+        EXPECT_EQ(current("infile"), "mine.fits") << what;
+        EXPECT_EQ(readText(userFile), isRenewed ? learned : before) << what;
+    }
+}
+
+TEST_F(Vuq, OnlyResultsMakeAFileThatCanNotBeSavedAFailure) {
+    for (const bool hasResult : {false, true}) {
+        ASSERT_EQ(open({"period=2"}), 0);
+        double period = 0;
+        vuq_trad_query_double("period", &period);
+        if (hasResult) vuq_trad_set_int("events", 1200);
+        std::filesystem::remove(userFile);
+        std::filesystem::create_directory(userFile);
+        errors.clear();
+        EXPECT_EQ(vuq_trad_close(1), hasResult ? VUQ_CANNOT_WRITE : 0);
+        EXPECT_THAT(errors, HasSubstr("can't write the parameter file " + userFile));
+        std::filesystem::remove(userFile);
+    }
+}
+
 TEST_F(Vuq, ParallelRunsNeverMeetAHalfWrittenFile) {
     std::vector<pid_t> children;
     for (int child = 0; child < 8; ++child) {
