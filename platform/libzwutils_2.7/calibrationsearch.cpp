@@ -29,7 +29,7 @@ std::string folderPath(const std::string& device, const std::string& folder) {
     const std::string top = calibration::devicePath(device);
     if (!std::filesystem::exists(top))
         throw std::runtime_error("no calibration folder " + top + "; is $" + device + " right?");
-    return std::filesystem::path(top + "/" + folder + "/").lexically_normal();
+    return std::filesystem::path(top + "/" + folder).lexically_normal() / "";
 }
 
 Database locate(const std::string& telescope, const std::string& instrument) {

@@ -108,12 +108,29 @@ void keepOwner(const std::string& path, const Draft& draft) {
     ::chmod(path.c_str(), old.st_mode);
 }
 
+/// False where the name is another file's, also when that came at the same moment.
+bool takeFreeName(const std::string& from, const std::string& to, const std::string& output) {
+    if (::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0)
+        return true;
+    // Some file systems know only links, others not even these.
+    if (errno != EEXIST && ::link(from.c_str(), to.c_str()) == 0) {
+        ::unlink(from.c_str());
+        return true;
+    }
+    if (errno == EEXIST || isThere(to)) return false;
+    renameFile(from, to, output);
+    return true;
+}
+
 /// Returns what gives the name back, to the old file where the file system could keep it.
 std::function<void()> takeName(const std::string& path, const Draft& draft) {
     const std::string target = draft.target, old = oldFileBeside(path);
     keepOwner(path, draft);
     const bool isNew = !isThere(target), isKept = ::link(target.c_str(), old.c_str()) == 0;
-    renameFile(path, target, draft.name);
+    if (draft.mayReplace)
+        renameFile(path, target, draft.name);
+    else if (!takeFreeName(path, target, draft.name))
+        refuseOutput(draft.name, "was made by another run meanwhile");
     return [=] {
         if (isKept) std::rename(old.c_str(), target.c_str());
         if (isNew) ::unlink(target.c_str());
@@ -135,7 +152,10 @@ void takeAllNames() {
 
 Lock lock(const std::string& path, const std::string& output) {
     for (;;) {
-        const Lock file(std::fopen(path.c_str(), "r+e"), [](std::FILE* open) {
+        std::FILE* found = std::fopen(path.c_str(), "r+e");
+        // Network file systems lock only what may be written, others any file.
+        if (!found) found = std::fopen(path.c_str(), "re");
+        const Lock file(found, [](std::FILE* open) {
             if (open) std::fclose(open);
         });
         if (!file && isThere(path))
@@ -152,10 +172,9 @@ Lock lock(const std::string& path, const std::string& output) {
 
 const std::map<std::string, Draft>& all() { return registry; }
 
-const std::string& mark() {
-    static const std::string mark =
-        ".draft-" + std::to_string(getpid()) + "-" + std::to_string(std::random_device{}());
-    return mark;
+std::string mark() {
+    static const std::string random = std::to_string(std::random_device{}());
+    return ".draft-" + std::to_string(getpid()) + "-" + random;
 }
 
 std::string pathFor(const std::string& target) { return target + mark(); }
@@ -188,10 +207,6 @@ void removeFinished() {
 void takeNames() {
     const Undisturbed undisturbed;
     try {
-        // Another run may have been faster.
-        for (const auto& [path, draft] : registry)
-            if (draft.isFinished && !draft.mayReplace && isThere(draft.target))
-                refuseOutput(draft.name, "was made by another run meanwhile");
         takeAllNames();
     } catch (const std::runtime_error&) {
         removeFinished();

@@ -29,7 +29,7 @@ const std::map<std::string, Draft>& all();
 /// Where the draft of the output at that place lies.
 std::string pathFor(const std::string& target);
 /// What the paths of this process's drafts end in, and those of no other's on whatever machine.
-const std::string& mark();
+std::string mark();
 
 /// They are also deleted when the program ends.
 void add(const std::string& path, Draft draft);

@@ -6,6 +6,7 @@
 #include <exception>
 #include <filesystem>
 #include <fstream>
+#include <regex>
 #include <stdexcept>
 
 #include "cfitsiostate/cfitsiostate.h"
@@ -117,8 +118,6 @@ std::string zwutils::currentPath(const std::string& name) {
 
 std::string zwutils::withFinalNames(std::string text) {
     // As drafts::mark makes them, also in another program.
-    const std::string mark = ".draft-";
-    for (size_t at = 0; (at = text.find(mark, at)) != text.npos;)
-        text.erase(at, text.find_first_not_of("0123456789-", at + mark.size()) - at);
-    return text;
+    static const std::regex mark("[.]draft-[0-9]+-[0-9]+");
+    return std::regex_replace(text, mark, "");
 }

@@ -1,6 +1,7 @@
 #include "calibrationsearch.h"
 
 #include <cstdlib>
+#include <filesystem>
 #include <gmock/gmock.h>
 
 #include "configurationfile.h"
@@ -77,6 +78,12 @@ TEST_F(CalibrationSearch, TakesTheNewestGoodSetThatFits) {
         {"an unknown code name", {"", "ZRP", "GRADE"}, "none"},
     };
     for (const auto& [what, query, file] : cases) EXPECT_EQ(best(query), file) << what;
+
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
+    setenv("QUIRN", ".", 1);
+    EXPECT_EQ(calibration::findBest(gain).path, "./new.fits");
+    std::filesystem::current_path(before);
 }
 
 TEST_F(CalibrationSearch, NamesWhatIsMissing) {

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -59,8 +60,9 @@ TEST_F(Outputs, TakeTheirPlaceWhenFinished) {
     EXPECT_EQ(output.name(), out);
     write(output, "new");
     EXPECT_EQ(readText(out), "old");
-    EXPECT_EQ(zwutils::withFinalNames(output.path() + "[1], of another process x.draft-7-8"),
-              out + "[1], of another process x");
+    EXPECT_EQ(zwutils::withFinalNames(output.path() +
+                                      "[1], of another process x.draft-7-8, not x.draft-2.fits"),
+              out + "[1], of another process x, not x.draft-2.fits");
     output.finish();
     EXPECT_EQ(readText(out), "new");
     EXPECT_THAT(files(), ElementsAre("out.txt"));
@@ -118,6 +120,40 @@ TEST_F(Outputs, LeaveTheOldFileAfterAFailure) {
         fail();
         EXPECT_EQ(readText(out), "old") << name;
         EXPECT_THAT(files(), ElementsAre("out.txt")) << name;
+    }
+}
+
+TEST_F(Outputs, OfRunsAtTheSameTimeOneTakesTheName) {
+    constexpr int runs = 4, isWritten = 1, isRefused = 100;
+    for (int attempt = 0; attempt < 50; ++attempt) {
+        int start[2], results = 0;
+        ASSERT_EQ(pipe(start), 0);
+        pid_t children[runs];
+        for (pid_t& child : children) {
+            if ((child = fork()) != 0) continue;
+            OutputDraft output(out);
+            write(output, "new");
+            char ignored = 0;
+            ::close(start[1]);
+            // They go on when the last one has got here.
+            if (::read(start[0], &ignored, 1) != 0) _exit(0);
+            try {
+                output.finish();
+                _exit(isWritten);
+            } catch (const std::runtime_error& error) {
+                _exit(std::string(error.what()).find("another run") != std::string::npos ? isRefused
+                                                                                         : 0);
+            }
+        }
+        for (const int end : start) ::close(end);
+        for (const pid_t child : children) {
+            int status = 0;
+            waitpid(child, &status, 0);
+            results += WEXITSTATUS(status);
+        }
+        ASSERT_EQ(results, isWritten + (runs - 1) * isRefused);
+        EXPECT_THAT(files(), ElementsAre("out.txt"));
+        fs::remove(out);
     }
 }
 
