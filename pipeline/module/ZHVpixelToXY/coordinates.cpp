@@ -31,7 +31,7 @@ zhvcoordinates::EventPlace zhvcoordinates::placeOf(const teldef_coord_record& te
     if (zhv_pixel2det(&teldef, pixel, 0, &detx, &dety) != 0) throw modulework::ReportedFailure();
     norv_det2foc(&teldef, detx, dety, &focx, &focy);
     norv_foc2ecs(&teldef, &attitude, focx, focy, &alpha, &delta);
-    if (epoch) norv_cor_aberration(epoch->time, epoch->mjdrefi, epoch->mjdreff, &alpha, &delta);
+    if (epoch) norv_inv_aberration(epoch->time, epoch->mjdrefi, epoch->mjdreff, &alpha, &delta);
     const bool isInView = norv_ecs2sky(&teldef, skyReference, alpha, delta, &x, &y) == 0;
     double pointing[3] = {};
     norv_euler2skyref(&teldef, &attitude, pointing);

@@ -51,6 +51,12 @@ TEST_F(Chain, CopiesWhatNoModuleChanges) {
     EXPECT_EQ(countRows(folder / "out.fits", "EVENTS"), 0);
 }
 
+TEST_F(Chain, StoresAZeroWhereTheInputHasNothing) {
+    writeEvents(folder / "in.fff", {{{"PHA", -1}}, {{"PHA", -1}, {"PI", 7}}});
+    ASSERT_EQ(run({with("ZHVphaToPI"), "gain_trim=0.1"}).status, 0);
+    EXPECT_THAT(column("PI"), ElementsAre(0, 0));
+}
+
 TEST_F(Chain, TellsFlagsOfTheEvents) {
     writeEvents(folder / "in.fff",
                 {{}, {{"FLAG_LOWRES", 1}, {"FLAG_SECONDARY", 1}}, {{"FLAG_LOWRES", 1}}});
@@ -92,6 +98,14 @@ TEST_F(Chain, GivesTimesEnergiesAndCoordinates) {
     expectValidChecksums(folder / "out.fits");
 }
 
+TEST_F(Chain, CorrectsTheAberrationOfLight) {
+    // A star that is seen at X 35.118 stands 20" further on where the Earth came from: at 35.61
+    // and, four months later, at 34.42 by the standard's velocity of the Earth.
+    writeEvents(folder / "in.fff", {{{"TIME", 0}}, {{"TIME", 120 * 86400}}});
+    ASSERT_EQ(run({with("ZHVpixelToXY"), "aberration=yes"}).status, 0);
+    EXPECT_THAT(column("X"), ElementsAre(36, 34));
+}
+
 TEST_F(Chain, FollowsTheAttitude) {
     writeEvents(folder / "in.fff", {{{"TIME", 10}, {"PIXEL", 31}}, {{"TIME", 90}, {"PIXEL", 31}}});
     // The satellite turns to where the image's centre is; then what it sees there is as in FOC.
@@ -130,6 +144,8 @@ TEST_F(Chain, ChangesTheInputOnlyWhereAsked) {
     const std::string before = readText(folder / "in.fff");
     expectError({"outfile=in.hk"}, "in.hk");  // exists already
     expectError({"outfile=!gain.fits", with("ZHVphaToPI")}, "gain.fits");
+    expectError({"infile=in.fff[EVENTS][PHA==12]", "outfile=overwrite", with("ZHVphaToPI")},
+                "only a whole file can be changed");
     expectError({"modules=ZHVeventFitsRD,ZHVdriftMake", "driftfile=in.fff", "clobber=yes"},
                 "in.fff");
     EXPECT_EQ(readText(folder / "in.fff"), before);
@@ -161,6 +177,7 @@ TEST_F(Chain, LeavesNothingBehindAfterAFailure) {
         {{with("ZHVphaToPI"), "outfile=overwrite"}, "no valid entry for pixel=40"},
         {{with("ZHVphaToPI"), "gainfile=holes.fits"}, "lacks a coefficient for PIXEL=5"},
         {{with("ZHVphaToPI"), "gainfile=none.fits"}, "fopen('none.fits') failed"},
+        {{with("ZHVphaToPI"), "rand_seed=7", "rand_skip=1e300"}, "rand_skip must be a whole"},
         {{with("ZHVphaToPI"), "driftfile=gain.fits"}, "fits_get_colnum('PIXEL00') failed"},
         // Where nothing can be written, histories can still be read.
         {{with("ZHVphaToPI"), "driftfile=nowhere/drift.fits"}, "fits_open_file"},
@@ -315,4 +332,26 @@ TEST_F(Chain, AsksWithMenus) {
                                      "outfile\nturned.fits\nexit\n");
     EXPECT_EQ(turned.status, 0) << turned.err;
     EXPECT_THAT(column("DETX", "turned.fits"), ElementsAre(6));
+}
+
+TEST_F(Chain, StartsItsMenusWithTheUsualSettings) {
+    writeEvents(folder / "in.fff", {{}});
+    const auto settings = [&](const std::string& module, const std::string& change,
+                              const std::string& answers) {
+        const std::string modules = "modules=ZHVeventFitsRD," + module + ",ZHVeventFitsWT";
+        const std::string out =
+            runProgram("qwt", folder.path(), {modules, "infile=in.fff", change}, {}, answers).out;
+        const std::string heading = module + ": *** show parameter ***\n\n";
+        const std::size_t start = out.rfind(heading);
+        if (start == out.npos) return module + " shows none";
+        const std::string listing = out.substr(start + heading.size());
+        return listing.substr(0, listing.find("\n\n"));
+    };
+    for (const std::string module :
+         {"ZHVtimeSet", "ZHVdriftMake", "ZHVphaToPI", "ZHVpixelCoincidence", "ZHVpixelToXY"}) {
+        const std::string definition = module == "ZHVpixelToXY" ? "zhv_teldef\nteldef.fits\n" : "";
+        EXPECT_EQ(
+            settings(module, "menu=yes", "infile\nin.fff\nexit\n" + definition + "exit\nexit\n"),
+            settings(module, "zhv_teldef=teldef.fits", ""));
+    }
 }
