@@ -4,7 +4,7 @@
 #include <cstdarg>
 #include <limits>
 
-#include "brekton.h"
+#include "bankkey.h"
 #include "exportedkeys.h"
 #include "qwt.h"
 
@@ -199,6 +199,11 @@ bool brekton::defineAlias(const char* newName, int size, const char* oldName, in
     alias.flags |= family;
     old.flags |= family;
     return true;
+}
+
+double brekton::countPuts(const char* name, int* cache) {
+    const int record = cachedKey(name, cache);
+    return record < 0 ? 0 : bank().block->records[record].puts;
 }
 
 int BnkIni(int bufsize) {

@@ -7,6 +7,11 @@
 
 namespace brekton {
 
+#pragma GCC visibility push(default)
+/// How many values the key has been given; 0 for an unknown one. The cache is that of BnkfPut.
+double countPuts(const char* name, int* cache);
+#pragma GCC visibility pop
+
 /// A key with a value of its own type. The bank finds it by name once, so one object serves one
 /// bank.
 template <typename T>

@@ -1,6 +1,6 @@
 #include "eventcolumns.h"
 
-#include "brekton.h"
+#include "bank/bankkey.h"
 
 using zhvevents::EventColumn;
 using zhvevents::EventValue;
@@ -53,12 +53,15 @@ void EventColumn::put() {
     if (kind_ == Kind::grade) row.text.resize(gradeLength);
     std::memcpy(&published_, bytesOf(row), size());
     BnkfPut(key_.c_str(), &putCache_, size(), &published_);
+    if (isRowNull) puts_ = brekton::countPuts(key_.c_str(), &putCache_);
 }
 
 bool EventColumn::get() {
     int used = 0;
     BnkfGet(key_.c_str(), &getCache_, size(), &used, &current_);
-    const bool isChanged = current_ != published_;
+    // A module's 0 looks like the null that was read.
+    const bool isChanged = current_ != published_ ||
+                           (isRowNull && puts_ != brekton::countPuts(key_.c_str(), &putCache_));
     isOutputNull = isChanged ? 0 : isRowNull;
     setOutput();
     return isChanged;

@@ -30,7 +30,8 @@ public:
     void define();
     /// Publishes what the row holds.
     void put();
-    /// Takes over what the modules have made of it. True when that is something else.
+    /// Takes over what the modules have made of it. True when that is something else, or where they
+    /// gave a value to a null.
     bool get();
 
     EventValue row;      ///< as it was read; a null is 0
@@ -51,6 +52,7 @@ private:
     int putCache_ = 0, getCache_ = 0;
     /// The bytes of the value in the bank, as it was put and as it was found, behind them zeros.
     std::uint64_t published_ = 0, current_ = 0;
+    double puts_ = 0;  ///< of a null, to see whether others follow
 };
 
 /// All columns, in the order in which they are read and written.

@@ -7,6 +7,7 @@
 #include "eventbank/tablecolumns.h"
 #include "libqorfits_1.0/cloneinplace.h"
 #include "libzwutils_2.7/inputfile.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "modulework/modulework.h"
 
 using modulework::check;
@@ -128,6 +129,9 @@ void EventFiles::createOutput(const std::string& name) {
 }
 
 void EventFiles::editInput() {
+    if (zwutils::isFiltered(name_))
+        modulework::fail(
+            "infile selects a part of the events, but only a whole file can be changed");
     reader_.reset();
     qorfits::close(input_);
     const std::string path = zwutils::inputPath(name_);
