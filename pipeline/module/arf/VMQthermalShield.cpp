@@ -2,7 +2,7 @@
 #include <cstdio>
 
 #include "arfmodule.h"
-#include "energytable.h"
+#include "energytablefile.h"
 #include "libqwt/qwt.h"
 #include "libzwutils_2.7/inputfile.h"
 #include "mokvar.h"
@@ -36,6 +36,7 @@ arf::EnergyTable readTransmission(const std::string& name) {
                            readColumn(file, {"TRANSMIS", "TRANSMISSION"}, rows)};
     if (file.status != 0)
         fail("ENERGY/TRANSMIS read error in '%s' (%d)", name.c_str(), file.status);
+    arf::requireSound(table, name);
     return table;
 }
 
@@ -80,7 +81,7 @@ private:
         return transmission_.isEmpty() ? 1 : transmission_.average(low, high);
     }
 
-    modulework::FileName file_{"none"};
+    modulework::FileName file_{"QUIRN"};
     std::string found_;              ///< in the calibration database
     arf::EnergyTable transmission_;  ///< without a point when the light passes unhindered
 };

@@ -78,6 +78,10 @@ TEST_F(CcdArea, IsMirrorTimesShieldTimesShareOfTheLight) {
 TEST_F(CcdArea, FailsWithAReasonAndWithoutAFile) {
     writeFits(folder / "cube.fits", {FitsTable("TABLE", {{"TIME", "1D"}})});
     writeText(folder / "old.arf", "kept");
+    writeFits(
+        folder / "falling.fits",
+        {FitsTable("TABLE", {{"ENERGY", "1D"}, {"Area", "1D"}}).row({10, 300}).row({0, 500})});
+    writeFits(folder / "gap.fits", {energyTable("TRANSMIS", 0.5, NAN)});
     const struct {
         const char *change, *message;
     } cases[] = {{"position_type=SKY", "QMBGet('position_type') failed"},
@@ -91,6 +95,8 @@ TEST_F(CcdArea, FailsWithAReasonAndWithoutAFile) {
                  {"outfile=!matrix.rmf", "creating ARF file '!matrix.rmf' failed"},
                  {"ea_file=none.fits", "VMQ effective area table 'none.fits' open failed"},
                  {"ea_file=shield.fits", "Energy/Area column read error for 'shield.fits'"},
+                 {"ea_file=falling.fits", "the energies in 'falling.fits' don't rise"},
+                 {"shieldfile=gap.fits", "a number is missing in row 2 of 'gap.fits'"},
                  {"shieldfile=area.fits", "fits_get_colunm('TRANSMIS') failed (219)"},
                  {"psf_file=none.fits", "VMQ image file 'none.fits' open failed"},
                  {"psf_pixel_size=0", "invalid pixel size (0.000000 mm)"}};
