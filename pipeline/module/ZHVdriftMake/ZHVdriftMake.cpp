@@ -39,16 +39,16 @@ struct GradeChoice {
 };
 
 struct Parameters {
-    FileName driftfile, gainfile, leapfile;
-    bool clobber = true;
+    FileName driftfile{"none"}, gainfile, leapfile{"REFDATA"};
+    bool clobber = false;
     double gainTrim = 1;
     std::array<GradeChoice, 5> grades{{{{'H', 'p'}, true},
                                        {{'M', 'p'}, true},
                                        {{'M', 's'}, false},
                                        {{'L', 'p'}, false},
                                        {{'L', 's'}, false}}};
-    int referencePixel = 0, lowest = 0, highest = 0, groupSize = 0;
-    double mean = 0;
+    int referencePixel = 0, lowest = 5800, highest = 6000, groupSize = 500;
+    double mean = 5894.4;
     zhvgain::Spread spread;
 };
 Parameters par;

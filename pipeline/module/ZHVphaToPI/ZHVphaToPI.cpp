@@ -29,9 +29,9 @@ const char* const name = "ZHVphaToPI";
 constexpr double lowestChannel = -16384, highestChannel = 32767;
 
 struct Parameters {
-    FileName gainfile, driftfile;
+    FileName gainfile, driftfile{"none"};
     zhvgain::Spread spread;
-    double gainTrim = 0;
+    double gainTrim = 1;
 };
 Parameters par;
 

@@ -29,8 +29,9 @@ const char* const name = "ZHVpixelCoincidence";
 
 /// Energies in eV.
 struct Parameters {
-    zhvcoincidence::Limits limits;
-    double lowestEnergy, alphaLow, alphaHigh, betaLow;
+    zhvcoincidence::Limits limits{
+        .interval = 0.005, .pairInterval = 0.005, .before = 0.005, .after = 0.01, .duration = 0.1};
+    double lowestEnergy = 50, alphaLow = 5860, alphaHigh = 5930, betaLow = 6450;
 };
 Parameters par;
 
@@ -213,7 +214,10 @@ void markCoincidences() {
 
 }  // namespace
 
-void ZHVpixelCoincidence_startup(int* status) { *status = 0; }
+void ZHVpixelCoincidence_startup(int* status) {
+    par = {};
+    *status = 0;
+}
 void ZHVpixelCoincidence_com(int* status) {
     const bool isMenu = *status == 0;
     enter(name, status, [&] { modulework::readSettings(name, settings, isMenu); });

@@ -33,11 +33,11 @@ namespace {
 const char* const name = "ZHVpixelToXY";
 
 struct Parameters {
-    FileName teldef, attitude;  ///< the attitude may also be KEY or USER
+    FileName teldef, attitude{"KEY"};  ///< the attitude may also be USER
     double eulerAngles[3] = {};
     std::string pointing = "KEY";
     double skyReference[3] = {};
-    bool correctsAberration = false;
+    bool correctsAberration = true;
 
     bool hasUserAttitude() const { return attitude.text == "USER"; }
     bool hasKeyAttitude() const { return attitude.text == "KEY"; }

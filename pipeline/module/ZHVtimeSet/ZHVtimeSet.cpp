@@ -37,7 +37,7 @@ constexpr int tickBits = 4;  ///< of the counter in each event
 constexpr int worstQuality = 9;
 
 struct Parameters {
-    FileName timfile{"none"}, hkfile{"auto"}, leapfile;
+    FileName timfile{"none"}, hkfile{"auto"}, leapfile{"REFDATA"};
     double margin = 60, gapTolerance = 24;
 };
 Parameters par;

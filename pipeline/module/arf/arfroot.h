@@ -59,8 +59,8 @@ private:
     };
 
     const std::string sensor_, positionType_;
-    modulework::FileName telescop_{"none"}, instrume_{"none"}, teldefFile_{"none"},
-        rmfFile_{"none"}, arfFile_{"none"};
+    modulework::FileName telescop_{"PRUVEK"}, instrume_, teldefFile_{"QUIRN"}, rmfFile_{"none"},
+        arfFile_{"none"};
     bool clobber_ = false;
     std::string foundTeldef_;  ///< in the calibration database
 

@@ -12,6 +12,11 @@ void zhvgain::Spread::start(const char* module) const {
     } else if (norv_rndseed() != 0) {
         std::printf("%s: random number already initialized, skip initialization\n", module);
     } else {
+        // More would take minutes; what former runs have drawn is a number for each event.
+        constexpr double most = 1e10;
+        if (!(skipped >= 0 && skipped <= most && skipped == std::floor(skipped)))
+            modulework::fail("rand_skip must be a whole number from 0 to %.0f, not %g", most,
+                             skipped);
         norv_rndtsini(seed);
         norv_drndtsn_skipd(skipped);
     }
