@@ -5,7 +5,7 @@
 using qorlog::logInfo;
 
 void vendasklib::Counts::log() const {
-    static constexpr const char* labels[counters] = {
+    static constexpr const char* labels[noVideoTemperature] = {
         "  Number of events read:                   ",
         "  Number successfully processed:           ",
         "  Number filled with NULLs:                ",
@@ -27,6 +27,9 @@ void vendasklib::Counts::log() const {
         "    NULL set by gain (PHA->PI) correction: ",
     };
     logInfo(2) << "Number of events with special status:      " << std::endl;
-    for (int counter = 0; counter < counters; ++counter)
+    for (int counter = 0; counter < noVideoTemperature; ++counter)
         logInfo(2) << labels[counter] << counts_[counter] << std::endl;
+    // Their pulse heights are a little off.
+    if (const long long count = counts_[noVideoTemperature])
+        logInfo(2) << "  no video temperature: " << count << std::endl;
 }

@@ -27,6 +27,7 @@ public:
         nullFromCti,
         nullFromGrading,
         nullFromGain,
+        noVideoTemperature,
         counters
     };
 

@@ -78,6 +78,7 @@ bool EventProcessor::correct(const Phas& phas, EventRow& row) {
         const VideoTemperature temperature =
             searchVT(row.event.time, row.event.ccdId, par_.deltatime, evenOdd.m_keyVtMin,
                      evenOdd.m_keyVtMax, calibration_.hk);
+        if (temperature.status == VTStatus::missing) counts_.add(Counts::noVideoTemperature);
         correctEvenOdd(row.phasEvenOdd, row.event, temperature, keywords_, evenOdd, row.status);
         logPixels("After even odd correction phasTmp, phasEvenOdd: ", phas, row.phasEvenOdd);
     }

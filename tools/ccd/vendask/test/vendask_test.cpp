@@ -164,6 +164,7 @@ TEST_F(Vendask, FlagsAndCountsRejectedEvents) {
     EXPECT_EQ(column("STATUS"), flags);
     EXPECT_THAT(result.out, HasSubstr("Number successfully processed:           1"));
     EXPECT_THAT(result.out, HasSubstr("Number filled with NULLs:                3"));
+    EXPECT_THAT(result.out, HasSubstr("no video temperature: 1\n"));
 }
 
 TEST_F(Vendask, StartsAgainFromEachDebugColumn) {
