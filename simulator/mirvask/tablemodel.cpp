@@ -2,9 +2,7 @@
 
 #include <fitsio.h>
 
-#include "fitscalls/fitscalls.h"
-#include "libzwutils_2.7/outputs.h"
-#include "simulation/failure.h"
+#include "libzwutils_2.7/outputfile.h"
 
 namespace mirvask {
 namespace {
@@ -15,16 +13,9 @@ struct Column {
 
 class TableModelFile {
 public:
-    explicit TableModelFile(const std::string& path) {
-        fitscalls::createNamed(path, &file_, &status_);
+    explicit TableModelFile(const std::string& path) : file_(path) {
         fits_create_img(file_, SHORT_IMG, 0, nullptr, &status_);
     }
-    ~TableModelFile() {
-        int status = 0;
-        if (file_) fits_close_file(file_, &status);
-    }
-    TableModelFile(const TableModelFile&) = delete;
-    TableModelFile& operator=(const TableModelFile&) = delete;
 
     void key(const char* name, const char* value, const char* comment) {
         fits_write_key_str(file_, name, value, comment, &status_);
@@ -64,14 +55,10 @@ public:
         fits_write_col(file_, TSTRING, column, 1, 1, 1, &text, &status_);
     }
 
-    int close() {
-        zwutils::closeWritten(file_, &status_);
-        file_ = nullptr;
-        return status_;
-    }
+    void finish() { file_.finish(status_); }
 
 private:
-    fitsfile* file_ = nullptr;
+    zwutils::OutputFile file_;
     int status_ = 0;
 };
 
@@ -115,8 +102,7 @@ void writeParameter(TableModelFile& file) {
 
 void writeTableModel(const std::string& path, const s_engrid& grid,
                      const std::vector<double>& spectrum) {
-    zwutils::OutputDraft draft(path);
-    TableModelFile file(draft.path());
+    TableModelFile file(path);
     writePrimaryHeader(file);
     writeParameter(file);
     file.startTable("ENERGIES", {{"ENERG_LO", "1E", "keV"}, {"ENERG_HI", "1E", "keV"}},
@@ -129,9 +115,7 @@ void writeTableModel(const std::string& path, const s_engrid& grid,
                     "model spectra for zirvo");
     file.write(1, {1.});
     file.write(2, spectrum);
-    if (const int status = file.close())
-        throw simulation::Failure(status, "Error: can't write " + path + "\n");
-    draft.finish();
+    file.finish();
 }
 
 }  // namespace mirvask

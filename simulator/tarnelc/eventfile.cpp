@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
-#include <utility>
 #include <vector>
 
 #include "fitscalls/fitscalls.h"
@@ -35,20 +34,16 @@ EventFile::EventFile(const std::string& outfile, bool clobber, const EventKeywor
                     name().c_str());
         keywords_.printDates();
     }
-    fits_create_img(file_, BYTE_IMG, 0, nullptr, &status_);
-    keywords_.describePrimary(file_, &status_);
+    status_ = 0;
+    fits_create_img(*file_, BYTE_IMG, 0, nullptr, &status_);
+    keywords_.describePrimary(*file_, &status_);
     check("Create fits output file");
     insertTable("EVENTS", {"TIME", "X   ", "Y   ", "PI  ", "PILEUP"},
                 {"1D", "1J", "1J", "1J", "1I"},
                 {"s      ", "       ", "       ", "       ", "       "});
-    keywords_.describeEvents(file_, mdb, channels, &status_);
+    keywords_.describeEvents(*file_, mdb, channels, &status_);
     check("Create binary table");
     std::puts("...done.\n");
-}
-
-EventFile::~EventFile() {
-    int status = 0;
-    if (file_) fits_close_file(file_, &status);
 }
 
 void EventFile::create(const std::string& outfile, bool clobber) {
@@ -70,10 +65,13 @@ void EventFile::create(const std::string& outfile, bool clobber) {
 
 /// Throws std::runtime_error for a file that the run has read.
 bool EventFile::createAt(const std::string& name) {
-    draft_.reset();
-    draft_ = std::make_unique<zwutils::OutputDraft>(name);
-    status_ = 0;
-    return fitscalls::createNamed(draft_->path(), &file_, &status_) == 0;
+    try {
+        file_.emplace(name);
+        return true;
+    } catch (const zwutils::WriteFailure& failure) {
+        status_ = failure.status;
+        return false;
+    }
 }
 
 void EventFile::check(const char* step) {
@@ -85,16 +83,16 @@ void EventFile::check(const char* step) {
 void EventFile::insertTable(const char* name, const std::vector<const char*>& columns,
                             const std::vector<const char*>& formats,
                             const std::vector<const char*>& units) {
-    fits_insert_btbl(file_, 0, static_cast<int>(columns.size()), const_cast<char**>(columns.data()),
-                     const_cast<char**>(formats.data()), const_cast<char**>(units.data()), name, 0,
-                     &status_);
+    fits_insert_btbl(*file_, 0, static_cast<int>(columns.size()),
+                     const_cast<char**>(columns.data()), const_cast<char**>(formats.data()),
+                     const_cast<char**>(units.data()), name, 0, &status_);
 }
 
 void EventFile::append(std::span<const Event> events) {
     if (events.empty()) return;
     // As many rows as CFITSIO keeps in memory, so that all their columns go out together.
     long most = 0;
-    fits_get_rowsize(file_, &most, &status_);
+    fits_get_rowsize(*file_, &most, &status_);
     while (!events.empty() && status_ == 0) {
         const std::size_t count = std::min(events.size(), static_cast<std::size_t>(most));
         appendBlock(events.first(count));
@@ -112,35 +110,33 @@ void EventFile::appendBlock(std::span<const Event> events) {
         const int values[] = {event.sky.x, event.sky.y, event.channel, event.isPiledUp};
         for (int i = 0; i < 4; ++i) numbers[i].push_back(values[i]);
     }
-    fits_write_col_dbl(file_, 1, rows_ + 1, 1, count, times.data(), &status_);
+    fits_write_col_dbl(*file_, 1, rows_ + 1, 1, count, times.data(), &status_);
     for (int i = 0; i < 4; ++i)
-        fits_write_col_int(file_, i + 2, rows_ + 1, 1, count, numbers[i].data(), &status_);
+        fits_write_col_int(*file_, i + 2, rows_ + 1, 1, count, numbers[i].data(), &status_);
     rows_ += count;
 }
 
 void EventFile::write_gti() {
     insertTable("GTI", {"START", "STOP"}, {"1D", "1D"}, {"s", "s"});
-    keywords_.describeGti(file_, &status_);
+    keywords_.describeGti(*file_, &status_);
     double start = 0, stop = keywords_.exposure();
-    fits_write_col_dbl(file_, 1, 1, 1, 1, &start, &status_);
-    fits_write_col_dbl(file_, 2, 1, 1, 1, &stop, &status_);
+    fits_write_col_dbl(*file_, 1, 1, 1, 1, &start, &status_);
+    fits_write_col_dbl(*file_, 2, 1, 1, 1, &stop, &status_);
 }
 
 void EventFile::write_checksums() {
     int count = 0;
-    fits_get_num_hdus(file_, &count, &status_);
+    fits_get_num_hdus(*file_, &count, &status_);
     for (int number = 1; number <= count; ++number) {
-        fits_movabs_hdu(file_, number, nullptr, &status_);
-        fits_write_chksum(file_, &status_);
+        fits_movabs_hdu(*file_, number, nullptr, &status_);
+        fits_write_chksum(*file_, &status_);
     }
 }
 
 void EventFile::finish() {
     write_gti();
     write_checksums();
-    zwutils::closeWritten(std::exchange(file_, nullptr), &status_);
-    check("End state");
-    draft_->finish();
+    file_->finish(status_);
 }
 
 }  // namespace tarnelc

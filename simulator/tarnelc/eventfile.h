@@ -1,13 +1,11 @@
 #pragma once
 
-#include <fitsio.h>
-
-#include <memory>
+#include <optional>
 #include <span>
 #include <string>
 
 #include "eventkeywords.h"
-#include "libzwutils_2.7/outputs.h"
+#include "libzwutils_2.7/outputfile.h"
 #include "pileup.h"
 
 namespace tarnelc {
@@ -19,11 +17,8 @@ public:
     /// created there, the list becomes sim_output.fits or sim_output01.fits and so on.
     EventFile(const std::string& outfile, bool clobber, const EventKeywords& keywords,
               const s_mdb& mdb, const ChannelLimits& channels, bool debug);
-    ~EventFile();
-    EventFile(const EventFile&) = delete;
-    EventFile& operator=(const EventFile&) = delete;
 
-    const std::string& name() const { return draft_->name(); }
+    const std::string& name() const { return file_->name(); }
     /// In the order of time.
     void append(std::span<const Event> events);
     /// Completes the file, for its place at the end of the run.
@@ -41,8 +36,7 @@ private:
     void check(const char* step);
 
     const EventKeywords keywords_;
-    std::unique_ptr<zwutils::OutputDraft> draft_;
-    fitsfile* file_ = nullptr;
+    std::optional<zwutils::OutputFile> file_;
     int status_ = 0;
     long rows_ = 0;
 };
