@@ -44,10 +44,7 @@ void reset(timing_bin_state& state) {
 void passBreaks(timing_bin_state& state, double time, timing_series& table, int* status) {
     while (state.breaks && state.breaks->time <= time + state.accuracy) {
         const timing_break& point = *state.breaks;
-        if (state.is_open) {
-            if (hasFixedLength(state)) state.bin_end = std::min(edgeOf(state), point.time);
-            qyaddnewbin(&state, &table, status);
-        }
+        cutBin(state, point.time, table, status);
         state.mode = point.binmode;
         state.dtnb = point.dtnb;
         state.logbase = point.logbase;
@@ -83,7 +80,9 @@ Share shareOf(const timing_point& point, const timing_gti& gti, double start, do
     const double half = point.dt / 2 / secondsPerDay;
     const double overlap = std::min(stop, point.time + half) - std::max(start, point.time - half);
     if (overlap <= 0 || point.dt <= 0) return share;
-    share.exposure = std::min(overlap * secondsPerDay / point.dt, 1.0) * point.exposure;
+    // What rounding alone leaves out belongs to it, or bins of counts would take a row more.
+    const bool isWhole = 2 * half - overlap < std::min(accuracy, half / 50);
+    share.exposure = (isWhole ? 1 : overlap * secondsPerDay / point.dt) * point.exposure;
     share.counts = point.rate * share.exposure;
     share.variance = point.error * point.error * share.exposure * share.exposure;
     return share;
@@ -98,15 +97,20 @@ void add(timing_bin_state& state, const Share& share, double start, double stop)
     state.bin_end = stop;
 }
 
+/// Whether a bin of counts has them all with these. Rates are stored with seven digits.
+bool isFull(const timing_bin_state& state, double counts) {
+    return state.sum + counts >= state.cntbin * (1 - 1e-6);
+}
+
 /// A long gap ends a bin of counts.
 void endBeforeGap(timing_bin_state& state, double start, double counts, timing_series& table,
                   int* status) {
     if (!state.is_open || state.gapintv == TIMING_UNDEFINED) return;
-    if ((start - state.bin_end) * secondsPerDay <= state.gapintv) return;
-    if (state.sum + counts < state.cntbin)
-        qymergebin(&state, &table, status);
-    else
+    if ((start - state.bin_end - state.accuracy) * secondsPerDay <= state.gapintv) return;
+    if (isFull(state, counts))
         qyaddnewbin(&state, &table, status);
+    else
+        qymergebin(&state, &table, status);
 }
 
 template <typename T>
@@ -187,12 +191,17 @@ int qybinpnt(timing_bin_state* state, const timing_point* point, const timing_gt
     if (state->mode == timing_counts) {
         endBeforeGap(*state, start, share.counts, *table, status);
         if (!state->is_open) open(*state, start);
-        ends = state->sum + share.counts >= state->cntbin;
+        ends = isFull(*state, share.counts);
     }
     add(*state, share, start, stop);
     if (ends) finishBin(*state, *table, status);
     *t0 = *t1 = stop;
     return *status;
+}
+
+int tumvel::cutBin(timing_bin_state& state, double time, timing_series& table, int* status) {
+    if (state.is_open && hasFixedLength(state)) state.bin_end = std::min(edgeOf(state), time);
+    return qyaddnewbin(&state, &table, status);
 }
 
 int tumvel::finishBin(timing_bin_state& state, timing_series& table, int* status) {

@@ -14,6 +14,8 @@ int refuseBins(double wanted, int* status);
 /// Refuses a time that equal bins would fill with too many.
 int requireRoom(const timing_bin_state& state, double start, double stop, int* status);
 
+/// Ends the open bin at that time, if it isn't over before.
+int cutBin(timing_bin_state& state, double time, timing_series& table, int* status);
 /// Ends the open bin. Bins of fixed length keep it, also where the data end before.
 int finishBin(timing_bin_state& state, timing_series& table, int* status);
 

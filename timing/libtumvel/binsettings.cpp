@@ -1,8 +1,10 @@
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <sstream>
 #include <string>
 
 #include "binning.h"
@@ -23,10 +25,11 @@ double shortestBin(const timing_params& params) {
     return std::max(1e-6, accuracyOf(params) * secondsPerDay);
 }
 
+constexpr int highestPower = 30;  // of two in an int
+
+/// The next one, for at most 2 to the power of highestPower.
 int powerOfTwo(int count) {
-    int power = 1;
-    while (power < count) power *= 2;
-    return power;
+    return static_cast<int>(std::bit_ceil(static_cast<unsigned>(std::max(count, 1))));
 }
 
 double spanInSeconds(const timing_params& params) { return params.total_span * secondsPerDay; }
@@ -143,10 +146,18 @@ int checkNewbinTime(timing_params& params, int* status) {
 }
 
 void roundToMultiple(timing_params& params) {
-    const double smallest = params.min_newbin;
-    if (!(smallest > 0) || params.dtnb <= smallest || std::fmod(params.dtnb, smallest) == 0) return;
-    params.dtnb = smallest * std::floor(params.dtnb / smallest);
+    constexpr double rounding = 1e-6;
+    const double smallest = params.min_newbin, steps = params.dtnb / smallest;
+    if (!(smallest > 0) || steps <= 1 || std::abs(steps - std::round(steps)) < rounding) return;
+    params.dtnb = smallest * std::floor(steps);
     zovtaq_chat(1, " Warning: Newbin Time reset to %15.8g s\n\n", params.dtnb);
+}
+
+/// False for a text that is more or less than a number.
+template <typename T>
+bool readNumber(const std::string& text, T& number) {
+    std::istringstream stream(text);
+    return stream >> number && stream.peek() == EOF;
 }
 
 int setBreakProperty(timing_break& point, const std::string& token, int* status) {
@@ -156,31 +167,45 @@ int setBreakProperty(timing_break& point, const std::string& token, int* status)
         return raise(status, invalidValue, here, "Incorrect timebreak format");
     const std::string key = token.substr(0, equals);
     std::string value = token.substr(equals + 1);
+    bool isRead = true;
     if (text::isEqualNoCase(key, "BINMODE"))
-        qyparsebinmode(value.data(), &point.binmode, status);
+        isRead = qyparsebinmode(value.data(), &point.binmode, status) == 0;
     else if (text::isEqualNoCase(key, "CNTBIN"))
-        point.cntbin = std::strtod(value.c_str(), nullptr);
+        isRead = readNumber(value, point.cntbin);
     else if (text::isEqualNoCase(key, "GAPINTV"))
-        point.gapintv = std::strtod(value.c_str(), nullptr);
+        isRead = readNumber(value, point.gapintv);
     else if (text::isEqualNoCase(key, "DTNB"))
-        point.dtnb = std::strtod(value.c_str(), nullptr);
+        isRead = readNumber(value, point.dtnb);
     else if (text::isEqualNoCase(key, "LOGBASE"))
-        point.logbase = std::atoi(value.c_str());
+        isRead = readNumber(value, point.logbase);
     else
         return raise(status, invalidValue, here, "Unrecognized timebreak property: %s",
                      key.c_str());
+    if (!isRead)
+        return raise(status, invalidValue, here, "Invalid timebreak property: %s", token.c_str());
     return *status;
 }
 
-/// "TIME KEY=VALUE ...". The new break goes to the end of the list.
-int addBreak(timing_params& params, timing_break**& end, char* item, int* status) {
+/// Behind those that are earlier.
+void insertBreak(timing_params& params, timing_break* point) {
+    timing_break** place = &params.breaks;
+    while (*place && (*place)->time <= point->time) place = &(*place)->next;
+    point->next = *place;
+    *place = point;
+}
+
+/// "TIME KEY=VALUE ...".
+int addBreak(timing_params& params, char* item, int* status) {
     constexpr const char* here = "par/qygettimebreak";
     const char* token = fits_split_names(item);
-    timing_break* const point = qynewtimebreak(token ? std::strtod(token, nullptr) : 0, &params);
+    double time = 0;
+    if (!token || !readNumber(token, time))
+        return raise(status, invalidValue, here, "Invalid time of a timebreak: %s",
+                     token ? token : "");
+    timing_break* const point = qynewtimebreak(time, &params);
     if (!point)
         return raise(status, MEMORY_ALLOCATION, here, "Failed to allocate space for timebreak");
-    *end = point;
-    end = &point->next;
+    insertBreak(params, point);
     while (*status == 0 && (token = fits_split_names(nullptr)))
         setBreakProperty(*point, token, status);
     if (*status) return *status;
@@ -193,11 +218,11 @@ const char* plural(int count, const char* word) { return count == 1 ? "" : word;
 
 int readNewbinsPerInterval(const timing_task& task, timing_params& params, int* status) {
     constexpr const char* here = "par/qygetnbin";
-    constexpr int highestPower = 30;
     if (const int failed = qygindefint("nbint", params.nbint, &params.nbint))
         return raise(status, failed, here, "Error getting 'nbint' parameter");
     const int given = params.nbint;
-    if (given < -highestPower || (given > -1 && given < 2))
+    const bool isTooMany = task.power_of_two && given > 1 << highestPower;
+    if (given < -highestPower || (given > -1 && given < 2) || isTooMany)
         return raise(status, invalidValue, here, "Invalid Newbins/Interval: %d", given);
     if (given < 0) params.nbint = 1 << -given;
     if (task.keep_nbint) return *status;
@@ -323,8 +348,7 @@ int qygettimebreak(const timing_task*, timing_params* params, int* status) {
         expand_item_list(text, &count, ',', 1, 1, 1, &failed), &std::free);
     if (failed)
         return raise(status, failed, "par/qygettimebreak", "Failed to parse timebreak '%s'", text);
-    timing_break** end = &params->breaks;
-    for (int i = 0; i < count && *status == 0; ++i) addBreak(*params, end, items.get()[i], status);
+    for (int i = 0; i < count && *status == 0; ++i) addBreak(*params, items.get()[i], status);
     return *status;
 }
 

@@ -64,17 +64,27 @@ void searchExtensions(fitsfile* fits, timing_file& file) {
     }
 }
 
-/// The option's column, or the first that fits one of the templates.
-int chooseColumn(fitsfile* fits, const timing_file& file, options::Place option,
-                 std::initializer_list<const char*> templates) {
-    if (file.options[option].is_set) return file.options[option].whole;
-    for (const char* name : templates)
-        if (const int column = fitscalls::findColumn(fits, name)) return column;
-    return 0;
+/// The option's column, or the first that fits the template.
+int chooseColumn(fitsfile* fits, const timing_file& file, options::Place option, const char* name) {
+    const timing_option& chosen = file.options[option];
+    return chosen.is_set ? chosen.whole : fitscalls::findColumn(fits, name);
 }
 
 std::string columnKeyword(fitsfile* fits, const char* root, int column) {
     return keywordText(fits, root + std::to_string(column));
+}
+
+/// The first column of rates, or else of counts. That of their errors may stand before it.
+int findRates(fitsfile* fits) {
+    int count = 0, status = 0;
+    fits_get_num_cols(fits, &count, &status);
+    for (const char* start : {"RATE", "COUNT"})
+        for (int column = 1; column <= count; ++column) {
+            const std::string name = columnKeyword(fits, "TTYPE", column);
+            if (text::findNoCase(name, start) == 0 && text::findNoCase(name, "ERR") == name.npos)
+                return column;
+        }
+    return 0;
 }
 
 /// Whether a unit is per second, however its power is written: count/s, ct s-1, count s**(-1).
@@ -143,10 +153,24 @@ int skimFile(timing_file& file, timing_input_series& series, int* status) {
     int closing = 0;
     if (zwutils::openInput(file.name, &fits, status))
         return raise(status, *status, "par/qyskimfiles", "Couldn't open file: %s", file.name);
+    // The name may select a table, or rows of one.
+    int selected = 0;
+    file.data_ext = fits_get_hdu_num(fits, &selected) - 1;
     readFile(fits, file, status);
     qyupdtser(&file, &series, status);
     fits_close_file(fits, &closing);
     return *status;
+}
+
+/// Without any the exposure of events is unknown, and so are all rates.
+int requireGoodTimes(const timing_input_series& series, int* status) {
+    const auto hasGoodTimes = [](const timing_file* file) { return file->gti_ext != 0; };
+    if (series.data_kind != timing_events ||
+        std::any_of(series.files, series.files + series.nfiles, hasGoodTimes))
+        return *status;
+    return raise(status, BAD_HDU_NUM, "par/qyskimfiles",
+                 "The events of %s have no good times: a table GTI is missing",
+                 series.files[0]->name);
 }
 
 }  // namespace
@@ -161,6 +185,9 @@ int qyftgext(fitsfile* fits, timing_file* file, int* status) {
             return raise(status, invalidValue, "fits/qyftgext",
                          "Error in specified FITS extension %d", data.whole);
         file->data_ext = data.whole;
+    }
+    if (file->data_ext) {
+        fits_movabs_hdu(fits, file->data_ext + 1, nullptr, status);
         if (isOfEvents(keywordText(fits, "HDUCLAS1")) || isOfEvents(keywordText(fits, "EXTNAME")))
             file->data_kind = timing_events;
     }
@@ -186,12 +213,13 @@ int qyftgext(fitsfile* fits, timing_file* file, int* status) {
 
 int qyftgcol(fitsfile* fits, timing_file* file, int* status) {
     if (*status) return *status;
-    file->time_col = chooseColumn(fits, *file, options::timeColumn, {"TIME"});
+    file->time_col = chooseColumn(fits, *file, options::timeColumn, "TIME");
     file->rate_col = file->error_col = file->dead_col = 0;
     if (file->data_kind == timing_binned) {
-        file->rate_col = chooseColumn(fits, *file, options::rateColumn, {"RATE*", "COUNT*"});
-        file->error_col = chooseColumn(fits, *file, options::errorColumn, {"*ERR*"});
-        file->dead_col = chooseColumn(fits, *file, options::deadTimeOrIntervals, {"DEADC*"});
+        const timing_option& rates = file->options[options::rateColumn];
+        file->rate_col = rates.is_set ? rates.whole : findRates(fits);
+        file->error_col = chooseColumn(fits, *file, options::errorColumn, "*ERR*");
+        file->dead_col = chooseColumn(fits, *file, options::deadTimeOrIntervals, "DEADC*");
         file->holds_counts = file->rate_col && holdsCounts(fits, file->rate_col);
     }
     file->timedel_col = fitscalls::findColumn(fits, "TIMEDEL*");
@@ -201,7 +229,7 @@ int qyftgcol(fitsfile* fits, timing_file* file, int* status) {
         const std::string unit = columnKeyword(fits, "TUNIT", file->fracexp_col);
         if (!unit.empty() && !text::isNone(unit)) file->fracexp_col = 0;
     }
-    file->channel_col = chooseColumn(fits, *file, options::channelColumn, {"PHA*"});
+    file->channel_col = chooseColumn(fits, *file, options::channelColumn, "PHA*");
     if (file->channel_col && fitscalls::findColumn(fits, "PHAS")) file->channel_col = 0;
     return *status;
 }
@@ -270,7 +298,7 @@ int qyskimfiles(const timing_task*, timing_params* params, int* status) {
         timing_input_series& series = *params->series[i];
         for (int j = 0; j < series.nfiles && *status == 0; ++j)
             skimFile(*series.files[j], series, status);
-        if (*status) break;
+        if (*status || requireGoodTimes(series, status)) break;
         const bool isFirst = !(params->total_span > 0);
         params->start = isFirst ? series.start : std::min(params->start, series.start);
         params->stop = isFirst ? series.stop : std::max(params->stop, series.stop);

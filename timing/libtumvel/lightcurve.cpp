@@ -5,8 +5,7 @@
 #include <span>
 #include <vector>
 
-#include "fitscalls/fitscalls.h"
-#include "libzwutils_2.7/outputs.h"
+#include "libzwutils_2.7/outputfile.h"
 #include "raise.h"
 #include "timeunits.h"
 #include "tumvel.h"
@@ -88,20 +87,15 @@ void writeKeywords(fitsfile* file, const timing_task& task, const timing_series&
                            "Width of each bin", status);
 }
 
-void write(const timing_task& task, const timing_params& params, const timing_series& series,
-           int* status) {
-    zwutils::OutputDraft draft(params.outfile);
-    fitsfile* file = nullptr;
-    int closing = 0;
-    fitscalls::createNamed(draft.path(), &file, status);
+void write(const timing_task& task, const timing_params& params, const timing_series& series) {
+    zwutils::OutputFile file(params.outfile);
+    int status = 0;
     const double firstHalf = series.count > 0 ? series.width[0] / 2 / secondsPerDay : 0;
     const double zero = series.start + firstHalf;
     Columns columns = convert(series, zero, params.rescale, params.offset);
-    writeTable(file, columns, status);
-    writeKeywords(file, task, series, zero, status);
-    if (file) zwutils::closeWritten(file, &closing);
-    if (*status == 0) *status = closing;
-    if (*status == 0) draft.finish();
+    writeTable(file, columns, &status);
+    writeKeywords(file, task, series, zero, &status);
+    file.finish(status);
 }
 
 }  // namespace
@@ -111,11 +105,12 @@ int qywroutf(const timing_task* task, const timing_params* params, timing_frame*
     if (*status || !params->outfile || !*params->outfile) return *status;
     zovtaq_chat(2, "Writing output file: %s\n", params->outfile);
     try {
-        write(*task, *params, *frame->intervals[0]->series[0], status);
+        write(*task, *params, *frame->intervals[0]->series[0]);
+    } catch (const zwutils::WriteFailure& failure) {
+        raise(status, failure.status, "output/qywroutf", "Couldn't write %s", params->outfile);
     } catch (const std::exception& error) {
-        return raise(status, FILE_NOT_CREATED, "output/qywroutf",
-                     "Couldn't open output file %s: %s", params->outfile, error.what());
+        raise(status, FILE_NOT_CREATED, "output/qywroutf", "Couldn't open output file %s: %s",
+              params->outfile, error.what());
     }
-    if (*status) raise(status, *status, "output/qywroutf", "Couldn't write %s", params->outfile);
     return *status;
 }

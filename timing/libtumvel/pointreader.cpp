@@ -101,10 +101,10 @@ bool openNext(timing_read_buffer& buffer, int* status) {
 
 /// Corrects a row's numbers for what the file says is still to be corrected.
 void fill(const timing_file& file, const Reader& cells, int64_t row, timing_point& point) {
-    point.dt = cells.width.orZero() > 0
-                   ? converted(cells.width.value, file.column_unit, unitSecond) *
-                         (file.half_widths ? 2 : 1)
-                   : (!file.timedel_col && file.timedel > 0 ? file.timedel : 0);
+    point.dt =
+        cells.width.orZero() > 0
+            ? converted(cells.width.value, file.width_unit, unitSecond) * (file.half_widths ? 2 : 1)
+            : (!file.timedel_col && file.timedel > 0 ? file.timedel : 0);
     const double relative = file.time_col
                                 ? converted(cells.time.value, file.column_unit, unitDay)
                                 : static_cast<double>(row - 1) * file.timedel / secondsPerDay;

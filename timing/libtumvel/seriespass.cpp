@@ -98,6 +98,9 @@ public:
 
     void binEvents(Points& points, const std::vector<timing_gti>& good) {
         for (std::size_t i = 0; i < good.size() && *status_ == 0; ++i) {
+            // A rate needs the exposure of all its events.
+            if (i > 0 && good[i].weight != good[i - 1].weight)
+                cutBin(state_, good[i].start, table_, status_);
             const double next = i + 1 < good.size() ? good[i + 1].start : never;
             binInterval(points, good[i], next);
         }

@@ -61,7 +61,7 @@ double readCell(fitsfile* fits, int column, int64_t row) {
 /// A row's width in seconds.
 double widthOf(fitsfile* fits, const timing_file& file, int64_t row) {
     if (!file.timedel_col) return std::max(file.timedel, 0.);
-    const double cell = toSeconds(readCell(fits, file.timedel_col, row), file.column_unit);
+    const double cell = toSeconds(readCell(fits, file.timedel_col, row), file.width_unit);
     return cell > 0 ? cell * (file.half_widths ? 2 : 1) : 0;
 }
 
@@ -220,6 +220,13 @@ int qyftgtky(fitsfile* fits, timing_file* file, int* status) {
         file->timedel = 0;
     else
         return raise(status, invalidValue, "fits/qyftgtky", "Could not decode integration time");
+    file->width_unit = file->column_unit;
+    if (file->timedel_col) {
+        const std::string key = "TUNIT" + std::to_string(file->timedel_col);
+        if (const int unit = decodeUnit(keywordText(fits, key), key.c_str(), status))
+            file->width_unit = unit;
+        if (*status) return *status;
+    }
     file->day_offset = findOffset(fits, *file, reference);
     if (const auto place = fitscalls::readKey<double>(fits, "TIMEPIXR"))
         file->pixel_shift = 0.5 - *place;

@@ -82,6 +82,7 @@ typedef struct {
     timing_option options[timing_option_count];
     int holds_counts; /* the rate column counts per bin */
     int half_widths;  /* the column of widths holds half of them */
+    int width_unit;   /* of that column */
 } timing_file;
 
 typedef struct {

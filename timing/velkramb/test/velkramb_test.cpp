@@ -126,16 +126,16 @@ TEST_F(Velkramb, ChangesItsBinsAtTimeBreaks) {
     std::vector<double> times(100);
     std::iota(times.begin(), times.end(), 0.5);
     writeFits(folder / "in.fits", {eventTable(times), goodTimes({{0, 100}})});
-    char text[80];
-    std::snprintf(text, sizeof text, "timebreak=%.12f DTNB=5 BINMODE=LOG LOGBASE=2",
-                  10000 + 25. / 86400);
+    char text[160];
+    std::snprintf(text, sizeof text, "timebreak=%.12f DTNB=50,%.12f DTNB=5 BINMODE=LOG LOGBASE=2",
+                  10000 + 60. / 86400, 10000 + 25. / 86400);
     expectBins({text, "dtnb=10"}, {{0, 10, 10, 10},
                                    {10, 20, 10, 10},
                                    {17.5, 27.5, 5, 5},
                                    {25, 30, 5, 5},
                                    {30, 40, 10, 10},
                                    {40, 60, 20, 20},
-                                   {60, 100, 40, 40}});
+                                   {60, 110, 40, 40}});
 }
 
 TEST_F(Velkramb, CutsBinnedDataWithoutLoss) {
@@ -188,10 +188,54 @@ TEST_F(Velkramb, FindsWhereTheRateChanges) {
     EXPECT_NEAR(blocks[1].counts / blocks[1].exposure, 5, 0.1);
 }
 
-TEST_F(Velkramb, EventsWithoutGoodTimesHaveNoRate) {
-    writeFits(folder / "in.fits", {eventTable({0, 5, 12, 20})});
-    ASSERT_EQ(run({"dtnb=10"}).status, 0);
-    EXPECT_TRUE(std::isnan(readColumn(folder / "out.fits", "RATE", "RATE1")[0]));
+TEST_F(Velkramb, RatesAreOfGoodTimesOnly) {
+    writeFits(folder / "in.fits", {eventTable({1, 2, 3, 4, 5}), goodTimes({{0, 5}})});
+    writeFits(folder / "more.fits", {eventTable({6, 7, 8, 9, 10, 14})});
+    ASSERT_EQ(run({"cfile1=in.fits,more.fits", "dtnb=10"}).status, 0);
+    const auto rates = readColumn(folder / "out.fits", "RATE", "RATE1");
+    ASSERT_EQ(rates.size(), 2);
+    EXPECT_NEAR(rates[0], 1, 1e-6);
+    EXPECT_TRUE(std::isnan(rates[1]));
+}
+
+TEST_F(Velkramb, ReadsTheTableThatIsNamed) {
+    const auto table = [](const char* name, std::vector<double> rates) {
+        FitsTable result(name, {{"TIME", "1D", "s"}, {"RATE", "1D", "count/s"}});
+        result.key("MJDREF", 50000.0).key("TIMEDEL", 10.0);
+        for (int i = 0; i < 4; ++i) result.row({5 + 10. * i, rates[i]});
+        return result;
+    };
+    writeFits(folder / "in.fits", {table("RATE", {9, 9, 9, 9}), table("BAND2", {1, 2, 3, 4})});
+    const std::vector<Bin> all = {{0, 20, 30, 20}, {20, 40, 70, 20}};
+    expectBins({"cfile1=in.fits[2]", "dtnb=20"}, all);
+    expectBins({"cfile1=in.fits[BAND2]", "dtnb=20"}, all);
+    expectBins({"cfile1=in.fits[1] RT2", "dtnb=20"}, all);
+    expectBins({"cfile1=in.fits[2][RATE < 3.5]", "dtnb=20"}, {{0, 20, 30, 20}, {20, 40, 30, 10}});
+}
+
+TEST_F(Velkramb, TakesColumnsForWhatTheyAre) {
+    FitsTable rates("RATE", {{"TIME", "1D", "d"},
+                             {"RATE_ERR", "1D", "count/s"},
+                             {"RATE", "1D", "count/s"},
+                             {"TIMEDEL", "1D", "s"}});
+    rates.key("MJDREF", 50000.0).row({8. / 86400, 1, 2, 16}).row({24. / 86400, 1, 4, 16});
+    writeFits(folder / "in.fits", {rates});
+    expectBins({"dtnb=16"}, {{0, 16, 32, 16}, {16, 32, 64, 16}});
+}
+
+TEST_F(Velkramb, BinsOfCountsAllowForRounding) {
+    FitsTable rates("RATE", {{"TIME", "1D", "s"}, {"RATE", "1E", "count/s"}});
+    rates.key("MJDREF", 50000.0).key("TIMEDEL", 0.7);
+    std::vector<Bin> expected;
+    for (const double start : {312345678.9, 312345778.9}) {
+        for (int i = 0; i < 50; ++i) rates.row({start + 0.7 * (i + 0.5), 10 / 0.7});
+        for (int i = 0; i < 5; ++i) expected.push_back({start + 7 * i, start + 7 * i + 7, 100, 7});
+    }
+    writeFits(folder / "in.fits", {rates});
+    expectBins({"binmode=COUNTS", "cntbin=100"}, expected);
+    // The 65 seconds between the two runs of rows end no bin.
+    expectBins({"binmode=COUNTS", "cntbin=5000", "gapintv=65"},
+               {{312345678.9, 312345813.9, 1000, 70}});
 }
 
 TEST_F(Velkramb, SaysWhatIsWrong) {
@@ -200,7 +244,7 @@ TEST_F(Velkramb, SaysWhatIsWrong) {
     writeFits(folder / "unsorted.fits", {eventTable({1, 50, 3, 90}), good});
     writeFits(folder / "empty.fits", {eventTable({}), good});
     FitsTable minutes("EVENTS", {{"TIME", "1D", "min"}});
-    writeFits(folder / "wild.fits", {eventTable({1, 2, 3, 1e12})});
+    writeFits(folder / "nogti.fits", {eventTable({101, 102, 103, 1e12})});
     writeFits(folder / "long.fits", {eventTable({1, 2, 3, 90}), goodTimes({{0, 1e10}})});
     writeFits(folder / "short.fits", {goodTimes({{0, 100}}), eventTable({1, 2, 3, 90})});
     promiseRows(folder / "short.fits");
@@ -220,7 +264,9 @@ TEST_F(Velkramb, SaysWhatIsWrong) {
          "unsorted.fits is not in the order of its times: row 3"},
         {{"cfile1=short.fits"}, "The data in extension 2 of short.fits are cut short"},
         {{"cfile1=shortgti.fits"}, "The good times in shortgti.fits are cut short"},
-        {{"cfile1=wild.fits", "dtnb=10"}, "100000000000 bins are asked for"},
+        {{"cfile1=nogti.fits"},
+         "The events of nogti.fits have no good times: a table GTI is missing"},
+        {{"cfile1=in.fits,nogti.fits", "dtnb=10"}, "bins are asked for"},
         {{"cfile1=long.fits", "dtnb=10"}, "1000000000 bins are asked for"},
         {{"binmode=BAYES", "binblock=2147483647"}, "2147483647 bins are asked for"},
         {{"cfile1=minutes.fits"}, "The time unit min of TUNIT1 is unknown"},
@@ -231,9 +277,12 @@ TEST_F(Velkramb, SaysWhatIsWrong) {
         {{"dtnb=100"}, "Newbin duration is longer than total duration."},
         {{"dtnb=10", "nbint=-31"}, "Invalid Newbins/Interval: -31"},
         {{"dtnb=10", "timebreak=10000 BINMODE"}, "Incorrect timebreak format"},
+        {{"dtnb=10", "timebreak=abc DTNB=10"}, "Invalid time of a timebreak: abc"},
+        {{"dtnb=10", "timebreak=10000 DTNB=5x"}, "Invalid timebreak property: DTNB=5x"},
         {{"dtnb=10", "timebreak=10000 DTNB=0"}, "the newbin time is too short for times in days"},
         {{"binmode=SQUARE"}, "Invalid bin mode: SQUARE"},
         {{"outfile=in.fits", "dtnb=10"}, "in.fits"},
+        {{"outfile=nodir/x.fits", "dtnb=10"}, "Couldn't write nodir/x.fits"},
     };
     for (const auto& [changes, message] : cases) {
         const ProgramResult result = run(changes);
