@@ -5,8 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "fitscalls/fitscalls.h"
-#include "libzwutils_2.7/outputs.h"
+#include "libzwutils_2.7/outputfile.h"
 
 namespace texttables {
 namespace {
@@ -22,10 +21,10 @@ std::string outputName(const std::string& input, int type) {
     return path.parent_path() / (name + "_type" + std::to_string(type) + ".fits");
 }
 
-TextTable readFile(const std::string& name) {
+TextTable readFile(const std::string& name, bool hasAngles) {
     std::ifstream text(name);
     if (!text) throw std::runtime_error("the file can't be opened");
-    return readTextTable(text);
+    return readTextTable(text, hasAngles);
 }
 
 void requireColumns(const TextTable& table) {
@@ -37,21 +36,12 @@ void requireColumns(const TextTable& table) {
 void write(const std::string& name, const TextTable& table, int type, const Kind& kind) {
     if (type == 1 && kind.hasAngles) std::printf("Creating type %s_FITS_1 file.\n", kind.shortName);
     if (type == 2) std::printf("Creating type %s_FITS_2 file.\n", kind.shortName);
-    zwutils::OutputDraft draft("!" + name);
-    fitsfile* file = nullptr;
-    int status = 0, closing = 0, count = 0;
-    fitscalls::createNamed(draft.path(), &file, &status);
+    zwutils::OutputFile file("!" + name);
+    int status = 0, count = 0;
     fits_create_img(file, BYTE_IMG, 0, nullptr, &status);
     (type == 1 ? writeOneTable : writeTableForEachColumn)(file, table, kind, &status);
-    fits_get_num_hdus(file, &count, &status);
-    zwutils::closeWritten(file, &closing);
-    if (status == 0) status = closing;
-    if (status) {
-        char reason[FLEN_STATUS];
-        fits_get_errstatus(status, reason);
-        throw std::runtime_error("can't write " + name + ": " + reason);
-    }
-    draft.finish();
+    fits_get_hdu_num(file, &count);
+    file.finish(status);
     if (type == 2) std::printf("This file has %d HDU sections.\n", count);
 }
 
@@ -69,7 +59,7 @@ int convertTextTable(int argc, char** argv, const Kind& kind) {
     std::printf("\nInput ASCII file = %s\n", input.c_str());
     std::printf("Output FITS file (type %d) = %s\n\n", type, output.c_str());
     try {
-        const TextTable table = readFile(input);
+        const TextTable table = readFile(input, kind.hasAngles);
         std::printf("NCOL: %zu  NROW: %zu  EXTNAME: %s\n", table.columns.size(), table.rows,
                     table.extension.c_str());
         if (type != 1 && type != 2) {

@@ -18,7 +18,7 @@ std::string without(std::string text, std::string_view characters) {
 
 class Reader {
 public:
-    explicit Reader(std::istream& text) : text_(text) {}
+    Reader(std::istream& text, bool hasAngles) : text_(text), hasAngles_(hasAngles) {}
 
     TextTable read() {
         readHeader();
@@ -109,6 +109,7 @@ private:
         if (Column* column = columnOf(key, "TUNIT", 0); column && !value.empty())
             column->unit = value;
         if (Column* column = columnOf(key, "ENG", 1)) column->energy = toNumber(value);
+        if (!hasAngles_) return;
         if (Column* column = columnOf(key, "OFF", 1)) column->offAxis = toNumber(value);
     }
 
@@ -130,6 +131,7 @@ private:
     }
 
     std::istream& text_;
+    const bool hasAngles_;
     std::string line_;
     int number_ = 0;
     TextTable table_;
@@ -137,6 +139,8 @@ private:
 
 }  // namespace
 
-TextTable readTextTable(std::istream& text) { return Reader(text).read(); }
+TextTable readTextTable(std::istream& text, bool hasAngles) {
+    return Reader(text, hasAngles).read();
+}
 
 }  // namespace texttables

@@ -34,7 +34,8 @@ struct NoDimensions : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-/// Throws std::runtime_error for a text that can't be read, with the number of the line.
-TextTable readTextTable(std::istream& text);
+/// Throws std::runtime_error for a text that can't be read, with the number of the line. Without
+/// angles a key OFFn is one like any other.
+TextTable readTextTable(std::istream& text, bool hasAngles);
 
 }  // namespace texttables

@@ -59,9 +59,10 @@ TEST_F(Pendrolu, KeepsTheOldFileWhenTheTextIsWrong) {
         {{"none.txt", "1"}, 255, "PSF ERROR: could not find correct matrix dimension keywords!"},
         {{"a.txt.d/psf.dat.txt", "3"}, 1, "ERROR: FITS type must be 1 or 2"},
         {{"absent.txt", "1"}, 1, "absent.txt: the file can't be opened"},
+        {{"/proc/self/fd/0", "1"}, 1, "can't write /proc/self/fd/0_type1.fits: couldn't create"},
     };
     for (const auto& [arguments, status, message] : cases) {
-        const ProgramResult result = run(arguments);
+        const ProgramResult result = runProgram("pendrolu", folder.path(), arguments, {}, text);
         EXPECT_EQ(result.status, status) << message;
         EXPECT_THAT(result.out, HasSubstr(message));
     }

@@ -12,7 +12,7 @@ namespace {
 
 TextTable read(const std::string& text) {
     std::istringstream stream(text);
-    return texttables::readTextTable(stream);
+    return texttables::readTextTable(stream, true);
 }
 
 const std::string dimensions = "NAXIS1 = 2 / \nNAXIS2 = 1 / \nEXTNAME = 'EEF' / the name\n";

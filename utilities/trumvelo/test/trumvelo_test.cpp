@@ -7,7 +7,8 @@ TEST(Trumvelo, KeepsTheNamesOfItsColumns) {
     const ScratchFolder folder;
     writeText(folder / "vignetting.txt",
               "NAXIS1 = 2 / \nNAXIS2 = 2 / \nEXTNAME = 'V' / \nTTYPE1 = 'ANGLE' / \n"
-              "TTYPE2 = 'FACTOR' / \nTFORM1 = '1E' / \nTFORM2 = '1E' / \nENG1 = 2 / \nEND\n"
+              "TTYPE2 = 'FACTOR' / \nTFORM1 = '1E' / \nTFORM2 = '1E' / \nENG1 = 2 / \nOFF7 = none "
+              "/ \nEND\n"
               "0 1\n5 0.5\n");
     const ProgramResult result = runProgram("trumvelo", folder.path(), {"vignetting.txt", "2"});
     ASSERT_EQ(result.status, 0) << result.out;
