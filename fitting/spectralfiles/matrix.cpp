@@ -1,5 +1,6 @@
 #include <cstdio>
 #include <numeric>
+#include <optional>
 
 #include "fitscalls/fitscalls.h"
 #include "spectralfiles/reading.h"
@@ -85,14 +86,44 @@ void readEnergies(fitsfile* file, RmfRecord& record, int* status) {
     readColumn(file, "N_GRP", rows, record.RowGroupCount, status);
 }
 
+// The first group that reaches beyond the channels, or as many as there are.
+size_t findOutside(const RmfRecord& record) {
+    const long first = record.FirstChannel, end = first + record.NumberChannels;
+    size_t group = 0;
+    for (; group < record.GroupChannelCount.size(); ++group) {
+        const long from = record.GroupFirstChannel[group], count = record.GroupChannelCount[group];
+        if (count < 0 || (count > 0 && (from < first || from + count > end))) break;
+    }
+    return group;
+}
+
+// The number that the table of the channels' energies gives the first one, if there is any. The
+// file stays where it is.
+std::optional<long long> firstBoundedChannel(fitsfile* file) {
+    const fitscalls::Quiet quiet;
+    int matrix = 0, status = 0;
+    fits_get_hdu_num(file, &matrix);
+    std::vector<long long> first;
+    if (moveTo(file, "EBOUNDS", 0) == 0)
+        first = fitscalls::readCells<long long>(file, fitscalls::findColumn(file, "CHANNEL"), 1, 1,
+                                                1, &status);
+    int back = 0;
+    fits_movabs_hdu(file, matrix, nullptr, &back);
+    return status == 0 && !first.empty() ? std::optional(first.front()) : std::nullopt;
+}
+
+// Without a keyword the groups count like the table of energies, unless they don't fit in then.
 void readFirstChannel(fitsfile* file, RmfRecord& record) {
     const int column = fitscalls::findColumn(file, "F_CHAN");
-    const auto first = fitscalls::readKey<long long>(file, "TLMIN" + std::to_string(column));
-    record.FirstChannel = static_cast<long>(first.value_or(1));
-    if (first)
+    if (const auto first = fitscalls::readKey<long long>(file, "TLMIN" + std::to_string(column))) {
+        record.FirstChannel = static_cast<long>(*first);
         zovtaq_chat(5, "TLMIN for F_CHAN column = %ld\n", record.FirstChannel);
-    else
-        zovtaq_chat(5, "Failed to read TLMIN for F_CHAN column - setting FirstChannel to 1\n");
+        return;
+    }
+    record.FirstChannel = static_cast<long>(firstBoundedChannel(file).value_or(1));
+    if (findOutside(record) < record.GroupChannelCount.size()) record.FirstChannel = 1;
+    zovtaq_chat(5, "Failed to read TLMIN for F_CHAN column - setting FirstChannel to %ld\n",
+                record.FirstChannel);
 }
 
 // One value for each group, row after row.
@@ -115,8 +146,8 @@ void readGroups(fitsfile* file, RmfRecord& record, int* status) {
     std::exclusive_scan(record.RowGroupCount.begin(), record.RowGroupCount.end(),
                         record.RowFirstGroup.begin(), 0L);
     readGroupColumn(file, "F_CHAN", record, record.GroupFirstChannel, status);
-    readFirstChannel(file, record);
     readGroupColumn(file, "N_CHAN", record, record.GroupChannelCount, status);
+    if (*status == 0) readFirstChannel(file, record);
     setTotal("NumberTotalGroups", static_cast<long>(record.GroupFirstChannel.size()),
              record.NumberTotalGroups);
 }
@@ -148,15 +179,12 @@ void readOrders(fitsfile* file, RmfRecord& record) {
 
 // Callers add groups to arrays of all channels.
 int checkGroups(const RmfRecord& record) {
-    const long first = record.FirstChannel, end = first + record.NumberChannels;
-    for (size_t group = 0; group < record.GroupChannelCount.size(); ++group) {
-        const long from = record.GroupFirstChannel[group], count = record.GroupChannelCount[group];
-        if (count == 0 || (count > 0 && from >= first && from + count <= end)) continue;
-        std::fprintf(stderr, "The matrix has %ld channels from %ld on, outside of its %ld to %ld\n",
-                     count, from, first, end - 1);
-        return BAD_ELEM_NUM;
-    }
-    return 0;
+    const size_t group = findOutside(record);
+    if (group == record.GroupChannelCount.size()) return 0;
+    std::fprintf(stderr, "The matrix has %ld channels from %ld on, outside of its %ld to %ld\n",
+                 record.GroupChannelCount[group], record.GroupFirstChannel[group],
+                 record.FirstChannel, record.FirstChannel + record.NumberChannels - 1);
+    return BAD_ELEM_NUM;
 }
 
 int readMatrix(fitsfile* file, RmfRecord& record) {

@@ -22,8 +22,10 @@ std::string readFirstText(fitsfile* file, std::initializer_list<const char*> key
 }
 
 bool isAt(fitsfile* file, const char* name) {
+    int type = 0, status = 0;
+    fits_get_hdu_type(file, &type, &status);
     const auto current = fitscalls::readKey<std::string>(file, "EXTNAME");
-    return current && text::isEqualNoCase(*current, name);
+    return type == BINARY_TBL && current && text::isEqualNoCase(*current, name);
 }
 
 int moveTo(fitsfile* file, const char* name, int extensionVersion) {

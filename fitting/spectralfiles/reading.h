@@ -31,7 +31,7 @@ void readInstrument(fitsfile* file, Record& record) {
     record.Filter = readText(file, "FILTER");
 }
 
-/// Whether the file is at an extension of that name.
+/// Whether the file is at a binary table of that name.
 bool isAt(fitsfile* file, const char* name);
 
 /// Moves to a binary table. A version of 0 stands for any: the one where the file is, or that with

@@ -20,7 +20,7 @@ struct RmfRecord {
     long NumberEnergyRows = 0;
     long NumberTotalGroups = 0;
     long NumberTotalElements = 0;
-    long FirstChannel = 1;  ///< its number: TLMIN of F_CHAN
+    long FirstChannel = 1;  ///< its number in GroupFirstChannel
     long HasOrder = 0;      ///< 1 if GroupOrder is there
 
     std::vector<long> RowGroupCount, RowFirstGroup;

@@ -154,6 +154,38 @@ TEST_F(SpectralFiles, ChannelBoundsFollowTheMatrix) {
     EXPECT_EQ(record.ChannelEmax[5], 3);
 }
 
+TEST_F(SpectralFiles, ChannelsCountLikeTheirBoundsIfTheyFit) {
+    const struct {
+        const char* name;
+        double firstGroup, firstBound;
+        long firstChannel;
+    } cases[] = {{"from 0", 0, 0, 0},
+                 {"from 0, the lowest without photons", 1, 0, 0},
+                 {"from 1 in spite of the bounds", 2, 0, 1},
+                 {"from 1", 1, 1, 1}};
+    for (const auto& [name, firstGroup, firstBound, firstChannel] : cases) {
+        RmfRecord record;
+        const FitsTable table =
+            matrix()
+                .key("DETCHANS", 3)
+                .row({1, 2, 1, std::vector{firstGroup}, std::vector{2.0}, std::vector{0.5, 0.5}});
+        FitsTable energies = bounds().key("DETCHANS", 3);
+        for (int i = 0; i < 3; ++i) energies.row({firstBound + i, i, i + 1});
+        fitsfile* file = open({table, energies});
+        ASSERT_EQ(C_SPII_load_matrix(file, 0, &record), 0) << name;
+        EXPECT_EQ(record.FirstChannel, firstChannel) << name;
+        EXPECT_EQ(C_SPII_load_ebounds(file, 0, &record), 0) << name;
+    }
+}
+
+TEST_F(SpectralFiles, APrimaryHeaderOfThatNameIsNoMatrix) {
+    fitsfile* file = open({FitsTable().key("EXTNAME", "MATRIX"), smallMatrix()});
+    int status = 0;
+    fits_movabs_hdu(file, 1, nullptr, &status);
+    RmfRecord record;
+    EXPECT_EQ(C_SPII_load_matrix(file, 0, &record), 0);
+}
+
 TEST_F(SpectralFiles, OfSeveralMatricesTheOneWhereTheFileIsCounts) {
     const auto matrixFrom = [](double energy, int version, const char* name) {
         const std::vector<double> none;
