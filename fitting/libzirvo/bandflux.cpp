@@ -22,10 +22,10 @@ struct Band {
 /// The error of each bin's mean energy is well below 1e-6 of it.
 constexpr int bins = 2000;
 
-Band sumsOf(const Model& model, double low, double high) {
+Band sumsOf(const Model& model, int spectrum, double low, double high) {
     RealArray energies(bins + 1);
     for (int i = 0; i <= bins; ++i) energies[i] = low * std::pow(high / low, double(i) / bins);
-    const RealArray flux = model.flux(energies, 1);
+    const RealArray flux = model.flux(energies, spectrum);
     Band band{0, 0};
     for (int i = 0; i < bins; ++i) {
         band.photonFlux += flux[i];
@@ -35,7 +35,7 @@ Band sumsOf(const Model& model, double low, double high) {
 }
 
 /// By the derivatives for all fitted parameters.
-Band errorsOf(const Model& model, double low, double high, const Band& here) {
+Band errorsOf(const Model& model, int spectrum, double low, double high, const Band& here) {
     const std::vector<Parameter*> parameters = QXContainer::fit->parameters();
     const Matrix covariance = QXContainer::fit->covariance();
     std::vector<Band> changes;
@@ -48,7 +48,7 @@ Band errorsOf(const Model& model, double low, double high, const Band& here) {
         const double step = std::sqrt(covariance[i][i]) / 100;
         const RestoredValues before({parameters[i]});
         parameters[i]->setValue(parameters[i]->value() + step);
-        const Band there = sumsOf(model, low, high);
+        const Band there = sumsOf(model, spectrum, low, high);
         changes.push_back({(there.energyFlux - here.energyFlux) / step,
                            (there.photonFlux - here.photonFlux) / step});
     }
@@ -68,16 +68,17 @@ double inverseExpansion(double redshift) {
 
 }  // namespace
 
-FluxCalculation bandFlux(const Model& model, double low, double high) {
-    const auto [energy, photons] = sumsOf(model, low, high);
+FluxCalculation bandFlux(const Model& model, int spectrum, double low, double high) {
+    const auto [energy, photons] = sumsOf(model, spectrum, low, high);
     if (QXContainer::fit->covariance().empty()) return {energy, 0, 0, photons, 0, 0};
-    const Band errors = errorsOf(model, low, high, {energy, photons});
+    const Band errors = errorsOf(model, spectrum, low, high, {energy, photons});
     return {energy,  energy - errors.energyFlux,  energy + errors.energyFlux,
             photons, photons - errors.photonFlux, photons + errors.photonFlux};
 }
 
-FluxCalculation bandLuminosity(const Model& model, double low, double high, double redshift) {
-    FluxCalculation result = bandFlux(model, low / (1 + redshift), high / (1 + redshift));
+FluxCalculation bandLuminosity(const Model& model, int spectrum, double low, double high,
+                               double redshift) {
+    FluxCalculation result = bandFlux(model, spectrum, low / (1 + redshift), high / (1 + redshift));
     const double distance = luminosityDistance(redshift) * cmPerMpc;
     const double area = 4 * std::numbers::pi * distance * distance;
     for (double* energy : {&result.energyFlux, &result.energyLow, &result.energyHigh})

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <set>
 
@@ -171,6 +172,19 @@ void write(const std::vector<Simulated>& spectra, const std::vector<std::string>
     for (const auto& [name, raw] : files) writeTable(name, spectrumTable(*raw));
 }
 
+/// What a failure takes back, the last first.
+class Undo {
+public:
+    ~Undo() {
+        for (auto step = steps_.rbegin(); step != steps_.rend(); ++step) (*step)();
+    }
+    void add(std::function<void()> step) { steps_.push_back(std::move(step)); }
+    void dismiss() { steps_.clear(); }
+
+private:
+    std::vector<std::function<void()>> steps_;
+};
+
 /// The loaded spectra, and those to be added, with a response and the background that was asked
 /// for.
 class Participants {
@@ -182,12 +196,14 @@ public:
             if (!spectrum) {
                 added_.push_back(newSpectrum(nextResponse(0, answers)));
                 spectrum = added_.back().get();
+                spectrum->number = number;
             } else if (!spectrum->firstResponse()) {
                 spectrum->setResponse(1, nextResponse(spectrum->raw().rates.size(), answers));
+                undo_.add([=] { spectrum->setResponse(1, nullptr); });
             }
             const auto background = request.backgrounds.find(number);
             if (background != request.backgrounds.end())
-                spectrum->setAttached(spectrum->background, background->second);
+                setBackground(*spectrum, background->second);
             if (number > loaded) takeScales(*spectrum);
             all_.push_back(spectrum);
         }
@@ -196,6 +212,7 @@ public:
 
     const std::vector<SpectralData*>& all() const { return all_; }
     void join() {
+        undo_.dismiss();
         for (auto& spectrum : added_)
             QXContainer::datasets->put(QXContainer::datasets->numberOfSpectra() + 1,
                                        std::move(spectrum));
@@ -207,6 +224,12 @@ private:
         const std::string file = answers.next();
         const std::string area = file.empty() && channels == 0 ? "" : answers.next();
         return responseFor(channels, file, area);
+    }
+
+    void setBackground(SpectralData& spectrum, const std::string& path) {
+        const auto old = std::make_shared<Attached>(std::move(spectrum.background));
+        undo_.add([=, &spectrum] { spectrum.background = std::move(*old); });
+        spectrum.setAttached(spectrum.background, path);
     }
 
     /// A new spectrum comes from the same area and part of the sky as its background.
@@ -223,6 +246,7 @@ private:
     }
 
     std::vector<std::unique_ptr<SpectralData>> added_;
+    Undo undo_;
     std::vector<SpectralData*> all_;
 };
 

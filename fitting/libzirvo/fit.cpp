@@ -71,6 +71,17 @@ void scaleNorms() {
         norm->setValue(std::clamp(norm->value() * factor, norm->value('b'), norm->value('t')));
 }
 
+/// Without its areas, a spectrum's model counts as if they were 1 cm2 everywhere.
+void tellMissingAreas() {
+    for (const auto& spectrum : QXContainer::datasets->all()) {
+        const Response* response = spectrum->response(1);
+        if (response && !response->isDummy() && response->arfPath().empty() &&
+            !spectrum->raw().area.empty())
+            tcout << "The effective areas of spectrum " << spectrum->number << ", "
+                  << spectrum->raw().area << ", aren't loaded; its model counts as for 1 cm2.\n";
+    }
+}
+
 }  // namespace
 
 std::string uniqueName(const Parameter& parameter) {
@@ -221,6 +232,7 @@ void Fit::perform() {
 
 void Fit::report() const {
     for (const Parameter* parameter : fitted_) tcout << *parameter;
+    tellMissingAreas();
     long channels = 0;
     for (const auto& spectrum : QXContainer::datasets->all())
         channels += std::ranges::count(spectrum->isNoticed, true);

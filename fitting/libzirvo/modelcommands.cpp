@@ -221,6 +221,14 @@ void print(const Model& model, const FluxCalculation& result, const std::string&
           << unit << " (" << result.energyLow << " - " << result.energyHigh << ")" << std::endl;
 }
 
+/// The number of the first spectrum in its data group; components may go by it.
+int firstSpectrumOf(const Model& model) {
+    for (const auto& spectrum : QXContainer::datasets->all())
+        if (spectrum->dataGroup == model.dataGroupNumber())
+            return static_cast<int>(spectrum->number);
+    return 1;
+}
+
 }  // namespace
 
 int QXGlobal::doFlux(const Words& words) {
@@ -234,12 +242,23 @@ int QXGlobal::doFlux(const Words& words) {
             throw YellowAlert("Energies must rise from above 0, and a redshift be above 0.");
         const auto models = QXContainer::models->all();
         if (models.empty()) throw YellowAlert("There is no model.");
+        const auto calculate = [&](const Model& model, int spectrum) {
+            return isFlux ? bandFlux(model, spectrum, low, high)
+                          : bandLuminosity(model, spectrum, low, high, redshift);
+        };
         for (Model* model : models) {
             auto& last = isFlux ? model->lastModelFluxCalc : model->lastModelLuminCalc;
-            last =
-                isFlux ? bandFlux(*model, low, high) : bandLuminosity(*model, low, high, redshift);
+            last = calculate(*model, firstSpectrumOf(*model));
             print(*model, last, isFlux ? "/cm^2/s" : "/s");
         }
-        for (const auto& spectrum : QXContainer::datasets->all()) spectrum->collectFluxes(isFlux);
+        for (const auto& spectrum : QXContainer::datasets->all()) {
+            auto& latest = isFlux ? spectrum->fluxes : spectrum->luminosities;
+            const int number = static_cast<int>(spectrum->number);
+            latest.clear();
+            for (const Model* model : spectrum->models())
+                latest.push_back(number != firstSpectrumOf(*model) ? calculate(*model, number)
+                                 : isFlux                          ? model->lastModelFluxCalc
+                                                                   : model->lastModelLuminCalc);
+        }
     });
 }

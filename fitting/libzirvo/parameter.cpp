@@ -98,10 +98,17 @@ void Parameter::modify(const std::string& text) {
     errors = {};
 }
 
+void Parameter::restore(const State& state) {
+    description_.setting = state.setting;
+    isFrozen_ = state.isFrozen;
+    link_ = state.link;
+    errors = state.errors;
+}
+
 void Parameter::setLink(const std::string& text) {
-    std::unique_ptr<Link> link;
+    std::shared_ptr<const Link> link;
     try {
-        link = std::make_unique<Link>(text, lookup_);
+        link = std::make_shared<Link>(text, lookup_);
     } catch (const std::invalid_argument& error) {
         throw YellowAlert(error.what());
     }

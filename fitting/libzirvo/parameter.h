@@ -58,6 +58,15 @@ public:
     /// Numbers, as in "1.5,0.01,0,0,9,10", where a negative step freezes; or a link, "= 2 * p3".
     /// Throws YellowAlert and changes nothing where that isn't possible.
     void modify(const std::string& text);
+    /// All that modify changes.
+    struct State {
+        ParameterSetting setting;
+        bool isFrozen;
+        std::shared_ptr<const Link> link;
+        FitErrors errors;
+    };
+    State state() const { return {description_.setting, isFrozen_, link_, errors}; }
+    void restore(const State& state);
     /// For fits: only the value changes.
     void setValue(double value) { description_.setting.value = value; }
 
@@ -79,7 +88,7 @@ private:
     const int number_;
     const Lookup lookup_;
     bool isFrozen_ = false;
-    std::unique_ptr<Link> link_;
+    std::shared_ptr<const Link> link_;
 };
 
 std::ostream& operator<<(std::ostream& stream, const Parameter& parameter);

@@ -16,21 +16,12 @@ void setValues(const std::vector<Parameter*>& parameters, const std::vector<doub
 
 void modifyTogether(const std::vector<Parameter*>& parameters,
                     const std::vector<std::string>& texts) {
-    std::vector<std::string> settings;
-    std::vector<FitErrors> errors;
-    for (const Parameter* parameter : parameters) {
-        settings.push_back(parameter->settingText());
-        errors.push_back(parameter->errors);
-    }
+    std::vector<Parameter::State> before;
+    for (const Parameter* parameter : parameters) before.push_back(parameter->state());
     try {
         for (std::size_t i = 0; i < parameters.size(); ++i) parameters[i]->modify(texts.at(i));
     } catch (const YellowAlert&) {
-        // A link back could look like a circle with one that was just made.
-        for (Parameter* parameter : parameters) parameter->untie();
-        for (std::size_t i = 0; i < parameters.size(); ++i) {
-            parameters[i]->modify(settings[i]);
-            parameters[i]->errors = errors[i];
-        }
+        for (std::size_t i = 0; i < parameters.size(); ++i) parameters[i]->restore(before[i]);
         throw;
     }
 }

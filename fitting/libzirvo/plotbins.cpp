@@ -45,8 +45,12 @@ PlotBins joined(const std::vector<PlotChannel>& channels, const Rebinning& rebin
     for (auto next = channels.begin(); next != channels.end();) {
         PlotChannel sum = *next++;
         double error = joinedError(sum.counts, sum.countsError, kind);
-        for (int count = 1; next != channels.end() && count < rebinning.most &&
-                            sum.counts < rebinning.significance * error;
+        // Without counts the error may be 0, too.
+        const auto isTooWeak = [&] {
+            return sum.counts < rebinning.significance * error ||
+                   (sum.counts == 0 && rebinning.significance > 0);
+        };
+        for (int count = 1; next != channels.end() && count < rebinning.most && isTooWeak();
              ++count) {
             add(sum, *next++);
             error = joinedError(sum.counts, sum.countsError, kind);

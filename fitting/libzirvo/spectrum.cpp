@@ -223,13 +223,6 @@ std::vector<const Model*> SpectralData::models() const {
     return models;
 }
 
-void SpectralData::collectFluxes(bool isFlux) {
-    auto& latest = isFlux ? fluxes : luminosities;
-    latest.clear();
-    for (const Model* model : models())
-        latest.push_back(isFlux ? model->lastModelFluxCalc : model->lastModelLuminCalc);
-}
-
 Response* SpectralData::response(unsigned source) const {
     return source >= 1 && source <= responses_.size() ? responses_[source - 1].get() : nullptr;
 }
@@ -247,10 +240,13 @@ Response* SpectralData::firstResponse() const {
 }
 
 ChannelEnergies SpectralData::energies() const {
-    ChannelEnergies energies;
     const Response* response = firstResponse();
-    if (!response) return energies;
-    const auto& [low, high] = response->channelEnergies();
+    return response ? energies(*response) : ChannelEnergies();
+}
+
+ChannelEnergies SpectralData::energies(const Response& response) const {
+    ChannelEnergies energies;
+    const auto& [low, high] = response.channelEnergies();
     for (std::size_t i = 0; i < channels_.size(); ++i) {
         const std::size_t first = channels_.begin(i), last = channels_.begin(i + 1) - 1;
         energies.low.push_back(std::min(low[first], low[last]));

@@ -84,8 +84,6 @@ public:
 
     /// The active models that it has a response for, in the copies for its data group.
     std::vector<const Model*> models() const;
-    /// The latest fluxes, or luminosities, of the models for its sources.
-    void collectFluxes(bool isFlux);
 
     /// The one for a source, from 1; null when there is none.
     Response* response(unsigned source) const;
@@ -95,6 +93,7 @@ public:
     const std::vector<std::unique_ptr<Response>>& responses() const { return responses_; }
     /// Of the channels, from their first response; empty without one.
     ChannelEnergies energies() const;
+    ChannelEnergies energies(const Response& response) const;
 
     const Identity identity;
     unsigned number = 0;

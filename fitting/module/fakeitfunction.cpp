@@ -96,9 +96,6 @@ PyObject* _pyZirvo_doFakeit(PyObject*, PyObject* arguments) {
         command.answer(isNoisy ? "y" : "n");
         command.answer(*prefix ? prefix : "/");
         command.addFiles();
-        tcout << "qxFakeit cmd string:" << std::endl;
-        for (const std::string& word : command.words()) tcout << word << ' ';
-        tcout << "\n" << std::endl;
         if (QXGlobal::doFakeit(command.words()) != 0) throw Failure("Fakeit error");
         return 1;
     });

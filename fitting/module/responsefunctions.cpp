@@ -18,8 +18,8 @@ const SpectralData& ownerOf(const Response& response) {
 }
 
 /// One more than there are channels, also where their energies fall.
-std::vector<double> channelEdges(const SpectralData& spectrum) {
-    const auto [low, high] = spectrum.energies();
+std::vector<double> channelEdges(const zirvo::ChannelEnergies& energies) {
+    const auto& [low, high] = energies;
     if (low.empty()) return {};
     const bool isFalling = low.front() > low.back();
     std::vector<double> edges = isFalling ? high : low;
@@ -29,8 +29,9 @@ std::vector<double> channelEdges(const SpectralData& spectrum) {
 
 Object responseTuple(const Response& response) {
     return record(response.isDummy() ? "dummy" : response.path(),
-                  tupleOf(channelEdges(ownerOf(response))), tupleOf(response.energies()),
-                  handleOf(response.identity), response.sourceNumber());
+                  tupleOf(channelEdges(ownerOf(response).energies(response))),
+                  tupleOf(response.energies()), handleOf(response.identity),
+                  response.sourceNumber());
 }
 
 Response& parseResponse(PyObject* arguments, const char* message) {
@@ -63,7 +64,7 @@ PyObject* _pyZirvo_getChannelEnergies(PyObject*, PyObject* arguments) {
     return call([&] {
         unsigned number = 0;
         parse(arguments, "I", "Programmer Error: Parsing getChannelEnergies arg.", &number);
-        const std::vector<double> edges = channelEdges(spectrumAt(number));
+        const std::vector<double> edges = channelEdges(spectrumAt(number).energies());
         if (edges.empty()) throw Failure("No energies are currently assigned to the spectrum.");
         return tupleOf(edges);
     });

@@ -126,6 +126,13 @@ class Fits(EngineTest):
         norm = engine.getParTuple(self.model, 2, 0)
         self.assertNear([high / value - 1, 1 - low / value], [norm[1] / norm[0][0]] * 2)
 
+    def test_areas_that_are_missing_are_told_again(self):
+        self.assertNotIn("aren't loaded", capture(engine.doZirvoCmd, ['fit']))
+        write_spectrum('bare.pha', [520, 640, 610, 570], 10.0, RESPFILE='a.rmf', ANCRFILE='no.arf')
+        engine.dataCmd(['1', 'bare.pha'])
+        self.assertIn("The effective areas of spectrum 1, no.arf, aren't loaded",
+                      capture(engine.doZirvoCmd, ['fit']))
+
     def test_flux_errors_at_a_limit(self):
         def rooted(energies, parameters, flux):
             flux[:] = [(1 - parameters[0]) ** 0.5 + energy for energy in energies[:-1]]
@@ -207,12 +214,34 @@ class Simulations(EngineTest):
         engine.setResponse(spectrum, 0, None)
         self.assertFails('A response is needed for spectrum 1', engine.doFakeit,
                          [self.settings(response='/')], 1, '', 0)
-        text = capture(engine.doFakeit, [self.settings(response='a.rmf', correction='2')], 1, '', 1)
-        self.assertEqual(text, 'qxFakeit cmd string:\nfakeit nowrite & a.rmf &  & y & / & / & , '
-                               '2,  \n\n')
+        engine.doFakeit([self.settings(response='a.rmf', correction='2')], 1, '', 1)
+        self.assertEqual(engine.getCornorm(spectrum), 2)
         rates = engine.getSpectrumInvariants(1)[1]
         self.assertTrue(all(abs(rate * 10 - round(rate * 10)) < 1e-9 for rate in rates))
         self.assertNotIn('simulated_1.pha', os.listdir())
+
+    def test_components_know_their_spectrum(self):
+        def numbered(energies, parameters, flux, errors, spectrum):
+            flux[:] = [spectrum] * len(flux)
+        engine.addPyComp(numbered, (), 'add', False, True, 'numbered')
+        engine.createModel('numbered', '', 1)
+        engine.doFakeit([self.settings(response='a.rmf')] * 2, 0, '', 1)
+        self.assertNear([engine.getRate(number)[3] for number in (1, 2)], [5.5, 11])
+        self.assertNear([engine.getRate(number)[0] for number in (1, 2)], [5.5, 11])
+        engine.fluxCmd(1, ['1', '2'])
+        first, second = (engine.getFluxLuminCalc(number, 1)[3] for number in (1, 2))
+        self.assertAlmostEqual(second / first, 2)
+
+    def test_failures_change_no_loaded_spectrum(self):
+        engine.readSpectrum('a.pha')
+        spectrum = engine.getSpectrum(1)
+        engine.setResponse(spectrum, 0, None)
+        self.assertFails('Fakeit error', engine.doFakeit,
+                         [self.settings(response='a.rmf', background='back.pha', exposure='-1')], 1,
+                         '', 1)
+        self.assertEqual(capture(engine.getResponse, spectrum, 0),
+                         'Spectrum 1 has no response for source 1\n')
+        self.assertNear(engine.getRate(1)[:1], [100])
 
     def test_gain_is_fitted(self):
         handle = engine.getResponse(engine.readSpectrum('a.pha'), 0)[3]

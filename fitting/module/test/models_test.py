@@ -131,6 +131,11 @@ class Parameters(EngineTest):
                          (2, 1, 1), ('7', '= p2', '99'), 0)
         self.assertEqual(engine.doTclout(['param', '1']), '1.5 -0.02 0 0 3 4')
         self.assertEqual(engine.getParTuple(self.model, 2, 0)[3], '= 2 * p1 + 0.1')
+        # What was refused for the linked one doesn't appear later either.
+        self.assertFails('Error: Cannot apply new parameter settings.', engine.setPars, self.model,
+                         (2, 1), ('3,-0.5,0,0,5,5', '99'), 0)
+        engine.setParLink(self.model, 2, '', 1)
+        self.assertEqual(engine.doTclout(['param', '2']), '3.1 0.01 0 0 1e+20 1e+24')
         self.assertFails('Error: Unable to find parameter: m2:5', engine.setParsGlobal, ('', 'm2'),
                          (1, 5), ('2', '2'))
         self.assertNear(values(self.model, 1), [1.5])

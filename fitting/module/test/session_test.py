@@ -234,6 +234,15 @@ class Plots(EngineTest):
         # From 3 to 1 keV.
         self.assertAlmostEqual(self.plotted('xerr')[0][0], 12.398420 / 3, 5)
 
+    def test_channels_without_counts_are_joined(self):
+        write_spectrum('faint.pha', [0, 0, 300, 0], 10.0, RESPFILE='a.rmf', ANCRFILE='a.arf')
+        engine.dataCmd(['1', 'faint.pha'])
+        self.addCleanup(engine.setplotCmd, ['lastrebin', '0', '1', '-1', 'quad'])
+        for kind in ('sqrt', 'poiss-2'):
+            engine.setplotCmd(['lastrebin', '3', '9', '-1', kind])
+            engine.doPlot(['data'])
+            self.assertNear(*self.plotted('y'), [10, 0])
+
     def test_groups_show_the_mean_of_their_channels(self):
         write_spectrum('g.pha', [100, 200, 300, 400], 10.0, [('GROUPING', 'I', [1, -1, -1, 1])],
                        RESPFILE='a.rmf', ANCRFILE='a.arf')

@@ -149,8 +149,10 @@ class Responses(EngineTest):
     def test_replace_and_remove(self):
         spectrum = engine.readSpectrum('a.pha')
         old = self.response()[3]
-        engine.setResponse(spectrum, 1, 'a.rmf')
-        second = engine.getResponse(spectrum, 1)[3]
+        write_response('second.rmf', EDGES, [2 * edge for edge in EDGES], MATRIX)
+        engine.setResponse(spectrum, 1, 'second.rmf')
+        _, channels, _, second, _ = engine.getResponse(spectrum, 1)
+        self.assertEqual(channels, (2, 4, 6, 8, 10))
         self.assertFails('Error: Response has no Arf.', engine.getArf, second)
         engine.setArf(second, 'a.arf')
         self.assertEqual(engine.getArf(second), 'a.arf')
