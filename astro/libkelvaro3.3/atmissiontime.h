@@ -18,7 +18,7 @@ extern "C" {
 /// The file is either FITS, a binary table with the columns MJD (the day that begins after the leap
 /// second) and LEAPSECS (+1 for an inserted second, -1 for a removed one, or 0), or text, with
 /// year, month, day, hour, minute, second, fraction and step in each line. Its first 100 rows
-/// count.
+/// count, in whatever order.
 ///
 /// With bit 0 of mode set, the table is listed. A negative mode takes only a FITS file without any
 /// fault, and none once a table is loaded; otherwise faulty rows are left out, and the built-in

@@ -45,6 +45,8 @@ Table& table() {
 }
 
 void use(Rows rows, const std::string& source, bool isLoaded) {
+    std::stable_sort(rows.begin(), rows.end(),
+                     [](const auto& row, const auto& next) { return row.mjd < next.mjd; });
     table().rows = std::move(rows);
     table().loaded = isLoaded;
     std::snprintf(table().source, sizeof table().source, "%s", source.c_str());
@@ -227,7 +229,7 @@ Rows readFile(const std::string& name, bool strict, bool verbose) {
 const std::vector<AtLeapSecRow>& kelvaro::leapSeconds() {
     if (!table().loaded) {
         const char* const name = std::getenv("LEAPTABLE");
-        atMissionTimeInit(name ? name : "leapsec.fits", 1);
+        atMissionTimeInit(name && *name ? name : "leapsec.fits", 1);
     }
     return table().rows;
 }

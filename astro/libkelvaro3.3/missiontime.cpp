@@ -62,8 +62,8 @@ int atMissionToAtTimeD(double epoch, double mission, AtTimeD* time) {
         return atReformatAtTimeD(time);
     }
     const double seconds = std::floor(mission), fraction = mission - seconds;
-    std::size_t base = 0;  // the last row before the time
-    for (std::size_t next = 1; next < rows.size(); base = next++) {
+    std::size_t base = 0;  // the last row before the time, or else the first one
+    for (std::size_t next = 0; next < rows.size(); base = next++) {
         const AtLeapSecRow& row = rows[next];
         if (static_cast<double>(row.mjd) < epoch) continue;
         double start = 0;
@@ -84,6 +84,7 @@ int atMissionToAtTimeD(double epoch, double mission, AtTimeD* time) {
     }
     double start = 0;
     atAtTimeDToMission(epoch, &rows[base].date, &start);
+    if (start > mission) start -= rows[base].step;
     *time = rows[base].date;
     addSeconds(seconds - start, fraction, time);
     return 0;

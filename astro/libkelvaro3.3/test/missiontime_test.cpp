@@ -71,6 +71,26 @@ TEST(MissionTime, RemovedSecond) {
     EXPECT_EQ(start, 731 * 86400. - 1);
 }
 
+TEST(MissionTime, TheFirstRowMayBeALeapSecond) {
+    const ScratchFolder folder;
+    const std::string path = folder / "leap.txt";
+    // In whatever order the rows stand.
+    writeText(path, "2006 1 1 0 0 0 0 1\n2001 1 1 0 0 0 0 1\n");
+    ASSERT_STREQ(atMissionTimeInit(path.c_str(), 0), path.c_str());
+    const AtTimeD times[] = {{2000, 1, 1, 0, 1, 40, 0.5},
+                             {2000, 12, 31, 23, 59, 60, 0.5},
+                             {2001, 1, 1, 0, 0, 0, 0},
+                             {2001, 1, 1, 0, 0, 1, 0},
+                             {2007, 1, 1, 0, 0, 0, 0}};
+    for (const AtTimeD& time : times) {
+        double mission = 0;
+        AtTimeD back;
+        const int step = atAtTimeDToMission(epoch2000, &time, &mission);
+        EXPECT_EQ(atMissionToAtTimeD(epoch2000, mission, &back), step) << mission;
+        EXPECT_THAT(back, SameTime(time)) << mission;
+    }
+}
+
 TEST(MissionTime, AgreesWithAtomicTime) {
     const std::string table = leapSecondFile();
     ASSERT_STREQ(atMissionTimeInit(table.c_str(), 0), table.c_str());
@@ -181,11 +201,11 @@ TEST(LeapSecondFile, TextAndWhatIsNoTable) {
     EXPECT_EQ(GetCapturedStderr(), "atMissionTime: ERROR: leapsec table already initialized\n");
 }
 
-void convertBeforeAnythingElse() {
+void convertBeforeAnythingElse(const char* variable, const std::string& path) {
     const ScratchFolder folder;
-    const std::string path = folder / "own.txt";
+    std::filesystem::current_path(folder.path());
     writeText(path, "1972 1 1 0 0 0 0 0\n2001 1 1 0 0 0 0 1\n");
-    setenv("LEAPTABLE", path.c_str(), 1);
+    setenv("LEAPTABLE", variable, 1);
     EXPECT_EQ(atMissionTimeInit(nullptr, 0), nullptr);
     double mission = 0;
     CaptureStdout();
@@ -197,8 +217,13 @@ void convertBeforeAnythingElse() {
 
 TEST(LeapSecondFile, TheFirstConversionLoadsIt) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");  // a process that has no table yet
-    EXPECT_EXIT((convertBeforeAnythingElse(), std::exit(HasFailure())), testing::ExitedWithCode(0),
-                "");
+    const struct {
+        const char *variable, *file;
+    } cases[] = {{"own.txt", "own.txt"}, {"", "leapsec.fits"}};
+    for (const auto& [variable, file] : cases)
+        EXPECT_EXIT((convertBeforeAnythingElse(variable, file), std::exit(HasFailure())),
+                    testing::ExitedWithCode(0), "")
+            << variable;
 }
 
 }  // namespace
