@@ -407,7 +407,9 @@ void trans1_(const double* gha, const double* sun, double* matrix, double* tilt,
     const SolarFrame frame(*gha, sun, *dipcolat, *diplon);
     const Vector north = cross(frame.sun, frame.across);
     setRows(matrix, frame.sun, frame.across, north);
-    *tilt = std::copysign(degrees(std::acos(dot(north, frame.axis))), dot(frame.sun, frame.axis));
+    // Where the Sun stands across the axis, rounding may take the product beyond 1.
+    const double cosine = std::min(dot(north, frame.axis), 1.);
+    *tilt = std::copysign(degrees(std::acos(cosine)), dot(frame.sun, frame.axis));
 }
 
 void trans2_(const double* gha, const double* sun, double* matrix, double* tilt,

@@ -208,7 +208,7 @@ void convrt_(const std::int32_t* mode, double* gdlat, double* gdalt, double* gcl
         const double horizontal = surface * std::sqrt(1 - sine * sine) + *gdalt * c;
         const double vertical = surface * sine + *gdalt * a;
         *rho = std::hypot(horizontal, vertical);
-        *gclat = degrees(std::atan(vertical / horizontal));
+        *gclat = degrees(std::atan2(vertical, horizontal));
         return;
     }
     const double angle = radians(*gclat), s = std::sin(angle), c = *rho / equatorialRadius;

@@ -180,3 +180,13 @@ TEST(SolarCoordinates, AreBuiltOnTheSunAndTheDipole) {
     EXPECT_THAT(matrix,
                 testing::Pointwise(testing::DoubleNear(1e-12), {c, 0., s, 0., 1., 0., -s, 0., c}));
 }
+
+TEST(SolarCoordinates, HaveNoTiltWhereTheSunStandsAcrossTheDipole) {
+    const double hourAngle = 0, colatitude = 10;
+    for (double longitude = 0; longitude < 360; longitude += 10) {
+        const double angle = longitude * radians, sun[] = {-std::sin(angle), std::cos(angle), 0};
+        double matrix[9], tilt = 1;
+        trans1_(&hourAngle, sun, matrix, &tilt, &colatitude, &longitude);
+        EXPECT_NEAR(tilt, 0, 1e-5) << longitude;
+    }
+}

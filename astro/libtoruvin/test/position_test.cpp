@@ -190,7 +190,7 @@ TEST(Calendar, TurnsDaysIntoDatesAndBack) {
 TEST(Coordinates, AgreeWithTheEllipsoid) {
     const int noon = 43200;
     for (const double latitude : {-90., -50., 0., 0.1, 30., 89.99, 90.})
-        for (const double altitude : {0., 550., 20000.}) {
+        for (const double altitude : {-1., 0., 550., 20000.}) {
             const double a = 6378.165, e2 = 0.006693419890275758;
             const double phi = latitude * M_PI / 180, sine = std::sin(phi);
             const double normal = a / std::sqrt(1 - e2 * sine * sine);
