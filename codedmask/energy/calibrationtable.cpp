@@ -26,12 +26,14 @@ bool CalibrationTable::isNamed(const std::string& extension) const {
 
 int CalibrationTable::find(const std::string& extension) {
     if (isNamed(extension)) return 0;
-    int count = 0, status = 0;
+    int present = 0, count = 0, status = 0;
+    fits_get_hdu_num(file_, &present);
     fits_get_num_hdus(file_, &count, &status);
     for (int i = 1; i <= count && status == 0; ++i) {
         fits_movabs_hdu(file_, i, nullptr, &status);
         if (status == 0 && isNamed(extension)) return 0;
     }
+    if (status == 0) fits_movabs_hdu(file_, present, nullptr, &status);
     return status ? status : BAD_HDU_NUM;
 }
 

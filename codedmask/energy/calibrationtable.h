@@ -24,7 +24,8 @@ public:
     int open(const std::string& name);
     /// Opens it at the first extension with data.
     int openData(const std::string& name);
-    /// Moves to the first extension of that name, unless the present one has it.
+    /// Moves to the first extension of that name, unless the present one has it. Without one it
+    /// stays.
     int find(const std::string& extension);
     /// The same for a negative number; otherwise that extension, counted from 0, must have the
     /// name.

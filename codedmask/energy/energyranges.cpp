@@ -1,5 +1,7 @@
 #include <cctype>
 #include <cstdio>
+#include <fstream>
+#include <sstream>
 #include <string>
 
 #include "fitscalls/fitscalls.h"
@@ -74,10 +76,10 @@ int readFitsBins(fitsfile* fits, const char* spec, const Bins& bins, const char*
 int readTextBins(const char* spec, const Bins& bins) {
     zovtaq_chat(5, "Attempting read of ASCII energy bins file\n");
     int count = 0;
-    if (std::FILE* file = std::fopen(spec, "r")) {
-        std::string text(16384, '\0');
-        text.resize(std::fread(text.data(), 1, text.size(), file));
-        std::fclose(file);
+    if (std::ifstream file{spec}) {
+        std::ostringstream all;
+        all << file.rdbuf();
+        const std::string text = all.str();
         zovtaq_chat(5, "   (read %d chars)\n", static_cast<int>(text.size()));
         count = bins.parse(text.c_str());
         if (count == 0)

@@ -36,9 +36,10 @@ FitsTable maps(const std::vector<std::pair<std::string, double>>& columns,
     return FitsTable(extension, formats).row(cells);
 }
 
-FitsTable flightTable(const std::vector<double>& times, double gainScale = 1) {
+FitsTable flightTable(const std::vector<double>& times, double gainScale = 1,
+                      const std::string& extension = "Gain_Offset_Map") {
     const std::string format = std::to_string(ZNQ_PIXELS) + "E";
-    FitsTable table("Gain_Offset_Map", {{"TIME", "1D"}, {"GAIN", format}, {"OFFSET", format}});
+    FitsTable table(extension, {{"TIME", "1D"}, {"GAIN", format}, {"OFFSET", format}});
     table.key("OFFPULSE", 7).key("GAININD", 8).key("OFFINDEX", 9).key("TSCAL2", gainScale);
     for (std::size_t i = 0; i < times.size(); ++i)
         table.row({times[i], plane(2.0 + i), plane(100)});
@@ -155,6 +156,11 @@ TEST_F(Calibration, TakesTheNearestFlightValues) {
         EXPECT_EQ(cal->flight_gain[0], gain) << time;
         EXPECT_EQ(errors, warning);
     }
+    // Of several maps the first counts.
+    writeFits(folder / "flight.fits",
+              {flightTable({0}, 1, "ZNQ_MAP"), flightTable({0, 1}, 1, "ZNQ_MAP")});
+    read(1);
+    EXPECT_EQ(cal->flight_gain[0], 2);
     // A scale with too few digits is corrected, another one stays.
     for (const auto& [scale, used] : {std::pair(1.2207e-05, 1.220703125e-05), {0.5, 0.5}}) {
         writeFits(folder / "flight.fits", {flightTable({0}, scale)});

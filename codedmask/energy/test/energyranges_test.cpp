@@ -74,12 +74,15 @@ TEST(EnergyBins, AreReadFromFiles) {
     writeFits(folder / "other.fits", {FitsTable("OTHER", {{"E_MIN", "1E"}})});
     writeText(folder / "bins.txt", "15-25,\n25-50\n");
     writeText(folder / "lines.txt", "15-25\n25-50\n");
+    writeText(folder / "blanks.txt", "15-25," + std::string(16380, ' ') + "25-50\n");
     EXPECT_THAT(binsOf(folder / "2005-03-04.fits"),
                 ElementsAre(Pair(15, 16), Pair(16, 17), Pair(17, 18)));
-    EXPECT_THAT(binsOf(folder / "bins.txt"), ElementsAre(Pair(15, 25), Pair(25, 50)));
+    for (const char* name : {"bins.txt", "blanks.txt"})
+        EXPECT_THAT(binsOf(folder / name), ElementsAre(Pair(15, 25), Pair(25, 50))) << name;
     EXPECT_THAT(errorsOf(folder / "long.fits"), HasSubstr("number of ebounds rows is too large"));
     EXPECT_THAT(errorsOf(folder / "other.fits"), HasSubstr("could not read energy bins from"));
     EXPECT_THAT(errorsOf(folder / "lines.txt"), HasSubstr("could not read ASCII energy bins from"));
+    EXPECT_THAT(errorsOf(folder.path()), HasSubstr("could not read ASCII energy bins from"));
     EXPECT_EQ(errorsOf(folder / "absent"),
               "ERROR: could not parse energy ranges or energy bin file\n");
 }
