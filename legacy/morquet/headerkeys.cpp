@@ -8,6 +8,7 @@ std::string numbered(const std::string& root, int number) { return root + std::t
 
 /// False when the keyword is missing.
 bool HeaderWriter::modify(const HeaderKey& key, const std::string& comment) const {
+    if (hasFailed()) return true;
     const fitscalls::Quiet quiet;
     const char* const name = key.name.c_str();
     if (const int* whole = std::get_if<int>(&key.value))
@@ -47,6 +48,7 @@ void HeaderWriter::updateText(const std::string& name, const std::string& text) 
 }
 
 void HeaderWriter::fillReserve(const std::vector<int>& reserves, const std::string& text) const {
+    if (hasFailed()) return;
     // Eleven letters, so that the card's text begins where that of the history does.
     constexpr std::size_t cardLength = 80;
     const std::string card = ("HISTORY    " + text).substr(0, cardLength);
@@ -64,6 +66,7 @@ void HeaderWriter::addHistory(const std::string& text) const {
 }
 
 void HeaderWriter::remove(const std::vector<std::string>& names) const {
+    if (hasFailed()) return;
     for (const std::string& name : names) {
         const fitscalls::Quiet quiet;
         fits_delete_key(file_, name.c_str(), status_);

@@ -143,12 +143,27 @@ TEST_F(HeaderUpdates, KeepLongFileNames) {
 }
 
 TEST_F(HeaderUpdates, WriteOnAfterAFailure) {
-    status = 8;
-    const std::string errors =
-        errorsOf([&] { update_kzh_axis_key_(&unit, "", "", "", "", &no, &status, 0, 0, 0, 0); });
-    EXPECT_THAT(errors, HasSubstr("Error writing history cards"));
-    EXPECT_EQ(status, 0);
-    EXPECT_EQ(value("TLMIN5"), "0");
+    for (const int before : {8, KEY_NO_EXIST}) {
+        status = before;
+        const std::string errors = errorsOf(
+            [&] { update_kzh_axis_key_(&unit, "", "", "", "", &yes, &status, 0, 0, 0, 0); });
+        EXPECT_THAT(errors, HasSubstr("Error writing history cards"));
+        EXPECT_EQ(status, 0);
+        EXPECT_EQ(value("TLMIN5"), "0");
+    }
+}
+
+TEST_F(HeaderUpdates, LeaveAHeaderAfterAFailure) {
+    fits_write_key_lng(file, "NUMBER", 1, "one", &status);
+    const std::string before = header();
+    const int two = 2;
+    for (const int failure : {8, KEY_NO_EXIST}) {
+        status = failure;
+        for (const char* name : {"NUMBER", "OTHER_"})
+            modify_j_kw_(&unit, name, &two, "two", &status, 6, 3);
+        EXPECT_EQ(status, failure);
+        EXPECT_EQ(header(), before);
+    }
 }
 
 TEST_F(HeaderUpdates, TellTheCcdsGain) {
