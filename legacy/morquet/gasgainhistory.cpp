@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -126,34 +127,51 @@ Columns findColumns(fitsfile* table, bool hasOldNames, const std::string& detect
             find("HV_HIGH_" + detector, "HV_LOW/HIGH_Sn")};
 }
 
-/// From the row before the events to the first one that ends a minute after them.
-void readEntries(fitsfile* table, const Columns& columns, int rows, int* status) {
-    const auto starts = fitscalls::readCells<double>(table, columns.start, 1, rows, 0, status),
-               stops = fitscalls::readCells<double>(table, columns.stop, 1, rows, 0, status);
-    if (*status) return;
-    const auto next = std::find_if(starts.begin(), starts.end(), [](double time) {
-        return time >= start_stop_.tstart - gainMargin;
-    });
-    const int before = static_cast<int>(next - starts.begin()) - (next == starts.end() ? 2 : 1);
-    const int first = std::max(before, 0);
-    int last = first;
-    while (last < rows && stops[last] < start_stop_.tstop + gainMargin) ++last;
-    const int count = std::min(last + 1, rows) - first;
-    morquet::requireCapacity(count);
-    if (count < 1) return;
+struct Entry {
+    double start, stop;
+    float temperature, peak, riseTimePeak;
+    int hvLow, hvHigh;
+};
 
-    GainHistoryBlock& history = gain_history_;
-    std::copy_n(&starts[first], count, gain_history_time_.entry_time);
-    std::copy_n(&stops[first], count, gain_history_time_.entry_stop);
-    const auto read = [&](int column, auto* values) {
-        morquet::readCells(table, column, first + 1, 1, count, values, status);
+/// The rows that tell an interval and its peak, in the order of their times.
+std::vector<Entry> readRows(fitsfile* table, const Columns& columns, int rows, int* status) {
+    const auto read = [&](int column, auto ifNull) {
+        return fitscalls::readCells(table, column, 1, rows, ifNull, status);
     };
-    read(columns.hvLow, history.hv_low);
-    read(columns.hvHigh, history.hv_high);
-    read(columns.temperature, history.temperature);
-    read(columns.peak, history.fe55_peak);
-    read(columns.riseTimePeak, history.rt_peak);
-    if (*status == 0) history.n_entries = count;
+    const auto starts = read(columns.start, double{NAN}), stops = read(columns.stop, double{NAN});
+    const auto temperatures = read(columns.temperature, 0.F), peaks = read(columns.peak, NAN),
+               riseTimePeaks = read(columns.riseTimePeak, 0.F);
+    const auto hvLow = read(columns.hvLow, 0), hvHigh = read(columns.hvHigh, 0);
+    std::vector<Entry> entries;
+    for (int i = 0; *status == 0 && i < rows; ++i)
+        if (std::isfinite(starts[i] + stops[i] + peaks[i]))
+            entries.push_back({starts[i], stops[i], temperatures[i], peaks[i], riseTimePeaks[i],
+                               hvLow[i], hvHigh[i]});
+    std::ranges::stable_sort(entries, {}, &Entry::start);
+    return entries;
+}
+
+/// From the row before the events to the first one that ends a minute after them.
+void storeEntries(const std::vector<Entry>& entries) {
+    const auto [start, stop] = start_stop_;
+    const auto next = std::ranges::find_if(
+        entries, [limit = start - gainMargin](const Entry& entry) { return entry.start >= limit; });
+    const long before = next - entries.begin() - (next == entries.end() ? 2 : 1);
+    GainHistoryBlock& history = gain_history_;
+    int& count = history.n_entries;
+    count = 0;
+    for (auto entry = entries.begin() + std::max(before, 0L); entry < entries.end(); ++entry) {
+        morquet::requireCapacity(count + 1);
+        gain_history_time_.entry_time[count] = entry->start;
+        gain_history_time_.entry_stop[count] = entry->stop;
+        history.hv_low[count] = entry->hvLow;
+        history.hv_high[count] = entry->hvHigh;
+        history.temperature[count] = entry->temperature;
+        history.fe55_peak[count] = entry->peak;
+        history.rt_peak[count] = entry->riseTimePeak;
+        ++count;
+        if (entry->stop >= stop + gainMargin) break;
+    }
 }
 
 void readHistory(GainSource& source, int unit, const SourcePlace& place) {
@@ -178,8 +196,7 @@ void readHistory(GainSource& source, int unit, const SourcePlace& place) {
         clearRadialGain();
     const Columns columns = findColumns(file, version < 2, detector);
     int status = 0;
-    gain_history_.n_entries = 0;
-    readEntries(file, columns, rows, &status);
+    storeEntries(readRows(file, columns, rows, &status));
     file.keepOpen();
     morquet::require(status, "");
 }

@@ -35,7 +35,8 @@ protected:
     }
     ~Gain() override { missionfiles::close(unit); }
 
-    /// The gas imager's history with intervals of 100 s that start at these times.
+    /// The gas imager's history with intervals of 100 s that start at these times, in whatever
+    /// order. Only the first element of its cells counts, and the last row tells no peak.
     void writeGasHistory(const std::vector<double>& starts, int version = 2) const {
         const bool isOld = version < 2;
         const auto name = [&](const char* newName, const char* oldName) {
@@ -44,14 +45,16 @@ protected:
         FitsTable table("GAIN", {{name("CAL_START", "START TIME"), "1D"},
                                  {name("CAL_STOP", "END TIME"), "1D"},
                                  {name("TEMP_S3", "S3 TEMP"), "1E"},
-                                 {name("FE55_PEAK_S3", "S3 CAL PH"), "1E"},
+                                 {name("FE55_PEAK_S3", "S3 CAL PH"), "2E"},
                                  {name("RT_PEAK_S3", "S3 CAL RT"), "1E"},
                                  {name("HV_LOW_S3", "S3 HVL LEVEL"), "1J"},
                                  {name("HV_HIGH_S3", "S3 HVH LEVEL"), "1J"}});
         table.key("TELESCOP", std::string("VOLQ")).key("INSTRUME", std::string("KZH3"));
-        table.key("VERSION", version).key("TSTART", starts.front());
-        table.key("TSTOP", starts.back() + 100);
-        for (const double start : starts) table.row({start, start + 100, 20, start / 10, 1, 2, 3});
+        const auto [first, last] = std::ranges::minmax(starts);
+        table.key("VERSION", version).key("TSTART", first).key("TSTOP", last + 100);
+        for (const double start : starts)
+            table.row({start, start + 100, 20, std::vector{start / 10, 7.}, 1, 2, 3});
+        table.row({first + 1, first + 2, 20, std::vector{double{NAN}, 7.}, 1, 2, 3});
         writeFits(path, {FitsTable(), table});
     }
 
@@ -114,7 +117,7 @@ int ccdPi(int pha, double time, int ccd = 0) {
 }  // namespace
 
 TEST_F(Gain, HistoryCoversTheGasImagersEvents) {
-    writeGasHistory({400, 600, 800, 1000, 1500, 2000, 2500});
+    writeGasHistory({2500, 2000, 1500, 1000, 400, 600, 800});
     EXPECT_EQ(missionfiles::readGasGain(path, unit), 0);
     // From the one before the events to the first that ends a minute after them.
     ASSERT_EQ(gain_history_.n_entries, 4);
