@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <numbers>
 #include <utility>
 #include <vector>
 
@@ -138,9 +139,11 @@ bool isBetween(double x, double a, double b) { return (x - a) * (b - x) > 0; }
 
 void rdd_bracket_minimum(RDDfunction f, void* context, double* p, double* q, double* r) {
     const auto at = [&](double x) { return Point{x, f(context, x)}; };
+    // Steps that don't grow end on a long slope.
+    constexpr double goldenRatio = std::numbers::phi;
     Point a = at(*p), b = at(*r);
     if (a.value < b.value) std::swap(a, b);
-    Point c = at(b.x + goldenShare * (b.x - a.x));
+    Point c = at(b.x + goldenRatio * (b.x - a.x));
     constexpr double farthest = 100;
     while (c.value < b.value) {
         const double limit = b.x + farthest * (c.x - b.x);
@@ -152,11 +155,11 @@ void rdd_bracket_minimum(RDDfunction f, void* context, double* p, double* q, dou
             break;
         }
         if (!isBetween(next.x, c.x, limit)) {
-            next = at(c.x + goldenShare * (c.x - b.x));
+            next = at(c.x + goldenRatio * (c.x - b.x));
         } else if (next.value < c.value) {
             b = c;
             c = next;
-            next = at(next.x + goldenShare * (next.x - b.x));
+            next = at(next.x + goldenRatio * (next.x - b.x));
         }
         a = b;
         b = c;

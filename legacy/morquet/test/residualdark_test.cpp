@@ -47,7 +47,8 @@ TEST_F(ResidualDark, FindsThePeakOfThePoissonModel) {
     } cases[] = {{0.3, 3, 8, 1, 2.5, 4, 10.35796, 0.03778480},
                  {0.1, 2, 5, -3, 6, 1.5, 5.57235, 0.09118120},
                  {0.5, 4, 20, 0, 1, 6, 6.68627, 0.03915572},
-                 {0.2, 3, 10, 5, 0.7, 2, 6.95866, 0.08713208}};
+                 {0.2, 3, 10, 5, 0.7, 2, 6.95866, 0.08713208},
+                 {0.1, 3, 8, 0, 12, 5, 58.14270, 2.37050e-5}};
     for (const auto& [frac, sigma, tail, q0, lambda, quantum, peak, density] : cases) {
         setPoissonRDDparam(param, frac, sigma, tail, q0, lambda, quantum, 1e-7);
         EXPECT_NEAR(calculateRDDmodel(param, 5), density, 1e-6) << lambda;
