@@ -64,8 +64,12 @@ void describeSky() {
 }
 
 void resetScaling(int unit, int* status) {
-    for (int column = 1; column <= operation_mode_.n_columns; ++column)
-        fits_set_tscale(CUnit2FITS(unit), column, 1, 0, status);
+    fitsfile* table = CUnit2FITS(unit);
+    int columns = 0;
+    fits_get_num_cols(table, &columns, status);
+    // CFITSIO would set the scale of columns that aren't there, too.
+    for (int column = 1; column <= std::min(columns, operation_mode_.n_columns); ++column)
+        fits_set_tscale(table, column, 1, 0, status);
     if (*status) jyv::error("Error resetting TSCALE/TZERO values");
 }
 

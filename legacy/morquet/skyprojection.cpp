@@ -55,16 +55,27 @@ SkyProjection::SkyProjection(int attitudeUnit, bool isFixed, Pixel boresight, co
     aspect_.att_rows = operation_mode_.event_rows;
 }
 
+/// False, with the record as it was, where no other one follows.
+bool SkyProjection::readNext(int* status) {
+    AttitudeRecord record;
+    while (reader_.next(record, status)) {
+        if (record.time == 0) continue;  // a row that was never filled
+        current_ = record;
+        return true;
+    }
+    return false;
+}
+
 /// Reads on until the current record is later than the event. Before the first record and behind
 /// the last one, both records are the same.
 void SkyProjection::advance(double time, int* status) {
     if (reader_.row() == 1) {
-        hasMore_ = reader_.next(current_, status);
+        hasMore_ = readNext(status);
         previous_ = current_;
     }
     while (hasMore_ && *status == 0 && current_.time <= time) {
         previous_ = current_;
-        hasMore_ = reader_.next(current_, status);
+        hasMore_ = readNext(status);
     }
 }
 

@@ -34,6 +34,7 @@ public:
     PointingStatistics statistics() const;
 
 private:
+    bool readNext(int* status);
     void advance(double time, int* status);
     std::optional<Pixel> follow(double time, Pixel offset);
     void count(Pixel offset, double roll);

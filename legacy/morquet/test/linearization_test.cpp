@@ -116,6 +116,19 @@ TEST_F(Linearization, LeavesEventsWithoutATimeOutOfTheSky) {
     EXPECT_GT(column("DETX")[1], 1);
 }
 
+TEST_F(Linearization, PassesOverAttitudesWithoutATime) {
+    const std::vector<double> here = pointing(40, 20, 0), elsewhere = pointing(41, 20, 0);
+    openAttitude({{start, here}, {0, elsewhere}, {start + 100, here}, {0, elsewhere}});
+    convertGasEvents({start + 1, start + 50, start + 100, start + 150});
+    EXPECT_THAT(column("X"), Each(testing::AllOf(testing::Ge(126), testing::Le(132))));
+}
+
+TEST_F(Linearization, ResetsTheScalesOfColumnsThatAreThere) {
+    operation_mode_.n_columns = 1 << 20;
+    convertGasEvents({start});
+    EXPECT_EQ(status, 0);
+}
+
 TEST_F(Linearization, ChecksTheFieldOfView) {
     openAttitude({{start, pointing(40, 20, 0)}, {start + 100, pointing(40, 20, 0)}});
     checksField = 1;
