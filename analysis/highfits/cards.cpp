@@ -16,6 +16,11 @@ void setText(char (&field)[size], const char* text) {
     cfaces::toTerminated(text, field, size);
 }
 
+void setCardText(FitsCard& card, const char* text) {
+    static_cast<highfits::WholeCard&>(card).text = text;
+    setText(card.value.text, text);
+}
+
 /// The card, or null after a message in the routine's name.
 FitsCard* required(const FitsHeader* header, const char* keyword, const char* routine) {
     FitsCard* card = findCard(*header, keyword);
@@ -24,7 +29,7 @@ FitsCard* required(const FitsHeader* header, const char* keyword, const char* ro
 }
 
 FitsCard* newCard(const char* keyword, ValueType type, const char* comment) {
-    auto* card = new (std::nothrow) FitsCard{};
+    auto* card = new (std::nothrow) highfits::WholeCard{};
     if (!card) {
         Error("EmptyCard", "Unable to allocate memory for new card.");
         PrgExit(exitMemory);
@@ -52,7 +57,7 @@ void setValue(FitsCard& card, const void* value) {
             card.value.logical = value ? *static_cast<const unsigned char*>(value) != 0 : 1;
             break;
         case valueText:
-            setText(card.value.text, value ? static_cast<const char*>(value) : " ");
+            setCardText(card, value ? static_cast<const char*>(value) : " ");
             break;
         default:
             Error("InsertCard", "Unkown tag field detected");
@@ -81,7 +86,7 @@ void removeCard(FitsHeader& header, FitsCard* card) {
     (previous ? previous->next : header.first) = card->next;
     if (header.last == card) header.last = previous;
     --header.nCards;
-    delete card;
+    delete static_cast<highfits::WholeCard*>(card);
 }
 
 /// Texts of one letter count as none.
@@ -150,7 +155,7 @@ void SetSVal(FitsHeader* header, const char* keyword, const char* value) {
     FitsCard* card = required(header, keyword, "SetSVal");
     if (!card) return;
     card->type = valueText;
-    setText(card->value.text, value);
+    setCardText(*card, value);
 }
 
 void SetJVal(FitsHeader* header, const char* keyword, std::int64_t value) {

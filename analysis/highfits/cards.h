@@ -2,10 +2,22 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "fitsheader.h"
 
 namespace highfits {
+
+/// What each card of a header really is: callers' cards have no room for long texts.
+struct WholeCard : FitsCard {
+    std::string text;
+};
+
+/// The text of a card, which the caller may have changed.
+inline std::string wholeText(const FitsCard& card) {
+    const std::string& text = static_cast<const WholeCard&>(card).text;
+    return text.substr(0, sizeof card.value.text - 1) == card.value.text ? text : card.value.text;
+}
 
 /// Null when there is none.
 inline FitsCard* findCard(const FitsHeader& header, const char* keyword) {

@@ -6,6 +6,11 @@ namespace highfits {
 
 /// Bytes of an element in the buffers.
 int memorySize(ValueType type);
+/// Whether the buffer of a column of whole numbers holds unsigned ones.
+inline bool isUnsigned(const BintableInfo& table, unsigned column) {
+    const double middle = table.type[column] == valueShort ? 32768 : 2147483648;
+    return table.tscal[column] == 1 && table.tzero[column] == middle;
+}
 
 /// Gives a column a buffer for the table's rowsPerBuffer rows, each byte set to fill. Ends the
 /// program in the routine's name when there is no memory.

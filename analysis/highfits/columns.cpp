@@ -266,7 +266,8 @@ int ReleaseBintable(FitsHeader* header, BintableInfo* table) {
         *table = {};
     }
     if (header) {
-        for (FitsCard* card = header->first; card;) delete std::exchange(card, card->next);
+        for (FitsCard* card = header->first; card;)
+            delete static_cast<highfits::WholeCard*>(std::exchange(card, card->next));
         delete[] header->naxes;
         *header = {};
     }

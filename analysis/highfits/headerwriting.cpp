@@ -37,7 +37,7 @@ struct KeywordFunctions {
     decltype(&fits_write_key_fixdbl) writeFixedDouble;
     decltype(&fits_write_key_lng) writeInteger;
     decltype(&fits_write_key_log) writeLogical;
-    decltype(&fits_write_key_str) writeText;
+    decltype(&fits_write_key_longstr) writeText;
 };
 
 constexpr KeywordFunctions append{"ffpk",
@@ -47,7 +47,7 @@ constexpr KeywordFunctions append{"ffpk",
                                   fits_write_key_fixdbl,
                                   fits_write_key_lng,
                                   fits_write_key_log,
-                                  fits_write_key_str};
+                                  fits_write_key_longstr};
 constexpr KeywordFunctions update{"ffuk",
                                   fits_update_key_flt,
                                   fits_update_key_fixflt,
@@ -55,7 +55,7 @@ constexpr KeywordFunctions update{"ffuk",
                                   fits_update_key_fixdbl,
                                   fits_update_key_lng,
                                   fits_update_key_log,
-                                  fits_update_key_str};
+                                  fits_update_key_longstr};
 
 /// Returns the rest of the name of the function that it called, null for a type that no card can
 /// have.
@@ -86,7 +86,7 @@ const char* writeKeyword(const KeywordFunctions& use, fitsfile* file, const Fits
             use.writeLogical(file, key, value.logical, comment, status);
             return "yl";
         case valueText:
-            use.writeText(file, key, value.text, comment, status);
+            use.writeText(file, key, highfits::wholeText(card).c_str(), comment, status);
             return "ys";
         default:
             return nullptr;
@@ -122,7 +122,7 @@ bool isSameValue(const FitsCard& a, const FitsCard& b) {
         case valueLogical:
             return a.value.logical == b.value.logical;
         case valueText:
-            return std::strcmp(a.value.text, b.value.text) == 0;
+            return highfits::wholeText(a) == highfits::wholeText(b);
         default:
             return false;
     }
@@ -170,7 +170,7 @@ int WriteUpdatedHeader(fitsfile* file, const FitsHeader* header) {
     bool isComplete = true;
     for (const FitsCard* card = header->first; card && isComplete; card = card->next) {
         if (isCommentary(*card)) continue;
-        // A card can't hold all that a record may, such as a long text.
+        // A card can't hold all that a record may, such as a long comment.
         const FitsCard* old = findCard(stored, card->keyword);
         if (old && isSameValue(*old, *card) && std::strcmp(old->comment, card->comment) == 0)
             continue;

@@ -34,8 +34,19 @@ struct Rows {
     long first, count;
 };
 
-bool isUnsigned(const BintableInfo& table, unsigned column, double zero) {
-    return table.tscal[column] == 1 && table.tzero[column] == zero;
+/// The first text of each row's cell, which may hold several.
+void readTexts(const Rows& rows, int column, char** texts, int* status) {
+    char blank[] = " ";
+    int anyNull = 0;
+    long letters = 0, width = 0;
+    fits_get_coltype(rows.file, column, nullptr, &letters, &width, status);
+    if (letters == width)
+        fits_read_col_str(rows.file, column, rows.first, 1, rows.count, blank, texts, &anyNull,
+                          status);
+    else
+        for (long row = 0; row < rows.count; ++row)
+            fits_read_col_str(rows.file, column, rows.first + row, 1, 1, blank, &texts[row],
+                              &anyNull, status);
 }
 
 /// Returns the name of the function that it called, null for a type that isn't read.
@@ -62,7 +73,7 @@ const char* readColumn(const Rows& rows, BintableInfo& table, unsigned column,
                               static_cast<double*>(data), &anyNull, status);
             return "ffgcvd";
         case valueShort:
-            if (isUnsigned(table, column, 32768)) {
+            if (highfits::isUnsigned(table, column)) {
                 fits_read_col_usht(file, number, first, 1, count, nulls.unsigned16,
                                    static_cast<unsigned short*>(data), &anyNull, status);
                 return "ffgcvui";
@@ -71,7 +82,7 @@ const char* readColumn(const Rows& rows, BintableInfo& table, unsigned column,
                               static_cast<short*>(data), &anyNull, status);
             return "ffgcvi";
         case valueInteger:
-            if (isUnsigned(table, column, 2147483648.0)) {
+            if (highfits::isUnsigned(table, column)) {
                 fits_read_col_ulng(file, number, first, 1, count, nulls.unsignedWhole,
                                    static_cast<unsigned long*>(data), &anyNull, status);
                 return "ffgcvuj";
@@ -83,12 +94,9 @@ const char* readColumn(const Rows& rows, BintableInfo& table, unsigned column,
             fits_read_col_log(file, number, first, 1, count, 0, static_cast<char*>(data), &anyNull,
                               status);
             return "ffgcl";
-        case valueText: {
-            char blank[] = " ";
-            fits_read_col_str(file, number, first, 1, rows.count, blank, static_cast<char**>(data),
-                              &anyNull, status);
+        case valueText:
+            readTexts(rows, number, static_cast<char**>(data), status);
             return "ffgcvs";
-        }
         default:
             return nullptr;
     }

@@ -29,9 +29,19 @@ const char* writeColumn(fitsfile* file, const BintableInfo& table, unsigned colu
             fits_write_col_dbl(file, number, first, 1, rows, static_cast<double*>(data), status);
             return "ffpcld";
         case valueShort:
+            if (highfits::isUnsigned(table, column)) {
+                fits_write_col_usht(file, number, first, 1, rows,
+                                    static_cast<unsigned short*>(data), status);
+                return "ffpclui";
+            }
             fits_write_col_sht(file, number, first, 1, rows, static_cast<short*>(data), status);
             return "ffpcli";
         case valueInteger:
+            if (highfits::isUnsigned(table, column)) {
+                fits_write_col_ulng(file, number, first, 1, rows, static_cast<unsigned long*>(data),
+                                    status);
+                return "ffpcluj";
+            }
             fits_write_col_lng(file, number, first, 1, rows, static_cast<long*>(data), status);
             return "ffpclj";
         case valueLogical:
@@ -97,13 +107,15 @@ void putColumn(BintableInfo& table, unsigned column, long rows, unsigned char* p
     const auto putWord = [&](auto value, unsigned char* at) {
         PutWord(static_cast<std::uint32_t>(stored(double(value), zero, scale)), at);
     };
-    const auto copy = [](unsigned char value, unsigned char* at) { *at = value; };
+    const auto putByte = [&](unsigned char value, unsigned char* at) {
+        *at = static_cast<unsigned char>(stored(value, zero, scale));
+    };
     switch (table.type[column]) {
         case valueBits:
             highfits::reverseFields(table, column, rows);
-            return putNumbers<unsigned char>(table, column, rows, place, copy);
+            [[fallthrough]];
         case valueByte:
-            return putNumbers<unsigned char>(table, column, rows, place, copy);
+            return putNumbers<unsigned char>(table, column, rows, place, putByte);
         case valueLogical:
             return putNumbers<char>(table, column, rows, place,
                                     [](char value, unsigned char* at) { *at = value ? 'T' : 'F'; });
@@ -120,11 +132,11 @@ void putColumn(BintableInfo& table, unsigned column, long rows, unsigned char* p
                                           PutDoubleWord(at, (value - zero) / scale);
                                       });
         case valueShort:
-            if (zero == 32768 && scale == 1)
+            if (highfits::isUnsigned(table, column))
                 return putNumbers<std::uint16_t>(table, column, rows, place, putShort);
             return putNumbers<std::int16_t>(table, column, rows, place, putShort);
         case valueInteger:
-            if (zero == 2147483648.0 && scale == 1)
+            if (highfits::isUnsigned(table, column))
                 return putNumbers<std::uint64_t>(table, column, rows, place, putWord);
             return putNumbers<std::int64_t>(table, column, rows, place, putWord);
         case valueText:

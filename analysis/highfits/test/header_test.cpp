@@ -1,6 +1,7 @@
 #include <sys/resource.h>
 
 #include <csignal>
+#include <cstring>
 
 #include "fitstest.h"
 #include "testing/captured.h"
@@ -136,6 +137,22 @@ TEST_F(HeaderTest, FilesComeBackAsTheyWere) {
     EXPECT_EQ(WriteUpdatedHeader(file, &header), 0);
     ASSERT_EQ(CloseFitsFile(file), 0);
     EXPECT_EQ(recordsOf(path), before);
+}
+
+TEST_F(HeaderTest, WritesLongTextsWhole) {
+    const std::string whole(200, 'a'), path = folder / "file.fits";
+    for (const char* keyword : {"KEPT", "CHANGED", "SET"})
+        AddCard(&header, keyword, valueText, whole.c_str(), "comment");
+    std::strcpy(header.first->next->value.text, "by the caller");
+    SetSVal(&header, "SET", (whole + "b").c_str());
+    fitsfile* file = OpenWriteFitsFile(path.c_str());
+    int status = 0;
+    fits_create_img(file, BYTE_IMG, 0, nullptr, &status);
+    EXPECT_EQ(WriteHeader(file, &header), 0);
+    CloseFitsFile(file);
+    EXPECT_EQ(readKey(path, "", "KEPT"), whole);
+    EXPECT_EQ(readKey(path, "", "CHANGED"), "by the caller");
+    EXPECT_EQ(readKey(path, "", "SET"), whole + "b");
 }
 
 TEST_F(HeaderTest, WritesEachTypeSoThatItReadsBack) {

@@ -110,6 +110,54 @@ TEST_F(TableTest, WritesWhatOthersRead) {
     EXPECT_EQ(std::vector(read.begin(), read.begin() + 16), flags);
 }
 
+TEST_F(FitsTest, ValuesArriveAsTheyWereByEitherWay) {
+    for (const auto writeRows : {WriteBintable, WriteFastBintable}) {
+        const bool isFast = writeRows == WriteFastBintable;
+        const std::string path = folder / "table.fits";
+        BintableInfo table;
+        FitsHeader header = NewBintableHeader(2, &table);
+        AddCard(&header, "EXTNAME", valueText, "TEST", "");
+        AddColumn(&header, &table, "SHORT", "", "1I", columnZero, 32768.0, "unsigned");
+        AddColumn(&header, &table, "LONG", "", "1J", columnZero, 2147483648.0, "unsigned");
+        // Only one of them writes bytes.
+        if (isFast) AddColumn(&header, &table, "BYTE", "", "1B", columnZero, 10.0, "shifted");
+        EndBintableHeader(&header, &table);
+        for (const int row : {0, 1}) {
+            static_cast<std::uint16_t*>(table.data[0])[row] = row ? 65535 : 5;
+            static_cast<std::uint64_t*>(table.data[1])[row] = row ? 4294967295 : 5;
+            if (isFast) static_cast<unsigned char*>(table.data[2])[row] = row ? 255 : 15;
+        }
+        fitsfile* file = OpenWriteFitsFile(path.c_str());
+        int status = 0;
+        fits_create_img(file, BYTE_IMG, 0, nullptr, &status);
+        FinishBintableHeader(file, &header, &table);
+        EXPECT_EQ(writeRows(file, &table, 2, 1), 2);
+        EXPECT_EQ(CloseFitsFile(file), 0);
+        ReleaseBintable(&header, &table);
+        EXPECT_THAT(readColumn(path, "TEST", "SHORT"), ElementsAre(5, 65535));
+        EXPECT_THAT(readColumn(path, "TEST", "LONG"), ElementsAre(5, 4294967295));
+        if (isFast) {
+            EXPECT_THAT(readColumn(path, "TEST", "BYTE"), ElementsAre(15, 255));
+        }
+    }
+}
+
+TEST_F(FitsTest, OfSeveralTextsInACellTheFirstCounts) {
+    const std::string path = folder / "table.fits";
+    writeFits(path, {FitsTable(),
+                     FitsTable("TEST", {{"NAMES", "8A4"}}).row({"one two "}).row({"six ten "})});
+    fitsfile* file = OpenFitsFile((path + "[TEST]").c_str(), READONLY);
+    FitsHeader header = RetrieveFitsHeader(file);
+    BintableInfo table;
+    GetBintableStructure(&header, &table, -1, 0, nullptr);
+    long rows = 2;
+    EXPECT_EQ(ReadBintable(file, &table, 0, nullptr, 1, &rows), 0);
+    EXPECT_STREQ(static_cast<char**>(table.data[0])[0], "one");
+    EXPECT_STREQ(static_cast<char**>(table.data[0])[1], "six");
+    ReleaseBintable(&header, &table);
+    CloseFitsFile(file);
+}
+
 TEST_F(TableTest, ReadsItsRowsBack) {
     const std::string path = write();
     fitsfile* file = OpenFitsFile((path + "[TEST]").c_str(), READONLY);
@@ -193,11 +241,13 @@ TEST_F(FitsTest, CopiesHdusAndRenewsTheirChecksums) {
     fitsfile *in = OpenFitsFile(path.c_str(), READONLY), *out = OpenWriteFitsFile(copy.c_str());
     EXPECT_EQ(CopyHdu(in, out, 1), 0);
     EXPECT_EQ(CopyHdu(in, out, 2), 0);
+    EXPECT_EQ(CopyHdu(in, out, 3), 0);
     EXPECT_EQ(CopyHdu(in, out, 9), 1);
     EXPECT_EQ(ChecksumCalc(out), 0);
     EXPECT_EQ(CloseFitsFile(out), 0);
     CloseFitsFile(in);
     EXPECT_THAT(readColumn(copy, "ONE", "A"), ElementsAre(1));
     EXPECT_TRUE(readKey(copy, "ONE", "CHECKSUM"));
+    EXPECT_TRUE(readKey(copy, "TWO", "CHECKSUM"));
     EXPECT_EQ(OpenFitsFile((folder / "none.fits").c_str(), READONLY), nullptr);
 }
