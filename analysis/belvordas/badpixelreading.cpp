@@ -58,6 +58,9 @@ void moveTo(InputFile& file, const char* name, const char* extension, const char
             .line("Unable to find extension number '%d'\n", int(number))
             .line("in '%s' file.\n", name);
     }
+    int type = IMAGE_HDU, status = 0;
+    if (fits_get_hdu_type(file, &type, &status) || type != BINARY_TBL)
+        throw Failure().line("the extension is no binary table\n").line("in '%s' file.\n", name);
 }
 
 int findColumn(const TableReader& table, const char* column, const char* name,
@@ -175,7 +178,7 @@ int ReadBadPixFile(BadPixFileMap map, const char* filename, long extnum, const c
                 throw Failure()
                     .line("invalid BADFLAG value (RAWX=%d RAWY=%d)\n", column, line)
                     .line("in file: %s.\n", filename);
-            cell = {time, std::int16_t(flag)};
+            if (cell.badflag == 0 || time >= cell.time) cell = {time, std::int16_t(flag)};
         });
     });
 }

@@ -54,30 +54,59 @@ constexpr Keyword wholeReference{"MJDREFI", TDOUBLE, "Reference MJD Integer part
 constexpr Keyword oneReference{"MJDREF", TDOUBLE,
                                "TDB MJD corresponding to  SC clock start 1968.x"};
 
-/// Returns false when the input hasn't got it.
-bool copyKeyword(fitsfile* in, fitsfile* out, const Keyword& keyword) {
-    union {
-        char text[FLEN_VALUE];
-        double number;
-        int logical;
-    } value{};
+void update(fitsfile* file, const Keyword& keyword, const std::string& text, int* status) {
+    fits_update_key_longstr(file, keyword.name, text.c_str(), keyword.comment, status);
+}
+void update(fitsfile* file, const Keyword& keyword, double number, int* status) {
+    fits_update_key(file, TDOUBLE, keyword.name, &number, keyword.comment, status);
+}
+void update(fitsfile* file, const Keyword& keyword, bool flag, int* status) {
+    fits_update_key_log(file, keyword.name, flag, keyword.comment, status);
+}
+
+void moveTo(fitsfile* file, int hdu) {
     int status = 0;
-    const fitscalls::Quiet quiet;
-    if (fits_read_key(in, keyword.type, keyword.name, &value, nullptr, &status)) return false;
-    if (fits_update_key(out, keyword.type, keyword.name, &value, keyword.comment, &status))
-        throw Failure().line("Unable to write %s keyword.\n", keyword.name);
-    return true;
+    if (fits_movabs_hdu(file, hdu, nullptr, &status))
+        throw Failure().line("Unable to move in %d HDU.\n", hdu);
 }
 
-void copyNeeded(fitsfile* in, fitsfile* out, const Keyword& keyword) {
-    if (!copyKeyword(in, out, keyword))
-        throw Failure().line("Unable to write %s keyword.\n", keyword.name);
-}
+/// From an event file to an HDU, which may be one of the same file with the same handle.
+class KeywordCopy {
+public:
+    KeywordCopy(fitsfile* in, fitsfile* out) : in_(in), out_(out) {
+        fits_get_hdu_num(out, &target_);
+    }
 
-/// In two parts, or in one.
-void copyReference(fitsfile* in, fitsfile* out, const Keyword& fraction) {
-    copyNeeded(in, out, copyKeyword(in, out, fraction) ? wholeReference : oneReference);
-}
+    /// Returns false when the events haven't got it.
+    bool copy(const Keyword& keyword) const {
+        if (keyword.type == TSTRING) return copyValue<std::string>(keyword);
+        if (keyword.type == TLOGICAL) return copyValue<bool>(keyword);
+        return copyValue<double>(keyword);
+    }
+    void copyNeeded(const Keyword& keyword) const {
+        if (!copy(keyword)) throw Failure().line("Unable to write %s keyword.\n", keyword.name);
+    }
+    /// In two parts, or in one.
+    void copyReference(const Keyword& fraction) const {
+        copyNeeded(copy(fraction) ? wholeReference : oneReference);
+    }
+
+private:
+    template <typename T>
+    bool copyValue(const Keyword& keyword) const {
+        constexpr int eventHdu = 2;
+        moveTo(in_, eventHdu);
+        const auto value = fitscalls::readKey<T>(in_, keyword.name);
+        moveTo(out_, target_);
+        int status = 0;
+        if (value) update(out_, keyword, *value, &status);
+        if (status) throw Failure().line("Unable to write %s keyword.\n", keyword.name);
+        return value.has_value();
+    }
+
+    fitsfile *in_, *out_;
+    int target_ = 0;
+};
 
 void updateNumber(fitsfile* file, const char* name, double value, const char* comment) {
     int status = 0;
@@ -165,14 +194,11 @@ int WriteGTIKeywords(fitsfile* fp) {
 
 int CopyGTIKeywords(fitsfile* in, fitsfile* out) {
     return statusOf("CopyGTIKeywords", [&] {
-        constexpr int eventHdu = 2;
-        int status = 0;
-        if (fits_movabs_hdu(in, eventHdu, nullptr, &status))
-            throw Failure().line("Unable to move in %d HDU.\n", eventHdu);
+        const KeywordCopy keywords(in, out);
         for (const Keyword& keyword : observationKeywords) {
             if (keyword.name == std::string_view("MJDREFF"))
-                copyReference(in, out, keyword);
-            else if (!copyKeyword(in, out, keyword))
+                keywords.copyReference(keyword);
+            else if (!keywords.copy(keyword))
                 tell(2, "Warning: Unable to read %s keyword.\n", keyword.name);
         }
     });

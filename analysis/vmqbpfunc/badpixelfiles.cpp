@@ -49,6 +49,14 @@ void moveTo(fitsfile* file, const char* extension, const std::string& fileText) 
             .line("WriteBPKeyword: in %s file.\n", fileText.c_str());
 }
 
+/// That of a file's current HDU.
+struct Header : FitsHeader {
+    explicit Header(fitsfile* file) : FitsHeader(RetrieveFitsHeader(file)) {}
+    ~Header() { ReleaseBintable(this, nullptr); }
+    Header(const Header&) = delete;
+    Header& operator=(const Header&) = delete;
+};
+
 /// Creates a file and closes it. Messages tell the routine, whose two steps these are: the table,
 /// and what follows behind the keywords.
 template <typename AppendTable, typename Finish>
@@ -115,16 +123,14 @@ fitsfile* CreateFile(fitsfile* evt, const char* filename) {
 int WriteBPKeyword(fitsfile* evt, fitsfile* bp, const char* bpname) {
     return statusOf("WriteBPKeyword", [&] {
         moveTo(evt, "EVENTS", "input event");
+        const Header events(evt);
         moveTo(bp, extensionName, bpname);
-        FitsHeader events = RetrieveFitsHeader(evt), badPixels = RetrieveFitsHeader(bp);
+        Header badPixels(bp);
         const std::string creator = toolWithVersion();
         AddCard(&badPixels, "CREATOR", valueText, creator.substr(0, 70).c_str(),
                 "Program that created this FITS file");
         copyKeywords(events, badPixels);
-        const int failed = WriteUpdatedHeader(bp, &badPixels);
-        ReleaseBintable(&events, nullptr);
-        ReleaseBintable(&badPixels, nullptr);
-        if (failed)
+        if (WriteUpdatedHeader(bp, &badPixels))
             throw Failure()
                 .line("WriteBPKeyword: Unable to find  '%s' extension\n", extensionName)
                 .line("WriteBPKeyword: in %s file.\n", bpname);

@@ -86,6 +86,8 @@ TEST_F(BelvordasPixels, DisabledIntervalsAreJoined) {
 
 TEST_F(BelvordasPixels, DisabledPixelsNeedTheirExtension) {
     const std::vector<double> none = bitCell(16);
+    FitsTable image = FitsTable::image("DISPIX", {{1}});
+    image.key("DETNAM", "DET1").key("INSTRUME", "QZRA").key("TSTART", 0).key("TSTOP", 1000);
     const struct {
         std::vector<FitsTable> tables;
         const char* message;
@@ -95,6 +97,7 @@ TEST_F(BelvordasPixels, DisabledPixelsNeedTheirExtension) {
         {{FitsTable("DISPIX", {{"A", "1J"}}).key("DETNAM", 1)},
          "Unable to find 'DISPIX' extension"},
         {{FitsTable("DISPIX", {{"A", "1J"}}).key("DETNAM", "DET1")}, "TSTART keyword not found"},
+        {{image}, "the extension is no binary table"},
         {{table("DISPIX", "DET1").key("INSTRUME", 1)}, "INSTRUME keyword not found"},
         {{table("DISPIX", "DET1").row({1, 2, 32, 0, none})}, "RAWX=32 RAWY=0 out of range"},
         {{table("DISPIX", "DET1", "1I").row({1, 2, -1, 0, none})}, "RAWX=-1 RAWY=0 out of range"},
@@ -112,7 +115,8 @@ TEST_F(BelvordasPixels, CalibrationPixelsHoldFromTheirTimes) {
                                         .row({100.00000005, 0, 1, 1, first})
                                         .row({100.000001, 0, 2, 1, first})
                                         .row({5, 0, 3, 1, first})
-                                        .row({6, 0, 3, 1, second})});
+                                        .row({6, 0, 3, 1, second})
+                                        .row({4, 0, 3, 1, first})});
     EXPECT_EQ(readCalibration(path), 0);
     EXPECT_EQ(maps->calibration[1][1].badflag, 1);
     EXPECT_EQ(maps->calibration[2][1].badflag, 0);

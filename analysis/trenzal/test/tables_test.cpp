@@ -197,6 +197,23 @@ TEST_F(Tables, GoodTimesAreWrittenAndUpdated) {
     EXPECT_EQ(std::stod(*readKey(path, "GTI", "TSTART")), 400);
 }
 
+TEST_F(Tables, GoodTimesBecomePartOfTheirEvents) {
+    const std::string object(100, 'o');
+    const std::string events = write(FitsTable("EVENTS", {{"TIME", "1D"}})
+                                         .key("MJDREFI", 51910)
+                                         .key("MJDREFF", 0.5)
+                                         .key("OBJECT", object));
+    const GtiInterval interval{100, 200};
+    {
+        const Opened both(events, READWRITE);
+        EXPECT_EQ(WriteGTIExt(both.file, both.file, 1, &interval), 0);
+    }
+    EXPECT_EQ(std::stod(*readKey(events, "GTI", "MJDREFF")), 0.5);
+    EXPECT_EQ(std::stod(*readKey(events, "GTI", "TSTOP")), 200);
+    EXPECT_EQ(readKey(events, "GTI", "OBJECT"), object);
+    EXPECT_FALSE(readKey(events, "EVENTS", "TSTOP"));
+}
+
 TEST_F(Tables, AnObservationWithoutGoodTimesHasNoStart) {
     const std::string
         events =

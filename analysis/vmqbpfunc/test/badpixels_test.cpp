@@ -151,6 +151,16 @@ TEST_F(BadPixels, NeighboursWithTheSameFlagsShareARow) {
     EXPECT_THAT(rowsOf(path, 1), IsEmpty());
 }
 
+TEST_F(BadPixels, KeywordsComeFromTheSameFileToo) {
+    CloseFitsFile(file);
+    file = OpenFitsFile(events.c_str(), READWRITE);
+    EXPECT_EQ(BadpixBintable(file, one->pixels, two->pixels, "BADPIX"), 0);
+    EXPECT_EQ(WriteBPKeyword(file, file, "events.fits"), 0);
+    EXPECT_EQ(CloseFitsFile(std::exchange(file, OpenFitsFile(events.c_str(), READONLY))), 0);
+    EXPECT_EQ(readKey(events, "BADPIX", "OBS_ID"), "007");
+    EXPECT_FALSE(readKey(events, "EVENTS", "CREATOR"));
+}
+
 TEST_F(BadPixels, TheirFileCannotReplaceTheEvents) {
     const std::string before = readText(events);
     EXPECT_THAT(outputOf([&] {
