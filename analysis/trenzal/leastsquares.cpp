@@ -124,6 +124,7 @@ int Fit::iterate() {
     findFactors();
     if (iteration_ == 1) startScales();
     const double gradient = gradientNorm();
+    if (!std::isfinite(norm_ + gradient)) return 5;  // no step leads on, however many are tried
     if (gradient <= set_.gradientTolerance) return 4;
     if (!set_.scalesAreGiven)
         for (int j = 0; j < set_.n; ++j) to_.scales[j] = std::max(to_.scales[j], to_.work2[j]);
@@ -237,6 +238,7 @@ double Fit::gradientNorm() const {
         if (columnNorm == 0) continue;
         double sum = 0;
         for (int i = 1; i <= j; ++i) sum += a_(i, j) * (to_.residuals[i - 1] / norm_);
+        if (std::isnan(sum)) return sum;
         largest = std::max(largest, std::abs(sum / columnNorm));
     }
     return largest;

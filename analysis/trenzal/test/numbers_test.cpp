@@ -86,20 +86,17 @@ TEST(Gamma, AgreesWithTables) {
     const struct {
         float a, x;
         double q;
-    } cases[] = {{1, 0, 1},
-                 {2, 1, 0.735758882},
-                 {1, 3, 0.0497870684},
-                 {0.5, 0.1, 0.654720846},
-                 {1000, 1100, 0.00105932325},
-                 {10000, 10000, 0.498670192}};
+    } cases[] = {
+        {1, 0, 1},   {2, 1, 0.735758882}, {1, 3, 0.0497870684},        {0.5, 0.1, 0.654720846},
+        {100, 1, 1}, {1, 800, 0},         {1000, 1100, 0.00105932325}, {10000, 10000, 0.498670192}};
     for (const auto& [a, x, expected] : cases) {
-        float q = -1, p = -1, logGamma = 0;
+        float q = -1, alsoQ = -1, p = -1, logGamma = 0;
         EXPECT_EQ(vmq_gammq(a, x, &q), 0);
         EXPECT_NEAR(q, expected, 1e-6 * expected) << a << " " << x;
-        if (x < a + 1) {
-            EXPECT_EQ(vmq_gser(&p, a, x, &logGamma), 0);
-            EXPECT_NEAR(p, 1 - expected, 1e-6);
-        }
+        EXPECT_EQ(vmq_gcf(&alsoQ, a, x, &logGamma), 0);
+        EXPECT_EQ(alsoQ, q) << a << " " << x;
+        EXPECT_EQ(vmq_gser(&p, a, x, &logGamma), 0);
+        EXPECT_NEAR(p, 1 - expected, 1e-6) << a << " " << x;
     }
     EXPECT_NEAR(vmq_gammln(0.5), 0.5723649, 1e-6);
     float q = 5;

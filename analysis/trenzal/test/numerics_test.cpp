@@ -43,6 +43,14 @@ void interrupt(int* flag, const int*, const int*, const double*, double*, double
     *flag = -7;
 }
 
+/// The logarithm of a negative number, whose derivatives may yet be known.
+void notANumber(int* flag, const int* m, const int* n, const double*, double* f, double* a,
+                const int* k) {
+    if (*flag == 1) std::fill_n(f, *m, NAN);
+    if (*flag == 2) std::fill_n(a, *k * *n, 0.0);
+    if (*flag == 3) std::fill_n(a, *n, 1.0);
+}
+
 struct Fit {
     int status = -99;
     double x[2] = {1, 1};
@@ -155,6 +163,14 @@ TEST(LeastSquares, TellWhyTheyEnd) {
         EXPECT_THAT(invalid.message, HasSubstr("DNLS1E: INVALID INPUT PARAMETER."));
     }
     EXPECT_EQ(calls[1], 0);
+}
+
+TEST(LeastSquares, DontConvergeWithoutNumbers) {
+    for (const int option : {1, 2, 3}) {
+        const Fit fit = fitDecay(option, notANumber);
+        EXPECT_EQ(fit.status, 5) << option;
+        EXPECT_THAT(fit.x, ElementsAre(1, 1)) << option;
+    }
 }
 
 TEST(LeastSquares, FindWrongDerivatives) {
