@@ -6,6 +6,7 @@
 #include "highfits/checkedfile.h"
 #include "libzwutils_2.7/outputs.h"
 #include "report.h"
+#include "selection.h"
 #include "stopping.h"
 #include "vmqmisc/filenames.h"
 #include "zwutils.h"
@@ -86,7 +87,10 @@ void openOutputs(SplitRun& run) {
 }
 
 CleanUp::~CleanUp() {
-    if (!run_.par.cleanup) return;
+    if (!run_.par.cleanup) {
+        reports::statusOf("cleanUp", [&] { finishScripts(run_); });
+        return;
+    }
     for (const std::string& file : run_.headFiles) removeTemporary(file, "split chu");
     removeTemporary(run_.mergedFile, "merge chu");
     for (const Combination& combination : run_.combinations)

@@ -8,8 +8,8 @@ namespace zqsplitsc {
 /// inputs.
 void openOutputs(SplitRun& run);
 
-/// Removes the temporary files at its end, if the user wants that, also after a failure. What can't
-/// be removed is only reported.
+/// Removes the temporary files at its end, if the user wants that, or else finishes them, also
+/// after a failure. What can't be removed is only reported.
 class CleanUp {
 public:
     explicit CleanUp(const SplitRun& run) : run_(run) {}

@@ -9,6 +9,7 @@
 #include "fitscalls/fitscalls.h"
 #include "highfits/checkedfile.h"
 #include "reports/reports.h"
+#include "vmqmisc/filenames.h"
 
 using reports::Failure;
 using reports::tell;
@@ -48,9 +49,9 @@ Command liveTimeCommand(const SplitRun& run, const Combination& combination) {
             "history=yes"};
 }
 
-void writeScript(const Params& par, const Combination& combination) {
+void writeScript(const Params& par, const Combination& combination, const std::string& output) {
     std::ofstream script(combination.scriptFile);
-    script << selectionScript(par, combination, getpid());
+    script << selectionScript(par, combination, output);
     script.close();
     if (!script)
         throw Failure()
@@ -72,13 +73,21 @@ long long countRows(const std::string& path, int hdu, const char* extension) {
 
 }  // namespace
 
-std::string selectionScript(const Params& par, const Combination& combination, int process) {
+std::string selectionScript(const Params& par, const Combination& combination,
+                            const std::string& output) {
     const std::size_t nameStart = par.infile.rfind('/') + 1;
     const std::string folder = nameStart ? par.infile.substr(0, nameStart) : "./";
-    return "plov" + std::to_string(process) + "\nread event\n" + folder + "\n" +
-           par.infile.substr(nameStart) + "\nyes\nfilter time file " + quoted(combination.gtiFile) +
-           "\nextract events copyall=yes\nsave events " + quoted(combination.output->path()) +
-           "\nno\nquit\nno";
+    // With the parameters' names, since a "=" in a file's name would end one.
+    return "plov" + std::to_string(getpid()) + "\nread event\n" + folder + "\n" +
+           par.infile.substr(nameStart) +
+           "\nyes\nfilter time file timefile=" + quoted(combination.gtiFile) +
+           "\nextract events copyall=yes\nsave events outfile=" + quoted(output) + "\nno\nquit\nno";
+}
+
+void finishScripts(const SplitRun& run) {
+    for (const Combination& combination : run.combinations)
+        if (FileExists(combination.scriptFile.c_str()))
+            writeScript(run.par, combination, combination.outFile);
 }
 
 void prepare(SplitRun& run) {
@@ -88,7 +97,7 @@ void prepare(SplitRun& run) {
         combination.gtiCommand = goodTimeCommand(run, combination);
         combination.selectCommand = {"plovark", "@" + combination.scriptFile};
         combination.livetimeCommand = liveTimeCommand(run, combination);
-        writeScript(run.par, combination);
+        writeScript(run.par, combination, combination.output->path());
     }
 }
 

@@ -1,8 +1,7 @@
 #include "zqsplitsc/expressions.h"
 
 #include <gmock/gmock.h>
-
-#include <filesystem>
+#include <unistd.h>
 
 #include "zqsplitsc/selection.h"
 
@@ -31,13 +30,12 @@ TEST(SelectionScripts, NameTheEventsFolder) {
     par.infile = "/data/ev.fits";
     Combination combination{};
     combination.gtiFile = "out/gti.fits";
-    combination.output = std::make_unique<zwutils::OutputDraft>("out [1]/$x.evt");
-    const std::string folder = std::filesystem::current_path();
-    EXPECT_EQ(zwutils::withFinalNames(selectionScript(par, combination, 42)),
-              "plov42\nread event\n/data/\nev.fits\nyes\nfilter time file out/gti.fits\nextract "
-              "events copyall=yes\nsave events " +
-                  folder + "/out\\ \\[1\\]/\\$x.evt\nno\nquit\nno");
+    EXPECT_EQ(selectionScript(par, combination, "/a=b/out [1]/$x.evt"),
+              "plov" + std::to_string(getpid()) +
+                  "\nread event\n/data/\nev.fits\nyes\nfilter time file "
+                  "timefile=out/gti.fits\nextract events copyall=yes\nsave events "
+                  "outfile=/a=b/out\\ \\[1\\]/\\$x.evt\nno\nquit\nno");
     par.infile = "ev.fits";
-    EXPECT_THAT(selectionScript(par, combination, 42),
+    EXPECT_THAT(selectionScript(par, combination, "out.evt"),
                 testing::HasSubstr("read event\n./\nev.fits\n"));
 }

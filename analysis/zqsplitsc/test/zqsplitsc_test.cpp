@@ -113,7 +113,7 @@ protected:
     }
     /// Of the temporary tables of camera heads, the one with that in its name.
     std::string fileWith(const std::string& part) const {
-        for (const std::string& file : filesIn("~out (copy) [1]"))
+        for (const std::string& file : filesIn("~out=(copy) [1]"))
             if (file.find(part) != file.npos && file.find("_gti_") == file.npos &&
                 file.ends_with(".fits"))
                 return file;
@@ -148,18 +148,22 @@ TEST_F(Splitter, NormalModeReachesToTheNextRow) {
     const ProgramResult result =
         run({"infile=copy [1]/obs0000000001A06_cl.evt", "chu123hkfile=copy [1]/heads.hk",
              "hkfile=copy [1]/module.hk", "splitmode=normal", "timecut=yes", "cleanup=no",
-             "stemout=mine", "outdir=~out (copy) [1]", "chu123rangefile=quirn"},
+             "stemout=mine", "outdir=~out=(copy) [1]", "chu123rangefile=quirn"},
             environment);
     ASSERT_EQ(result.status, 0) << result.out << result.err;
     // The last second has no next row.
     for (int i = 0; i < 7; ++i)
-        EXPECT_EQ(readColumn(folder / ("~out (copy) [1]/mineA06_chu" +
+        EXPECT_EQ(readColumn(folder / ("~out=(copy) [1]/mineA06_chu" +
                                        std::to_string(combinations[i]) + "_N_cl.evt"),
                              "EVENTS", "TIME"),
                   seconds(10 * i, 10 * i + (i < 6 ? 10 : 9)));
-    EXPECT_EQ(filesIn("~out (copy) [1]").size(), 7U + 3U + 1U + 7U + 7U);
+    EXPECT_EQ(filesIn("~out=(copy) [1]").size(), 7U + 3U + 1U + 7U + 7U);
+    for (const std::string& file : filesIn("~out=(copy) [1]"))
+        if (file.ends_with(".xco")) {
+            EXPECT_THAT(readText(folder / ("~out=(copy) [1]/" + file)), Not(HasSubstr(".draft-")));
+        }
 
-    const std::string merged = folder / ("~out (copy) [1]/" + fileWith("_merge_"));
+    const std::string merged = folder / ("~out=(copy) [1]/" + fileWith("_merge_"));
     EXPECT_EQ(countRows(merged, "CHU123"), 68) << "two seconds are missing";
     EXPECT_EQ(columnNames(merged, "CHU123").size(), 43U);
     EXPECT_EQ(readColumn(merged, "CHU123", "VALID3")[25], 1);
@@ -167,7 +171,7 @@ TEST_F(Splitter, NormalModeReachesToTheNextRow) {
     EXPECT_EQ(readKey(merged, "CHU123", "OBS_ID"), "007");
     EXPECT_EQ(readKey(merged, "CHU123", "MJDREFI"), "55197");
     EXPECT_EQ(readKey(merged, "CHU123", "TUNIT10"), "arscsec");
-    EXPECT_EQ(readKey(folder / ("~out (copy) [1]/" + fileWith("_chu2_")), "", "MJDREFI"), "55197");
+    EXPECT_EQ(readKey(folder / ("~out=(copy) [1]/" + fileWith("_chu2_")), "", "MJDREFI"), "55197");
 }
 
 TEST_F(Splitter, StrictModeReplacesOldFilesWhenItMay) {
