@@ -28,10 +28,10 @@ void writeLine(void (*write)(const char*, int), const std::string& message) {
     write(message.c_str(), static_cast<int>(message.size()));
 }
 
-/// Moves to the extension; false when there is no image.
-bool moveToImage(fitsfile* file, int extension, int* status) {
+/// Moves to the HDU; false when it is no image.
+bool moveToImage(fitsfile* file, int hdu, int* status) {
     int type = 0;
-    if (fits_movabs_hdu(file, extension + 1, &type, status)) {
+    if (fits_movabs_hdu(file, hdu, &type, status)) {
         writeLine(fcerr_, " Error moving to requested extension");
         return false;
     }
@@ -49,13 +49,19 @@ void gimgkey_(const char* infile, char* xcolname, char* ycolname, int* status, i
     int closing = 0;
     cfaces::guarded(status, [&] {
         const quvels::FileName parts = quvels::parseFileName(name);
+        const std::string selection = name.substr(parts.bare.size());
+        // A section of an image has coordinates of its own.
+        const bool isSection = fitscalls::isFiltered(selection);
         *status = 0;
-        if (fitscalls::openNamed({parts.bare, ""}, READONLY, &file, status)) {
+        if (fitscalls::openNamed({parts.bare, isSection ? selection : ""}, READONLY, &file,
+                                 status)) {
             writeLine(fcecho_, " Cannot open image file - using hidden parameters");
             *status = 0;
             return;
         }
-        if (!moveToImage(file, parts.extension.value_or(0), status)) return;
+        int hdu = parts.extension.value_or(0) + 1;
+        if (isSection) fits_get_hdu_num(file, &hdu);
+        if (!moveToImage(file, hdu, status)) return;
         readText(file, "XCOLNAME", xcolname, xcolnameLength);
         readText(file, "YCOLNAME", ycolname, ycolnameLength);
         for (const int axis : {0, 1}) {

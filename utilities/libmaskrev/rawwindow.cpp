@@ -2,6 +2,7 @@
 #include <cstring>
 #include <functional>
 #include <iterator>
+#include <string>
 
 #include "maskrev.h"
 
@@ -68,8 +69,21 @@ bool findWindow(const Axes& axes, RawWindow& window) {
     return true;
 }
 
-/// Reads the window by its keywords, or else by the axes. Both readers return a status.
-int readWindow(RawWindow& window, const std::function<int(const char* key, long& value)>& readKey,
+/// Returns a status.
+using KeyReader = std::function<int(const std::string& key, long& value)>;
+
+/// Of a packed image ZNAXISn tells it, and NAXISn the size of the table that holds it.
+int readLengths(const KeyReader& readKey, Axes& axes) {
+    int status = 0;
+    for (int axis = 0; axis < 2 && status == 0; ++axis) {
+        const std::string key = "NAXIS" + std::to_string(axis + 1);
+        if (readKey("Z" + key, axes.length[axis])) status = readKey(key, axes.length[axis]);
+    }
+    return status;
+}
+
+/// Reads the window by its keywords, or else by the axes.
+int readWindow(RawWindow& window, const KeyReader& readKey,
                const std::function<int(Axes& axes)>& readAxes) {
     RawWindow found = window;
     int status = 0;
@@ -85,6 +99,7 @@ int readWindow(RawWindow& window, const std::function<int(const char* key, long&
         report_warning("unable to read window keywords, will try WCS\n");
         Axes axes;
         status = readAxes(axes);
+        if (!status) status = readLengths(readKey, axes);
         if (status)
             report_warning("unable to read RAW image keywords\n");
         else if (!findWindow(axes, found))
@@ -105,8 +120,6 @@ int readAxesOfFile(fitsfile* file, Axes& axes) {
                         &axes.step[0], &axes.step[1], &axes.rotation, projection, &status);
     fits_read_key_str(file, "CTYPE1", axes.type[0], nullptr, &status);
     fits_read_key_str(file, "CTYPE2", axes.type[1], nullptr, &status);
-    fits_read_key_lng(file, "NAXIS1", &axes.length[0], nullptr, &status);
-    fits_read_key_lng(file, "NAXIS2", &axes.length[1], nullptr, &status);
     return status;
 }
 
@@ -122,8 +135,6 @@ int readAxesOfHeader(const HeaderRecords* header, Axes& axes) {
     if (!status) status = number("CRPIX2", axes.pixel[1]);
     if (!status) status = number("CDELT1", axes.step[0]);
     if (!status) status = number("CDELT2", axes.step[1]);
-    if (!status) status = get_header_key_long(header, "NAXIS1", &axes.length[0], 0);
-    if (!status) status = get_header_key_long(header, "NAXIS2", &axes.length[1], 0);
     return status;
 }
 
@@ -146,9 +157,9 @@ void writeAxis(fitsfile* file, int axis, int start, int bin, int* status) {
 int load_raw_window(fitsfile* file, RawWindow* window) {
     return readWindow(
         *window,
-        [&](const char* key, long& value) {
+        [&](const std::string& key, long& value) {
             int status = 0;
-            return fits_read_key_lng(file, key, &value, nullptr, &status);
+            return fits_read_key_lng(file, key.c_str(), &value, nullptr, &status);
         },
         [&](Axes& axes) { return readAxesOfFile(file, axes); });
 }
@@ -156,7 +167,9 @@ int load_raw_window(fitsfile* file, RawWindow* window) {
 int parse_raw_window(const HeaderRecords* header, RawWindow* window) {
     return readWindow(
         *window,
-        [&](const char* key, long& value) { return get_header_key_long(header, key, &value, 0); },
+        [&](const std::string& key, long& value) {
+            return get_header_key_long(header, key.c_str(), &value, 0);
+        },
         [&](Axes& axes) { return readAxesOfHeader(header, axes); });
 }
 

@@ -82,6 +82,15 @@ void mark(SImage& image, int x, int y, int32_t quality) {
         simage_set(&image, x, y, static_cast<uint16_t>(value | quality));
 }
 
+/// Runs may be longer than the image is high.
+void markRun(SImage& image, int x, int top, int length, int32_t quality) {
+    const double end = image.y0 + std::ceil(image.height * image.biny);
+    const double first = std::max<double>(image.y0, 1. + top - length),
+                 last = std::min<double>(end, top);
+    for (double raw = first; raw <= last; ++raw)
+        mark(image, x, indexOf(raw, image.y0, image.biny), quality);
+}
+
 }  // namespace
 
 void release_bad_pixel_list(BadPixelList* list) {
@@ -123,12 +132,8 @@ int apply_bad_pixel_list(const BadPixelList* list, SImage* image, double time) {
     completeBinning(image->biny, "Y", image->verbose);
     for (int i = 0; i < list->count; ++i) {
         if (list->time[i] > time) continue;
-        const int x = indexOf(list->rawx[i], image->x0, image->binx);
-        // What lies further down than the detector is high is in no image.
-        const int length = std::min(list->ylength[i], lastRawPixel + 1);
-        for (int j = 0; j < length; ++j)
-            mark(*image, x, indexOf(static_cast<double>(list->rawy[i]) - j, image->y0, image->biny),
-                 list->quality[i]);
+        markRun(*image, indexOf(list->rawx[i], image->x0, image->binx), list->rawy[i],
+                list->ylength[i], list->quality[i]);
     }
     image->reportOutside = reportOutside;
     report_verbose("done populating bad pixel map\n");

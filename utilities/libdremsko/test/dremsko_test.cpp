@@ -44,6 +44,10 @@ TEST_F(ImageKeywords, ReplaceWhatTheHeaderHas) {
     EXPECT_THAT(cvalues_.crval, ElementsAre(10.5, 1));
     EXPECT_THAT(cvalues_.cdelt, ElementsAre(1, -0.25));
     EXPECT_THAT(cvalues_.crpix, ElementsAre(128, 7));
+    for (const char* section : {"[2:2,1:1]", "[0][2:2,*]"}) {
+        EXPECT_EQ(read(folder / "in.fits" + section), 0);
+        EXPECT_EQ(cvalues_.crpix[0], 127) << section;
+    }
 }
 
 TEST_F(ImageKeywords, StayWithoutAnImage) {

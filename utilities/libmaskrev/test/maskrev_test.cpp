@@ -78,6 +78,25 @@ TEST_F(Window, ComesFromTheAxesAndBackFromItsKeywords) {
     EXPECT_EQ(axes.height, 4);
 }
 
+TEST_F(Window, IsThatOfAPackedImage) {
+    openImage();
+    fitsfile* packed = nullptr;
+    fits_create_file(&packed, (folder / "packed.fits").c_str(), &status);
+    fits_set_compression_type(packed, RICE_1, &status);
+    fits_img_compress(file, packed, &status);
+    ASSERT_EQ(status, 0);
+    RawWindow whole{}, records{};
+    EXPECT_EQ(load_raw_window(packed, &whole), 0);
+    EXPECT_EQ(whole.width, 8);
+    EXPECT_EQ(whole.height, 4);
+    const std::unique_ptr<HeaderRecords, decltype(&release_header)> header(create_header(nullptr),
+                                                                           &release_header);
+    fetch_header_records_fits(header.get(), packed);
+    EXPECT_EQ(parse_raw_window(header.get(), &records), 0);
+    EXPECT_EQ(records.width, 8);
+    fits_close_file(packed, &status);
+}
+
 TEST_F(Window, SaysWhyItCannotBeTold) {
     const struct {
         const char* key;

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <array>
+#include <vector>
 
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
@@ -44,6 +45,15 @@ TEST_F(BadPixels, MarkTheirRunsFromTheirTimesOn) {
     SImage image{10, 19, 2, 2, 0, 0, 2, 2, pixels.data()};
     EXPECT_EQ(apply_bad_pixel_list(&list, &image, 100), 0);
     EXPECT_THAT(pixels, ElementsAre(1 | 4, 32, 4, 0));
+}
+
+TEST_F(BadPixels, MarkRunsOfAnyLength) {
+    ASSERT_EQ(load({table().row({0, 2999, 3000, 4, 0}).row({0, 5000, 5000, 8, 0})}), 0);
+    std::vector<uint16_t> pixels(3000);
+    SImage image{0, 0, 1, 1, 0, 0, 1, 3000, pixels.data()};
+    apply_bad_pixel_list(&list, &image, 0);
+    EXPECT_EQ(pixels.front(), 4);  // the other one ends above
+    EXPECT_EQ(pixels.back(), 4 | 8);
 }
 
 TEST_F(BadPixels, CompleteAMissingBinning) {
