@@ -15,8 +15,6 @@ using taskrun::tell;
 namespace dravel {
 namespace {
 
-constexpr double secondsPerDay = 86400;
-
 struct FilterColumn {
     const char *name, *format, *unit, *description;
     double (*value)(const FilterRow&);
@@ -149,7 +147,7 @@ void writeRows(const AncillaryData& data, const std::vector<FilterRow>& rows,
     hksta.connect(router);
     qorfits::firstRow(table);
     for (const FilterRow& row : rows) {
-        time = (row.time - data.mjdRef) * secondsPerDay;
+        time = row.time;
         std::ranges::transform(columns, values,
                                [&](const FilterColumn& column) { return column.value(row); });
         hkp.take(row.hkpRow);

@@ -1,6 +1,6 @@
 #include "inputtables.h"
 
-#include <algorithm>
+#include <cmath>
 
 #include "libqorfits_1.0/readtable.h"
 #include "qorfits.h"
@@ -73,8 +73,7 @@ Value keyword(qorfits::FilePtr file, const std::string& key, const Value& fallba
     return fallback;
 }
 
-std::vector<EphemRow> readEphem(AncillaryFile& file) {
-    file.move("EPHEM");
+std::vector<EphemRow> readEphem(AncillaryFile& file, double mjdRef) {
     qorfits::Router row(file.handle());
     double day = 0, fraction = 0;
     EphemRow found{};
@@ -97,7 +96,8 @@ std::vector<EphemRow> readEphem(AncillaryFile& file) {
         row.connectScalar(qorfits::readOnly, file.column(i + 1), *values[i]);
     std::vector<EphemRow> rows;
     qorfits::forEachRow(file.handle(), [&] {
-        found.time = day + fraction;
+        found.time = (day - mjdRef + fraction) * secondsPerDay;
+        found.day = static_cast<int>(std::floor(day + fraction));
         rows.push_back(found);
     });
     return rows;
@@ -162,21 +162,17 @@ AncillaryData readTables(const std::string& infile) {
     AncillaryFile file(infile);
     AncillaryData data;
     Tables& tables = data.tables;
-    tables.ephem = readEphem(file);
+    file.move("EPHEM");
     data.mjdRef = keyword(file.handle(), "MJDREFI", defaultDay) +
                   keyword(file.handle(), "MJDREFF", defaultFraction);
     data.telescop = keyword(file.handle(), "TELESCOP", std::string("UNKNOWN"));
     data.instrume = keyword(file.handle(), "INSTRUME", std::string("UNKNOWN"));
     data.detnam = keyword(file.handle(), "DETNAM", std::string("NONE"));
+    tables.ephem = readEphem(file, data.mjdRef);
     tables.aspect = readAspect(file);
     data.hkp = readHousekeeping(file, "HKP", 6, tables.hkpTimes);
     tables.evrate = readRates(file);
     data.hksta = readHousekeeping(file, "HKSTA", 12, tables.hkstaTimes);
-    const auto toMjd = [&](double& seconds) { seconds = seconds / secondsPerDay + data.mjdRef; };
-    for (AspectRow& row : tables.aspect) toMjd(row.time);
-    for (EvrateRow& row : tables.evrate) toMjd(row.time);
-    std::ranges::for_each(tables.hkpTimes, toMjd);
-    std::ranges::for_each(tables.hkstaTimes, toMjd);
     tell(20, " all data has been succesfully read");
     return data;
 }

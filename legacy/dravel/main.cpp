@@ -21,6 +21,7 @@ struct DravelParams {
     int chatter;
 };
 
+constexpr double secondsPerDay = 86400;
 const std::string complaint = " ERROR : DRV_GP Ver 1.0.2:    ";
 
 std::string getName(const std::string& parameter, const char* missing) {
@@ -54,7 +55,7 @@ void run(int& chatter) {
     for (const FilterRow& row : rows)
         if (!row.liveShare)
             tell(1, " ERROR : DRV_GEO1.4.0:         error calculating LIVETIME at MJD ",
-                 std::to_string(row.time));
+                 std::to_string(data.mjdRef + row.time / secondsPerDay));
     writeFilterFile(par.infile, par.outfile, data, rows);
 }
 

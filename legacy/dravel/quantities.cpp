@@ -14,7 +14,8 @@ namespace {
 
 using vector3::Vector;
 
-constexpr double secondsPerDay = 86400;
+/// How much times differ that are meant to be equal: MJDs, which some tables have, are rounded.
+constexpr double rounding = 1e-3;
 
 /// Takes an Earth-fixed vector to the sky.
 Vector toSky(const Vector& v, double rotation) {
@@ -33,8 +34,9 @@ const AspectRow* findAspect(const std::vector<AspectRow>& rows, double time) {
     const auto last = std::prev(rows.end(), 2);
     auto nearest = std::ranges::lower_bound(rows.begin(), last, time, {}, &AspectRow::time);
     const auto distance = [&](auto row) { return std::abs(row->time - time); };
-    if (nearest != rows.begin() && distance(std::prev(nearest)) < distance(nearest)) --nearest;
-    return distance(nearest) < 60 / secondsPerDay ? &*nearest : nullptr;
+    if (nearest != rows.begin() && distance(std::prev(nearest)) < distance(nearest) + rounding)
+        --nearest;
+    return distance(nearest) < 60 - rounding ? &*nearest : nullptr;
 }
 
 /// The Earth's magnetic field where the satellite is.
@@ -44,8 +46,7 @@ struct Field {
 };
 
 Field findField(const EphemRow& row, const Vector& satellite) {
-    const float year =
-        static_cast<float>(quvels::dateOfDay(static_cast<int>(std::floor(row.time))).year);
+    const float year = static_cast<float>(quvels::dateOfDay(row.day).year);
     const float latitude = static_cast<float>(row.latitude);
     const float longitude = static_cast<float>(row.longitude);
     const float altitude = static_cast<float>(row.altitude / 1000);
@@ -86,22 +87,22 @@ private:
     /// 0 where the satellite's last place is too old to tell.
     double findMotion(double time, const Vector& place, const Vector& pointing) {
         const Vector way = place - lastPlace_;
-        const bool isRecent = time - lastTime_ < 150 / secondsPerDay;
+        const bool isRecent = time - lastTime_ < 150 - rounding;
         lastTime_ = time;
         lastPlace_ = place;
         return isRecent && (way.x != 0 || way.y != 0) ? angleBetween(way, pointing) : 0;
     }
 
-    double ra_ = 0, dec_ = 0, lastTime_ = 0;
+    double ra_ = 0, dec_ = 0, lastTime_ = -HUGE_VAL;
     Vector lastPlace_;
 };
 
 /// The rows of the minute around a time, and the one before, which still holds when it begins.
 std::span<const EvrateRow> findWindow(const std::vector<EvrateRow>& rows, double time) {
-    constexpr double half = 30 / secondsPerDay, oldest = 90 / secondsPerDay;
-    auto first = std::ranges::lower_bound(rows, time - half, {}, &EvrateRow::time);
-    const auto end = std::ranges::lower_bound(rows, time + half, {}, &EvrateRow::time);
-    if (first != rows.begin() && std::prev(first)->time >= time - oldest) --first;
+    const double start = time - 30 - rounding;
+    auto first = std::ranges::lower_bound(rows, start, {}, &EvrateRow::time);
+    const auto end = std::ranges::lower_bound(rows, start + 60, {}, &EvrateRow::time);
+    if (first != rows.begin() && std::prev(first)->time >= start - 60) --first;
     return {first, end};
 }
 
@@ -135,7 +136,7 @@ void addRates(std::span<const EvrateRow> window, FilterRow& result) {
 
 /// The first row at or after the time, or else the last one.
 long long findRow(const std::vector<double>& times, double time) {
-    const auto place = std::ranges::lower_bound(times, time) - times.begin();
+    const auto place = std::ranges::lower_bound(times, time - rounding) - times.begin();
     return std::min<long long>(place + 1, std::ssize(times));
 }
 

@@ -9,9 +9,10 @@
 
 namespace dravel {
 
-/// Times are MJD.
+/// Times are seconds since the reference date; they are equal within 1 ms.
 struct EphemRow {
     double time;
+    int day;                     ///< MJD
     vector3::Vector a, b;        ///< two directions, in the frame that turns with the Earth
     double longitude, latitude;  ///< geographic, degrees
     vector3::Vector position;    ///< of the satellite, in that frame

@@ -7,10 +7,10 @@ using testing::ElementsAre;
 
 namespace {
 
-constexpr double second = 1 / 86400., start = 48100;
+constexpr int day = 48100;
 
 EphemRow ephemAt(double seconds) {
-    return {start + seconds * second, {1, 2, 3}, {-1, 1, 0.5}, 10, 5, {7000, -100, 500}, 100, 5e5};
+    return {seconds, day, {1, 2, 3}, {-1, 1, 0.5}, 10, 5, {7000, -100, 500}, 100, 5e5};
 }
 
 /// The angles come from astropy.
@@ -18,7 +18,7 @@ TEST(FilterRows, TellAnglesOnTheSky) {
     Tables tables;
     tables.ephem = {ephemAt(0), ephemAt(60)};
     tables.ephem[1].position = {6990, 300, 700};
-    tables.aspect = {{start, 83, 22}, {start + 60 * second, 83, 22}, {start + 200 * second, 0, 0}};
+    tables.aspect = {{0, 83, 22}, {60, 83, 22}, {200, 0, 0}};
     const std::vector<FilterRow> rows = computeRows(tables);
     constexpr double close = 1e-8;
     EXPECT_NEAR(rows[0].pointingToZenith, 23.81180038690162, close);
@@ -37,7 +37,7 @@ TEST(FilterRows, TellTheMagneticField) {
     tables.ephem = {ephemAt(0), ephemAt(60)};
     tables.ephem[0].latitude = 80;
     tables.ephem[0].longitude = -72;
-    tables.aspect = {{start, 99.18, 4.08}, {start + 60 * second, 0, 0}, {start + 999, 0, 0}};
+    tables.aspect = {{0, 99.18, 4.08}, {60, 0, 0}, {999, 0, 0}};
     tables.ephem[1].latitude = 10;
     tables.ephem[1].longitude = 75;
     const std::vector<FilterRow> rows = computeRows(tables);
@@ -51,7 +51,7 @@ TEST(FilterRows, TakeTheNearestPointing) {
     for (const double seconds : {0, 60, 700, 760, 820, 5000})
         tables.ephem.push_back(ephemAt(seconds));
     for (const double seconds : {5, 61, 705, 765, 825, 5000})
-        tables.aspect.push_back({start + seconds * second, seconds, 0});
+        tables.aspect.push_back({seconds, seconds, 0});
     std::vector<double> pointings, isMatched;
     for (const FilterRow& row : computeRows(tables)) {
         pointings.push_back(row.ra);
@@ -65,7 +65,7 @@ TEST(FilterRows, TakeTheNearestPointing) {
 TEST(FilterRows, AverageTheRatesOfAMinute) {
     Tables tables;
     for (const double seconds : {0, 60, 120, 4320, 4380})
-        tables.evrate.push_back({start + seconds * second, seconds == 120 ? 0 : seconds + 1, 30,
+        tables.evrate.push_back({seconds, seconds == 120 ? 0 : seconds + 1, 30,
                                  seconds == 4380 ? 5000. : 100, seconds, 7, 8, 9});
     for (const double seconds : {60, 145, 4000, 4320, 4380})
         tables.ephem.push_back(ephemAt(seconds));
@@ -80,19 +80,20 @@ TEST(FilterRows, AverageTheRatesOfAMinute) {
     EXPECT_DOUBLE_EQ(rows[0].ratio, -0.3);
     EXPECT_DOUBLE_EQ(rows[0].liveShare.value(), 1 - 234e-6 * 100);
     EXPECT_EQ(rows[2].liveShare, 0);
-    tables.evrate = {{start, 1, 0, 5000, 0, 0, 0, 0}};
+    tables.evrate = {{0, 1, 0, 5000, 0, 0, 0, 0}};
     tables.ephem = {ephemAt(0)};
     EXPECT_FALSE(computeRows(tables)[0].liveShare);
 }
 
 TEST(FilterRows, FindTheHousekeepingThatFollows) {
     Tables tables;
-    for (const double seconds : {0, 16, 32, 4000, 9000}) tables.ephem.push_back(ephemAt(seconds));
-    for (const double seconds : {0, 30, 60, 4000})
-        tables.hkpTimes.push_back(start + seconds * second);
+    // One time is rounded.
+    for (const double seconds : {0., 16., 30.00001, 4000., 9000.})
+        tables.ephem.push_back(ephemAt(seconds));
+    tables.hkpTimes = {0, 30, 60, 4000};
     std::vector<long long> places;
     for (const FilterRow& row : computeRows(tables)) places.push_back(row.hkpRow);
-    EXPECT_THAT(places, ElementsAre(1, 2, 3, 4, 4));
+    EXPECT_THAT(places, ElementsAre(1, 2, 2, 4, 4));
 }
 
 }  // namespace
