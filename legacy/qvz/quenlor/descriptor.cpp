@@ -1,6 +1,8 @@
 #include "descriptor.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <iterator>
 #include <stdexcept>
 
 namespace quenlor {
@@ -28,13 +30,15 @@ int find_substring(const std::string& text, const std::string& part) {
     return place == text.npos ? -1 : static_cast<int>(place);
 }
 
-std::string mergedDescriptor(const std::string& lowest, const std::string& highest, float step,
+std::string mergedDescriptor(const std::vector<std::string>& descriptors, float step,
                              long elementCount) {
-    const Band first = findBand(lowest), last = findBand(highest);
+    std::vector<Band> bands;
+    std::ranges::transform(descriptors, std::back_inserter(bands), findBand);
+    const int low = std::ranges::min(bands, {}, &Band::low).low;
+    const int high = std::ranges::max(bands, {}, &Band::high).high;
     char end[100];
-    std::snprintf(end, sizeof end, "C[%d~%d] & T[0.0;%16.14f;%ld]", first.low, last.high, step,
-                  elementCount);
-    return highest.substr(0, last.place) + end;
+    std::snprintf(end, sizeof end, "C[%d~%d] & T[0.0;%16.14f;%ld]", low, high, step, elementCount);
+    return descriptors.back().substr(0, bands.back().place) + end;
 }
 
 }  // namespace quenlor

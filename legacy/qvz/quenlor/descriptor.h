@@ -3,15 +3,16 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace quenlor {
 
 /// Where the part begins in the text; -1 where it doesn't occur.
 int find_substring(const std::string& text, const std::string& part);
 
-/// That of several arrays merged, from those of the lowest and the highest channels. step is the
-/// time of one element in seconds. Throws std::runtime_error when one tells no channels.
-std::string mergedDescriptor(const std::string& lowest, const std::string& highest, float step,
+/// That of several arrays merged: the last one's, with the channels of all. step is the time of one
+/// element in seconds. Throws std::runtime_error when one tells no channels.
+std::string mergedDescriptor(const std::vector<std::string>& descriptors, float step,
                              long elementCount);
 
 }  // namespace quenlor

@@ -33,19 +33,6 @@ void requireSameEpoch(const Arrays& arrays) {
                           " count from different dates (MJDREF, TIMEZERO)");
 }
 
-/// What all arrays cover.
-Window findWindow(const Arrays& arrays) {
-    double first = -HUGE_VAL, last = HUGE_VAL;
-    for (const auto& array : arrays) {
-        first = std::max(first, array->startTime);
-        last = std::min(last, array->stopTime);
-    }
-    constexpr double latest = 1e15;
-    if (!(std::abs(first) < latest && std::abs(last) < latest))
-        throw Failure("The inputs have no usable TSTART and TSTOP");
-    return {static_cast<long long>(first), static_cast<long long>(last)};
-}
-
 std::string joinedModes(const std::vector<const ScienceArray*>& arrays) {
     constexpr std::size_t longest = 254;
     std::string modes;
@@ -55,16 +42,45 @@ std::string joinedModes(const std::vector<const ScienceArray*>& arrays) {
     return modes;
 }
 
+std::string joinedDescriptor(const std::vector<const ScienceArray*>& arrays) {
+    const ScienceArray& last = *arrays.back();
+    std::vector<std::string> descriptors;
+    for (const ScienceArray* array : arrays) descriptors.push_back(array->descriptor);
+    if (arrays.size() == 1) descriptors.emplace_back();  // which the one can't be merged with
+    return mergedDescriptor(
+        descriptors, static_cast<float>(last.timeStep) / static_cast<float>(last.elementCount),
+        last.elementCount);
+}
+
 Merged describe(const Arrays& arrays) {
-    Merged merged{{}, arrays.front().get(), arrays.back().get(), "", ""};
+    Merged merged;
     for (const auto& array : arrays) merged.arrays.push_back(array.get());
+    merged.lastGiven = merged.arrays.back();
+    merged.startsLast = *std::ranges::max_element(merged.arrays, {}, &ScienceArray::startTime);
+    merged.stopsFirst = *std::ranges::min_element(merged.arrays, {}, &ScienceArray::stopTime);
     std::ranges::stable_sort(merged.arrays, {}, &ScienceArray::dataMode);
     merged.dataMode = joinedModes(merged.arrays);
-    const ScienceArray &lowest = *merged.arrays.front(), &highest = *merged.arrays.back();
-    merged.descriptor = mergedDescriptor(
-        lowest.descriptor, arrays.size() > 1 ? highest.descriptor : "",
-        highest.timeStep / static_cast<float>(highest.elementCount), highest.elementCount);
+    merged.descriptor = joinedDescriptor(merged.arrays);
     return merged;
+}
+
+/// Rows belong together that are of the same second or, where an input has several in one, of the
+/// same TIMEDEL. Returns the length of such a step.
+double findRows(const Arrays& arrays, const Window& common) {
+    constexpr double latest = 1e12, shortest = 1e-6;
+    if (!(std::abs(common.first) < latest && std::abs(common.last) < latest))
+        throw Failure("The inputs have no usable TSTART and TSTOP");
+    double step = 1;
+    for (const auto& array : arrays)
+        if (findTwins(rowsInside(array->times(), common, 1)) && array->timeStep > shortest)
+            step = std::min(array->timeStep, 1.);
+    for (const auto& array : arrays) {
+        array->rows = rowsInside(array->times(), common, step);
+        if (const auto twins = findTwins(array->rows)) throw Failure(array->name + ": " + *twins);
+        if (array->rows.empty())
+            throw Failure(array->name + " has no rows in the time that all inputs cover");
+    }
+    return step;
 }
 
 void merge_arrays() {
@@ -73,13 +89,8 @@ void merge_arrays() {
         arrays.push_back(std::make_unique<ScienceArray>(name));
     requireSameBins(arrays);
     requireSameEpoch(arrays);
-    const Merged merged = describe(arrays);
-    const Window window = findWindow(arrays);
-    for (const auto& array : arrays) {
-        array->findRows(window);
-        if (array->rows().empty())
-            throw Failure(array->name + " has no rows in the time that all inputs cover");
-    }
+    Merged merged = describe(arrays);
+    merged.stepLength = findRows(arrays, merged.common());
     const std::string output = read_outfile();
     zovtaq_clobpar = read_clobber();
     writeMerged(output, merged);

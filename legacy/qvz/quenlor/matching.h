@@ -1,32 +1,37 @@
-/// Which rows of several tables belong to the same second.
+/// Which rows of several tables belong together: those of the same step of time.
 #pragma once
 
 #include <optional>
-#include <stdexcept>
 #include <string>
 #include <vector>
 
 namespace quenlor {
 
 struct Window {
-    long long first, last;  ///< whole seconds
+    double first, last;
 };
 
-/// The rows, from 1, whose times lie inside the window, in the order of time. Throws
-/// std::runtime_error when two share a second.
-std::vector<long> rowsInside(const std::vector<double>& times, const Window& window);
+struct RowPlace {
+    long long step;  ///< counted from time 0
+    long row;        ///< from 1
+};
 
-/// Finds the rows of seconds that rise from call to call.
+/// The rows whose steps lie inside the window, in the order of time.
+std::vector<RowPlace> rowsInside(const std::vector<double>& times, const Window& window,
+                                 double stepLength);
+/// Tells of two that share a step.
+std::optional<std::string> findTwins(const std::vector<RowPlace>& rows);
+
+/// Finds the rows of steps that rise from call to call.
 class RisingSearch {
 public:
-    /// Of rowsInside. Both lists stay where they are.
-    RisingSearch(const std::vector<double>& times, const std::vector<long>& rows)
-        : times_(times.data()), next_(rows.begin()), end_(rows.end()) {}
-    std::optional<long> rowAt(long long second);
+    /// Of rowsInside. The list stays where it is.
+    explicit RisingSearch(const std::vector<RowPlace>& rows)
+        : next_(rows.begin()), end_(rows.end()) {}
+    std::optional<long> rowAt(long long step);
 
 private:
-    const double* times_;
-    std::vector<long>::const_iterator next_, end_;
+    std::vector<RowPlace>::const_iterator next_, end_;
 };
 
 }  // namespace quenlor

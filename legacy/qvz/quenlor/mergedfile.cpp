@@ -2,12 +2,13 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstdint>
 #include <cstring>
 #include <numeric>
 
 #include "fitscalls/fitscalls.h"
-#include "libzwutils_2.7/outputs.h"
+#include "libzwutils_2.7/outputfile.h"
 #include "parameters.h"
 
 namespace quenlor {
@@ -19,8 +20,8 @@ void require(int status, const char* message) {
 
 // --- Header ---
 
-/// Where a keyword's value comes from.
-enum class Source { last, first, text, dataMode, descriptor };
+/// Where a keyword's value comes from: start and stop are those of the time that all inputs cover.
+enum class Source { last, start, stop, text, dataMode, descriptor };
 
 struct Keyword {
     const char *name, *comment;  ///< without a comment it takes that of the inputs' TDDES2
@@ -39,17 +40,22 @@ constexpr Keyword keywords[] = {
     {"HDUCLAS2", " ", Source::text, "TOTAL"},
     {"HDUCLAS3", " ", Source::text, "COUNT"},
     {"DATE", "FITS file creation date (dd/mm/yy)"},
-    {"DATE-OBS", "Start date for data"},
-    {"TIME-OBS", "Start time for data"},
-    {"DATE-END", "End date for data"},
-    {"TIME-END", "End time for data"},
+    {"DATE-OBS", "Start date for data", Source::start},
+    {"TIME-OBS", "Start time for data", Source::start},
+    {"DATE-END", "End date for data", Source::stop},
+    {"TIME-END", "End time for data", Source::stop},
     {"TIMESYS", "QVZ time will be TT (Terrestrial Time)"},
     {"MJDREFI", "1994.0(UTC) expressed in TT (integer part)"},
     {"MJDREFF", "1994.0(UTC) expressed in TT (fractional part)"},
+    {"MJDREF", "1994.0(UTC) expressed in TT"},
     {"TIMEZERO", "Clock correction"},
+    {"TIMEZERI", "Clock correction (integer part)"},
+    {"TIMEZERF", "Clock correction (fractional part)"},
     {"TIMEUNIT", " "},
-    {"TSTART", "As in the TIME column: raw spacecraft clock", Source::first},
-    {"TSTOP", "add TIMEZERO and MJDREF for absolute TT", Source::first},
+    {"TIMEREF", "Where the times are those of"},
+    {"TASSIGN", "Where the times were assigned"},
+    {"TSTART", "As in the TIME column: raw spacecraft clock", Source::start},
+    {"TSTOP", "add TIMEZERO and MJDREF for absolute TT", Source::stop},
     {"OBJECT", "Source information block"},
     {"OBSERVER", "Observation information block"},
     {"OBS_ID", "<proposal>-<target>-<viewing>-<seq no><type>"},
@@ -94,16 +100,22 @@ void copyKey(fitsfile* from, fitsfile* to, const char* name, const char* comment
     fits_free_memory(text, status);
 }
 
+/// None for a text.
+const ScienceArray* inputOf(Source source, const Merged& merged) {
+    return source == Source::last    ? merged.lastGiven
+           : source == Source::start ? merged.startsLast
+           : source == Source::stop  ? merged.stopsFirst
+                                     : nullptr;
+}
+
 void writeHeader(fitsfile* file, const Merged& merged) {
     char value[FLEN_VALUE], descriptorComment[FLEN_COMMENT] = "";
     int status = 0;
     fits_read_keyword(merged.lastGiven->file(), "TDDES2", value, descriptorComment, &status);
     for (const auto& [name, ownComment, source, text] : keywords) {
         const char* comment = ownComment ? ownComment : descriptorComment;
-        if (source == Source::last)
-            copyKey(merged.lastGiven->file(), file, name, comment, &status);
-        else if (source == Source::first)
-            copyKey(merged.firstGiven->file(), file, name, comment, &status);
+        if (const ScienceArray* const input = inputOf(source, merged))
+            copyKey(input->file(), file, name, comment, &status);
         else
             writeText(file, name,
                       source == Source::text       ? text
@@ -204,12 +216,12 @@ struct Sums {
 };
 
 /// Inputs without a row for this time add nothing.
-void sumAt(long long time, const std::vector<const ScienceArray*>& arrays,
+void sumAt(long long step, const std::vector<const ScienceArray*>& arrays,
            std::vector<RisingSearch>& searches, Sums& sums) {
     std::ranges::fill(sums.elements, 0);
     std::ranges::fill(sums.inputs, 0);
     for (std::size_t i = 0; i < arrays.size(); ++i) {
-        const auto found = searches[i].rowAt(time);
+        const auto found = searches[i].rowAt(step);
         if (!found) continue;
         const ScienceArray::Row& row = arrays[i]->read(*found);
         long long total = 0;
@@ -223,7 +235,7 @@ void sumAt(long long time, const std::vector<const ScienceArray*>& arrays,
     }
 }
 
-/// One row for each second of the shortest input.
+/// One row for each step of the shortest input.
 void writeRows(fitsfile* file, const Merged& merged, const ScienceArray& shortest) {
     const int inputCount = static_cast<int>(merged.arrays.size());
     Sums sums{std::vector<int>(merged.arrays[0]->elementCount), std::vector<long long>(inputCount),
@@ -233,11 +245,11 @@ void writeRows(fitsfile* file, const Merged& merged, const ScienceArray& shortes
     RowWriter writer(file,
                      sizeof(double) + 2 * (sums.elements.size() + 2 * sums.inputs.size()) + 2);
     std::vector<RisingSearch> searches;
-    for (const ScienceArray* array : merged.arrays) searches.push_back(array->search());
-    for (const long row : shortest.rows()) {
-        const long long time = shortest.secondOf(row);
-        sumAt(time, merged.arrays, searches, sums);
-        writer.add(static_cast<double>(time));
+    for (const ScienceArray* array : merged.arrays) searches.emplace_back(array->rows);
+    for (const auto& [step, row] : shortest.rows) {
+        const double time = static_cast<double>(step) * merged.stepLength;
+        sumAt(step, merged.arrays, searches, sums);
+        writer.add(time);
         if (!writer.add(sums.elements) || !writer.add(sums.inputs))
             throw Failure("The counts at time " + std::to_string(time) +
                           " are too many for 16 bits");
@@ -253,11 +265,47 @@ void writeRows(fitsfile* file, const Merged& merged, const ScienceArray& shortes
 
 // --- File ---
 
-void copyHdu(const ScienceArray& input, int hdu, fitsfile* output) {
+/// Good times outside of what all inputs cover are left out.
+void cutGoodTimes(fitsfile* table, const Window& common, int* status) {
+    int starting = fitscalls::findColumn(table, "START"),
+        stopping = fitscalls::findColumn(table, "STOP");
+    if (starting == 0 || stopping == 0) return;
+    const auto starts = fitscalls::readColumn<double>(table, "START", NAN, status);
+    const auto stops = fitscalls::readColumn<double>(table, "STOP", NAN, status);
+    for (long row = std::ssize(starts); row > 0 && *status == 0; --row) {
+        double start = std::max(starts[row - 1], common.first);
+        double stop = std::min(stops[row - 1], common.last);
+        if (start < stop) {
+            fits_write_col(table, TDOUBLE, starting, row, 1, 1, &start, status);
+            fits_write_col(table, TDOUBLE, stopping, row, 1, 1, &stop, status);
+        } else {
+            fits_delete_rows(table, row, 1, status);
+        }
+    }
+}
+
+/// The keywords that tell when one input begins and ends become those of all.
+void correctTimes(fitsfile* copy, const ScienceArray& input, const Merged& merged, int* status) {
+    const fitscalls::Quiet quiet;
+    for (const Keyword& key : keywords) {
+        const ScienceArray* const other = inputOf(key.source, merged);
+        if ((key.source != Source::start && key.source != Source::stop) || other == &input)
+            continue;
+        char card[FLEN_CARD];
+        int missing = 0;
+        fits_read_card(copy, key.name, card, &missing);
+        fits_read_card(other->file(), key.name, card, &missing);
+        if (!missing) fits_update_card(copy, key.name, card, status);
+    }
+}
+
+void copyHdu(const ScienceArray& input, int hdu, const Merged& merged, fitsfile* output) {
     constexpr int table = 2;
     int status = 0;
     fits_movabs_hdu(input.file(), hdu, nullptr, &status);
     fits_copy_hdu(input.file(), output, 0, &status);
+    correctTimes(output, input, merged, &status);
+    cutGoodTimes(output, merged.common(), &status);
     fits_write_chksum(output, &status);
     fits_movabs_hdu(input.file(), table, nullptr, &status);
     require(status, ("Can't copy HDU " + std::to_string(hdu) + " of " + input.name).c_str());
@@ -278,18 +326,18 @@ void createTable(fitsfile* file, const Merged& merged, long rowCount) {
 void writeAll(fitsfile* file, const Merged& merged) {
     constexpr int primary = 1, behindTable = 3;
     const auto& arrays = merged.arrays;
-    copyHdu(**std::ranges::min_element(arrays, {}, &ScienceArray::rowCount), primary, file);
+    copyHdu(**std::ranges::min_element(arrays, {}, &ScienceArray::rowCount), primary, merged, file);
     const auto fewest = std::ranges::min_element(
-        arrays, {}, [](const ScienceArray* array) { return array->rows().size(); });
-    createTable(file, merged, std::ssize((*fewest)->rows()));
+        arrays, {}, [](const ScienceArray* array) { return array->rows.size(); });
+    createTable(file, merged, std::ssize((*fewest)->rows));
     writeHeader(file, merged);
     writeRows(file, merged, **fewest);
-    copyHdu(*arrays[0], behindTable, file);
+    copyHdu(*arrays[0], behindTable, merged, file);
 }
 
-std::unique_ptr<zwutils::OutputDraft> makeDraft(const std::string& name) {
+std::unique_ptr<zwutils::OutputFile> create(const std::string& name) {
     try {
-        return std::make_unique<zwutils::OutputDraft>(name);
+        return std::make_unique<zwutils::OutputFile>(name);
     } catch (const std::runtime_error& error) {
         throw Failure(std::string("Check the destination file, it may already exist ! ") +
                       error.what());
@@ -299,20 +347,9 @@ std::unique_ptr<zwutils::OutputDraft> makeDraft(const std::string& name) {
 }  // namespace
 
 void writeMerged(const std::string& name, const Merged& merged) {
-    const auto output = makeDraft(name);
-    fitsfile* file = nullptr;
-    int status = 0, closing = 0;
-    fitscalls::createNamed(output->path(), &file, &status);
-    require(status, ("The output file " + output->name() + " can't be created").c_str());
-    try {
-        writeAll(file, merged);
-    } catch (const std::runtime_error&) {
-        fits_close_file(file, &closing);
-        throw;
-    }
-    zwutils::closeWritten(file, &closing);
-    require(closing, "Can't write the whole output file");
-    output->finish();
+    const auto file = create(name);
+    writeAll(*file, merged);
+    file->finish(0);
 }
 
 }  // namespace quenlor

@@ -11,8 +11,11 @@ namespace quenlor {
 /// What the inputs have in common, and what describes them together.
 struct Merged {
     std::vector<const ScienceArray*> arrays;  ///< ordered by their data modes
-    const ScienceArray *firstGiven, *lastGiven;
+    const ScienceArray *lastGiven = nullptr, *startsLast = nullptr, *stopsFirst = nullptr;
     std::string dataMode, descriptor;
+    double stepLength = 1;  ///< seconds; rows of the same step belong together
+
+    Window common() const { return {startsLast->startTime, stopsFirst->stopTime}; }
 };
 
 /// Throws a Failure, and leaves no file then.

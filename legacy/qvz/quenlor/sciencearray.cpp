@@ -41,7 +41,7 @@ void ScienceArray::readHeader() {
     rowCount = static_cast<long>(qorfits::numRows(file_.get()));
     startTime = number("TSTART");
     stopTime = number("TSTOP");
-    timeStep = static_cast<float>(number("TIMEDEL"));
+    timeStep = number("TIMEDEL");
     dataMode = text("DATAMODE");
     descriptor = text("TDDES2");
 }
@@ -58,14 +58,6 @@ void ScienceArray::connectColumns() {
                                       nullptr, elementCount);
     columns_->connectScalar(qorfits::readOnly, nameOf(spillage), row_.spillage);
     columns_->connectScalar(qorfits::readOnly, nameOf(modeSpecific), row_.modeSpecific);
-}
-
-void ScienceArray::findRows(const Window& window) {
-    try {
-        rows_ = rowsInside(times_, window);
-    } catch (const std::runtime_error& error) {
-        throw Failure(name + ": " + error.what());
-    }
 }
 
 const ScienceArray::Row& ScienceArray::read(long row) const {

@@ -18,16 +18,14 @@ public:
     const std::string name;
     std::string dataMode, descriptor;
     double startTime = 0, stopTime = 0;
-    float timeStep = 0;  ///< seconds of a row
+    double timeStep = 0;  ///< seconds of a row
     long rowCount = 0, elementCount = 0;
 
     /// At the table; who moves it brings it back.
     fitsfile* file() const { return qorfits::cfitsio(file_.get()); }
-    void findRows(const Window& window);
-    /// Those found, in the order of time.
-    const std::vector<long>& rows() const { return rows_; }
-    long long secondOf(long row) const { return static_cast<long long>(times_[row - 1]); }
-    RisingSearch search() const { return {times_, rows_}; }
+    const std::vector<double>& times() const { return times_; }
+    /// Those that count, in the order of time.
+    std::vector<RowPlace> rows;
 
     struct Row {
         std::vector<short> counts;
@@ -47,7 +45,6 @@ private:
     std::unique_ptr<qorfits::QorFitsFile, Closer> file_;
     std::unique_ptr<qorfits::Router> columns_;
     std::vector<double> times_;
-    std::vector<long> rows_;
     Row row_;
 };
 

@@ -21,6 +21,7 @@ struct Input {
     double start = 100, stop = 110, step = 0.5;
     double timeZero = 0;
     int day = 49353;
+    std::vector<std::pair<double, double>> goodTimes = {{100, 110}};
 };
 
 const std::string highest = "SB_C" + std::string(60, 'x');
@@ -52,11 +53,13 @@ protected:
             .key("TDDES2", input.descriptor)
             .key("OBJECT", name)
             .key("TIMEZERO", input.timeZero)
+            .key("TIMEZERI", 5)
             .key("MJDREFI", input.day);
         for (const Second& row : input.rows)
             table.row({row.time, row.counts, row.spillage, row.spillage + 10});
-        const FitsTable times =
-            FitsTable("GTI", {{"Start", "1D"}}).key("ORIGIN", input.mode).row({input.start});
+        FitsTable times("GTI", {{"Start", "1D"}, {"Stop", "1D"}});
+        times.key("ORIGIN", input.mode).key("TSTART", input.start);
+        for (const auto& [start, stop] : input.goodTimes) times.row({start, stop});
         writeFits(folder / name, {FitsTable().key("PRIMARY", name), table, times});
     }
 
@@ -91,13 +94,42 @@ TEST_F(Quenlor, AddsWhatBelongsToOneSecond) {
     EXPECT_EQ(readKey(folder / "out.fits", "GTI", "ORIGIN"), "SB_A");
 }
 
+TEST_F(Quenlor, TellsWhatAllInputsCover) {
+    const std::vector<Second> rows = {{103, {1}, 1}, {105, {1}, 1}};
+    write("b.fits", {"8", "C[0~7]", rows, 103.5, 110});
+    write("c.fits", {"9", "C[14~20]", rows});
+    Input first{"14", "C[8~13]", rows, 100, 108};
+    first.goodTimes = {{100, 102}, {103, 105}, {106, 109}, {109, 110}};
+    write("a.fits", first);
+    ASSERT_EQ(run().status, 0);
+    EXPECT_EQ(key("TDDES2"), "C[0~20] & T[0.0;0.50000000000000;1]");
+    EXPECT_EQ(std::stod(key("TSTART")), 103.5);
+    EXPECT_EQ(std::stod(key("TSTOP")), 108);
+    EXPECT_EQ(key("TIMEZERI"), "5");
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "Start"), ElementsAre(103.5, 106));
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "Stop"), ElementsAre(105, 108));
+    EXPECT_EQ(std::stod(readKey(folder / "out.fits", "GTI", "TSTART").value()), 103.5);
+}
+
+/// Rows as short as these are told apart by TIMEDEL, here in steps that doubles can't hold.
+TEST_F(Quenlor, AddsWhatBelongsToOnePartOfASecond) {
+    Input input{"SB_A", "C[0~13]", {{100.2, {1}, 1}, {100.3, {2}, 1}, {100.4, {4}, 1}}};
+    input.step = 0.1;
+    write("a.fits", input);
+    input.rows = {{100.4001, {10}, 1}, {100.3, {20}, 1}};
+    write("b.fits", input);
+    ASSERT_EQ(run({"num_file=2"}).status, 0);
+    EXPECT_THAT(column("Time"), testing::Pointwise(testing::DoubleEq(), {100.3, 100.4}));
+    EXPECT_THAT(column("XeCnt"), ElementsAre(22, 14));
+}
+
 TEST_F(Quenlor, RefusesInputsThatDontFit) {
     const Input other{"SB_D", "C[3~4]", {{100, {1, 2}, 1}}};
     Input longer = other, slower = other, twice = other, nameless = other, later = other,
           shifted = other, older = other;
     longer.rows[0].counts.push_back(3);
     slower.step = 1;
-    twice.rows = {{100.2, {1, 2}, 1}, {100.9, {1, 2}, 1}};
+    twice.rows = {{100.2, {1, 2}, 1}, {100.4, {1, 2}, 1}};
     nameless.descriptor = "D[0~4]";
     later.start = 105;
     later.rows[0].time = 106;
@@ -108,7 +140,7 @@ TEST_F(Quenlor, RefusesInputsThatDontFit) {
         std::string message;
     } cases[] = {{longer, "differ in their length or TIMEDEL"},
                  {slower, "differ in their length or TIMEDEL"},
-                 {twice, "d.fits: row 2 is of the same second as row 1"},
+                 {twice, "d.fits: row 2 is of the same time as row 1"},
                  {nameless, "Could not find all C[] markers in TDDES2 keywords!"},
                  {shifted, "count from different dates"},
                  {older, "count from different dates"},
@@ -169,5 +201,5 @@ TEST_F(Quenlor, RefusesMoreCountsThanFit) {
     const std::vector<double> full(200, 255);
     write("a.fits", {"SB_A", "C[0~13]", {{100, full, 0}}});
     write("b.fits", {"SB_B", "C[14~20]", {{100, full, 0}}});
-    expectError({"num_file=2"}, "The counts at time 100 are too many for 16 bits");
+    expectError({"num_file=2"}, "The counts at time 100.000000 are too many for 16 bits");
 }
