@@ -140,7 +140,9 @@ int mask_image(fitsfile* fits, mask_geometry* mask, int* status) {
         std::fputs("ERROR: could not allocate memory for aperture\n", stderr);
         return *status = MEMORY_ALLOCATION;
     }
-    fits_read_pix(fits, TINT, first, count, nullptr, aperture, &haveNull, status);
+    int undefined = -1;
+    fits_read_pix(fits, TINT, first, count, &undefined, aperture, &haveNull, status);
+    if (*status == 0 && haveNull) *status = VALUE_UNDEFINED;
     if (*status != 0) {
         std::fputs("ERROR: error reading aperture pixel data\n", stderr);
         std::free(aperture);

@@ -320,6 +320,18 @@ TEST(Geometry, ReadsWhatItWrote) {
     EXPECT_EQ(banners, 2);
 }
 
+TEST(Geometry, NeedsAnApertureWithoutHoles) {
+    const ScratchFolder folder;
+    writeFits(folder / "aperture.fits", {FitsTable::image("", {{1, NAN}, {0, 1}})});
+    fitsfile* file = nullptr;
+    int status = 0;
+    fits_open_file(&file, (folder / "aperture.fits").c_str(), READONLY, &status);
+    const std::unique_ptr<fitsfile, Closer> owner(file);
+    mask_geometry mask{};
+    EXPECT_EQ(mask_image(file, &mask, &status), VALUE_UNDEFINED);
+    EXPECT_EQ(mask.aperture, nullptr);
+}
+
 TEST(SourcePosition, BecomesAVector) {
     const double z = std::sqrt(0.5);
     const struct {
