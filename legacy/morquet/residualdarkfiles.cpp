@@ -26,30 +26,42 @@ void requireReading(int status, const std::string& message) {
     stop("", status);
 }
 
-/// Parameters between the two rows beside a time.
+/// Parameters between the two rows beside a time, in whatever order these stand. Rows that lack the
+/// time or a parameter don't tell that one.
 class TimedParameters {
 public:
-    TimedParameters(fitsfile* table, double time, int* status) : table_(table), status_(status) {
-        const auto times = fitscalls::readColumn<double>(table, "TIME", 0, status);
-        if (*status == 0 && times.size() < 2) *status = BAD_ROW_NUM;
-        if (*status) return;
-        const auto next = std::upper_bound(times.begin() + 1, times.end() - 1, time);
-        row_ = next - times.begin();
-        if (next[0] != next[-1]) share_ = (time - next[-1]) / (next[0] - next[-1]);
-    }
+    TimedParameters(fitsfile* table, double time, int* status)
+        : table_(table), time_(time), status_(status), times_(read("TIME")) {}
 
     double operator()(const std::string& column) const {
-        const int number = fitscalls::findColumn(table_, column);
-        if (number == 0 && *status_ == 0) *status_ = COL_NOT_FOUND;
-        const auto values = fitscalls::readCells<double>(table_, number, row_, 2, 0, status_);
-        return *status_ ? 0 : values[0] + (values[1] - values[0]) * share_;
+        const std::vector<double> values = read(column);
+        std::vector<Point> points;
+        for (std::size_t row = 0; row < values.size() && *status_ == 0; ++row)
+            if (std::isfinite(times_[row]) && std::isfinite(values[row]))
+                points.push_back({times_[row], values[row]});
+        if (*status_ == 0 && points.size() < 2) *status_ = BAD_ROW_NUM;
+        if (*status_) return 0;
+        std::ranges::stable_sort(points, {}, &Point::time);
+        const auto next =
+            std::ranges::upper_bound(points.begin() + 1, points.end() - 1, time_, {}, &Point::time);
+        const auto& [from, start] = next[-1];
+        const auto& [to, end] = next[0];
+        return start + (end - start) * (from == to ? 0 : (time_ - from) / (to - from));
     }
 
 private:
+    struct Point {
+        double time, value;
+    };
+
+    std::vector<double> read(const std::string& column) const {
+        return fitscalls::readColumn<double>(table_, column, NAN, status_);
+    }
+
     fitsfile* table_;
+    double time_;
     int* status_;
-    long long row_ = 1;
-    double share_ = 0;
+    std::vector<double> times_;
 };
 
 /// The CCD's own table, or that of the sensor's default CCD.

@@ -110,7 +110,9 @@ TEST_F(ResidualDark, ReadsTablesInTime) {
                                {"WQJ1M4SG", "1D"},
                                {"WQJ1M4X1", "1D"},
                                {"WQJ1M4QP", "1D"}});
-    for (const double time : {100., 200., 400.}) table.row({time, 0.1, time / 10, time, 7});
+    // In whatever order, and with gaps.
+    for (const double time : {400., 100., 200.}) table.row({time, 0.1, time / 10, time, 7});
+    table.row({null, 0.1, 99, 1, 7}).row({170, 0.1, null, 1, 7});
     writeFits(path, {FitsTable(), table});
     const struct {
         double time, sigma;
