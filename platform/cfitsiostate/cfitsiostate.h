@@ -17,6 +17,7 @@
 extern "C" int ffiblk(fitsfile* fits, long blocks, int behindData, int* status);
 extern "C" int ffdblk(fitsfile* fits, long blocks, int* status);
 extern "C" int ffpdfl(fitsfile* fits, int* status);
+extern "C" int ffgbyt(fitsfile* fits, LONGLONG count, void* bytes, int* status);
 extern "C" fitsfile* gFitsFiles[];
 
 namespace cfitsiostate {
@@ -35,6 +36,12 @@ inline void setFileName(fitsfile* file, const std::string& path) {
 inline long long fileSize(const fitsfile* file) { return file->Fptr->filesize; }
 /// With them.
 inline long long finalFileSize(const fitsfile* file) { return file->Fptr->logfilesize; }
+/// As they lie in the file, with what waits in the buffers.
+inline void readBytes(fitsfile* file, long long place, std::span<char> bytes, int* status) {
+    constexpr int reportEnd = 0;
+    ffmbyt(file, place, reportEnd, status);
+    ffgbyt(file, std::ssize(bytes), bytes.data(), status);
+}
 inline int handleCount(const fitsfile* file) { return file->Fptr->open_count; }
 
 inline bool isWritable(const fitsfile* file) { return file->Fptr->writemode == READWRITE; }

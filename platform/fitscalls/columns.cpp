@@ -1,23 +1,26 @@
 #include <algorithm>
+#include <cmath>
 #include <type_traits>
 
 #include "celltexts/celltexts.h"
 #include "cfitsiostate/cfitsiostate.h"
-#include "fitscalls.h"
+#include "details.h"
 
 namespace fitscalls {
 namespace {
 
 /// How many values a cell has; -1 for lists, each of which has its own length.
 long long valuesPerCell(fitsfile* file, int column, int* status) {
-    int type = 0;
+    int type = 0, kind = 0;
     LONGLONG count = 0, width = 0;
     fits_get_coltypell(file, column, &type, &count, &width, status);
+    fits_get_hdu_type(file, &kind, status);
+    if (kind == ASCII_TBL) return 1;  // count is then the width of a text
     if (type < 0) return -1;
     return type == TSTRING && width > 0 ? count / width : count;
 }
 
-/// Values that follow each other in the table.
+/// Values that follow each other in the table, from the first one of a cell on.
 template <typename T>
 std::vector<T> readRun(fitsfile* file, int column, long long row, long long count, const T& ifNull,
                        int* status) {
@@ -41,10 +44,15 @@ std::vector<std::string> readRun(fitsfile* file, int column, long long row, long
     return celltexts::read(file, column, row, 1, count, ifNull, status);
 }
 
-bool isEmptyList(fitsfile* file, int column, long long row, int* status) {
+long long listLength(fitsfile* file, int column, long long row, int* status) {
     LONGLONG length = 0, offset = 0;
     fits_read_descriptll(file, column, row, &length, &offset, status);
-    return length == 0;
+    return length;
+}
+
+/// What makes seconds of a column of times.
+double secondsIn(fitsfile* table, const char* column) {
+    return unitFactor(columnUnit(table, findColumn(table, column), "s"), "s").value_or(0);
 }
 
 }  // namespace
@@ -57,17 +65,19 @@ int findColumn(fitsfile* file, const std::string& name) {
     return status == 0 || status == COL_NOT_UNIQUE ? column : 0;
 }
 
-bool isComplete(fitsfile* file) {
-    return cfitsiostate::dataEnd(file) <=
-           std::max(cfitsiostate::fileSize(file), cfitsiostate::finalFileSize(file));
+bool isWhole(fitsfile* file) {
+    const cfitsiostate::Size end = cfitsiostate::dataEnd(file);
+    const long long heap = cfitsiostate::heapStart(file);
+    return end <= std::max(cfitsiostate::fileSize(file), cfitsiostate::finalFileSize(file)) &&
+           heap >= cfitsiostate::mainDataSize(file) && heap <= end - cfitsiostate::dataStart(file);
 }
+
+bool isComplete(fitsfile* file) { return cfitsiostate::isWritable(file) || isWhole(file); }
 
 long long countRows(fitsfile* file, int* status) {
     LONGLONG rows = 0;
     if (fits_get_num_rowsll(file, &rows, status)) return 0;
     if (isComplete(file)) return rows;
-    // Closing the file would write zeros in the place of all missing rows.
-    cfitsiostate::keepFromWriting(file);
     *status = END_OF_FILE;
     return 0;
 }
@@ -81,11 +91,22 @@ std::vector<T> readCells(fitsfile* file, int column, long long firstRow, long lo
     if (perCell == 1) return readRun<T>(file, column, firstRow, count, ifNull, status);
     std::vector<T> values(count, ifNull);
     for (long long i = 0; i < count && perCell != 0 && *status == 0; ++i) {
-        if (perCell < 0 && isEmptyList(file, column, firstRow + i, status)) continue;
+        if (perCell < 0 && listLength(file, column, firstRow + i, status) == 0) continue;
         const auto first = readRun<T>(file, column, firstRow + i, 1, ifNull, status);
         if (!first.empty()) values[i] = first.front();
     }
     return values;
+}
+
+template <typename T>
+std::vector<T> readCell(fitsfile* file, int column, long long row, long long count, T ifNull,
+                        int* status) {
+    if (*status || count <= 0) return {};
+    const long long perCell = valuesPerCell(file, column, status);
+    const long long held = perCell < 0 ? listLength(file, column, row, status) : perCell;
+    if (*status == 0 && held < count) *status = BAD_ELEM_NUM;
+    if (*status) return {};
+    return readRun<T>(file, column, row, count, ifNull, status);
 }
 
 template <typename T>
@@ -104,10 +125,42 @@ template std::vector<long long> readCells(fitsfile*, int, long long, long long, 
 template std::vector<float> readCells(fitsfile*, int, long long, long long, float, int*);
 template std::vector<double> readCells(fitsfile*, int, long long, long long, double, int*);
 
+template std::vector<int> readCell(fitsfile*, int, long long, long long, int, int*);
+template std::vector<long long> readCell(fitsfile*, int, long long, long long, long long, int*);
+template std::vector<float> readCell(fitsfile*, int, long long, long long, float, int*);
+template std::vector<double> readCell(fitsfile*, int, long long, long long, double, int*);
+
 template std::vector<std::string> readColumn(fitsfile*, const std::string&, std::string, int*);
 template std::vector<int> readColumn(fitsfile*, const std::string&, int, int*);
 template std::vector<long long> readColumn(fitsfile*, const std::string&, long long, int*);
 template std::vector<float> readColumn(fitsfile*, const std::string&, float, int*);
 template std::vector<double> readColumn(fitsfile*, const std::string&, double, int*);
+
+std::vector<intervals::Interval> readIntervals(fitsfile* table, int* status) {
+    const auto starts = readColumn<double>(table, "START", NAN, status),
+               stops = readColumn<double>(table, "STOP", NAN, status);
+    if (*status) return {};
+    const double start = secondsIn(table, "START"), stop = secondsIn(table, "STOP");
+    if (start == 0 || stop == 0) {
+        fits_write_errmsg("good times have a unit that isn't one of time");
+        *status = BAD_DATATYPE;
+        return {};
+    }
+    std::vector<intervals::Interval> list(starts.size());
+    for (std::size_t i = 0; i < list.size(); ++i) list[i] = {starts[i] * start, stops[i] * stop};
+    return list;
+}
+
+int appendTable(fitsfile* file, const std::string& name, long long rows,
+                const std::vector<Column>& columns, int* status) {
+    std::vector<char*> names, formats, units;
+    for (const Column& column : columns) {
+        names.push_back(const_cast<char*>(column.name.c_str()));
+        formats.push_back(const_cast<char*>(column.format.c_str()));
+        units.push_back(const_cast<char*>(column.unit.c_str()));
+    }
+    return fits_create_tbl(file, BINARY_TBL, rows, static_cast<int>(columns.size()), names.data(),
+                           formats.data(), units.data(), name.c_str(), status);
+}
 
 }  // namespace fitscalls

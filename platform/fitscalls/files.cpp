@@ -2,12 +2,14 @@
 #include <pwd.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 #include <stdexcept>
 
 #include "cfitsiostate/cfitsiostate.h"
-#include "fitscalls.h"
+#include "details.h"
 
 namespace fitscalls {
 namespace {
@@ -30,6 +32,11 @@ NameParts parse(const std::string& name) {
     return parts;
 }
 
+/// "-" and "stdin", which a selection may follow.
+bool isStandardInput(const std::string& name) {
+    return name == "-" || name == "stdin" || name.starts_with("-[") || name.starts_with("stdin[");
+}
+
 /// CFITSIO would take a part of it for a selection or a template, or drop a blank at its end.
 bool isMisread(const std::string& path) {
     return path.find_first_of("[(+") != std::string::npos || path.ends_with(' ');
@@ -46,10 +53,12 @@ bool isInHome(const std::string& path) {
     return path.starts_with("~/") || ::getpwnam(path.substr(1, path.find('/') - 1).c_str());
 }
 
-/// CFITSIO drops blanks before a name, and takes "~" for a user's home.
+/// CFITSIO drops blanks before a name, and takes "~" for a user's home, "-" and "stdin" for the
+/// standard input, whatever follows them.
 std::string withPlainStart(const std::string& path) {
+    const bool isOdd = path.starts_with(' ') || path.starts_with('-') || path.starts_with("stdin");
     const bool needsFolder =
-        path.starts_with('~') ? !isInHome(path) : path.starts_with(' ') && isFile(storedPath(path));
+        path.starts_with('~') ? !isInHome(path) : isOdd && isFile(storedPath(path));
     return needsFolder ? "./" + path : path;
 }
 
@@ -58,6 +67,87 @@ int close(fitsfile** file, int failed, int* status) {
     if (*file) fits_close_file(*file, &ignored);
     *file = nullptr;
     return *status = failed;
+}
+
+/// As CFITSIO understands the selection.
+int openAsCalled(const Name& name, int mode, fitsfile** file, int* status) {
+    if (name.selection.empty() && isFile(storedPath(name.path)))
+        return fits_open_diskfile(file, withPlainStart(name.path).c_str(), mode, status);
+    const PlainName plain(name.path, mode);
+    // CFITSIO knows open files by their names. One that is being written must be found, not opened
+    // again, so it gets the plain name meanwhile. None may keep that: the next file can get it,
+    // too.
+    fitsfile* whole = nullptr;
+    if (plain.isOther() && mode == READWRITE &&
+        fits_open_diskfile(&whole, withPlainStart(name.path).c_str(), mode, status) == 0)
+        cfitsiostate::setFileName(whole, plain.text());
+    fits_open_file(file, (plain.text() + name.selection).c_str(), mode, status);
+    if (whole)
+        cfitsiostate::setFileName(whole, name.path);
+    else if (plain.isOther() && *status == 0)
+        cfitsiostate::setFileName(*file, name.path);
+    int ignored = 0;
+    if (whole) fits_close_file(whole, &ignored);
+    return *status;
+}
+
+bool isAtPrimary(fitsfile* file) {
+    int hdu = 0;
+    return fits_get_hdu_num(file, &hdu) == 1;
+}
+
+/// Empty for a selection by number, or of no extension.
+std::string extensionName(const std::string& selection) {
+    std::string extension = parse("file" + selection).extension;
+    char name[FLEN_VALUE] = "", column[FLEN_VALUE] = "", row[FLEN_FILENAME] = "";
+    int number = 0, version = 0, type = 0, status = 0;
+    fits_parse_extspec(extension.data(), &number, name, &version, &type, column, row, &status);
+    return name;
+}
+
+/// CFITSIO takes the primary header for the extension where both have the name. Then this is the
+/// extension's number as selections count, otherwise nothing.
+std::string numberBehindPrimary(const std::string& path, const std::string& extension) {
+    File file;
+    openAsCalled({path, ""}, READONLY, &file.handle, &file.status);
+    if (file.status || !isCalled(file.handle, extension)) return "";
+    for (int hdu = 2; moveTo(file.handle, hdu, &file.status); ++hdu)
+        if (isCalled(file.handle, extension)) return std::to_string(hdu - 1);
+    return "";
+}
+
+bool isPacked(const std::string& path) {
+    return std::ifstream(path, std::ios::binary).get() == 0x1f;
+}
+
+/// Whether another packed file follows the first one, which CFITSIO unpacked to that size: behind
+/// the size, as each packed file ends with it, stands the next one's mark.
+bool hasMembersBehind(const std::string& path, long long size) {
+    std::string border;
+    for (int byte = 0; byte < 4; ++byte) border += static_cast<char>(size >> 8 * byte);
+    border += "\x1f\x8b\x08";
+    std::ifstream file(path, std::ios::binary);
+    std::string block(1 << 20, '\0');
+    for (std::size_t kept = 0;;) {
+        file.read(block.data() + kept, static_cast<std::streamsize>(block.size() - kept));
+        const std::string_view read(block.data(), kept + file.gcount());
+        if (read.find(border) != read.npos) return true;
+        if (!file) return false;
+        kept = border.size() - 1;
+        std::copy(read.end() - kept, read.end(), block.begin());
+    }
+}
+
+/// Whether the last HDU's data end behind the file. Moving on would fill the one that is left.
+bool isCutShort(fitsfile* file) {
+    int start = 0, status = 0, ignored = 0;
+    fits_get_hdu_num(file, &start);
+    cfitsiostate::keepFromWriting(file);
+    for (int hdu = start; moveTo(file, hdu, &status);) ++hdu;
+    const bool isCut = cfitsiostate::dataEnd(file) > cfitsiostate::fileSize(file);
+    fits_movabs_hdu(file, start, nullptr, &ignored);
+    cfitsiostate::letWriteAgain(file);
+    return isCut;
 }
 
 bool hasPixels(fitsfile* file) {
@@ -75,12 +165,8 @@ bool holdsData(fitsfile* file) {
 
 /// False, and at the first HDU, when none is wanted.
 bool moveToFirst(fitsfile* file, bool (*isWanted)(fitsfile*), int* status) {
-    int count = 0;
-    fits_get_num_hdus(file, &count, status);
-    for (int hdu = 1; hdu <= count; ++hdu) {
-        if (fits_movabs_hdu(file, hdu, nullptr, status)) return false;
+    for (int hdu = 1; moveTo(file, hdu, status); ++hdu)
         if (isWanted(file)) return true;
-    }
     fits_movabs_hdu(file, 1, nullptr, status);
     return false;
 }
@@ -141,6 +227,7 @@ Name split(const std::string& name, const std::function<bool(const std::string&)
     const size_t plus = name.find_last_not_of("0123456789");
     if (plus < name.size() - 1 && name[plus] == '+' && isName(name.substr(0, plus)))
         return {name.substr(0, plus), name.substr(plus)};
+    if (isStandardInput(name)) return {"-", name.substr(std::min(name.find('['), name.size()))};
     const NameParts parts = parse(name);
     const std::string type = parts.type, path = parts.path;
     const size_t end = name.find(path, name.starts_with(type) ? type.size() : 0) + path.size();
@@ -176,23 +263,35 @@ PlainName::~PlainName() {
 
 int openNamed(const Name& name, int mode, fitsfile** file, int* status) {
     if (*status) return *status;
-    if (name.selection.empty() && isFile(storedPath(name.path)))
-        return fits_open_diskfile(file, withPlainStart(name.path).c_str(), mode, status);
-    const PlainName plain(name.path, mode);
-    // CFITSIO knows open files by their names. One that is being written must be found, not opened
-    // again, so it gets the plain name meanwhile. None may keep that: the next file can get it,
-    // too.
-    fitsfile* whole = nullptr;
-    if (plain.isOther() && mode == READWRITE &&
-        fits_open_diskfile(&whole, withPlainStart(name.path).c_str(), mode, status) == 0)
-        cfitsiostate::setFileName(whole, plain.text());
-    fits_open_file(file, (plain.text() + name.selection).c_str(), mode, status);
-    if (whole)
-        cfitsiostate::setFileName(whole, name.path);
-    else if (plain.isOther() && *status == 0)
-        cfitsiostate::setFileName(*file, name.path);
-    int ignored = 0;
-    if (whole) fits_close_file(whole, &ignored);
+    const std::string path = storedPath(name.path);
+    const bool isOnDisk = isFile(path);
+    if (isOnDisk && isPacked(path) && isFiltered(name.selection)) {
+        // What is opened is then a copy of a part. The whole tells whether it can be read.
+        File whole;
+        if (openNamed({name.path, ""}, mode, &whole.handle, status)) return *status;
+    }
+    openAsCalled(name, mode, file, status);
+    if (const std::string extension = extensionName(name.selection);
+        isOnDisk && !extension.empty() && (*status || isAtPrimary(*file))) {
+        const std::string number = numberBehindPrimary(name.path, extension);
+        if (!number.empty()) {
+            close(file, 0, status);
+            std::string selection = name.selection;
+            selection.replace(selection.find(extension), extension.size(), number);
+            openAsCalled({name.path, selection}, mode, file, status);
+        }
+    }
+    if (*status || !isOnDisk) return *status;
+    if (isPacked(path) && !isFiltered(name.selection) &&
+        hasMembersBehind(path, cfitsiostate::fileSize(*file))) {
+        fits_write_errmsg("it holds several packed files; unpack it, since only the first is read");
+        return close(file, FILE_NOT_OPENED, status);
+    }
+    // Whoever has it open already may not have written all rows yet.
+    if (mode == READWRITE && cfitsiostate::handleCount(*file) == 1 && isCutShort(*file)) {
+        cfitsiostate::keepFromWriting(*file);  // or closing fills it up
+        return close(file, END_OF_FILE, status);
+    }
     return *status;
 }
 
@@ -220,6 +319,8 @@ int openImage(const std::string& name, int mode, fitsfile** file, int* status) {
 
 int createNamed(const std::string& path, fitsfile** file, int* status) {
     if (*status) return *status;
+    if (path == "-" || path == "stdout" || path.find("://") != path.npos)
+        return fits_create_file(file, path.c_str(), status);
     if (path.starts_with('!')) {
         ::unlink(path.c_str() + 1);
         return createNamed(path.substr(1), file, status);

@@ -1,16 +1,23 @@
 /// How code that calls CFITSIO itself gets into a file and finds its way there. Calls with a status
 /// do nothing when it isn't 0, and return it. Messages are the callers' own.
 ///
-/// A program opens its inputs with zwutils::openInput (inputnames.h), which stands on this: outputs
-/// then spare them, and find those that the run has made already.
+/// This is for reading some keywords or columns. Who goes through rows, or changes or copies a
+/// table, takes qorfits.
+///
+/// A program opens its inputs with zwutils::InputFile or openInput (inputnames.h), which stand on
+/// this: outputs then spare them, and find those that the run has made already.
 #pragma once
 
 #include <fitsio.h>
 
 #include <functional>
+#include <initializer_list>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
+
+#include "arithmetic/intervals.h"
 
 namespace fitscalls {
 
@@ -73,7 +80,22 @@ private:
 
 // --- Files ---
 
+/// An open file, closed with the object. Calls pass status on and look at it last.
+struct File {
+    fitsfile* handle = nullptr;
+    int status = 0;
+
+    File() = default;
+    ~File() {
+        int closed = 0;
+        if (handle) fits_close_file(handle, &closed);
+    }
+    File(const File&) = delete;
+    File& operator=(const File&) = delete;
+};
+
 /// Opens a file, for READONLY or READWRITE, at the HDU that its name selects, or else at the first.
+/// One that is cut short isn't opened for writing, which would fill it up: END_OF_FILE.
 int openNamed(const std::string& name, int mode, fitsfile** file, int* status);
 /// The same, but without a selection at the first HDU that holds data: a table, whatever it is
 /// called, or pixels.
@@ -84,13 +106,27 @@ int openImage(const std::string& name, int mode, fitsfile** file, int* status);
 int openNamed(const Name& name, int mode, fitsfile** file, int* status);
 
 /// Creates an empty file under just that name, brackets and all; ".gz" at its end packs it. A "!"
-/// before the name allows to replace an old file.
+/// before the name allows to replace an old file. "-", "stdout" and names with a type, such as
+/// "mem://", mean what CFITSIO takes them for.
 int createNamed(const std::string& path, fitsfile** file, int* status);
 
 /// For callers that know open files by unit numbers, of which the unit must be a free one.
 int openUnit(int unit, const std::string& name, int mode, int* status);
 int createUnit(int unit, const std::string& path, int* status);
 
+// --- HDUs, which count from 1 ---
+
+/// False behind the last HDU; one that can't be read is an error that names its number.
+///
+///     for (int hdu = 2; fitscalls::moveTo(file, hdu, &status); ++hdu) ...
+///
+/// A broken HDU thus only matters to those who go that far.
+bool moveTo(fitsfile* file, int hdu, int* status);
+/// To the first table of that name; a primary header called so doesn't count. BAD_HDU_NUM, and no
+/// move, when there is none.
+int moveToTable(fitsfile* file, const std::string& name, int* status);
+/// Whether the current HDU has that EXTNAME or HDUNAME, in any case of letters.
+bool isCalled(fitsfile* file, const std::string& name);
 /// Moves to the first HDU that holds data. Without one it stays at the file's first.
 int moveToData(fitsfile* file, int* status);
 
@@ -98,6 +134,7 @@ int moveToData(fitsfile* file, int* status);
 
 /// A text of any length, a number (int, long long, float, double) or a bool. Nothing when it is
 /// missing or can't be read as such; then *reason, if asked for, is CFITSIO's status, otherwise 0.
+/// Of a keyword that stands twice, the first one counts.
 template <typename T>
 std::optional<T> readKey(fitsfile* file, const std::string& name, int* reason = nullptr);
 
@@ -105,10 +142,19 @@ std::optional<T> readKey(fitsfile* file, const std::string& name, int* reason = 
 /// one is 0.
 std::optional<double> readSplitKey(fitsfile* file, const std::string& name, int* reason = nullptr);
 
+/// The sum of the two parts, such as MJDREFI and MJDREFF, where both are there, else as
+/// readSplitKey: a number beside them may be rounded.
+std::optional<double> readTimeKey(fitsfile* file, const std::string& name);
+
 /// False when the times in two tables count from different dates (MJDREF and TIMEZERO, by more than
-/// a second). A table that tells neither is trusted; where one has only TIMEZERO, that is compared.
+/// a second), or when just one counts in UTC. A table that doesn't tell is trusted; where one has
+/// only TIMEZERO, that is compared.
 bool haveSameEpoch(fitsfile* table, fitsfile* other);
 
+/// Copies a keyword as it stands, digits, comment and a text of any length, in place of one that is
+/// called so there. KEY_NO_EXIST where it is missing.
+int copyKey(fitsfile* from, const std::string& name, fitsfile* to, const std::string& newName,
+            int* status);
 /// Copies the keywords that say what times mean: their system, unit and zero point.
 int copyTimeKeywords(fitsfile* from, fitsfile* to, int* status);
 
@@ -118,10 +164,10 @@ int copyTimeKeywords(fitsfile* from, fitsfile* to, int* status);
 /// wildcards. 0 without one.
 int findColumn(fitsfile* file, const std::string& name);
 
-/// END_OF_FILE where the file is too short for what its header promises. It then can't be written
-/// any more.
+/// END_OF_FILE where the data aren't complete.
 long long countRows(fitsfile* file, int* status);
-/// Whether the data of the current HDU, image or table, are there to their end.
+/// Whether the data of the current HDU, image or table, are there to their end, and a heap lies
+/// where it can. While a file may be written, rows can be missing because they aren't written yet.
 bool isComplete(fitsfile* file);
 
 /// The first element of each row's cell: texts, int, long long, float or double. ifNull stands for
@@ -133,5 +179,32 @@ std::vector<T> readColumn(fitsfile* file, const std::string& name, T ifNull, int
 template <typename T>
 std::vector<T> readCells(fitsfile* file, int column, long long firstRow, long long count, T ifNull,
                          int* status);
+/// So many numbers of one cell. BAD_ELEM_NUM where it holds fewer.
+template <typename T>
+std::vector<T> readCell(fitsfile* file, int column, long long row, long long count, T ifNull,
+                        int* status);
+
+/// START and STOP of the current table in its order, in seconds; NaN where undefined.
+std::vector<intervals::Interval> readIntervals(fitsfile* table, int* status);
+
+struct Column {
+    std::string name, format, unit;
+};
+/// Adds a binary table at the file's end.
+int appendTable(fitsfile* file, const std::string& name, long long rows,
+                const std::vector<Column>& columns, int* status);
+
+// --- Units ---
+
+/// What values in one unit are multiplied by to be in the other. An empty unit counts as the wanted
+/// one, and so does one that differs only in case, blanks or the way a power is written.
+std::optional<double> unitFactor(std::string_view given, std::string_view wanted);
+/// From now on the columns of the current table give their values in that unit, whoever reads them,
+/// until the file moves to another HDU. For files that are only read. Columns that aren't there are
+/// passed over. Times without TUNITn have TIMEUNIT. Throws std::runtime_error, as in "FILE: ENERGY
+/// must be in keV, not Crab".
+void convertColumns(fitsfile* table, std::initializer_list<const char*> names, const char* unit);
+/// Throws the same text unless the columns have that unit, or none.
+void requireUnit(fitsfile* table, std::initializer_list<const char*> names, const char* unit);
 
 }  // namespace fitscalls

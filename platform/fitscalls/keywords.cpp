@@ -1,23 +1,51 @@
+#include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <type_traits>
 
 #include "fitscalls.h"
+#include "text/text.h"
 
 namespace fitscalls {
 namespace {
 
 constexpr double secondsPerDay = 86400;
 
+/// The value as it stands in the card. CFITSIO's searches begin where the last one ended, so each
+/// must start anew to find the first of several cards.
+std::string readWritten(fitsfile* file, const std::string& name, int* status) {
+    char written[FLEN_VALUE] = "";
+    fits_movabs_key(file, 1, status);
+    fits_read_keyword(file, name.c_str(), written, nullptr, status);
+    fits_movabs_key(file, 1, status);
+    return written;
+}
+
 int readText(fitsfile* file, const std::string& name, std::string& value) {
-    char *text = nullptr, written[FLEN_VALUE] = "";
+    char* text = nullptr;
     int status = 0, freeing = 0;
-    fits_read_keyword(file, name.c_str(), written, nullptr, &status);
     // The next call would take a keyword without a value for an empty text.
-    if (status == 0 && *written == '\0') return VALUE_UNDEFINED;
+    if (readWritten(file, name, &status).empty() && status == 0) return VALUE_UNDEFINED;
     fits_read_key_longstr(file, name.c_str(), &text, nullptr, &status);
     if (status == 0) value = text;
     if (text) fits_free_memory(text, &freeing);
     return status;
+}
+
+/// What is wrong with a number as it is written, in quotes or not. CFITSIO overruns its memory when
+/// it reports a long text that is no whole number.
+template <typename T>
+int fault(const std::string& written) {
+    if (written.empty()) return VALUE_UNDEFINED;
+    if (written == "T" || written == "F") return 0;
+    std::string number = written.substr(written.starts_with('\''));
+    std::ranges::replace(number, 'D', 'E');
+    char* end = nullptr;
+    const double value = std::strtod(number.c_str(), &end);
+    const bool isNumber = end != number.c_str() && (*end == '\0' || *end == ' ' || *end == '\'');
+    if (!isNumber) return BAD_DOUBLEKEY;
+    constexpr double limit = 0x1p63;
+    return std::is_integral_v<T> && !(std::abs(value) < limit) ? NUM_OVERFLOW : 0;
 }
 
 template <typename T>
@@ -27,12 +55,15 @@ int readNumber(fitsfile* file, const std::string& name, T& value) {
                          : std::is_same_v<T, float>     ? TFLOAT
                                                         : TDOUBLE;
     int status = 0;
+    const std::string written = readWritten(file, name, &status);
+    if (status == 0) status = fault<T>(written);
     fits_read_key(file, type, name.c_str(), &value, nullptr, &status);
     return status;
 }
 
 int readFlag(fitsfile* file, const std::string& name, bool& value) {
     int flag = 0, status = 0;
+    fits_movabs_key(file, 1, &status);
     fits_read_key(file, TLOGICAL, name.c_str(), &flag, nullptr, &status);
     value = flag != 0;
     return status;
@@ -41,20 +72,22 @@ int readFlag(fitsfile* file, const std::string& name, bool& value) {
 /// Where the times of a table begin.
 struct Epoch {
     std::optional<double> date, shift;  ///< MJDREF, days; TIMEZERO, seconds
+    std::string system;                 ///< TIMESYS
 };
 
-/// The two parts are exact, while MJDREF beside them may be rounded to whole days.
-std::optional<double> readDate(fitsfile* table) {
-    const auto days = readKey<double>(table, "MJDREFI");
-    const auto fraction = readKey<double>(table, "MJDREFF");
-    return days && fraction ? *days + *fraction : readSplitKey(table, "MJDREF");
+Epoch readEpoch(fitsfile* table) {
+    Epoch epoch{readTimeKey(table, "MJDREF"), readTimeKey(table, "TIMEZERO"),
+                readKey<std::string>(table, "TIMESYS").value_or("")};
+    const auto unit = readKey<std::string>(table, "TIMEUNIT");
+    if (epoch.shift && unit) *epoch.shift *= unitFactor(*unit, "s").value_or(1);
+    return epoch;
 }
 
-Epoch readEpoch(fitsfile* table) {
-    Epoch epoch{readDate(table), readSplitKey(table, "TIMEZERO")};
-    if (epoch.shift && readKey<std::string>(table, "TIMEUNIT").value_or("").starts_with('d'))
-        *epoch.shift *= secondsPerDay;
-    return epoch;
+/// UTC has leap seconds. The other systems differ by what is constant, and are mixed up in files
+/// that are sound otherwise.
+bool haveSameSeconds(const std::string& one, const std::string& other) {
+    return one.empty() || other.empty() ||
+           text::isEqualNoCase(one, "UTC") == text::isEqualNoCase(other, "UTC");
 }
 
 }  // namespace
@@ -101,8 +134,16 @@ std::optional<double> readSplitKey(fitsfile* file, const std::string& name, int*
     return days.value_or(0) + fraction.value_or(0);
 }
 
+std::optional<double> readTimeKey(fitsfile* file, const std::string& name) {
+    const std::string stem = name.substr(0, 7);  // as in readSplitKey
+    const auto whole = readKey<double>(file, stem + "I"),
+               fraction = readKey<double>(file, stem + "F");
+    return whole && fraction ? *whole + *fraction : readSplitKey(file, name);
+}
+
 bool haveSameEpoch(fitsfile* table, fitsfile* other) {
     const Epoch one = readEpoch(table), two = readEpoch(other);
+    if (!haveSameSeconds(one.system, two.system)) return false;
     const auto tellsNeither = [](const Epoch& epoch) { return !epoch.date && !epoch.shift; };
     if (tellsNeither(one) || tellsNeither(two)) return true;
     const double days = one.date && two.date ? *one.date - *two.date : 0;
@@ -110,15 +151,30 @@ bool haveSameEpoch(fitsfile* table, fitsfile* other) {
     return std::abs(days * secondsPerDay + one.shift.value_or(0) - two.shift.value_or(0)) <= 1;
 }
 
-int copyTimeKeywords(fitsfile* from, fitsfile* to, int* status) {
-    for (const char* name : {"TIMESYS", "MJDREF", "MJDREFI", "MJDREFF", "TIMEZERO", "TIMEZERI",
-                             "TIMEZERF", "TIMEUNIT", "TIMEREF", "TASSIGN"}) {
-        char card[FLEN_CARD] = "";
-        int missing = 0;
-        const Quiet quiet;
-        if (fits_read_card(from, name, card, &missing) == 0)
-            fits_update_card(to, name, card, status);
+int copyKey(fitsfile* from, const std::string& name, fitsfile* to, const std::string& newName,
+            int* status) {
+    char card[FLEN_CARD] = "", comment[FLEN_COMMENT] = "";
+    const std::string written = readWritten(from, name, status);
+    if (written.ends_with("&'")) {
+        char* text = nullptr;
+        int freeing = 0;
+        fits_read_key_longstr(from, name.c_str(), &text, comment, status);
+        fits_update_key_longstr(to, newName.c_str(), text, comment, status);
+        if (text) fits_free_memory(text, &freeing);
+        return *status;
     }
+    if (fits_read_card(from, name.c_str(), card, status)) return *status;
+    std::string renamed = newName;
+    renamed.resize(8, ' ');
+    renamed += card + 8;
+    return fits_update_card(to, newName.c_str(), renamed.c_str(), status);
+}
+
+int copyTimeKeywords(fitsfile* from, fitsfile* to, int* status) {
+    const Quiet quiet;
+    for (const char* name : {"TIMESYS", "MJDREF", "MJDREFI", "MJDREFF", "TIMEZERO", "TIMEZERI",
+                             "TIMEZERF", "TIMEUNIT", "TIMEREF", "TASSIGN"})
+        if (copyKey(from, name, to, name, status) == KEY_NO_EXIST) *status = 0;
     return *status;
 }
 

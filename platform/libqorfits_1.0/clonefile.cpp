@@ -61,15 +61,15 @@ bool isFilling(const DiskFile& file, long long begin, long long end) {
 }  // namespace
 
 void checkComplete(fitsfile* fits, const std::string& where) {
+    if (fitscalls::isComplete(fits)) return;
     const cfitsiostate::Size end = cfitsiostate::dataEnd(fits);
-    if (!fitscalls::isComplete(fits))
-        fail(where + " is cut short: its data end at byte " +
-             std::to_string(static_cast<long long>(std::min<cfitsiostate::Size>(end, LLONG_MAX))) +
-             ", the file at " + std::to_string(cfitsiostate::fileSize(fits)));
     const long long heap = cfitsiostate::heapStart(fits);
     if (heap < cfitsiostate::mainDataSize(fits) || heap > end - cfitsiostate::dataStart(fits))
         fail(where + " is broken: its heap can't begin at byte " + std::to_string(heap) +
              " of its data");
+    fail(where + " is cut short: its data end at byte " +
+         std::to_string(static_cast<long long>(std::min<cfitsiostate::Size>(end, LLONG_MAX))) +
+         ", the file at " + std::to_string(cfitsiostate::fileSize(fits)));
 }
 
 std::vector<HduPlace> findHdus(fitsfile* fits, const std::string& name) {

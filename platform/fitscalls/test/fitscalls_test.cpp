@@ -9,8 +9,10 @@
 
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
+#include "text/formatted.h"
 
 using testing::ElementsAre;
+using text::formatted;
 namespace fs = std::filesystem;
 
 namespace {
@@ -195,6 +197,45 @@ TEST_F(FitsCalls, KeywordsAreReadWhole) {
     EXPECT_NE(reason, 0);
 }
 
+TEST_F(FitsCalls, StandardInputMayBeSelectedFrom) {
+    for (const auto& [name, selection] : {std::pair("-", ""),
+                                          {"stdin", ""},
+                                          {"-[2]", "[2]"},
+                                          {"stdin[GTI][A > 1]", "[GTI][A > 1]"}}) {
+        const fitscalls::Name parts = fitscalls::split(name);
+        EXPECT_EQ(parts.path, "-") << name;
+        EXPECT_EQ(parts.selection, selection) << name;
+    }
+    writeFits("x.fits", {goodTimes(1)});
+    fs::rename("x.fits", "-");
+    EXPECT_EQ(extension(open("-[1]")), "GTI") << "a file of that name";
+}
+
+TEST_F(FitsCalls, CreatesWhatItsTypeTells) {
+    for (const char* name : {"mem://", "file://y.fits"}) {
+        fitsfile* file = nullptr;
+        fitscalls::createNamed(name, &file, &status);
+        EXPECT_EQ(status, 0) << name;
+        goodTimes(1).write(file);
+        const OpenFile closed(file);
+    }
+    EXPECT_EQ(extension(open("y.fits[1]")), "GTI");
+}
+
+/// Also those of equal size, and behind a filter.
+TEST_F(FitsCalls, SeveralPackedFilesInOneAreRefused) {
+    writeFits("x.fits", {goodTimes(1), goodTimes(2)});
+    ASSERT_EQ(std::system("split -b 5760 x.fits part && cat x.fits | gzip >one.gz && gzip part* && "
+                          "cat part*.gz >all.gz"),
+              0);
+    EXPECT_EQ(extension(open("one.gz[2]")), "GTI");
+    for (const char* name : {"all.gz", "all.gz[1]", "all.gz[1][START > 0]"}) {
+        status = 0;
+        EXPECT_EQ(open(name), nullptr) << name;
+        EXPECT_EQ(status, FILE_NOT_OPENED) << name;
+    }
+}
+
 TEST_F(FitsCalls, CellsComeByTheirFirstElements) {
     const std::vector<double> two{1, 2}, three{3, 4, 5};
     writeFits(
@@ -224,11 +265,255 @@ TEST_F(FitsCalls, RowsThatTheFileHasNoRoomForAreRefused) {
     ASSERT_EQ(status, 0);
     constexpr int size = 2880 * 3;
     fs::resize_file("x.fits", size);
-    for (const int mode : {READONLY, READWRITE}) {
+    fitscalls::readColumn<double>(open("x.fits[GTI]").get(), "START", 0, &status);
+    EXPECT_EQ(status, END_OF_FILE);
+    for (const char* name : {"x.fits", "x.fits[GTI]"}) {
         status = 0;
-        const OpenFile file = open("x.fits[GTI]", mode);
-        fitscalls::readColumn<double>(file.get(), "START", 0, &status);
+        EXPECT_EQ(open(name, READWRITE), nullptr);
         EXPECT_EQ(status, END_OF_FILE);
     }
-    EXPECT_EQ(fs::file_size("x.fits"), size);
+    EXPECT_EQ(fs::file_size("x.fits"), size) << "it doesn't grow";
+}
+
+TEST_F(FitsCalls, QuestionsLeaveATableThatIsBeingWrittenAsItIs) {
+    fitsfile* made = nullptr;
+    fitscalls::createNamed("x.fits", &made, &status);
+    fitscalls::appendTable(made, "T", 5000, {{"A", "1D", "s"}}, &status);
+    EXPECT_EQ(fitscalls::countRows(made, &status), 5000);
+    double value = 7;
+    fits_write_col(made, TDOUBLE, 1, 5000, 1, 1, &value, &status);
+    fits_close_file(made, &status);
+    EXPECT_EQ(fitscalls::readColumn<double>(open("x.fits[T]").get(), "A", 0, &status).back(), 7);
+    EXPECT_EQ(status, 0);
+}
+
+TEST_F(FitsCalls, AHeapThatBeginsNowhereIsNoCompleteTable) {
+    writeFits("x.fits", {FitsTable("T", {{"LIST", "1PJ"}})
+                             .key("HEAP", 4'000'000'000)
+                             .row({std::vector<double>{1, 2}})});
+    ASSERT_EQ(std::system("sed -i 's/HEAP    =/THEAP   =/' x.fits"), 0);
+    EXPECT_FALSE(fitscalls::isComplete(open("x.fits[T]").get()));
+}
+
+/// Reading stops without a word at such an HDU where it is only counted how many there are.
+TEST_F(FitsCalls, AnHduThatCannotBeReadOnlyStopsThoseWhoComeToIt) {
+    const FitsTable image = FitsTable::image("IMAGE", {{1, 2}});
+    const auto spoil = [](const char* name, int hdu, const std::string& text) {
+        std::fstream(name, std::ios::in | std::ios::out).seekp(2880 * hdu) << text;
+    };
+    const struct {
+        const char *what, *name;
+        std::string text;
+    } cases[] = {{"no header", "junk.fits", "JUNK"},
+                 {"a wiped header", "wiped.fits", std::string(2880, '\0')},
+                 {"an impossible header", "type.fits", "XTENSION= 'BINTABLE'"}};
+    for (const auto& [what, name, text] : cases) {
+        writeFits(name, {goodTimes(1), image, goodTimes(2)});
+        spoil(name, 3, text);  // each HDU before it has a header, the table also a block of data
+        const OpenFile file = open(name);
+        EXPECT_TRUE(fitscalls::moveTo(file.get(), 2, &status)) << what;
+        EXPECT_EQ(fitscalls::moveToTable(file.get(), "gti", &status), 0) << what;
+        EXPECT_FALSE(fitscalls::moveTo(file.get(), 4, &status)) << what;
+        EXPECT_NE(status, 0) << what;
+        char message[FLEN_ERRMSG] = "", last[FLEN_ERRMSG] = "";
+        while (fits_read_errmsg(message)) std::copy_n(message, sizeof last, last);
+        EXPECT_EQ(last, std::string("can't read HDU 3 of ") + name) << what;
+        status = 0;
+    }
+}
+
+TEST_F(FitsCalls, FillingBehindTheLastHduIsHarmless) {
+    for (const char filling : {'\0', ' '}) {
+        writeFits("x.fits", {goodTimes(1)});
+        std::ofstream("x.fits", std::ios::app) << std::string(5000, filling);
+        const OpenFile file = open("x.fits");
+        EXPECT_TRUE(fitscalls::moveTo(file.get(), 2, &status));
+        EXPECT_FALSE(fitscalls::moveTo(file.get(), 3, &status));
+        EXPECT_EQ(fitscalls::moveToTable(file.get(), "OTHER", &status), BAD_HDU_NUM);
+        EXPECT_EQ(extension(file), "GTI") << "it hasn't moved";
+        status = 0;
+    }
+}
+
+TEST_F(FitsCalls, ATableIsMeantWhereThePrimaryHeaderHasItsName) {
+    writeFits("x.fits", {FitsTable().key("EXTNAME", "GTI"), FitsTable::image("GTI", {{1, 2}}),
+                         goodTimes(1).row({5, 6})});
+    const OpenFile file = open("x.fits");
+    EXPECT_EQ(fitscalls::moveToTable(file.get(), "GTI", &status), 0);
+    EXPECT_EQ(fitscalls::countRows(file.get(), &status), 2);
+
+    writeFits("y.fits", {FitsTable().key("EXTNAME", "GTI"), FitsTable("OTHER", {{"A", "1D"}}),
+                         goodTimes(1).row({5, 6})});
+    EXPECT_EQ(fitscalls::countRows(open("y.fits[GTI]").get(), &status), 2);
+    EXPECT_EQ(fitscalls::countRows(open("y.fits[GTI][START > 4]").get(), &status), 1);
+    EXPECT_EQ(status, 0);
+}
+
+TEST_F(FitsCalls, TheFirstOfTwoKeywordsCounts) {
+    writeFits("x.fits", {goodTimes(1)});
+    const OpenFile file = open("x.fits[GTI]", READWRITE);
+    for (const char* card : {"TIMEUNIT= 's'", "MJDREFI =                    5", "TIMEUNIT= 'd'",
+                             "MJDREFI =                    6"})
+        fits_write_record(file.get(), card, &status);
+    for (int again = 0; again < 2; ++again) {
+        EXPECT_EQ(fitscalls::readKey<std::string>(file.get(), "TIMEUNIT"), "s");
+        EXPECT_EQ(fitscalls::readKey<int>(file.get(), "MJDREFI"), 5);
+    }
+}
+
+TEST_F(FitsCalls, NumbersMayStandInQuotesButMustBeThere) {
+    writeFits("x.fits", {goodTimes(1)});
+    const OpenFile file = open("x.fits[GTI]", READWRITE);
+    const struct {
+        std::string written;
+        std::optional<long long> value;
+    } cases[] = {
+        {"50", 50},        {"'50.5'", 50},
+        {"'1.5D3'", 1500}, {"T", 1},
+        {"'none'", {}},    {"'" + std::string(40, 'x') + "'", {}},
+        {"", {}},          {std::string(40, '9'), {}},
+    };
+    for (const auto& [written, value] : cases) {
+        fits_update_card(file.get(), "TLMIN1", ("TLMIN1  = " + written).c_str(), &status);
+        EXPECT_EQ(fitscalls::readKey<long long>(file.get(), "TLMIN1"), value) << written;
+    }
+}
+
+TEST_F(FitsCalls, CopiesKeywordsAsTheyStand) {
+    const std::string longText(150, 'x');
+    writeFits("x.fits", {goodTimes(1).key("LONG", longText), FitsTable("B", {{"A", "1D"}})});
+    const OpenFile from = open("x.fits[GTI]", READWRITE), to = open("x.fits[B]", READWRITE);
+    fits_write_record(from.get(), "TSTART  =          1.500000000 / start", &status);
+    EXPECT_EQ(fitscalls::copyKey(from.get(), "TSTART", to.get(), "BEGIN", &status), 0);
+    EXPECT_EQ(fitscalls::copyKey(from.get(), "LONG", to.get(), "LONG", &status), 0);
+    char card[FLEN_CARD] = "";
+    fits_read_card(to.get(), "BEGIN", card, &status);
+    EXPECT_STREQ(card, "BEGIN   =          1.500000000 / start");
+    EXPECT_EQ(fitscalls::readKey<std::string>(to.get(), "LONG"), longText);
+    EXPECT_EQ(fitscalls::copyKey(from.get(), "NONE", to.get(), "NONE", &status), KEY_NO_EXIST);
+}
+
+TEST_F(FitsCalls, TellsWhetherTimesCountFromTheSameDate) {
+    const auto table = [](const char* name) { return FitsTable(name, {{"TIME", "1D"}}); };
+    writeFits("x.fits", {table("TT")
+                             .key("MJDREF", 56658.0)
+                             .key("MJDREFI", 56658)
+                             .key("MJDREFF", 0.5)
+                             .key("TIMESYS", "TT"),
+                         table("TDB").key("MJDREF", 56658.5).key("TIMESYS", "TDB"),
+                         table("UTC").key("MJDREF", 56658.5).key("TIMESYS", "UTC"),
+                         table("ANY").key("MJDREF", 56658.5), table("NONE")});
+    const OpenFile times = open("x.fits[TT]");
+    EXPECT_EQ(fitscalls::readTimeKey(times.get(), "MJDREF"), 56658.5)
+        << "the rounded one is beside";
+    for (const auto& [name, isSame] :
+         {std::pair("TDB", true), {"UTC", false}, {"ANY", true}, {"NONE", true}})
+        EXPECT_EQ(fitscalls::haveSameEpoch(times.get(), open(formatted("x.fits[%s]", name)).get()),
+                  isSame)
+            << name;
+}
+
+TEST_F(FitsCalls, TextColumnsOfAsciiTablesAreRead) {
+    fitsfile* made = nullptr;
+    fitscalls::createNamed("x.fits", &made, &status);
+    char name[] = "NAME", format[] = "A10", value[] = "one";
+    char *names[] = {name}, *formats[] = {format}, *values[] = {value};
+    fits_create_tbl(made, ASCII_TBL, 1, 1, names, formats, nullptr, "T", &status);
+    fits_write_col(made, TSTRING, 1, 1, 1, 1, values, &status);
+    fits_close_file(made, &status);
+    EXPECT_THAT(fitscalls::readColumn<std::string>(open("x.fits[T]").get(), "NAME", "", &status),
+                ElementsAre("one"));
+}
+
+TEST_F(FitsCalls, ACellGivesNoMoreThanItHolds) {
+    const std::vector<double> two{1, 2};
+    writeFits("x.fits", {FitsTable("T", {{"PAIR", "2J", "", 2}, {"LIST", "1PE"}})
+                             .row({two, two})
+                             .row({two, std::vector<double>{5}})});
+    const OpenFile file = open("x.fits[T]");
+    EXPECT_THAT(fitscalls::readCell<int>(file.get(), 1, 1, 2, -1, &status), ElementsAre(1, -1));
+    EXPECT_THAT(fitscalls::readCell<float>(file.get(), 2, 1, 2, 0, &status), ElementsAre(1, 2));
+    EXPECT_EQ(status, 0);
+    for (const int column : {1, 2}) {
+        fitscalls::readCell<double>(file.get(), column, 2, 3, 0, &status);
+        EXPECT_EQ(status, BAD_ELEM_NUM);
+        status = 0;
+    }
+}
+
+TEST_F(FitsCalls, GoodTimesAreInSeconds) {
+    const auto table = [](const char* name, const char* unit) {
+        return FitsTable(name, {{"STOP", "1D", unit}, {"START", "1D", unit}})
+            .row({2, 1})
+            .row({1, null});
+    };
+    writeFits("x.fits", {table("S", ""), table("KEY", "").key("TIMEUNIT", "d"),
+                         table("H", "h").key("TIMEUNIT", "d"), table("BAD", "keV")});
+    for (const auto& [name, unit] : {std::pair("S", 1), {"KEY", 86400}, {"H", 3600}}) {
+        const auto times =
+            fitscalls::readIntervals(open(formatted("x.fits[%s]", name)).get(), &status);
+        ASSERT_EQ(times.size(), 2);
+        EXPECT_EQ(times[0], (intervals::Interval{1.0 * unit, 2.0 * unit}));
+        EXPECT_TRUE(std::isnan(times[1].start));
+        EXPECT_EQ(times[1].stop, unit);
+    }
+    EXPECT_EQ(status, 0);
+    fitscalls::readIntervals(open("x.fits[BAD]").get(), &status);
+    EXPECT_NE(status, 0);
+}
+
+TEST(UnitFactor, KnowsUsualUnitsHoweverTheyAreWritten) {
+    const struct {
+        const char *given, *wanted;
+        std::optional<double> factor;
+    } cases[] = {
+        {"eV", "keV", 0.001},
+        {"MeV", "keV", 1000},
+        {"KEV", "keV", 1},
+        {"", "keV", 1},
+        {"arcmin", "deg", 1. / 60},
+        {"Degrees", "deg", 1},
+        {"rad", "deg", 180 / M_PI},
+        {"ms", "s", 0.001},
+        {"sec", "s", 1},
+        {"cm**2", "cm2", 1},
+        {"m^2", "cm**2", 1e4},
+        {"meter", "km", 0.001},
+        {"km/s", "m/s", 1000},
+        {"Crab", "keV", {}},
+        {"s", "keV", {}},
+        {"counts / s", "counts/s", 1},
+    };
+    for (const auto& [given, wanted, factor] : cases) {
+        const auto found = fitscalls::unitFactor(given, wanted);
+        ASSERT_EQ(found.has_value(), factor.has_value()) << given << " in " << wanted;
+        EXPECT_DOUBLE_EQ(found.value_or(0), factor.value_or(0)) << given << " in " << wanted;
+    }
+}
+
+TEST_F(FitsCalls, ColumnsGiveTheirValuesInTheUnitThatIsWanted) {
+    writeFits("x.fits",
+              {FitsTable("T", {{"ENERGY", "1J", "eV", -1}, {"LOW", "1E", "keV"}, {"DELAY", "1D"}})
+                   .key("TSCAL1", 10.0)
+                   .key("TZERO1", 100.0)
+                   .key("TIMEUNIT", "ms")
+                   .row({2000, 2, 5})
+                   .row({null, 3, 6})});
+    const OpenFile file = open("x.fits[T]");
+    const auto read = [&](const char* name) {
+        return fitscalls::readColumn<double>(file.get(), name, -7, &status);
+    };
+    for (int again = 0; again < 2; ++again) {
+        fitscalls::convertColumns(file.get(), {"ENERGY", "LOW", "NONE"}, "keV");
+        fitscalls::convertColumns(file.get(), {"DELAY"}, "s");
+        EXPECT_THAT(read("ENERGY"), ElementsAre(testing::DoubleEq(2), -7));
+        EXPECT_THAT(read("LOW"), ElementsAre(2, 3));
+        EXPECT_THAT(read("DELAY"), ElementsAre(testing::DoubleEq(0.005), testing::DoubleEq(0.006)));
+    }
+    const auto message = testing::ThrowsMessage<std::runtime_error>(
+        testing::EndsWith(": LOW must be in s, not keV"));
+    EXPECT_THAT([&] { fitscalls::convertColumns(file.get(), {"LOW"}, "s"); }, message);
+    EXPECT_THAT([&] { fitscalls::requireUnit(file.get(), {"LOW"}, "s"); }, message);
+    EXPECT_NO_THROW(fitscalls::requireUnit(file.get(), {"LOW", "NONE"}, "keV"));
+    EXPECT_ANY_THROW(fitscalls::requireUnit(file.get(), {"ENERGY"}, "keV"));
 }
