@@ -3,7 +3,7 @@
 #include "outputcolumns/outputcolumns.h"
 #include "qormission.h"
 #include "tables.h"
-#include "vosket.h"
+#include "text/text.h"
 
 using outputcolumns::addColumns;
 using qorlog::fail;
@@ -32,15 +32,31 @@ void writeHeader(qorfits::FilePtr table, const arfkeywords& keywords) {
     write("PHOTFILE", keywords.vmqevtfile, "Ray-traced photons");
 }
 
+s_rmfegrid readBins(qorfits::FilePtr table) {
+    s_rmfegrid grid{.low = qorfits::readColumn<double>(table, "ENERG_LO"),
+                    .high = qorfits::readColumn<double>(table, "ENERG_HI"),
+                    .centre = {}};
+    for (std::size_t i = 0; i < grid.low.size(); ++i)
+        grid.centre.push_back(0.5 * (grid.low[i] + grid.high[i]));
+    return grid;
+}
+
+/// To the matrix that the file's name selects, or else by the two names that it may have.
+void moveToMatrix(qorfits::FilePtr file) {
+    if (!qorfits::isPrimary(file) && qorfits::haveColumn(file, "N_GRP")) return;
+    const std::string shortName = "MATRIX", longName = "SPECRESP MATRIX";
+    const bool isLong = !qorfits::HDUExists(file, shortName) && qorfits::HDUExists(file, longName);
+    qorfits::move(file, isLong ? longName : shortName);
+}
+
 }  // namespace
 
 void rmfproc(const std::string& file, s_rmfegrid& grid, bool& rmfinkev) {
-    vosket::RMFData rmf;
-    vosket::openRMFFile(&rmf, file, "MATRIX");
-    checkGrid(rmf.energyMid, file + ", MATRIX", "the energy");
-    rmfinkev = rmf.energyUnitIsKeV;
-    grid = {rmf.energyLow, rmf.energyHigh, rmf.energyMid};
-    vosket::closeRMFFile(&rmf);
+    const qorfits::OpenFile matrix(file);
+    moveToMatrix(matrix);
+    rmfinkev = !text::isEqualNoCase(qorfits::columnUnits(matrix, "ENERG_LO"), "eV");
+    grid = readBins(matrix);
+    checkGrid(grid.centre, file, "the energy of the matrix");
 }
 
 void geteadata(const std::string& file, std::vector<double>& energies, std::vector<double>& areas) {
@@ -83,11 +99,7 @@ void writearffile(const std::string& file, bool rmfinkev, const arfkeywords& key
 
 void getarfdata(const std::string& file, s_rmfegrid& grid, std::vector<double>& areas) {
     const qorfits::OpenFile table(file, "SPECRESP");
-    grid.low = qorfits::readColumn<double>(table, "ENERG_LO");
-    grid.high = qorfits::readColumn<double>(table, "ENERG_HI");
-    grid.centre.clear();
-    for (std::size_t i = 0; i < grid.low.size(); ++i)
-        grid.centre.push_back(0.5 * (grid.low[i] + grid.high[i]));
+    grid = readBins(table);
     areas = qorfits::readColumn<double>(table, "SPECRESP");
 }
 

@@ -230,6 +230,16 @@ TEST(ResponseGrid, HasTheMatrixsBins) {
     EXPECT_THAT(grid.low, ElementsAre(1, 2));
     EXPECT_THAT(grid.high, ElementsAre(2, 3));
     EXPECT_THAT(grid.centre, ElementsAre(1.5, 2.5));
+    // The usual keywords of a response don't matter here, nor which of its two names the table has.
+    const FitsTable matrix =
+        FitsTable("SPECRESP MATRIX", {{"ENERG_LO", "1E"}, {"ENERG_HI", "1E"}, {"N_GRP", "1I"}})
+            .row({3, 5, 0});
+    writeFits(folder / "file.rmf", {matrix, matrix});
+    for (const char* selection : {"", "[2]"}) {
+        merzoq::rmfproc(folder / "file.rmf" + selection, grid, rmfinkev);
+        EXPECT_TRUE(rmfinkev);
+        EXPECT_THAT(grid.centre, ElementsAre(4));
+    }
 }
 
 TEST(RegionFiles, AreReadInOrder) {

@@ -18,6 +18,7 @@ using qorlog::fail;
 using qorlog::logDebug;
 using qorlog::logInfo;
 using qorlog::logOut;
+using qorlog::logWarning;
 using namespace qorvkqarfgen;
 
 namespace {
@@ -177,13 +178,19 @@ void doWork(const Par& par, Run& run) {
     const PhotonSums sums = selectPhotons(run);
     checkPhotons(par, sums, run);
     const std::vector<double> fine = fineAreas(run, sums);
+    const double lowest = run.coarse.energies.front(), highest = run.coarse.energies.back();
+    bool isCovered = true;
     for (double energy : run.bins.centre) {
         if (!run.rmfinkev) energy /= 1000;
-        const bool wasTraced =
-            energy >= run.coarse.energies.front() && energy <= run.coarse.energies.back();
+        const bool wasTraced = energy >= lowest && energy <= highest;
         run.areas.push_back(wasTraced ? gridplace::interpolated(run.fine.energies, fine, energy)
                                       : 0);
+        isCovered &= wasTraced;
     }
+    if (!isCovered)
+        logWarning(1) << "the ray-traced photons cover " << lowest << " to " << highest
+                      << " keV; beyond them the effective area is 0, though " << par.rmffile
+                      << " goes on" << std::endl;
     run.isComplete = true;
 }
 
