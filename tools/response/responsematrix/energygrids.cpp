@@ -18,12 +18,21 @@ constexpr double keV = 0.001;
 // Hundreds of times a detector's channels, and still little memory.
 constexpr int mostBins = 10000000;
 
-std::vector<std::string> splitParameter(const std::string& name, const std::string& value,
-                                        const char* expected) {
+/// The numbers in a parameter's text; convert finds out where each one ends.
+template <typename Number, typename Convert>
+std::vector<Number> readList(const std::string& name, const std::string& value,
+                             const char* expected, Convert convert) {
     int status = 0;
-    std::vector<std::string> items = zwutils::itemsOf(value, ',', status);
-    if (status) fail("invalid value for " + name + " parameter; expect list of " + expected);
-    return items;
+    std::vector<Number> numbers;
+    const std::string refusal =
+        "invalid value for " + name + " parameter; expect list of " + expected;
+    for (const std::string& item : zwutils::itemsOf(value, ',', status)) {
+        char* end = nullptr;
+        numbers.push_back(convert(item.c_str(), &end));
+        if (end == item.c_str() || *end) fail(refusal + ", not " + item);
+    }
+    if (status) fail(refusal);
+    return numbers;
 }
 
 void requireWidth(const std::string& parameter, double width) {
@@ -49,11 +58,10 @@ void EnergyBins::add(double lowEnergy, double highEnergy) {
 
 Intervals readIntervals(const std::string& dein, const std::string& nchanin) {
     Intervals intervals;
-    for (const std::string& width : splitParameter("dein", dein, "values separated by commas"))
-        intervals.dein.push_back(std::strtod(width.c_str(), nullptr));
-    for (const std::string& count :
-         splitParameter("nchanin", nchanin, "values separated by a comma"))
-        intervals.nchanin.push_back(std::strtoll(count.c_str(), nullptr, 10));
+    intervals.dein = readList<double>("dein", dein, "values separated by commas", std::strtod);
+    intervals.nchanin = readList<long long>(
+        "nchanin", nchanin, "values separated by a comma",
+        [](const char* text, char** end) { return std::strtoll(text, end, 10); });
     if (intervals.dein.size() != intervals.nchanin.size())
         fail("The number of energy grids do not match");
 
