@@ -25,11 +25,10 @@ double countsWithin(const std::vector<double>& cornersX, const std::vector<doubl
     for (size_t row = 0; row < map.counts.size(); ++row) {
         const double y = static_cast<double>(map.lowerY + static_cast<long long>(row) * map.rebin);
         for (size_t column = 0; column < map.counts[row].size(); ++column) {
-            const long long counts = map.counts[row][column];
-            if (counts <= 0) continue;
+            const double counts = map.counts[row][column];
+            if (!(counts > 0)) continue;
             const long long x = map.lowerX + static_cast<long long>(column) * map.rebin;
-            if (isWithin(cornersX, cornersY, static_cast<double>(x), y))
-                sum += static_cast<double>(counts);
+            if (isWithin(cornersX, cornersY, static_cast<double>(x), y)) sum += counts;
         }
     }
     return sum;

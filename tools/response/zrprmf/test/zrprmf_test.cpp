@@ -52,6 +52,21 @@ protected:
     }
 };
 
+/// The same spectrum file, with its map as tiles in a table.
+void compressMap(const std::string& path, const std::string& output) {
+    fitsfile *plain = nullptr, *packed = nullptr;
+    int status = 0;
+    fits_open_file(&plain, path.c_str(), READONLY, &status);
+    fits_create_file(&packed, output.c_str(), &status);
+    fits_movabs_hdu(plain, 2, nullptr, &status);
+    fits_img_compress(plain, packed, &status);
+    fits_movabs_hdu(plain, 3, nullptr, &status);
+    fits_copy_hdu(plain, packed, 0, &status);
+    fits_close_file(packed, &status);
+    fits_close_file(plain, &status);
+    ASSERT_EQ(status, 0);
+}
+
 }  // namespace
 
 TEST_F(Zrprmf, MixesTheProfilesByTheirCounts) {
@@ -69,6 +84,10 @@ TEST_F(Zrprmf, MixesTheProfilesByTheirCounts) {
     };
     for (int channel = 480; channel < 520; ++channel)
         ASSERT_NEAR(row[channel], expected(0.01 * channel + 0.005), 1e-6) << channel;
+
+    compressMap(folder / "in.fits", folder / "packed.fits");
+    ASSERT_EQ(run({"infile=packed.fits"}).status, 0);
+    EXPECT_EQ(readMatrix(folder / "out.rmf")[0], row);
 }
 
 TEST_F(Zrprmf, DescribesTheMatrixInItsHeaders) {
@@ -173,7 +192,7 @@ TEST_F(Zrprmf, RefusesWhatItCantUse) {
         {"Error creating response. Primary FWHM should not be zero", weightMap(),
          profiles({{0, 1, 0}})},
         {"deout parameter should be a positive", weightMap(), profiles(one), {"deout=-1"}},
-        {"dein parameter should be a positive", weightMap(), profiles(one), {"dein=x"}},
+        {"invalid value for dein parameter", weightMap(), profiles(one), {"dein=x"}},
         {"par.fits", weightMap(), profiles(one), {"outfile=!par.fits"}},
     };
     writeText(folder / "out.rmf", "old");
