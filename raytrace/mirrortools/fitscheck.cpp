@@ -25,7 +25,7 @@ void failWhile(const std::string& action, const std::string& fileName, const std
 }
 
 void requireDiskFile(const std::string& name) {
-    if (name.find("://") != name.npos) fail("input file name is not a disk file");
+    if (name == "-" || name.find("://") != name.npos) fail("input file name is not a disk file");
 }
 
 energyUnits_e getEnergyUnit(fitsfile* file, const std::string& fileName, int column) {

@@ -252,6 +252,7 @@ TEST_F(Vmqreftable, RefusesWrongInput) {
         {"outext= ", "The outext parameter must name the reflectivity extension"},
         {"outext=Mass_Absorption", "The outext parameter can't be Mass_Absorption"},
         {"outfile=ftp://there/out.fits", "input file name is not a disk file"},
+        {"outfile=!-", "input file name is not a disk file"},
         {"atomicfile=angles.fits",
          "vmqreftable error: FITSIO error while opening to specified extension in file "
          "angles.fits[ATOMDATA]"},
