@@ -36,9 +36,11 @@ Sector sectorBetween(double start, double end) {
 
 bool liesWithin(const Sector& sector, const GenTelescope& telescope, double x, double y) {
     const model::PolarPosition corner = model::getRadiusAndAzimuth(x, y);
+    constexpr double rounding = 1e-4;  // degrees; pi in single precision is 1e-5 off in a turn
     return telescope.m_innerhousingradius <= corner.radius &&
            corner.radius <= telescope.m_outerhousingradius &&
-           model::isInArc(corner.azimuth / singleRadiansPerDegree, sector.start, sector.width, 360);
+           model::isInArc(corner.azimuth / singleRadiansPerDegree, sector.start - rounding,
+                          sector.width + 2 * rounding, 360);
 }
 
 bool setRectangle(const vector1Ddbl& rectangle, const Sector& sector, const GenTelescope& telescope,

@@ -87,18 +87,22 @@ void readProbabilities(const InputTable& table, const Rows& rows,
     grids.m_frontRefl.assign(rows.count,
                              vector2Ddbl(grids.m_numFrontAngles, vector1Ddbl(names.size())));
     grids.m_frontTran = grids.m_frontRefl;
+    const auto store = [&](const std::string& column, const char* what, size_t group,
+                           vector3Ddbl& grid) {
+        const vector1Ddbl cells = readCells(table, column, rows, grids.m_numFrontAngles, what);
+        checkProbabilities(cells, column, table.name());
+        storeGroup(cells, group, grid);
+    };
     for (size_t group = 0; group < names.size(); ++group) {
         const std::string& name = names[group];
         const std::string transmission = "Tran" + name.substr(std::min<size_t>(3, name.size()));
-        storeGroup(readCells(table, name, rows, grids.m_numFrontAngles, "reflectivity"), group,
-                   grids.m_frontRefl);
-        storeGroup(readCells(table, transmission, rows, grids.m_numFrontAngles, "transmission"),
-                   group, grids.m_frontTran);
+        store(name, "reflectivity", group, grids.m_frontRefl);
+        store(transmission, "transmission", group, grids.m_frontTran);
     }
 }
 
 /// Reads what the materials absorb, if the file tells.
-void readAbsorption(const InputTable& table, const Rows& rows, Param& param, Telescope& telescope,
+void readAbsorption(const InputTable& table, Param& param, Telescope& telescope,
                     ReflectTransGrids& grids, SurfaceProperties& properties) {
     bool& doTransmission = properties.m_doThickTransmission;
     doTransmission = !text::isNone(param.m_transmode);
@@ -122,8 +126,8 @@ void readAbsorption(const InputTable& table, const Rows& rows, Param& param, Tel
     }
     checkForFITSError(status, "moving to MASS_ABSORPTION extension in", table.name());
     properties.m_shellGroup.assign(telescope.m_sectorsShells.m_numShells, 0);
-    getMassAbsorptionData(table.file(), param, telescope.m_numGroups, pcolMaterial, rows.first,
-                          grids, properties.m_shellGroup);
+    getMassAbsorptionData(table, param, telescope.m_numGroups, pcolMaterial, grids,
+                          properties.m_shellGroup);
 }
 
 }  // namespace
@@ -138,7 +142,7 @@ SurfaceProperties readReflectTrans(Param& param, const Photons& photons, Telesco
     const Rows rows = readEnergies(table, photons, reflectTransGrids);
     readAngles(table, reflectTransGrids);
     readProbabilities(table, rows, telescope.m_uniqueFrontNames, reflectTransGrids);
-    readAbsorption(table, rows, param, telescope, reflectTransGrids, properties);
+    readAbsorption(table, param, telescope, reflectTransGrids, properties);
     getMirrorBackData(param, photons, reflectTransGrids);
     if (param.m_doPcolRefl) getMirrorPcolData(param, photons, reflectTransGrids);
     return properties;

@@ -3,13 +3,11 @@
 #include <algorithm>
 #include <limits>
 
-#include "fitscalls/fitscalls.h"
 #include "libqorlog_1.0/report.h"
-#include "mirrortools/fitscheck.h"
-#include "mirrortools/inputtable.h"
+#include "reflectivitytables.h"
 #include "utilities.h"
 
-using mirrortools::checkForFITSError;
+using mirrortools::InputTable;
 using qorlog::fail;
 
 namespace model {
@@ -30,7 +28,7 @@ struct Materials {
 };
 
 TDF_Surface readSurfaces(const std::string& mirrorfile, long numGroups) {
-    const mirrortools::InputTable table(otherTable(mirrorfile, "SURFACE"));
+    const InputTable table(otherTable(mirrorfile, "SURFACE"));
     table.requireRows();
     TDF_Surface surf;
     surf.m_group = table.column<long>("GROUP");
@@ -121,31 +119,41 @@ void setupTDFSurface(const Param& param, long numGroups, int pcolMaterialIndex,
              param.m_frontreffile + " is missing or negative");
 }
 
+/// The rows for the energies of the reflectivities, counted from 0. A selection may have left out
+/// some of those.
+std::vector<size_t> rowsAt(const vector1Ddbl& energies, const InputTable& table) {
+    vector1Ddbl own = table.column<double>("ENERGY");
+    storeEnergyInkeV(
+        mirrortools::getEnergyUnit(table.file(), table.name(), table.columnNumber("ENERGY")), own);
+    std::vector<size_t> rows;
+    for (const double energy : energies) {
+        const auto row = std::ranges::find_if(
+            own, [energy](double other) { return isNearlyEqual(energy, other, sameEnergy); });
+        if (row == own.end())
+            fail("The MASS_ABSORPTION extension of " + table.name() + " has no row for " +
+                 toString(energy) + " keV, unlike the reflectivities");
+        rows.push_back(row - own.begin());
+    }
+    return rows;
+}
+
 }  // namespace
 
-void getMassAbsorptionData(fitsfile* file, const Param& param, long numGroups,
-                           int pcolMaterialIndex, long firstRow, ReflectTransGrids& grids,
+void getMassAbsorptionData(const InputTable& table, const Param& param, long numGroups,
+                           int pcolMaterialIndex, ReflectTransGrids& grids,
                            std::vector<int>& shellGroup) {
-    const std::string& name = param.m_frontreffile;
     Materials materials;
     grids.m_massAbsCoeff.assign(grids.m_numFrontEnergies, vector1Ddbl(grids.m_numMaterials));
-    vector1Ddbl column(grids.m_numFrontEnergies);
+    const std::vector<size_t> rows = rowsAt(grids.m_frontReflEnergies, table);
     for (long i = 0; i < grids.m_numMaterials; ++i) {
         const std::string suffix = (i + 1 < 10 ? "0" : "") + toString(i + 1);
-        int status = 0, number = 0, anyNull = 0;
-        const auto density = fitscalls::readKey<double>(file, "DENSIT" + suffix, &status);
-        checkForFITSError(status, "reading density keywords", name);
-        const auto material = fitscalls::readKey<std::string>(file, "MATERI" + suffix, &status);
-        checkForFITSError(status, "reading MATERInn keywords", name);
-        fits_get_colnum(file, CASEINSEN, ("mabscoef" + suffix).data(), &number, &status);
-        checkForFITSError(status, "getting mass absorption column number", name);
-        fits_read_col(file, TDOUBLE, number, firstRow, 1, column.size(), nullptr, column.data(),
-                      &anyNull, &status);
-        checkForFITSError(status, "reading mass absorption column", name);
-        materials.names.push_back(*material);
-        materials.densities.push_back(*density);
-        for (size_t energy = 0; energy < column.size(); ++energy)
-            grids.m_massAbsCoeff[energy][i] = column[energy];
+        materials.densities.push_back(table.number("DENSIT" + suffix, "reading density keywords"));
+        materials.names.push_back(table.text("MATERI" + suffix, "reading MATERInn keywords"));
+        const std::string column = "mabscoef" + suffix;
+        table.columnNumber(column, "getting mass absorption column number");
+        const vector1Ddbl coefficients = table.column<double>(column);
+        for (size_t energy = 0; energy < rows.size(); ++energy)
+            grids.m_massAbsCoeff[energy][i] = coefficients[rows[energy]];
     }
     setupTDFSurface(param, numGroups, pcolMaterialIndex, materials, grids, shellGroup);
 }

@@ -40,6 +40,7 @@ ReflectivityTable readReflectivity(const std::string& name, const std::string& k
     storeEnergyInkeV(unit, result.energies);
     const vector1Ddbl cells = table.cells(2, firstRow, rows * result.numAngles,
                                           "reading " + kind + " reflectivity column in");
+    checkProbabilities(cells, "2", name);
     for (auto cell = cells.begin(); cell != cells.end(); cell += result.numAngles)
         result.values.emplace_back(cell, cell + result.numAngles);
     return result;
@@ -87,6 +88,15 @@ void getRowsInEnergyRange(const mirrortools::InputTable& table, const Photons& p
     firstRow = atOrAbove - begin + 1;
     if (isBelow(lowest, *atOrAbove)) --firstRow;
     lastRow = std::lower_bound(begin, energies.end(), highest, isBelow) - begin + 1;
+}
+
+void checkProbabilities(const vector1Ddbl& values, const std::string& column,
+                        const std::string& file) {
+    constexpr double rounding = 1e-6;
+    const auto wrong = std::ranges::find_if(values, [](double v) { return v > 1 + rounding; });
+    if (wrong != values.end())
+        fail("Column " + column + " in " + file + " holds " + toString(*wrong) +
+             ", which is no probability");
 }
 
 void getMirrorBackData(const Param& param, const Photons& photons, ReflectTransGrids& grids) {

@@ -17,6 +17,10 @@ void getRowsInEnergyRange(const mirrortools::InputTable& table, const Photons& p
                           mirrortools::energyUnits_e unit, int column, long& firstRow,
                           long& lastRow);
 
+/// Throws for a probability above 1, but for rounding; column and file are for the message.
+void checkProbabilities(const vector1Ddbl& values, const std::string& column,
+                        const std::string& file);
+
 /// The back sides of mirror foils.
 void getMirrorBackData(const Param& param, const Photons& photons, ReflectTransGrids& grids);
 /// The blades of the pre-collimator, whose angles must be those of the back sides.

@@ -1,6 +1,7 @@
 #include "scattering.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/fitscheck.h"
@@ -56,7 +57,7 @@ ScatteringProfile readAxes(const InputTable& table, int column) {
     long sizes[2] = {};
     fits_read_tdim(table.file(), column, 2, &numAxes, sizes, &status);
     checkForFITSError(status, "reading TDIMn keyword in", table.name());
-    if (numAxes != 2)
+    if (numAxes < 2 || sizes[0] < 1 || sizes[1] < 1)
         fail(formatError(table) + "Column " + toString(column) +
              " needs an axis of scattering angles and one of incident angles.");
     ScatteringProfile profile;
@@ -64,7 +65,7 @@ ScatteringProfile readAxes(const InputTable& table, int column) {
         const std::string number = toString(column);
         const AngleBins angles{table.number(axis + "CRVL" + number),
                                table.number(axis + "CDLT" + number), count};
-        if (!(angles.m_delta > 0))
+        if (!(angles.m_delta > 0 && std::isfinite(angles.m_first + angles.m_delta)))
             fail(formatError(table) + axis + "CDLT" + number + " must be positive.");
         return angles;
     };
@@ -191,6 +192,9 @@ void readProbabilities(const InputTable& table, int extension, int column, long 
         fits_read_col(table.file(), TDOUBLE, column + 2, row + 1, 1, cell, nullptr,
                       densities.data(), &anyNull, &status);
         checkForFITSError(status, "reading scattering probability data in", table.name());
+        if (std::ranges::any_of(densities, [](double density) { return std::isinf(density); }))
+            fail(formatError(table) + "Column " + toString(column + 2) +
+                 " has an infinite probability.");
         for (long run = 0; run < runs; ++run) {
             const long start = run * angles.m_count;
             const RunEnds ends = sumUp(&densities[start], angles, {extension, column, run},

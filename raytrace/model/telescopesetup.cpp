@@ -244,6 +244,8 @@ Telescope vmqSetup(Param& param, const Scattering& scattering, Misalignment misa
     if (!param.m_doPrecollimator) param.m_doPcolRefl = false;
     if (qorlog::get_debug()) reportSize(description);
 
+    // Those above the mirrors, between and below them stand together then.
+    std::ranges::stable_sort(description.obstructions, std::greater<>(), &Obstruction::m_distance);
     for (const Obstruction& obstruction : description.obstructions)
         telescope.m_objects.push_back(obstructionObject(obstruction, telescope.m_housings));
     telescope.m_firstMirrorIndex = telescope.m_objects.size();

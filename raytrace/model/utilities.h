@@ -21,8 +21,8 @@ T getMaxValue(const std::vector<T>& values) {
 
 /// True when the magnitudes differ by at most tolerance times the larger one.
 bool isNearlyEqual(double a, double b, double tolerance);
-/// Energies that went through a change of units differ in their last digits.
-inline constexpr double sameEnergy = 1e-9;
+/// Energies may have passed through files with single precision.
+inline constexpr double sameEnergy = 1e-6;
 
 /// Whether a parameter names something; "none", in any case, doesn't.
 bool isGiven(const std::string& value);

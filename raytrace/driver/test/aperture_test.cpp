@@ -39,6 +39,9 @@ TEST(Aperture, HasItsArea) {
         {"60 80 350 370", "0 0 0 0", true, std::numbers::pi * 28 / 18},
         {"-1 -1 0 360", "70 0 10 20", false, 2},
         {"-1 -1 -45 45", "70 0 10 20", false, 2},
+        {"-1 -1 90 180", "-5 70 10 20", false, 2},  // up to the sector's edges
+        {"-1 -1 0 90", "5 70 10 20", false, 2},
+        {"-1 -1 90 180", "-70 5 10 10", false, 1},
         {"-1 -1 0 360", "0 0 10 20", true, ring},        // in the central hole
         {"-1 -1 90 180", "70 0 10 20", true, ring / 4},  // outside the azimuths
         {"-1 90 0 360", "70 0 10 20", true, std::numbers::pi * 56},

@@ -44,8 +44,8 @@ protected:
 };
 
 /// 0.1 and 0.2 at 1 keV, 0.3 and 0.6 at 2 keV.
-FitsTable twoEnergies(const std::vector<double>& angles = {0, 1},
-                      const std::string& format = "2D") {
+FitsTable twoEnergies(const std::vector<double>& angles = {0, 1}, const std::string& format = "2D",
+                      double highest = 0.6) {
     return FitsTable("REFLECTIVITY", {{"ENERGY", "1D", "eV"},
                                       {"ANGLE", format, "rad"},
                                       {"RefProb01", format},
@@ -57,7 +57,7 @@ FitsTable twoEnergies(const std::vector<double>& angles = {0, 1},
         .key("NMATERIA", 1)
         .key("NSUBSTRA", 0)
         .row({1000, angles, std::vector<double>{0.1, 0.2}, std::vector<double>{0.5, 0.5}})
-        .row({2000, angles, std::vector<double>{0.3, 0.6}, std::vector<double>{0.7, 0.7}});
+        .row({2000, angles, std::vector<double>{0.3, highest}, std::vector<double>{0.7, 0.7}});
 }
 
 }  // namespace
@@ -136,6 +136,10 @@ TEST_F(FrontReflectivity, RefusesFilesThatDoNotFit) {
              writeFits(folder / "front.fits", {twoEnergies({0, 1}, "1PD")});
          },
          "front.fits[1] must have the same number of values in each row"},
+        {[this] {
+             writeFits(folder / "front.fits", {twoEnergies({0, 1}, "2D", 60)});  // percent
+         },
+         "front.fits[1] holds 60, which is no probability"},
     };
     for (const auto& [change, message] : cases) {
         change();

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 
@@ -18,6 +20,7 @@ struct TestProfile {
     std::string name;
     std::vector<double> cell{-1, 2, 4, 0, -1, -1, -1, -1, -1, -1};
     double scatteringStep = 0.5, incidentStart = 0.1;
+    std::string shape = "(5,2)";
 };
 
 FitsTable segmentTable(const std::vector<TestProfile>& profiles,
@@ -29,7 +32,7 @@ FitsTable segmentTable(const std::vector<TestProfile>& profiles,
     std::vector<Cell> first{1}, second{2};
     for (size_t i = 0; i < profiles.size(); ++i) {
         const std::string number = std::to_string(i + 2);
-        table.key("TDIM" + number, std::string("(5,2)"))
+        table.key("TDIM" + number, profiles[i].shape)
             .key("1CRVL" + number, -1.0)
             .key("1CDLT" + number, profiles[i].scatteringStep)
             .key("2CRVL" + number, profiles[i].incidentStart)
@@ -56,8 +59,10 @@ Scattering read(const std::vector<FitsTable>& tables, const std::string& telesco
 }  // namespace
 
 TEST(ScatteringFile, HasATableForEachSegment) {
+    TestProfile front{"FRONT_A"};
+    front.shape = "(5,2,1)";
     const Scattering scattering =
-        read({segmentTable({{"FRONT_A"}, {"Back"}}),
+        read({segmentTable({front, {"Back"}}),
               segmentTable({{"FRONT_B", {-1, 0, 2, 0, -1, -1, 2, 0, 2, -1}}, {"BACK"}})});
     EXPECT_THAT(scattering.m_energies, ElementsAre(1, 2));
     EXPECT_THAT(scattering.m_columnNames,
@@ -98,6 +103,9 @@ TEST(ScatteringFile, MustBeLaidOutRightly) {
          "Extension 2, column 3 does not have any '0' then '-1' values to pad after the angle bins "
          "for incident angle bin 2"},
         {cellError({-1, 0, 0, 0, -1}), "Incorrect scattering file format (too many zeros)"},
+        {cellError({-1, INFINITY, 0, -1, -1}), "Column 3 has an infinite probability."},
+        {{segmentTable({{"FRONT", front.cell, 0.5, 0.1, "(10)"}})},
+         "Column 2 needs an axis of scattering angles and one of incident angles."},
     };
     for (const auto& [tables, message] : cases)
         EXPECT_THAT([&tables = tables] { read(tables); },

@@ -36,23 +36,19 @@ protected:
 
     ReflectTransGrids readAbsorption(std::vector<int>& shellGroup) {
         writeTelescope(folder.path(), telescope);
-        int status = 0;
-        fitsfile* file = nullptr;
-        fits_open_file(&file, (folder / "front.fits[MASS_ABSORPTION]").c_str(), READONLY, &status);
-        const std::unique_ptr<fitsfile, void (*)(fitsfile*)> closer(file, [](fitsfile* open) {
-            int closeStatus = 0;
-            fits_close_file(open, &closeStatus);
-        });
+        const mirrortools::InputTable table(folder / "front.fits[MASS_ABSORPTION]");
         ReflectTransGrids grids;
         grids.m_numMaterials = 1;
-        grids.m_numFrontEnergies = 2;
-        model::getMassAbsorptionData(file, param, 1, 2, 2, grids, shellGroup);
+        grids.m_frontReflEnergies = energies;
+        grids.m_numFrontEnergies = energies.size();
+        model::getMassAbsorptionData(table, param, 1, 2, grids, shellGroup);
         return grids;
     }
 
     const ScratchFolder folder;
     model::Param param;
     TestTelescope telescope{{60}};
+    std::vector<double> energies{1, 4};  ///< of the reflectivities
 };
 
 }  // namespace
@@ -67,7 +63,11 @@ TEST_F(SurfaceTables, KeepRowsThatBracketTheEnergies) {
     const struct {
         double lowest, highest;
         long first, last;
-    } cases[] = {{1, 1.5, 2, 3}, {1.2, 1.4, 2, 3}, {0.5, 2.3, 1, 4}, {2.3, 2.3, 4, 4}};
+    } cases[] = {{1, 1.5, 2, 3},
+                 {1.2, 1.4, 2, 3},
+                 {0.5, 2.3, 1, 4},
+                 {2.3, 2.3, 4, 4},
+                 {0.49999999, 2.3000001, 1, 4}};
     for (const auto& range : cases) {
         model::getRowsInEnergyRange(table, between(range.lowest, range.highest), mirrortools::EV, 1,
                                     first, last);
@@ -118,7 +118,7 @@ TEST_F(SurfaceTables, LayersAbsorbInProportionToTheirThickness) {
     EXPECT_THAT(grids.m_frontTauPermm.at(0), ElementsAre(0, testing::DoubleNear(12.5, 1e-9)));
     EXPECT_THAT(grids.m_roughTauPermm.at(0),
                 ElementsAre(testing::DoubleNear(50, 1e-9), testing::DoubleNear(37.5, 1e-9)));
-    EXPECT_NEAR(grids.m_roughTauPermm.at(1).at(0), 25, 1e-9);
+    EXPECT_NEAR(grids.m_roughTauPermm.at(1).at(0), 12.5, 1e-9);
     // The group has more shells than the telescope.
     EXPECT_THAT(shellGroup, ElementsAre(1));
 
@@ -127,6 +127,13 @@ TEST_F(SurfaceTables, LayersAbsorbInProportionToTheirThickness) {
         EXPECT_THAT([&] { readAbsorption(shellGroup); },
                     ThrowsMessage<std::runtime_error>(HasSubstr("A DENSITY in the SURFACE")));
     }
+}
+
+TEST_F(SurfaceTables, AbsorptionMustBeKnownAtTheEnergiesOfTheReflectivities) {
+    std::vector<int> shellGroup;
+    energies = {3};
+    EXPECT_THAT([&] { readAbsorption(shellGroup); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("has no row for 3 keV")));
 }
 
 TEST_F(SurfaceTables, UnknownMaterialIsAnErrorWhereItCounts) {

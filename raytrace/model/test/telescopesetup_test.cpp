@@ -61,12 +61,14 @@ constexpr double quarter = 1.5707963267948966;
 
 TEST(TelescopeSetup, ArrangesFoilsBySectorAndShell) {
     TestTelescope plan({60, 62, 64});
-    plan.obstructions = {{5800, {{{-70, -1}}, {{70, -1}}, {{70, 1}}, {{-70, 1}}}}};
+    const std::vector<std::array<double, 2>> spoke{{{-70, -1}}, {{70, -1}}, {{70, 1}}, {{-70, 1}}};
+    plan.obstructions = {{5800, spoke}, {5400, spoke}, {5790, spoke}};
     const Telescope telescope = build(plan);
-    ASSERT_EQ(telescope.m_objects.size(), 1 + 2 * 4 * 3);
-    EXPECT_EQ(telescope.m_firstMirrorIndex, 1);
-    EXPECT_EQ(telescope.m_lastMirrorIndex, 24);
-    EXPECT_THAT(telescope.m_obsIndexLow, ElementsAre(0, -1, -1));
+    ASSERT_EQ(telescope.m_objects.size(), 3 + 2 * 4 * 3);
+    EXPECT_EQ(telescope.m_firstMirrorIndex, 3);
+    EXPECT_EQ(telescope.m_lastMirrorIndex, 26);
+    EXPECT_THAT(telescope.m_obsIndexLow, ElementsAre(0, -1, 2));
+    EXPECT_THAT(telescope.m_obsIndexHigh, ElementsAre(1, 0, 2));
 
     const model::SectorsShells& layout = telescope.m_sectorsShells;
     const int index = layout.m_objectGrid[SECONDARY][2][1];
@@ -84,7 +86,7 @@ TEST(TelescopeSetup, ArrangesFoilsBySectorAndShell) {
     EXPECT_THAT(layout.m_gapradialboundaries,
                 ElementsAre(55, plan.mirrors[0].topInR, plan.mirrors[1].topInR,
                             plan.mirrors[2].topInR, 69));
-    EXPECT_THAT(telescope.m_zLevels, ElementsAre(5800, 5600, 5500));
+    EXPECT_THAT(telescope.m_zLevels, ElementsAre(5800, 5790, 5600, 5500, 5400));
     EXPECT_FALSE(telescope.m_transforms.m_doTransforms);
 }
 
