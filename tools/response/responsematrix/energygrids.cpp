@@ -18,7 +18,8 @@ constexpr double keV = 0.001;
 // Hundreds of times a detector's channels, and still little memory.
 constexpr int mostBins = 10000000;
 
-/// The numbers in a parameter's text; convert finds out where each one ends.
+/// The numbers in a parameter's text, 0 for words such as "none"; convert finds out where each one
+/// ends.
 template <typename Number, typename Convert>
 std::vector<Number> readList(const std::string& name, const std::string& value,
                              const char* expected, Convert convert) {
@@ -29,7 +30,7 @@ std::vector<Number> readList(const std::string& name, const std::string& value,
     for (const std::string& item : zwutils::itemsOf(value, ',', status)) {
         char* end = nullptr;
         numbers.push_back(convert(item.c_str(), &end));
-        if (end == item.c_str() || *end) fail(refusal + ", not " + item);
+        if (end != item.c_str() && *end) fail(refusal + ", not " + item);
     }
     if (status) fail(refusal);
     return numbers;

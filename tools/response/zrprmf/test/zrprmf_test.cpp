@@ -192,7 +192,7 @@ TEST_F(Zrprmf, RefusesWhatItCantUse) {
         {"Error creating response. Primary FWHM should not be zero", weightMap(),
          profiles({{0, 1, 0}})},
         {"deout parameter should be a positive", weightMap(), profiles(one), {"deout=-1"}},
-        {"invalid value for dein parameter", weightMap(), profiles(one), {"dein=x"}},
+        {"dein parameter should be a positive", weightMap(), profiles(one), {"dein=x"}},
         {"par.fits", weightMap(), profiles(one), {"outfile=!par.fits"}},
     };
     writeText(folder / "out.rmf", "old");
