@@ -105,5 +105,5 @@ int main(int argc, char** argv) {
     return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, output, packets); }, [&] { doWork(par, output, packets); },
-        [&] { qorfits::close(output); }, {.startUpError = "Unanble to start up tool."});
+        [&] { qorfits::close(output); }, {.startUpError = "Unable to start up tool."});
 }

@@ -11,6 +11,7 @@ void setSkipFlag(CharVector& status) {
     status[4] = 0;
 }
 void setDuplicateFlag(CharVector& status) { status[3] = status[4] = 1; }
+bool isRepetition(const CharVector& status) { return isIllegal(status) && status[3] && status[4]; }
 void setNoSynchFlag(CharVector& status) { status[5] = 1; }
 
 GpsMode getGPSMode(bool gpsa, bool gpsb, bool gpsc, bool gpsd, CharVector& status) {
@@ -47,6 +48,12 @@ const char* nameOf(GpsMode mode) {
 
 bool isSynchronized(GpsMode mode) {
     return mode == GpsMode::synchronized || mode == GpsMode::synchronizedTransition;
+}
+
+bool repeats(const ClockPoint& point, const ClockPoint& earlier) {
+    const double ticks = missiontimes::bringNear(point.counter, earlier.counter) - earlier.counter;
+    // Behind a wrong counter or time, or a restart, only one of both falls.
+    return ticks == 0 || (ticks < 0 && point.time <= earlier.time);
 }
 
 double calcGPSTime(double counter, long long gpsOffset, double coarseTime) {

@@ -16,6 +16,8 @@ void setIllegalFlag(CharVector& status);
 bool isIllegal(const CharVector& status);
 void setSkipFlag(CharVector& status);
 void setDuplicateFlag(CharVector& status);
+/// Whether the row repeats others, rather than being the first that others repeat.
+bool isRepetition(const CharVector& status);
 void setNoSynchFlag(CharVector& status);
 
 enum class GpsMode {
@@ -38,6 +40,9 @@ struct ClockPoint {
 GpsMode getGPSMode(bool gpsa, bool gpsb, bool gpsc, bool gpsd, CharVector& status);
 const char* nameOf(GpsMode mode);
 bool isSynchronized(GpsMode mode);
+
+/// Whether a reading lies at or before an earlier one, as when housekeeping holds packets twice.
+bool repeats(const ClockPoint& point, const ClockPoint& earlier);
 
 constexpr double ticksPerSecond = 64;
 

@@ -179,5 +179,5 @@ int main(int argc, char** argv) {
     return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(run); },
-        {.startUpError = "Unanble to start up tool."});
+        {.startUpError = "Unable to start up tool."});
 }

@@ -1,7 +1,5 @@
 #include "pruvekgroup.h"
 
-#include <optional>
-
 #include "debugmessage.h"
 #include "missiontimes/clocktable.h"
 
@@ -11,7 +9,7 @@ namespace {
 constexpr int MAXSEQNUM = 0x3FFF;
 
 /// Calls visit(j, m) for each legal point m and the one before it, j. The first point counts as
-/// legal: at worst it repeats the reading before it.
+/// legal.
 template <typename Visit>
 void visitLegalPairs(const std::vector<ClockPoint>& points, const Visit& visit) {
     size_t j = 0;
@@ -60,23 +58,12 @@ void flagSkips(std::vector<ClockPoint>& points, double gapTicks) {
     });
 }
 
-void flagDuplicates(std::vector<ClockPoint>& points) {
-    std::optional<size_t> start;
-    visitLegalPairs(points, [&](size_t j, size_t m) {
-        if (!start) {
-            if (points[j].counter > points[m].counter) start = j;
-            return;
-        }
-        if (points[m].counter <= points[*start].counter) return;
-        setDuplicateFlag(points[*start].status);
-        for (size_t i = *start + 1; i < m; ++i) {
-            if (isIllegal(points[i].status)) continue;
-            setDuplicateFlag(points[i].status);
-            setIllegalFlag(points[i].status);
-        }
-        debugMessage("Duplicate region found between ", *start, " and ", m);
-        start.reset();
-    });
+void flagRepeated(std::vector<ClockPoint>& points) {
+    ClockPoint* latest = nullptr;
+    for (ClockPoint& point : points) {
+        if (latest && isRepetition(point.status)) setDuplicateFlag(latest->status);
+        if (!isIllegal(point.status)) latest = &point;
+    }
 }
 
 }  // namespace qormktim

@@ -17,6 +17,11 @@ TimBuilder::TimBuilder(const ClockSettings& settings, ClockKnowledge& knowledge,
 
 void TimBuilder::run() {
     for (NextPoint point = read(); point;) {
+        if (isRepetition(point->status)) {
+            addRepetition(*point);
+            point = read();
+            continue;
+        }
         if (isSynchronized(point->mode)) {
             addSynchronized(*point);
             point = read();
@@ -35,32 +40,46 @@ void TimBuilder::run() {
 }
 
 TimBuilder::NextPoint TimBuilder::read() {
-    const NextPoint point = input_.next();
+    NextPoint point = input_.next();
     rows_ += point.has_value();
+    if (point && !isIllegal(point->status)) flagRepetition(*point);
     return point;
 }
 
-void TimBuilder::addSynchronized(ClockPoint point) {
+void TimBuilder::flagRepetition(ClockPoint& point) {
+    if (!latest_ || !repeats(point, *latest_)) {
+        latest_ = point;
+        return;
+    }
+    debugMessage(point.counter == latest_->counter
+                     ? "  Current row has same L32TI value as previous row; flagging as duplicate"
+                     : "  Current row lies before an earlier one; flagging as duplicate");
+    debugMessage("  Previous row: S_TIME, L32TI = ", latest_->time, ", ", latest_->counter);
+    debugMessage("  Current row: S_TIME, L32TI =  ", point.time, ", ", point.counter);
+    setDuplicateFlag(point.status);
+    setIllegalFlag(point.status);
+}
+
+/// What the clock did then is known already: neither intervals nor groups end here.
+void TimBuilder::addRepetition(const ClockPoint& point) {
+    ++(isSynchronized(point.mode) ? synchronizedRows_ : unsynchronizedRows_);
+    write(point);
+}
+
+void TimBuilder::addSynchronized(const ClockPoint& point) {
     ++synchronizedRows_;
     synchronizedTime_ = calcGPSTime(point.counter, settings_.gpsOffset, point.time);
     if (!intervalStart_) {
         intervalStart_ = synchronizedTime_;
         ++intervalCount_;
     }
-    if (previous_ && previous_->counter == point.counter) {
-        debugMessage("  Current row has same L32TI value as previous row; flagging as duplicate");
-        debugMessage("  Previous row: S_TIME, L32TI = ", previous_->time, ", ", previous_->counter);
-        debugMessage("  Current row: S_TIME, L32TI =  ", point.time, ", ", point.counter);
-        setDuplicateFlag(point.status);
-        setIllegalFlag(point.status);
-    }
-    table_.write(synchronizedTime_, point.counter, point.status);
-    previous_ = point;
+    write(point);
+    synchronized_ = point;
 }
 
-void TimBuilder::addIllegal(ClockPoint point) {
+void TimBuilder::addIllegal(const ClockPoint& point) {
     ++illegalRows_;
-    table_.write(point.time, point.counter, point.status);
+    write(point);
 }
 
 TimBuilder::NextPoint TimBuilder::addGroup(const ClockPoint& first) {
@@ -71,7 +90,7 @@ TimBuilder::NextPoint TimBuilder::addGroup(const ClockPoint& first) {
     flagEnds(group.points);
     debugMessage("Pruvek mode step 2: Flag skip and duplicate regions");
     flagSkips(group.points, settings_.gapTicks);
-    flagDuplicates(group.points);
+    flagRepeated(group.points);
     rebuild(group);
     write(group);
     return next;
@@ -80,12 +99,11 @@ TimBuilder::NextPoint TimBuilder::addGroup(const ClockPoint& first) {
 /// Takes the rows up to the next synchronised one, and returns that.
 TimBuilder::NextPoint TimBuilder::collect(const ClockPoint& first, PruvekGroup& group) {
     debugMessage("Pruvek mode step 1: Collect unsynchronized points");
-    if (previous_ && isSynchronized(previous_->mode)) group.points.push_back(*previous_);
+    if (synchronized_) group.points.push_back(*synchronized_);
     NextPoint next = first;
-    for (; next && !isSynchronized(next->mode); next = read()) {
-        ++unsynchronizedRows_;
+    for (; next && (isRepetition(next->status) || !isSynchronized(next->mode)); next = read()) {
+        ++(isSynchronized(next->mode) ? synchronizedRows_ : unsynchronizedRows_);
         group.points.push_back(*next);
-        previous_ = next;
     }
     group.endsTable = !next;
     if (next) group.points.push_back(*next);
@@ -126,8 +144,15 @@ void TimBuilder::rebuild(PruvekGroup& group) {
 void TimBuilder::write(const PruvekGroup& group) {
     debugMessage("Writing processed Pruvek-mode points to output TIM file");
     for (const ClockPoint& point : group.points)
-        if (!isSynchronized(point.mode)) table_.write(point.time, point.counter, point.status);
+        if (!isSynchronized(point.mode) || isRepetition(point.status)) write(point);
     debugMessage("Finished processing Pruvek-mode group");
+}
+
+void TimBuilder::write(const ClockPoint& point) {
+    const double time = isSynchronized(point.mode)
+                            ? calcGPSTime(point.counter, settings_.gpsOffset, point.time)
+                            : point.time;
+    table_.write(time, point.counter, point.status);
 }
 
 void TimBuilder::closeInterval() {

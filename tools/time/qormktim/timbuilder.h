@@ -35,12 +35,15 @@ private:
     using NextPoint = std::optional<ClockPoint>;
 
     NextPoint read();
-    void addSynchronized(ClockPoint point);
-    void addIllegal(ClockPoint point);
+    void flagRepetition(ClockPoint& point);
+    void addRepetition(const ClockPoint& point);
+    void addSynchronized(const ClockPoint& point);
+    void addIllegal(const ClockPoint& point);
     NextPoint addGroup(const ClockPoint& first);
     NextPoint collect(const ClockPoint& first, PruvekGroup& group);
     void rebuild(PruvekGroup& group);
     void write(const PruvekGroup& group);
+    void write(const ClockPoint& point);
     void closeInterval();
 
     const ClockSettings settings_;
@@ -48,8 +51,9 @@ private:
     GpsRows& input_;
     TimRows& table_;
     GtiRows& intervals_;
-    std::optional<ClockPoint> previous_;  ///< as read; illegal rows between groups don't count
-    double synchronizedTime_ = 0;         ///< of the last synchronised row
+    std::optional<ClockPoint> latest_;        ///< reading that may be used
+    std::optional<ClockPoint> synchronized_;  ///< the latest one of these
+    double synchronizedTime_ = 0;             ///< its mission time
     std::optional<double> intervalStart_;
     int rows_ = 0, synchronizedRows_ = 0, unsynchronizedRows_ = 0, illegalRows_ = 0, groups_ = 0,
         intervalCount_ = 0;

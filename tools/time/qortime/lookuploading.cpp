@@ -95,7 +95,7 @@ void logTables(const std::array<LookupTable, 4>& boards, const std::array<BoardP
     logInfo(3) << "   ZJP               L32TI range                    LOCAL_TIME range"
                << std::endl;
     for (size_t board = 0; board < boards.size(); ++board) {
-        const auto& [l32ti, localTime, localTimeMax, lastIndex] = boards[board];
+        const std::vector<double>&l32ti = boards[board].l32ti, &localTime = boards[board].localTime;
         logInfo(3) << "   " << board << "         " << Precise{l32ti.front()} << " : "
                    << Precise{l32ti.back()} << "        " << Precise{localTime.front()} << " : "
                    << Precise{localTime.back()} << std::endl;

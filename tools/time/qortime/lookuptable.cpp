@@ -31,10 +31,16 @@ double localRate(const LookupTable& table) {
 
 /// A local time with the interval that holds it.
 struct LocalPlace {
-    double local;
+    double coarse, local;
     qormath::IndexType interval;
     bool extrapolated;
 };
+
+/// Of the rows around a restart, the one whose clock has the local time nearer to the counter.
+size_t rowOfSameClock(const LookupTable& table, size_t before, double counter, double local) {
+    const auto distance = [&](size_t row) { return std::abs(table.lateness(row, counter, local)); };
+    return distance(before) <= distance(before + 1) ? before : before + 1;
+}
 
 /// The local time is counted on or back by whole rounds, to where it lies nearest to the row's
 /// coarse counter.
@@ -47,33 +53,58 @@ LocalPlace findLocalTime(double coarseTI, double rowLocalTime, LookupTable& tabl
     bool extrapolated = false;
     qormath::IndexType i = std::min(
         qormath::search(coarse, l32ti.data(), l32ti.size(), extrapolated, table.lastIndex), last);
-    const double expected = qormath::interpolate_point_twopoint(coarse, l32ti[i], localTime[i],
-                                                                l32ti[i + 1], localTime[i + 1]);
-    const double end = coarse < l32ti.front() ? localTime.front() : localTime.back();
+    const size_t end = coarse < l32ti.front() ? 0 : l32ti.size() - 1;
+    const double expected =
+        extrapolated ? localTime[end] + table.rate * (coarse - l32ti[end])
+                     : qormath::interpolate_point_twopoint(coarse, l32ti[i], localTime[i],
+                                                           l32ti[i + 1], localTime[i + 1]);
     const auto roundOf = [&table](double time) { return std::floor(time / table.localTimeMax); };
-    if (extrapolated && roundOf(expected) != roundOf(end))
+    if (extrapolated && roundOf(expected) != roundOf(localTime[end]))
         fail("the lookup table doesn't reach the row's round of local time");
 
     const double local = missiontimes::bringNear(rowLocalTime, expected, table.localTimeMax);
-    while (i > 0 && local < localTime[i]) --i;
-    while (i < last && local > localTime[i + 1]) ++i;
-    return {local, i, extrapolated};
+    // The coarse counter is read late, maybe when the clock has already restarted.
+    if (i > 0 && table.restartsBehind(i - 1) && rowOfSameClock(table, i - 1, coarse, local) < i)
+        --i;
+    if (table.restartsBehind(i)) return {coarse, local, i, extrapolated};
+    while (i > 0 && local < localTime[i] && !table.restartsBehind(i - 1)) --i;
+    while (i < last && local > localTime[i + 1] && !table.restartsBehind(i + 1)) ++i;
+    return {coarse, local, i, extrapolated};
+}
+
+/// No line leads over a restart: the clock runs on from the row before it, or came to the other.
+double besideRestart(const LookupTable& table, const LocalPlace& place, int interp) {
+    const size_t row = rowOfSameClock(table, place.interval, place.coarse, place.local);
+    return interp == qormath::NEAREST
+               ? table.l32ti[row]
+               : place.coarse + table.lateness(row, place.coarse, place.local);
 }
 
 }  // namespace
 
 void LookupTable::append(double counter, double local) {
     if (!empty()) counter = missiontimes::bringNear(counter, l32ti.back());
-    if (!empty() && counter == l32ti.back() && local == localTime.back()) return;
+    if (!empty() && (counter == l32ti.back() || local == localTime.back())) return;
     l32ti.push_back(counter);
     localTime.push_back(local);
 }
 
 void LookupTable::continueLocalTimes() {
-    const double rate = localRate(*this);
+    rate = localRate(*this);
     for (size_t i = 1; i < l32ti.size(); ++i)
         localTime[i] = missiontimes::bringNear(
             localTime[i], localTime[i - 1] + rate * (l32ti[i] - l32ti[i - 1]), localTimeMax);
+}
+
+double LookupTable::lateness(size_t row, double counter, double local) const {
+    const double expected = localTime[row] + rate * (counter - l32ti[row]);
+    return std::remainder(local - expected, localTimeMax) / rate;
+}
+
+bool LookupTable::restartsBehind(size_t row) const {
+    // Housekeeping counts whole TIs, and clocks drift by less than a thousandth.
+    const double tolerance = convertTIToL32TI(1) + (l32ti[row + 1] - l32ti[row]) / 1000;
+    return std::abs(lateness(row, l32ti[row + 1], localTime[row + 1])) > tolerance;
 }
 
 std::optional<double> calcFineTI_Lookup(long long irow, double coarseTI, double rowLocalTime,
@@ -92,6 +123,7 @@ std::optional<double> calcFineTI_Lookup(long long irow, double coarseTI, double 
     if (place.extrapolated)
         logInfo(2) << " *** Extrapolating to get Fine TI from lookup table for row " << irow
                    << '\n';
+    if (table.restartsBehind(place.interval)) return besideRestart(table, place, interp);
     return qormath::interpolate_sawY2X(place.local, table.l32ti.data(), table.localTime.data(),
                                        table.l32ti.size(), interp, place.interval);
 }

@@ -13,14 +13,20 @@ struct LookupTable {
     std::vector<double> localTime = {};  ///< likewise after continueLocalTimes()
     double localTimeMax = 0;             ///< where localTime wraps
     qormath::IndexType lastIndex = 0;
+    double rate = 0;  ///< how far localTime gets in one count of l32ti
 
-    /// Takes an l32ti of the 32-bit counter. A repeated packet is left out: there is no line
-    /// through a point and itself.
+    /// Takes an l32ti of the 32-bit counter. A packet that repeats either value is left out: no
+    /// line goes through it and the one before.
     void append(double counter, double local);
     /// Lets localTime count on where it wraps, also in gaps in which it does so unseen. The
     /// complete table needs this before it is searched.
     void continueLocalTimes();
     bool empty() const { return l32ti.empty(); }
+    /// By how many counts a board's clock that runs through the row has that local time later than
+    /// at the given counter.
+    double lateness(size_t row, double counter, double local) const;
+    /// Whether the board's clock began anew between the row and the next.
+    bool restartsBehind(size_t row) const;
 };
 
 /// The counter of the mission clock, with its fraction, at the local time nearest to the row's

@@ -103,5 +103,5 @@ int main(int argc, char** argv) {
     return toolrun::runTool(
         argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
         [&] { initialize(par, file, tables); }, [&] { doWork(par, file, tables); },
-        [&] { qorfits::close(file); }, {.startUpError = "Unanble to start up tool."});
+        [&] { qorfits::close(file); }, {.startUpError = "Unable to start up tool."});
 }

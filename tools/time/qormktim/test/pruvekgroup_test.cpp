@@ -82,13 +82,23 @@ TEST(FlagSkips, AllowsTheGapTimeForEachPacket) {
     }
 }
 
-TEST(FlagDuplicates, MarksWhatTheCounterRepeats) {
-    std::vector<ClockPoint> points = pointsWith({100, 200, 150, 180, 250});
-    flagDuplicates(points);
-    EXPECT_EQ(flagsOf(points), (std::vector<Flags>{{}, {3, 4}, {0, 3, 4}, {0, 3, 4}, {}}));
-    points = pointsWith({100, 200, 150});
-    flagDuplicates(points);
-    EXPECT_EQ(flagsOf(points), (std::vector<Flags>{{}, {}, {}}));
+TEST(Repetitions, LieAtOrBeforeAnEarlierReading) {
+    const ClockPoint earlier{.counter = 1000, .time = 50};
+    const struct {
+        const char* reading;
+        double counter, time;
+        bool repeats;
+    } cases[] = {
+        {"the next one", 1064, 51, false},
+        {"the same packet", 1000, 50, true},
+        {"the same counter later", 1000, 51, true},
+        {"an earlier packet", 936, 49, true},
+        {"the clock restarted", 0, 51, false},
+        {"before the counter's wrap", 4294967290, 34, true},
+        {"behind a wrong time", 1064, 49, false},
+    };
+    for (const auto& [reading, counter, time, expected] : cases)
+        EXPECT_EQ(repeats({.counter = counter, .time = time}, earlier), expected) << reading;
 }
 
 TEST(ContinueCounters, CountsOnOverWrapsBetweenLegalPoints) {

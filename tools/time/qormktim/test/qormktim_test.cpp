@@ -187,6 +187,38 @@ TEST_F(QormktimTest, FollowsTheCounterThroughGroups) {
     }
 }
 
+TEST_F(QormktimTest, PassesOverPacketsThatComeAgain) {
+    // Times are a second late, but where the clock is synchronised.
+    const auto rowAt = [](int time) {
+        const bool isSynchronized = time <= 120 || (time >= 200 && time < 240) || time >= 300;
+        return GpsRow{time + 1, time * 64, isSynchronized ? synchronized : unsynchronized};
+    };
+    for (const auto& [first, last] : {std::pair{104, 116},  // synchronised
+                                      {140, 160},           // free-running
+                                      {112, 160},           // first the one, then the other
+                                      {180, 212},
+                                      {112, 212},
+                                      {292, 320}}) {
+        std::vector<GpsRow> rows;
+        Values expected;
+        for (int time = 100; time <= 320; time += 4) {
+            rows.push_back(rowAt(time));
+            expected.push_back(time);
+            for (int again = first; time == last && again <= last; again += 4)
+                rows.push_back(rowAt(again));
+        }
+        writeHousekeeping(rows);
+        ASSERT_EQ(run().status, 0);
+        const Values times = column("TIME"), flags = column("STATUS");
+        ASSERT_EQ(times.size(), rows.size());
+        Values good;
+        for (size_t i = 0; i < times.size(); ++i)
+            if (!flags[10 * i]) good.push_back(times[i]);
+        EXPECT_THAT(good, testing::Pointwise(DoubleNear(1e-6), expected)) << first;
+        EXPECT_EQ(countRows(folder / "gps.gti", "GTIGPS"), 3) << first;
+    }
+}
+
 TEST_F(QormktimTest, CorrectsLateHousekeepingTimesBetweenSynchronisedRows) {
     std::vector<GpsRow> rows;
     Values expected;

@@ -43,6 +43,7 @@ TEST(LookupTables, SurviveRepeatedPacketsAndAWrap) {
                                        {round - 256, 700},
                                        {0, 900},
                                        {0, 900},
+                                       {100, 900},
                                        {256, 100},
                                        {512, 300}})
         table.append(l32ti, local);
@@ -69,6 +70,23 @@ TEST(LookupTables, HoldInGapsLongerThanARound) {
     for (const double l32ti : {640, 1152, 3200, 5120, 6272, 6784, 10240, 20352})
         EXPECT_THAT(calcFineTI_Lookup(1, l32ti + 100, localAt(l32ti), table, qormath::TWOPOINT),
                     testing::Optional(testing::DoubleNear(l32ti, 1e-9)));
+}
+
+// The board's clock makes 1000 counts a round of 80 s.
+TEST(LookupTables, GoOnFromTheSameClockBesideARestart) {
+    const double restart = 10000, step = 512;  // 8 s
+    const auto localAt = [&](double l32ti) {
+        return std::fmod(l32ti < restart ? l32ti / 5.12 : (l32ti - restart) / 5.12, 1000);
+    };
+    LookupTable table{.localTimeMax = 1000};
+    for (double l32ti = 0; l32ti < 60000; l32ti += step) table.append(l32ti, localAt(l32ti));
+    table.continueLocalTimes();
+    const double late = 32;
+    for (const double l32ti : {9700., 9800., 9990., 10010., 10200., 10300., 10800., 50000.})
+        EXPECT_THAT(calcFineTI_Lookup(1, l32ti + late, localAt(l32ti), table, qormath::TWOPOINT),
+                    testing::Optional(testing::DoubleNear(l32ti, 1e-6)));
+    EXPECT_EQ(calcFineTI_Lookup(1, 9990, localAt(9990), table, qormath::NEAREST), 9728);
+    EXPECT_EQ(calcFineTI_Lookup(1, 10010, localAt(10010), table, qormath::NEAREST), 10240);
 }
 
 TEST(CcdTimes, TakeTheirFineCounterFromTheSequence) {
