@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "arithmetic/angles.h"
 #include "libqorlog_1.0/report.h"
 #include "parameters.h"
 
@@ -51,7 +52,7 @@ double sunElevation(const AtVect& position, double mjd) {
     int state = 0;
     double elevation = NAN;
     atEarthOccult(&position, &direction, &sun, &state, &elevation);
-    return elevation;
+    return elevation * angles::degreesPerRadian;
 }
 
 AtPolVect toEarthFixed(const AtVect& position, double mjd) {

@@ -26,7 +26,7 @@ public:
 
     AtVect position(double time) const;  ///< km, in the celestial frame
     AtPolVect earthFixedPosition(double time) const;
-    double sunElevationAt(double time) const;  ///< above the Earth's limb; radians
+    double sunElevationAt(double time) const;  ///< above the Earth's limb; degrees
 
     /// What a search from a time may look at: a day on either side, within the orbit file and not
     /// before the epoch.
@@ -39,6 +39,6 @@ private:
     qortime::QorDateTime epoch_;
 };
 
-/// The Sun's elevation above the Earth's limb, in radians, seen from a celestial position.
+/// The Sun's elevation above the Earth's limb, in degrees, seen from a celestial position.
 double sunElevation(const AtVect& position, double mjd);
 AtPolVect toEarthFixed(const AtVect& position, double mjd);

@@ -46,7 +46,7 @@ void addSkyGeometry(const AtVect& position, double mjd, EhkRow& row) {
     row.minusZElevation = behind[0] * degree;
     row.minusZDayElevation = behind[1] * degree;
     row.minusZNightElevation = behind[2] * degree;
-    row.sunElevation = sunElevation(position, mjd) * degree;
+    row.sunElevation = sunElevation(position, mjd);
 }
 
 void addGeographicPosition(const AtVect& position, double mjd, EhkRow& row) {

@@ -9,6 +9,7 @@
 #include "libvuq_2.9/errortexts.h"
 #include "libvuq_2.9/parameters.h"
 #include "parametervalues/calibrationparameter.h"
+#include "parametervalues/steplimit.h"
 #include "qorgen.h"
 #include "qormission.h"
 
@@ -122,6 +123,12 @@ void settleRange(Param& par, const ATTFILE& attitude) {
     vuq::set("tstop", par.tstop_actual);
 }
 
+void requireRows(const Param& par) {
+    constexpr double most = 1e7;  // some gigabytes
+    parametervalues::requireSteps("bintime from tstart to tstop",
+                                  par.tstop_actual - par.tstart_actual, par.bintime, most);
+}
+
 void openReference(Param& par, qorfits::FilePtr& reference) {
     logInfo(2) << "Reference file is " << par.reference << std::endl;
     qorfits::open(par.reference, "", &reference);
@@ -200,7 +207,10 @@ void openInputs(Param& par, Inputs& inputs) {
     openAttitude(par, inputs);
     openOrbit(par, inputs);
     settleRange(par, *inputs.attitude->file);
-    if (usesReference(par)) openReference(par, inputs.reference);
+    if (usesReference(par))
+        openReference(par, inputs.reference);
+    else
+        requireRows(par);
     compareEpochs(par, inputs.reference);
     settleMeanPointing(par, inputs);
 }

@@ -287,6 +287,22 @@ TEST_F(QormkehkTest, StartsAnewBehindAGap) {
     EXPECT_EQ(passages({start, start + 5900}), passages({start + 5900}));
 }
 
+TEST_F(QormkehkTest, KnowsTheSunsetSoonBehindTheFirstRow) {
+    writeAttitude({{start, {80, 20}}, {start + 6000, {80, 20}}});
+    ASSERT_EQ(run({"bintime=10"}).status, 0);
+    const std::vector<double> times = column("TIME"), elevation = column("SUN_ALT");
+    size_t last = 0;  // of the first rows on the same side of the limb
+    while (elevation[last + 1] * elevation[0] > 0) ++last;
+    const double sunset =
+        times[last] + 10 * elevation[last] / (elevation[last] - elevation[last + 1]);
+    writeReference({sunset - 50});
+    ASSERT_EQ(run({"reference=events.fits"}).status, 0);
+    EXPECT_THAT(column("TN_DY_NT"), ElementsAre(DoubleNear(50, 1)));
+    writeReference({sunset + 50});
+    ASSERT_EQ(run({"reference=events.fits"}).status, 0);
+    EXPECT_THAT(column("T_DY_NT"), ElementsAre(DoubleNear(50, 1)));
+}
+
 TEST_F(QormkehkTest, ReadsEveryFormOfAttitudeAndOrbit) {
     ASSERT_EQ(run().status, 0);
     const std::vector<double> longitude = column("SAT_LON"), ra = column("RA");
@@ -329,6 +345,7 @@ TEST_F(QormkehkTest, LeavesNoOutputAfterAnError) {
         const char* message;
     } cases[] = {
         {{"bintime=0"}, "bintime must be a positive number"},
+        {{"bintime=1e-9"}, "bintime from tstart to tstop would take 6e+11 steps"},
         {{"cor2file=saa.fits"}, "Could not open COR2 file"},
         {{"cor3file=missing.fits"}, "Could not open COR3 file"},
         {{"saafile=orbit.fits"}, "SAA_VERTICES"},
