@@ -23,16 +23,25 @@ void connectReal(infileData& input) {
     row.connectBits(qorfits::readOnly, "STATUS", input.m_status);
 }
 
-void connectSimulated(infileData& input) {
+void connectSimulated(qorfits::FilePtr events, infileData& input) {
     qorfits::Router& row = *input.m_router;
     row.connectScalar(qorfits::readOnly, "TIME", input.m_time, &input.m_timeNull);
     row.connectScalar(qorfits::readOnly, "X", input.m_x);
     row.connectScalar(qorfits::readOnly, "Y", input.m_y);
     row.connectScalar(qorfits::readOnly, "PI", input.m_pi);
+    if (qorfits::haveColumn(events, "PILEUP"))
+        row.connectScalar(qorfits::readOnly, "PILEUP", input.m_pileup);
 }
 
 double keyOrZero(qorfits::FilePtr events, const char* key) {
     return qorfits::keywordExists(events, key) ? qorfits::getKeyValDbl(events, key) : 0;
+}
+
+/// Where the optical axis lies on an axis of the sky.
+double referencePixel(qorfits::FilePtr events, const char* column) {
+    std::string key;
+    qorfits::formColumnAttribute(events, "TCRPX", column, key);
+    return qorfits::getKeyValDbl(events, key);
 }
 
 double findExposure(qorfits::FilePtr events, const infileData& input) {
@@ -75,15 +84,15 @@ void open_evtfile(const Par& par, qorfits::FilePtr& events, infileData& input) {
     checkInstrument(events);
     if (!par.isReal() && !par.isSimulated()) fail("The filetype specified is not recognized");
     input.m_router.emplace(events);
-    par.isReal() ? connectReal(input) : connectSimulated(input);
+    par.isReal() ? connectReal(input) : connectSimulated(events, input);
     input.m_nrows = qorfits::numRows(events);
     input.m_exposure = findExposure(events, input);
     if (input.m_exposure == 0)
         fail("Exposure time is zero, can not determine estimated branching ratios, Aborting...");
     if (par.isReal()) return;
     input.m_paNom = qorfits::getKeyValDbl(events, "PA_NOM");
-    input.m_tcrpx2 = qorfits::getKeyValDbl(events, "TCRPX2");
-    input.m_tcrpx3 = qorfits::getKeyValDbl(events, "TCRPX3");
+    input.m_refX = referencePixel(events, "X");
+    input.m_refY = referencePixel(events, "Y");
 }
 
 }  // namespace branchlib

@@ -20,7 +20,8 @@ struct infileData {
     char m_status[qorqmv::statusBits] = {};
     // Simulated events
     long long m_x = 0, m_y = 0, m_pi = 0;
-    double m_paNom = 0, m_tcrpx2 = 0, m_tcrpx3 = 0;  ///< roll angle, place of the optical axis
+    int m_pileup = 0;                            ///< 0 in files that don't tell it
+    double m_paNom = 0, m_refX = 0, m_refY = 0;  ///< roll angle, place of the optical axis
 
     long long m_nrows = 0;
     double m_exposure = 0;

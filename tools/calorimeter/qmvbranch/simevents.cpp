@@ -28,6 +28,7 @@ public:
         sum_.m_x += event.m_x;
         sum_.m_y += event.m_y;
         sum_.m_pi += event.m_pi;
+        sum_.m_pileup = 1;
         ++count_;
         last_ = event.m_time;
         span_ += gap;
@@ -37,7 +38,6 @@ public:
         SimulatedEvent event = sum_;
         event.m_x /= count_;
         event.m_y /= count_;
-        event.m_pileup = count_ > 1;
         return event;
     }
 

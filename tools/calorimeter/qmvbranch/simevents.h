@@ -11,7 +11,7 @@ struct SimulatedEvent {
     double m_time = 0;
     int m_pixel = 0;
     long long m_x = 0, m_y = 0, m_pi = 0;  ///< 0 for an event that isn't from a file
-    int m_pileup = 0;                      ///< 1 for several events that were merged
+    int m_pileup = 0;                      ///< 1 for what was several events
     int m_itype = 0;
 };
 using simevents = std::vector<SimulatedEvent>;

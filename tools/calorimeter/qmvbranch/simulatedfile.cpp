@@ -23,10 +23,13 @@ simevents readSimulated(qorfits::FilePtr file, infileData& input) {
                        << std::endl;
         if (input.m_timeNull)
             fail("row " + std::to_string(row) + " of " + qorfits::fileName(file) + " has no TIME");
-        SimulatedEvent event{
-            .m_time = input.m_time, .m_x = input.m_x, .m_y = input.m_y, .m_pi = input.m_pi};
-        event.m_pixel = convertSkyXYtoPIXEL(input.m_x, input.m_y, input.m_paNom, input.m_tcrpx2,
-                                            input.m_tcrpx3);
+        SimulatedEvent event{.m_time = input.m_time,
+                             .m_x = input.m_x,
+                             .m_y = input.m_y,
+                             .m_pi = input.m_pi,
+                             .m_pileup = input.m_pileup};
+        event.m_pixel =
+            convertSkyXYtoPIXEL(input.m_x, input.m_y, input.m_paNom, input.m_refX, input.m_refY);
         events.push_back(event);
     });
     return events;

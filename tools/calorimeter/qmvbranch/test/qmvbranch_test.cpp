@@ -22,15 +22,21 @@ constexpr int pixelCount = 36;
 struct SkyEvent {
     double time;
     int x, y;
+    bool isPiledUp = false;
 };
 
 /// Simulated events with the optical axis at X = 100, Y = 200 and 1000 PI channels each.
 FitsTable skyEvents(const std::vector<SkyEvent>& events) {
-    FitsTable table("EVENTS",
-                    {{"TIME", "1D"}, {"X", "1J"}, {"Y", "1J"}, {"PI", "1J"}, {"SOURCE", "1J"}});
+    FitsTable table("EVENTS", {{"TIME", "1D"},
+                               {"PI", "1J"},
+                               {"X", "1J"},
+                               {"Y", "1J"},
+                               {"PILEUP", "1I"},
+                               {"SOURCE", "1J"}});
     table.key("TELESCOP", "QORVAN").key("INSTRUME", "QMV").key("EXPOSURE", 1000.0);
-    table.key("PA_NOM", 0.0).key("TCRPX2", 100.0).key("TCRPX3", 200.0);
-    for (const SkyEvent& event : events) table.row({event.time, event.x, event.y, 1000, 7});
+    table.key("PA_NOM", 0.0).key("TCRPX3", 100.0).key("TCRPX4", 200.0);
+    for (const SkyEvent& event : events)
+        table.row({event.time, 1000, event.x, event.y, event.isPiledUp, 7});
     return table;
 }
 
@@ -44,7 +50,8 @@ protected:
         writeFits(folder / "map.fits", {pixelMap()});
         writeFits(folder / "real.fits", {calorimeterEvents({{}})});
         // Pixels 35, 18 and again 35.
-        writeFits(folder / "sim.fits", {skyEvents({{50, 109, 209}, {40, 91, 209}, {1, 109, 209}})});
+        writeFits(folder / "sim.fits",
+                  {skyEvents({{50, 109, 209}, {40, 91, 209, true}, {1, 109, 209}})});
     }
 
     std::vector<double> output(const std::string& table, const std::string& column) {
@@ -178,6 +185,7 @@ TEST_F(QmvbranchTest, GradesASimulatedFile) {
     EXPECT_THAT(copy("X"), ElementsAre(109, 91, 109));
     EXPECT_THAT(copy("PIXEL"), ElementsAre(35, 18, 35));
     EXPECT_THAT(copy("ITYPE"), Each(0));
+    EXPECT_THAT(copy("PILEUP"), ElementsAre(0, 1, 0));
     EXPECT_THAT(copy("SOURCE"), Each(7));
 
     // The copy serves as input, too; now its first and last events arrive 0.5 s apart.

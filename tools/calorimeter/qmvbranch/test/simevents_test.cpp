@@ -63,9 +63,11 @@ TEST(SimulatedEvents, MergeEnergiesInTimeOrder) {
     add(20.5, 1, 10000);
     add(30, 1, 20000);
     add(5, 7, 19999);
+    events.back().m_pileup = 1;
     simevents merged = mergeSim(par, events);
     sortSim(merged);
     ASSERT_THAT(timesOf(merged), ElementsAre(5, 10));
+    EXPECT_EQ(merged[0].m_pileup, 1);
     EXPECT_EQ(merged[1].m_x, 3);
     EXPECT_EQ(merged[1].m_y, -3);
     EXPECT_EQ(merged[1].m_pi, 19999);
