@@ -71,12 +71,15 @@ double fullestWindow(const CalProfile& profile, const std::vector<double>& count
     const double step = profile.mesh[1] - profile.mesh[0];
     const int reach = static_cast<int>(std::min(radius / step, 1.0 * profile.count));
     double inWindow = 0, most = 0;
-    int first = 0, last = 0;  // windows that hold as many
+    int first = 0, last = 0;  // of adjoining windows that hold as many
     for (int bin = -reach; bin < profile.count; ++bin) {
         if (bin + reach < profile.count) inWindow += counts[bin + reach];
         if (bin > reach) inWindow -= counts[bin - reach - 1];
         if (bin < 0 || inWindow < most) continue;
-        if (inWindow > most) first = bin;
+        if (inWindow > most)
+            first = bin;
+        else if (bin != last + 1)
+            continue;
         most = inWindow;
         last = bin;
     }
@@ -103,7 +106,7 @@ void describeGroup(const std::vector<EventData>& events, int count, const CalPro
 }
 
 /// Scans the whole range, since a feature of several lines has several likely shifts. NaN when the
-/// likeliest is an end of the range.
+/// likelihood still rises at an end of the range.
 double likeliestShift(GroupFit& fit, double step, double maxShift, double tolerance) {
     const int steps = std::max(1, static_cast<int>(std::ceil(maxShift / step)));
     const auto trial = [&](int i) { return std::clamp(i * step, -maxShift, maxShift); };
@@ -115,9 +118,11 @@ double likeliestShift(GroupFit& fit, double step, double maxShift, double tolera
         highest = height;
         best = i;
     }
-    if (std::abs(best) == steps) return NAN;
-    return qorgain::maximumBetween(trial(best - 1), trial(best + 1), tolerance,
-                                   [&](double shift) { return fit.logLikelihoodAt(shift); });
+    const double found = qorgain::maximumBetween(
+        trial(std::max(best - 1, -steps)), trial(std::min(best + 1, steps)), tolerance,
+        [&](double shift) { return fit.logLikelihoodAt(shift); });
+    const bool rises = std::abs(best) == steps && highest >= fit.logLikelihoodAt(found);
+    return rises ? NAN : found;
 }
 
 void storeFit(const GroupFit& fit, const CalProfile& profile, FitResults& results) {

@@ -178,6 +178,8 @@ TEST(FitEvents, ReportsWhatItCantFit) {
         {"too few events", {place}, place},
         {"no event on the mesh", {place - 1000, place + 1000, place + 1000}, NAN},
         {"farther than the search goes", std::vector<double>(50, place + 55), place + 55},
+        {"barely farther", std::vector<double>(50, place + 28), place + 28},
+        {"two events far apart", {place - 50, place + 50}, place - 50},
     };
     for (const auto& [name, energies, average] : cases) {
         std::vector<EventData> events(energies.size());
@@ -188,6 +190,15 @@ TEST(FitEvents, ReportsWhatItCantFit) {
             << name;
         EXPECT_EQ(results.eventCount, static_cast<int>(energies.size())) << name;
         EXPECT_FALSE(qorgain::constructShiftArray(simulation.results, 0.5, 3)) << name;
+    }
+}
+
+TEST(FitEvents, FindsAShiftCloseToTheGreatest) {
+    Simulation simulation(1);
+    for (const double shift : {19.6, -19.6}) {
+        ASSERT_EQ(simulation.fit(simulation.group(4000, shift, 2, 0), false, qorgain::noBackground),
+                  0);
+        EXPECT_NEAR(simulation.results.shift, shift, 0.3);
     }
 }
 
