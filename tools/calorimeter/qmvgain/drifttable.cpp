@@ -1,6 +1,7 @@
 #include "drifttable.h"
 
 #include <array>
+#include <cmath>
 
 #include "qormission.h"
 
@@ -77,8 +78,8 @@ void qmvgain::writeGridProfile(const PixelMeshes& meshes, qorfits::FilePtr file)
         for (int pixel = 0; pixel < qorqmv::pixelCount; ++pixel) {
             // All meshes have steps of one channel and the same fraction.
             const qorgain::CalProfile& profile = meshes.profiles[pixel];
-            const int point = static_cast<int>(pha - profile.mesh[0]);
-            const bool onMesh = pha >= profile.mesh[0] && point < profile.count;
+            const long point = std::lround(pha - profile.mesh[0]);
+            const bool onMesh = point >= 0 && point < profile.count;
             amplitudes[pixel] = onMesh ? profile.amplitude[point] : 0;
         }
         qorfits::writeRow(file);

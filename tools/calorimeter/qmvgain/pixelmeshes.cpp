@@ -33,8 +33,13 @@ struct PixelGain {
     }
 };
 
+/// The ends may have a fraction, which their difference doesn't keep to the last digit.
+int countChannels(double first, double last) {
+    return static_cast<int>(std::round(last - first)) + 1;
+}
+
 std::vector<double> buildMesh(int pixel, double first, double last) {
-    const int count = static_cast<int>(last - first) + 1;
+    const int count = countChannels(first, last);
     const std::string points = "number of binning points for pixel " + std::to_string(pixel);
     if (count <= minPoints)
         fail(points + " smaller than minimum: " + std::to_string(count) + " < " +
@@ -95,7 +100,7 @@ qmvgain::PixelMeshes qmvgain::buildMeshes(const Par& par, const callines::CalLin
         last = std::max(last, mesh.back());
     }
     meshes.first = first;
-    meshes.count = static_cast<int>(last - first) + 1;
+    meshes.count = countChannels(first, last);
     logInfo(3) << "                             total mesh [" << first << " : " << last
                << "] in channel units" << std::endl;
     logInfo(2) << "Profile and binning mesh covering search range has " << meshes.count << " points"

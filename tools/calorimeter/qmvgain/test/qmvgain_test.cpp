@@ -158,13 +158,21 @@ TEST_F(QmvgainTest, TakesTheCalibrationOfTheObservationsDate) {
 }
 
 TEST_F(QmvgainTest, WritesOnlyTheProfilesWithoutLookingAtEvents) {
-    const ProgramResult result = run({"gridprofile=yes", "calmethod=ZDQ"});
-    ASSERT_EQ(result.status, 0) << result.out << result.err;
-    EXPECT_EQ(countRows(folder / "drift.fits", "Grid_profile"), 401);
-    EXPECT_ANY_THROW(countRows(folder / "drift.fits", "Drift_energy"));
-    const Values amplitudes = readColumn(folder / "drift.fits", "Grid_profile", "AMPLITUDE07");
-    const auto peak = std::max_element(amplitudes.begin(), amplitudes.end()) - amplitudes.begin();
-    EXPECT_EQ(readColumn(folder / "drift.fits", "Grid_profile", "PHA")[peak], 12000);
+    // Behind 8192 channels the fraction of an offset loses a digit.
+    for (const auto& [energy, offset] : {std::pair{6000, 0.}, {4100, 0.3}}) {
+        writeFits(folder / "lines.fits",
+                  {FitsTable("LINE", {{"ENERGY", "1D"}, {"WIDTH", "1D"}, {"INTENSITY", "1D"}})
+                       .row({energy, 0, 1})});
+        const ProgramResult result = run({"gridprofile=yes", "calmethod=ZDQ", "clobber=yes",
+                                          "pxphaoffset=" + std::to_string(offset)});
+        ASSERT_EQ(result.status, 0) << result.out << result.err;
+        EXPECT_EQ(countRows(folder / "drift.fits", "Grid_profile"), 401);
+        EXPECT_ANY_THROW(countRows(folder / "drift.fits", "Drift_energy"));
+        const Values amplitudes = readColumn(folder / "drift.fits", "Grid_profile", "AMPLITUDE07");
+        const auto peak = std::ranges::max_element(amplitudes) - amplitudes.begin();
+        EXPECT_EQ(readColumn(folder / "drift.fits", "Grid_profile", "PHA")[peak],
+                  energy / 0.5 + offset);
+    }
 }
 
 TEST_F(QmvgainTest, SaysWhatIsWrong) {
