@@ -86,7 +86,8 @@ void LedHistory::switchOff(const LedRow& row, long long rowNumber, bool isLast) 
     } else if (isLast) {
         return;
     } else if (periods_.empty()) {
-        requireWithinTable(lastOn_, row.off, rowNumber);
+        // It may have been on for long: the table can be a part of a longer one.
+        requireWithinTable(std::max(lastOn_, tableStart_), row.off, rowNumber);
         add(periodBefore(row.off, lastOn_, row.settings, corrections_), false);
     } else {
         ++stopDoubles_;
