@@ -10,7 +10,7 @@ using qorlog::logInfo;
 namespace vonk2det {
 
 CameraStream::CameraStream(std::string name, qorfits::FilePtr file)
-    : name_(std::move(name)), file_(file) {
+    : name_(std::move(name)), file_(file), order_(file ? qorfits::fileName(file) : name_) {
     if (!file_) return;
     router_.reset(row_.connectColumns(file_, qorfits::readOnly));
     qorfits::firstRow(file_);

@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 
+#include "keywordcheck/keywordcheck.h"
 #include "libqormission/vonkio.h"
 #include "qorfits.h"
 
@@ -19,6 +20,10 @@ public:
     bool fetch(long long iteration);
     /// The row that was read; null at the end.
     const qormission::vonkio::UnitDataRow* row() const { return isHeld_ ? &row_ : nullptr; }
+    /// Throws when the row is earlier than one before. A wrong time would part all pairs behind it.
+    void requireOrder() {
+        if (isHeld_ && isUsable_) order_.check(row_.TIME);
+    }
     /// Releases a row that must not be used. Returns whether it did.
     bool reject();
     void release() { isHeld_ = false; }
@@ -32,6 +37,7 @@ private:
 
     std::string name_;
     qorfits::FilePtr file_;
+    keywordcheck::TimeOrder order_;
     qormission::vonkio::UnitDataRow row_;
     std::unique_ptr<qorfits::Router> router_;
     bool isHeld_ = false, isUsable_ = false, hasBegun_ = false;

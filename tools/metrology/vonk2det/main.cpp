@@ -160,6 +160,10 @@ void doWork(const Params& par, const Run& run) {
     long long iterations = 0;
     // Both streams are asked each time.
     for (; vonk1.fetch(iterations) | vonk2.fetch(iterations); ++iterations) {
+        if (run.vonk1fp && run.vonk2fp) {
+            vonk1.requireOrder();
+            vonk2.requireOrder();
+        }
         if (qorlog::get_debug()) {
             vonk1.logHeldRow();
             vonk2.logHeldRow();

@@ -131,6 +131,8 @@ TEST_F(Vonk2detTest, SaysWhatIsWrong) {
                                           .key("TELESCOP", "QORVAN")
                                           .key("INSTRUME", "VONK1")
                                           .row({1, 1})});
+    writeFits(folder / "wrong.fits",
+              {cameraStream(2, {{{"TIME", 1}}, {{"TIME", 900}}, {{"TIME", 2}}})});
     writeText(folder / "there.fits", "old");
     const struct {
         std::vector<std::string> changes;
@@ -145,6 +147,7 @@ TEST_F(Vonk2detTest, SaysWhatIsWrong) {
         {{"infile1=empty.fits"}, "No rows found in VONK_DATA extension of file empty.fits."},
         {{"infile1=untimed.fits"}, "no row of untimed.fits has a TIME"},
         {{"infile1=short.fits"}, "Cannot find column 'Y_RAW' in VONK_DATA extension of file short"},
+        {{"infile2=wrong.fits"}, "wrong.fits is not sorted by TIME"},
         {{"inext=OTHER"}, "OTHER"},
         {{"startsys=DET"}, "Starting coordinate system DET is not supported."},
         {{"vonk1teldef=jvd1.teldef"}, "X_SIGN"},
