@@ -36,6 +36,18 @@ void requireColumns(qorfits::FilePtr events, const std::string& name,
 
 }  // namespace
 
+void TimeSpan::beginFile(const std::string& name) {
+    file_ = "Event file " + name;
+    orders_.clear();
+}
+
+void TimeSpan::include(const qorgain::EventData& event, const std::source_location& where) {
+    const int queue = hasGoodTimes_ ? 0 : event.splitValue;
+    orders_.try_emplace(queue, file_).first->second.check(event.time, where);
+    first = first < 0 ? event.time : std::min(first, event.time);
+    last = std::max(last, event.time);
+}
+
 qorfits::FilePtr openEvents(const std::string& name) {
     qorfits::FilePtr events = nullptr;
     qorfits::open(name, "", &events);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <source_location>
 #include <string>
 #include <vector>
@@ -7,6 +8,7 @@
 #include "arithmetic/intervals.h"
 #include "keywordcheck/keywordcheck.h"
 #include "qorfits.h"
+#include "qorgain.h"
 
 namespace gaingroups {
 
@@ -21,17 +23,25 @@ struct EventFile {
     intervals::Interval times;  ///< from TSTART to TSTOP, s
 };
 
-/// TSTART and TSTOP of the output: the first and the latest time seen, -1 and 0 when there was
-/// none.
-struct TimeSpan {
-    double first = -1, last = 0;
-    keywordcheck::TimeOrder order{"Event file"};
-    /// Throws in the caller's name when the time is earlier than the one before.
-    void include(double time, std::source_location where = std::source_location::current()) {
-        order.check(time, where);
-        if (first < 0) first = time;
-        last = time;
-    }
+/// Sees to it that events come in the order in which they are grouped.
+class TimeSpan {
+public:
+    /// With good times, which all events are held against in turn, they must be in time order.
+    /// Otherwise only those of the same split value are grouped together.
+    explicit TimeSpan(bool hasGoodTimes) : hasGoodTimes_(hasGoodTimes) {}
+
+    /// The last events of one file may be a little later than the first ones of the next.
+    void beginFile(const std::string& name);
+    /// Throws in the caller's name when the event is earlier than the one before.
+    void include(const qorgain::EventData& event,
+                 const std::source_location& where = std::source_location::current());
+
+    double first = -1, last = 0;  ///< s; the earliest and the latest time, if there is any
+
+private:
+    const bool hasGoodTimes_;
+    std::string file_;
+    std::map<int, keywordcheck::TimeOrder> orders_;
 };
 
 /// Opens a file at the table that its name selects, else at EVENTS.

@@ -185,11 +185,17 @@ class EventPass {
 public:
     EventPass(const qmvgain::Par& par, qmvgain::GTIFile* gti, const qmvgain::PixelMeshes& meshes,
               Counts& counts, EventGroups& groups)
-        : par_(par), gti_(gti), meshes_(meshes), counts_(counts), groups_(groups) {}
+        : span(gti != nullptr),
+          par_(par),
+          gti_(gti),
+          meshes_(meshes),
+          counts_(counts),
+          groups_(groups) {}
 
     void readFile(const std::string& name) {
         logInfo(2) << "Processing file: " << name << std::endl;
         const qorfits::OpenFile table(gaingroups::openEvents(name));
+        span.beginFile(name);
         Event event;
         qorfits::Router row(table);
         event.connect(par_, row);
@@ -217,7 +223,7 @@ private:
     }
 
     void sort(const qorgain::EventData& event, long long rowNumber, PixelCounts& counts) {
-        span.include(event.time);
+        span.include(event);
         missiontimes::GoodTimes* times = gti_ ? gti_->timesOf(event.splitValue) : nullptr;
         const auto [inside, crossed] =
             times ? times->locate(event.time) : missiontimes::GoodTimes::Place{true, false};

@@ -109,12 +109,13 @@ class EventPass {
 public:
     EventPass(const qorgainfit::Par& par, std::optional<GoodTimes>& gti,
               const qorgainfit::Calibration& calibration, EventGroups& groups)
-        : par_(par), gti_(gti), calibration_(calibration), groups_(groups) {}
+        : span(gti.has_value()), par_(par), gti_(gti), calibration_(calibration), groups_(groups) {}
 
     void readFile(const std::string& name) {
         const qorfits::OpenFile table(gaingroups::openEvents(name));
         logInfo(2) << "Processing file: " << name << " with " << qorfits::numRows(table) << " rows"
                    << std::endl;
+        span.beginFile(name);
         Event event;
         qorfits::Router row(table);
         event.connect(par_, row);
@@ -133,7 +134,7 @@ public:
 
 private:
     void sort(const qorgain::EventData& event) {
-        span.include(event.time);
+        span.include(event);
         const auto [inside, crossed] =
             gti_ ? gti_->locate(event.time) : GoodTimes::Place{true, false};
         if (crossed && !par_.spangti) groups_.endInterval();

@@ -123,9 +123,36 @@ TEST(EventFiles, AreSortedByTimeAndMayNotTouch) {
 }
 
 TEST(TimeSpan, RefusesEventsOutOfOrder) {
-    gaingroups::TimeSpan span;
-    for (const double time : {10, 12, 12}) span.include(time);
-    EXPECT_EQ(span.first, 10);
-    EXPECT_THAT([&] { span.include(11); },
-                ThrowsMessage<std::runtime_error>(HasSubstr("Event file is not sorted by TIME")));
+    const struct {
+        const char* events;
+        bool hasGoodTimes;
+        std::vector<std::vector<std::pair<double, int>>> files;  // time, split value
+        bool isSound;
+    } cases[] = {
+        {"in time order", true, {{{1, 0}, {2, 1}, {2, 0}}, {{3, 0}}}, true},
+        {"in disorder", true, {{{2, 0}, {1, 0}}}, false},
+        {"pixel by pixel", false, {{{2, 0}, {3, 0}, {1, 1}, {2, 1}}}, true},
+        {"pixel by pixel, with good times", true, {{{2, 0}, {3, 0}, {1, 1}, {2, 1}}}, false},
+        {"a pixel in disorder", false, {{{2, 0}, {3, 1}, {1, 0}}}, false},
+        {"files that barely interleave", true, {{{1, 0}, {3.001, 0}}, {{3, 0}, {3.002, 0}}}, true},
+    };
+    for (const auto& [events, hasGoodTimes, files, isSound] : cases) {
+        gaingroups::TimeSpan span(hasGoodTimes);
+        const auto read = [&] {
+            for (const auto& file : files) {
+                span.beginFile("x.fits");
+                for (const auto& [time, splitValue] : file)
+                    span.include({.time = time, .splitValue = splitValue});
+            }
+        };
+        if (isSound) {
+            EXPECT_NO_THROW(read()) << events;
+            EXPECT_EQ(span.first, 1) << events;
+            EXPECT_GE(span.last, 3) << events;
+        } else {
+            EXPECT_THAT(read, ThrowsMessage<std::runtime_error>(
+                                  HasSubstr("Event file x.fits is not sorted by TIME")))
+                << events;
+        }
+    }
 }
