@@ -41,12 +41,17 @@ double qorqmv::computeEPI(const Par& par, double pha, int pixel, int grade, doub
                           int gainGrade, const engain::AllEnergyGainData& gain,
                           const EPIScaleFactors& scales) {
     Triple temperatures{}, energies{};
-    for (int i = 0; i < usedTemperatures; ++i) {
+    // A gap in the gain of a temperature that isn't used would pass unseen.
+    for (int i = 0; i < std::max(par.ntemp, usedTemperatures); ++i) {
         double energy = 0;
         char null = 0;
         engain::applyGain(pha, pixel, gainGrade, gain.entries[i], energy, null);
-        if (null)
+        if (null && i == 0)
             fail<std::logic_error>("NULL value found when applying gain: provide valid ITYPE");
+        if (null)
+            fail(par.gainfile + " has no gain for pixel " + std::to_string(pixel) + " and grade " +
+                 std::to_string(gainGrade) + " in its table " + std::to_string(i + 1));
+        if (i >= usedTemperatures) continue;
         temperatures[i] = gain.entries[i].temperature;
         energies[i] = energy;
     }

@@ -112,24 +112,6 @@ std::string resolve(const char* parameter, const std::string& value, const char*
                                               .date = observation.date});
 }
 
-bool hasGain(const engain::EnergyGainData& gain, int pixel, int grade) {
-    double energy = 0;
-    char null = 0;
-    engain::applyGain(1, pixel, grade, gain, energy, null);
-    return !null;
-}
-
-/// A gap in the gain of a temperature that isn't used would pass unseen.
-void checkUnusedGain(const Par& par, const std::vector<engain::EnergyGainData>& gain) {
-    for (int i = usedTemperatures; i < par.ntemp; ++i)
-        for (int pixel = 0; pixel < pixelCount; ++pixel)
-            for (int grade = 0; grade < gradeCount; ++grade)
-                if (hasGain(gain[0], pixel, grade) && !hasGain(gain[i], pixel, grade))
-                    fail(par.gainfile + " has no gain for pixel " + std::to_string(pixel) +
-                         " and grade " + std::to_string(grade) + " in its table " +
-                         std::to_string(i + 1));
-}
-
 void loadDrift(Par& par, Calibration& calibration) {
     const int count = calibration.gain.count;
     if (count < par.ntemp) {
@@ -140,7 +122,6 @@ void loadDrift(Par& par, Calibration& calibration) {
     if (par.ntemp < usedTemperatures)
         fail("EPI needs at least three gain temperatures, not " + std::to_string(par.ntemp) +
              "; see the ntemp parameter and the gain file");
-    checkUnusedGain(par, calibration.gain.entries);
     calibration.drift = loadTempData(par.driftfile, par.method);
     logInfo(2) << "Loaded driftfile from qmvgain" << std::endl;
     logInfo(2) << "  Calibration type (CALTYPE):  " << calibration.drift.calibrationType
@@ -176,9 +157,8 @@ void loadScales(Par& par, const Observation& observation, Calibration& calibrati
 void initialize(Par& par, qorfits::FilePtr& events, Calibration& calibration) {
     const Observation observation = openOutput(par, events);
     prepareColumns(par, events, calibration);
-    engain::loadEnergyGainData(
-        resolve("gainfile", par.gainfile, "gain_coefficients", "GAINPIX", observation),
-        calibration.gain);
+    par.gainfile = resolve("gainfile", par.gainfile, "gain_coefficients", "GAINPIX", observation);
+    engain::loadEnergyGainData(par.gainfile, calibration.gain);
     logInfo(2) << "Number of temperatures loaded from gain file: " << calibration.gain.count
                << std::endl;
     if (par.calcpi) {

@@ -192,17 +192,26 @@ TEST_F(Qmvpha2piTest, RepeatsARunWithItsSeed) {
     EXPECT_NE(first[0], 6000);
 }
 
+TEST_F(Qmvpha2piTest, RefusesAGapInTheGainOfAnEvent) {
+    const auto runWithGap = [&](int gap) {
+        std::vector<FitsTable> tables = calorimeterGain();
+        FitsTable table("GAIN", {{"PIXEL", "1I"}, {"H", "3D"}, {"M", "3D"}, {"L", "3D"}});
+        for (int pixel = 0; pixel < 36; ++pixel)
+            table.row({pixel, Values{0, 0.5, pixel == gap ? NAN : 0}, Values(3), Values(3)});
+        tables.push_back(table.key("TEMP", 0.048));
+        writeFits(folder / "gain.fits", tables);
+        return run({"ntemp=4"});
+    };
+    EXPECT_EQ(runWithGap(7).status, 0);
+    EXPECT_THAT(runWithGap(0).err,
+                HasSubstr("gain.fits has no gain for pixel 0 and grade 0 in its table 4"));
+}
+
 TEST_F(Qmvpha2piTest, SaysWhatIsWrong) {
     writeFits(folder / "antico.fits", {anticoEvents({{}})});
     writeFits(folder / "empty.fits", {calorimeterEvents({})});
     writeFits(folder / "untimed.fits", {calorimeterEvents({{{"TIME", null}}, {{"TIME", null}}})});
     writeFits(folder / "two.fits", {calorimeterGain()[0], calorimeterGain()[1]});
-    std::vector<FitsTable> gap = calorimeterGain();
-    gap.push_back(FitsTable("GAIN", {{"PIXEL", "1I"}, {"H", "3D"}, {"M", "3D"}, {"L", "3D"}})
-                      .key("TEMP", 0.048));
-    for (int pixel = 0; pixel < 36; ++pixel)
-        gap[3].row({pixel, Values{0, 0.5, pixel == 7 ? NAN : 0}, Values(3), Values(3)});
-    writeFits(folder / "gap.fits", gap);
     writeFits(folder / "index.fits",
               {driftTable("FE55", {{1000, 0, 0.05, 0.05}}).key("TEMPIDX", 4)});
     writeFits(folder / "pixel.fits", {driftTable("FE55", {{1000, 36, 0.05, 0.05}})});
@@ -233,7 +242,6 @@ TEST_F(Qmvpha2piTest, SaysWhatIsWrong) {
         {{"driftfile=order.fits"}, "row 2: the rows of pixel 0 are not in the order of TIME"},
         {{"addepicol="}, "addepicol parameter is empty"},
         {{"gainfile=two.fits"}, "at least three gain temperatures, not 2"},
-        {{"gainfile=gap.fits", "ntemp=4"}, "gap.fits has no gain for pixel 7 and grade 0"},
         {{"ntemp=2"}, "at least three gain temperatures, not 2"},
         {{"itypecol=GRADE"}, "GRADE"},
     };
