@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "cfitsiostate/cfitsiostate.h"
+#include "fitscalls/lists.h"
 
 namespace flenzor {
 namespace {
@@ -44,41 +45,24 @@ const Event& EventReader::complete() {
 }
 
 RowCopier::RowCopier(qorfits::FilePtr from, qorfits::FilePtr to)
-    : from_(from), to_(to), written_(qorfits::numRows(to)) {
-    const fitsfile* const table = qorfits::cfitsio(to);
-    width_ = cfitsiostate::rowLength(table);
-    hasLists_ = std::ranges::any_of(cfitsiostate::columns(table),
-                                    [](const tcolumn& column) { return column.tdatatype < 0; });
-}
+    : from_(from), to_(to), width_(cfitsiostate::rowLength(qorfits::cfitsio(to))) {}
 
 void RowCopier::copy(long long row) {
-    if (!rows_.empty() && (row - rows_.front() + 1) * width_ > pendingBytes) finish();
+    if (!rows_.empty() && (row < rows_.back() || (row - rows_.front() + 1) * width_ > pendingBytes))
+        writePending();
     rows_.push_back(row);
 }
 
 void RowCopier::finish() {
+    writePending();
+    int status = 0;
+    fitscalls::copyLists(qorfits::cfitsio(from_), qorfits::cfitsio(to_), &status);
+    check(status, "Unable to copy the lists of the events");
+}
+
+void RowCopier::writePending() {
     if (rows_.empty()) return;
     fitsfile *const from = qorfits::cfitsio(from_), *const to = qorfits::cfitsio(to_);
-    if (hasLists_)
-        copyWithLists(from, to);
-    else
-        copyBytes(from, to);
-    written_ += std::ssize(rows_);
-    rows_.clear();
-}
-
-/// Lists lie behind the rows, which CFITSIO keeps together.
-void RowCopier::copyWithLists(fitsfile* from, fitsfile* to) {
-    int status = 0;
-    for (std::size_t i = 0, next; i < rows_.size(); i = next) {
-        next = i + 1;
-        while (next < rows_.size() && rows_[next] == rows_[next - 1] + 1) ++next;
-        fits_copy_rows(from, to, rows_[i], static_cast<LONGLONG>(next - i), &status);
-    }
-    check(status, "Unable to copy events");
-}
-
-void RowCopier::copyBytes(fitsfile* from, fitsfile* to) {
     const long long first = rows_.front();
     bytes_.resize((rows_.back() - first + 1) * width_);
     int status = 0;
@@ -91,6 +75,8 @@ void RowCopier::copyBytes(fitsfile* from, fitsfile* to) {
     }
     fits_write_tblbytes(to, written_ + 1, 1, end - bytes_.data(), bytes_.data(), &status);
     check(status, "Unable to write events");
+    written_ += std::ssize(rows_);
+    rows_.clear();
 }
 
 }  // namespace flenzor

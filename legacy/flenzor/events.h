@@ -46,18 +46,15 @@ private:
 class RowCopier {
 public:
     RowCopier(qorfits::FilePtr from, qorfits::FilePtr to);
-    /// Rows come in ascending order.
     void copy(long long row);
     /// Writes what is pending.
     void finish();
 
 private:
-    void copyWithLists(fitsfile* from, fitsfile* to);
-    void copyBytes(fitsfile* from, fitsfile* to);
+    void writePending();
 
     const qorfits::FilePtr from_, to_;
     long long width_ = 0, written_ = 0;
-    bool hasLists_ = false;
     std::vector<long long> rows_;
     std::vector<unsigned char> bytes_;
 };

@@ -10,7 +10,7 @@ struct FlickerInterval {
     int outsideCount = 0;
 };
 
-/// Takes the times of a pixel's events in the order of their rows.
+/// Takes the times of a pixel's events in their order.
 /// Splits the times between events into those of one interval and the others, so that both groups
 /// vary least. The interval, or what lies outside it, is where events follow each other quickly;
 /// where the groups' means differ by less than sigma tells, it is the whole phase.

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <optional>
 #include <stdexcept>
+#include <unordered_set>
 
 #include "columns.h"
 #include "events.h"
@@ -26,6 +27,7 @@ struct Run {
     qorfits::FilePtr input = nullptr, output = nullptr;
     ColumnInfo columns;
     std::vector<Phase> phases;
+    std::unordered_set<long long> copiedOnBorders;  ///< rows of events that two phases may hold
     long long nextEvent = 1, nextPixel = 1;  ///< numbers of what the output gets, in all phases
 };
 
@@ -44,12 +46,11 @@ void openEvents(Run& run) {
 }
 
 std::vector<Phase> planPhases(const ColumnInfo& columns, int n_division, long long events) {
-    // Pipelines divide all observations alike, also those without an event.
-    const int count = columns.time.empty() || events == 0 ? 1 : n_division;
-    if (count < 1) throw std::runtime_error("n_divsion must be an integer >= 1");
-    if (count > std::max(events, 1LL))
-        throw std::runtime_error("n_division=" + std::to_string(count) + " is more than the " +
-                                 std::to_string(events) + " events");
+    if (!columns.time.empty() && n_division < 1)
+        throw std::runtime_error("n_divsion must be an integer >= 1");
+    // Pipelines divide all observations alike, also those with hardly an event.
+    const int count =
+        columns.time.empty() ? 1 : static_cast<int>(std::clamp<long long>(events, 1, n_division));
     qorlog_info(3, "initialize", "Number of phases = %d\n", count);
     qorlog_info(3, "initialize", "Length of each phase = %f\n",
                 (columns.tstop - columns.tstart) / count);
@@ -58,9 +59,14 @@ std::vector<Phase> planPhases(const ColumnInfo& columns, int n_division, long lo
 
 /// A larger neighbourhood would be the whole chip, with which the first step compares, and take
 /// hours. The usual one is small enough for any chip.
-void checkCellSize(const ColumnInfo& columns, int cellsize) {
+void checkCellSize(qorfits::FilePtr events, const ColumnInfo& columns, int cellsize) {
     constexpr long long usual = 5;
-    const long long width = columns.x.size(), height = columns.y.size();
+    const auto sizeOf = [&](const RangedColumn& column) {
+        const std::string number = std::to_string(column.number);
+        return qorfits::getKeyValLLong(events, "TLMAX" + number) -
+               qorfits::getKeyValLLong(events, "TLMIN" + number) + 1;
+    };
+    const long long width = sizeOf(columns.x), height = sizeOf(columns.y);
     if (cellsize > std::max({width, height, usual}))
         throw std::runtime_error("cellsize=" + std::to_string(cellsize) +
                                  " is too large for a chip of " + std::to_string(width) + " by " +
@@ -72,8 +78,8 @@ void initialize(Run& run) {
     run.columns = findColumns(run.input, run.par);
     run.phases = planPhases(run.columns, run.par.n_division, qorfits::numRows(run.input));
     checkSearchParameters(run.par);
-    checkCellSize(run.columns, run.par.cellsize);
     requireColumnKeywords(run.input, run.columns);
+    checkCellSize(run.input, run.columns, run.par.cellsize);
     create_flickering_file(run.input, run.par, run.output);
     writeParametersToLog();
 }
@@ -88,7 +94,8 @@ void logCopy(const Event& event, const char* kind, const char* extension, long l
 }
 
 /// Copies the phase's events. Returns its flickering pixels in the order of their first events.
-std::vector<FlickeringPixel> writeEvents(Run& run, const Phase& phase, PhaseSearch& search) {
+std::vector<FlickeringPixel> writeEvents(Run& run, const Phase& phase, PhaseSearch& search,
+                                         RowCopier& copier) {
     qorlog_info(1, "doWork", "  Writing output results in %s\n",
                 qorfits::fileName(run.output).c_str());
     qorlog_info(3, "doWork",
@@ -96,7 +103,6 @@ std::vector<FlickeringPixel> writeEvents(Run& run, const Phase& phase, PhaseSear
                                  : "  cleanimg=no: Only flickering events are written\n");
     std::vector<std::size_t> met;
     std::vector<bool> isMet(search.found().size());
-    RowCopier copier(run.input, run.output);
     EventReader reader(run.input, run.columns, phase.middle());
     reader.forEach([&](const Event& event) {
         if (!phase.holds(event.time)) return;
@@ -104,9 +110,9 @@ std::vector<FlickeringPixel> writeEvents(Run& run, const Phase& phase, PhaseSear
         if (!pixel) return;
         const std::optional<std::size_t> place = search.findFlickering(*pixel);
         const bool isFlickering = place && search.found()[*place].countEvent(event, run.columns);
-        // The phase before has dealt with the events on the common boundary.
-        const bool isNew = phase.number == 0 || event.time > phase.start;
-        if (isNew && isFlickering != run.par.cleanimg) {
+        const bool isOnBorder = event.time == phase.start || event.time == phase.stop;
+        if (isFlickering != run.par.cleanimg &&
+            (!isOnBorder || run.copiedOnBorders.insert(event.row).second)) {
             logCopy(event, run.par.cleanimg ? "non-flickering" : "flickering", "first",
                     run.nextEvent++);
             copier.copy(event.row);
@@ -117,7 +123,6 @@ std::vector<FlickeringPixel> writeEvents(Run& run, const Phase& phase, PhaseSear
             met.push_back(*place);
         }
     });
-    copier.finish();
     std::vector<FlickeringPixel> pixels;
     for (const std::size_t place : met) pixels.push_back(search.found()[place]);
     return pixels;
@@ -140,7 +145,7 @@ std::vector<std::string> reportPhase(const Phase& phase, const std::vector<ChipR
     for (const std::string& line :
          describeResults(results, chip.isUsed() ? chip.name : "CCD", chip.minimum)) {
         qorlog_out("doWork", "%s\n", line.c_str());
-        report.push_back(line);
+        std::ranges::move(brokenForHistory(line), std::back_inserter(report));
     }
     return report;
 }
@@ -158,16 +163,18 @@ void writePixelsTable(const Run& run, const std::vector<PhaseRecord>& records) {
 
 void doWork(Run& run) {
     PhaseSearch search(run.input, run.columns, run.par);
+    RowCopier copier(run.input, run.output);
     std::vector<PhaseRecord> records;
     for (const Phase& phase : run.phases) {
         qorlog_info(2, "doWork", "Phase %i\n", phase.number);
         qorlog_info(3, "doWork", "  Start = %f\n", phase.start);
         qorlog_info(3, "doWork", "  Stop  = %f\n", phase.stop);
         search.run(phase);
-        std::vector<FlickeringPixel> pixels = writeEvents(run, phase, search);
+        std::vector<FlickeringPixel> pixels = writeEvents(run, phase, search, copier);
         records.push_back(
             {std::move(pixels), reportPhase(phase, search.results(), run.columns.chip)});
     }
+    copier.finish();
     writePixelsTable(run, records);
 }
 

@@ -135,10 +135,11 @@ std::vector<std::vector<double>> PhaseSearch::collectTimes(const Phase& phase) {
 }
 
 void PhaseSearch::findIntervals(const Phase& phase) {
-    const std::vector<std::vector<double>> times = collectTimes(phase);
+    std::vector<std::vector<double>> times = collectTimes(phase);
     for (std::size_t i = 0; i < found_.size(); ++i) {
         FlickeringPixel& pixel = found_[i];
         if (pixel.counts < leastIntervalCounts) continue;
+        std::ranges::sort(times[i]);
         pixel.interval = find_flicker_interval(times[i], phase.start, phase.stop, par_.sigma);
         pixel.counts -= pixel.interval.outsideCount;
         results_[pixel.chip - columns_.chip.minimum].detected -= pixel.interval.outsideCount;

@@ -5,7 +5,7 @@
 namespace flenzor {
 namespace {
 
-constexpr std::size_t longestLine = 255;
+constexpr std::size_t longestLine = 255, labelWidth = 30, columnWidth = 11;
 
 template <typename... Values>
 std::string format(const char* form, Values... values) {
@@ -48,6 +48,17 @@ std::vector<std::string> describeResults(const std::vector<ChipResult>& chips,
     }
     for (std::string& line : lines) line.resize(std::min(line.size(), longestLine));
     return lines;
+}
+
+std::vector<std::string> brokenForHistory(const std::string& line) {
+    constexpr std::size_t longestCard = 72;
+    constexpr std::size_t firstPiece =
+        labelWidth + (longestCard - labelWidth) / columnWidth * columnWidth;
+    constexpr std::size_t otherPieces = longestCard / columnWidth * columnWidth;
+    std::vector<std::string> pieces{line.substr(0, firstPiece)};
+    for (std::size_t place = firstPiece; place < line.size(); place += otherPieces)
+        pieces.push_back(line.substr(place, otherPieces));
+    return pieces;
 }
 
 }  // namespace flenzor

@@ -11,4 +11,7 @@ namespace flenzor {
 std::vector<std::string> describeResults(const std::vector<ChipResult>& chips,
                                          const std::string& chipName, int firstChip);
 
+/// Such a line in pieces that a HISTORY card can hold.
+std::vector<std::string> brokenForHistory(const std::string& line);
+
 }  // namespace flenzor

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "parameters.h"
+#include "phasereport.h"
 #include "testing/fitstable.h"
 #include "testing/tooltest.h"
 
@@ -89,18 +90,21 @@ TEST_F(Flenzor, SeparatesFlickeringPixels) {
     EXPECT_THAT(written({"cleanimg=yes", "grade=0-3"}), ElementsAre(2, 4));
 }
 
-/// The event at 50 s counts in both phases, and makes the pixel flicker in each.
+/// The events at 50 s count in both phases. One makes its pixel flicker in each, the other only in
+/// the second.
 TEST_F(Flenzor, CopiesAnEventBetweenTwoPhasesOnce) {
     writeFits(folder / "events.fits", {eventTable({{48, 0, 2, 2},
                                                    {49, 0, 2, 2},
                                                    {50, 0, 2, 2},
                                                    {51, 0, 2, 2},
                                                    {52, 0, 2, 2},
-                                                   {50, 0, 7, 7}})});
-    EXPECT_THAT(written({"n_division=2", "cleanimg=no"}), ElementsAre(1, 2, 3, 4, 5));
-    EXPECT_THAT(pixels("START"), ElementsAre(0, 50));
-    EXPECT_THAT(pixels("STOP"), ElementsAre(50, 100));
-    EXPECT_THAT(pixels("COUNTS"), ElementsAre(3, 3));
+                                                   {50, 0, 7, 7},
+                                                   {60, 0, 7, 7},
+                                                   {70, 0, 7, 7}})});
+    EXPECT_THAT(written({"n_division=2", "cleanimg=no"}), ElementsAre(1, 2, 3, 4, 5, 6, 7, 8));
+    EXPECT_THAT(pixels("START"), ElementsAre(0, 50, 50));
+    EXPECT_THAT(pixels("STOP"), ElementsAre(50, 100, 100));
+    EXPECT_THAT(pixels("COUNTS"), ElementsAre(3, 3, 3));
     EXPECT_THAT(written({"n_division=2", "cleanimg=yes"}), ElementsAre(6));
 }
 
@@ -108,9 +112,9 @@ TEST_F(Flenzor, KeepsEventsBeforeAPixelFlickers) {
     writeFits(folder / "events.fits", {eventTable({{10, 0, 2, 2, 1},
                                                    {40, 0, 2, 2, 1},
                                                    {70, 0, 2, 2, 1},
-                                                   {97, 0, 2, 2, 30},
-                                                   {97.1, 0, 2, 2, 30},
                                                    {97.2, 0, 2, 2, 30},
+                                                   {97.1, 0, 2, 2, 30},
+                                                   {97, 0, 2, 2, 30},
                                                    {97.3, 0, 2, 2, 30}})});
     EXPECT_THAT(written({"duration=yes", "cleanimg=yes"}), ElementsAre(1, 2, 3));
     EXPECT_THAT(pixels("START"), ElementsAre(97));
@@ -132,12 +136,22 @@ TEST_F(Flenzor, SearchesAWindowSmallerThanTheUsualNeighbourhood) {
     std::vector<Event> events(40, {1, 0, 2, 2});
     events.push_back({1, 0, 3, 3});
     writeFits(folder / "events.fits", {eventTable(events)});
-    EXPECT_THAT(written({"cellsize=5", "xmin=2", "xmax=3", "ymin=2", "ymax=3"}), ElementsAre(41));
+    for (const std::string cellSize : {"cellsize=5", "cellsize=7"})
+        EXPECT_THAT(written({cellSize, "xmin=2", "xmax=3", "ymin=2", "ymax=3"}), ElementsAre(41));
 }
 
-TEST_F(Flenzor, CopiesATableWithoutEvents) {
+TEST_F(Flenzor, CopiesTablesWithHardlyAnEvent) {
     writeFits(folder / "events.fits", {eventTable({})});
-    EXPECT_THAT(written({"n_division=2"}), testing::IsEmpty());
+    EXPECT_THAT(written({"n_division=4"}), testing::IsEmpty());
+    writeFits(folder / "events.fits", {eventTable({{1, 0, 2, 2}})});
+    EXPECT_THAT(written({"n_division=4"}), ElementsAre(1));
+}
+
+TEST(PhaseReport, BreaksBetweenColumns) {
+    const auto lines = flenzor::describeResults({{1, 2, 3}, {}, {}, {}, {}, {}, {}}, "CCD_ID", 0);
+    EXPECT_THAT(flenzor::brokenForHistory(lines[0]),
+                ElementsAre(testing::EndsWith("  CCD_ID 0   CCD_ID 1   CCD_ID 2 "),
+                            "  CCD_ID 3   CCD_ID 4   CCD_ID 5   CCD_ID 6      Total "));
 }
 
 TEST_F(Flenzor, RefusesWhatItCannotSearch) {
@@ -161,7 +175,6 @@ TEST_F(Flenzor, RefusesWhatItCannotSearch) {
         {{"firstchip=1", "lastchip=1"}, "min >= max"},
         {{"grade=a"}, "Invalid range in grades"},
         {{"n_division=0"}, "n_divsion must be an integer >= 1"},
-        {{"n_division=2"}, "n_division=2 is more than the 1 events"},
         {{"cellsize=9"}, "cellsize=9 is too large for a chip of 8 by 8 pixels"},
         {{"cellsize=2"}, "Bad clean parameter input value(s)"},
         {{"cellsize=-3"}, "Bad clean parameter input value(s)"},

@@ -1,0 +1,13 @@
+/// Cells of variable length, which lie behind a table's rows.
+#pragma once
+
+#include <fitsio.h>
+
+namespace fitscalls {
+
+/// For a table whose rows were copied as bytes from another, all or some of them: brings the lists
+/// of these rows after them. The copy must be the last HDU of its file, and have none yet. Fails
+/// with BAD_HEAP_PTR, before it writes, where a cell points beyond the lists that there are.
+int copyLists(fitsfile* from, fitsfile* copy, int* status);
+
+}  // namespace fitscalls
