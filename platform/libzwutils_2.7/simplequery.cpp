@@ -10,18 +10,11 @@
 namespace {
 /// A keyword's value in the first header that has it, or else the given text.
 std::string findValue(fitsfile* file, const char* keyword, const std::string& otherwise) {
-    char value[FLEN_VALUE] = "";
-    int count = 0, ignored = 0;
-    fits_get_num_hdus(file, &count, &ignored);
-    fits_write_errmark();
-    int status = KEY_NO_EXIST;
-    for (int hdu = 1; hdu <= count && status; ++hdu) {
-        status = 0;
-        fits_movabs_hdu(file, hdu, nullptr, &status);
-        fits_read_key_str(file, keyword, value, nullptr, &status);
-    }
-    fits_clear_errmark();
-    return status ? otherwise : value;
+    const fitscalls::Quiet quiet;
+    int status = 0;
+    for (int hdu = 1; fitscalls::moveTo(file, hdu, &status); ++hdu)
+        if (const auto value = fitscalls::readKey<std::string>(file, keyword)) return *value;
+    return otherwise;
 }
 
 }  // namespace

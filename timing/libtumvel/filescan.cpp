@@ -50,11 +50,16 @@ bool moveToTable(fitsfile* fits, int extension) {
     return status == 0 && type == BINARY_TBL;
 }
 
-void searchExtensions(fitsfile* fits, timing_file& file) {
-    int count = 0, status = 0;
-    fits_get_num_hdus(fits, &count, &status);
-    for (int extension = 1; extension < count && !(file.data_ext && file.gti_ext); ++extension) {
-        fits_movabs_hdu(fits, extension + 1, nullptr, &status);
+/// Only events need good times, unless an option names their table.
+bool isFound(const timing_file& file) {
+    const timing_option& intervals = file.options[options::deadTimeOrIntervals];
+    return file.data_ext && (file.gti_ext || file.data_kind == timing_binned ||
+                             (intervals.is_set && intervals.whole >= 0));
+}
+
+int searchExtensions(fitsfile* fits, timing_file& file, int* status) {
+    for (int extension = 1; !isFound(file); ++extension) {
+        if (!fitscalls::moveTo(fits, extension + 1, status)) break;
         const std::string sign = file.data_ext ? "" : signOfData(fits);
         if (!sign.empty()) {
             file.data_ext = extension;
@@ -62,6 +67,7 @@ void searchExtensions(fitsfile* fits, timing_file& file) {
         }
         if (!file.gti_ext && holdsIntervals(fits)) file.gti_ext = extension;
     }
+    return *status;
 }
 
 /// The option's column, or the first that fits the template.
@@ -191,7 +197,8 @@ int qyftgext(fitsfile* fits, timing_file* file, int* status) {
         if (isOfEvents(keywordText(fits, "HDUCLAS1")) || isOfEvents(keywordText(fits, "EXTNAME")))
             file->data_kind = timing_events;
     }
-    searchExtensions(fits, *file);
+    if (searchExtensions(fits, *file, status))
+        return raise(status, *status, "fits/qyftgext", "Can't read all HDUs of %s", file->name);
     if (!file->data_ext) {
         zovtaq_chat(1, " Defaulting to first FITS extension\n");
         file->data_ext = 1;

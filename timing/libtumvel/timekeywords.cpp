@@ -32,17 +32,6 @@ double toSeconds(double value, int unit) {
     return status ? 0 : seconds;
 }
 
-/// The sum of two keywords, as MJDREFI and MJDREFF, is more exact than the whole one, MJDREF.
-std::optional<double> readTime(fitsfile* fits, const std::string& name) {
-    const fitscalls::Quiet quiet;
-    const std::string stem = name.substr(0, 7);
-    double value = 0;
-    int status = 0;
-    qyftgdky(fits, (stem + "I").c_str(), (stem + "F").c_str(), name.c_str(), &value, &status);
-    // One of the two may stand alone.
-    return status == 0 ? value : fitscalls::readSplitKey(fits, name);
-}
-
 int findTimeSystem(fitsfile* fits, const std::optional<double>& reference) {
     const std::string name = keywordText(fits, "TIMESYS");
     if (name == "MJD") return mjd;
@@ -99,8 +88,8 @@ struct Span {
 
 /// From the keywords TSTART and TSTOP, without the file's offset.
 std::optional<Span> spanOfKeywords(fitsfile* fits, int unit) {
-    const auto start = readTime(fits, "TSTART");
-    const auto stop = readTime(fits, "TSTOP");
+    const auto start = fitscalls::readTimeKey(fits, "TSTART");
+    const auto stop = fitscalls::readTimeKey(fits, "TSTOP");
     if (!start || !stop || !(*stop > *start)) return std::nullopt;
     return Span{toDays(*start, unit), toDays(*stop, unit)};
 }
@@ -204,12 +193,13 @@ int qyftgtunit(fitsfile* fits, int time_system, int column, int* header_unit, in
 
 int qyftgtky(fitsfile* fits, timing_file* file, int* status) {
     if (*status) return *status;
-    const auto reference = readTime(fits, "MJDREF");
+    const auto reference = fitscalls::readTimeKey(fits, "MJDREF");
     file->time_system = findTimeSystem(fits, reference);
     qyftgtunit(fits, file->time_system, file->time_col, &file->header_unit, &file->column_unit,
                status);
     if (*status) return *status;
-    file->timezero = toDays(readTime(fits, "TIMEZERO").value_or(0), file->header_unit);
+    file->timezero =
+        toDays(fitscalls::readTimeKey(fits, "TIMEZERO").value_or(0), file->header_unit);
     auto width = fitscalls::readKey<double>(fits, "TIMEDEL");
     if (!width) width = fitscalls::readKey<double>(fits, "DELTIME");
     if (width)
@@ -248,7 +238,7 @@ int qyftgtgti(fitsfile* fits, timing_file* file, int* status) {
     int unit = 0;
     if (qyftgtunit(fits, file->time_system, file->gti_start_col, &unit, &file->gti_unit, status))
         return *status;
-    file->gti_timezero = toDays(readTime(fits, "TIMEZERO").value_or(0), unit);
+    file->gti_timezero = toDays(fitscalls::readTimeKey(fits, "TIMEZERO").value_or(0), unit);
     if (const auto keywords = spanOfKeywords(fits, unit)) {
         file->gti_start = keywords->start + file->day_offset;
         file->gti_stop = keywords->stop + file->day_offset;

@@ -1,19 +1,24 @@
 #pragma once
 
-#include <fitsio.h>
+#include <string>
 
-#include <vector>
-
-#include "arithmetic/intervals.h"
+#include "fitscalls/fitscalls.h"
 
 namespace flormek {
 
-/// Moves to the extension GTI unless the file's name selected another.
+/// Moves to the table of good times unless the file's name selected another.
 inline int moveToIntervals(fitsfile* file, int* status) {
     int hdu = 0;
-    if (fits_get_hdu_num(file, &hdu) == 1)
-        fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>("GTI"), 0, status);
-    return *status;
+    if (fits_get_hdu_num(file, &hdu) != 1) return *status;
+    if (fitscalls::moveToTable(file, "GTI", status) != BAD_HDU_NUM) return *status;
+    *status = 0;
+    return fitscalls::moveToTable(file, "STDGTI", status);
+}
+
+/// How many seconds the unit has in which the header's times are.
+inline double keywordUnit(fitsfile* table) {
+    const auto unit = fitscalls::readKey<std::string>(table, "TIMEUNIT");
+    return fitscalls::unitFactor(unit.value_or(""), "s").value_or(1);
 }
 
 }  // namespace flormek

@@ -8,14 +8,12 @@
 #include <filesystem>
 #include <functional>
 #include <optional>
-#include <utility>
 
-#include "fitscalls/fitscalls.h"
 #include "gtitable.h"
 #include "inversion.h"
 #include "libvuq_2.9/parameters.h"
-#include "libzwutils_2.7/inputnames.h"
-#include "libzwutils_2.7/outputs.h"
+#include "libzwutils_2.7/inputfile.h"
+#include "libzwutils_2.7/outputfile.h"
 #include "parameters.h"
 #include "plotscript.h"
 #include "text/text.h"
@@ -40,16 +38,9 @@ std::string withStatus(const std::string& message, int status) {
 
 struct Run {
     InversionParams par;
-    fitsfile *input = nullptr, *output = nullptr;
-    std::optional<zwutils::OutputDraft> draft;
+    std::optional<zwutils::InputFile> input;
+    std::optional<zwutils::OutputFile> output;
     std::optional<double> start, stop;
-
-    ~Run() {
-        int status = 0;
-        if (input) fits_close_file(input, &status);
-        status = 0;
-        if (output) fits_close_file(output, &status);
-    }
 };
 
 InversionParams getPars(int argc, char** argv) {
@@ -95,13 +86,14 @@ void listParameters(const InversionParams& par) {
 }
 
 void openInput(Run& run) {
-    int status = 0;
-    if (zwutils::openInput(run.par.infile, &run.input, &status))
-        fail(status, withStatus("ERROR: could not open file " + run.par.infile, status));
+    zwutils::InputFile& file = run.input.emplace(run.par.infile);
+    if (file.status)
+        fail(file.status, withStatus("ERROR: could not open file " + run.par.infile, file.status));
     int hdu = 0;
-    if (fits_get_hdu_num(run.input, &hdu) == 1) std::puts("moving to GTI extension of input file");
-    if (moveToIntervals(run.input, &status))
-        fail(status, withStatus("ERROR: could not move to GTI extension", status));
+    if (fits_get_hdu_num(file.handle, &hdu) == 1)
+        std::puts("moving to GTI extension of input file");
+    if (moveToIntervals(file.handle, &file.status))
+        fail(file.status, withStatus("ERROR: could not move to GTI extension", file.status));
 }
 
 void createOutput(Run& run) {
@@ -109,14 +101,15 @@ void createOutput(Run& run) {
     if (std::filesystem::exists(par.outfile) && !par.clobber)
         fail(1, "ERROR: outfile already exists; set clobber to overwrite");
     std::printf("Creating output file %s\n", par.outfile.c_str());
-    run.draft.emplace("!" + par.outfile);
+    try {
+        run.output.emplace("!" + par.outfile);
+    } catch (const zwutils::WriteFailure& failure) {
+        fail(failure.status,
+             withStatus("ERROR: cannot create output file, " + par.outfile, failure.status));
+    }
     int status = 0;
-    if (fitscalls::createNamed(run.draft->path(), &run.output, &status))
-        fail(status, withStatus("ERROR: cannot create output file, " + par.outfile, status));
-    const char *names[] = {"START", "STOP"}, *formats[] = {"1D", "1D"}, *units[] = {"sec", "sec"};
-    if (fits_create_tbl(run.output, BINARY_TBL, 0, 2, const_cast<char**>(names),
-                        const_cast<char**>(formats), const_cast<char**>(units), par.outext.c_str(),
-                        &status))
+    if (fitscalls::appendTable(*run.output, par.outext, 0,
+                               {{"START", "1D", "sec"}, {"STOP", "1D", "sec"}}, &status))
         fail(status, withStatus("ERROR: failed to create output extension", status));
 }
 
@@ -150,10 +143,10 @@ std::optional<double> marginTime(fitsfile* input, const std::string& value, cons
                                  const char* keyword, const char* substitute) {
     const std::string text(text::trimmed(value));
     if (!text::isEqualNoCase(text, "DEFAULT")) return toTime(text, parameter);
-    const auto time = fitscalls::readKey<double>(input, keyword);
-    if (!time)
-        std::printf("No %s keyword in input file header, will use %s time.\n", keyword, substitute);
-    return time;
+    if (const auto time = fitscalls::readKey<double>(input, keyword))
+        return *time * keywordUnit(input);
+    std::printf("No %s keyword in input file header, will use %s time.\n", keyword, substitute);
+    return std::nullopt;
 }
 
 void initialize(Run& run) {
@@ -163,28 +156,30 @@ void initialize(Run& run) {
         fail(1, "ERROR: cannot have outfile=infile");
     openInput(run);
     createOutput(run);
-    copyKeywords(run.input, run.output);
+    fitsfile* const input = run.input->handle;
+    copyKeywords(input, *run.output);
     if (!par.margingti) return;
-    run.start = marginTime(run.input, par.tstart, "tstart", "TSTART", "first start");
-    run.stop = marginTime(run.input, par.tstop, "tstop", "TSTOP", "last stop");
+    run.start = marginTime(input, par.tstart, "tstart", "TSTART", "first start");
+    run.stop = marginTime(input, par.tstop, "tstop", "TSTOP", "last stop");
 }
 
-std::vector<double> readTimes(fitsfile* input, const std::string& infile, const std::string& name) {
-    int status = 0;
-    std::vector<double> times = fitscalls::readColumn<double>(input, name, NAN, &status);
-    if (status == COL_NOT_FOUND) fail(status, "ERROR: input " + name + " column may not exist.");
-    if (status == END_OF_FILE) fail(status, "ERROR: " + infile + " is cut short.");
-    if (status) fail(status, "ERROR: could not read input " + name + " column.");
-    return times;
+/// Why the table's times can't be read.
+std::string faultOf(fitsfile* input, const std::string& infile, int status) {
+    const char* const missing = fitscalls::findColumn(input, "START") ? "STOP" : "START";
+    if (status == COL_NOT_FOUND)
+        return std::string("ERROR: input ") + missing + " column may not exist.";
+    if (status == END_OF_FILE) return "ERROR: " + infile + " is cut short.";
+    return "ERROR: could not read input START and STOP columns as times.";
 }
 
 std::vector<Interval> readIntervals(fitsfile* input, const std::string& infile) {
-    const std::vector<double> starts = readTimes(input, infile, "START"),
-                              stops = readTimes(input, infile, "STOP");
+    int status = 0;
+    const std::vector<Interval> rows = fitscalls::readIntervals(input, &status);
+    if (status) fail(status, faultOf(input, infile, status));
     std::vector<Interval> intervals;
     bool isValid = true;
-    for (std::size_t row = 0; row < starts.size(); ++row) {
-        const Interval interval{starts[row], stops[row]};
+    for (std::size_t row = 0; row < rows.size(); ++row) {
+        const Interval& interval = rows[row];
         if (std::isnan(interval.start) || std::isnan(interval.stop)) {
             std::printf("Row %zu: skipping input row with NULL START or STOP\n", row + 1);
         } else if (interval.stop < interval.start) {
@@ -213,28 +208,31 @@ void writeTimes(fitsfile* output, int column, const std::vector<Interval>& rows,
 void updateTime(fitsfile* output, const char* keyword, double time, const char* comment) {
     constexpr int decimals = 14;
     int status = 0;
-    if (fits_update_key_dbl(output, keyword, time, decimals, comment, &status))
+    if (fits_update_key_dbl(output, keyword, time / keywordUnit(output), decimals, comment,
+                            &status))
         fail(status, std::string("ERROR: could not update ") + keyword + " keyword.");
 }
 
 void doWork(const Run& run) {
     const std::vector<Interval> rows =
-        inverted(readIntervals(run.input, run.par.infile), run.start, run.stop, run.par.dt);
+        inverted(readIntervals(run.input->handle, run.par.infile), run.start, run.stop, run.par.dt);
     std::printf("Writing %zu output GTI rows\n", rows.size());
-    writeTimes(run.output, 1, rows, &Interval::start, "START");
-    writeTimes(run.output, 2, rows, &Interval::stop, "STOP");
-    updateTime(run.output, "TSTART", rows.empty() ? 0 : rows.front().start, "Start Time");
-    updateTime(run.output, "TSTOP", rows.empty() ? 0 : rows.back().stop, "Stop Time");
+    writeTimes(*run.output, 1, rows, &Interval::start, "START");
+    writeTimes(*run.output, 2, rows, &Interval::stop, "STOP");
+    updateTime(*run.output, "TSTART", rows.empty() ? 0 : rows.front().start, "Start Time");
+    updateTime(*run.output, "TSTOP", rows.empty() ? 0 : rows.back().stop, "Stop Time");
     if (rows.empty())
         std::puts("Output TSTART and TSTOP are equal; expect output file to have zero rows.");
 }
 
 void finalize(Run& run) {
     int status = 0;
-    fits_write_chksum(run.output, &status);
-    zwutils::closeWritten(std::exchange(run.output, nullptr), &status);
-    if (status) fail(status, "ERROR: could not write " + run.par.outfile);
-    run.draft->finish();
+    fits_write_chksum(*run.output, &status);
+    try {
+        run.output->finish(status);
+    } catch (const zwutils::WriteFailure& failure) {
+        fail(failure.status, "ERROR: could not write " + run.par.outfile);
+    }
     zwutils::endRun();
     std::printf("\nGTI inversion complete.  Output GTI FITS file: %s\n\n", run.par.outfile.c_str());
 }

@@ -1,40 +1,43 @@
 #include "plotscript.h"
 
+#include <cmath>
 #include <cstdio>
 #include <memory>
 #include <vector>
 
-#include "fitscalls/fitscalls.h"
 #include "gtitable.h"
 #include "libzwutils_2.7/inputfile.h"
 
 namespace {
 
 struct Table {
-    std::vector<double> starts, stops;
-    double first = 0, last = 0;  // the keywords TSTART and TSTOP
+    std::vector<intervals::Interval> rows;
+    double first = 0, last = 0;  // the keywords TSTART and TSTOP, s
 };
 
-/// An empty extension is the one that the name selects, or GTI.
+/// An empty extension is the one that the name selects, or that of good times.
 Table readTable(const std::string& name, const std::string& extension) {
     zwutils::InputFile file(name);
-    if (file.status) return {};
     if (extension.empty())
         flormek::moveToIntervals(file.handle, &file.status);
     else
-        fits_movnam_hdu(file.handle, BINARY_TBL, const_cast<char*>(extension.c_str()), 0,
-                        &file.status);
-    return {fitscalls::readColumn<double>(file.handle, "START", 0, &file.status),
-            fitscalls::readColumn<double>(file.handle, "STOP", 0, &file.status),
-            fitscalls::readKey<double>(file.handle, "TSTART").value_or(0),
-            fitscalls::readKey<double>(file.handle, "TSTOP").value_or(0)};
+        fitscalls::moveToTable(file.handle, extension, &file.status);
+    if (file.status) return {};
+    const auto readTime = [&](const char* keyword) {
+        return fitscalls::readKey<double>(file.handle, keyword).value_or(0) *
+               flormek::keywordUnit(file.handle);
+    };
+    return {fitscalls::readIntervals(file.handle, &file.status), readTime("TSTART"),
+            readTime("TSTOP")};
 }
+
+double orZero(double time) { return std::isnan(time) ? 0 : time; }
 
 void drawArrows(std::FILE* script, const Table& table, int height, const char* colour) {
     std::fputc('\n', script);
-    for (std::size_t i = 0; i < table.starts.size(); ++i)
-        std::fprintf(script, "set arrow from %f,%d to %f,%d as 1 lt rgb \"%s\"\n", table.starts[i],
-                     height, table.stops[i], height, colour);
+    for (const auto& [start, stop] : table.rows)
+        std::fprintf(script, "set arrow from %f,%d to %f,%d as 1 lt rgb \"%s\"\n", orZero(start),
+                     height, orZero(stop), height, colour);
 }
 
 }  // namespace

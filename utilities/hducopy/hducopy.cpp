@@ -1,8 +1,8 @@
 #include "hducopy.h"
 
 #include "cfitsiostate/cfitsiostate.h"
-#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/inputnames.h"
+#include "libzwutils_2.7/outputs.h"
 #include "qmb.h"
 #include "zwinitrun/olderrun.h"
 #include "zwutils.h"
@@ -23,21 +23,17 @@ void check(int status) {
 }
 
 Input::Input(const std::string& name, Start start) {
-    int status = 0;
-    zwutils::openInput(name, &file_, &status);
-    if (start == Start::firstWithData && zwutils::inputSelection(name).empty())
-        fitscalls::moveToData(file_, &status);
+    if (start == Start::firstWithData) {
+        zwutils::noteInput(name);
+        fitscalls::openData(name, READONLY, &handle, &status);
+    } else {
+        zwutils::openInput(name, &handle, &status);
+    }
     check(status);
 }
 
-Input::~Input() {
-    int status = 0;
-    fits_close_file(file_, &status);
-}
-
 void copyHdus(fitsfile* from, int first, int last, fitsfile* to, int* status) {
-    for (int hdu = first; hdu <= last && *status == 0; ++hdu) {
-        fits_movabs_hdu(from, hdu, nullptr, status);
+    for (int hdu = first; hdu <= last && fitscalls::moveTo(from, hdu, status); ++hdu) {
         requireComplete(from, status);
         fits_copy_hdu(from, to, 0, status);
     }

@@ -1,9 +1,9 @@
 /// Steps of the programs that put an HDU into another file. A failure is a ReportedFailure.
 #pragma once
 
-#include <fitsio.h>
-
 #include <string>
+
+#include "fitscalls/fitscalls.h"
 
 namespace hducopy {
 
@@ -13,24 +13,16 @@ std::string readFileName(const char* parameter);
 /// Ends the run with a status of CFITSIO unless it is 0.
 void check(int status);
 
-/// A file open for reading, closed with the object. It is at the HDU that its name selects, or else
-/// at the first one, or the first that holds data.
-class Input {
-public:
+/// A file open for reading. It is at the HDU that its name selects, or else at the first one, or
+/// the first that holds data.
+struct Input : fitscalls::File {
     enum class Start { first, firstWithData };
     explicit Input(const std::string& name, Start start = Start::first);
-    ~Input();
-    Input(const Input&) = delete;
-    Input& operator=(const Input&) = delete;
-
-    fitsfile* file() const { return file_; }
-
-private:
-    fitsfile* file_ = nullptr;
 };
 
-/// Copies HDUs, the first of which is 1, to the end of another file. One whose data the file has no
-/// room for is an END_OF_FILE, where CFITSIO would fill in zeros.
+/// Copies HDUs, the first of which is 1, to the end of another file, up to the last one that there
+/// is. One whose data the file has no room for is an END_OF_FILE, where CFITSIO would fill in
+/// zeros.
 void copyHdus(fitsfile* from, int first, int last, fitsfile* to, int* status);
 void requireComplete(fitsfile* hdu, int* status);
 

@@ -1,10 +1,9 @@
 /// Copies a FITS file and inserts an HDU of another one.
 
-#include <fitsio.h>
+#include <climits>
 
-#include "fitscalls/fitscalls.h"
 #include "hducopy/hducopy.h"
-#include "libzwutils_2.7/outputs.h"
+#include "libzwutils_2.7/outputfile.h"
 #include "qmb.h"
 #include "zwinitrun/olderrun.h"
 #include "zwio.h"
@@ -30,19 +29,32 @@ int currentHdu(fitsfile* file) {
 /// Copies all HDUs to the output in their new order.
 void copyHdus(fitsfile* hdu, fitsfile* file, fitsfile* output, bool after, int* status) {
     const int last = currentHdu(file) - !after;  // before the new one
-    int count = 0;
-    fits_get_num_hdus(file, &count, status);
     hducopy::copyHdus(file, 1, last, output, status);
     zovtaq_chat(progress, "Copied first HDUs from infile to the output file.\n");
     hducopy::copyHdus(hdu, currentHdu(hdu), currentHdu(hdu), output, status);
     zovtaq_chat(progress, "Copied CHDU from inhdu to the output file.\n");
     ZWpar_stamp(output, 0, status);
     const int inserted = currentHdu(output);
-    hducopy::copyHdus(file, last + 1, count, output, status);
+    hducopy::copyHdus(file, last + 1, INT_MAX, output, status);
     zovtaq_chat(progress, "Copied any following HDUs from infile to the output file.\n");
     hducopy::renewChecksums(output, inserted, status);
     // The HDU at the place may have been filtered, or have been the primary one.
     hducopy::renewChecksums(output, after ? inserted - 1 : inserted + 1, status);
+}
+
+void writeOutput(const hducopy::Input& hdu, const hducopy::Input& file, const std::string& outfile,
+                 bool after) {
+    try {
+        zwutils::OutputFile output(outfile);
+        zovtaq_chat(progress, "Opened the output file:\n %s\n", output.name().c_str());
+        int status = 0;
+        copyHdus(hdu.handle, file.handle, output, after, &status);
+        hducopy::check(status);
+        output.finish(status);
+    } catch (const zwutils::WriteFailure& failure) {
+        throw zwinitrun::ReportedFailure{
+            ZWerror_throw(failure.what(), "krandov", __LINE__, failure.status)};
+    }
 }
 
 void insertHdu() {
@@ -56,16 +68,7 @@ void insertHdu() {
     zovtaq_chat(progress, "Opened the inhdu file:\n %s\n", inhdu.c_str());
     const hducopy::Input file(infile);
     zovtaq_chat(progress, "Opened the infile:\n %s\n", infile.c_str());
-    zwutils::OutputDraft draft(outfile);
-    fitsfile* output = nullptr;
-    int status = 0, closing = 0;
-    fitscalls::createNamed(draft.path(), &output, &status);
-    hducopy::check(status);
-    zovtaq_chat(progress, "Opened the output file:\n %s\n", draft.name().c_str());
-    copyHdus(hdu.file(), file.file(), output, after, &status);
-    zwutils::closeWritten(output, &closing);
-    hducopy::check(status ? status : closing);
-    draft.finish();
+    writeOutput(hdu, file, outfile, after);
 }
 
 }  // namespace

@@ -1,11 +1,12 @@
 /// Appends an HDU of a FITS file to another file.
 
-#include <fitsio.h>
+#include <unistd.h>
 
+#include <cerrno>
+#include <cstring>
 #include <filesystem>
 #include <stdexcept>
 
-#include "fitscalls/fitscalls.h"
 #include "hducopy/hducopy.h"
 #include "libzwutils_2.7/inputnames.h"
 #include "libzwutils_2.7/outputs.h"
@@ -17,38 +18,53 @@ namespace {
 
 constexpr int progress = 5;  // the chatter level of what is being done
 
+/// The number of the last HDU, where the file then is.
+int moveToLast(fitsfile* file, int* status) {
+    int last = 0;
+    while (fitscalls::moveTo(file, last + 1, status)) ++last;
+    return last;
+}
+
 /// CFITSIO would fill in zeros where the end of a file is missing, once it may write there.
 void requireWhole(const std::string& path) {
-    const hducopy::Input file(path);
-    int status = 0, last = 0;
-    fits_get_num_hdus(file.file(), &last, &status);
-    fits_movabs_hdu(file.file(), last, nullptr, &status);
-    hducopy::requireComplete(file.file(), &status);
-    hducopy::check(status);
+    hducopy::Input file(path);
+    moveToLast(file.handle, &file.status);
+    hducopy::requireComplete(file.handle, &file.status);
+    hducopy::check(file.status);
 }
 
-/// A copy to append to.
-fitsfile* openCopy(const std::string& path, const std::string& copy) {
-    requireWhole(path);
-    std::error_code error;
-    if (!std::filesystem::copy_file(path, copy, error))
-        throw std::runtime_error("output " + path + " can't be written: " + error.message());
-    fitsfile* file = nullptr;
-    int status = 0;
-    fitscalls::openNamed({copy, ""}, READWRITE, &file, &status);
-    hducopy::check(status);
-    return file;
-}
-
-void append(fitsfile* hdu, fitsfile* output, int* status) {
-    int last = 0, number = 0;
-    fits_get_num_hdus(output, &last, status);
-    fits_movabs_hdu(output, last, nullptr, status);
+/// Returns the status.
+int append(fitsfile* hdu, const std::string& path) {
+    fitsfile* output = nullptr;
+    int status = 0, closing = 0, number = 0;
+    if (fitscalls::openNamed({path, ""}, READWRITE, &output, &status)) return status;
+    const int last = moveToLast(output, &status);
     fits_get_hdu_num(hdu, &number);
-    hducopy::copyHdus(hdu, number, number, output, status);
-    if (*status == 0) zovtaq_chat(progress, "Appended input HDU to the output file.\n");
-    ZWpar_stamp(output, 0, status);
-    if (*status == 0) hducopy::renewChecksums(output, last + 1, status);
+    hducopy::copyHdus(hdu, number, number, output, &status);
+    ZWpar_stamp(output, 0, &status);
+    if (status == 0) hducopy::renewChecksums(output, last + 1, &status);
+    zwutils::closeWritten(output, &closing);
+    return status ? status : closing;
+}
+
+/// False where there can be no copy, or no room for one.
+bool appendToCopy(fitsfile* hdu, const std::string& path, const std::string& copy) {
+    std::error_code error;
+    const int status =
+        std::filesystem::copy_file(path, copy, error) ? append(hdu, copy) : WRITE_ERROR;
+    if (status == 0) return true;
+    std::filesystem::remove(copy, error);
+    if (status != WRITE_ERROR) hducopy::check(status);
+    return false;
+}
+
+/// What is there already stays as it is, also after a failure.
+void appendInPlace(fitsfile* hdu, const std::string& path) {
+    fits_clear_errmsg();  // of the copy
+    const auto size = std::filesystem::file_size(path);
+    const int status = append(hdu, path);
+    if (status) std::filesystem::resize_file(path, size);
+    hducopy::check(status);
 }
 
 void appendHdu() {
@@ -59,14 +75,17 @@ void appendHdu() {
     const hducopy::Input hdu(infile, hducopy::Input::Start::firstWithData);
     zovtaq_chat(progress, "Opened the input file:\n %s\n", infile.c_str());
     const std::string path = zwutils::inputPath(outfile);
+    // It also locks the file, for whichever way.
     zwutils::OutputDraft draft("!" + path, zwutils::OutputDraft::Inputs::mayBeReplaced);
-    fitsfile* const output = openCopy(path, draft.path());
+    requireWhole(path);
+    if (::access(path.c_str(), W_OK) != 0)
+        throw std::runtime_error("output " + path + " can't be written: " + std::strerror(errno));
     zovtaq_chat(progress, "Opened the output file:\n %s\n", outfile.c_str());
-    int status = 0, closing = 0;
-    append(hdu.file(), output, &status);
-    zwutils::closeWritten(output, &closing);
-    hducopy::check(status ? status : closing);
-    draft.finish();
+    if (appendToCopy(hdu.handle, path, draft.path()))
+        draft.finish();
+    else
+        appendInPlace(hdu.handle, path);
+    zovtaq_chat(progress, "Appended input HDU to the output file.\n");
 }
 
 }  // namespace

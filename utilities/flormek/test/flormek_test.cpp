@@ -62,6 +62,24 @@ TEST_F(Flormek, WritesTheGapsWithTheirEpoch) {
                 HasSubstr("set arrow from 200.000000,1 to 300.000000,1 as 1 lt rgb \"blue\"\n"));
 }
 
+TEST_F(Flormek, KnowsGoodTimesByTheirUsualNamesAndUnits) {
+    FitsTable good("STDGTI", {{"START", "1D", "d"}, {"STOP", "1D"}}), primary;
+    good.key("TIMEUNIT", std::string("d")).key("TSTART", 0.5).key("TSTOP", 4.0);
+    primary.key("EXTNAME", std::string("OTHER"));
+    writeFits(folder / "in.fits", {primary, good.row({1, 2}).row({3, 4}),
+                                   FitsTable("OTHER", {{"START", "1D", "ms"}, {"STOP", "1D", "ms"}})
+                                       .row({1000, 2000})
+                                       .row({3000, 4000})});
+    ASSERT_EQ(run().status, 0);
+    const std::string out = folder / "out.fits";
+    EXPECT_THAT(readColumn(out, "GTI", "START"), ElementsAre(43200, 2 * 86400));
+    EXPECT_THAT(readColumn(out, "GTI", "STOP"), ElementsAre(86400, 3 * 86400));
+    EXPECT_EQ(std::stod(readKey(out, "GTI", "TSTART").value()), 0.5) << "in days, by TIMEUNIT";
+
+    ASSERT_EQ(run({"infile=in.fits[OTHER]", "outfile=!out.fits"}).status, 0);
+    EXPECT_THAT(readColumn(out, "GTI", "START"), ElementsAre(2));
+}
+
 TEST_F(Flormek, SaysWhatIsWrongAndLeavesNoOutput) {
     writeFits(folder / "bad.fits",
               {FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}}).row({300, 200})});
@@ -78,6 +96,9 @@ TEST_F(Flormek, SaysWhatIsWrongAndLeavesNoOutput) {
         {{"infile=bad.fits"}, 255, "has negative time interval at row 1."},
         {{"outfile=old.fits"}, 1, "ERROR: outfile already exists; set clobber to overwrite"},
         {{"outfile=!in.fits"}, 1, "ERROR: cannot have outfile=infile"},
+        {{"outfile=nowhere/x.fits"},
+         105,
+         "ERROR: cannot create output file, nowhere/x.fits; fstat = 105"},
         {{"infile=short.fits"}, END_OF_FILE, "ERROR: short.fits is cut short."},
         {{"tstart=abc"}, 255, "ERROR: tstart is neither a time nor DEFAULT: abc"},
         {{"tstop=nan"}, 255, "ERROR: tstop is neither a time nor DEFAULT: nan"},

@@ -67,6 +67,29 @@ TEST_F(Krandov, SparesOldFiles) {
     expectError({"outfile=!new.fits"}, "new.fits");
     EXPECT_EQ(readText(folder / "old.fits"), "old");
     EXPECT_EQ(run({"infile=none.fits"}).status, 104);
+    const ProgramResult result = run({"outfile=nowhere/out.fits"});
+    EXPECT_EQ(result.status, FILE_NOT_CREATED);
+    EXPECT_THAT(result.err, HasSubstr("can't write nowhere/out.fits"));
+}
+
+TEST_F(Krandov, RefusesFilesWithHdusThatItCanNotRead) {
+    const std::string path = folder / "in.fits";
+    std::string text = readText(path);
+    text.replace(text.rfind("XTENSION= 'BINTABLE'"), 8, "XXTENSIO");
+    writeText(path, text);
+    const ProgramResult result = run({"infile=in.fits[1]"});
+    EXPECT_NE(result.status, 0);
+    EXPECT_THAT(result.err, HasSubstr("can't read HDU 3 of in.fits"));
+    EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));
+}
+
+TEST_F(Krandov, TakesAnExtensionNotThePrimaryHeaderOfThatName) {
+    FitsTable primary;
+    primary.key("EXTNAME", std::string("TWO"));
+    writeFits(folder / "in.fits",
+              {primary, FitsTable("ONE", {{"A", "1J"}}), FitsTable("TWO", {{"A", "1J"}})});
+    ASSERT_EQ(run({"infile=in.fits[TWO]"}).status, 0);
+    EXPECT_THAT(listHdus(folder / "out.fits"), ElementsAre("TWO", "ONE", "TWO", "NEW"));
 }
 
 TEST_F(Krandov, RefusesHdusThatAreCutShort) {

@@ -33,6 +33,39 @@ TEST_F(Plarnek, TakesGoodTimesForData) {
     EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "START"), ElementsAre(4));
 }
 
+TEST_F(Plarnek, AnEmptySelectionChoosesNothing) {
+    for (const char* infile : {"infile=in.fits[]", "infile=in.fits(copy.fits)"}) {
+        EXPECT_EQ(run({infile}).status, 0);
+        EXPECT_THAT(readColumn(folder / "out.fits", "ONE", "A"), ElementsAre(1)) << infile;
+        writeFits(folder / "out.fits", {FitsTable("OLD", {{"A", "1J"}}).row({0})});
+    }
+}
+
+TEST_F(Plarnek, AppendsInPlaceWhereThereCanBeNoCopy) {
+    const std::string name = std::string(240, 'x') + ".fits";  // a copy's is longer
+    std::filesystem::rename(folder / "out.fits", folder / name);
+    const std::string before = readText(folder / name);
+    std::vector<std::future<int>> runs;
+    for (int i = 0; i < 4; ++i)
+        runs.push_back(
+            std::async(std::launch::async, [&] { return run({"outfile=" + name}).status; }));
+    for (std::future<int>& each : runs) EXPECT_EQ(each.get(), 0);
+    EXPECT_THAT(readColumn(folder / name, "5", "A"), ElementsAre(1));
+    EXPECT_EQ(readText(folder / name).substr(0, before.size()), before);
+}
+
+TEST_F(Plarnek, WritesOverNoHduThatItCanNotRead) {
+    writeFits(folder / "out.fits",
+              {FitsTable("ONE", {{"A", "1J"}}), FitsTable("TWO", {{"A", "1J"}})});
+    std::string text = readText(folder / "out.fits");
+    text.replace(text.rfind("XTENSION= 'BINTABLE'"), 8, "XXTENSIO");
+    writeText(folder / "out.fits", text);
+    const ProgramResult result = run();
+    EXPECT_NE(result.status, 0);
+    EXPECT_THAT(result.err, HasSubstr("can't read HDU 3 of out.fits"));
+    EXPECT_EQ(readText(folder / "out.fits"), text);
+}
+
 TEST_F(Plarnek, RunsAtTheSameTimeAllAppendTheirs) {
     std::vector<std::future<int>> runs;
     for (int i = 0; i < 8; ++i)
