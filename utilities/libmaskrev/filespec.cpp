@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 
+#include "fitscalls/fitscalls.h"
 #include "maskrev.h"
 
 int file_parse_path(const char* path, FileSpec* spec) {
@@ -20,12 +21,26 @@ int file_parse_path(const char* path, FileSpec* spec) {
     return 0;
 }
 
+namespace {
+
+/// Its number. An extension comes before a primary header of the same name.
+int findHdu(fitsfile* file, const char* name, int* status) {
+    for (int hdu = 2; fitscalls::moveTo(file, hdu, status); ++hdu)
+        if (fitscalls::isCalled(file, name)) return hdu;
+    if (fitscalls::moveTo(file, 1, status) && !fitscalls::isCalled(file, name))
+        *status = BAD_HDU_NUM;
+    return 1;
+}
+
+}  // namespace
+
 int file_resolve_hdu(FileSpec* spec, fitsfile* file) {
     if (spec->hdu > 0 || !*spec->extspec) return 0;
     int before = 0, status = 0, moving = 0;
     fits_get_hdu_num(file, &before);
-    if (fits_movnam_hdu(file, ANY_HDU, spec->extspec, 0, &status) == 0)
-        fits_get_hdu_num(file, &spec->hdu);
+    const int found = findHdu(file, spec->extspec, &status);
+    if (status == 0)
+        spec->hdu = found;
     else
         report_warning("unable to move to HDU '%s' [%d]\n", spec->extspec, status);
     fits_movabs_hdu(file, before, nullptr, &moving);

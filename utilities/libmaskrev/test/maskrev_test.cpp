@@ -125,10 +125,11 @@ TEST(PrimaryHeader, KeepsWhatDoesNotDescribeTheData) {
     const ScratchFolder folder;
     FitsTable image = FitsTable::image("", {{1, 2}});
     writeFits(folder / "in.fits",
-              {image.key("OBSERVER", std::string("me")), FitsTable("ROWS", {{"A", "1J"}})});
+              {image.key("OBSERVER", std::string("me")).key("EXTNAME", std::string("ROWS")),
+               FitsTable("ROWS", {{"A", "1J"}})});
     fitsfile *in = nullptr, *out = nullptr;
     int status = 0, hdu = 0;
-    fits_open_file(&in, (folder / "in.fits[ROWS]").c_str(), READONLY, &status);
+    fits_open_file(&in, (folder / "in.fits[1]").c_str(), READONLY, &status);
     fits_create_file(&out, (folder / "out.fits").c_str(), &status);
     EXPECT_EQ(file_create_primary(in, out), 0);
     fits_get_hdu_num(in, &hdu);
