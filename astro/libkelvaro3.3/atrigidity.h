@@ -35,8 +35,9 @@ int atRigidity(const AtPolVect* position, float* rigidity);
 // keyword ALTITUDE.
 
 /// Stores a new map, to be released with atRigFree2. Otherwise returns CFITSIO's status or one of
-/// its values: 206 when the longitudes don't span 360 degrees, 410 when the values at both their
-/// ends differ, 113 without memory; -1 when the latitudes don't rise or there are none.
+/// its values: 204 for undefined pixels, 206 when the longitudes don't span 360 degrees, 410 when
+/// the values at both their ends differ, 113 without memory; -1 when the latitudes don't rise or
+/// there are none.
 int atRigSet2(AtRigData2** map, const char* filename);
 int atRigidity2(AtRigData2* map, const AtPolVect* position, double* rigidity);
 int atRigFree2(AtRigData2* map);

@@ -156,8 +156,11 @@ int readMap(fitsfile* file, const char* filename, MapPointer& map) {
     for (int i = 0; i < lon.count; ++i) map->lonGrid[i] = lon.value(i);
     for (int j = 0; j < lat.count; ++j) map->latGrid[j] = lat.value(j);
     // The image is read where the curvature will stand.
-    fits_read_img(file, TDOUBLE, 1, LONGLONG(lon.count) * lat.count, nullptr, map->y2, nullptr,
-                  &status);
+    double undefined = NAN;
+    int anyUndefined = 0;
+    fits_read_img(file, TDOUBLE, 1, LONGLONG(lon.count) * lat.count, &undefined, map->y2,
+                  &anyUndefined, &status);
+    if (status == 0 && anyUndefined) return VALUE_UNDEFINED;
     if (status == 0) status = arrange(map->y2, *map);
     return status;
 }
@@ -172,7 +175,7 @@ int atRigSet(const char* filename) {
     double values[mapLats][fileLons];
     for (auto& row : values)
         for (double& value : row)
-            if (std::fscanf(file.get(), "%lf", &value) != 1) return -10;
+            if (std::fscanf(file.get(), "%lf", &value) != 1 || std::isnan(value)) return -10;
     ProcessMap& map = processMap();
     for (int i = 0; i < mapLons; ++i)
         for (int j = 0; j < mapLats; ++j) map.values[i][j] = values[mapLats - 1 - j][i + 1];

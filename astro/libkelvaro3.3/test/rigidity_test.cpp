@@ -122,6 +122,7 @@ TEST(Rigidity, RefusesImagesThatAreNoMaps) {
         {"359.9 degrees", {25, 15, 359.9 / 24, 5}, 206}, {"open", {25, 15, 15, 5, 1}, 410},
         {"latitudes falling", {25, 15, 15, -5}, -1},     {"no latitudes", {25, 0, 15, 5}, -1},
         {"no longitudes", {0, 15, -360, 5}, 206},
+        {"undefined pixels", {25, 15, 15, 5, NAN}, VALUE_UNDEFINED},
     };
     const ScratchFolder folder;
     AtRigData2* map = nullptr;
