@@ -1,6 +1,7 @@
 #include <cstring>
 
 #include "badpixels.h"
+#include "fitscalls/fitscalls.h"
 #include "highfits/cards.h"
 #include "highfits/checkedfile.h"
 #include "highfits/tablereader.h"
@@ -29,20 +30,16 @@ bool isText(const FitsHeader& header, const char* keyword, const char* wanted,
 
 /// Moves to a detector's extension and returns its number, or -1 when there is none.
 int findExtension(InputFile& file, const char* name, const char* extension, const char* detector) {
-    int count = 0, status = 0;
-    if (fits_get_num_hdus(file, &count, &status))
-        throw Failure(details)
-            .line("Unable to get the total number of HDUs in\n")
-            .line("'%s' file.\n", name);
-    for (int hdu = 1; hdu <= count; ++hdu) {
-        if (!file.moveTo(hdu))
-            throw Failure().line("Unable to move in %d HDU\n", hdu).line("in '%s' file.\n", name);
+    int hdu = 2, status = 0;
+    for (; fitscalls::moveTo(file, hdu, &status); ++hdu) {
         FitsHeader header = RetrieveFitsHeader(file);
         const bool isFound = isText(header, "EXTNAME", extension, "NONAME") &&
                              isText(header, "DETNAM", detector, "-");
         ReleaseBintable(&header, nullptr);
         if (isFound) return hdu;
     }
+    if (status)
+        throw Failure().line("Unable to move in %d HDU\n", hdu).line("in '%s' file.\n", name);
     return -1;
 }
 

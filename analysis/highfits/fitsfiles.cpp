@@ -41,14 +41,10 @@ int CloseFitsFile(fitsfile* file) {
 
 int ChecksumCalc(fitsfile* file) {
     return statusOf("ChecksumCalc", [&] {
-        int count = 0, status = 0;
-        if (fits_get_num_hdus(file, &count, &status))
-            throw Failure(0).line("ChecksumCalc: Unable to get the total number of HDUs\n");
-        for (int hdu = 1; hdu <= count; ++hdu) {
-            if (fits_movabs_hdu(file, hdu, nullptr, &status))
-                throw Failure(0).line("ChecksumCalc: Unable to move in hdu %d in file\n", hdu);
+        int hdu = 1, status = 0;
+        for (; fitscalls::moveTo(file, hdu, &status); ++hdu)
             if (fits_write_chksum(file, &status)) throw Failure();
-        }
+        if (status) throw Failure(0).line("ChecksumCalc: Unable to move in hdu %d in file\n", hdu);
     });
 }
 

@@ -3,6 +3,7 @@
 
 #include <utility>
 
+#include "fitscalls/fitscalls.h"
 #include "fitsfiles.h"
 
 namespace highfits {
@@ -22,9 +23,13 @@ public:
     bool close() { return CloseFitsFile(std::exchange(file_, nullptr)) == 0; }
 
     // They return false when there is no such HDU.
+
+    /// A primary header of that name only counts without an extension that has it.
     bool moveTo(const char* extension) {
         int status = 0;
-        return fits_movnam_hdu(file_, ANY_HDU, const_cast<char*>(extension), 0, &status) == 0;
+        for (int hdu = 2; fitscalls::moveTo(file_, hdu, &status); ++hdu)
+            if (fitscalls::isCalled(file_, extension)) return true;
+        return fitscalls::moveTo(file_, 1, &status) && fitscalls::isCalled(file_, extension);
     }
     bool moveTo(int hdu) {
         int status = 0;

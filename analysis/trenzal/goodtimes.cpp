@@ -236,7 +236,7 @@ int WriteGTIExt(fitsfile* in, fitsfile* out, int n, const GtiInterval* gti) {
 int UpdateGTIExt(fitsfile* fp, int n, const GtiInterval* gti) {
     return statusOf("UpdateGTIExt", [&] {
         int status = 0;
-        if (fits_movnam_hdu(fp, BINARY_TBL, const_cast<char*>(extensionName), 0, &status))
+        if (fitscalls::moveToTable(fp, extensionName, &status))
             throw Failure(details).line("UpdateGTIExt: Unable to move in %s extension.\n",
                                         extensionName);
         deleteRows(fp);

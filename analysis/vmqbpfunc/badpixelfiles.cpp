@@ -2,6 +2,7 @@
 #include <string>
 
 #include "badpixels.h"
+#include "fitscalls/fitscalls.h"
 #include "highfits/cards.h"
 #include "highfits/fitsfiles.h"
 #include "libzwutils_2.7/outputs.h"
@@ -43,7 +44,7 @@ void copyKeywords(const FitsHeader& events, FitsHeader& badPixels) {
 
 void moveTo(fitsfile* file, const char* extension, const std::string& fileText) {
     int status = 0;
-    if (fits_movnam_hdu(file, ANY_HDU, const_cast<char*>(extension), 0, &status))
+    if (fitscalls::moveToTable(file, extension, &status))
         throw Failure()
             .line("WriteBPKeyword: Unable to find  '%s' extension\n", extension)
             .line("WriteBPKeyword: in %s file.\n", fileText.c_str());

@@ -55,10 +55,9 @@ TEST_F(FitsTest, RowsOutsideGoodTimesAreRemoved) {
                 }),
                 HasSubstr("'TIME' column does not exist"));
     promiseRows(events);
-    EXPECT_THAT(outputOf([&] {
-                    EXPECT_EQ(FilterTimesByGTI(events.c_str(), "NEXT", good.c_str(), "GTI"), 1);
-                }),
-                HasSubstr("Unable to get the total number of rows"));
+    const std::string cut = readText(events);
+    EXPECT_EQ(FilterTimesByGTI(events.c_str(), "EVENTS", good.c_str(), "GTI"), 1);
+    EXPECT_EQ(readText(events), cut);
 }
 
 TEST_F(FitsTest, FilesAreRenamedAndLinked) {

@@ -243,11 +243,17 @@ TEST_F(FitsTest, CopiesHdusAndRenewsTheirChecksums) {
     EXPECT_EQ(CopyHdu(in, out, 2), 0);
     EXPECT_EQ(CopyHdu(in, out, 3), 0);
     EXPECT_EQ(CopyHdu(in, out, 9), 1);
+    BintableInfo table;
+    FitsHeader header = NewBintableHeader(0, &table);
+    AddCard(&header, "EXTNAME", valueText, "EMPTY", "");
+    EndBintableHeader(&header, &table);
+    EXPECT_EQ(FinishBintableHeader(out, &header, &table), 0);
+    ReleaseBintable(&header, &table);
     EXPECT_EQ(ChecksumCalc(out), 0);
     EXPECT_EQ(CloseFitsFile(out), 0);
     CloseFitsFile(in);
     EXPECT_THAT(readColumn(copy, "ONE", "A"), ElementsAre(1));
-    EXPECT_TRUE(readKey(copy, "ONE", "CHECKSUM"));
-    EXPECT_TRUE(readKey(copy, "TWO", "CHECKSUM"));
+    for (const char* extension : {"ONE", "TWO", "EMPTY"})
+        EXPECT_TRUE(readKey(copy, extension, "CHECKSUM")) << extension;
     EXPECT_EQ(OpenFitsFile((folder / "none.fits").c_str(), READONLY), nullptr);
 }
