@@ -21,20 +21,14 @@ int CalibrationTable::openData(const std::string& name) {
 }
 
 bool CalibrationTable::isNamed(const std::string& extension) const {
-    return fitscalls::readKey<std::string>(file_, "EXTNAME") == extension;
+    int type = IMAGE_HDU, status = 0;
+    fits_get_hdu_type(file_, &type, &status);
+    return type != IMAGE_HDU && fitscalls::isCalled(file_, extension);
 }
 
 int CalibrationTable::find(const std::string& extension) {
-    if (isNamed(extension)) return 0;
-    int present = 0, count = 0, status = 0;
-    fits_get_hdu_num(file_, &present);
-    fits_get_num_hdus(file_, &count, &status);
-    for (int i = 1; i <= count && status == 0; ++i) {
-        fits_movabs_hdu(file_, i, nullptr, &status);
-        if (status == 0 && isNamed(extension)) return 0;
-    }
-    if (status == 0) fits_movabs_hdu(file_, present, nullptr, &status);
-    return status ? status : BAD_HDU_NUM;
+    int status = 0;
+    return isNamed(extension) ? 0 : fitscalls::moveToTable(file_, extension, &status);
 }
 
 int CalibrationTable::find(int number, const std::string& extension) {

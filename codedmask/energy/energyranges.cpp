@@ -126,8 +126,7 @@ int read_ebounds(fitsfile* fptr, long* nrows, int nmax, float* lo, float* hi, in
     if (!status) return NULL_INPUT_PTR;
     if (*status) return *status;
     if (!fptr || !nrows || !lo || !hi) return *status = NULL_INPUT_PTR;
-    char extension[] = "EBOUNDS";
-    if (fits_movnam_hdu(fptr, BINARY_TBL, extension, 0, status)) return *status;
+    if (fitscalls::moveToTable(fptr, "EBOUNDS", status)) return *status;
     *nrows = static_cast<long>(fitscalls::countRows(fptr, status));
     if (*status == 0 && *nrows != 0 && *nrows < nmax) {
         readRows(fptr, *nrows, lo, hi, status);

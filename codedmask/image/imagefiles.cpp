@@ -25,12 +25,8 @@ public:
 
     /// Moves to the wanted image, counted from 1, or for -1 to the first; or to a table.
     Place find(int firstHdu, int wanted) {
-        int hdus = 0;
-        fits_get_num_hdus(fits_, &hdus, status_);
-        for (int hdu = firstHdu; hdu <= hdus && *status_ == 0; ++hdu) {
-            if (fits_movabs_hdu(fits_, hdu, nullptr, status_) ||
-                fits_get_hdu_type(fits_, &type_, status_))
-                break;
+        for (int hdu = firstHdu; fitscalls::moveTo(fits_, hdu, status_); ++hdu) {
+            if (fits_get_hdu_type(fits_, &type_, status_)) break;
             if (type_ != IMAGE_HDU) {
                 if (count_ == 0) return Place::table;
             } else if (isImage()) {

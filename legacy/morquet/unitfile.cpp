@@ -27,9 +27,8 @@ int countRows(fitsfile* table, const std::string& message) {
 
 int moveToTable(fitsfile* file, const std::string& name) {
     const fitscalls::Quiet quiet;
-    std::string sought = name;
     int status = 0;
-    return fits_movnam_hdu(file, BINARY_TBL, sought.data(), 0, &status);
+    return fitscalls::moveToTable(file, name, &status);
 }
 
 int closeUnit(int unit) {

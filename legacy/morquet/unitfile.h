@@ -74,7 +74,7 @@ int readCells(fitsfile* table, int column, long long row, long long element, int
     return *status;
 }
 
-/// Goes to a binary table by its name. One that isn't there leaves no message.
+/// Goes to a table by its name. One that isn't there leaves no message.
 int moveToTable(fitsfile* file, const std::string& name);
 
 /// Closes a file on a unit; its failure isn't that of the caller.
