@@ -119,8 +119,10 @@ TEST(Rigidity, RefusesImagesThatAreNoMaps) {
         Image image;
         int status;
     } cases[] = {
-        {"359.9 degrees", {25, 15, 359.9 / 24, 5}, 206}, {"open", {25, 15, 15, 5, 1}, 410},
-        {"latitudes falling", {25, 15, 15, -5}, -1},     {"no latitudes", {25, 0, 15, 5}, -1},
+        {"359.9 degrees", {25, 15, 359.9 / 24, 5}, 206},
+        {"open", {25, 15, 15, 5, 1}, 410},
+        {"latitudes falling", {25, 15, 15, -5}, -1},
+        {"no latitudes", {25, 0, 15, 5}, -1},
         {"no longitudes", {0, 15, -360, 5}, 206},
         {"undefined pixels", {25, 15, 15, 5, NAN}, VALUE_UNDEFINED},
     };
