@@ -44,6 +44,27 @@ TEST(Remapping, TellsWhereAReadoutLies) {
     EXPECT_EQ(remap::getRAWY(table, 256 + 128), 1);
 }
 
+TEST(Remapping, LeavesOutChannelsWithoutAPlace) {
+    const ScratchFolder folder;
+    FitsTable channels("REMAPPING", {{"READOUT_ID_RMAP", "1I"},
+                                     {"READOUT_ID", "1I"},
+                                     {"ASIC_ID", "1I"},
+                                     {"LAYER", "1I"},
+                                     {"RAWX", "1I"},
+                                     {"RAWY", "1I"},
+                                     {"SENSOR_ID", "1I"},
+                                     {"CAMERAX", "1D"},
+                                     {"CAMERAY", "1D"},
+                                     {"CAMERAZ", "1D"}});
+    channels.key("INSTRUME", "WKZ");
+    channels.row({1, 1, 1, 5, 1, 1, 1, 2, 3, 4}).row({2, 1, 1, 5, 1, 1, 1, 2, null, 4});
+    writeFits(folder / "remapping.fits", {channels});
+    remap::DataType table;
+    remap::load(folder / "remapping.fits", "WKZ", table);
+    EXPECT_EQ(remap::getLAYER(table, 1), 5);
+    EXPECT_EQ(remap::getLAYER(table, 2), remap::unknown);
+}
+
 TEST(Remapping, ReadsTheTableThatTheNameSelects) {
     const ScratchFolder folder;
     writeFits(folder / "remapping.fits",

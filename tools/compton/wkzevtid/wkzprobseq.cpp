@@ -1,6 +1,7 @@
 #include "wkzprobseq.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
@@ -65,6 +66,9 @@ void load(const std::string& fileName, DataType& table) {
     row.connectScalar(qorfits::readOnly, "MECHANISM", entry.mechanism);
     row.connectScalar(qorfits::readOnly, "MECHANISM1", entry.mechanism1);
     qorfits::forEachRow(file, [&] {
+        if (std::isnan(entry.probhits))
+            fail("PROBHITS is missing in row " + std::to_string(qorfits::currentRow(file)) +
+                 " of " + fileName);
         std::copy_n(sequence.begin(), entry.sequence.size(), entry.sequence.begin());
         add(entry, table);
     });

@@ -59,13 +59,13 @@ TEST(SequenceProbability, IsThatOfTheFirstMatchingRow) {
 
 TEST(SequenceProbability, IsReadFromAnyWidthAboveFour) {
     const ScratchFolder folder;
-    const auto write = [&](const char* format, const Numbers& sequence) {
+    const auto write = [&](const char* format, const Numbers& sequence, Cell probability = 0.25) {
         writeFits(folder / "seq.fits", {FitsTable("PROB_SEQUENCE", {{"NUMHITS", "1I"},
                                                                     {"SEQUENCE", format},
                                                                     {"PROBHITS", "1D"},
                                                                     {"MECHANISM", "1I"},
                                                                     {"MECHANISM1", "4A"}})
-                                            .row({2, sequence, 0.25, 12, "ab"})});
+                                            .row({2, sequence, probability, 12, "ab"})});
     };
     wkzprobseq::DataType table;
     write("7I", {1, 2, 0, 0, 3, 8, 9});
@@ -77,6 +77,9 @@ TEST(SequenceProbability, IsReadFromAnyWidthAboveFour) {
     table.clear();
     EXPECT_THAT([&] { wkzprobseq::load(folder / "seq.fits", table); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("should have 5 elements, not 4")));
+    write("5I", {1, 2, 0, 0, 0}, null);
+    EXPECT_THAT([&] { wkzprobseq::load(folder / "seq.fits", table); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("PROBHITS is missing in row 1")));
 }
 
 namespace {
