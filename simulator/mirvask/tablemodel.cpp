@@ -2,14 +2,11 @@
 
 #include <fitsio.h>
 
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/outputfile.h"
 
 namespace mirvask {
 namespace {
-
-struct Column {
-    const char *name, *form, *unit;
-};
 
 class TableModelFile {
 public:
@@ -27,15 +24,9 @@ public:
         fits_write_key_lng(file_, name, value, comment, &status_);
     }
 
-    void startTable(const char* name, const std::vector<Column>& columns, const char* comment) {
-        std::vector<char*> names, forms, units;
-        for (const Column& column : columns) {
-            names.push_back(const_cast<char*>(column.name));
-            forms.push_back(const_cast<char*>(column.form));
-            units.push_back(const_cast<char*>(column.unit));
-        }
-        fits_create_tbl(file_, BINARY_TBL, 0, static_cast<int>(columns.size()), names.data(),
-                        forms.data(), units.data(), name, &status_);
+    void startTable(const char* name, const std::vector<fitscalls::Column>& columns,
+                    const char* comment) {
+        fitscalls::appendTable(file_, name, 0, columns, &status_);
         formatKeys();
         key("HDUCLAS2", name, comment);
         versionKey();
@@ -110,8 +101,7 @@ void writeTableModel(const std::string& path, const s_engrid& grid,
     file.write(1, {grid.ebin_edges.begin(), grid.ebin_edges.end() - 1});
     file.write(2, {grid.ebin_edges.begin() + 1, grid.ebin_edges.end()});
     const std::string form = std::to_string(spectrum.size()) + "E";
-    file.startTable("SPECTRA",
-                    {{"PARAMVAL", "1E", "none"}, {"INTPSPEC", form.c_str(), "photons/cm^2/s"}},
+    file.startTable("SPECTRA", {{"PARAMVAL", "1E", "none"}, {"INTPSPEC", form, "photons/cm^2/s"}},
                     "model spectra for zirvo");
     file.write(1, {1.});
     file.write(2, spectrum);

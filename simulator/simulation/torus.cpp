@@ -1,7 +1,5 @@
 #include "torus.h"
 
-#include <fitsio.h>
-
 #include <algorithm>
 #include <cmath>
 
@@ -20,30 +18,24 @@ int columnNamed(zwutils::InputFile& file, const char* name) {
     return column;
 }
 
-void moveTo(zwutils::InputFile& file, const char* extension) {
-    fits_movnam_hdu(file.handle, BINARY_TBL, const_cast<char*>(extension), 0, &file.status);
-}
-
 /// The first values of a cell.
-std::vector<double> readCell(zwutils::InputFile& file, int column, long row, long count) {
-    std::vector<double> values(file.status == 0 && count > 0 ? count : 0);
-    fits_read_col(file.handle, TDOUBLE, column, row, 1, static_cast<long>(values.size()), nullptr,
-                  values.data(), nullptr, &file.status);
-    return values;
+std::vector<double> readCell(zwutils::InputFile& file, int column, long row, long long count) {
+    return fitscalls::readCell<double>(file.handle, column, row, count, 0, &file.status);
 }
 
 void readGrid(zwutils::InputFile& file, TorusGrid& grid) {
-    moveTo(file, "PARAMETERS");
+    fitscalls::moveToTable(file.handle, "PARAMETERS", &file.status);
     const int counts = columnNamed(file, "NUMBVALS"), values = columnNamed(file, "VALUE");
     long row = 0;
     for (auto* axis : {&grid.nh_values, &grid.gamma_values, &grid.tor_values, &grid.view_values}) {
         const std::vector<double> count = readCell(file, counts, ++row, 1);
-        if (file.status == 0) *axis = readCell(file, values, row, static_cast<long>(count[0]));
+        if (file.status == 0) *axis = readCell(file, values, row, static_cast<long long>(count[0]));
     }
 }
 
 std::vector<double> readEdges(zwutils::InputFile& file) {
-    moveTo(file, "ENERGIES");
+    fitscalls::moveToTable(file.handle, "ENERGIES", &file.status);
+    fitscalls::convertColumns(file.handle, {"ENERG_LO", "ENERG_HI"}, "keV");
     std::vector<double> edges =
         fitscalls::readColumn<double>(file.handle, "ENERG_LO", 0, &file.status);
     const std::vector<double> upper =
@@ -53,15 +45,14 @@ std::vector<double> readEdges(zwutils::InputFile& file) {
 }
 
 void readSpectra(zwutils::InputFile& file, const TorusGrid& grid, TorusSpectra& templates) {
-    moveTo(file, "SPECTRA");
+    fitscalls::moveToTable(file.handle, "SPECTRA", &file.status);
     const auto count = static_cast<long>(grid.nh_values.size() * grid.gamma_values.size() *
                                          grid.tor_values.size() * grid.view_values.size());
     if (countRows(file) != count || count == 0)
         throw Failure(
             -1, "ERROR: Torus SPECTRA extension must have same number of rows as num_spec!\n");
     for (long row = 1; row <= count; ++row) {
-        templates.spectra.push_back(
-            readCell(file, 2, row, static_cast<long>(templates.edges.size()) - 1));
+        templates.spectra.push_back(readCell(file, 2, row, std::ssize(templates.edges) - 1));
         if (file.status)
             throw Failure(-1, formatted("ERROR: could not read torus spectra at row %ld!\n", row));
     }

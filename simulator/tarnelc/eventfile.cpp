@@ -38,9 +38,14 @@ EventFile::EventFile(const std::string& outfile, bool clobber, const EventKeywor
     fits_create_img(*file_, BYTE_IMG, 0, nullptr, &status_);
     keywords_.describePrimary(*file_, &status_);
     check("Create fits output file");
-    insertTable("EVENTS", {"TIME", "X   ", "Y   ", "PI  ", "PILEUP"},
-                {"1D", "1J", "1J", "1J", "1I"},
-                {"s      ", "       ", "       ", "       ", "       "});
+    const char* noUnit = " ";  // its keyword is there, too
+    fitscalls::appendTable(*file_, "EVENTS", 0,
+                           {{"TIME", "1D", "s"},
+                            {"X", "1J", noUnit},
+                            {"Y", "1J", noUnit},
+                            {"PI", "1J", noUnit},
+                            {"PILEUP", "1I", noUnit}},
+                           &status_);
     keywords_.describeEvents(*file_, mdb, channels, &status_);
     check("Create binary table");
     std::puts("...done.\n");
@@ -80,14 +85,6 @@ void EventFile::check(const char* step) {
     throw Failure(status_, std::string(step) + ": \n");
 }
 
-void EventFile::insertTable(const char* name, const std::vector<const char*>& columns,
-                            const std::vector<const char*>& formats,
-                            const std::vector<const char*>& units) {
-    fits_insert_btbl(*file_, 0, static_cast<int>(columns.size()),
-                     const_cast<char**>(columns.data()), const_cast<char**>(formats.data()),
-                     const_cast<char**>(units.data()), name, 0, &status_);
-}
-
 void EventFile::append(std::span<const Event> events) {
     if (events.empty()) return;
     // As many rows as CFITSIO keeps in memory, so that all their columns go out together.
@@ -117,7 +114,7 @@ void EventFile::appendBlock(std::span<const Event> events) {
 }
 
 void EventFile::write_gti() {
-    insertTable("GTI", {"START", "STOP"}, {"1D", "1D"}, {"s", "s"});
+    fitscalls::appendTable(*file_, "GTI", 0, {{"START", "1D", "s"}, {"STOP", "1D", "s"}}, &status_);
     keywords_.describeGti(*file_, &status_);
     double start = 0, stop = keywords_.exposure();
     fits_write_col_dbl(*file_, 1, 1, 1, 1, &start, &status_);
@@ -125,12 +122,8 @@ void EventFile::write_gti() {
 }
 
 void EventFile::write_checksums() {
-    int count = 0;
-    fits_get_num_hdus(*file_, &count, &status_);
-    for (int number = 1; number <= count; ++number) {
-        fits_movabs_hdu(*file_, number, nullptr, &status_);
+    for (int number = 1; fitscalls::moveTo(*file_, number, &status_); ++number)
         fits_write_chksum(*file_, &status_);
-    }
 }
 
 void EventFile::finish() {

@@ -27,9 +27,6 @@ public:
 private:
     void create(const std::string& outfile, bool clobber);
     bool createAt(const std::string& name);
-    void insertTable(const char* name, const std::vector<const char*>& columns,
-                     const std::vector<const char*>& formats,
-                     const std::vector<const char*>& units);
     void appendBlock(std::span<const Event> events);
     void write_gti();
     void write_checksums();

@@ -23,6 +23,13 @@ const char* typeName(int type) {
     return "unknown";
 }
 
+double lengthFactor(zwutils::InputFile& file, const char* keyword, const char* unit) {
+    const std::string given = fitscalls::readKey<std::string>(file.handle, keyword).value_or("");
+    if (const auto factor = fitscalls::unitFactor(given, unit)) return *factor;
+    throw Failure(-1, "  ERROR! The image's " + std::string(keyword) + " must be " + unit +
+                          ", not " + given + ".\n");
+}
+
 }  // namespace
 
 HduName::HduName(const std::string& name) {
@@ -48,10 +55,11 @@ double readNumber(zwutils::InputFile& file, const char* keyword) {
     return value.value_or(0);
 }
 
-SkyGrid readGrid(zwutils::InputFile& file) {
+SkyGrid readGrid(zwutils::InputFile& file, const char* unit) {
+    const double x = lengthFactor(file, "CUNIT1", unit), y = lengthFactor(file, "CUNIT2", unit);
     SkyGrid grid;
-    grid.reference = {readNumber(file, "CRVAL1"), readNumber(file, "CRVAL2")};
-    grid.pixelSize = {readNumber(file, "CDELT1"), readNumber(file, "CDELT2")};
+    grid.reference = {x * readNumber(file, "CRVAL1"), y * readNumber(file, "CRVAL2")};
+    grid.pixelSize = {x * readNumber(file, "CDELT1"), y * readNumber(file, "CDELT2")};
     grid.referencePixel = {readNumber(file, "CRPIX1"), readNumber(file, "CRPIX2")};
     if (file.status == 0 && (grid.pixelSize.x == 0 || grid.pixelSize.y == 0))
         file.status = BAD_DIMEN;

@@ -24,8 +24,11 @@ using simulation::readPixels;
 /// none. Throws a Failure when no pixel is above 0.
 std::vector<double> cumulativeShares(const std::vector<double>& pixels);
 
-/// The keywords that place an image: CRVAL, CRPIX and CDELT. Values may be no directions.
-SkyGrid readGrid(zwutils::InputFile& file);
+/// The keywords that place an image: CRVAL, CRPIX and CDELT. Its lengths, which may be no
+/// directions, are in that unit when CUNIT is missing. Throws a Failure for one of another kind.
+SkyGrid readGrid(zwutils::InputFile& file, const char* unit);
+/// In the focal plane, as in the mission database.
+inline constexpr const char* focalUnit = "mm";
 
 /// Tells of a keyword that is missing.
 double readNumber(zwutils::InputFile& file, const char* keyword);

@@ -69,9 +69,13 @@ int readNumbered(zwutils::InputFile& file, const char* prefix, std::vector<doubl
 }
 
 void moveToTable(zwutils::InputFile& file, const ProfileFormat& format) {
-    if (fits_movnam_hdu(file.handle, BINARY_TBL, const_cast<char*>(format.extension), 0,
-                        &file.status))
+    if (fitscalls::moveToTable(file.handle, format.extension, &file.status))
         throw Failure(-1, format.extensionError);
+}
+
+std::vector<double> readAxis(zwutils::InputFile& file, const ProfileFormat& format) {
+    fitscalls::convertColumns(file.handle, {format.axis}, format.unit);
+    return readColumn(file, format.axis);
 }
 
 /// All tables count with the first one's axis, which the others needn't repeat.
@@ -82,7 +86,7 @@ void requireAxis(zwutils::InputFile& file, const ProfileFormat& format,
     const auto isSame = [](double own, double first) {
         return std::abs(own - first) <= rounding * std::abs(first);
     };
-    if (!std::ranges::equal(readColumn(file, format.axis), axis, isSame))
+    if (!std::ranges::equal(readAxis(file, format), axis, isSame))
         throw Failure(-1,
                       formatted("ERROR: the tables have different values of %s\n", format.axis));
 }
@@ -140,10 +144,8 @@ Profiles readTable(zwutils::InputFile& file, const ProfileFormat& format) {
     int fields = 0;
     fits_get_num_cols(file.handle, &fields, &file.status);
     const std::size_t columns = std::max(fields - 1, 0);
-    Profiles profiles{readColumn(file, format.axis),
-                      std::vector<double>(columns),
-                      std::vector<double>(columns),
-                      {}};
+    Profiles profiles{
+        readAxis(file, format), std::vector<double>(columns), std::vector<double>(columns), {}};
     requireRising(profiles.axis, format);
     const int energies = readNumbered(file, "ENG", profiles.energies);
     const int angles = readNumbered(file, "OFF", profiles.angles);
@@ -161,7 +163,7 @@ Profiles readTable(zwutils::InputFile& file, const ProfileFormat& format) {
 
 Profiles readTables(zwutils::InputFile& file, const ProfileFormat& format, int count) {
     moveToTable(file, format);
-    Profiles profiles{readColumn(file, format.axis), {}, {}, {}};
+    Profiles profiles{readAxis(file, format), {}, {}, {}};
     requireRising(profiles.axis, format);
     for (int i = 0; i < count; ++i) {
         if (i > 0) moveToNext(file, format.extension);
@@ -173,18 +175,20 @@ Profiles readTables(zwutils::InputFile& file, const ProfileFormat& format, int c
 
 HduCounts countHdus(zwutils::InputFile& file, const std::vector<std::string>& names) {
     HduCounts counts;
-    fits_get_num_hdus(file.handle, &counts.inFile, &file.status);
-    for (int number = 1; number <= counts.inFile && file.status == 0; ++number) {
-        int type = ANY_HDU;
-        fits_movabs_hdu(file.handle, number, &type, &file.status);
+    for (int number = 1; fitscalls::moveTo(file.handle, number, &file.status); ++number) {
+        ++counts.inFile;
         const std::string name = extensionName(file);
         if (std::ranges::none_of(
                 names, [&](const std::string& known) { return text::isEqualNoCase(known, name); }))
             continue;
+        int type = ANY_HDU;
+        fits_get_hdu_type(file.handle, &type, &file.status);
         ++counts.all;
         counts.tables += type == BINARY_TBL;
-        counts.images += type == IMAGE_HDU;
+        if (type == IMAGE_HDU && ++counts.images == 1) counts.firstImage = number;
     }
+    if (file.status)
+        throw Failure(file.status, formatted("ERROR: can't read HDU %d\n", counts.inFile + 1));
     return counts;
 }
 

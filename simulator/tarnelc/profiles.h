@@ -32,6 +32,7 @@ struct Profiles {
 struct ProfileFormat {
     const char* extension;
     const char* axis;        ///< the axis column
+    const char* unit;        ///< of the axis
     const char* value;       ///< other columns' names; several are numbered from 001 on
     const char* otherValue;  ///< another name that an only one may have
     bool hasAngles;          ///< OFF1, OFF2, ... or OFFAXIS beside the energies
@@ -53,6 +54,7 @@ Profiles readTables(zwutils::InputFile& file, const ProfileFormat& format, int c
 /// How many HDUs have one of the names.
 struct HduCounts {
     int all = 0, tables = 0, images = 0, inFile = 0;
+    int firstImage = 0;  ///< the number of the first one that is an image
 };
 HduCounts countHdus(zwutils::InputFile& file, const std::vector<std::string>& names);
 

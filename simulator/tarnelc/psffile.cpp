@@ -15,6 +15,7 @@ namespace {
 
 constexpr ProfileFormat format{"EEF",
                                "PSFRAD",
+                               "arcsec",
                                "EEF",
                                "ENGOFF",
                                true,
@@ -43,7 +44,7 @@ PsfImage readImage(zwutils::InputFile& file) {
     PsfImage image;
     const Pixels pixels = readPixels(file);
     image.nx = pixels.nx;
-    image.grid = readGrid(file);
+    image.grid = readGrid(file, focalUnit);
     image.energy = readNumber(file, "ENERGY");
     const double azimuth = readNumber(file, "AZIMUTH") * simulation::radiansPerDegree;
     image.offAxis = readNumber(file, "OFFAXIS") * plane::turnByRadians(azimuth)({1, 0});
@@ -54,7 +55,7 @@ PsfImage readImage(zwutils::InputFile& file) {
 
 std::vector<PsfImage> read_psf_images(zwutils::InputFile& file, const std::string& path,
                                       bool debug) {
-    fits_movnam_hdu(file.handle, BINARY_TBL, const_cast<char*>("PSF"), 0, &file.status);
+    fitscalls::moveToTable(file.handle, "PSF", &file.status);
     const long count = countRows(file);
     if (file.status || count < 1)
         throw Failure(file.status ? file.status : -1,

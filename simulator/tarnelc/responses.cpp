@@ -28,7 +28,7 @@ bool hasTable(zwutils::InputFile& file, const char* extension,
               const std::vector<const char*>& columns) {
     const fitscalls::Quiet quiet;
     int count = 0, status = 0;
-    fits_movnam_hdu(file.handle, BINARY_TBL, const_cast<char*>(extension), 0, &status);
+    fitscalls::moveToTable(file.handle, extension, &status);
     fits_get_num_cols(file.handle, &count, &status);
     return status == 0 && count == static_cast<int>(columns.size()) &&
            std::ranges::all_of(columns, [&](const char* column) {

@@ -59,7 +59,7 @@ SourceImage process_image(const std::string& name, const SpatialRow& row, bool d
     if (debug) std::printf("  Expect image in HDU header %d\n", hdu.number);
     ImageFile file(hdu, "user input image file", debug);
     SourceImage result;
-    result.grid = readGrid(file);
+    result.grid = readGrid(file, "deg");
     result.axes = readAxes(file, result.grid.pixelSize);
     result.toJ2000 = conversionOf(file);
     const Pixels pixels = readPixels(file);

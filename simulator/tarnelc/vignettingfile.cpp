@@ -12,6 +12,7 @@ namespace {
 
 constexpr ProfileFormat format{"VIGNETTE",
                                "OFFAXIS",
+                               "arcmin",
                                "VIG",
                                "VIG",
                                false,
@@ -24,14 +25,10 @@ constexpr const char* descriptions[] = {"none", "VIG_FITS_1", "VIG_FITS_2", "VIG
                                         "VIG_TEXT_1"};
 
 void readImages(zwutils::InputFile& file, int firstHdu, int count, s_vig& vignetting) {
-    if (firstHdu >= 2)
-        fits_movabs_hdu(file.handle, firstHdu, nullptr, &file.status);
-    else
-        fits_movnam_hdu(file.handle, IMAGE_HDU, const_cast<char*>(format.extension), 0,
-                        &file.status);
+    fits_movabs_hdu(file.handle, firstHdu, nullptr, &file.status);
     const auto telescope = fitscalls::readKey<std::string>(file.handle, "TELESCOP");
     std::printf("Using a PSF image from %s.\n", telescope.value_or("").c_str());
-    vignetting.grid = readGrid(file);
+    vignetting.grid = readGrid(file, focalUnit);
     for (int i = 0; i < count; ++i) {
         if (i > 0) moveToNext(file, format.extension);
         vignetting.vig_energies.push_back(readNumber(file, "ENERGY"));
@@ -54,7 +51,7 @@ void readFits(zwutils::InputFile& file, int firstHdu, bool debug, s_vig& vignett
     if (counts.tables > 0 && counts.images > 0)
         throw Failure(-1, "ERROR: Cannot use both IMAGE_HDU and BINARY_TBL as vignette.\n");
     if (counts.images > 0) {
-        readImages(file, firstHdu, counts.images, vignetting);
+        readImages(file, firstHdu >= 2 ? firstHdu : counts.firstImage, counts.images, vignetting);
         vignetting.vigtype = imageVignetting;
     } else if (counts.tables == 1) {
         vignetting.table = readTable(file, format);

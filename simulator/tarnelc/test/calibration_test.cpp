@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "simulation/failure.h"
+#include "tarnelc/channels.h"
 #include "tarnelc/psf.h"
 #include "tarnelc/responses.h"
 #include "tarnelc/vignetting.h"
@@ -108,6 +109,53 @@ TEST_F(CalibrationFiles, MayHaveOneTableForEachEnergy) {
     EXPECT_THAT(psf.profiles.angles, ElementsAre(0, 7));
     EXPECT_EQ(psf.largestAngle, 7);
     EXPECT_THAT(psf.profiles.columns, ElementsAre(ElementsAre(0, 0.5, 1), ElementsAre(0, 0, 1)));
+}
+
+TEST_F(CalibrationFiles, TellTheirUnits) {
+    const auto inUnit = [](const char* unit) {
+        return FitsTable("VIGNETTE", {{"OFFAXIS", "1D", unit}, {"VIG", "1D"}})
+            .key("ENERGY", 1.0)
+            .row({0, 1})
+            .row({0.25, 0.5});
+    };
+    const s_vig vignetting = read_vignette(write({FitsTable(), inUnit("deg")}), false);
+    EXPECT_THAT(vignetting.table.axis, ElementsAre(0, 15));
+    EXPECT_THAT(
+        [&] {
+            read_vignette(write({FitsTable(), inUnit("mm")}), false);
+        },
+        ThrowsMessage<std::runtime_error>(HasSubstr("OFFAXIS must be in arcmin, not mm")));
+    const auto images = [](const char* unit) {
+        return image("VIGNETTE", {{1, 2}}).key("CUNIT1", unit).key("CUNIT2", "mm");
+    };
+    const SkyGrid grid = read_vignette(write({FitsTable(), images("cm")}), false).grid;
+    EXPECT_EQ(grid.reference.ra, 5);
+    EXPECT_EQ(grid.pixelSize, (plane::Vector{1, 0.1}));
+    EXPECT_THAT(
+        [&] {
+            read_vignette(write({FitsTable(), images("keV")}), false);
+        },
+        ThrowsMessage<Failure>(HasSubstr("CUNIT1 must be mm, not keV")));
+}
+
+TEST_F(CalibrationFiles, MayHaveChannelsFrom0) {
+    const std::string path =
+        write({FitsTable(),
+               FitsTable("MATRIX", {{"ENERG_LO", "1E"},
+                                    {"ENERG_HI", "1E"},
+                                    {"N_GRP", "1I"},
+                                    {"F_CHAN", "1I"},
+                                    {"N_CHAN", "1I"},
+                                    {"MATRIX", "2E"}})
+                   .key("DETCHANS", 2)
+                   .row({1, 2, 1, 0, 2, std::vector<double>{1, 0}}),
+               FitsTable("EBOUNDS", {{"CHANNEL", "1I"}, {"E_MIN", "1E"}, {"E_MAX", "1E"}})
+                   .row({0, 1, 1.5})
+                   .row({1, 1.5, 2})});
+    const Response response = load_rmf(path, false);
+    EXPECT_EQ(response.TLMIN1, 0);
+    simulation::Random random(1);
+    EXPECT_EQ(ChannelSampler(response.matrix).draw(1.5, random), 0);
 }
 
 TEST_F(CalibrationFiles, MayComeFromTheirConverter) {
