@@ -2,7 +2,6 @@
 
 #include <stdexcept>
 
-#include "celltexts/celltexts.h"
 #include "inputfile.h"
 
 using calibration::IndexRow, calibration::Moment;
@@ -20,30 +19,20 @@ public:
         check("can't read it");
     }
 
-    long rows() const { return rows_; }
+    std::size_t rows() const { return rows_; }
 
     std::vector<std::string> texts(const std::string& name) {
-        const int column = number(name);
-        auto texts = celltexts::read(file_.handle, column, 1, 1, rows_, "", &file_.status);
-        check("column " + name);
-        return texts;
+        return column<std::string>(name, "");
     }
-
-    std::vector<long> numbers(const std::string& name) {
-        const int column = number(name);
-        std::vector<long> values(rows_);
-        fits_read_col(file_.handle, TLONG, column, 1, 1, rows_, nullptr, values.data(), nullptr,
-                      &file_.status);
-        check("column " + name);
-        return values;
-    }
+    /// No number is -1, which stands for no extension and no good set.
+    std::vector<int> numbers(const std::string& name) { return column(name, -1); }
 
 private:
-    int number(std::string name) {
-        int column = 0;
-        fits_get_colnum(file_.handle, CASEINSEN, name.data(), &column, &file_.status);
+    template <typename T>
+    std::vector<T> column(const std::string& name, T ifNull) {
+        std::vector<T> values = fitscalls::readColumn<T>(file_.handle, name, ifNull, &file_.status);
         check("column " + name);
-        return column;
+        return values;
     }
 
     void check(const std::string& step) {
@@ -55,7 +44,7 @@ private:
 
     std::string path_;
     zwutils::InputFile file_;
-    long rows_ = 0;
+    std::size_t rows_ = 0;
 };
 
 Moment parse(const std::string& date) {
@@ -85,7 +74,7 @@ std::vector<IndexRow> calibration::readIndex(const std::string& path) {
     const auto extensions = table.numbers("EXTENSION"), qualities = table.numbers("QUALITY");
 
     std::vector<IndexRow> rows;
-    for (long i = 0; i < table.rows(); ++i) try {
+    for (std::size_t i = 0; i < table.rows(); ++i) try {
             rows.push_back({telescopes[i], instruments[i], detectors[i], filters[i], codeNames[i],
                             files[i], boundary::parseBoundaries(boundaries[i]), extensions[i],
                             qualities[i], parse(dates[i])});
