@@ -174,13 +174,16 @@ void drawCurve(const Panel& panel, const Curve& curve, const Range& xRange, cons
     cpgsci(1);
 }
 
-/// So far apart that long numbers fit between them, also on a low panel. 0 leaves the choice to the
-/// package.
+/// So far apart that long numbers fit between them, also on a low panel, but with two at least. 0
+/// leaves the choice to the package.
 float tickDistance(const Axis& axis, const Range& range) {
     if (axis.isLog) return 0;
     constexpr float fewestTicks = 2.5F;
     int minorTicks = 0;
-    return cpgrnd(std::abs(range.high - range.low) / fewestTicks, &minorTicks);
+    const float distance = cpgrnd((range.high - range.low) / fewestTicks, &minorTicks);
+    const float ticks = std::floor(range.high / distance) - std::ceil(range.low / distance) + 1;
+    constexpr float belowNext = 0.3F;  // of round numbers, each is at least 0.4 of the one above it
+    return ticks < 2 ? cpgrnd(distance * belowNext, &minorTicks) : distance;
 }
 
 /// How many decades lie between the numbers of a logarithmic axis, so that each has its room. 0

@@ -1,6 +1,7 @@
 #include "device.h"
 
 #include <cpgplot.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cmath>
@@ -162,6 +163,9 @@ std::string reasonAgainst(const std::string& device) {
 }  // namespace
 
 Device::Device(const std::string& name) : files_(std::make_unique<PlotFiles>(name)) {
+    // The package would go on asking for ever.
+    if (files_->device().starts_with('?') && !isatty(STDIN_FILENO))
+        throw std::runtime_error("There is no terminal to choose a plot device at");
     const bool isOpen =
         isWidget(name) ? Widget::instance().open() : cpgopen(files_->device().c_str()) > 0;
     if (!isOpen) throw std::runtime_error(reasonAgainst(name));

@@ -1,4 +1,7 @@
+#include <fcntl.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <regex>
@@ -31,6 +34,18 @@ protected:
         // What comes before the frame's line are ticks.
         const auto frame = std::ranges::find(found, "0 0, 1000 0, 1000 1000, 0 1000, 0 0");
         return frame == found.end() ? found : std::vector(frame + 1, found.end());
+    }
+
+    /// How far down the page each letter left of the frame stands, in the order of drawing.
+    std::vector<double> lettersBesideThePlot(const std::string& commands) const {
+        EXPECT_EQ(run(commands + "device plot.svg/svg\nplot\nexit\n").status, 0);
+        const std::string picture = readText(folder / "plot.svg");
+        const std::regex letter("#glyph[^ ]* x=\"([0-9.]+)\" y=\"([0-9.]+)\"");
+        std::vector<double> places;
+        for (std::sregex_iterator at(picture.begin(), picture.end(), letter), end; at != end; ++at)
+            if (std::stod((*at)[1]) < 0.12 * pageWidth && std::stod((*at)[2]) < 0.88 * pageHeight)
+                places.push_back(std::stod((*at)[2]));
+        return places;
     }
 
     const ScratchFolder folder;
@@ -74,15 +89,26 @@ TEST_F(Jqm, PlotsColumnsAgainstTheFirst) {
 
 TEST_F(Jqm, NumbersOnLogarithmicAxesKeepApart) {
     writeText(folder / "data.jqm", "1 1e-30\n2 1\n");
-    ASSERT_EQ(run("log y\ndevice plot.svg/svg\nplot\nexit\n").status, 0);
-    const std::string picture = readText(folder / "plot.svg");
-    const std::regex letter("#glyph[^ ]* x=\"([0-9.]+)\" y=\"([0-9.]+)\"");
     // Read upwards, each begins behind the last one.
-    std::vector<double> beginnings;
-    for (std::sregex_iterator at(picture.begin(), picture.end(), letter), end; at != end; ++at)
-        if (std::stod((*at)[1]) < 0.12 * pageWidth) beginnings.push_back(std::stod((*at)[2]));
+    const std::vector<double> beginnings = lettersBesideThePlot("log y\n");
     EXPECT_GT(beginnings.size(), 10);
     EXPECT_TRUE(std::ranges::is_sorted(beginnings, std::greater()));
+}
+
+TEST_F(Jqm, AxesHaveSeveralNumbers) {
+    writeText(folder / "data.jqm", "1 1\n2 1\n");
+    EXPECT_EQ(lettersBesideThePlot("range y -3.9 3.9\n").size(), 4) << "-2, 0 and 2";
+}
+
+TEST_F(Jqm, PlotsIntoPipes) {
+    writeText(folder / "data.jqm", "1 1\n2 3\n");
+    ASSERT_EQ(mkfifo((folder / "plot.png").c_str(), 0600), 0);
+    const int pipe = open((folder / "plot.png").c_str(), O_RDONLY | O_NONBLOCK);
+    EXPECT_EQ(run("device plot.png/png\nplot\nexit\n").status, 0);
+    char beginning[4] = "";
+    EXPECT_EQ(read(pipe, beginning, 4), 4);
+    EXPECT_EQ(std::string(beginning + 1, 3), "PNG");
+    close(pipe);
 }
 
 TEST_F(Jqm, TakesTheLookFromTheFileAndReadsOnesAfterIt) {
@@ -105,6 +131,7 @@ TEST_F(Jqm, TellsWhatFailed) {
         {"title none\n", "", "No data found."},
         {"", "", "No data found."},
         {"1 2\n", "device none/a.png/png\nplot\n", "none/a.png can't be written"},
+        {"1 2\n", "device ?\nplot\n", "no terminal to choose a plot device"},
         {"1 2\n", "device a.png/none\nplot\n", "a.png/none can't be opened"},
         {"1 2\n", "range x 2 1\ndevice a.png\nplot\n", "has no room from 2"},
         {"1 2\n", "errors 2\n", "No column follows \"2\""},
