@@ -328,7 +328,8 @@ void CommandBuffer::expandFile() {
 bool CommandBuffer::startScript(const std::string& prompt) {
     const bool isAlone = isFirstCall_ && prompt.empty();
     place_ = 1;
-    const std::string name = withExtension(nextWord(), scriptExtension);
+    const std::string word = nextWord();
+    const std::string name = scriptExtension.empty() ? word : withExtension(word, scriptExtension);
     const int unit = take(), failed = openScript(unit, name);
     if (failed) {
         giveBack(unit);

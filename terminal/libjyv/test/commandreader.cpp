@@ -66,6 +66,8 @@ int main() {
             readNumbers();
         else if (command == "hold")
             ldbuf1_("held", &held, 4);
+        else if (command == "plainnames")
+            xsetin_("", 0);
         else if (command == "call")
             call(rest());
         else

@@ -40,6 +40,11 @@ TEST_F(Commands, ComeFromNestedScriptsWithArguments) {
               "status -1\n");
 }
 
+TEST_F(Commands, ScriptsNeedNoExtensionWhereThereIsNoUsualOne) {
+    writeText(folder / "run", "in\n");
+    EXPECT_THAT(shown("plainnames\n@run\n"), HasSubstr("1: [in|]"));
+}
+
 TEST_F(Commands, RecordedOnesRunAgain) {
     writeText(folder / "outer.zco", "in %1%\n");
     const std::string out = shown("%S% record\n%L% log\n%E% off\n@outer one\nplot 5\n%S% %OFF\n");
