@@ -1,4 +1,5 @@
 #include <cmath>
+#include <regex>
 
 #include "testdata/observation.h"
 #include "testing/imagespot.h"
@@ -48,7 +49,7 @@ protected:
 TEST_F(QuickLook, ShowsTheEventsOfBothKindsOfFile) {
     for (const char* creator : {"", "zhvsim 1.0"}) {
         writeFile(creator);
-        const ProgramResult result = plot({"clobber=yes", "logscale=yes"});
+        const ProgramResult result = plot({"clobber=yes", "logscale=yes", "ImageBinning=1"});
         ASSERT_EQ(result.status, 0) << creator << result.err;
         EXPECT_TRUE(std::filesystem::exists(folder / "plot_0003.svg")) << creator;
     }
@@ -61,6 +62,20 @@ TEST_F(QuickLook, ShowsASingleEvent) {
     EXPECT_EQ(result.status, 0);
     EXPECT_THAT(result.err, Not(HasSubstr("ERROR")));  // which the plot package only tells
     EXPECT_TRUE(std::filesystem::exists(folder / "plot.2_0003.svg"));
+}
+
+TEST_F(QuickLook, LabelsDeclinationsWithinThePanel) {
+    writeEventTable(
+        folder / "events.fits",
+        events({event}).key("MEAN_EA1", 100.0).key("MEAN_EA2", 70.0).key("MEAN_EA3", 0.0));
+    ASSERT_EQ(plot().status, 0);
+    const std::string picture = readText(folder / "plot_0001.svg");
+    const std::regex letter(
+        "<g [^>]*fill:rgb\\(50%,50%,100%\\)[^>]*>\\s*<use [^>]* y=\"([0-9.]+)\"");
+    const std::sregex_iterator first(picture.begin(), picture.end(), letter), end;
+    ASSERT_NE(first, end);
+    constexpr double bottom = 0.85 * 459;
+    for (auto at = first; at != end; ++at) EXPECT_LT(std::stod((*at)[1]), bottom);
 }
 
 TEST_F(QuickLook, WritesTheSkyImage) {

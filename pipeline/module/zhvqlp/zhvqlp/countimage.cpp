@@ -42,6 +42,13 @@ CellRange insideRow(const quicklook::Corners& corners, int y, const CellRange& c
 
 }  // namespace
 
+std::vector<float> CountImage::part(int first, int last) const {
+    std::vector<float> cells;
+    for (int y = first; y <= last; ++y)
+        for (int x = first; x <= last; ++x) cells.push_back(at(x, y));
+    return cells;
+}
+
 CountRange CountImage::smooth(int width) {
     const int half = (width - 1) / 2;
     const auto divisor = static_cast<float>(width);

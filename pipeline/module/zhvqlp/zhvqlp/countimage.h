@@ -38,6 +38,10 @@ public:
     }
     float at(int x, int y) const { return const_cast<CountImage*>(this)->at(x, y); }
 
+    /// The cells from first to last, in both directions: for the plot package, which draws images
+    /// from their first cell on, and copies them to the stack.
+    std::vector<float> part(int first, int last) const;
+
     /// Each cell becomes the mean of a square of so many cells around it, but for those at the
     /// border. Returns the range of what is above 0.
     CountRange smooth(int width);

@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 
+#include "arithmetic/angles.h"
 #include "messages.h"
 
 using quicklook::GridLine;
@@ -41,8 +42,8 @@ void labelLine(const std::vector<float>& x, const std::vector<float>& y,
     const Place &start = inside[0], &next = inside[1];
     if (isNearCorner(start, window)) return;
     cpgsch(0.6F);
-    cpgptxt(start.x, start.y, quicklook::segmentAngle(start.x, start.y, next.x, next.y), 0,
-            label.c_str());
+    const float angle = angles::degrees(std::atan2(next.y - start.y, next.x - start.x));
+    cpgptxt(start.x, start.y, angle, 0, label.c_str());
     cpgsch(1);
 }
 
@@ -65,12 +66,14 @@ void quicklook::drawContours(const CountImage& image, const Cells& cells,
                              double cellSize) {
     const int count = static_cast<int>(levels.size());
     if (count == 0 || cells.first >= cells.last) return;
-    const float transform[] = {offset, scale, 0, offset, 0, scale};
+    const std::vector<float> part = image.part(cells.first, cells.last);
+    const int side = cells.last - cells.first + 1;
+    const float first = offset + scale * static_cast<float>(cells.first - 1);
+    const float transform[] = {first, scale, 0, first, 0, scale};
     cpgscr(contourColour, 0.5F, 0.5F, 0.5F);
     cpgsci(contourColour);
     // A negative count keeps the line's style for all levels.
-    cpgcont(image.data(), image.side(), image.side(), cells.first, cells.last, cells.first,
-            cells.last, levels.data(), -count, transform);
+    cpgcont(part.data(), side, side, 1, side, 1, side, levels.data(), -count, transform);
     cpgsci(foreground);
     cpgsch(0.6F);
     for (int i = 0; i < count; ++i)

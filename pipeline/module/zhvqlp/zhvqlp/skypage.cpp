@@ -46,15 +46,11 @@ void setColours() {
     cpgctab(level.data(), red.data(), green.data(), blue.data(), count, 1, 0.5F);
 }
 
-/// The package draws images only from their first cell on, so the part is cut out.
 void drawImage(const EventImages& images, const Cells& cells) {
-    const quicklook::CountImage& image = images.footprints;
     if (images.footprintRange.isEmpty()) return;
     const auto [lowest, high] = images.footprintRange;
     const float low = lowest < high ? lowest : 0;  // equal counts stand out from empty cells
-    std::vector<float> part;
-    for (int y = cells.first; y <= cells.last; ++y)
-        for (int x = cells.first; x <= cells.last; ++x) part.push_back(image.at(x, y));
+    const std::vector<float> part = images.footprints.part(cells.first, cells.last);
     const int side = cells.last - cells.first + 1;
     const auto offset = static_cast<float>(cells.first - 1);
     const float transform[] = {offset, 1, 0, offset, 0, 1};
