@@ -3,9 +3,12 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <array>
 #include <cerrno>
 #include <filesystem>
+#include <fstream>
+#include <iterator>
 
 #include "bank.h"
 #include "brekton.h"
@@ -69,6 +72,13 @@ Mapping openBank(const char* path) {
     return {};
 }
 
+/// Nothing but zeros: there is nothing to lose, as in a file that mkstemp has just made.
+bool isBlank(const char* path) {
+    std::ifstream file(path, std::ios::binary);
+    return file && std::all_of(std::istreambuf_iterator<char>(file), {},
+                               [](char byte) { return byte == 0; });
+}
+
 /// Makes way for a new bank; anything else at the path stays. Processes that use the old bank keep
 /// it.
 bool removeOldBank(const char* path) {
@@ -77,10 +87,12 @@ bool removeOldBank(const char* path) {
         say(0, stderr, "BNK: %s holds no bank\n", path);
         return false;
     }
-    const Mapping old = openBank(path);
-    if (old.block == nullptr) return false;
-    munmap(old.block, old.length);
-    close(old.file);
+    if (!isBlank(path)) {
+        const Mapping old = openBank(path);
+        if (old.block == nullptr) return false;
+        munmap(old.block, old.length);
+        close(old.file);
+    }
     return reported(unlink(path) == 0, "unlink");
 }
 

@@ -63,6 +63,12 @@ int requiredColumn(fitsfile* file, const char* name, const std::string& message)
     return column;
 }
 
+/// A name may have chosen any HDU.
+void moveToStart(fitsfile* file) {
+    int status = 0;
+    fits_movabs_hdu(file, 1, nullptr, &status);
+}
+
 /// The next HDU's type; false behind the last one.
 bool moveToNext(fitsfile* file, int& type, std::string& extension) {
     const fitscalls::Quiet quiet;
@@ -74,13 +80,14 @@ bool moveToNext(fitsfile* file, int& type, std::string& extension) {
 
 void moveToBounds(fitsfile* file) {
     int type = 0;
+    moveToStart(file);
     for (std::string extension; extension != "EBOUNDS";)
         if (!moveToNext(file, type, extension)) fail(-1, "HrndmRMF: EBOUNDS extension not found\n");
 }
 
 void moveToMatrix(fitsfile* file) {
-    int status = 0, type = 0;
-    fits_movabs_hdu(file, 1, nullptr, &status);
+    int type = 0;
+    moveToStart(file);
     for (std::string extension; extension != "MATRIX" && extension != "SPECRESP MATRIX";)
         if (!moveToNext(file, type, extension) || type != BINARY_TBL)
             fail(-1, "HrndmRMF: [SPECRESP] MATRIX extension not found\n");

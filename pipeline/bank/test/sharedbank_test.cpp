@@ -86,6 +86,11 @@ TEST_F(SharedBank, ReplacesOnlyFilesThatHoldABank) {
     }
     EXPECT_EQ(readText(mine), "my notes");
 
+    for (const std::size_t length : {0, 500}) {
+        writeText(file, std::string(length, '\0'));
+        EXPECT_EQ(BnkShmCreate(64, file.c_str()), 0) << length << " zeros";
+        EXPECT_EQ(BnkShmClose(), 0);
+    }
     // A process that was killed leaves its bank.
     EXPECT_TRUE(elsewhere([&] { return BnkShmCreate(64, file.c_str()) == 0; }));
     ASSERT_EQ(BnkShmCreate(64, file.c_str()), 0);
