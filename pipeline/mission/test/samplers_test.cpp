@@ -110,16 +110,17 @@ protected:
     rmf_sampler* sampler = nullptr;
 
     void TearDown() override { HrndmRMF_free(sampler); }
-    void read(const std::vector<FitsTable>& tables) {
+    void read(const std::vector<FitsTable>& tables, const std::string& selection = "") {
         writeFits(path, tables);
-        sampler = HrndmRMF_init(path.c_str());
+        sampler = HrndmRMF_init((path + selection).c_str());
     }
 };
 
 TEST_F(ResponseMatrix, GivesChannelsByItsRows) {
     for (const int firstNumber : {0, 1}) {
         HrndmRMF_free(sampler);
-        read({FitsTable(), bounds(), matrix(twoGroups(firstNumber), firstNumber)});
+        read({FitsTable(), bounds(), matrix(twoGroups(firstNumber), firstNumber)},
+             firstNumber ? "[EBOUNDS]" : "");
         ASSERT_NE(sampler, nullptr);
         norv_rndtsini(3);
         std::array<int, 8> counts{};

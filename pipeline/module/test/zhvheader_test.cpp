@@ -44,6 +44,21 @@ TEST_F(StandardKeywords, LeaveOutWhatSaysNothing) {
     EXPECT_EQ(zhvWriteStdKeys(nullptr, &keys_), -1);
 }
 
+TEST_F(StandardKeywords, HoldAndCopyTextsOfAnyLength) {
+    const std::string longName = std::string(90, 'x') + ".rpt", copy = folder_ / "copy.fits";
+    keys_.value[ZHV_TLM_FILE].text = longName.c_str();
+    EXPECT_EQ(zhvWriteStdKeys(file_, &keys_), 0);
+    writeFits(copy, {FitsTable("T", {{"TIME", "1D"}})});
+    fitsfile* other = nullptr;
+    int status = 0;
+    fits_open_file(&other, (copy + "[T]").c_str(), READWRITE, &status);
+    EXPECT_EQ(zhvCopyStdKeys(file_, other, &keys_), 0);
+    fits_close_file(other, &status);
+    close();
+    EXPECT_EQ(key("TLM_FILE"), longName);
+    EXPECT_EQ(readKey(copy, "T", "TLM_FILE"), longName);
+}
+
 TEST_F(StandardKeywords, CompleteATable) {
     keys_.value[ZHV_TSTART].real = 86400.25;
     keys_.value[ZHV_TSTOP].real = 86410;

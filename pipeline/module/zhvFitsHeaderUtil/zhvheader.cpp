@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "brekton.h"
+#include "fitscalls/fitscalls.h"
 #include "libqwt/fitshelpers.h"
 #include "modulework/modulework.h"
 #include "pranzel.h"
@@ -98,7 +99,7 @@ void writeKey(fitsfile* file, const zhv_std_keys& keys, const Written& written, 
     const zhv_key_value& value = keys.value[written.key];
     switch (written.form) {
         case Form::text:
-            fits_write_key_str(file, key, value.text, comment, status);
+            fits_write_key_longstr(file, key, value.text ? value.text : "", comment, status);
             break;
         case Form::whole:
             fits_write_key_lng(file, key, value.whole, comment, status);
@@ -201,20 +202,17 @@ int zhvWriteDMcoorKeys(fitsfile* file, const zhv_std_keys* keys) {
 
 int zhvCopyStdKeys(fitsfile* input, fitsfile* output, const zhv_std_keys* keys) {
     const char* const function = "zhvCopyStdKeys";
+    const fitscalls::Quiet quiet;
     for (const char* key : keys->name) {
         if (!key) continue;
-        char card[FLEN_CARD];
         int status = 0;
-        fits_write_errmark();
-        if (fits_read_card(input, key, card, &status) != 0) {
-            fits_clear_errmark();
+        if (fitscalls::copyKey(input, key, output, key, &status) == KEY_NO_EXIST) {
             std::fprintf(stderr, "%s: WARNING: fits_read_card('%s') failed (%d), ignored\n",
                          function, key, status);
-            continue;
+        } else if (status != 0) {
+            std::fprintf(stderr, "%s: fits_update_card('%s') failed (%d)\n", function, key, status);
+            return status;
         }
-        if (fits_update_card(output, key, card, &status) == 0) continue;
-        std::fprintf(stderr, "%s: fits_update_card('%s') failed (%d)\n", function, key, status);
-        return status;
     }
     return 0;
 }
