@@ -1,25 +1,23 @@
+#include <cmath>
+#include <numeric>
 #include <stdexcept>
 
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "qorqmv.h"
+#include "timedrows/rowinforce.h"
 
 namespace {
 
-/// Puts the cursor on the row that holds at a time.
+/// Puts the cursor on the row that holds at a time. The earliest one also holds before.
 void moveToRowAt(qorfits::FilePtr table, double time) {
-    double start = 0, latest = 0;
-    qorfits::Router row(table);
-    row.connectScalar(qorfits::readOnly, "TIME", start);
-    long long best = 0;
-    qorfits::forEachRow(table, [&] {
-        if (best != 0 && !(start <= time && start >= latest)) return;
-        best = qorfits::currentRow(table);
-        latest = start;
-    });
-    if (best == 0) throw std::runtime_error(qorfits::fileName(table) + " has no rows");
-    qorfits::gotoRow(table, best);
+    const auto times = qorfits::readColumn<double>(table, "TIME");
+    const double earliest = std::accumulate(times.begin(), times.end(), double{NAN},
+                                            [](double a, double b) { return std::fmin(a, b); });
+    const auto row = timedrows::rowInForce(times, std::fmax(time, earliest));
+    if (!row) throw std::runtime_error(qorfits::fileName(table) + " has no row with a TIME");
+    qorfits::gotoRow(table, static_cast<long long>(*row) + 1);
 }
 
 }  // namespace

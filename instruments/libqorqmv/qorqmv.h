@@ -68,7 +68,7 @@ bool has_status_electrical_crosstalk_residual(const char* bits);
 int calcGrade(double previousTime, double time, double nextTime, double primary, double lowMid,
               double midHigh);
 
-// The following files have one table, in which a row holds from its TIME on, the first one also
+// The following files have one table, in which a row holds from its TIME on, the earliest one also
 // before.
 
 namespace qmvdt {

@@ -153,8 +153,9 @@ TEST(TimeIntervals, AreThoseOfTheLastChange) {
         columns.push_back({name, "1D"});
     writeFits(folder / "deltimes.fits",
               {FitsTable("DELTIMES", columns)
-                   .row({100, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11})
-                   .row({200, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31})});
+                   .row({null, 51, 52, 53, 54, 55, 56, 57, 58, 59, 60, 61})
+                   .row({200, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31})
+                   .row({100, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11})});
     const struct {
         double time, primary;
     } cases[] = {{0, 1}, {100, 1}, {199, 1}, {200, 21}, {1e9, 21}};

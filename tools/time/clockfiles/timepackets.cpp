@@ -1,5 +1,8 @@
 #include "timepackets.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "libqorfits_1.0/readtable.h"
 
 namespace clockfiles {
@@ -10,12 +13,16 @@ TimePackets readTimePackets(qorfits::FilePtr table) {
     qorfits::Router row(table);
     row.connectScalar(qorfits::readOnly, "S_TIME", time, &timeNull);
     row.connectScalar(qorfits::readOnly, "L32TI", counter, &counterNull);
-    TimePackets packets;
+    std::vector<std::pair<double, double>> rows;
     qorfits::forEachRow(table, [&] {
-        if (timeNull || counterNull) return;
-        packets.sTimes.push_back(time);
-        packets.l32tis.push_back(counter);
+        if (!timeNull && !counterNull) rows.emplace_back(time, counter);
     });
+    std::ranges::stable_sort(rows, {}, &std::pair<double, double>::first);
+    TimePackets packets;
+    for (const auto& [sTime, l32ti] : rows) {
+        packets.sTimes.push_back(sTime);
+        packets.l32tis.push_back(l32ti);
+    }
     return packets;
 }
 

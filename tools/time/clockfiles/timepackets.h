@@ -8,7 +8,7 @@ namespace clockfiles {
 
 /// What a TIM file's TIME_PACKETS extension says: the counter at a few times.
 struct TimePackets {
-    std::vector<double> sTimes;  ///< s
+    std::vector<double> sTimes;  ///< s, ascending
     std::vector<double> l32tis;
 };
 

@@ -30,7 +30,7 @@ protected:
 }  // namespace
 
 TEST_F(Qorcalcl32tiTest, GivesTheCountersBackOverTheWholeRange) {
-    writePackets({0, 100, 200, 33554400, 33554500, 33554600, 33554700});
+    writePackets({0, 33554600, 200, 33554400, 33554500, 100, 33554700});
     // Rounding goes to the nearest tick, halves up; rows may lie outside the packets.
     writeEvents({-1, 100, 100 + 12.5 / 64, 100 + 12.49 / 64, 33554450, 33554600, 33554710, 50});
     const ProgramResult result = run({"l32ticol=TICKS"});
