@@ -1,7 +1,7 @@
 #include <fitsio.h>
 
 #include <cmath>
-#include <memory>
+#include <utility>
 #include <vector>
 
 #include "celltexts/celltexts.h"
@@ -17,25 +17,14 @@ namespace {
 
 using Place = std::source_location;  // of the exported function, whose errors all of them are
 
-struct Closer {
-    void operator()(fitsfile* file) const {
-        int status = 0;
-        fits_close_file(file, &status);
-    }
-};
-using File = std::unique_ptr<fitsfile, Closer>;
-
-File openTable(const std::string& name, const Place& place) {
-    int status = 0, type = 0;
-    fitsfile* file = nullptr;
-    if (zwutils::openInput(name, &file, &status))
+void openTable(const std::string& name, fitscalls::File& file, const Place& place) {
+    if (zwutils::openInput(name, &file.handle, &file.status))
         fail("unable to open leap second file for reading: " + name, place);
-    File owner(file);
-    if (fits_movabs_hdu(file, 2, &type, &status))
+    int type = 0;
+    if (fits_movabs_hdu(file.handle, 2, &type, &file.status))
         fail("unable to move to first extension of leap second file", place);
     if (type != BINARY_TBL)
         fail("first extension of leap second file is not a binary table", place);
-    return owner;
 }
 
 struct Column {
@@ -75,22 +64,23 @@ int readDate(fitsfile* file, const Column& column, long row, const Place& place)
 void load(const std::string& filename, LeapSecTable& table) {
     clear(table);
     const Place here = Place::current();
-    File file = openTable(filename, here);
-    int status = 0;
-    const long long rows = fitscalls::countRows(file.get(), &status);
-    if (status) fail("the leap second file " + filename + " is cut short");
-    const Column dateColumn(file.get(), "DATE", here), mjdColumn(file.get(), "MJD", here),
-        leapColumn(file.get(), "LEAPSECS", here);
+    fitscalls::File file;
+    openTable(filename, file, here);
+    const long long rows = fitscalls::countRows(file.handle, &file.status);
+    if (file.status) fail("the leap second file " + filename + " is cut short");
+    const Column dateColumn(file.handle, "DATE", here), mjdColumn(file.handle, "MJD", here),
+        leapColumn(file.handle, "LEAPSECS", here);
     LeapSecTable result;
     for (long long row = 1; row <= rows; ++row) {
-        const int date = readDate(file.get(), dateColumn, row, here);
-        const double mjd = readNumber(file.get(), mjdColumn, row, here);
-        const double leaps = readNumber(file.get(), leapColumn, row, here);
+        const int date = readDate(file.handle, dateColumn, row, here);
+        const double mjd = readNumber(file.handle, mjdColumn, row, here);
+        const double leaps = readNumber(file.handle, leapColumn, row, here);
         if (leaps != 0 && std::abs(leaps) != 1)
             fail("leap second file has invalid number of leapseconds; must be 0, +/- 1");
         result.leapsByDate[date] = result.leapsByMJD[mjd] = static_cast<int>(leaps);
     }
-    if (fits_close_file(file.release(), &status)) fail("unable to close leapseconds file");
+    if (fits_close_file(std::exchange(file.handle, nullptr), &file.status))
+        fail("unable to close leapseconds file");
     table = std::move(result);
 }
 
