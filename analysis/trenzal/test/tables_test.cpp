@@ -344,3 +344,22 @@ TEST_F(Tables, MinusOneBecomesANull) {
     EXPECT_THAT(readColumn(path, "T", "A"), ElementsAre(3, testing::IsNan(), testing::IsNan()));
     EXPECT_EQ(SetDoubleColumnToNull(Opened(path + "[T]", READWRITE).file, 4000000000U, 1), 1);
 }
+
+TEST_F(Tables, MinusOneBecomesANullWhileATableIsMade) {
+    const std::string path = folder / "new.fits";
+    char name[] = "A", format[] = "1D";
+    char *names[] = {name}, *formats[] = {format};
+    std::vector<double> values(10000, -1);
+    fitsfile* file = OpenWriteFitsFile(path.c_str());
+    int status = 0;
+    fits_create_tbl(file, BINARY_TBL, std::ssize(values), 1, names, formats, nullptr, "T", &status);
+    fits_write_col(file, TDOUBLE, 1, 1, 1, 10, values.data(), &status);
+    EXPECT_EQ(SetDoubleColumnToNull(file, 10, 1), 0);
+    fits_write_col(file, TDOUBLE, 1, 11, 1, std::ssize(values) - 10, values.data(), &status);
+    EXPECT_EQ(CloseFitsFile(file), 0);
+    EXPECT_EQ(status, 0);
+    const std::vector<double> found = readColumn(path, "T", "A");
+    ASSERT_EQ(found.size(), values.size());
+    EXPECT_TRUE(std::isnan(found[9]));
+    EXPECT_EQ(found[10], -1);
+}

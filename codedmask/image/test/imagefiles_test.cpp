@@ -188,6 +188,23 @@ TEST_F(ImageFiles, AreAppendedTo) {
     EXPECT_EQ(status, FILE_NOT_CREATED);
 }
 
+TEST_F(ImageFiles, AreReadWhileTheyAreMade) {
+    const std::string path = folder / "out.fits";
+    const Image image(image_init(20, 20, nullptr));
+    image->data[0] = 5;
+    for (const std::string& name : {path, "file://" + path + "2", std::string("mem://")}) {
+        fitsfile* file = nullptr;
+        ASSERT_EQ(image_append(&file, name.c_str(), 0, &status), 0) << name;
+        const File owner(file);
+        image_write(file, image.get(), &status);
+        const Image again(image_read(file, &status));
+        ASSERT_EQ(status, 0) << name;
+        EXPECT_EQ(again->data[0], 5);
+    }
+    for (const std::string& made : {path, path + "2"})
+        EXPECT_EQ(Image(image_read(open(made).get(), &status))->data[0], 5);
+}
+
 TEST_F(ImageFiles, HandTheirKeywordsOn) {
     writeFits(folder / "in.fits", {FitsTable::image("", {{1, 2}}).key("OBSERVER", 1)});
     // Only other programs write such a name.
