@@ -205,6 +205,23 @@ TEST_F(ImageFiles, AreReadWhileTheyAreMade) {
         EXPECT_EQ(Image(image_read(open(made).get(), &status))->data[0], 5);
 }
 
+TEST_F(ImageFiles, OfATableAreReadWhileItIsMade) {
+    char name[] = "IMAGES", format[] = "4E";
+    char *names[] = {name}, *formats[] = {format};
+    long sizes[] = {2, 2};
+    std::vector<float> pixels(4, 5);
+    fitsfile* file = nullptr;
+    image_append(&file, (folder / "out.fits").c_str(), 0, &status);
+    fits_create_tbl(file, BINARY_TBL, 1000, 1, names, formats, nullptr, "T", &status);
+    fits_write_tdim(file, 1, 2, sizes, &status);
+    fits_write_col(file, TFLOAT, 1, 1, 1, 4, pixels.data(), &status);
+    EXPECT_EQ(Image(image_read(file, &status))->data[3], 5);
+    fits_write_col(file, TFLOAT, 1, 1000, 1, 4, pixels.data(), &status);
+    fits_close_file(file, &status);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(readColumn(folder / "out.fits", "T", "IMAGES").back(), 5);
+}
+
 TEST_F(ImageFiles, HandTheirKeywordsOn) {
     writeFits(folder / "in.fits", {FitsTable::image("", {{1, 2}}).key("OBSERVER", 1)});
     // Only other programs write such a name.
