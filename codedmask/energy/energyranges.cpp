@@ -1,9 +1,12 @@
+#include <algorithm>
 #include <cctype>
+#include <cmath>
 #include <cstdio>
 #include <fstream>
 #include <sstream>
 #include <string>
 
+#include "cfaces/cfaces.h"
 #include "fitscalls/fitscalls.h"
 #include "jorvask.h"
 #include "text/text.h"
@@ -38,14 +41,25 @@ const char* skipSpace(const char* text) {
     return text;
 }
 
-void readRows(fitsfile* fits, long rows, float* lo, float* hi, int* status) {
-    int low = 0, high = 0, haveNull = 0;
-    char lowName[] = "E_MIN", highName[] = "E_MAX";
-    fits_get_colnum(fits, CASEINSEN, lowName, &low, status);
-    fits_get_colnum(fits, CASEINSEN, highName, &high, status);
-    zovtaq_chat(5, "   (reading from columns %d and %d)\n", low, high);
-    fits_read_col_flt(fits, low, 1, 1, rows, 0, lo, &haveNull, status);
-    fits_read_col_flt(fits, high, 1, 1, rows, 0, hi, &haveNull, status);
+/// In keV. Every row must tell its bound.
+void readBounds(fitsfile* fits, const char* column, float* bounds, int* status) {
+    const auto read = fitscalls::readColumn<float>(fits, column, NAN, status);
+    if (std::ranges::any_of(read, [](float bound) { return std::isnan(bound); }))
+        *status = VALUE_UNDEFINED;
+    std::ranges::copy(read, bounds);
+}
+
+void readRows(fitsfile* fits, float* lo, float* hi, int* status) {
+    cfaces::guarded(
+        status, [&] { fitscalls::convertColumns(fits, {"E_MIN", "E_MAX"}, "keV"); },
+        [](const std::exception& error) { std::fprintf(stderr, "ERROR: %s\n", error.what()); });
+    zovtaq_chat(5, "   (reading from columns %d and %d)\n", fitscalls::findColumn(fits, "E_MIN"),
+                fitscalls::findColumn(fits, "E_MAX"));
+    readBounds(fits, "E_MIN", lo, status);
+    readBounds(fits, "E_MAX", hi, status);
+    // The file is the caller's, who may go on to write into it.
+    int failed = 0;
+    fits_set_hdustruc(fits, &failed);
 }
 
 struct Bins {
@@ -129,7 +143,7 @@ int read_ebounds(fitsfile* fptr, long* nrows, int nmax, float* lo, float* hi, in
     if (fitscalls::moveToTable(fptr, "EBOUNDS", status)) return *status;
     *nrows = static_cast<long>(fitscalls::countRows(fptr, status));
     if (*status == 0 && *nrows != 0 && *nrows < nmax) {
-        readRows(fptr, *nrows, lo, hi, status);
+        readRows(fptr, lo, hi, status);
         return *status;
     }
     std::fputs("ERROR: number of ebounds rows is too large\n", stderr);

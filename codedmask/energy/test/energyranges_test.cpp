@@ -1,3 +1,4 @@
+#include <cmath>
 #include <gmock/gmock.h>
 #include <string>
 #include <vector>
@@ -64,19 +65,24 @@ TEST(EnergyBins, AreReadFromAText) {
 
 TEST(EnergyBins, AreReadFromFiles) {
     const ScratchFolder folder;
-    const auto bounds = [](int rows) {
-        FitsTable table("EBOUNDS", {{"E_MIN", "1E"}, {"E_MAX", "1E"}});
-        for (int i = 0; i < rows; ++i) table.row({15 + i, 16 + i});
+    const auto bounds = [](int rows, const char* unit = "", double size = 1) {
+        FitsTable table("EBOUNDS", {{"E_MIN", "1E", unit}, {"E_MAX", "1E", unit}});
+        for (int i = 0; i < rows; ++i) table.row({(15 + i) * size, (16 + i) * size});
         return table;
     };
     writeFits(folder / "2005-03-04.fits", {bounds(3)});
+    writeFits(folder / "ev.fits", {bounds(3, "eV", 1000)});
+    writeFits(folder / "seconds.fits", {bounds(3, "s")});
+    writeFits(folder / "undefined.fits", {bounds(2).row({17, NAN})});
     writeFits(folder / "long.fits", {bounds(4)});
     writeFits(folder / "other.fits", {FitsTable("OTHER", {{"E_MIN", "1E"}})});
     writeText(folder / "bins.txt", "15-25,\n25-50\n");
     writeText(folder / "lines.txt", "15-25\n25-50\n");
     writeText(folder / "blanks.txt", "15-25," + std::string(16380, ' ') + "25-50\n");
-    EXPECT_THAT(binsOf(folder / "2005-03-04.fits"),
-                ElementsAre(Pair(15, 16), Pair(16, 17), Pair(17, 18)));
+    for (const char* name : {"2005-03-04.fits", "ev.fits"})
+        EXPECT_THAT(binsOf(folder / name), ElementsAre(Pair(15, 16), Pair(16, 17), Pair(17, 18)));
+    EXPECT_THAT(errorsOf(folder / "seconds.fits"), HasSubstr("E_MIN must be in keV, not s"));
+    EXPECT_THAT(errorsOf(folder / "undefined.fits"), HasSubstr("could not read energy bins from"));
     for (const char* name : {"bins.txt", "blanks.txt"})
         EXPECT_THAT(binsOf(folder / name), ElementsAre(Pair(15, 25), Pair(25, 50))) << name;
     EXPECT_THAT(errorsOf(folder / "long.fits"), HasSubstr("number of ebounds rows is too large"));
