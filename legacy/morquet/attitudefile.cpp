@@ -78,17 +78,18 @@ bool AttitudeReader::refill(int* status) {
     place_ = 0;
     count_ = std::min(most, aspect_.att_rows - row_ + 1);
     if (row_ < 1 || count_ < 1) return count_ = 0, false;
-    double times[most], quaternions[4 * most];
-    int sensors[3 * most];
     fitsfile* table = CUnit2FITS(unit_);
-    morquet::readCells(table, aspect_.att_col_time, row_, 1, count_, times, status);
-    morquet::readCells(table, aspect_.att_col_quat, row_, 1, 4 * count_, quaternions, status);
-    morquet::readCells(table, aspect_.att_col_sensor, row_, 1, 3 * count_, sensors, status);
-    if (*status) return count_ = 0, false;
+    const auto times =
+        fitscalls::readCells<double>(table, aspect_.att_col_time, row_, count_, 0, status);
     for (int i = 0; i < count_; ++i) {
+        const auto quaternion =
+            fitscalls::readCell<double>(table, aspect_.att_col_quat, row_ + i, 4, 0, status);
+        const auto sensor =
+            fitscalls::readCell<int>(table, aspect_.att_col_sensor, row_ + i, 3, 0, status);
+        if (*status) return count_ = 0, false;
         records_[i].time = times[i];
-        std::copy_n(quaternions + 4 * i, 4, records_[i].quaternion);
-        const auto word = [&](int k) { return static_cast<unsigned>(sensors[3 * i + k]); };
+        std::ranges::copy(quaternion, records_[i].quaternion);
+        const auto word = [&](int k) { return static_cast<unsigned>(sensor[k]); };
         records_[i].sensor = static_cast<int>(word(0) + (word(1) << 8) + (word(2) << 16));
     }
     return true;

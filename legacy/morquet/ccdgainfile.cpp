@@ -1,5 +1,7 @@
 #include <algorithm>
+#include <array>
 #include <cctype>
+#include <cmath>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -134,14 +136,20 @@ void setChannels(fitsfile* table, float nominalGain, float offset) {
     if (operation_mode_.data_mode == 3) setBreaks(4096, 4096, 4096, 4096);
 }
 
-/// The rows' coefficients, in the order of the PI conversion.
-class EntryReader {
+struct Entry {
+    double time;
+    std::array<std::array<float, 8>, ccdCount> coefficients;
+};
+
+/// How many of the coefficients are stored. The files with seven leave out the third, an exponent.
+int storedCoefficients() { return cal_.gain_corr_mode == 0 ? 6 : 8; }
+
+/// Reads the coefficients of a row, in the order of the PI conversion.
+class CoefficientReader {
 public:
-    EntryReader(fitsfile* table, int transformType)
+    CoefficientReader(fitsfile* table, int transformType)
         : table_(table),
-          count_(cal_.gain_corr_mode == 0 ? 6
-                 : transformType == 4     ? 8
-                                          : 7) {
+          count_(storedCoefficients() == 8 && transformType != 4 ? 7 : storedCoefficients()) {
         for (int ccd = 0; ccd < ccdCount; ++ccd) {
             const std::string number = std::to_string(ccd);
             columns_[ccd] = morquet::requireColumn(table, cameraPrefix() + number,
@@ -149,32 +157,42 @@ public:
         }
     }
 
-    int stored() const { return count_ == 6 ? 6 : 8; }
-    void read(int entry, int* status) const {
+    /// False for a row that lacks some.
+    bool read(long long row, Entry& entry, int* status) const {
+        bool isWhole = true;
         for (int ccd = 0; ccd < ccdCount; ++ccd) {
-            float cell[8] = {};
-            morquet::readCells(table_, columns_[ccd], entry + 1, 1, count_, cell, status);
-            // The files with seven leave out the third, an exponent.
-            if (count_ == 7) {
-                std::copy_backward(cell + 2, cell + 7, cell + 8);
-                cell[2] = 1;
-            }
-            for (int k = 0; k < stored(); ++k) gain_history_.ccd_coef[ccd][k][entry] = cell[k];
+            auto cell = fitscalls::readCell<float>(table_, columns_[ccd], row, count_, NAN, status);
+            if (*status) return false;
+            if (count_ == 7) cell.insert(cell.begin() + 2, 1);
+            std::ranges::copy(cell, entry.coefficients[ccd].begin());
+            isWhole = isWhole && std::ranges::none_of(cell, [](float x) { return std::isnan(x); });
         }
+        return isWhole;
     }
 
 private:
     fitsfile* table_;
-    int count_, columns_[ccdCount] = {};
+    int count_;
+    std::array<int, ccdCount> columns_{};
 };
 
-std::vector<double> readTimes(fitsfile* table, int rows) {
+/// The rows that tell everything, in the order of their times.
+std::vector<Entry> readRows(fitsfile* table, int transformType, int rows) {
     const int column = morquet::requireColumn(table, "TIME", "TIME column do not exist");
-    if (rows < 1) morquet::failAloud(BAD_ROW_NUM, "Cannot get TSTART");
     int status = 0;
-    std::vector<double> times = fitscalls::readCells<double>(table, column, 1, rows, 0, &status);
+    const auto times = fitscalls::readCells<double>(table, column, 1, rows, NAN, &status);
     if (status) morquet::failAloud(status, "Cannot get TSTART");
-    return times;
+    const CoefficientReader coefficients(table, transformType);
+    std::vector<Entry> entries;
+    for (int row = 0; row < rows; ++row) {
+        Entry entry{times[row], {}};
+        if (coefficients.read(row + 1, entry, &status) && std::isfinite(entry.time))
+            entries.push_back(entry);
+    }
+    require(status, "Error reading gain history file column data.");
+    if (entries.empty()) morquet::failAloud(BAD_ROW_NUM, "Cannot get TSTART");
+    std::ranges::stable_sort(entries, {}, &Entry::time);
+    return entries;
 }
 
 /// Adds an entry behind the events from the trend of the last two. False when they give none.
@@ -195,13 +213,26 @@ bool extrapolate(int coefficients) {
     return true;
 }
 
-void readEntries(fitsfile* table, GainSource& source, int transformType, int rows,
-                 bool isConstant) {
-    const std::vector<double> times = readTimes(table, rows);
-    const EntryReader entries(table, transformType);
+/// Up to the first entry that lies a minute behind the events.
+void storeEntries(const std::vector<Entry>& entries, bool isConstant) {
+    int& count = gain_history_.n_entries;
+    count = 0;
+    for (const auto& [time, coefficients] : entries) {
+        morquet::requireCapacity(count + 1);
+        gain_history_time_.entry_time[count] = time;
+        for (int ccd = 0; ccd < ccdCount; ++ccd)
+            for (int k = 0; k < storedCoefficients(); ++k)
+                gain_history_.ccd_coef[ccd][k][count] = coefficients[ccd][k];
+        ++count;
+        if (isConstant || time >= start_stop_.tstop + gainMargin) break;
+    }
+}
+
+void useEntries(const std::vector<Entry>& entries, GainSource& source, bool isConstant) {
     const auto [start, stop] = start_stop_;
-    const bool endsEarly = !isConstant && stop > times.back() + gainMargin;
-    if (times.front() - gainMargin > start || (endsEarly && times.front() > start)) {
+    const double first = entries.front().time, last = entries.back().time;
+    const bool endsEarly = !isConstant && stop > last + gainMargin;
+    if (first - gainMargin > start || (endsEarly && first > start)) {
         const std::string reason = "WARNING: Event start time preceeds gain history file";
         jyv::echo(reason);
         return setDefaultHistory(source, reason);
@@ -210,21 +241,8 @@ void readEntries(fitsfile* table, GainSource& source, int transformType, int row
         jyv::echo("WARNING: Event end time not covered by gain history file");
         jyv::echo("WARNING: extrapolating gain/CTI trend");
     }
-    const auto behind = std::find_if(times.begin(), times.end(), [&](double time) {
-        return time >= start_stop_.tstop + gainMargin;
-    });
-    const int needed = static_cast<int>(behind - times.begin()) + (behind != times.end());
-    const int count = isConstant ? 1 : needed;
-    morquet::requireCapacity(count);
-    gain_history_.n_entries = 0;
-    for (int i = 0; i < count; ++i) {
-        int status = 0;
-        entries.read(i, &status);
-        require(status, "Error reading gain history file column data.");
-        gain_history_time_.entry_time[i] = times[i];
-        ++gain_history_.n_entries;
-    }
-    if (endsEarly && !extrapolate(entries.stored())) {
+    storeEntries(entries, isConstant);
+    if (endsEarly && !extrapolate(storedCoefficients())) {
         const std::string reason = "WARNING: Cannot extrapolate, PI channel not filled.";
         jyv::echo(reason);
         setDefaultHistory(source, reason);
@@ -243,7 +261,7 @@ void readGainFile(GainSource& source, int unit, const Choices& choices) {
     source.date = findDate(file, transformType);
     if (cal_.gain_corr_mode > 0) readOriginalGains(file);
     setChannels(file, choices.nominalGain, choices.offset);
-    readEntries(file, source, transformType, rows, choices.isConstant);
+    useEntries(readRows(file, transformType, rows), source, choices.isConstant);
 }
 
 }  // namespace

@@ -27,6 +27,10 @@ void readAreas(int unit, const std::string& name) {
               phis = morquet::gridSize(file, phiColumn, fewestPhis, areas.phis);
     MirrorAreaBlock& block = vmq_vmqrsp_;
     block.ea_n_energy = 0;
+    morquet::convertColumn(file, energyColumn, "keV");
+    morquet::convertColumn(file, thetaColumn, "arcmin");
+    morquet::convertColumn(file, phiColumn, "deg");
+    morquet::convertColumn(file, areaColumn, "cm**2");
     morquet::readGrid(file, energyColumn, energies, block.ea_energy);
     morquet::readGrid(file, thetaColumn, thetas, block.ea_theta);
     morquet::readGrid(file, phiColumn, phis, block.ea_phi);

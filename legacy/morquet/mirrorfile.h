@@ -1,6 +1,7 @@
 /// Tables of the mirror: all stands in the first row, a grid or a table in each column.
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -23,6 +24,12 @@ inline long long cellSize(fitsfile* file, int column) {
     return size;
 }
 
+/// From now on the column gives its values in that unit.
+inline void convertColumn(fitsfile* file, int column, const char* unit) {
+    const auto name = fitscalls::readKey<std::string>(file, "TTYPE" + std::to_string(column));
+    fitscalls::convertColumns(file, {name.value_or("").c_str()}, unit);
+}
+
 /// Fails where the cell holds fewer or more values than the library can take.
 inline int gridSize(fitsfile* file, int column, int fewest, int most) {
     const long long size = cellSize(file, column);
@@ -33,18 +40,17 @@ inline int gridSize(fitsfile* file, int column, int fewest, int most) {
     return static_cast<int>(size);
 }
 
-inline void readGrid(fitsfile* file, int column, int count, double* values) {
-    int status = 0;
-    require(readCells(file, column, 1, 1, count, values, &status),
-            "Column " + std::to_string(column) + " can't be read");
-}
-
 inline std::vector<double> readTable(fitsfile* file, int column, int count) {
     if (cellSize(file, column) < count)
         throw Failure(1, "Column " + std::to_string(column) + " is shorter than its grids");
-    std::vector<double> values(count);
-    readGrid(file, column, count, values.data());
+    int status = 0;
+    auto values = fitscalls::readCell<double>(file, column, 1, count, 0, &status);
+    require(status, "Column " + std::to_string(column) + " can't be read");
     return values;
+}
+
+inline void readGrid(fitsfile* file, int column, int count, double* values) {
+    std::ranges::copy(readTable(file, column, count), values);
 }
 
 }  // namespace morquet

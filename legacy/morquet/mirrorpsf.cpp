@@ -37,11 +37,13 @@ void readPsf(int unit, const std::string& name) {
     morquet::requireKey(file, "PIXSIZE", pixelSize, "");
     MirrorPsfBlock& block = vmq_psf_data_;
     block.psf_n_energy = 0;
+    morquet::convertColumn(file, thetaColumn, "arcmin");
+    morquet::convertColumn(file, phiColumn, "deg");
+    for (const int bound : {lowColumn, highColumn}) morquet::convertColumn(file, bound, "keV");
     morquet::readGrid(file, thetaColumn, thetas, block.psf_theta);
     morquet::readGrid(file, phiColumn, phis, block.psf_phi);
-    std::vector<double> low(energies), high(energies);
-    morquet::readGrid(file, lowColumn, energies, low.data());
-    morquet::readGrid(file, highColumn, energies, high.data());
+    const std::vector<double> low = morquet::readTable(file, lowColumn, energies),
+                              high = morquet::readTable(file, highColumn, energies);
     for (int i = 0; i < energies; ++i) block.psf_energy[i] = (low[i] + high[i]) / 2;
     const std::vector<double> values =
         morquet::readTable(file, psfColumn, radii * thetas * phis * energies);

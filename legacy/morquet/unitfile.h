@@ -4,11 +4,7 @@
 
 #include <fitsio.h>
 
-#include <algorithm>
-#include <memory>
 #include <string>
-#include <type_traits>
-#include <vector>
 
 #include "cfaces/cfaces.h"
 #include "fitscalls/fitscalls.h"
@@ -24,13 +20,6 @@ inline void require(int status, const std::string& message) {
 
 /// Fails with a message that also stands among the plain lines.
 [[noreturn]] void failAloud(int status, const std::string& message);
-
-template <typename T>
-constexpr int typeCode() {
-    if constexpr (std::is_same_v<T, int>) return TINT;
-    if constexpr (std::is_same_v<T, float>) return TFLOAT;
-    if constexpr (std::is_same_v<T, double>) return TDOUBLE;
-}
 
 /// Reads a keyword as CFITSIO does: not at all after a failure.
 template <typename T>
@@ -59,20 +48,6 @@ int requireColumn(fitsfile* table, const std::string& name, const std::string& m
 
 /// The current table's rows. Fails where the file is too short for them.
 int countRows(fitsfile* table, const std::string& message);
-
-/// Reads neighbouring elements, with 0 for those without a value.
-template <typename T>
-int readCells(fitsfile* table, int column, long long row, long long element, int count, T* values,
-              int* status) {
-    const auto nulls = std::make_unique<char[]>(static_cast<std::size_t>(std::max(count, 1)));
-    int anyNull = 0;
-    fits_read_colnull(table, typeCode<T>(), column, row, element, count, values, nulls.get(),
-                      &anyNull, status);
-    if (*status == 0 && anyNull)
-        for (int i = 0; i < count; ++i)
-            if (nulls[i]) values[i] = 0;
-    return *status;
-}
 
 /// Goes to a table by its name. One that isn't there leaves no message.
 int moveToTable(fitsfile* file, const std::string& name);

@@ -64,6 +64,7 @@ protected:
         std::vector<double> times = {900, 1500, 2100};
         std::string name = "wqjph2pi_140795.fits";
     };
+    /// The newest row comes first, and the last one lacks a coefficient.
     void writeCcdHistory(const CcdFile& file) const {
         const std::string cells = std::to_string(file.coefficients) + "E";
         FitsTable table(
@@ -71,11 +72,13 @@ protected:
             {{"TIME", "1D"}, {"S1C0", cells}, {"S1C1", cells}, {"S1C2", cells}, {"S1C3", cells}});
         table.key("XFORMTYP", file.transform).key("FILENAME", file.name).key("NOM_GAIN", 3650.0);
         for (int ccd = 0; ccd < 4; ++ccd) table.key("S1C" + std::to_string(ccd) + "GAIN", 2.0);
-        for (const double time : file.times) {
-            std::vector<double> cell(file.coefficients);
-            for (int k = 0; k < file.coefficients; ++k) cell[k] = time + k;
-            table.row({time, cell, cell, cell, cell});
+        std::vector<double> cell(file.coefficients);
+        for (auto time = file.times.rbegin(); time != file.times.rend(); ++time) {
+            for (int k = 0; k < file.coefficients; ++k) cell[k] = *time + k;
+            table.row({*time, cell, cell, cell, cell});
         }
+        cell.back() = NAN;
+        table.row({file.times.front() + 1, cell, cell, cell, cell});
         writeFits(path, {FitsTable(), table});
     }
     int readCcdHistory(const std::string& name, int firstOnly = 0) {

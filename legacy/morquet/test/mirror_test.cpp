@@ -42,17 +42,17 @@ protected:
 
     void load(const Area& area, int energies = 121, int thetas = 31) {
         const std::vector<double> e = grid(energies, 0, 0.1), t = grid(thetas - 1, 0, 1),
-                                  p = grid(4, 0, 15);
+                                  p = grid(4, 0, 15), inEV = grid(energies, 0, 100);
         std::vector<double> table;
         for (const double phi : p)
             for (const double theta : t)
                 for (const double energy : e) table.push_back(area(energy, theta, phi));
-        writeFits(path, {FitsTable(), FitsTable("RSP", {{"E", cells(e)},
+        writeFits(path, {FitsTable(), FitsTable("RSP", {{"E", cells(e), "eV"},
                                                         {"E2", "1D"},
-                                                        {"T", cells(t)},
-                                                        {"P", cells(p)},
-                                                        {"A", cells(table)}})
-                                          .row({e, 0, t, p, table})});
+                                                        {"T", cells(t), "arcmin"},
+                                                        {"P", cells(p), "deg"},
+                                                        {"A", cells(table), "cm^2"}})
+                                          .row({inEV, 0, t, p, table})});
         vmqea95b_init_(path.c_str(), &status, length());
     }
     static double at(double energy, double theta, double phi) {
