@@ -1,7 +1,7 @@
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstdio>
+#include <filesystem>
 #include <string>
 
 #include "cfaces/cfaces.h"
@@ -42,7 +42,9 @@ int runKeepingOutput(const std::string& command, bool isShown) {
 void jlv_runcc(const char* path, int* flag) {
     if (*flag) copylog(path, 1);
     unlink(outputFile);
-    chmod(path, S_IRWXU);
+    std::error_code ignored;  // whoever may run it already needn't own it
+    std::filesystem::permissions(path, std::filesystem::perms::owner_all,
+                                 std::filesystem::perm_options::add, ignored);
     *flag = runKeepingOutput(quoted(path), !ftout_buffer);
     if (access(outputFile, F_OK) == 0) copylog(outputFile, ftout_buffer);
 }

@@ -10,80 +10,89 @@
 #include <utility>
 
 #include "cfitsiostate/cfitsiostate.h"
-#include "fits.h"
 #include "fitscalls/fitscalls.h"
-#include "libzwutils_2.7/inputnames.h"
-#include "libzwutils_2.7/outputs.h"
+#include "fitscalls/lists.h"
+#include "libzwutils_2.7/inputfile.h"
+#include "libzwutils_2.7/outputfile.h"
+#include "zwutils.h"
 
 using fitscalls::readKey;
 
 namespace plovark {
 namespace {
 
-void open(Fits& file) {
-    zwutils::openInput(file.name(), &file.handle, &file.status);
-    file.check("open");
-}
+constexpr double none = std::numeric_limits<double>::quiet_NaN();
 
-bool hasColumns(fitsfile* file, const char* one, const char* other) {
-    return fitscalls::findColumn(file, one) && fitscalls::findColumn(file, other);
-}
+/// A file that is read, with what to say when that fails.
+class Input : public zwutils::InputFile {
+public:
+    explicit Input(const std::string& name) : InputFile(name), name_(name) { check("open"); }
 
-/// The first binary table that has both columns; 0 when there is none.
-int findTable(Fits& file, const char* first, const char* second) {
-    int count = 0, type = 0;
-    fits_get_num_hdus(file.handle, &count, &file.status);
-    for (int hdu = 2; hdu <= count; ++hdu) {
-        fits_movabs_hdu(file.handle, hdu, &type, &file.status);
-        file.check("read");
-        if (type == BINARY_TBL && hasColumns(file.handle, first, second)) return hdu;
+    /// Throws when a call has failed; step is what it was for, as in "read the events of".
+    void check(const std::string& step) const {
+        if (!status) return;
+        char reason[FLEN_STATUS];
+        fits_get_errstatus(status, reason);
+        throw std::runtime_error("can't " + step + " " + name_ + ": " + reason);
     }
+    const std::string& name() const { return name_; }
+
+private:
+    std::string name_;
+};
+
+bool hasColumns(const Input& file, std::initializer_list<const char*> names) {
+    int type = 0, status = 0;
+    fits_get_hdu_type(file.handle, &type, &status);
+    return type == BINARY_TBL && std::ranges::all_of(names, [&](const char* name) {
+               return fitscalls::findColumn(file.handle, name) > 0;
+           });
+}
+
+/// Goes to the first table of good times; 0 when there is none.
+int findGoodTimes(Input& file) {
+    int hdu = 2;
+    for (; fitscalls::moveTo(file.handle, hdu, &file.status); ++hdu)
+        if (hasColumns(file, {"START", "STOP"})) return hdu;
+    file.check("read HDU " + std::to_string(hdu) + " of");
     return 0;
 }
 
 /// Goes to the extension that the file's name chose, as in "times.fits[NIGHT]", or else to the
 /// first with good times. False when that has none.
-bool goToGoodTimes(Fits& file) {
+bool goToGoodTimes(Input& file) {
     int chosen = 0;
     fits_get_hdu_num(file.handle, &chosen);
-    if (chosen == 1) return findTable(file, "START", "STOP");
-    return hasColumns(file.handle, "START", "STOP");
+    return chosen == 1 ? findGoodTimes(file) > 0 : hasColumns(file, {"START", "STOP"});
 }
 
-int findEventTable(Fits& file) {
-    const fitscalls::Quiet quiet;
-    int status = 0, hdu = 0;
-    fits_movnam_hdu(file.handle, BINARY_TBL, const_cast<char*>("EVENTS"), 0, &status);
-    fits_get_hdu_num(file.handle, &hdu);
-    if (status || !fitscalls::findColumn(file.handle, "TIME"))
+int findEventTable(Input& file) {
+    int hdu = 0;
+    if (fitscalls::moveToTable(file.handle, "EVENTS", &file.status) == BAD_HDU_NUM ||
+        !hasColumns(file, {"TIME"}))
         throw std::runtime_error(file.name() + " has no table EVENTS with a column TIME");
     fitscalls::countRows(file.handle, &file.status);
     file.check("read the events of");
+    fits_get_hdu_num(file.handle, &hdu);
     return hdu;
 }
 
-constexpr double none = std::numeric_limits<double>::quiet_NaN();
-
-std::vector<double> readColumn(Fits& file, const char* name) {
-    std::vector<double> values = fitscalls::readColumn(file.handle, name, none, &file.status);
-    file.check(std::string("read the column ") + name + " of");
-    return values;
-}
-
 /// Of the current table.
-std::vector<Interval> readIntervals(Fits& file) {
-    const std::vector<double> starts = readColumn(file, "START"), stops = readColumn(file, "STOP");
-    std::vector<Interval> result;
-    for (std::size_t i = 0; i < starts.size(); ++i) result.push_back({starts[i], stops[i]});
-    return intervals::merged(std::move(result));
+std::vector<Interval> readIntervals(Input& file) {
+    std::vector<Interval> list = fitscalls::readIntervals(file.handle, &file.status);
+    file.check("read the good times of");
+    return intervals::merged(std::move(list));
 }
 
-Interval wholeTime(Fits& file) {
+/// From the header of the events.
+Interval wholeTime(const Input& file) {
     const auto start = readKey<double>(file.handle, "TSTART"),
                stop = readKey<double>(file.handle, "TSTOP");
     if (!start || !stop)
         throw std::runtime_error(file.name() + " has neither good times nor TSTART and TSTOP");
-    return {*start, *stop};
+    const std::string unit = readKey<std::string>(file.handle, "TIMEUNIT").value_or("");
+    const double seconds = fitscalls::unitFactor(unit, "s").value_or(1);
+    return {*start * seconds, *stop * seconds};
 }
 
 /// Where a column begins in each row, if it holds just doubles: these needn't be read twice.
@@ -118,27 +127,26 @@ private:
     std::size_t current_ = 0;
 };
 
+/// The new file, while it is written.
 class Copy {
 public:
-    Copy(const EventFile& file, const std::vector<Interval>& good, const std::string& path,
-         const std::string& name)
-        : file_(file), good_(good), in_(file.name), out_(name) {
-        open(in_);
-        fitscalls::createNamed(path, &out_.handle, &out_.status);
-        out_.check("create");
-    }
+    Copy(const EventFile& file, const std::vector<Interval>& good, const std::string& output)
+        : file_(file), good_(good), in_(file.name), out_(output) {}
 
-    void copyWhole(int hdu) {
-        moveTo(hdu);
-        fits_copy_hdu(in_.handle, out_.handle, 0, &out_.status);
-        out_.check("write");
+    /// False behind the last HDU.
+    bool copyWhole(int hdu) {
+        if (!moveTo(hdu)) return false;
+        fits_copy_hdu(in_.handle, out_, 0, &status_);
+        return requireWritten();
     }
 
     EventCount copyEvents() {
         moveTo(file_.events);
+        startEmptyTable();
         EventCount count{0, fitscalls::countRows(in_.handle, &in_.status)};
-        const bool hasHeap = readKey<double>(in_.handle, "PCOUNT").value_or(0) > 0;
-        count.kept = hasHeap ? copyWithHeap(count.all) : copyRows(count.all);
+        count.kept = copyRows(count.all);
+        fitscalls::copyLists(in_.handle, out_, &in_.status);
+        in_.check("copy the lists of");
         finishTable();
         return count;
     }
@@ -147,6 +155,7 @@ public:
         if (file_.goodTimes) {
             moveTo(file_.goodTimes);
             startEmptyTable();
+            keepOnlyTimes();
         } else {
             createGoodTimes();
         }
@@ -155,44 +164,45 @@ public:
             starts.push_back(interval.start);
             stops.push_back(interval.stop);
         }
-        writeColumn("START", starts);
-        writeColumn("STOP", stops);
+        const auto count = std::ssize(good_);
+        fits_write_col(out_, TDOUBLE, 1, 1, 1, count, starts.data(), &status_);
+        fits_write_col(out_, TDOUBLE, 2, 1, 1, count, stops.data(), &status_);
         finishTable();
     }
 
-    void close() {
-        zwutils::closeWritten(std::exchange(out_.handle, nullptr), &out_.status);
-        out_.check("write");
-    }
-
-    int countHdus() {
-        int count = 0;
-        fits_get_num_hdus(in_.handle, &count, &in_.status);
-        return count;
-    }
+    void finish() { out_.finish(status_); }
 
 private:
-    void moveTo(int hdu) {
-        fits_movabs_hdu(in_.handle, hdu, nullptr, &in_.status);
-        if (in_.status == 0 && !fitscalls::isComplete(in_.handle)) in_.status = END_OF_FILE;
-        in_.check("read");
+    bool moveTo(int hdu) {
+        const bool isThere = fitscalls::moveTo(in_.handle, hdu, &in_.status);
+        if (isThere && !fitscalls::isComplete(in_.handle)) in_.status = END_OF_FILE;
+        in_.check("read HDU " + std::to_string(hdu) + " of");
+        return isThere;
+    }
+
+    /// Throws when that failed.
+    bool requireWritten() {
+        if (status_) out_.finish(status_);
+        return true;
     }
 
     /// With the header of the current input table.
     void startEmptyTable() {
-        fits_copy_header(in_.handle, out_.handle, &out_.status);
-        fits_modify_key_lng(out_.handle, "NAXIS2", 0, nullptr, &out_.status);
-        fits_set_hdustruc(out_.handle, &out_.status);
-        out_.check("write");
+        fits_copy_header(in_.handle, out_, &status_);
+        for (const char* size : {"NAXIS2", "PCOUNT"})
+            fits_modify_key_lng(out_, size, 0, "&", &status_);
+        if (readKey<long long>(out_, "THEAP")) fits_delete_key(out_, "THEAP", &status_);
+        fits_set_hdustruc(out_, &status_);
+        requireWritten();
     }
 
     long long copyRows(long long rows) {
-        startEmptyTable();
         long width = 0;
         fits_read_key_lng(in_.handle, "NAXIS1", &width, nullptr, &in_.status);
         const long long blockRows = std::max(1LL, (1LL << 20) / std::max(width, 1L));
         std::vector<unsigned char> bytes(blockRows * width);
         Inside isInside(good_);
+        fitscalls::convertColumns(in_.handle, {"TIME"}, "s");
         const int timeColumn = fitscalls::findColumn(in_.handle, "TIME");
         const std::optional<long long> timeOffset = plainOffset(in_.handle, timeColumn);
         long long kept = 0;
@@ -210,47 +220,33 @@ private:
                                         : times[row]))
                     std::memmove(&bytes[fitting++ * width], &bytes[row * width], width);
             if (fitting)
-                fits_write_tblbytes(out_.handle, kept + 1, 1, fitting * width, bytes.data(),
-                                    &out_.status);
-            out_.check("write the events of");
+                fits_write_tblbytes(out_, kept + 1, 1, fitting * width, bytes.data(), &status_);
+            requireWritten();
             kept += fitting;
         }
         return kept;
     }
 
-    /// Cells of variable length lie behind the rows, which CFITSIO keeps together.
-    long long copyWithHeap(long long rows) {
-        fits_copy_hdu(in_.handle, out_.handle, 0, &out_.status);
-        const std::vector<double> times = readColumn(in_, "TIME");
-        Inside isInside(good_);
-        std::vector<LONGLONG> left;
-        for (long long row = 0; row < rows; ++row)
-            if (!isInside(times[row])) left.push_back(row + 1);
-        const long long count = static_cast<long long>(left.size());
-        if (count) fits_delete_rowlistll(out_.handle, left.data(), count, &out_.status);
-        out_.check("write the events of");
-        return rows - count;
+    /// Nobody knows what other columns would be for the new intervals.
+    void keepOnlyTimes() {
+        const char *names[] = {"START", "STOP"}, *formats[] = {"1D", "1D"};
+        int columns = 0;
+        fits_get_num_cols(out_, &columns, &status_);
+        fits_insert_cols(out_, 1, 2, const_cast<char**>(names), const_cast<char**>(formats),
+                         &status_);
+        for (const char* unit : {"TUNIT1", "TUNIT2"})
+            fits_update_key_str(out_, unit, "s", nullptr, &status_);
+        for (; columns > 0; --columns) fits_delete_col(out_, columns + 2, &status_);
     }
 
     void createGoodTimes() {
-        const char *names[] = {"START", "STOP"}, *formats[] = {"1D", "1D"}, *units[] = {"s", "s"};
-        fits_create_tbl(out_.handle, BINARY_TBL, 0, 2, const_cast<char**>(names),
-                        const_cast<char**>(formats), const_cast<char**>(units), "GTI",
-                        &out_.status);
+        fitscalls::appendTable(out_, "GTI", 0, {{"START", "1D", "s"}, {"STOP", "1D", "s"}},
+                               &status_);
         moveTo(file_.events);
         for (const char* key : {"TELESCOP", "INSTRUME"})
-            if (const auto value = readKey<std::string>(in_.handle, key))
-                fits_write_key_longstr(out_.handle, key, value->c_str(), nullptr, &out_.status);
-        fitscalls::copyTimeKeywords(in_.handle, out_.handle, &out_.status);
-    }
-
-    void writeColumn(const char* name, std::vector<double>& values) {
-        int column = 0;
-        fits_get_colnum(out_.handle, CASEINSEN, const_cast<char*>(name), &column, &out_.status);
-        if (!values.empty())
-            fits_write_col(out_.handle, TDOUBLE, column, 1, 1,
-                           static_cast<long long>(values.size()), values.data(), &out_.status);
-        out_.check("write the good times of");
+            if (readKey<std::string>(in_.handle, key))
+                fitscalls::copyKey(in_.handle, key, out_, key, &status_);
+        fitscalls::copyTimeKeywords(in_.handle, out_, &status_);
     }
 
     /// Makes the header true again.
@@ -261,45 +257,38 @@ private:
                 [](double sum, const Interval& i) { return sum + (i.stop - i.start); });
         };
         const double duration = total(good_);
-        const double old = readKey<double>(out_.handle, "ONTIME").value_or(total(file_.own));
+        const double old = readKey<double>(out_, "ONTIME").value_or(total(file_.own));
         for (const char* key : {"ONTIME", "LIVETIME", "EXPOSURE"})
-            if (const std::optional<double> value = readKey<double>(out_.handle, key);
-                value && old > 0)
-                fits_modify_key_dbl(out_.handle, key, *value * (duration / old), -15, nullptr,
-                                    &out_.status);
-        if (readKey<std::string>(out_.handle, "DATASUM"))
-            fits_write_chksum(out_.handle, &out_.status);
-        out_.check("write");
+            if (const std::optional<double> value = readKey<double>(out_, key); value && old > 0)
+                fits_modify_key_dbl(out_, key, *value * (duration / old), -15, nullptr, &status_);
+        if (readKey<std::string>(out_, "DATASUM")) fits_write_chksum(out_, &status_);
+        requireWritten();
     }
 
     const EventFile& file_;
     const std::vector<Interval>& good_;
-    Fits in_, out_;
+    Input in_;
+    zwutils::OutputFile out_;
+    int status_ = 0;  ///< of the output
 };
 
 }  // namespace
 
 EventFile findEvents(const std::string& name) {
-    Fits file(name);
-    open(file);
-    EventFile found;
-    found.name = name;
-    found.events = findEventTable(file);
-    const Interval* whole = nullptr;
-    Interval span;
-    if (!(found.goodTimes = findTable(file, "START", "STOP"))) {
+    Input file(name);
+    EventFile found{name, findEventTable(file), 0, {}};
+    found.goodTimes = findGoodTimes(file);
+    if (found.goodTimes) {
+        found.own = readIntervals(file);
+    } else {
         fits_movabs_hdu(file.handle, found.events, nullptr, &file.status);
-        span = wholeTime(file);
-        whole = &span;
+        found.own = {wholeTime(file)};
     }
-    found.own = whole ? std::vector{span} : readIntervals(file);
     return found;
 }
 
 std::vector<Interval> readGoodTimes(const std::string& name, const EventFile& events) {
-    Fits file(name), reference(events.name);
-    open(file);
-    open(reference);
+    Input file(name), reference(events.name);
     if (!goToGoodTimes(file))
         throw std::runtime_error(name + " has no table with the columns START and STOP");
     fits_movabs_hdu(reference.handle, events.events, nullptr, &reference.status);
@@ -312,17 +301,18 @@ std::vector<Interval> readGoodTimes(const std::string& name, const EventFile& ev
 
 EventCount saveEvents(const EventFile& file, const std::vector<Interval>& good, bool isComplete,
                       const std::string& output) {
-    if (zwutils::namesFile(file.name, output.substr(output.starts_with('!'))))
+    const bool mayReplace = output.starts_with('!');
+    if (zwutils::namesFile(file.name, output.substr(mayReplace)))
         throw std::runtime_error("output file " + output + " is also an input");
-    zwutils::OutputDraft draft(output);
-    Copy copy(file, good, draft.path(), draft.name());
+    if (!mayReplace && !zovtaq_clobpar && fitscalls::isFile(output))
+        throw std::runtime_error(output + " exists; to replace it: save events !" + output);
+    Copy copy(file, good, output);
     copy.copyWhole(1);
     const EventCount count = copy.copyEvents();
     copy.writeGoodTimes();
-    for (int hdu = 2; isComplete && hdu <= copy.countHdus(); ++hdu)
-        if (hdu != file.events && hdu != file.goodTimes) copy.copyWhole(hdu);
-    copy.close();
-    draft.finish();
+    for (int hdu = 2; isComplete; ++hdu)
+        if (hdu != file.events && hdu != file.goodTimes && !copy.copyWhole(hdu)) break;
+    copy.finish();
     return count;
 }
 

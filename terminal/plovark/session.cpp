@@ -89,6 +89,7 @@ void Session::read() {
     plov_log_data_[0] = 1;
     plov_log_filt_[3] = !timeFiles_.empty();
     tell("Read " + events_->name + ".");
+    if (!events_->goodTimes) tell("It has no good times: all from TSTART to TSTOP counts as such.");
 }
 
 void Session::startWith(const std::string& eventFile) {

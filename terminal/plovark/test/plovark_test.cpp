@@ -98,7 +98,10 @@ TEST_F(Plovark, NewGoodTimesKeepTheEventsZeroPoint) {
     events.key("MJDREFI", 51910).key("MJDREFF", 0.5).key("TIMEZERI", 7).key("TIMEZERF", 0.5);
     events.key("TSTART", 100.0).key("TSTOP", 200.0).row({120});
     writeFits(folder / "events.fits", {events});
-    EXPECT_EQ(runScript(reading + "extract events\nsave events out.fits\nno\nquit\nno").status, 0);
+    const ProgramResult result =
+        runScript(reading + "extract events\nsave events out.fits\nno\nquit\nno");
+    EXPECT_EQ(result.status, 0);
+    EXPECT_THAT(result.out, HasSubstr("no good times: all from TSTART to TSTOP counts"));
     EXPECT_EQ(readKey(folder / "out.fits", "GTI", "TIMEZERI"), "7");
     EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "GTI", "TIMEZERF")), 0.5);
 }
@@ -111,6 +114,23 @@ TEST_F(Plovark, EventsKeepTheirListsAndWholeSecondsCountAsTimes) {
     EXPECT_EQ(runScript(reading + "extract events\nsave events out.fits\nno\nquit\nno").status, 0);
     EXPECT_THAT(readColumn(folder / "out.fits", "EVENTS", "TIME"), ElementsAre(160));
     EXPECT_THAT(readColumn(folder / "out.fits", "EVENTS", "HITS"), ElementsAre(4, 5, 6));
+}
+
+TEST_F(Plovark, TimesMayHaveAnyUnitAndGoodTimesOtherColumns) {
+    FitsTable events("EVENTS", {{"TIME", "1D", "ms"}});
+    FitsTable times("GTI", {{"PIXELS", "1PJ"}, {"START", "1D", "min"}, {"STOP", "1D", "min"}});
+    times.row({std::vector<double>{1, 2}, 2, 4}).row({std::vector<double>{3}, 6, 7});
+    writeFits(folder / "events.fits", {events.row({119e3}).row({121e3}).row({380e3}), times});
+    writeFits(folder / "times.fits", {goodTimes({{100, 200}})});
+    EXPECT_EQ(runScript(reading + "filter time file times.fits\nextract events\n"
+                                  "save events out.fits\nno\nquit\nno")
+                  .status,
+              0);
+    EXPECT_THAT(readColumn(folder / "out.fits", "EVENTS", "TIME"), ElementsAre(121e3));
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "START"), ElementsAre(120));
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "STOP"), ElementsAre(200));
+    EXPECT_EQ(readKey(folder / "out.fits", "GTI", "TUNIT2"), "s");
+    EXPECT_EQ(readKey(folder / "out.fits", "GTI", "TFIELDS"), "2");
 }
 
 TEST_F(Plovark, FilesWithoutCommonTimesHaveEmptyTables) {
@@ -136,8 +156,10 @@ TEST_F(Plovark, AScriptEndsWithItsFirstError) {
         {reading + "filter time file script.xco\nquit\nno\n", "script.xco"},
         {reading + "filter time file ~nosuchuser/times.fits\nquit\nno\n", "~nosuchuser/times.fits"},
         {reading + "filter time file curve.fits\nquit\nno\n", "count from different dates"},
-        {reading + "filter time file cut.fits\nquit\nno\n", "START of cut.fits"},
+        {reading + "filter time file cut.fits\nquit\nno\n", "the good times of cut.fits"},
         {"plov1\nread event\n./\ncutevents.fits\nyes\n", "the events of ./cutevents.fits"},
+        {reading + "extract events\nsave events times.fits\n", "save events !times.fits"},
+        {"plov1\nread event\n./\nbroken.fits\nyes\n", "can't read HDU 3 of ./broken.fits"},
         {reading + "extract events\nsave events none/out.fits.draft-12-34\n", "none/out.fits:"},
     };
     FitsTable curve("GTI", {{"START", "1D"}, {"STOP", "1D"}});
@@ -146,7 +168,10 @@ TEST_F(Plovark, AScriptEndsWithItsFirstError) {
     promiseRows(folder / "cut.fits");
     writeFits(folder / "cutevents.fits", {events()});
     promiseRows(folder / "cutevents.fits");
-    const std::string before = readText(folder / "events.fits");
+    const std::string before = readText(folder / "events.fits"), extension = "XTENSION";
+    std::string broken = before;
+    broken[broken.find(extension, broken.find(extension) + 1)] = '?';
+    writeText(folder / "broken.fits", broken);
     for (const auto& [lines, message] : cases) {
         const ProgramResult result = runScript(lines);
         EXPECT_EQ(result.status, 1) << lines;
@@ -192,14 +217,15 @@ TEST_F(Plovark, NamedArgumentsCountForTheirOwnParameters) {
 TEST_F(Plovark, ShellScriptsKeepTheirStatusAndOutput) {
     writeText(folder / "good", "echo output\n");
     using std::filesystem::perms;
-    std::filesystem::permissions(folder / "good", perms::owner_read);
+    std::filesystem::permissions(folder / "good", perms::owner_read | perms::others_read);
     writeText(folder / "bad", "exit 3\n");
     writeText(folder / "ls", "echo from here\n");
     const ProgramResult result = type("try\nshell good\nshell ls\nquit no\n");
     EXPECT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(result.out, AllOf(HasSubstr("output\n"), HasSubstr("from here\n")));
     EXPECT_THAT(readText(folder / "plovark.log"), HasSubstr("\noutput\n"));
-    EXPECT_EQ(std::filesystem::status(folder / "good").permissions(), perms::owner_all);
+    EXPECT_EQ(std::filesystem::status(folder / "good").permissions(),
+              perms::owner_all | perms::others_read);
     const ProgramResult failed = type("try\nshell bad\nquit no\n");
     EXPECT_EQ(failed.status, 1);
     EXPECT_THAT(failed.err, HasSubstr("the shell script bad failed"));
