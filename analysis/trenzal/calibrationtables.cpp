@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <numeric>
+#include <vector>
 
 #include "highfits/inputfile.h"
 #include "highfits/tablereader.h"
 #include "reports/reports.h"
+#include "timedrows/rowinforce.h"
 #include "vmqheaders.h"
 
 using highfits::InputFile;
@@ -129,11 +131,16 @@ int GetPhasConf(const char* path, PhasConfRecord* out, int* isdefault, double ti
                 .line("The multiplicity of the %s column is: %d\n", "PHASCONF",
                       int(table.repeat(values)))
                 .line("but should be: 9 \n");
+        std::vector<double> times;
+        std::vector<PhasConfRecord> records;
         while (const long rows = table.readNext())
-            for (long row = 0; row < rows; ++row)
-                for (unsigned i = 0; table.number(start, row) <= time && i < std::size(out->values);
-                     ++i)
-                    out->values[i] = table.whole(values, row, i);
+            for (long row = 0; row < rows; ++row) {
+                times.push_back(table.number(start, row));
+                PhasConfRecord& record = records.emplace_back();
+                for (unsigned i = 0; i < std::size(record.values); ++i)
+                    record.values[i] = table.whole(values, row, i);
+            }
+        if (const auto row = timedrows::rowInForce(times, time)) *out = records[*row];
         close(file, path);
         *isdefault = std::ranges::equal(out->values, ordinary.values);
     });

@@ -33,8 +33,8 @@ int ReadThrFile(const char* path, int hdu, int vmqvsub, ThresholdRecord* out);
 struct PhasConfRecord {
     int values[9];
 };
-/// The last one in the file that is valid at the time. *isdefault tells whether it is 1 to 9, as it
-/// is without any.
+/// The latest one that is valid at the time. *isdefault tells whether it is 1 to 9, as it is
+/// without any.
 int GetPhasConf(const char* path, PhasConfRecord* out, int* isdefault, double time);
 }
 #pragma GCC visibility pop

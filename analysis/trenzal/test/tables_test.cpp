@@ -141,8 +141,8 @@ TEST_F(Tables, WaveformsAndThresholdsNeedTheirExactColumns) {
 TEST_F(Tables, PhaseConfigurationsHoldFromTheirTimes) {
     const std::vector<double> first = {9, 8, 7, 6, 5, 4, 3, 2, 1}, second(9, 5.0);
     const std::string path = write(FitsTable("PHASCONF", {{"TIME", "1D"}, {"PHASCONF", "9I"}})
-                                       .row({10, first})
-                                       .row({20, second}));
+                                       .row({20, second})
+                                       .row({10, first}));
     const struct {
         double time;
         int value, isDefault;
