@@ -21,8 +21,20 @@ struct GoodTimes {
     ZWgti list{};
 };
 
+void checkEpoch(fitsfile* events, const char* gtifile, const char* extension) {
+    highfits::InputFile good(gtifile);
+    highfits::checkOpened(good, gtifile);
+    highfits::moveToExtension(good, extension, gtifile);
+    if (!fitscalls::haveSameEpoch(events, good))
+        throw Failure()
+            .line("the times count from another date (MJDREF, TIMEZERO)\n")
+            .line("in '%s' file.\n", gtifile);
+}
+
+/// In seconds. The file is changed, so that another unit can't be converted.
 std::vector<double> readTimes(fitsfile* file, const char* name) {
     int status = 0;
+    fitscalls::requireUnit(file, {"TIME"}, "s");
     const long long rows = fitscalls::countRows(file, &status);
     if (status)
         throw Failure()
@@ -74,6 +86,7 @@ int FilterTimesByGTI(const char* infile, const char* extname, const char* gtifil
         highfits::InputFile file(infile, READWRITE);
         highfits::checkOpened(file, infile);
         highfits::moveToExtension(file, extname, infile);
+        checkEpoch(file, gtifile, gtiextname);
         const std::vector<double> times = readTimes(file, infile);
         std::vector<long> places(times.size());
         if (ZWgti_where(&good.list, long(times.size()), times.data(), places.data(), &status))

@@ -60,6 +60,29 @@ TEST_F(FitsTest, RowsOutsideGoodTimesAreRemoved) {
     EXPECT_EQ(readText(events), cut);
 }
 
+TEST_F(FitsTest, GoodTimesCountAsTheRowsDo) {
+    const std::string events = folder / "events.fits", good = folder / "gti.fits";
+    const auto filter = [&](const char* unit, double reference) {
+        writeFits(events, {FitsTable(), FitsTable("EVENTS", {{"TIME", "1D", unit}})
+                                            .key("MJDREF", reference)
+                                            .row({1})
+                                            .row({100})});
+        const std::string before = readText(events);
+        const std::string said = outputOf([&] {
+            if (FilterTimesByGTI(events.c_str(), "EVENTS", good.c_str(), "GTI") == 0) return;
+            EXPECT_EQ(readText(events), before);
+        });
+        return said;
+    };
+    writeFits(good, {FitsTable(), FitsTable("GTI", {{"START", "1D", "min"}, {"STOP", "1D", "min"}})
+                                      .key("MJDREF", 55197.0)
+                                      .row({1, 2})});
+    EXPECT_EQ(filter("s", 55197), "");
+    EXPECT_THAT(readColumn(events, "EVENTS", "TIME"), ElementsAre(100));
+    EXPECT_THAT(filter("d", 55197), HasSubstr("TIME must be in s, not d"));
+    EXPECT_THAT(filter("s", 51910), HasSubstr("the times count from another date"));
+}
+
 TEST_F(FitsTest, FilesAreRenamedAndLinked) {
     const std::string from = folder / "from", to = folder / "to", link = folder / "link";
     writeText(from, "text");
