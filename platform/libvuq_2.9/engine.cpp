@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "error.h"
-#include "parameters.h"
 #include "search.h"
 #include "terminal.h"
 #include "text/text.h"
@@ -76,7 +75,7 @@ void Engine::close(bool save) {
         updateFile(path, values);
     } catch (const Error& error) {
         if (hasResults_) throw;
-        reportError(error);
+        warnOf(error);
     }
 }
 

@@ -25,8 +25,7 @@ public:
     /// program may be a path; arguments are name=value.
     void open(const std::string& program, const std::vector<std::string>& arguments);
     bool isOpen() const { return !path_.empty(); }
-    /// With save the learned values go to the file. Where they can't, a message must do, since the
-    /// run's work is complete; but it is an error if the program has put results there.
+    /// With save the learned values go to the file, as vuq.h tells.
     void close(bool save);
 
     // Queries ask the user where the parameter's mode says so and the command line is silent. An

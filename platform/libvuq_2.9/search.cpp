@@ -149,10 +149,12 @@ std::string provideUserFile(const std::string& program, const SearchPath& folder
         replaceFile(user, file.text());
     } catch (const Error& error) {
         if (isNew) throw;
-        reportError(error);  // the old one still serves
+        warnOf(error);  // the old one still serves
     }
     return user;
 }
+
+void warnOf(const Error& failure) { vuq_msg_warn(1, (failure.what() + std::string("\n")).c_str()); }
 
 void updateFile(const std::string& path, const std::map<std::string, std::string>& values) {
     ParameterFile file(readFile(path), path);

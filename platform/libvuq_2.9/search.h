@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "error.h"
+
 namespace vuq {
 
 /// The folders that may hold parameter files.
@@ -25,5 +27,8 @@ std::string readFile(const std::string& path);
 /// Sets values in a parameter file. Other programs see the old file or the new one, never a part,
 /// and what they changed in the meantime is kept.
 void updateFile(const std::string& path, const std::map<std::string, std::string>& values);
+
+/// Tells of a file that can't be written by a run that can do without.
+void warnOf(const Error& failure);
 
 }  // namespace vuq

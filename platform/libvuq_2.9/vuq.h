@@ -30,7 +30,9 @@ enum VuqStatus {
 
 /// Opens the parameter file of the program argv[0] and takes over the other arguments.
 int vuq_trad_init(int argc, char** argv);
-/// Saves the file if asked to, then closes it. Without an open file nothing is written.
+/// Saves the file if asked to, then closes it. Without an open file nothing is written. That it
+/// can't be saved is only a warning, since the run's work is complete, unless the program has put
+/// results there.
 int vuq_trad_close(int save);
 
 // Queries prompt where the parameter's mode asks for it. A bool is one byte, 0 or 1.

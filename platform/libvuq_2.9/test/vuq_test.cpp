@@ -49,6 +49,7 @@ protected:
         setenv("ZOVTAQNOQUERY", "1", 1);
         errors.clear();
         vuq_msg_set_err_handler([](const char* message) { errors += message; });
+        vuq_msg_set_warn_handler([](int, const char* message) { errors += message; });
     }
     ~Vuq() override { vuq_trad_close(0); }
 
