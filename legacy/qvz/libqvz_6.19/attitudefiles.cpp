@@ -19,7 +19,6 @@
 namespace qvz {
 namespace {
 
-constexpr double undefined = -99;
 /// What this mission's software always used; the exact value is 206264.806.
 constexpr double arcsecondsPerRadian = 206264.96875;
 
@@ -56,6 +55,35 @@ struct Attitude {
     Quaternion<double> quaternion;
 };
 
+/// Quaternions that aren't known are NaN, 0 or -99; those of attitudes have the length 1.
+bool isDefined(const Attitude& attitude) {
+    constexpr double largest = 10;
+    double square = 0;
+    for (const double part : attitude.quaternion) square += part * part;
+    return !std::isnan(attitude.time) && square > 0 && square < largest;
+}
+
+/// As many as there can be without one that is earlier than another before it: those with a wild
+/// time are left out.
+std::vector<Attitude> rising(const std::vector<Attitude>& all) {
+    // The rising series of each length that ends earliest: its last attitude, and the one before.
+    std::vector<std::size_t> last, before(all.size());
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        const auto place = std::ranges::lower_bound(
+            last, all[i].time, {}, [&](std::size_t number) { return all[number].time; });
+        before[i] = place == last.begin() ? i : place[-1];
+        if (place == last.end())
+            last.push_back(i);
+        else
+            *place = i;
+    }
+    std::vector<Attitude> found(last.size());
+    for (std::size_t i = last.empty() ? 0 : last.back(), left = last.size(); left > 0;
+         i = before[i])
+        found[--left] = all[i];
+    return found;
+}
+
 class AttitudeFile {
 public:
     AttitudeFile(const std::string& files, const Texts& texts)
@@ -67,7 +95,7 @@ public:
 
     fitsfile* handle() const { return file_.handle; }
 
-    /// Without undefined ones.
+    /// Without undefined ones, and in the order of time.
     std::vector<Attitude> read(long mostRows) {
         const long rows = zwutils::countRows(file_);
         require(file_.status, texts_.rows);
@@ -79,11 +107,12 @@ public:
             parts[i] = column("ACSESTQ" + std::to_string(i + 1), rows, texts_.quaternionColumns,
                               texts_.quaternions);
         std::vector<Attitude> attitudes;
-        for (long row = 0; row < rows; ++row)
-            if (parts[0][row] != undefined)
-                attitudes.push_back(
-                    {times[row], {parts[0][row], parts[1][row], parts[2][row], parts[3][row]}});
-        return attitudes;
+        for (long row = 0; row < rows; ++row) {
+            const Attitude attitude{times[row],
+                                    {parts[0][row], parts[1][row], parts[2][row], parts[3][row]}};
+            if (isDefined(attitude)) attitudes.push_back(attitude);
+        }
+        return rising(attitudes);
     }
 
     TimeSpan span;
@@ -101,8 +130,7 @@ private:
         int status = 0;
         const int number = findColumn(file_.handle, name);
         if (number == 0) throw cfaces::Failure(COL_NOT_FOUND, ifMissing);
-        std::vector<double> values =
-            readCells<double>(file_.handle, number, 1, rows, undefined, &status);
+        std::vector<double> values = readCells<double>(file_.handle, number, 1, rows, NAN, &status);
         require(status, ifUnreadable);
         return values;
     }
@@ -229,21 +257,28 @@ struct Samples {
     double interval = 1000;  ///< seconds between them
 };
 
+/// From an attitude to its nearer neighbour: a file may change its sampling, and have gaps.
+double samplingAt(const std::vector<Attitude>& attitudes, std::size_t i) {
+    double interval = HUGE_VAL;
+    if (i > 0) interval = attitudes[i].time - attitudes[i - 1].time;
+    if (i + 1 < attitudes.size())
+        interval = std::min(interval, attitudes[i + 1].time - attitudes[i].time);
+    return std::isinf(interval) ? Samples().interval : interval;
+}
+
 /// Those of the light curve and one on each side. Each is turned to the one before it.
 Samples findSamples(const std::vector<Attitude>& attitudes, double zero, double start,
                     double stop) {
     Samples samples;
-    if (attitudes.size() > 1) samples.interval = attitudes[1].time - attitudes[0].time;
-    for (Attitude attitude : attitudes) {
+    for (std::size_t i = 0; i < attitudes.size(); ++i) {
+        Attitude attitude = attitudes[i];
         attitude.time += zero;
-        if (attitude.time > stop + samples.interval) break;
-        if (attitude.time < start - samples.interval) continue;
-        if (!samples.accepted.empty()) {
-            const Attitude& last = samples.accepted.back();
-            const double distance = attitude.time - last.time;
-            if (distance > 0) samples.interval = std::min(samples.interval, distance);
-            attitude.quaternion = alignedWith(last.quaternion, attitude.quaternion);
-        }
+        const double interval = samplingAt(attitudes, i);
+        if (attitude.time > stop + interval || attitude.time < start - interval) continue;
+        if (samples.accepted.empty() || interval < samples.interval) samples.interval = interval;
+        if (!samples.accepted.empty())
+            attitude.quaternion =
+                alignedWith(samples.accepted.back().quaternion, attitude.quaternion);
         samples.accepted.push_back(attitude);
     }
     return samples;

@@ -150,6 +150,9 @@ void dropFrom(int unit, int row) {
         return true;
     };
     int status = 0;
+    LONGLONG rows = 0;
+    fits_get_num_rowsll(file, &rows, &status);
+    fits_delete_rows(file, row, rows - row + 1, &status);
     fits_modify_key_lng(file, "NAXIS2", row - 1, " Number of rows ", &status);
     if (report("Could not update total number of rows output in output file", status)) std::exit(1);
     fits_set_hdustruc(file, &status);

@@ -2,6 +2,7 @@
 
 #include "blocks.h"
 #include "cfaces/cfaces.h"
+#include "fitscalls/fitscalls.h"
 #include "libjyv/messages.h"
 #include "outputunits.h"
 #include "reports.h"
@@ -59,9 +60,12 @@ void append(int unit, const GoodTimeTable& table) {
     fitsfile* file = CUnit2FITS(unit);
     if (!file) throw cfaces::Failure(BAD_FILEPTR, "There is no output for the good times");
     HeaderWriter(file).checksum();
-    appendTable(file, "STDGTI", std::ssize(table.intervals),
-                {{columnName(gtistuff_.gtistartcol, "START"), "1D", "s"},
-                 {columnName(gtistuff_.gtistopcol, "STOP"), "1D", "s"}});
+    int status = 0;
+    if (fitscalls::appendTable(file, "STDGTI", std::ssize(table.intervals),
+                               {{columnName(gtistuff_.gtistartcol, "START"), "1D", "s"},
+                                {columnName(gtistuff_.gtistopcol, "STOP"), "1D", "s"}},
+                               &status))
+        throw cfaces::Failure(status, "Error in writing header information");
     writeHeader(file, table);
     writeIntervals(file, table.intervals);
     HeaderWriter(file).checksum();

@@ -92,7 +92,7 @@ void readResolution(fitsfile* file) {
 }
 
 void readReference(fitsfile* file, double* mjdRef, int* mjdRefInteger) {
-    if (const auto whole = readKey<double>(file, "MJDREF")) {
+    if (const auto whole = readWholeReference(file)) {
         *mjdRef = *whole;
         return;
     }

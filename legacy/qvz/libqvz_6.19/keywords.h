@@ -3,6 +3,7 @@
 
 #include <fitsio.h>
 
+#include <optional>
 #include <string>
 
 #include "cfaces/cfaces.h"
@@ -10,7 +11,8 @@
 
 namespace qvz {
 
-using fitscalls::findColumn, fitscalls::readCells, fitscalls::readKey, fitscalls::readSplitKey;
+using fitscalls::findColumn, fitscalls::readCells, fitscalls::readKey, fitscalls::readSplitKey,
+    fitscalls::readTimeKey;
 
 /// Makes a call whose failure is no error to report.
 template <typename Call>
@@ -30,19 +32,16 @@ Value requireKey(fitsfile* file, const std::string& name) {
     return *value;
 }
 
-/// The same for one that may be split, such as TSTART in TSTARTI and TSTARTF, whose sum is more
-/// exact where a header has both.
+/// The same for one that may be split, such as TSTART in TSTARTI and TSTARTF.
 inline double requireTime(fitsfile* file, const std::string& name) {
-    const std::string stem = name.substr(0, 7);
-    const auto whole = readKey<double>(file, stem + "I");
-    return whole ? *whole + requireKey<double>(file, stem + "F") : requireKey<double>(file, name);
+    const auto time = fitscalls::readTimeKey(file, name);
+    return time ? *time : requireKey<double>(file, name);
 }
 
-/// The reference date in days. It may be missing, and is 0 then, and so may its fraction.
-inline double readReference(fitsfile* file) {
-    const auto day = readKey<double>(file, "MJDREFI");
-    return day ? *day + readKey<double>(file, "MJDREFF").value_or(0)
-               : readKey<double>(file, "MJDREF").value_or(0);
+/// MJDREF, unless its two parts are there: it may be rounded beside them.
+inline std::optional<double> readWholeReference(fitsfile* file) {
+    const bool isSplit = readKey<double>(file, "MJDREFI") && readKey<double>(file, "MJDREFF");
+    return isSplit ? std::nullopt : readKey<double>(file, "MJDREF");
 }
 
 }  // namespace qvz

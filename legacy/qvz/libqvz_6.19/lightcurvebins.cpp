@@ -126,6 +126,9 @@ void timeinterval_(const int* binRoom, int* cycleCount, double* cycleEnds, doubl
                    const int* curveCount, const double* intervalStops, const double* startTime,
                    const double* binSize, const int* lastInterval) {
     constexpr double mostCycles = 50;
+    if (*binRoom < 1)
+        qvz::stop(
+            {" ", "lcbinarray must be at least 1, not " + std::to_string(*binRoom), "Aborting..."});
     const double all = *binCount;
     const int perCycle = std::max(*binRoom / std::max(*curveCount, 1), 1);
     if (std::trunc(*curveCount * all) > *binRoom) *binCount = perCycle;

@@ -169,8 +169,8 @@ void writePrimary(fitsfile* file, const Observation& observation, const NewFile&
     header.checksum();
 }
 
-std::vector<TableColumn> tableColumns(const Mode& mode, int bandCount) {
-    std::vector<TableColumn> columns{{"TIME", "1D", "s"}};
+std::vector<fitscalls::Column> tableColumns(const Mode& mode, int bandCount) {
+    std::vector<fitscalls::Column> columns{{"TIME", "1D", "s"}};
     for (int band = 1; band <= bandCount; ++band) {
         const std::string suffix = band == 1 ? "" : std::to_string(band), unit(mode.unit);
         columns.push_back({std::string(mode.column) + suffix, "1D", unit});
@@ -268,12 +268,12 @@ int create(const NewFile& output, const Mode& mode, const Bins& bins, double fir
         createOutput(output.name, output.inputs, "Error cannot write  LIGHTCURVE file");
     fitsfile* file = CUnit2FITS(unit);
     writePrimary(file, observation, output);
-    try {
-        // The table grows with its rows.
-        appendTable(file, std::string(mode.extension), 0, tableColumns(mode, bins.bandCount));
-    } catch (const cfaces::Failure&) {
+    int status = 0;
+    // The table grows with its rows.
+    if (fitscalls::appendTable(file, std::string(mode.extension), 0,
+                               tableColumns(mode, bins.bandCount), &status)) {
         abandonOutput(unit);
-        throw;
+        throw cfaces::Failure(status, "Error in writing header information");
     }
     writeTableHeader(file, mode, observation, output, bins, firstBin);
     return unit;

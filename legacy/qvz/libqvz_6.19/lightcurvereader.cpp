@@ -83,7 +83,7 @@ void readHeader(fitsfile* file, const std::string& name, int mostRows, LightCurv
     curve.rows = static_cast<int>(std::min<long long>(rows, mostRows));
     curve.headerUnit = shortText(requireKey<std::string>(file, "TIMEUNIT"));
     curve.binSize = requireKey<double>(file, "TIMEDEL");
-    curve.mjdRef = readReference(file);
+    curve.mjdRef = readTimeKey(file, "MJDREF").value_or(0);
     curve.timeZero = requireTime(file, "TIMEZERO");
 }
 

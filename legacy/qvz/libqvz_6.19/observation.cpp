@@ -50,7 +50,7 @@ Value readOrTell(fitsfile* file, const char* name, const std::string& told, cons
 }
 
 void readReferenceDate(fitsfile* file, Product product) {
-    if (const auto whole = readKey<double>(file, "MJDREF")) {
+    if (const auto whole = readWholeReference(file)) {
         gtinfo_.mjdref = *whole;
         return;
     }

@@ -149,20 +149,6 @@ void writeCreator(HeaderWriter& header) {
     header.text("CREATOR", jyv::taskName(), "Program name that produced this file");
 }
 
-void appendTable(fitsfile* file, const std::string& name, long long rows,
-                 const std::vector<TableColumn>& columns) {
-    std::vector<char*> names, formats, units;
-    for (const TableColumn& column : columns) {
-        names.push_back(const_cast<char*>(column.name.c_str()));
-        formats.push_back(const_cast<char*>(column.format.c_str()));
-        units.push_back(const_cast<char*>(column.unit.c_str()));
-    }
-    int status = 0;
-    if (fits_create_tbl(file, BINARY_TBL, rows, static_cast<int>(columns.size()), names.data(),
-                        formats.data(), units.data(), name.c_str(), &status))
-        throw cfaces::Failure(status, "Error in writing header information");
-}
-
 }  // namespace qvz
 
 void qvzftpklns_(const int* unit, const char* root, const int* first, const int* count,

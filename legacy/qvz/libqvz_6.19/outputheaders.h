@@ -51,13 +51,6 @@ void writePointing(HeaderWriter& header, const char* ra, const char* dec);
 void writeComments(fitsfile* file);
 void writeCreator(HeaderWriter& header);
 
-/// Creates a table behind the current HDU. Throws cfaces::Failure.
-struct TableColumn {
-    std::string name, format, unit;
-};
-void appendTable(fitsfile* file, const std::string& name, long long rows,
-                 const std::vector<TableColumn>& columns);
-
 }  // namespace qvz
 
 #pragma GCC visibility push(default)

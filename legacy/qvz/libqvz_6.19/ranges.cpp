@@ -129,7 +129,7 @@ double roundedTo(int decimals, double value) {
 TimeSpan readTimeSpan(fitsfile* file) {
     TimeSpan span;
     try {
-        span.mjdRef = readReference(file);
+        span.mjdRef = readTimeKey(file, "MJDREF").value_or(0);
         span.start = requireTime(file, "TSTART");
         requireKey<std::string>(file, "TIMEUNIT");
         span.stop = requireTime(file, "TSTOP");

@@ -265,7 +265,7 @@ void writeTimes(HeaderWriter& header, const Observation& observation, const Spec
 
 /// Appends a table whose rows are still to be written.
 void startTable(int* unit, bool isCreated, const Spectra& spectra, const Variant& variant,
-                long long rows, const std::vector<TableColumn>& columns) {
+                long long rows, const std::vector<fitscalls::Column>& columns) {
     const Observation observation = readObservation(spectra.inputs, Product::spectrum);
     if (!isCreated) {
         if (spectra.name.size() > longestName)
@@ -278,7 +278,9 @@ void startTable(int* unit, bool isCreated, const Spectra& spectra, const Variant
     fitsfile* file = CUnit2FITS(*unit);
     HeaderWriter header(file);
     header.checksum();
-    appendTable(file, "SPECTRUM", rows, columns);
+    int status = 0;
+    if (fitscalls::appendTable(file, "SPECTRUM", rows, columns, &status))
+        throw cfaces::Failure(status, "Error in writing header information");
     writeClass(header, spectra.type, variant.isMultiple);
     writeQuality(header, observation, spectra, variant.isMultiple);
     writeInstrument(header, observation, variant);
@@ -299,13 +301,13 @@ void writeSpectrum(int unit, const Spectra& spectra, int offset, double exposure
     if (status) reportError("Error in writing information to file", status);
 }
 
-std::vector<TableColumn> rowColumns(const Spectra& spectra, bool hasExposures) {
+std::vector<fitscalls::Column> rowColumns(const Spectra& spectra, bool hasExposures) {
     const std::string count = std::to_string(spectra.channelCount);
-    std::vector<TableColumn> columns{{"SPEC_NUM", "I", ""},
-                                     {"CHANNEL", count + "I", "channel"},
-                                     {spectra.type.column, count + "D", spectra.type.unit},
-                                     {"STAT_ERR", count + "D", spectra.type.unit},
-                                     {"ROWID", "20A", ""}};
+    std::vector<fitscalls::Column> columns{{"SPEC_NUM", "I", ""},
+                                           {"CHANNEL", count + "I", "channel"},
+                                           {spectra.type.column, count + "D", spectra.type.unit},
+                                           {"STAT_ERR", count + "D", spectra.type.unit},
+                                           {"ROWID", "20A", ""}};
     if (hasExposures) columns.push_back({"EXPOSURE", "1D", "s"});
     return columns;
 }

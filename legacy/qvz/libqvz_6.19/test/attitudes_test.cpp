@@ -65,8 +65,10 @@ namespace {
 
 class AttitudeFile : public testing::Test {
 protected:
-    /// One each second from 1000 on, with alternating signs, which mean nothing.
-    void write(int count, double wobble) const {
+    static double everySecond(int i) { return 1000 + i; }
+
+    /// With alternating signs, which mean nothing.
+    void write(int count, double wobble, double (*timeOf)(int) = everySecond) const {
         FitsTable table("ATT", {{"TIME", "1D"},
                                 {"ACSESTQ1", "1D"},
                                 {"ACSESTQ2", "1D"},
@@ -76,7 +78,7 @@ protected:
         table.key("TIMEZERO", 10.0).key("MJDREF", 49353.0);
         for (int i = 0; i < count; ++i) {
             const auto q = turned(i % 4 < 2 ? wobble : -wobble, i % 2 ? 1 : -1);
-            table.row({1000 + i, q[0], q[1], q[2], q[3]});
+            table.row({timeOf(i), q[0], q[1], q[2], q[3]});
         }
         writeFits(folder / "att", {table});
     }
@@ -126,8 +128,23 @@ TEST_F(AttitudeFile, GivesItsMeanWhenItIsSteady) {
     EXPECT_EQ(read(1010, 1010).count, 1);
 }
 
+TEST_F(AttitudeFile, MayHaveWildTimesAndAnotherSamplingLater) {
+    write(40, 100 * arcsecond, [](int i) {
+        return i == 3 || i == 4 ? 1e9 + i : i == 6 ? 0 : i < 20 ? 1000. + i : 1019 + 60. * (i - 19);
+    });
+    Quaternions found = read(1012, 1017);
+    EXPECT_EQ(found.count, 5) << found.output;
+    EXPECT_THAT(std::vector(found.times.begin(), found.times.begin() + 5),
+                ElementsAre(1011, 1012, 1015, 1017, 1018));
+    EXPECT_EQ(found.sampling, 1);
+    write(3000, 100 * arcsecond, [](int i) { return i < 2 ? 1000. + i : 1001 + 60. * (i - 1); });
+    found = read(1260, 1270);
+    EXPECT_EQ(found.count, 2) << found.output;
+    EXPECT_EQ(found.sampling, 60);
+}
+
 TEST_F(AttitudeFile, GivesTheSourceOfASpectrum) {
-    write(40, 20 * arcsecond);
+    write(40, 20 * arcsecond, [](int i) { return i == 1 || i == 3 ? 1e9 : everySecond(i); });
     const double starts[] = {1000, 1020}, stops[] = {1003, 1023};
     const float source[] = {0.99995F, 0.01F, 0}, nominal = 10;
     const int intervals = 2, chatter = 10;
@@ -140,8 +157,8 @@ TEST_F(AttitudeFile, GivesTheSourceOfASpectrum) {
     });
     EXPECT_EQ(status, 0) << output;
     EXPECT_NEAR(direction[1], 0.01, 1e-6);
-    EXPECT_THAT(output, testing::AllOf(HasSubstr("number of accepted quaternions =            8"),
-                                       HasSubstr("pointing jitter of    21.4 arcsec")));
+    EXPECT_THAT(output, testing::AllOf(HasSubstr("number of accepted quaternions =            6"),
+                                       HasSubstr("pointing jitter of    21.9 arcsec")));
     const int one = 1;
     for (const auto& [start, stop, message] :
          {std::tuple(1050.0, 1060.0, "do not overlap integration times in PHA file"),

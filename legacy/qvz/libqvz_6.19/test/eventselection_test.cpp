@@ -293,6 +293,14 @@ TEST(EventRows, HoldTheirBitsBackwards) {
     wanted[22] = wanted[23] = 1;
     EXPECT_EQ(readColumn(folder / "out", "OUT", "BITS"), wanted);
     EXPECT_THAT(readColumn(folder / "out", "OUT", "TIME"), ElementsAre(5.5));
+
+    writeFits(folder / "timesonly", {FitsTable("OUT", {{"TIME", "1D"}}).row({1})});
+    const auto addRow = [&] {
+        int bits[24] = {};
+        Add_Event_X(FitsUnit(folder / "timesonly" + "[1]", READWRITE).number, 2, bits, 5.5);
+    };
+    EXPECT_EXIT(addRow(), withFailure, "");
+    EXPECT_EQ(countRows(folder / "timesonly", "OUT"), 1);
 }
 
 TEST(Cycles, ShareTheBinsOfALightCurve) {
@@ -310,4 +318,8 @@ TEST(Cycles, ShareTheBinsOfALightCurve) {
     EXPECT_THAT(cycleStops, ElementsAre(999, 2009, 2510, 0, 0));
     EXPECT_THAT(ends, ElementsAre(0, 999, 1999, 2499, 0));
     EXPECT_THAT(output, HasSubstr("Setup           2  time cycles, continuing."));
+    const int none = 0;
+    EXPECT_EXIT(timeinterval_(&none, &count, ends, starts, cycleStops, &bins, intervals, &curves,
+                              stops, &start, &size, &last),
+                withFailure, "");
 }
