@@ -77,6 +77,19 @@ void check(const Search& search, const std::string& file, const Text (&texts)[6]
     for (int i = 0; i < 6; ++i) readOrigin(search, keywords[i], i < upperCaseCount, texts[i]);
 }
 
+/// An input of the run is never replaced, whatever is allowed.
+int requireReplaceable(std::string path) {
+    const bool mayReplace = quvels::mayReplace(path);
+    if (!fitscalls::isFile(path)) return 0;
+    try {
+        zwutils::checkOutput((mayReplace ? "!" : "") + path);
+        return 0;
+    } catch (const std::runtime_error& error) {
+        jyv::error(error.what());
+        return FILE_NOT_CREATED;
+    }
+}
+
 void copyLeading(fitsfile* input, fitsfile* output, int count, int* status) {
     for (int hdu = 1; hdu <= count + 1 && *status == 0; ++hdu) {
         constexpr int addedKeywords = 2;
@@ -156,6 +169,7 @@ void fits_file_init_(int* unit, char* file, int* hasFailed, int* status, int fil
         return;
     }
     std::string path = zwutils::outputPath(names[0]);
+    *status = qvz::requireReplaceable(path);
     ffinit_(unit, path.data(), status, static_cast<int>(path.size()));
     path = fromPadded(path.data(), static_cast<int>(path.size()));
     cfaces::toPadded(path, file, fileLength);

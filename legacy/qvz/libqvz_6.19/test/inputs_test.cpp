@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <utility>
+
 #include "blocks.h"
 #include "datafiles.h"
 #include "endings.h"
@@ -174,6 +176,9 @@ TEST_F(Inputs, AreCopiedWithTheirExtensions) {
     ftgiou_(&to, &status);
     outputOf([&] {
         fits_file_open_(&from, input.data(), &extension, &hasFailed, &status, input.size());
+        Padded same("!" + inputName);
+        fits_file_init_(&to, same.data(), &hasFailed, &status, same.size());
+        EXPECT_EQ(std::exchange(hasFailed, 0), 1) << "it is an input";
         fits_file_init_(&to, output.data(), &hasFailed, &status, output.size());
         fits_file_copy_(&from, &count, &to, &extension, &hasFailed, &status);
     });
