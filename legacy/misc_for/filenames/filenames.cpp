@@ -32,7 +32,8 @@ FileName parseFileName(const std::string& name) {
         std::string url = file.text() + parts.selection;
         if (!parts.selection.empty()) fits_parse_extnum(url.data(), &number, &status);
         if (status == 0)
-            return {parts.path, number == none ? std::nullopt : std::optional(number - 1)};
+            return {parts.path, number == none ? std::nullopt : std::optional(number - 1),
+                    parts.selection};
     } catch (const std::runtime_error&) {
         status = URL_PARSE_ERROR;
     }

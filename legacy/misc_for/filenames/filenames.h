@@ -11,6 +11,7 @@ namespace quvels {
 struct FileName {
     std::string bare;              ///< without what stands behind it in brackets
     std::optional<int> extension;  ///< 0 for the primary one; nothing when the name tells none
+    std::string selection;  ///< what stands there; who opens the bare file must refuse filters
 };
 /// An extension's name is looked up in the file. Throws cfaces::Failure with the FITS library's
 /// status.

@@ -141,7 +141,9 @@ void fits_file_open_(const int* unit, char* file, int* extension, int* hasFailed
     const std::string name = fromPadded(file, fileLength);
     std::string path;
     try {
-        path = quvels::parseFileName(name).bare;
+        const quvels::FileName parsed = quvels::parseFileName(name);
+        if (fitscalls::isFiltered(parsed.selection)) throw cfaces::Failure(URL_PARSE_ERROR, "");
+        path = parsed.bare;
     } catch (const cfaces::Failure&) {
         qvz::echo(
             {" ", "Error parsing IN_FILE!", name, "Check your parameter file!", "Aborting..."});

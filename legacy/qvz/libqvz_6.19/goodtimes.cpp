@@ -1,6 +1,7 @@
 #include "goodtimes.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 #include "cfaces/cfaces.h"
@@ -24,6 +25,12 @@ std::optional<double> readBound(fitsfile* file, const std::string& name,
 struct TimeScale {
     double zero, unit;
     double inSeconds(double time) const { return (time + zero) * unit; }
+    /// A column may have another unit.
+    TimeScale ofColumn(fitsfile* file, int column) const {
+        const auto own = readKey<std::string>(file, "TUNIT" + std::to_string(column));
+        const double seconds = own && !own->empty() ? secondsIn(*own) : unit;
+        return {zero * unit / seconds, seconds};
+    }
 };
 
 TimeScale readScale(fitsfile* file) {
@@ -58,17 +65,20 @@ Intervals readIntervals(zwutils::InputFile& file, const GoodTimeNames& names,
         reportProblem("aborting... cannot continue", COL_NOT_FOUND);
         return {};
     }
-    const auto starts = readCells<double>(file.handle, start, 1, rows, 0, &file.status);
-    const auto stops = readCells<double>(file.handle, stop, 1, rows, 0, &file.status);
+    const auto starts = readCells<double>(file.handle, start, 1, rows, NAN, &file.status);
+    const auto stops = readCells<double>(file.handle, stop, 1, rows, NAN, &file.status);
     if (file.status) {
         echo({" "});
         reportProblem("Error in reading in GTI values", file.status);
         return {};
     }
+    const TimeScale startScale = scale.ofColumn(file.handle, start),
+                    stopScale = scale.ofColumn(file.handle, stop);
     Intervals intervals;
     for (long row = 0; row < rows; ++row)
-        if (starts[row] != stops[row])
-            intervals.push_back({scale.inSeconds(starts[row]), scale.inSeconds(stops[row])});
+        if (starts[row] != stops[row] && !std::isnan(starts[row] + stops[row]))
+            intervals.push_back(
+                {startScale.inSeconds(starts[row]), stopScale.inSeconds(stops[row])});
     if (intervals.empty()) tellEmpty();
     return intervals;
 }

@@ -15,6 +15,8 @@ namespace qvz {
 FileAndExtension splitName(const std::string& name, const std::string& complaint) {
     try {
         const quvels::FileName found = quvels::parseFileName(name);
+        if (fitscalls::isFiltered(found.selection))
+            stop({" ", "This input can't be filtered by its name:", name, "Aborting..."});
         return {found.bare, found.extension};
     } catch (const cfaces::Failure& failure) {
         reportProblem(complaint.empty() ? failure.what() : complaint, failure.status);

@@ -13,7 +13,8 @@ struct FileAndExtension {
     std::string file;
     std::optional<int> extension;  ///< 0 for the primary one
 };
-/// One that can't be read is reported, and taken for a plain name.
+/// One that can't be read is reported, and taken for a plain name. One with a filter, which would
+/// be passed over, ends the program.
 FileAndExtension splitName(const std::string& name, const std::string& complaint);
 
 /// A file at the extension that its name tells, or at the first one. status is that of the step

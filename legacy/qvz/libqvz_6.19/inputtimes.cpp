@@ -1,5 +1,7 @@
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
+#include <optional>
 #include <string>
 
 #include "blocks.h"
@@ -21,6 +23,7 @@ constexpr std::size_t mostObjects = 100;
 
 struct InputTimes {
     std::string name, object, timeSystem;
+    std::optional<double> mjdRef;
     double start = 0, stop = 0;                            ///< seconds, with the zero point
     bool isCorrected = false, hasCorrectedColumn = false;  ///< to the barycentre
 };
@@ -67,6 +70,7 @@ InputTimes readInputTimes(fitsfile* file, const std::string& name, const OtherKe
     InputTimes times;
     times.name = name;
     times.timeSystem = timeSystem;
+    times.mjdRef = readTimeKey(file, "MJDREF");
     const double unit = readUnit(file);
     times.start = readBound(file, "TSTART", keys.start);
     times.stop = readBound(file, "TSTOP", keys.stop);
@@ -106,11 +110,17 @@ void readReference(fitsfile* file, double* mjdRef, int* mjdRefInteger) {
     *mjdRef = fraction.value_or(0);
 }
 
+/// The times already have their own zero points.
 void requireSameSystem(const InputTimes& first, const InputTimes& other) {
-    if (first.timeSystem != other.timeSystem)
-        stop({"************** ERROR **************", "TIMESYS keywords DO NOT MATCH!!!",
-              "Your files are not compatible!", "Please check file:", other.name,
-              "Not compatible with:", first.name, "Cannot continue.... Aborting"});
+    constexpr double second = 1 / 86400.;  // by which dates may be rounded
+    const auto refuse = [&](const char* difference) {
+        stop({"************** ERROR **************", difference, "Your files are not compatible!",
+              "Please check file:", other.name, "Not compatible with:", first.name,
+              "Cannot continue.... Aborting"});
+    };
+    if (first.timeSystem != other.timeSystem) refuse("TIMESYS keywords DO NOT MATCH!!!");
+    if (first.mjdRef && other.mjdRef && std::abs(*first.mjdRef - *other.mjdRef) > second)
+        refuse("MJDREF keywords DO NOT MATCH!!!");
 }
 
 void tellOneCorrected(const InputTimes& file) {

@@ -61,6 +61,10 @@ TEST(FileNames, TellTheirExtension) {
         EXPECT_EQ(whole, name);
         EXPECT_EQ(quvels::parseFileName(name).bare, path);
     }
+    const quvels::FileName input = quvels::parseFileName("stdin[2][START > 5]");
+    EXPECT_EQ(input.bare, "-");
+    EXPECT_EQ(input.extension, 2);
+    EXPECT_EQ(input.selection, "[2][START > 5]");
 }
 
 TEST(FileNames, ThatCantBeUsedAreReported) {

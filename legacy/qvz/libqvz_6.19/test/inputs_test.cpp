@@ -110,20 +110,27 @@ TEST_F(Inputs, AreOrderedByTheirStart) {
 }
 
 TEST_F(Inputs, HaveTheirTimesOnOneScale) {
-    const auto write = [&](const std::string& name, auto change) {
+    const auto write = [&](const std::string& name, auto change, double mjdRef = 50000.25) {
         FitsTable table("QVZ_SA", {{"Time", "1D"}});
-        table.key("TSTART", 1.0).key("TSTOP", 2.0).key("TIMEZERO", 0.5).key("MJDREF", 50000.25);
+        table.key("TSTART", 1.0).key("TSTOP", 2.0).key("TIMEZERO", 0.5).key("MJDREF", mjdRef);
         change(table);
         writeFits(folder / name, {table});
     };
     write("days", [](FitsTable& t) { t.key("TIMESYS", "TT").key("TIMEUNIT", "d"); });
     write("other", [](FitsTable& t) { t.key("TIMESYS", "UTC").key("TIMEUNIT", "d"); });
     write("none", [](FitsTable& t) { t.key("TIMEUNIT", "d"); });
+    write(
+        "later", [](FitsTable& t) { t.key("TIMESYS", "TT").key("TIMEUNIT", "d"); }, 50001);
+    write("exact", [](FitsTable& t) {
+        t.key("TIMESYS", "TT").key("TIMEUNIT", "d").key("MJDREFI", 50000).key("MJDREFF", 0.25);
+    });
     const Times found = order({"days"});
     EXPECT_THAT(found.starts, ElementsAre(129600));
     EXPECT_THAT(found.stops, ElementsAre(216000));
     EXPECT_EQ(found.reference, 0);
+    EXPECT_EQ(order({"exact", "days"}).reference, 50000);
     EXPECT_EXIT(order({"days", "other"}), withFailure, "");
+    EXPECT_EXIT(order({"days", "later"}), withFailure, "");
     EXPECT_EXIT(order({"none"}), withFailure, "");
     multiple_ = 1;
     EXPECT_EQ(order({"days"}).status, 9999) << "it doesn't tell its resolution";

@@ -144,18 +144,19 @@ TEST_F(TimeSelection, ReadsGoodTimesInSeconds) {
     EXPECT_EQ(days.stop, 5 * 86400);
     EXPECT_EQ(days.times, (Spans{{86400, 172800}, {345600, 432000}}));
     const auto writeOdd = [&](const Cell& start) {
-        writeFits(folder / "odd", {FitsTable("GTI", {{"FROM", "1D"}, {"TO", "1D"}})
+        writeFits(folder / "odd", {FitsTable("GTI", {{"FROM", "1D", "ms"}, {"TO", "1D"}})
                                        .key("TSTARTI", 100)
                                        .key("TSTARTF", 0.5)
                                        .key("FINISH", 200.0)
                                        .key("TIMEZERI", 1)
                                        .key("TIMEZERF", 0.25)
-                                       .row({105, 106})
+                                       .row({105000, 106})
                                        .row({start, 121.25})});
     };
     writeOdd(null);
-    EXPECT_EXIT(read(folder / "odd"), withFailure, "") << "a null is 0";
-    writeOdd(110);
+    EXPECT_EQ(read(folder / "odd").times, (Spans{{106.25, 107.25}}));
+    EXPECT_EXIT(read(folder / "odd[1][TO > 110]"), withFailure, "");
+    writeOdd(110000);
     const Read odd = read(folder / "odd");
     EXPECT_EQ(odd.start, 101.75);
     EXPECT_EQ(odd.stop, 201.25);
