@@ -54,8 +54,9 @@ protected:
         events.key("INSTRUME", instrument).key("MJDREFI", 55197).key("MJDREFF", 7.6601852e-04);
         events.key("DATE-OBS", "2015-01-01T00:00:00").key("DATE-END", "2015-01-01T00:01:10");
         for (int second = 0; second < 7 * secondsEach; ++second) events.row({second + 0.5, second});
-        FitsTable good("GTI", {{"START", "1D", "s"}, {"STOP", "1D", "s"}});
-        good.key("MJDREFI", 55197).key("MJDREFF", 7.6601852e-04).row({0, 70});
+        FitsTable good("GTI", {{"START", "1D", "s"}, {"STOP", "1D", "s"}, {"LIST", "1PJ"}});
+        good.key("MJDREFI", 55197).key("MJDREFF", 7.6601852e-04);
+        good.row({0, 70, std::vector<double>{1, 2, 3}});
         writeFits(folder / "obs0000000001A06_cl.evt",
                   {FitsTable().key("INSTRUME", instrument), events, good});
     }
