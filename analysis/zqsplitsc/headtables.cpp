@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 
+#include "fitscalls/fitscalls.h"
 #include "headmerge.h"
 #include "highfits/cards.h"
 #include "highfits/checkedfile.h"
@@ -30,6 +31,7 @@ public:
         tell(2, "Info: Find '%s' extension in\n", extension.c_str());
         table_.emplace(file_);
         findColumns();
+        fitscalls::convertColumns(file_, {timeColumn}, "s");
         day = referencePart("MJDREFI");
         fraction = referencePart("MJDREFF");
     }

@@ -120,7 +120,7 @@ private:
     }
 
     double readCell(int column, long row) {
-        const auto cell = fitscalls::readCells<double>(file, column, row, 1, 0, &status);
+        const auto cell = fitscalls::readCells<double>(file, column, row, 1, NAN, &status);
         return cell.empty() ? 0 : cell[0];
     }
 

@@ -201,8 +201,8 @@ void readResiduals(const std::string& name, int extension, int& calmode,
 
     zovtaq_chat(3, "...reading non-linear correction file...\n");
     if (cal.method == ZNQ_FIXEDDAC) {
-        require(table.readMap("LIN_GAIN", 0, cal.lin_gain), "");
-        require(table.readMap("LIN_OFFSET", 0, cal.lin_offset), "");
+        require(table.readMap("LIN_GAIN", NAN, cal.lin_gain), "");
+        require(table.readMap("LIN_OFFSET", NAN, cal.lin_offset), "");
     }
     if (cal.method != ZNQ_QUADRATIC)
         require(table.readMap("GAIN3", undefined, cal.resid_gain3), "");
@@ -224,8 +224,8 @@ bool havePulserColumns(CalibrationTable& table) {
 
 void readPulserMaps(CalibrationTable& table, float* gain, float* offset,
                     const std::string& argument) {
-    int status = table.readMap("GAIN", 0, gain);
-    if (status == 0) status = table.readMap("OFFSET", 0, offset);
+    int status = table.readMap("GAIN", NAN, gain);
+    if (status == 0) status = table.readMap("OFFSET", NAN, offset);
     require(status, "ERROR: could not read GAIN/OFFSET values from " + argument + "\n");
 }
 

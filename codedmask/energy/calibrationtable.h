@@ -5,6 +5,7 @@
 #include <string>
 
 #include "cfaces/cfaces.h"
+#include "fitscalls/fitscalls.h"
 
 namespace jorvask {
 
@@ -16,11 +17,6 @@ inline void require(int status, const std::string& message) {
 /// A file with detector maps, closed with the object. Functions return CFITSIO's status.
 class CalibrationTable {
 public:
-    CalibrationTable() = default;
-    ~CalibrationTable();
-    CalibrationTable(const CalibrationTable&) = delete;
-    CalibrationTable& operator=(const CalibrationTable&) = delete;
-
     int open(const std::string& name);
     /// Opens it at the first extension with data.
     int openData(const std::string& name);
@@ -32,14 +28,14 @@ public:
     int find(int number, const std::string& extension);
 
     int column(const char* name, int& number);
-    /// Reads a detector map. Undefined pixels become the null value, or stay NaN when it is 0.
+    /// Reads a detector map. Undefined pixels become the null value.
     int readMap(int column, long row, float null, float* map);
     int readMap(const char* column, float null, float* map);
-    fitsfile* file() const { return file_; }
+    fitsfile* file() const { return file_.handle; }
 
 private:
     bool isNamed(const std::string& extension) const;
-    fitsfile* file_ = nullptr;
+    fitscalls::File file_;
 };
 
 }  // namespace jorvask

@@ -142,6 +142,7 @@ TEST(LeapSecondFile, FaultsAreToldAndRefusedByStrictCallers) {
          "LEAPSECS=2.000000 is not an integer within +-1,\n\tthis line is ignored", 2},
         {"MJD with a fraction", leapTable(3, 41317.5),
          "WARNING:: MJD is not an integer in 'PATH' at irow=1,\n\tthis line is ignored\n", 2},
+        {"undefined MJD", leapTable(3, NAN), "MJD is not an integer in 'PATH' at irow=1", 2},
         {"no good row", leapTable(1, 41317.5), "this line is ignored", 24},
         {"too long", leapTable(150), "too many lines (150) in `PATH',\n\ttruncated to 100.\n", 100},
         {"empty", FitsTable("LEAP", {{"MJD", "1D"}}), "fits_get_num_rows() failed in `PATH'", 24},
