@@ -40,6 +40,8 @@ int closeUnit(int unit) {
 UnitFile::UnitFile(int unit, const std::string& name, int mode, const std::string& message)
     : unit_(unit) {
     const quvels::FileName parsed = quvels::parseFileName(name);
+    if (fitscalls::isFiltered(parsed.selection))
+        throw Failure(URL_PARSE_ERROR, "This input can't be filtered by its name: " + name);
     namesExtension_ = parsed.extension.has_value();
     extension_ = parsed.extension.value_or(1);
     int status = 0;

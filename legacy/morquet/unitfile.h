@@ -58,7 +58,7 @@ int closeUnit(int unit);
 /// A file that is closed at the end unless it is kept open for the caller.
 class UnitFile {
 public:
-    /// Takes the name without what it tells in brackets.
+    /// The name may tell an extension, but no filter.
     UnitFile(int unit, const std::string& name, int mode, const std::string& message);
     ~UnitFile();
     UnitFile(const UnitFile&) = delete;

@@ -287,6 +287,7 @@ TEST_F(MissionFiles, OfAttitudesMustBeComplete) {
         {{2, "TTYPE1", "'T'"}, COL_NOT_FOUND, "Error finding attitude TIME, Q, SENSOR column"}};
     expectFailures(faults, write, missionfiles::openAttitude);
     EXPECT_EQ(missionfiles::openAttitude(path + "[0]", unit), 1);
+    EXPECT_EQ(missionfiles::openAttitude(path + "[1][TIME>0]", unit), URL_PARSE_ERROR);
     EXPECT_EQ(misalignment_.ccd_off_y, 0);
 }
 
