@@ -1,0 +1,10 @@
+#!/usr/bin/python3
+"""sortevents.py FILE: sorts the table EVENTS by TIME, in place"""
+import sys
+
+import numpy
+from astropy.io import fits
+
+with fits.open(sys.argv[1], mode='update') as file:
+    rows = file['EVENTS'].data.view(numpy.ndarray)
+    rows[:] = rows[rows['TIME'].argsort()]

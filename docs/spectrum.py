@@ -1,0 +1,51 @@
+#!/usr/bin/python3
+"""spectrum.py NAME AREA [KEYWORD=VALUE ...]: the spectrum NAME.pha of the events in NAME.evt
+
+AREA is that of their region, in any unit that the background's has, too. The keywords name the files
+that a fit needs: RESPFILE, ANCRFILE, BACKFILE."""
+import sys
+
+import numpy
+from astropy.io import fits
+
+COUNTS = 100  # at least so many in a group of channels: then their errors are fair
+
+name, area, *words = sys.argv[1:]
+with fits.open(f'{name}.evt') as file:
+    events, header, times = file['EVENTS'].data, file['EVENTS'].header, file['GTI'].data
+
+
+def limits(column):
+    number = events.names.index(column) + 1
+    return header[f'TLMIN{number}'], header[f'TLMAX{number}']
+
+
+low, high = limits('PI')
+channels = events['PI'][(events['PI'] >= low) & (events['PI'] <= high)] - low
+counts = numpy.bincount(channels, minlength=high - low + 1)
+grouping, found = [], COUNTS
+for count in counts:
+    begins = found >= COUNTS
+    grouping.append(1 if begins else -1)
+    found = count + (0 if begins else found)
+exposure = (times['STOP'] - times['START']).sum()
+if header['INSTRUME'] == 'ZRP':  # the CCD camera doesn't look while it is read
+    dead = ('TIMTRANB', 'EXPDEADB', 'FLUSHIMB', 'TIMTRANA', 'EXPDEADA')
+    exposure *= header['TIMEDEL'] / (header['TIMEDEL'] + sum(header[key] for key in dead))
+
+spectrum = fits.BinTableHDU.from_columns(name='SPECTRUM', columns=[
+    fits.Column('CHANNEL', 'J', array=numpy.arange(low, high + 1)),
+    fits.Column('COUNTS', 'J', array=counts), fits.Column('GROUPING', 'I', array=grouping)])
+spectrum.header.update(EXPOSURE=exposure, BACKSCAL=float(area), DETCHANS=counts.size)
+spectrum.header.update(dict(word.split('=') for word in words))
+hdus = fits.HDUList([fits.PrimaryHDU(), spectrum])
+
+if header['INSTRUME'] == 'ZRP':  # its response depends on the events' places
+    binning = 8  # detector pixels to one of the image
+    edges = [numpy.arange(1, limits(axis)[1] + binning + 1, binning) for axis in ('DETY', 'DETX')]
+    places = numpy.histogram2d(events['DETY'], events['DETX'], edges)[0]
+    hdus.append(fits.ImageHDU(places, name='WMAP'))
+    for key in ('TELESCOP', 'INSTRUME', 'DATAMODE', 'CISTATUS', 'TSTART', 'TSTOP', 'DATE-OBS'):
+        hdus['WMAP'].header[key] = header[key]
+    hdus['WMAP'].header.update({'MTYPE1': 'DET', 'X-OFFSET': 1, 'Y-OFFSET': 1, 'WMREBIN': binning})
+hdus.writeto(f'{name}.pha', overwrite=True)
