@@ -18,8 +18,13 @@ for direction in directions if len(sys.argv) > 1 else []:
                     f'ra={direction["RA_PNT"]}', f'dec={direction["DEC_PNT"]}',
                     f'roll={direction["PA_NOMXP"]}', 'startsys=RADEC', 'stopsys=DET', 'clobber=yes',
                     'chatter=0'], check=True)
-angles, azimuths = ([f'{value:.6g}' for value in directions[name]]
-                    for name in ('OFFAXISVAL', 'AZIMUTH'))
-# A negative first azimuth says that each angle goes with one azimuth only. It is traced for nothing.
-print(f'offaxis="{angles[0]} {" ".join(angles)}" roll="-{azimuths[0]} {" ".join(azimuths)}"')
+
+angles, azimuths = [], []
+for direction in directions:
+    # The longer the source shone from there, the more photons come from there, too.
+    for _ in range(max(1, int(direction['FRACTION'] * len(directions) + 0.5))):
+        angles.append(f'{direction["OFFAXISVAL"]:.6g}')
+        azimuths.append(f'{direction["AZIMUTH"] or 360:.6g}')
+# That the first azimuth is negative pairs them with the angles.
+print(f'offaxis="{" ".join(angles)}" roll="-{" ".join(azimuths)}"')
 print(f'regions={",".join(regions)}')

@@ -1,4 +1,4 @@
-// Runs the commands of docs/observation.md, and all that docs/selections.md shows.
+// Runs what the pages in docs/ show, as far as small files allow.
 
 #include <gmock/gmock.h>
 
@@ -16,52 +16,98 @@
 #include "testdata/metrologydata.h"
 #include "testdata/observation.h"
 #include "testdata/orbittable.h"
-#include "testdata/responsematrix.h"
 #include "testdata/testtelescope.h"
 #include "testing/calibrationdatabase.h"
 #include "testing/program.h"
 #include "testing/scratchfolder.h"
 
-using testing::Each, testing::Gt, testing::HasSubstr;
+using testing::Each, testing::Gt;
+namespace fs = std::filesystem;
 
 namespace {
 
-using Words = std::vector<std::string>;
+using Environment = std::map<std::string, std::string>;
 
-/// A command line without its quotes.
-Words wordsOf(const std::string& line) {
-    Words words;
-    bool isQuoted = false, isInWord = false;
-    for (const char letter : line) {
-        if (letter == '"') {
-            isQuoted = !isQuoted;
-            continue;
-        }
-        const bool isInside = letter != ' ' || isQuoted;
-        if (isInside && !isInWord) words.emplace_back();
-        if (isInside) words.back() += letter;
-        isInWord = isInside;
-    }
-    return words;
+constexpr double start = 67132803;  ///< of the observation
+
+std::string readText(const fs::path& path) {
+    std::ostringstream text;
+    text << std::ifstream(path).rdbuf();
+    return text.str();
 }
 
-/// The indented lines below a heading.
-std::vector<Words> commandsOf(const std::string& heading) {
-    std::vector<Words> commands;
-    std::ifstream page(DOCUMENTATION "/observation.md");
-    bool isInside = false;
-    for (std::string line; std::getline(page, line);) {
-        if (line.starts_with("## ")) isInside = line == "## " + heading;
-        if (isInside && line.starts_with("    ")) commands.push_back(wordsOf(line));
+/// The commands of a page, which are indented, or of the sections that are named.
+std::string commandsOf(const std::string& page, const std::vector<std::string>& sections = {}) {
+    std::istringstream lines(readText(DOCUMENTATION "/" + page));
+    std::string commands;
+    bool isWanted = sections.empty();
+    for (std::string line; std::getline(lines, line);) {
+        if (line.starts_with("## ") && !sections.empty())
+            isWanted = std::ranges::find(sections, line.substr(3)) != sections.end();
+        if (isWanted && line.starts_with("    ")) commands += line.substr(4) + "\n";
     }
+    EXPECT_NE(commands, "") << page;
     return commands;
 }
 
-using Environment = std::map<std::string, std::string>;
+/// The text with other numbers and names, each of which must stand there.
+std::string adapted(std::string text, const std::map<std::string, std::string>& changes) {
+    for (const auto& [old, now] : changes) {
+        EXPECT_NE(text.find(old), text.npos) << old;
+        for (std::size_t at = 0; (at = text.find(old, at)) != text.npos; at += now.size())
+            text.replace(at, old.size(), now);
+    }
+    return text;
+}
 
-/// Photons of 1 to 8 keV, and a calibration database with all that is known of their way.
+/// As a reader's shell does it, up to the first failure.
+void runCommands(const std::string& commands, const std::string& folder, Environment environment) {
+    // With the sanitizers, the fits' module needs a program that has them, too.
+    fs::create_directory(folder + "/programs");
+    writeText(folder + "/programs/fit.py",
+              "#!/bin/sh\nexec " BUILD "/test/pythonhost " DOCUMENTATION "/fit.py \"$@\"\n");
+    fs::permissions(folder + "/programs/fit.py", fs::perms::owner_all);
+    environment["PATH"] = folder + "/programs:" DOCUMENTATION ":" BUILD "/bin:/usr/bin:/bin";
+    environment["ZOVTAQ"] = BUILD;
+    environment["ZEMP_DATA"] = BUILD "/refdata";
+    environment["PYTHONDONTWRITEBYTECODE"] = "1";
+    // CFITSIO's calculator of columns loses some memory.
+    environment["ASAN_OPTIONS"] = "detect_leaks=0";
+    const ProgramResult result = runProgram("/bin/sh", folder, {"-exc", commands}, environment);
+    ASSERT_EQ(result.status, 0) << result.out << result.err;
+}
+
+}  // namespace
+
+/// Also those that need more than small files.
+TEST(Documentation, NamesParametersThatItsProgramsHave) {
+    int count = 0;
+    for (const char* page : {"ccd.md", "calorimeter.md", "stripimager.md", "comptoncamera.md"}) {
+        std::istringstream commands(commandsOf(page));
+        for (std::string line; std::getline(commands, line);) {
+            const std::string program = line.substr(0, line.find(' '));
+            const fs::path file = BUILD "/pfiles/" + program + ".par";
+            if (!fs::exists(file)) continue;
+            const std::string parameters = "\n" + readText(file);
+            std::istringstream words(line.substr(program.size()));
+            for (std::string word; words >> word; ++count) {
+                const std::size_t start = word.find_first_not_of("\"'"), end = word.find('=');
+                if (end == word.npos) continue;  // the rest of a value
+                EXPECT_NE(parameters.find("\n" + word.substr(start, end - start) + ","),
+                          parameters.npos)
+                    << page << ": " << word << " in " << line;
+            }
+        }
+    }
+    EXPECT_GT(count, 100);
+}
+
+namespace {
+
+/// A calibration database with all that is known of the way of photons into the CCD camera.
 Environment writeCalibration(const std::string& folder) {
     TestTelescope telescope({60, 62});
+    telescope.energies = {0.3, 1, 2, 4, 8, 12};
     telescope.addBlades();
     telescope.structures = {{.rmin = 0, .rmax = 100, .zmin = 5950, .zmax = 5960, .density = 1e-6}};
     telescope.obstructions = {{5800, {{{0, 0}}, {{1, 0}}, {{0, 1}}}}};  // where there are no foils
@@ -70,8 +116,8 @@ Environment writeCalibration(const std::string& folder) {
     writeDefinitions(folder);
     writeFits(folder + "/instmap.fits", {instrumentMap("ZRP", pixelsInUse(400))});
     writeAreaCalibration(folder, 400, 400);
-    writeFits(folder + "/matrix.rmf", responseMatrix({0.5, 1.5, 2.5, 5.5, 10}));
-    std::filesystem::copy_file(leapSecondFile(), folder + "/leapsec.fits");
+    writeFits(folder + "/profiles.fits", {profiles({{0, 1, 0.1}, {0, 301, 0.2}})});
+    fs::copy_file(leapSecondFile(), folder + "/leapsec.fits");
     return writeCalibrationDatabase(folder,
                                     {{"leapsec.fits", "GEN", "INS", "LEAPSECS"},
                                      {"cor2.fits", "GEN", "INS", "RIGIDITY", 0, "2004-01-01"},
@@ -87,52 +133,81 @@ Environment writeCalibration(const std::string& folder) {
                                      {"scattering.fits", "QORVAN", "XRT1", "SEGMENT1-SCATTERING"},
                                      {"qe.fits", "QORVAN", "ZRP", "QE_OBL"},
                                      {"contami.fits", "QORVAN", "ZRP", "COLUMN_DENSITY"},
-                                     {"matrix.rmf", "QORVAN", "ZRP", "MATRIX"}});
+                                     {"profiles.fits", "QORVAN", "ZRP", "RMF_PARAMETERS"}});
+}
+
+/// 2000 counts of a source at the place that the page names, and as many around it.
+FitsTable events() {
+    FitsTable table("EVENTS", {{"TIME", "1D", "s"},
+                               {"X", "1J"},
+                               {"Y", "1J"},
+                               {"PI", "1J"},
+                               {"DETX", "1J"},
+                               {"DETY", "1J"},
+                               {"GRADE", "1I"},
+                               {"STATUS", "48X"}});
+    const std::vector<std::tuple<int, const char*, double, double>> axes{
+        {2, "RA---TAN", 150.08, -5.5e-4}, {3, "DEC--TAN", 2.21, 5.5e-4}};
+    for (const auto& [column, type, center, step] : axes) {
+        const std::string number = std::to_string(column);
+        table.key("TCTYP" + number, std::string(type)).key("TCUNI" + number, std::string("deg"));
+        table.key("TCRPX" + number, 600.5).key("TCRVL" + number, center);
+        table.key("TCDLT" + number, step);
+    }
+    for (const auto& [column, last] :
+         {std::pair(2, 1200), {3, 1200}, {4, 4095}, {5, 640}, {6, 640}})
+        table.key("TLMIN" + std::to_string(column), column == 4 ? 0 : 1)
+            .key("TLMAX" + std::to_string(column), last);
+    table.key("TELESCOP", std::string("QORVAN")).key("INSTRUME", std::string("ZRP"));
+    table.key("DATAMODE", std::string("WINDOW1")).key("CISTATUS", 0);
+    table.key("TIMEDEL", 3.0).key("EXPDEADB", 0.75).key("EXPDEADA", 0.25);
+    for (const char* name : {"TIMTRANB", "FLUSHIMB", "TIMTRANA"}) table.key(name, 0.0);
+    table.key("DATE-OBS", std::string("2016-03-01T12:34:56"));
+    table.key("MJDREFI", 56658).key("TSTART", start).key("TSTOP", start + 1200);
+    std::vector<double> good(48), bad(48);
+    bad[0] = 1;
+    for (int i = 0; i < 2000; ++i) {
+        const double time = start + i / 2.;
+        table.row({time, 600 + i % 10, 600 - i % 7, 1000, 100, 150, i % 8, i % 4 ? good : bad});
+        table.row({time, 700, 500 + i % 200, 2000, 400, 500, 0, good});
+    }
+    return table;
 }
 
 /// The target is 0.3 arcmin off the axis for three quarters of the time, and 0.6 arcmin later.
 void writeObservation(const std::string& folder) {
-    constexpr double start = 67132803, arcmin = 1. / 60;
-    const Direction first{80, 20 - 0.3 * arcmin}, second{80, 20 - 0.6 * arcmin};
+    constexpr double arcmin = 1. / 60;
+    const Direction first{150.08, 2.21 - 0.3 * arcmin}, second{150.08, 2.21 - 0.6 * arcmin};
     writeFits(
-        folder + "/attitude.fits",
+        folder + "/attitude.att",
         {attitudeTable(
              {{start, first}, {start + 870, first}, {start + 880, second}, {start + 1200, second}})
-             .key("RA_OBJ", 80.0)
-             .key("DEC_OBJ", 20.0)});
+             .key("RA_OBJ", 150.08)
+             .key("DEC_OBJ", 2.21)});
     writeFits(folder + "/orbit.fits", {orbitTable({}, start - 90000, start + 90000, 600)});
-    writeFits(folder + "/events.fits", {goodTimes({{start, start + 1200}})});
-}
-
-/// Runs the commands below a heading. The last ones' words are returned, for more runs.
-Words runCommands(const std::string& heading, const std::string& folder,
-                  const Environment& environment) {
-    Words last;
-    for (const Words& command : commandsOf(heading)) {
-        last = command;
-        const ProgramResult result =
-            runProgram(command[0], folder, {command.begin() + 1, command.end()}, environment);
-        EXPECT_EQ(result.status, 0) << command[0] << ": " << result.err;
-        if (result.status != 0) break;
-    }
-    return last;
+    writeFits(folder + "/events.evt", {events(), goodTimes({{start, start + 1200}})});
 }
 
 }  // namespace
 
-TEST(Documentation, LeadsToAnEffectiveArea) {
+TEST(Documentation, LeadsFromEventsOfTheCameraToTheirResponse) {
     const ScratchFolder folder;
     const Environment database = writeCalibration(folder.path());
     writeObservation(folder.path());
-    const Words last = runCommands("Effective areas", folder.path(), database);
-    ASSERT_EQ(last.at(0), "qorvkqarfgen");
-    EXPECT_THAT(readColumn(folder / "source.arf", "SPECRESP", "SPECRESP"), Each(Gt(0)));
-
-    const ProgramResult onAxis = runProgram(
-        last[0], folder.path(),
-        withChanges({last.begin() + 1, last.end()}, {"vmqevtfile=axis.fits", "outfile=no.arf"}),
-        database);
-    EXPECT_THAT(onAxis.err, HasSubstr("offaxis=\"0.3 0.3 0.6\" roll=\"-90 90 90\""));
+    // The small detector has its own axis, and no bad pixels. Its map doesn't reach the region.
+    runCommands(adapted(commandsOf("ccd.md", {"Source and background", "The response"}),
+                        {{"905.5,905.5", "800.5,800.5"},
+                         {"badimgfile=bad.img", "badimgfile=NONE"},
+                         {"regionfile=$regions", "regionfile=NONE"}}),
+                folder.path(), database);
+    EXPECT_THAT(readColumn(folder / "source.arf", "SPECRESP", "SPECRESP"),
+                testing::Contains(Gt(0)));
+    EXPECT_EQ(countRows(folder / "source.rmf", "EBOUNDS"), 4096);
+    const std::vector<double> counts = readColumn(folder / "source.pha", "SPECTRUM", "COUNTS");
+    EXPECT_EQ(counts.at(1000), 1250) << "the good ones of grades below 7";
+    EXPECT_EQ(counts.at(2000), 0) << "those outside the region";
+    EXPECT_EQ(readKey(folder / "source.pha", "SPECTRUM", "EXPOSURE"), "900.0");
+    EXPECT_TRUE(fs::exists(folder / "source.reg.2")) << "a region for each direction";
 }
 
 TEST(Documentation, FollowsTheImagersOpticalAxis) {
@@ -144,15 +219,19 @@ TEST(Documentation, FollowsTheImagersOpticalAxis) {
                                                  {"jvd2.teldef", "QORVAN", "JVD2", "TELDEF", 0},
                                                  {"vonk1.teldef", "QORVAN", "VONK1", "TELDEF", 0},
                                                  {"vonk2.teldef", "QORVAN", "VONK2", "TELDEF", 0}});
-    // CFITSIO's calculator of columns loses some memory.
-    environment["ASAN_OPTIONS"] = "detect_leaks=0";
     const ProgramResult simulation =
         runProgram("vonksim", folder.path(),
-                   {"infile1=events.fits", "infile2=NONE", "outrootjvd=moved", "outrootvonk=vonk",
+                   {"infile1=events.fits", "infile2=NONE", "outrootjvd=moved", "outrootvonk=spots",
                     "typemotion=3", "freq1=0.1", "xamp1=0.5", "seed=1"},
                    environment);
     ASSERT_EQ(simulation.status, 0) << simulation.err;
-    runCommands("The moving imager", folder.path(), environment);
+    std::string wanted;
+    std::istringstream commands(commandsOf("stripimager.md"));
+    for (std::string line; std::getline(commands, line);)
+        if (line.starts_with("vonk2det") || line.starts_with("skelvon") ||
+            line.find("outfile=axis.fits") != line.npos)
+            wanted += line + "\n";
+    runCommands(wanted, folder.path(), environment);
     // RAW's middle is where ACT's lies, but for the motion. Some times have none.
     const auto axis = readColumn(folder / "axis.fits", "VONK_OFFSETS", "RAWX_FLOAT");
     const auto offsets = readColumn(folder / "offsets.fits", "VONK_OFFSETS", "DELTARAWX");
@@ -166,99 +245,9 @@ TEST(Documentation, FollowsTheImagersOpticalAxis) {
     EXPECT_GT(count, 20);
 }
 
-namespace {
-
-/// What a page shows: "" stands for commands, which are indented, "python" and the like for what is
-/// fenced.
-struct Example {
-    std::string language, text;
-};
-
-std::vector<Example> examplesOf(const std::string& name) {
-    const std::string fence = "```", indent = "    ";
-    std::vector<Example> examples;
-    std::ifstream page(DOCUMENTATION "/" + name);
-    bool isFenced = false;
-    for (std::string line; std::getline(page, line);) {
-        if (line.starts_with(fence)) {
-            isFenced = !isFenced;
-            if (isFenced) examples.push_back({line.substr(fence.size()), ""});
-        } else if (isFenced) {
-            examples.back().text += line + "\n";
-        } else if (line.starts_with(indent)) {
-            examples.push_back({"", line.substr(indent.size()) + "\n"});
-        }
-    }
-    return examples;
-}
-
-/// A source of 100 counts in the middle of the page's region, and as many around it.
-FitsTable eventsOnTheSky() {
-    FitsTable table("EVENTS", {{"TIME", "1D", "s"},
-                               {"X", "1J"},
-                               {"Y", "1J"},
-                               {"PI", "1J"},
-                               {"DETX", "1J"},
-                               {"DETY", "1J"}});
-    const std::vector<std::tuple<int, const char*, double, double>> axes{
-        {2, "RA---TAN", 150, -5.5e-4}, {3, "DEC--TAN", 2.2, 5.5e-4}};
-    for (const auto& [column, type, center, step] : axes) {
-        const std::string number = std::to_string(column);
-        table.key("TCTYP" + number, std::string(type)).key("TCUNI" + number, std::string("deg"));
-        table.key("TCRPX" + number, 600.5).key("TCRVL" + number, center);
-        table.key("TCDLT" + number, step);
-    }
-    for (const auto& [column, last] :
-         {std::pair(2, 1200), {3, 1200}, {4, 4095}, {5, 640}, {6, 640}})
-        table.key("TLMIN" + std::to_string(column), column == 4 ? 0 : 1)
-            .key("TLMAX" + std::to_string(column), last);
-    table.key("TELESCOP", std::string("QORVAN")).key("INSTRUME", std::string("ZRP"));
-    table.key("DATAMODE", std::string("WINDOW1")).key("CISTATUS", 0);
-    table.key("DATE-OBS", std::string("2016-03-01T12:34:56"));
-    table.key("MJDREFI", 56658).key("TSTART", 0.0).key("TSTOP", 1000.0);
-    table.key("TIMEUNIT", std::string("s")).key("TIMESYS", std::string("TT"));
-    for (int i = 0; i < 100; ++i) {
-        table.row({10. * i, 600 + i % 10, 600 - i % 7, 1000, 100, 150});
-        table.row({10. * i + 5, 100 + 10 * i, 100, 2000, 400, 500});
-    }
-    return table;
-}
-
-}  // namespace
-
-TEST(Documentation, LeadsFromEventsToASpectrum) {
+TEST(Documentation, LeadsFromSimulatedEventsToAFit) {
     const ScratchFolder folder;
-    const auto times = [](double start, double stop) {
-        return FitsTable("GTI", {{"START", "1D", "s"}, {"STOP", "1D", "s"}})
-            .key("MJDREFI", 56658)
-            .row({start, stop});
-    };
-    writeFits(folder / "events.fits", {eventsOnTheSky(), times(0, 1000)});
-    writeFits(folder / "good.gti", {times(0, 495)});
-    writeFits(folder / "profiles.fits", {profiles({{0, 1, 0.1}, {0, 301, 0.2}})});
-    Environment environment = writeCalibrationDatabase(
-        folder.path(), {{"profiles.fits", "QORVAN", "ZRP", "RMF_PARAMETERS"}});
-    environment["ASAN_OPTIONS"] = "detect_leaks=0";
-    environment["PATH"] = BUILD "/bin:/usr/bin:/bin";
-
-    std::vector<std::string> namesOfTexts{"select.xco", "source.reg"};
-    std::string script;
-    for (const auto& [language, text] : examplesOf("selections.md")) {
-        if (language == "text") {
-            writeText(folder / namesOfTexts.back(), text);
-            namesOfTexts.pop_back();
-            continue;
-        }
-        if (language == "python") writeText(folder / "script.py", script += text);
-        const ProgramResult result =
-            runProgram("/bin/sh", folder.path(),
-                       {"-c", language == "python" ? "python3 script.py" : text}, environment);
-        ASSERT_EQ(result.status, 0) << text << result.out << result.err;
-    }
-    const std::vector<double> counts = readColumn(folder / "source.pha", "SPECTRUM", "COUNTS");
-    ASSERT_EQ(counts.size(), 4096);
-    EXPECT_EQ(counts[1000], 50) << "those of the good times";
-    EXPECT_EQ(counts[2000], 0) << "those outside the region";
-    EXPECT_EQ(std::stod(readKey(folder / "source.pha", "SPECTRUM", "EXPOSURE").value()), 495);
-    EXPECT_EQ(countRows(folder / "source.rmf", "EBOUNDS"), 4096);
+    runCommands(commandsOf("selections.md"), folder.path(), {});
+    EXPECT_GT(countRows(folder / "source.evt", "EVENTS"), 1000);
+    EXPECT_GT(countRows(folder / "source.evt", "GTI"), 1);
 }

@@ -1,12 +1,12 @@
 #include "outputs.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdint>
 #include <cstring>
 #include <exception>
 #include <filesystem>
 #include <fstream>
-#include <regex>
 #include <stdexcept>
 
 #include "cfitsiostate/cfitsiostate.h"
@@ -117,7 +117,16 @@ std::string zwutils::currentPath(const std::string& name) {
 }
 
 std::string zwutils::withFinalNames(std::string text) {
-    // As drafts::mark makes them, also in another program.
-    static const std::regex mark("[.]draft-[0-9]+-[0-9]+");
-    return std::regex_replace(text, mark, "");
+    // As drafts::mark makes them, also in another program: with two numbers.
+    const std::string mark = ".draft-";
+    const auto endOfNumber = [&](std::size_t at) {
+        return std::min(text.find_first_not_of("0123456789", at), text.size());
+    };
+    for (size_t at = 0; (at = text.find(mark, at)) != text.npos; ++at) {
+        const size_t first = at + mark.size(), dash = endOfNumber(first),
+                     end = endOfNumber(dash + 1);
+        if (dash > first && text.substr(dash, 1) == "-" && end > dash + 1)
+            text.erase(at--, end - at);
+    }
+    return text;
 }
