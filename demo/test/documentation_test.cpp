@@ -92,9 +92,9 @@ TEST(Documentation, NamesParametersThatItsProgramsHave) {
             std::istringstream words(line.substr(program.size()));
             for (std::string word; words >> word; ++count) {
                 const std::size_t start = word.find_first_not_of("\"'"), end = word.find('=');
-                if (end == word.npos) continue;  // the rest of a value
-                EXPECT_NE(parameters.find("\n" + word.substr(start, end - start) + ","),
-                          parameters.npos)
+                const std::string name = word.substr(start, end - start);
+                if (end == word.npos || name.ends_with(')')) continue;  // the rest of a value
+                EXPECT_NE(parameters.find("\n" + name + ","), parameters.npos)
                     << page << ": " << word << " in " << line;
             }
         }

@@ -122,11 +122,14 @@ std::string zwutils::withFinalNames(std::string text) {
     const auto endOfNumber = [&](std::size_t at) {
         return std::min(text.find_first_not_of("0123456789", at), text.size());
     };
-    for (size_t at = 0; (at = text.find(mark, at)) != text.npos; ++at) {
-        const size_t first = at + mark.size(), dash = endOfNumber(first),
-                     end = endOfNumber(dash + 1);
-        if (dash > first && text.substr(dash, 1) == "-" && end > dash + 1)
-            text.erase(at--, end - at);
+    for (size_t at = 0; (at = text.find(mark, at)) != text.npos;) {
+        const size_t first = at + mark.size(), dash = endOfNumber(first);
+        const size_t end = endOfNumber(dash + 1);
+        const bool isDraft = dash > first && text[dash] == '-' && end > dash + 1;
+        if (isDraft)
+            text.erase(at, end - at);
+        else
+            at = first;
     }
     return text;
 }
