@@ -34,7 +34,7 @@ Link valueLink(const Binding& binding, const ColumnLayout& column) {
         if (single && format.elements == 0) throw Misfit("its cells are empty");
         link.elements = format.elements;
     }
-    link.conversion = chooseConversion(format, binding.type);
+    link.conversion = chooseConversion(format, binding.type, binding.nulls.number);
     return link;
 }
 
@@ -53,7 +53,7 @@ Link makeLink(const Binding& binding, const TableLayout& layout, int index) {
     link.values = binding.values;
     link.capacity = binding.capacity;
     link.count = binding.count;
-    link.nulls = binding.nulls;
+    link.nulls = binding.nulls.flags;
     return link;
 }
 

@@ -21,7 +21,7 @@ struct Binding {
     void* values = nullptr;
     long long capacity = 0;
     long long* count = nullptr;
-    char* nulls = nullptr;
+    NullMark nulls = {};
     bool bits = false;
 };
 

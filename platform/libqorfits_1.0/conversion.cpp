@@ -125,18 +125,28 @@ bool isNull(const Conversion& conversion, Stored stored) {
 }
 
 template <typename Stored, typename Value, Scaling scaling>
+Value valueOfNull(const Conversion& conversion, Stored stored) {
+    if (conversion.ifNull) return fit<Value>(*conversion.ifNull);
+    if constexpr (std::is_floating_point_v<Value>)
+        return std::numeric_limits<Value>::quiet_NaN();
+    else if constexpr (std::is_floating_point_v<Stored>)
+        return 0;  // a flag tells the caller
+    else
+        return toValue<Stored, Value, scaling>(conversion, stored);
+}
+
+template <typename Stored, typename Value, Scaling scaling>
 void readNumbers(const Conversion& conversion, const unsigned char* cell, void* values, char* nulls,
                  long long count) {
     auto* target = static_cast<Value*>(values);
+    const bool seesNulls =
+        nulls || conversion.ifNull || (std::is_floating_point_v<Value> && conversion.hasNull);
     for (long long i = 0; i < count; ++i) {
         const Stored stored = load<Stored>(cell + i * sizeof(Stored));
-        const bool null = nulls && isNull(conversion, stored);
+        const bool null = seesNulls && isNull(conversion, stored);
         if (nulls) nulls[i] = null;
-        // Only an integer has no value for NaN; the flag tells the caller.
-        if (std::is_floating_point_v<Stored> && std::is_integral_v<Value> && null)
-            target[i] = 0;
-        else
-            target[i] = toValue<Stored, Value, scaling>(conversion, stored);
+        target[i] = null ? valueOfNull<Stored, Value, scaling>(conversion, stored)
+                         : toValue<Stored, Value, scaling>(conversion, stored);
     }
 }
 
@@ -151,30 +161,46 @@ Stored nullOf(const Conversion& conversion) {
     }
 }
 
+/// Whether the value itself asks for a null. A whole number does only where the column has one.
+template <typename Value>
+bool standsForNull(const Conversion& conversion, bool hasNull, Value value) {
+    if constexpr (std::is_floating_point_v<Value>)
+        return std::isnan(value);
+    else
+        return conversion.ifNull && hasNull && std::cmp_equal(value, *conversion.ifNull);
+}
+
 template <typename Stored, typename Value, Scaling scaling>
 void writeNumbers(const Conversion& conversion, unsigned char* cell, const void* values,
                   const char* nulls, long long count) {
     const auto* source = static_cast<const Value*>(values);
+    const bool hasNull = std::is_floating_point_v<Stored> || conversion.hasNull;
     for (long long i = 0; i < count; ++i)
         store(cell + i * sizeof(Stored),
-              nulls && nulls[i] ? nullOf<Stored>(conversion)
-                                : toStored<Stored, Value, scaling>(conversion, source[i]));
+              (nulls && nulls[i]) || standsForNull(conversion, hasNull, source[i])
+                  ? nullOf<Stored>(conversion)
+                  : toStored<Stored, Value, scaling>(conversion, source[i]));
 }
 
 template <typename Value>
-void readLogicals(const Conversion&, const unsigned char* cell, void* values, char* nulls,
-                  long long count) {
+void readLogicals(const Conversion& conversion, const unsigned char* cell, void* values,
+                  char* nulls, long long count) {
     for (long long i = 0; i < count; ++i) {
-        static_cast<Value*>(values)[i] = cell[i] == 'T';
-        if (nulls) nulls[i] = cell[i] == 0;
+        const bool null = cell[i] == 0;
+        static_cast<Value*>(values)[i] =
+            null ? valueOfNull<uint8_t, Value, Scaling::none>(conversion, 0) : cell[i] == 'T';
+        if (nulls) nulls[i] = null;
     }
 }
 
 template <typename Value>
-void writeLogicals(const Conversion&, unsigned char* cell, const void* values, const char* nulls,
-                   long long count) {
-    for (long long i = 0; i < count; ++i)
-        cell[i] = nulls && nulls[i] ? 0 : static_cast<const Value*>(values)[i] != 0 ? 'T' : 'F';
+void writeLogicals(const Conversion& conversion, unsigned char* cell, const void* values,
+                   const char* nulls, long long count) {
+    for (long long i = 0; i < count; ++i) {
+        const Value value = static_cast<const Value*>(values)[i];
+        const bool null = (nulls && nulls[i]) || standsForNull(conversion, true, value);
+        cell[i] = null ? 0 : value != 0 ? 'T' : 'F';
+    }
 }
 
 void readTexts(const Conversion& conversion, const unsigned char* cell, void* values, char* nulls,
@@ -260,8 +286,10 @@ Scaling scalingOf(const CellFormat& format) {
 
 }  // namespace
 
-Conversion chooseConversion(const CellFormat& format, ValueType type) {
+Conversion chooseConversion(const CellFormat& format, ValueType type,
+                            std::optional<long long> ifNull) {
     Conversion conversion;
+    conversion.ifNull = ifNull;
     conversion.elementSize = format.elementSize;
     conversion.scale = format.scale;
     conversion.zero = format.zero;

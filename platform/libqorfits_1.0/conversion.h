@@ -39,11 +39,13 @@ struct Conversion {
     Wide offset = 0;  ///< a whole-number zero, added to stored integers without rounding
     bool hasNull = false;
     long long null = 0;
+    std::optional<long long> ifNull;  ///< what the variable gets, and gives, for a null
     int elementSize = 1;
 };
 
 /// Throws a Misfit when the column can't be bound to such a variable.
-Conversion chooseConversion(const CellFormat& format, ValueType type);
+Conversion chooseConversion(const CellFormat& format, ValueType type,
+                            std::optional<long long> ifNull);
 
 /// Between the bytes of a bit column and one 0 or 1 for each of its first count bits.
 void unpackBits(const unsigned char* cell, char* bits, long long count);

@@ -43,16 +43,18 @@ template <typename T>
 void readImage(FilePtr handle, Img2d<T>& rows, long long& xsize, long long& ysize) {
     QorFitsFile& file = opened(handle);
     fitsfile* image = file.toReadKeywords();
-    int status = 0, axes = 0, type = 0;
+    int status = 0, axes = 0, type = 0, hasNulls = 0;
     LONGLONG sizes[2] = {0, 0};
     fits_get_img_paramll(image, 2, &type, &axes, sizes, &status);
     if (status || axes != 2) fail(file.origin() + " is not an image with two axes");
     if (sizes[0] < 1 || sizes[1] < 1) fail(file.origin() + " has no pixels");
     // Row by row, so that a header that promises too much finds the file's end before the memory's.
     rows.clear();
+    T nan = std::numeric_limits<T>::quiet_NaN();
     for (LONGLONG row = 0; row < sizes[1] && status == 0; ++row)
-        fits_read_img(image, memoryType<T>, row * sizes[0] + 1, sizes[0], nullptr,
-                      rows.emplace_back(sizes[0]).data(), nullptr, &status);
+        fits_read_img(image, memoryType<T>, row * sizes[0] + 1, sizes[0],
+                      std::is_floating_point_v<T> ? &nan : nullptr,
+                      rows.emplace_back(sizes[0]).data(), &hasNulls, &status);
     check(status, "reading the image in " + file.where());
     xsize = sizes[0];
     ysize = sizes[1];

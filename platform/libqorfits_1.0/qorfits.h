@@ -9,6 +9,7 @@
 
 #include <concepts>
 #include <limits>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -89,7 +90,8 @@ void addHDU(FilePtr source, const std::string& sourceExtension, FilePtr target,
 template <typename T>
 using Img2d = std::vector<std::vector<T>>;
 using Img2dLng = Img2d<long long>;
-/// Throws for an image without pixels. Defined for short, int, long long, float and double.
+/// An undefined pixel is NaN among floating-point ones. Throws for an image without pixels. Defined
+/// for short, int, long long, float and double.
 template <typename T>
 void readImage(FilePtr file, Img2d<T>& rows, long long& xsize, long long& ysize);
 /// Appends an image; an empty extension name makes it the data of a still empty current HDU.
@@ -183,9 +185,24 @@ enum class ValueType {
     text
 };
 
+/// How a variable tells of nulls: by flags, of which a 1 means that the element is, or is to be
+/// written as, null, or by a number that stands for it. Without either, floating-point variables
+/// have NaN for a null, and whole-number ones the number that the column stores.
+struct NullMark {
+    NullMark(char* flagsOrNone = nullptr) : flags(flagsOrNone) {}
+
+    char* flags;
+    std::optional<long long> number;
+};
+/// A number that the caller refuses or passes over anyway, such as -1 for a pixel.
+inline NullMark ifNull(long long number) {
+    NullMark mark;
+    mark.number = number;
+    return mark;
+}
+
 /// Binds the columns of one file's current table to variables, until it is cleared or destroyed.
-/// It may outlive its file. A null flag of 1 means that the element is, or is to be written as,
-/// null; flags may be null pointers.
+/// It may outlive its file.
 class Router {
 public:
     /// windowRows is a wish that callers may pass; the window of a file chooses its own size.
@@ -195,19 +212,19 @@ public:
     Router& operator=(const Router&) = delete;
 
     template <typename T>
-    void connectScalar(int mode, const std::string& column, T& value, char* null = nullptr) {
+    void connectScalar(int mode, const std::string& column, T& value, const NullMark& null = {}) {
         connect(mode, column, typeOf<T>(), &value, 1, nullptr, null);
     }
     /// capacity is the number of elements in values; a longer column is refused.
     template <typename T>
     void connectFixedLengthArray(int mode, const std::string& column, T* values,
-                                 char* nulls = nullptr, long long capacity = unlimited) {
+                                 const NullMark& nulls = {}, long long capacity = unlimited) {
         connect(mode, column, typeOf<T>(), values, capacity, nullptr, nulls);
     }
     /// count receives, or gives, the number of elements in the row's cell.
     template <typename T>
     void connectVariableLengthArray(int mode, const std::string& column, T* values,
-                                    long long& count, char* nulls = nullptr,
+                                    long long& count, const NullMark& nulls = {},
                                     long long capacity = unlimited) {
         connect(mode, column, typeOf<T>(), values, capacity, &count, nulls);
     }
@@ -242,7 +259,7 @@ private:
         }
     }
     void connect(int mode, const std::string& column, ValueType type, void* values,
-                 long long capacity, long long* count, char* nulls);
+                 long long capacity, long long* count, const NullMark& nulls);
 
     struct Bindings;
     Bindings* bindings_;

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <concepts>
-#include <limits>
 #include <string>
 #include <type_traits>
 #include <vector>
@@ -18,22 +17,16 @@ void forEachRow(FilePtr table, Task task) {
     for (long long row = 1; readRowAt(table, row); ++row) task();
 }
 
-/// A whole column with one value a row, as numbers, bool or std::string. Null is NaN among
-/// floating-point numbers; among whole ones it is the value that stands for it. All that is bound
-/// to the table receives its rows, too. Afterwards the cursor is on the first one.
+/// A whole column with one value a row, as numbers, bool or std::string. All that is bound to the
+/// table receives its rows, too. Afterwards the cursor is on the first one.
 template <typename T>
-std::vector<T> readColumn(FilePtr table, const std::string& column) {
+std::vector<T> readColumn(FilePtr table, const std::string& column, const NullMark& null = {}) {
     std::conditional_t<std::same_as<T, bool>, char, T> value{};
-    char isNull = 0;
     Router row(table);
-    row.connectScalar(readOnly, column, value, std::floating_point<T> ? &isNull : nullptr);
+    row.connectScalar(readOnly, column, value, null);
     std::vector<T> values;
     values.reserve(numRows(table));
-    forEachRow(table, [&] {
-        if constexpr (std::floating_point<T>)
-            if (isNull) value = std::numeric_limits<T>::quiet_NaN();
-        values.push_back(value);
-    });
+    forEachRow(table, [&] { values.push_back(value); });
     firstRow(table);
     return values;
 }

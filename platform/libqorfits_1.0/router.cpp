@@ -21,7 +21,7 @@ void Router::clearConnections() {
 }
 
 void Router::connect(int mode, const std::string& column, ValueType type, void* values,
-                     long long capacity, long long* count, char* nulls) {
+                     long long capacity, long long* count, const NullMark& nulls) {
     opened(bindings_->file)
         .bind(*bindings_, {.mode = mode,
                            .column = column,

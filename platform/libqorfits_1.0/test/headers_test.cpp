@@ -279,6 +279,9 @@ TEST_F(Headers, ImagesRunAlongTheInnerVectors) {
     qorfits::move(file, "COUNTS");
     qorfits::readImage(file, image, xsize, ysize);
     EXPECT_THAT(image, ElementsAre(ElementsAre(1, 2), ElementsAre(-1, 4)));
+    qorfits::Img2d<float> reals;
+    qorfits::readImage(file, reals, xsize, ysize);
+    EXPECT_THAT(reals, ElementsAre(ElementsAre(1, 2), ElementsAre(testing::IsNan(), 4)));
 }
 
 TEST_F(Headers, ImagesHaveThePixelsThatTheyPromise) {

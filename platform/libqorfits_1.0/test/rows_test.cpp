@@ -80,6 +80,7 @@ TEST_F(Rows, ColumnsAreReadAsAWhole) {
     EXPECT_THAT(qorfits::readColumn<double>(file, "NUMBER"),
                 ElementsAre(5, testing::NanSensitiveDoubleEq(missing)));
     EXPECT_THAT(qorfits::readColumn<int>(file, "NUMBER"), ElementsAre(5, -9));
+    EXPECT_THAT(qorfits::readColumn<int>(file, "REAL", qorfits::ifNull(-1)), ElementsAre(0, -1));
     EXPECT_THAT(qorfits::readColumn<float>(file, "REAL"),
                 ElementsAre(0.5, testing::NanSensitiveFloatEq(NAN)));
     EXPECT_THAT(qorfits::readColumn<std::string>(file, "TEXT"), ElementsAre("one", ""));
@@ -123,6 +124,44 @@ TEST_F(Rows, NullsGoBothWaysInEveryKindOfColumn) {
     EXPECT_THAT(readColumn(out, "EVENTS", "INT"), ElementsAre(-999, 6));
     EXPECT_THAT(readColumn(out, "EVENTS", "REAL"), ElementsAre(2.5));
     EXPECT_THAT(readTextColumn(out, "EVENTS", "TEXT"), ElementsAre(""));
+}
+
+TEST_F(Rows, NullsGoBothWaysWithoutAFlag) {
+    cloneTable({FitsTable("EVENTS", {{"PIXEL", "1I", "", -999},
+                                     {"ENERGY", "1J", "", 0},
+                                     {"GRADE", "1E"},
+                                     {"FLAG", "1L"},
+                                     {"NONE", "1J"}})
+                    .key("TSCAL2", 0.5)
+                    .row({null, null, null, null, -1})
+                    .row({12, 7, 3, 1, 5})},
+               "EVENTS");
+    int pixel = 0, grade = 0, flag = 0, none = 0;
+    double energy = 0;
+    qorfits::Router router(file);
+    router.connectScalar(qorfits::readWrite, "PIXEL", pixel, qorfits::ifNull(-1));
+    router.connectScalar(qorfits::readWrite, "ENERGY", energy);
+    router.connectScalar(qorfits::readWrite, "GRADE", grade, qorfits::ifNull(-1));
+    router.connectScalar(qorfits::readWrite, "FLAG", flag, qorfits::ifNull(-1));
+    router.connectScalar(qorfits::readWrite, "NONE", none, qorfits::ifNull(-1));
+    qorfits::readRow(file);
+    EXPECT_THAT((std::array{pixel, grade, flag, none}), Each(-1));
+    EXPECT_TRUE(std::isnan(energy));
+    qorfits::writeRow(file);
+    qorfits::nextRow(file);
+    qorfits::readRow(file);
+    EXPECT_THAT((std::array{pixel, grade, flag, none}), ElementsAre(12, 3, 1, 5));
+    EXPECT_EQ(energy, 7);
+    pixel = grade = flag = none = -1;
+    energy = std::nan("");
+    qorfits::writeRow(file);
+    qorfits::close(file);
+    EXPECT_THAT(readColumn(out, "EVENTS", "PIXEL"), ElementsAre(-999, -999));
+    EXPECT_THAT(readColumn(out, "EVENTS", "ENERGY"), ElementsAre(0, 0));
+    EXPECT_THAT(readColumn(out, "EVENTS", "GRADE"), Each(testing::IsNan()));
+    EXPECT_THAT(readColumn(out, "EVENTS", "NONE"), ElementsAre(-1, -1));
+    qorfits::open(out, "EVENTS", &file);
+    EXPECT_THAT(qorfits::readColumn<double>(file, "FLAG"), Each(testing::IsNan()));
 }
 
 TEST_F(Rows, ANullNeedsAValueThatStandsForIt) {

@@ -51,7 +51,7 @@ bool isBelowEventThreshold(const EventRow& row, const Keywords& keywords) {
     const Event& event = row.event;
     if (!ccdIdRange.holds(event, keywords) || !segmentRange.holds(event, keywords)) return false;
     const int threshold = keywords.m_eventThresholds[event.segmentIndex()];
-    if (!(row.phas[0] < threshold)) return false;
+    if (row.phas[0] >= threshold) return false;
     reportSkipped("PHAS is below event threshold at row ", row.number);
     logRow() << "PHAS[0] " << row.phas[0] << " < " << threshold << '\n';
     return true;
@@ -89,7 +89,7 @@ bool hasStartValues(const EventRow& row, const Params& par, Stage start, const K
 }
 
 bool isBelowMinimum(const EventRow& row, int minimum) {
-    const auto below = [minimum](double ph) { return ph < minimum; };
+    const auto below = [minimum](double ph) { return !(ph >= minimum); };  // or undefined
     const auto count = std::count_if(row.phas.begin(), row.phas.begin() + 9, below);
     for (int i = 0; i < count; ++i)
         logRow() << "PHAS below minimum pha threshold at row " << row.number
