@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "fitscalls/fitscalls.h"
 #include "mirrortools/fitscheck.h"
 #include "model/geometry.h"
 #include "model/utilities.h"
@@ -17,8 +18,8 @@ namespace {
 
 constexpr int eventCount = 7;
 
-struct HistoryColumn {
-    std::string name, format, unit, comment;
+struct HistoryColumn : fitscalls::Column {
+    std::string comment;
     bool isBrief = false;
 };
 
@@ -74,14 +75,7 @@ std::vector<HistoryColumn> historyColumns(const Param& param) {
 
 void createTable(fitsfile* file, const std::string& extension,
                  const std::vector<HistoryColumn>& columns, int* status) {
-    std::vector<char*> names, formats, units;
-    for (const HistoryColumn& column : columns) {
-        names.push_back(const_cast<char*>(column.name.c_str()));
-        formats.push_back(const_cast<char*>(column.format.c_str()));
-        units.push_back(const_cast<char*>(column.unit.c_str()));
-    }
-    fits_create_tbl(file, BINARY_TBL, 0, columns.size(), names.data(), formats.data(), units.data(),
-                    extension.c_str(), status);
+    fitscalls::appendTable(file, extension, 0, {columns.begin(), columns.end()}, status);
     for (size_t i = 0; i < columns.size(); ++i)
         fits_modify_comment(file, ("TTYPE" + toString(i + 1)).c_str(), columns[i].comment.c_str(),
                             status);

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "libqorlog_1.0/report.h"
-#include "libzwutils_2.7/inputnames.h"
+#include "libzwutils_2.7/inputfile.h"
 #include "mirrortools/inputtable.h"
 #include "model/geometry.h"
 #include "model/reflectivitytables.h"
@@ -16,11 +16,7 @@ using qorlog::fail;
 namespace {
 
 void requireExtension(const std::string& name) {
-    int status = 0, closeStatus = 0;
-    fitsfile* file = nullptr;
-    zwutils::openInput(name, &file, &status);
-    if (file) fits_close_file(file, &closeStatus);
-    if (status == BAD_HDU_NUM)
+    if (zwutils::InputFile(name).status == BAD_HDU_NUM)
         fail("The extension name specificed for the energy file '" + name +
              "' does not match an extension in the file");
 }

@@ -1,5 +1,6 @@
 #include "resultfiles.h"
 
+#include "fitscalls/fitscalls.h"
 #include "mirrortools/fitscheck.h"
 #include "model/utilities.h"
 
@@ -48,13 +49,9 @@ void writeColumns(fitsfile* file, const std::vector<ResultColumn>& columns, int*
 
 void createTable(fitsfile* file, const std::string& extension,
                  const std::vector<ResultColumn>& columns, int* status) {
-    std::vector<char*> names, units, formats(columns.size(), const_cast<char*>("1D"));
-    for (const ResultColumn& column : columns) {
-        names.push_back(const_cast<char*>(column.name));
-        units.push_back(const_cast<char*>(column.unit));
-    }
-    fits_create_tbl(file, BINARY_TBL, 0, columns.size(), names.data(), formats.data(), units.data(),
-                    extension.c_str(), status);
+    std::vector<fitscalls::Column> layout;
+    for (const ResultColumn& column : columns) layout.push_back({column.name, "1D", column.unit});
+    fitscalls::appendTable(file, extension, 0, layout, status);
 }
 
 }  // namespace

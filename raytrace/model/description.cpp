@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "libqorlog_1.0/report.h"
-#include "libzwutils_2.7/inputnames.h"
+#include "libzwutils_2.7/inputfile.h"
 #include "mirrortools/fitscheck.h"
 #include "mirrortools/inputtable.h"
 #include "utilities.h"
@@ -88,7 +88,7 @@ void setupTDFMirror(const Param& param, TDF_Foil& tdfFoil, std::vector<HousingGe
     readFoils(table, tdfFoil);
 
     int status = 0;
-    fits_movnam_hdu(table.file(), ANY_HDU, const_cast<char*>("SURFACE"), 0, &status);
+    fitscalls::moveToTable(table.file(), "SURFACE", &status);
     checkForFITSError(status, "moving to SURFACE extension in", table.name());
     numGroups = table.whole("NGROUPS", "reading NGROUPS keyword in");
 }
@@ -99,14 +99,11 @@ void setupTDFPrecol(Param& param, TDF_Foil& tdfFoil, std::vector<HousingGeometry
     const std::string file = name.substr(0, name.rfind('['));
     param.m_doPrecollimator = false;
     tdfFoil.m_numRows = 0;
-    int status = 0, closeStatus = 0;
-    fitsfile* search = nullptr;
-    zwutils::openInput(file, &search, &status);
-    checkForFITSError(status, "opening MIRROR file to find COLLIMATOR extension in", file);
-    fits_movnam_hdu(search, BINARY_TBL, const_cast<char*>("COLLIMATOR"), 0, &status);
-    fits_close_file(search, &closeStatus);
-    if (status == BAD_HDU_NUM) return;
-    checkForFITSError(status, "opening COLLIMATOR extension in", file);
+    zwutils::InputFile search(file);
+    checkForFITSError(search.status, "opening MIRROR file to find COLLIMATOR extension in", file);
+    fitscalls::moveToTable(search.handle, "COLLIMATOR", &search.status);
+    if (search.status == BAD_HDU_NUM) return;
+    checkForFITSError(search.status, "opening COLLIMATOR extension in", file);
 
     param.m_doPrecollimator = true;
     const InputTable table(name);

@@ -116,8 +116,7 @@ void readAbsorption(const InputTable& table, Param& param, Telescope& telescope,
     const long pcolMaterial =
         param.m_doPcolRefl ? table.whole("PCOLMTRL", "reading PCOLMTRL keyword in") : 0;
     int status = 0;
-    char extension[] = "MASS_ABSORPTION";
-    fits_movnam_hdu(table.file(), ANY_HDU, extension, 0, &status);
+    fitscalls::moveToTable(table.file(), "MASS_ABSORPTION", &status);
     if (status == BAD_HDU_NUM) {
         doTransmission = false;
         param.m_doExtObjects = param.m_doTopExtObjects = param.m_doBottomExtObjects = false;

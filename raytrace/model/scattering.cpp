@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "fitscalls/fitscalls.h"
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/fitscheck.h"
 #include "mirrortools/inputtable.h"
@@ -37,10 +38,12 @@ std::string formatError(const InputTable& table) {
     return "The scattering file <" + table.name() + "> must be formatted correctly. ";
 }
 
-void moveTo(const InputTable& table, int extension) {
+/// False behind the last extension.
+bool moveTo(const InputTable& table, int extension) {
     int status = 0;
-    fits_movabs_hdu(table.file(), extension + 2, nullptr, &status);
+    const bool isThere = fitscalls::moveTo(table.file(), extension + 2, &status);
     checkForFITSError(status, "moving to extension in", table.name());
+    return isThere;
 }
 
 std::string columnName(const InputTable& table, int column) {
@@ -186,53 +189,42 @@ void readProbabilities(const InputTable& table, int extension, int column, long 
     const AngleBins& angles = profile.m_scatteringAngles;
     const long runs = profile.m_incidentAngles.m_count, cell = angles.m_count * runs;
     profile.m_cumScatProb.assign(numEnergies * cell, 0);
-    vector1Ddbl densities(cell);
     for (long row = 0; row < numEnergies; ++row) {
-        int anyNull = 0, status = 0;
-        fits_read_col(table.file(), TDOUBLE, column + 2, row + 1, 1, cell, nullptr,
-                      densities.data(), &anyNull, &status);
+        int status = 0;
+        const vector1Ddbl densities =
+            fitscalls::readCell<double>(table.file(), column + 2, row + 1, cell, NAN, &status);
         checkForFITSError(status, "reading scattering probability data in", table.name());
-        if (std::ranges::any_of(densities, [](double density) { return std::isinf(density); }))
-            fail(formatError(table) + "Column " + toString(column + 2) +
-                 " has an infinite probability.");
         for (long run = 0; run < runs; ++run) {
-            const long start = run * angles.m_count;
-            const RunEnds ends = sumUp(&densities[start], angles, {extension, column, run},
-                                       &profile.m_cumScatProb[row * cell + start]);
+            const double* const first = &densities[run * angles.m_count];
+            const RunEnds ends = sumUp(first, angles, {extension, column, run},
+                                       &profile.m_cumScatProb[row * cell + run * angles.m_count]);
+            // Infinite ones are undefined, too.
+            if (std::any_of(first + ends.first, first + ends.last,
+                            [](double density) { return std::isnan(density); }))
+                fail(formatError(table) + "Column " + toString(column + 2) +
+                     " lacks a probability between others.");
             profile.m_firstNonZeroScatProb.push_back(ends.first);
             profile.m_lastNonZeroScatProb.push_back(ends.last);
         }
     }
 }
 
-int countExtensions(const InputTable& table) {
-    int status = 0, units = 0;
-    fits_get_num_hdus(table.file(), &units, &status);
-    checkForFITSError(status, "counting extensions in", table.name());
-    return units - 1;
-}
-
 }  // namespace
 
 void readScatteringFile(const Param& param, Scattering& scat) {
     const InputTable table(param.m_scatterfile);
-    scat.m_numExtensions = countExtensions(table);
-    int status = 0;
-    fits_movabs_hdu(table.file(), 2, nullptr, &status);
-    checkForFITSError(status, "moving to first extension in", table.name());
+    moveTo(table, 0);
     table.checkOrigin("scattering", param.m_telescop, param.m_instrume);
     table.columnNumber("ENERGY", energyColumnAction);
     table.requireRows();
     scat.m_energies = table.numbers("ENERGY");
     scat.m_numEnergies = scat.m_energies.size();
 
-    scat.m_columnNames.resize(scat.m_numExtensions);
-    scat.m_profiles.resize(scat.m_numExtensions);
     std::vector<Extension> extensions;
-    for (int i = 0; i < scat.m_numExtensions; ++i) {
-        moveTo(table, i);
-        extensions.push_back(readLayout(table, scat.m_columnNames[i], scat.m_profiles[i]));
-    }
+    for (int i = 0; moveTo(table, i); ++i)
+        extensions.push_back(
+            readLayout(table, scat.m_columnNames.emplace_back(), scat.m_profiles.emplace_back()));
+    scat.m_numExtensions = extensions.size();
     checkAgreement(table, extensions, scat.m_profiles);
     for (int i = 0; i < scat.m_numExtensions; ++i) {
         moveTo(table, i);

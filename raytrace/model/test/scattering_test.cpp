@@ -103,7 +103,7 @@ TEST(ScatteringFile, MustBeLaidOutRightly) {
          "Extension 2, column 3 does not have any '0' then '-1' values to pad after the angle bins "
          "for incident angle bin 2"},
         {cellError({-1, 0, 0, 0, -1}), "Incorrect scattering file format (too many zeros)"},
-        {cellError({-1, INFINITY, 0, -1, -1}), "Column 3 has an infinite probability."},
+        {cellError({-1, 2, INFINITY, 2, -1}), "Column 3 lacks a probability between others."},
         {{segmentTable({{"FRONT", front.cell, 0.5, 0.1, "(10)"}})},
          "Column 2 needs an axis of scattering angles and one of incident angles."},
     };

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "fitscalls/fitscalls.h"
 #include "libqorlog_1.0/report.h"
-#include "text/text.h"
 
 using qorlog::fail;
 
@@ -13,9 +13,12 @@ namespace {
 
 std::string layerName(int layer) { return "RMF_LAYER" + std::to_string(layer); }
 
-void divideBy1000(std::initializer_list<std::vector<double>*> energies) {
+void convertTokeV(const std::string& unit, const std::string& file,
+                  std::initializer_list<std::vector<double>*> energies) {
+    const auto factor = fitscalls::unitFactor(unit, "keV");
+    if (!factor) fail(file + ": energies must be in keV, not " + unit);
     for (std::vector<double>* values : energies)
-        for (double& value : *values) value /= 1000;
+        for (double& value : *values) value *= *factor;
 }
 
 }  // namespace
@@ -37,9 +40,9 @@ void LayerMatrices::readLayout(vosket::RMFData& matrix) {
     vosket::copyRMFData(&layout_, &matrix);
     layout_.file = nullptr;
     bins_ = {matrix.energyLow, matrix.energyHigh, matrix.energyMid};
-    if (!matrix.energyUnitIsKeV) divideBy1000({&bins_.low, &bins_.high, &bins_.centre});
-    if (!text::isEqualNoCase(layout_.channelEnergyUnit, "KEV"))
-        divideBy1000({&layout_.channelLow, &layout_.channelHigh, &layout_.channelMid});
+    convertTokeV(matrix.energyUnit, file_, {&bins_.low, &bins_.high, &bins_.centre});
+    convertTokeV(matrix.channelEnergyUnit, file_,
+                 {&layout_.channelLow, &layout_.channelHigh, &layout_.channelMid});
     // The output's channels count from 0, whatever those of the matrices do.
     layout_.channelMin = layout_.firstChannelMin = 0;
     layout_.channelMax = layout_.firstChannelMax = layout_.numChannels - 1;

@@ -19,51 +19,31 @@ namespace {
 /// data needn't be moved then.
 constexpr int roomForKeywords = 200;
 
-std::vector<char*> pointersTo(const std::vector<OutputFile::Column>& columns,
-                              std::string OutputFile::Column::*member) {
-    std::vector<char*> texts;
-    for (const OutputFile::Column& column : columns)
-        texts.push_back(const_cast<char*>((column.*member).c_str()));
-    return texts;
-}
-
 }  // namespace
-
-void OutputFile::Closer::operator()(fitsfile* file) const {
-    int status = 0;
-    fits_close_file(file, &status);
-}
 
 OutputFile::OutputFile(const std::string& name) {
     const bool isReplaced = name.starts_with('!');
     const std::string plainName = name.substr(isReplaced);
     mirrortools::requireDiskFile(plainName);
     // What becomes of the old file's tables is decided one by one.
-    draft_ = std::make_unique<zwutils::OutputDraft>("!" + zwutils::outputPath(plainName));
-    fitsfile* file = nullptr;
-    fitscalls::createNamed(draft_->path(), &file, &status_);
-    file_.reset(file);
-    check("creating");
-    if (!isReplaced && std::filesystem::exists(draft_->name())) copyFrom(draft_->name());
+    file_ = std::make_unique<zwutils::OutputFile>("!" + zwutils::outputPath(plainName));
+    if (!isReplaced && std::filesystem::exists(this->name()))
+        copyFrom(this->name());
+    else
+        fits_create_img(file(), SHORT_IMG, 0, nullptr, &status_);
 }
 
 void OutputFile::copyFrom(const std::string& oldFile) {
-    fitsfile* file = nullptr;
-    fitscalls::openNamed(oldFile, READONLY, &file, &status_);
-    const std::unique_ptr<fitsfile, Closer> owner(file);
+    fitscalls::File old;
+    fitscalls::openNamed(oldFile, READONLY, &old.handle, &status_);
     check("opening");
     logInfo(2) << "Processing file: " << oldFile << std::endl;
-    fits_copy_file(file, file_.get(), 1, 1, 1, &status_);
+    fits_copy_file(old.handle, file(), 1, 1, 1, &status_);
     check("copying");
 }
 
 void OutputFile::removeOld(const std::string& extension, const std::string& refusal) {
-    int count = 0;
-    fits_get_num_hdus(file(), &count, &status_);
-    if (count == 0) return;
-    fits_write_errmark();
-    fits_movnam_hdu(file(), ANY_HDU, const_cast<char*>(extension.c_str()), 0, &status_);
-    fits_clear_errmark();
+    fitscalls::moveToTable(file(), extension, &status_);
     if (status_ == BAD_HDU_NUM) {
         status_ = 0;
         return;
@@ -76,10 +56,7 @@ void OutputFile::removeOld(const std::string& extension, const std::string& refu
 int OutputFile::createTable(const std::string& extension, size_t rowCount,
                             const std::vector<Column>& columns) {
     int hdu = 0;
-    fits_create_tbl(file(), BINARY_TBL, rowCount, columns.size(),
-                    pointersTo(columns, &Column::name).data(),
-                    pointersTo(columns, &Column::format).data(),
-                    pointersTo(columns, &Column::unit).data(), extension.c_str(), &status_);
+    fitscalls::appendTable(file(), extension, rowCount, {columns.begin(), columns.end()}, &status_);
     fits_set_hdrsize(file(), roomForKeywords, &status_);
     fits_get_hdu_num(file(), &hdu);
     for (size_t i = 0; i < columns.size(); ++i)
@@ -119,10 +96,6 @@ void OutputFile::writeDateAndChecksums() {
     check("writing CHECKSUM to");
 }
 
-void OutputFile::close() {
-    zwutils::closeWritten(file_.release(), &status_);
-    check("closing");
-    draft_->finish();
-}
+void OutputFile::close() { file_->finish(status_); }
 
 }  // namespace vmqreftable

@@ -6,7 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "libzwutils_2.7/outputs.h"
+#include "fitscalls/fitscalls.h"
+#include "libzwutils_2.7/outputfile.h"
 
 namespace vmqreftable {
 
@@ -20,8 +21,8 @@ public:
     /// If the old file has such an extension, it is deleted, or without clobber refused.
     void removeOld(const std::string& extension, const std::string& refusal);
 
-    struct Column {
-        std::string name, format, unit, comment;
+    struct Column : fitscalls::Column {
+        std::string comment;
     };
     /// Returns the number of the new HDU, which is the current one.
     int createTable(const std::string& extension, size_t rowCount,
@@ -42,18 +43,14 @@ public:
     /// The file takes its name, unless the run has failed.
     void close();
 
-    const std::string& name() const { return draft_->name(); }
-    fitsfile* file() const { return file_.get(); }
+    const std::string& name() const { return file_->name(); }
+    fitsfile* file() const { return *file_; }
     int* status() { return &status_; }
 
 private:
     void copyFrom(const std::string& oldFile);
 
-    struct Closer {
-        void operator()(fitsfile* file) const;
-    };
-    std::unique_ptr<zwutils::OutputDraft> draft_;
-    std::unique_ptr<fitsfile, Closer> file_;
+    std::unique_ptr<zwutils::OutputFile> file_;
     int status_ = 0;
 };
 

@@ -128,7 +128,7 @@ TEST_F(Jvdrspeffimg, PutsPhotonsOnTheSideWhereDetRuns) {
 }
 
 TEST_F(Jvdrspeffimg, AddsTheLayersResponses) {
-    for (const std::string unit : {"keV", "eV"}) {
+    for (const std::string unit : {"keV", "eV", ""}) {
         const double scale = unit == "eV" ? 1000 : 1;
         writeFits(folder / "layers.rmf",
                   layerMatrices({1.5 * scale, 2.5 * scale, 3.5 * scale, 4.5 * scale}, 5, unit));
