@@ -162,8 +162,8 @@ std::vector<double> InputTable::cells(int column, long firstRow, long count,
                                       const std::string& reading) const {
     std::vector<double> values(count);
     double missing = NAN;
-    int status = 0;
-    fits_read_col(file(), TDOUBLE, column, firstRow, 1, count, &missing, values.data(), nullptr,
+    int anyNull = 0, status = 0;
+    fits_read_col(file(), TDOUBLE, column, firstRow, 1, count, &missing, values.data(), &anyNull,
                   &status);
     checkForFITSError(status, reading, name_);
     requireNumbers(values, std::to_string(column), name_);

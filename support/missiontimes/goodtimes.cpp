@@ -2,10 +2,12 @@
 
 #include <utility>
 
-#include "libqorfits_1.0/readtable.h"
+#include "fitscalls/fitscalls.h"
+#include "libqorlog_1.0/report.h"
 
 using intervals::Interval;
 using missiontimes::GoodTimes;
+using qorlog::fail;
 
 GoodTimes::GoodTimes(std::vector<Interval> list) : intervals_(intervals::sorted(std::move(list))) {}
 
@@ -21,13 +23,15 @@ double GoodTimes::pausesBetween(double first, double last) const {
 }
 
 std::vector<Interval> missiontimes::readIntervals(qorfits::FilePtr table) {
-    std::vector<Interval> list;
-    Interval interval;
-    qorfits::Router row(table);
-    row.connectScalar(qorfits::readOnly, "START", interval.start);
-    row.connectScalar(qorfits::readOnly, "STOP", interval.stop);
-    qorfits::forEachRow(table, [&] {
-        if (interval.start <= interval.stop) list.push_back(interval);  // false for nulls
+    // Read so, the good times of an output don't count as changed.
+    int status = 0;
+    std::vector<Interval> list =
+        fitscalls::readIntervals(qorfits::cfitsioForKeywords(table), &status);
+    char reason[FLEN_STATUS] = "";
+    fits_get_errstatus(status, reason);
+    if (status) fail("can't read START and STOP of " + qorfits::fileName(table) + ": " + reason);
+    std::erase_if(list, [](const Interval& each) {
+        return !(each.start <= each.stop);  // true for nulls
     });
     return list;
 }

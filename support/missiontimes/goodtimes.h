@@ -27,7 +27,7 @@ private:
     size_t current_ = 0;
 };
 
-/// The START and STOP columns of the current table.
+/// The START and STOP columns of the current table, in seconds, without intervals that lack one.
 std::vector<intervals::Interval> readIntervals(qorfits::FilePtr table);
 
 }  // namespace missiontimes
