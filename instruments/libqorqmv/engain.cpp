@@ -23,7 +23,7 @@ qorqmv::engain::EnergyGainData readTable(qorfits::FilePtr table, const std::stri
     int pixel = 0;
     std::array<std::array<double, 3>, 3> coefficients{};
     qorfits::Router row(table);
-    row.connectScalar(qorfits::readOnly, "PIXEL", pixel);
+    row.connectScalar(qorfits::readOnly, "PIXEL", pixel, qorfits::ifNull(-1));
     for (int i = 0; i < 3; ++i)
         row.connectFixedLengthArray(qorfits::readOnly, resolutionColumns[i], coefficients[i].data(),
                                     nullptr, 3);

@@ -43,7 +43,7 @@ qmvanticopi::AnticoGain qmvanticopi::loadGain(const std::string& file) {
     std::vector<double> coefficients = makeRow(table, file);
     int processor = 0;
     qorfits::Router row(table);
-    row.connectScalar(qorfits::readOnly, "ZJP_ID", processor);
+    row.connectScalar(qorfits::readOnly, "ZJP_ID", processor, qorfits::ifNull(-1));
     for (size_t i = 0; i < coefficients.size(); ++i)
         row.connectScalar(qorfits::readOnly, "COEF" + std::to_string(i), coefficients[i]);
     AnticoGain gain;

@@ -82,7 +82,7 @@ struct Event {
     char phaNull = 0, piNull = 0;
 
     void connect(qorfits::Router& row) {
-        row.connectScalar(qorfits::readOnly, "ZJP_ID", processor);
+        row.connectScalar(qorfits::readOnly, "ZJP_ID", processor, qorfits::ifNull(-1));
         row.connectScalar(qorfits::readOnly, "ADC_SAMPLE_MAX", maximum, &maximumNull);
         row.connectScalar(qorfits::readOnly, "ADC_SAMPLE_PEDESTAL", pedestal, &pedestalNull);
         row.connectBits(qorfits::readOnly, "FLG_EVENT_LOST", {&isLost, 1});
@@ -153,7 +153,7 @@ void doWork(const Params& par, const Run& run) {
     qorfits::forEachRow(run.events, [&] {
         const long long row = ++counts.events;
         const bool isGood = event.procStatus.isGood();
-        const bool isMeasured = !event.maximumNull && !event.pedestalNull;
+        const bool isMeasured = event.processor >= 0 && !event.maximumNull && !event.pedestalNull;
         event.phaNull = event.piNull = !isGood || event.isLost || !isMeasured;
         if (!isGood) {
             ++counts.badStatus;

@@ -15,7 +15,7 @@ void connectReal(infileData& input) {
     row.connectScalar(qorfits::readOnly, "TIME", input.m_time, &input.m_timeNull);
     row.connectScalar(qorfits::readOnly, "PIXEL", input.m_pixel, &input.m_pixelNull);
     row.connectScalar(qorfits::readOnly, "RISE_TIME", input.m_riseTime);
-    row.connectScalar(qorfits::readOnly, "ITYPE", input.m_itype);
+    row.connectScalar(qorfits::readOnly, "ITYPE", input.m_itype, qorfits::ifNull(-1));
     row.connectScalar(qorfits::readOnly, "DERIV_MAX", input.m_derivMax);
     row.connectScalar(qorfits::readOnly, "EL_LOST_CNT", input.m_elLostCnt, &input.m_elLostCntNull);
     row.connectBits(qorfits::readOnly, "QUICK_DOUBLE", {&input.m_quickDouble, 1});
@@ -30,7 +30,7 @@ void connectSimulated(qorfits::FilePtr events, infileData& input) {
     row.connectScalar(qorfits::readOnly, "Y", input.m_y);
     row.connectScalar(qorfits::readOnly, "PI", input.m_pi);
     if (qorfits::haveColumn(events, "PILEUP"))
-        row.connectScalar(qorfits::readOnly, "PILEUP", input.m_pileup);
+        row.connectScalar(qorfits::readOnly, "PILEUP", input.m_pileup, qorfits::ifNull(0));
 }
 
 double keyOrZero(qorfits::FilePtr events, const char* key) {

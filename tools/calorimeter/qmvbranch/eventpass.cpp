@@ -31,8 +31,8 @@ void countRow(const Par& par, const infileData& row, Nevtgr& counts) {
     } else if (const EventClass kind = classifyStatus(row.m_status);
                kind == EventClass::crosstalk) {
         counts.addCrosstalk(pixel, row.m_itype);
-    } else if (row.m_slopeDiffer || row.m_riseTime > par.rtmax || row.m_derivMax < par.dmmin ||
-               kind == EventClass::bad) {
+    } else if (row.m_slopeDiffer || !(row.m_riseTime <= par.rtmax) ||
+               !(row.m_derivMax >= par.dmmin) || kind == EventClass::bad) {
         ++counts.m_bad[pixel];
     } else {
         counts.addGood(pixel, row.m_itype);

@@ -43,7 +43,7 @@ void mkproxmat(const std::string& fileName, PixelArray& pixels) {
         fail("The number of rows in the pixmap file does not match the number of qmv pixels.");
     int number = 0, quadrant = 0, place = 0;
     qorfits::Router row(file);
-    row.connectScalar(qorfits::readOnly, "PIXEL", number);
+    row.connectScalar(qorfits::readOnly, "PIXEL", number, qorfits::ifNull(-1));
     row.connectScalar(qorfits::readOnly, "SPCQUAD", quadrant);
     row.connectScalar(qorfits::readOnly, "SPCPIXEL", place);
     PixelNumbers places;

@@ -21,9 +21,9 @@ public:
     AnticoPulses(qorfits::FilePtr file, const Par& par, const Windows& windows)
         : file_(file), columns_(file), par_(par), windows_(windows) {
         columns_.connectScalar(qorfits::readOnly, "TIME", time_, &timeNull_);
-        columns_.connectScalar(qorfits::readOnly, "PHA", pha_);
+        columns_.connectScalar(qorfits::readOnly, "PHA", pha_, qorfits::ifNull(missingPha));
         columns_.connectScalar(qorfits::readOnly, "DURATION", duration_);
-        columns_.connectScalar(qorfits::readOnly, "ZJP_ID", processor_);
+        columns_.connectScalar(qorfits::readOnly, "ZJP_ID", processor_, qorfits::ifNull(-1));
         columns_.connectBits(qorfits::readOnly, "FLG_BASELINE", {&baseline_, 1});
         columns_.connectBits(qorfits::readOnly, "FLG_EVENT_LOST", {&lost_, 1});
         procStatus_.connect(columns_, qorfits::readOnly);
@@ -67,7 +67,7 @@ private:
     bool isPulse() {
         if (baseline_ || lost_) return ++rejected_, false;
         if (pha_ < par_.antphathr) return ++low_, false;
-        if (duration_ < par_.antdurthr) return ++short_, false;
+        if (!(duration_ >= par_.antdurthr)) return ++short_, false;
         return true;
     }
 

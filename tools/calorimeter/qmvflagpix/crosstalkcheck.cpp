@@ -42,7 +42,7 @@ void CrosstalkCheck::connect(qorfits::FilePtr events, qorfits::Router& columns, 
     for (Search& search : searches_) {
         Crosstalk& found = search.found;
         if (search.rules.electrical) {
-            columns.connectScalar(qorfits::readOnly, "PHA", pha_);
+            columns.connectScalar(qorfits::readOnly, "PHA", pha_, qorfits::ifNull(missingPha));
             columns.connectScalar(qorfits::writeOnly, search.multiplicityColumn,
                                   found.multiplicity);
             if (writeDelays_)

@@ -12,7 +12,9 @@ constexpr int longestRise = 127, lastGrade = 4, missingPixel = 16;
 void EventRow::connect(qorfits::Router& columns, bool checkRiseTime) {
     columns.connectScalar(qorfits::readOnly, "TIME", time, &timeNull);
     columns.connectScalar(qorfits::readOnly, "PIXEL", pixel, &pixelNull);
-    if (checkRiseTime) columns.connectScalar(qorfits::readOnly, "RISE_TIME", riseTime);
+    if (checkRiseTime)
+        columns.connectScalar(qorfits::readOnly, "RISE_TIME", riseTime,
+                              qorfits::ifNull(longestRise + 1));
     long long width = qorqmv::statusBits;
     columns.connectBit(qorfits::readWrite, "STATUS", status, width);
     if (width != qorqmv::statusBits)
@@ -21,7 +23,7 @@ void EventRow::connect(qorfits::Router& columns, bool checkRiseTime) {
 }
 
 void EventRow::connectType(qorfits::Router& columns) {
-    columns.connectScalar(qorfits::readOnly, "ITYPE", type);
+    columns.connectScalar(qorfits::readOnly, "ITYPE", type, qorfits::ifNull(qorqmv::rejected));
 }
 
 bool EventRow::isUsable() const {

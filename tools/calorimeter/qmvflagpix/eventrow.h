@@ -1,10 +1,15 @@
 #pragma once
 
+#include <limits>
+
 #include "qorfits.h"
 #include "qormission.h"
 #include "qorqmv.h"
 
 namespace qmvflagpix {
+
+/// Below all others; for a PHA that is null.
+constexpr int missingPha = std::numeric_limits<int>::min();
 
 /// What the passes have in common of an event's row.
 struct EventRow {

@@ -22,7 +22,7 @@ void load(const std::string& fileName, DataType& map) {
         fail("QUIRN file with QMV pixel map, " + fileName + "[PIXMAP], has no data");
     int pixel = 0, xmside = 0, xmpixel = 0, spcquad = 0, spcpixel = 0;
     qorfits::Router row(file);
-    row.connectScalar(qorfits::readOnly, "PIXEL", pixel);
+    row.connectScalar(qorfits::readOnly, "PIXEL", pixel, qorfits::ifNull(-1));
     row.connectScalar(qorfits::readOnly, "XMSIDE", xmside);
     row.connectScalar(qorfits::readOnly, "XMPIXEL", xmpixel);
     row.connectScalar(qorfits::readOnly, "SPCQUAD", spcquad);

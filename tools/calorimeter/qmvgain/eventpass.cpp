@@ -30,10 +30,12 @@ struct Event {
     void connect(const qmvgain::Par& par, qorfits::Router& row) {
         row.connectScalar(qorfits::readOnly, "TIME", data.time, &data.timeNull);
         row.connectScalar(qorfits::readOnly, "PHA", data.energy, &data.energyNull);
-        if (par.ckrisetime) row.connectScalar(qorfits::readOnly, "RISE_TIME", riseTime);
+        if (par.ckrisetime)
+            row.connectScalar(qorfits::readOnly, "RISE_TIME", riseTime,
+                              qorfits::ifNull(longestRise + 1));
         procStatus.connect(row, qorfits::readOnly);
-        row.connectScalar(qorfits::readOnly, "PIXEL", data.splitValue);
-        row.connectScalar(qorfits::readOnly, par.itypecol, type);
+        row.connectScalar(qorfits::readOnly, "PIXEL", data.splitValue, qorfits::ifNull(-1));
+        row.connectScalar(qorfits::readOnly, par.itypecol, type, qorfits::ifNull(qorqmv::rejected));
         row.connectBits(qorfits::readOnly, "STATUS", status);
     }
 };

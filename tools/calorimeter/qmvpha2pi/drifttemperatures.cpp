@@ -26,7 +26,7 @@ TempDataAllPixels loadTempData(const std::string& file, const std::string& metho
     int pixel = 0;
     qorfits::Router row(table);
     row.connectScalar(qorfits::readOnly, "TIME", time, &timeNull);
-    row.connectScalar(qorfits::readOnly, "PIXEL", pixel);
+    row.connectScalar(qorfits::readOnly, "PIXEL", pixel, qorfits::ifNull(-1));
     row.connectScalar(qorfits::readOnly, method == "FIT" ? "TEMP_FIT" : "TEMP_AVE", temperature,
                       &temperatureNull);
     qorfits::forEachRow(table, [&] {

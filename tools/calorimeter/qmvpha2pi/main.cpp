@@ -183,8 +183,8 @@ struct EventRow {
         };
         const std::string extended = par.extended ? "E" : "";
         connect(qorfits::readOnly, "TIME", pulse.time);
-        row.connectScalar(qorfits::readOnly, "PIXEL", pulse.pixel);
-        row.connectScalar(qorfits::readOnly, par.itypecol, pulse.grade);
+        row.connectScalar(qorfits::readOnly, "PIXEL", pulse.pixel, qorfits::ifNull(-1));
+        row.connectScalar(qorfits::readOnly, par.itypecol, pulse.grade, qorfits::ifNull(rejected));
         connect(qorfits::readOnly, "PHA", pulse.pha);
         procStatus.connect(row, qorfits::readOnly);
         if (par.calcupi) connect(qorfits::writeOnly, "UPI" + extended, energies.upi);

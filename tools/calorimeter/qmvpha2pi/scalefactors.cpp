@@ -36,7 +36,7 @@ EPIScaleFactors loadEPIScaleFactors(const std::string& file) {
     int pixel = 0;
     double high = 0, medium = 0, low = 0;
     qorfits::Router row(table);
-    row.connectScalar(qorfits::readOnly, "PIXEL", pixel);
+    row.connectScalar(qorfits::readOnly, "PIXEL", pixel, qorfits::ifNull(-1));
     row.connectScalar(qorfits::readOnly, "HP", high);
     if (factors.byGrade) {
         row.connectScalar(qorfits::readOnly, "M", medium);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <limits>
@@ -204,10 +205,10 @@ struct Row {
         if (kind == &anticoEvents && qorfits::haveColumn(run.table, par.columns[4]))
             row.connectBits(readOnly, par.columns[4], {&isLost, 1});
         if (kind == &pixelEvents) {
-            row.connectScalar(readOnly, "ITYPE", pulse.grade);
+            row.connectScalar(readOnly, "ITYPE", pulse.grade, qorfits::ifNull(qorqmv::rejected));
             row.connectScalar(readOnly, "RISE_TIME", pulse.riseTime);
             row.connectScalar(readOnly, "DERIV_MAX", pulse.steepest);
-            row.connectScalar(readOnly, "PIXEL", pulse.pixel);
+            row.connectScalar(readOnly, "PIXEL", pulse.pixel, qorfits::ifNull(-1));
         }
         procStatus.connect(row, readOnly);
         for (size_t i = 0; i < run.outputs.size(); ++i)
@@ -236,7 +237,8 @@ void countEvent(const Run& run, long long number, Row& row) {
     if (row.pulse.pixel >= 0 && row.pulse.pixel < qorqmv::pixelCount)
         row.counts[0] -= triggerDelay(row.pulse, run.coefficients);
     else
-        row.nulls[0] = 1;
+        row.counts[0] = NAN;
+    row.nulls[0] = std::isnan(row.counts[0]);
 }
 
 void countInterval(const Run& run, Row& row) {

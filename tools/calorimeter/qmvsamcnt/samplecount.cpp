@@ -1,5 +1,7 @@
 #include "samplecount.h"
 
+#include <cmath>
+
 namespace {
 
 constexpr int lapBits = 18;
@@ -30,7 +32,7 @@ double qmvsamcnt::triggerDelay(const Pulse& pulse,
     const int pixel = pulse.pixel;
     const auto delay = [&](double a, double b, double c) {
         // Seven bits hold the rise time.
-        const int riseTime = pulse.riseTime % 128;
+        const double riseTime = std::fmod(pulse.riseTime, 128);
         return c + (riseTime * (a * 0.25) + b * pulse.steepest);
     };
     switch (pulse.grade) {

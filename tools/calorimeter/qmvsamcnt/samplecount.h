@@ -23,7 +23,8 @@ std::optional<double> countAt(long long position, const Buffer& buffer);
 
 /// A pulse, as far as its start depends on it.
 struct Pulse {
-    int pixel = 0, grade = 0, riseTime = 0, steepest = 0;
+    int pixel = 0, grade = 0;
+    double riseTime = 0, steepest = 0;
 };
 /// Samples from a pulse's start to its trigger. Other grades than 0 to 4 have none.
 double triggerDelay(const Pulse& pulse, const qorqmv::samcntcoeff::Coefficients& coefficients);

@@ -89,12 +89,12 @@ struct Event {
 
     void connect(const Params& par, qorfits::Router& row) {
         using qorfits::readOnly;
-        row.connectScalar(readOnly, "PIXEL", pixel);
-        row.connectScalar(readOnly, par.itypecol, grade);
+        row.connectScalar(readOnly, "PIXEL", pixel, qorfits::ifNull(-1));
+        row.connectScalar(readOnly, par.itypecol, grade, qorfits::ifNull(qorqmv::rejected));
         row.connectScalar(readOnly, "TIME", time, &timeNull);
         row.connectScalar(readOnly, "PHA", pha, &phaNull);
         row.connectScalar(qorfits::writeOnly, par.phaout, correctedPha, &correctedPhaNull);
-        row.connectScalar(readOnly, "GROUPS", group);
+        row.connectScalar(readOnly, "GROUPS", group, qorfits::ifNull(0));
         procStatus.connect(row, readOnly);
     }
 };

@@ -6,19 +6,23 @@ using qorlog::debugLine;
 using qorlog::logInfo;
 using qorlog::logRow;
 
+namespace {
+constexpr int longestRiseTime = 127;
+constexpr int noGrade = 255;  // the usual null of a column of bytes, as new grades have
+}  // namespace
+
 void qmvsecid::Event::connect(const Par& par, const std::string& gradeColumn,
                               qorfits::Router& row) {
     using qorfits::readOnly;
-    row.connectScalar(readOnly, "PIXEL", pixel);
-    row.connectScalar(readOnly, gradeColumn, grade);
+    row.connectScalar(readOnly, "PIXEL", pixel, qorfits::ifNull(-1));
+    row.connectScalar(readOnly, gradeColumn, grade, qorfits::ifNull(noGrade));
     row.connectScalar(readOnly, "TIME", time, &timeNull);
-    row.connectScalar(readOnly, "RISE_TIME", riseTime);
+    row.connectScalar(readOnly, "RISE_TIME", riseTime, qorfits::ifNull(longestRiseTime + 1));
     procStatus.connect(row, readOnly);
     if (par.needsStatus()) row.connectBits(readOnly, "STATUS", status);
 }
 
 qmvsecid::Screening::Reason qmvsecid::Screening::findReason(const Event& event) const {
-    constexpr int longestRiseTime = 127;
     if (!event.procStatus.isGood()) return badStatus;
     if (event.timeNull) return nullTime;
     if (event.grade < 0 || event.grade >= qorqmv::gradeCount) return notAPulse;

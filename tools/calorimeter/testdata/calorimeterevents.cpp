@@ -36,10 +36,10 @@ FitsTable calorimeterEvents(const std::vector<EventValues>& events) {
 FitsTable anticoEvents(const std::vector<EventValues>& events) {
     const std::vector<EventColumn> columns = {
         {{"TIME", "1D", "s"}, 1500.0},
-        {{"ZJP_ID", "1B"}, 0},
+        {{"ZJP_ID", "1B", "", 255}, 0},
         {{"ADC_SAMPLE_MAX", "1I"}, 1000},
         {{"ADC_SAMPLE_PEDESTAL", "1I", "", -1}, 100},
-        {{"DURATION", "1I"}, 10},
+        {{"DURATION", "1I", "", -1}, 10},
         {{"FLG_BASELINE", "1X"}, 0},
         {{"FLG_EVENT_LOST", "1X"}, 0},
         {{"PHA", "1J", "chan", -9999}, null, LegalRange{0, 12200}},

@@ -39,13 +39,14 @@ void connect(qorfits::Router& columns, const Par& par, Row& row) {
     const auto timeMode = par.calctime ? qorfits::writeOnly : qorfits::readOnly;
     for (int i = 0; i < ledCount; ++i) {
         Led& led = row.leds[i];
-        const auto connectLed = [&](int mode, const std::string& column, auto& value) {
-            columns.connectScalar(mode, formColName(column, i + 1), value);
+        const auto connectLed = [&](int mode, const std::string& column, auto& value,
+                                    const qorfits::NullMark& null = {}) {
+            columns.connectScalar(mode, formColName(column, i + 1), value, null);
         };
-        connectLed(qorfits::readOnly, par.tioncol, led.onCounter);
-        connectLed(qorfits::readOnly, par.tioffcol, led.offCounter);
-        connectLed(qorfits::readOnly, par.plslencol, led.pulseLength);
-        connectLed(qorfits::readOnly, par.plsspccol, led.pulseSpacing);
+        connectLed(qorfits::readOnly, par.tioncol, led.onCounter, qorfits::ifNull(-1));
+        connectLed(qorfits::readOnly, par.tioffcol, led.offCounter, qorfits::ifNull(-1));
+        connectLed(qorfits::readOnly, par.plslencol, led.pulseLength, qorfits::ifNull(0));
+        connectLed(qorfits::readOnly, par.plsspccol, led.pulseSpacing, qorfits::ifNull(0));
         connectLed(timeMode, par.timeoncol, led.on);
         connectLed(timeMode, par.timeoffcol, led.off);
     }

@@ -50,7 +50,7 @@ long long readPairs(const std::string& lookupfile, const ColumnNames& names,
     row.connectScalar(qorfits::readOnly, names.TI1HK, ti, &tiNull);
     row.connectScalar(qorfits::readOnly, names.LTIME1HK, local, &localNull);
     if (!timecoldef::isAbsent(boardColumn))
-        row.connectScalar(qorfits::readOnly, boardColumn, board);
+        row.connectScalar(qorfits::readOnly, boardColumn, board, qorfits::ifNull(-1));
     status.connect(row, qorfits::readOnly);
     qorfits::forEachRow(file, [&] {
         if (!status.bits[badPacket] && !tiNull && !localNull) take(ti, local, board);

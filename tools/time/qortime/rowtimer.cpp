@@ -94,6 +94,10 @@ std::optional<double> RowTimer::fineTI(const TimeRow& row, double localTime, cha
         logRow() << "  row " << number_ << "; LOCAL_TIME is NULL, setting TIME=NULL\n";
         return std::nullopt;
     }
+    if (rules_.fineTime == FineTime::ccdWindows && row.rawy < 0 && calibration_.ccd.nexp > 1) {
+        logRow() << "  row " << number_ << "; RAWY is NULL, setting TIME=NULL\n";
+        return std::nullopt;
+    }
     switch (rules_.fineTime) {
         case FineTime::ccdFrames:
         case FineTime::ccdWindows:

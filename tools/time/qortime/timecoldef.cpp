@@ -15,21 +15,22 @@ void load(const std::string& filename, ColDefInfo& info) {
     std::string system;
     ColumnNames names;
     qorfits::Router row(file);
-    const auto connect = [&row](const char* column, auto& value) {
-        row.connectScalar(qorfits::readOnly, column, value);
+    const auto connect = [&row](const char* column, auto& value,
+                                const qorfits::NullMark& null = {}) {
+        row.connectScalar(qorfits::readOnly, column, value, null);
     };
     connect("SYSTEM", system);
     connect("SciTI", names.SciTI);
     connect("SciS_Time", names.SciS_Time);
     connect("LTIME1EVT", names.LTIME1EVT);
-    connect("BITS", names.BITS);
+    connect("BITS", names.BITS, qorfits::ifNull(0));
     connect("LTIME2EVT", names.LTIME2EVT);
     connect("HKEXTNAME", names.HKEXTNAME);
     connect("LTIME1HK", names.LTIME1HK);
     connect("LTIME2", names.LTIME2);
     connect("TI1HK", names.TI1HK);
     connect("LTFACTHK", names.LTFACTHK);
-    connect("LTFACTBITS", names.LTFACTBITS);
+    connect("LTFACTBITS", names.LTFACTBITS, qorfits::ifNull(0));
     connect("LTRESEVT", names.LTRESEVT);
     connect("LTRESHK", names.LTRESHK);
     qorfits::forEachRow(file, [&] {

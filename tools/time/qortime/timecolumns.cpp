@@ -49,8 +49,12 @@ void allowNull(qorfits::FilePtr table, const std::string& column) {
     const int type = qorfits::columnType(table, column);
     long long null = 0;
     if (type == 'E' || type == 'D' || qorfits::columnNull(table, column, null)) return;
-    // As it is stored: an unsigned column has no value -1.
-    qorfits::setColumnAttribute(table, column, "TNULL", type == 'B' ? 255 : -1);
+    // As it is stored. With an offset, -1 can stand for a time.
+    std::string offset;
+    qorfits::formColumnAttribute(table, "TZERO", column, offset);
+    const long long highest = type == 'B' ? 255 : type == 'I' ? 32767 : 2147483647;
+    const bool needsHighest = type == 'B' || qorfits::keywordExists(table, offset);
+    qorfits::setColumnAttribute(table, column, "TNULL", needsHighest ? highest : -1);
 }
 
 /// Binds columns and remembers their names.
@@ -60,7 +64,7 @@ public:
 
     template <typename T>
     void connect(qorfits::RWModeEnum mode, const std::string& column, T& value,
-                 char* null = nullptr) {
+                 const qorfits::NullMark& null = {}) {
         router_.connectScalar(mode, column, value, null);
         remember(mode, column);
     }
@@ -118,10 +122,12 @@ void connectClocks(qorfits::FilePtr table, const ExtensionKind& kind, const Par&
         kind.log();
         fail("Received instrument GTI with no local time... stopping");
     }
-    if (!isAbsent(names.LTIME2EVT)) columns.connect(qorfits::readOnly, names.LTIME2EVT, row.board);
+    if (!isAbsent(names.LTIME2EVT))
+        columns.connect(qorfits::readOnly, names.LTIME2EVT, row.board, qorfits::ifNull(-1));
     // Intervals belong to the whole CCD and may do without a row of it.
     if (kind.optype == "ZRP" && (!kind.isInstrumentGti || qorfits::haveColumn(table, "RAWY")))
-        columns.connect(qorfits::readOnly, "RAWY", row.rawy);
+        columns.connect(qorfits::readOnly, "RAWY", row.rawy,
+                        qorfits::ifNull(kind.isInstrumentGti ? 0 : -1));
 }
 
 void connectUtc(Connections& columns, TimeRow& row) {

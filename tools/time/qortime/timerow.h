@@ -20,7 +20,7 @@ struct TimeRow {
     char localTime2Null = 0;
 
     long long board = 0;
-    int rawy = 0;
+    int rawy = 0;  ///< -1 is null
 
     double time = 0, start = 0, stop = 0, trigTime = 0;
     char timeNull = 0, startNull = 0, stopNull = 0, trigTimeNull = 0;

@@ -46,6 +46,7 @@ TEST_F(QmvanticopiTest, GivesEachEventItsChannels) {
         {"lost", {{"FLG_EVENT_LOST", 1}}, none, none},
         {"without a pedestal", {{"ADC_SAMPLE_PEDESTAL", null}}, none, none},
         {"bad and lost", {{"FLG_EVENT_LOST", 1}, {"PROC_STATUS", bad}}, none, none},
+        {"of no processor", {{"ZJP_ID", null}}, none, none},
     };
     std::vector<EventValues> events;
     for (const auto& row : cases) events.push_back(row.event);

@@ -190,7 +190,8 @@ TEST_F(QmvflagpixTest, WritesTheTimesBetweenEvents) {
 
 TEST_F(QmvflagpixTest, EndsTheAnticoincidenceWindowByDurationOnRequest) {
     writeFits(folder / "antico.fits",
-              {anticoEvents({{{"TIME", 1500}, {"PHA", 100}, {"DURATION", 12500}}})});
+              {anticoEvents({{{"TIME", 1400}, {"PHA", 100}, {"DURATION", null}},
+                             {{"TIME", 1500}, {"PHA", 100}, {"DURATION", 12500}}})});
     writeEvents({1498.5, 1499, 1500.875, 1501});
     const ProgramResult result = run({"calcant=yes", "antswitch=0", "antdurthr=12500"});
     ASSERT_EQ(result.status, 0) << result.out << result.err;

@@ -27,7 +27,7 @@ FitsTable triggers(const std::string& detector, const std::vector<EventValues>& 
         {{"TRIG_LP", "1J"}, 5 * lap + 100},
         {{"TIME_VERNIER", "1B"}, 8},
         {{"RISE_TIME", "1B"}, 130},
-        {{"DERIV_MAX", "1I"}, 100},
+        {{"DERIV_MAX", "1I", "", -1}, 100},
         {{"WFRB_WRITE_LP", "1J"}, 6 * lap},
         {{"WFRB_SAMPLE_CNT", "1K", "", -1}, 1000000},
         {{"FLG_EVENT_LOST", "1X"}, 0},
@@ -93,6 +93,7 @@ TEST_F(QmvsamcntTest, CountsPixelEvents) {
         {"buffer without a count", {{"WFRB_SAMPLE_CNT", null}}, none, none},
         {"second status bit", {{"PROC_STATUS", bitCell(32, {2})}}, none, none},
         {"another status bit", {{"PROC_STATUS", bitCell(32, {1})}}, trigger - 1, trigger},
+        {"no steepness", {{"DERIV_MAX", null}}, none, trigger},
     };
     std::vector<EventValues> events;
     for (const auto& row : cases) events.push_back(row.event);
@@ -107,7 +108,7 @@ TEST_F(QmvsamcntTest, CountsPixelEvents) {
     }
     for (const char* line :
          {"Creating output column: SAMPLECNT\n", "DeltaLap for row 8 is invalid: 5; setting",
-          "         0      0.0000      0.0000      1.0000      0.0000", "num NULL:           6\n",
+          "         0      0.0000      0.0000      1.0000      0.0000", "num NULL:           7\n",
           "coefficients.fits[1]'"})
         EXPECT_THAT(result.out, HasSubstr(line));
     EXPECT_THAT(result.out, Not(HasSubstr("num lost")));

@@ -18,6 +18,7 @@ struct Counters {
     long long on, off;
 };
 
+constexpr int missing = 99;  // the counters' null value
 constexpr double countsPerSecond = 64, round = 4294967296;
 
 /// A clock that shows 0 at mission time 1500, and housekeeping from 1000 to 2000 s.
@@ -48,7 +49,7 @@ protected:
         for (const std::string led : {"1", "2", "3", "4"})
             for (const std::string& name : {"TI_LED" + led + "_ON", "TI_LED" + led + "_OFF",
                                             "LED" + led + "_PLSLEN", "LED" + led + "_PLSSPC"})
-                columns.push_back({name, "1K"});
+                columns.push_back({name, "1K", "", missing});
         FitsTable table("HK_QMV_QNW", columns);
         table.key("TELESCOP", "QORVAN").key("INSTRUME", "QMV").key("DETNAM", "QNW");
         table.key("DATE-OBS", "2016-03-01T00:00:00").key("TSTART", 1000.0).key("TSTOP", 2000.0);
@@ -70,7 +71,7 @@ protected:
         addRow(table, 1400, {1, 2}, false);
         addRow(table, 1440, before);
         addRow(table, 1460, on);
-        addRow(table, 1470, {-1, -1});
+        addRow(table, 1470, {missing, -1});
         addRow(table, 1520, off);
         addRow(table, 1600, off);
         writeFits(folder / "hk.fits", {table});

@@ -100,7 +100,7 @@ FitsTable table(const std::string& extname, const std::string& instrume, const s
                                {"SEQ_TIME2", "1D"},
                                {"PHASE", "1J", "", -1},
                                {"BOARD", "1J"},
-                               {"RAWY", "1I"},
+                               {"RAWY", "1I", "", -1},
                                {"YYYY", "1I"},
                                {"DDD", "1I"},
                                {"HH", "1B"},

@@ -27,7 +27,7 @@ struct Row {
     double time = 0;    ///< when it was taken, s
     double end = time;  ///< of the interval, or the trigger; s
     int board = 0;
-    int rawy = 0;
+    int rawy = 0;  ///< -1 is null
     std::vector<int> procStatus = {};
     bool hasLocalTime = true, hasEnd = true, hasRoughTime = true;
 };

@@ -155,6 +155,15 @@ TEST_F(QortimeTest, TellsWhyARowHasNoTime) {
         EXPECT_THAT(result.out, HasSubstr(line));
 }
 
+TEST_F(QortimeTest, NeedsToKnowWhichExposureAnEventBelongsTo) {
+    writeFits(folder / "raw.fits",
+              {table("EVENTS", "ZRP", "CCD", "WINDOW1",
+                     {{.time = 1500, .rawy = 0}, {.time = 1500, .rawy = -1}})});
+    ASSERT_EQ(run().status, 0);
+    EXPECT_THAT(column("EVENTS", "TIME"),
+                ElementsAre(DoubleNear(1500.5 + delay1, 1e-6), NanSensitiveDoubleEq(NAN)));
+}
+
 TEST_F(QortimeTest, WritesTheRangeOfTimesIntoEveryHeader) {
     const FitsTable other("OTHER", {{"S_TIME", "1D"}, {"PHA", "1J"}});
     writeFits(folder / "raw.fits",
@@ -198,6 +207,7 @@ TEST_F(QortimeTest, ConvertsTimesToUtcAlsoInALeapSecond) {
          {Cell(0), Cell(leapSecond + 0.25), Cell(null), Cell(-1), Cell(leapSecond + 1)})
         attitude.row({time, 0, 0, 0, 0, 0, 0, flags()});
     attitude.row({5, 0, 0, 0, 0, 0, 0, flags({4})});
+    attitude.key("TZERO7", 1);  // 0 is stored as the usual null value, -1
     writeFits(folder / "raw.fits", {withEpoch(attitude)});
     const ProgramResult result = run({"calctime=no", "timfile=NONE", "coldeffile=NONE"});
     ASSERT_EQ(result.status, 0) << result.err;
@@ -206,7 +216,8 @@ TEST_F(QortimeTest, ConvertsTimesToUtcAlsoInALeapSecond) {
     EXPECT_THAT(column("ATTITUDE", "HH"), ElementsAre(0, 23, 255, 255, 0, 255));
     EXPECT_THAT(column("ATTITUDE", "MM"), ElementsAre(0, 59, 255, 255, 0, 255));
     EXPECT_THAT(column("ATTITUDE", "SS"), ElementsAre(0, 60, 255, 255, 0, 255));
-    EXPECT_THAT(column("ATTITUDE", "US"), ElementsAre(0, 250000, -1, -1, 0, -1));
+    EXPECT_THAT(column("ATTITUDE", "US"),
+                ElementsAre(0, 250000, 2147483648, 2147483648, 0, 2147483648));
     EXPECT_EQ(readKey(folder / "out.fits", "", "TSTART"), std::nullopt);
     EXPECT_EQ(readKey(folder / "out.fits", "", "DATE-END"), "2015-07-01T00:00:00.000000");
 }
