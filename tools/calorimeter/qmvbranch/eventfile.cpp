@@ -1,5 +1,7 @@
 #include "eventfile.h"
 
+#include <limits>
+
 #include "keywordcheck/keywordcheck.h"
 #include "libqorlog_1.0/report.h"
 #include "qormission.h"
@@ -23,12 +25,15 @@ void connectReal(infileData& input) {
     row.connectBits(qorfits::readOnly, "STATUS", input.m_status);
 }
 
+/// In place of a missing X or Y; no pixel sees it.
+constexpr int nowhere = std::numeric_limits<int>::min();
+
 void connectSimulated(qorfits::FilePtr events, infileData& input) {
     qorfits::Router& row = *input.m_router;
     row.connectScalar(qorfits::readOnly, "TIME", input.m_time, &input.m_timeNull);
-    row.connectScalar(qorfits::readOnly, "X", input.m_x);
-    row.connectScalar(qorfits::readOnly, "Y", input.m_y);
-    row.connectScalar(qorfits::readOnly, "PI", input.m_pi);
+    row.connectScalar(qorfits::readOnly, "X", input.m_x, qorfits::ifNull(nowhere));
+    row.connectScalar(qorfits::readOnly, "Y", input.m_y, qorfits::ifNull(nowhere));
+    row.connectScalar(qorfits::readOnly, "PI", input.m_pi, qorfits::ifNull(0));
     if (qorfits::haveColumn(events, "PILEUP"))
         row.connectScalar(qorfits::readOnly, "PILEUP", input.m_pileup, qorfits::ifNull(0));
 }

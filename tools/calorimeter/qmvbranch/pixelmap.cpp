@@ -41,11 +41,12 @@ void mkproxmat(const std::string& fileName, PixelArray& pixels) {
     checkInstrument(file);
     if (qorfits::numRows(file) != pixelCount)
         fail("The number of rows in the pixmap file does not match the number of qmv pixels.");
+    constexpr int farAway = -1000;  // from all other places
     int number = 0, quadrant = 0, place = 0;
     qorfits::Router row(file);
     row.connectScalar(qorfits::readOnly, "PIXEL", number, qorfits::ifNull(-1));
     row.connectScalar(qorfits::readOnly, "SPCQUAD", quadrant);
-    row.connectScalar(qorfits::readOnly, "SPCPIXEL", place);
+    row.connectScalar(qorfits::readOnly, "SPCPIXEL", place, qorfits::ifNull(farAway));
     PixelNumbers places;
     for (int pixel = 0; pixel < pixelCount; ++pixel, qorfits::nextRow(file)) {
         qorfits::readRow(file);

@@ -20,13 +20,14 @@ void load(const std::string& fileName, DataType& map) {
     const qorfits::OpenFile file(fileName, "PIXMAP");
     if (!qorfits::readOK(file))
         fail("QUIRN file with QMV pixel map, " + fileName + "[PIXMAP], has no data");
+    constexpr int farAway = -1000;  // from all other places
     int pixel = 0, xmside = 0, xmpixel = 0, spcquad = 0, spcpixel = 0;
     qorfits::Router row(file);
     row.connectScalar(qorfits::readOnly, "PIXEL", pixel, qorfits::ifNull(-1));
     row.connectScalar(qorfits::readOnly, "XMSIDE", xmside);
     row.connectScalar(qorfits::readOnly, "XMPIXEL", xmpixel);
     row.connectScalar(qorfits::readOnly, "SPCQUAD", spcquad);
-    row.connectScalar(qorfits::readOnly, "SPCPIXEL", spcpixel);
+    row.connectScalar(qorfits::readOnly, "SPCPIXEL", spcpixel, qorfits::ifNull(farAway));
     for (; qorfits::readOK(file); qorfits::nextRow(file)) {
         qorfits::readRow(file);
         map.xmside[pixel] = xmside;

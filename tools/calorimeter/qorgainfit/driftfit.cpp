@@ -18,6 +18,7 @@ namespace {
 
 struct Event {
     qorgain::EventData data;
+    char splitNull = 0;
     qormission::ProcStatus procStatus;
 
     void connect(const qorgainfit::Par& par, qorfits::Router& row) {
@@ -25,12 +26,13 @@ struct Event {
         row.connectScalar(qorfits::readOnly, par.energycol, data.energy, &data.energyNull);
         procStatus.connect(row, qorfits::readOnly);
         if (!par.splitcol.empty())
-            row.connectScalar(qorfits::readOnly, par.splitcol, data.splitValue);
+            row.connectScalar(qorfits::readOnly, par.splitcol, data.splitValue, &splitNull);
     }
 };
 
 struct Counts {
-    long long read = 0, badStatus = 0, nullEnergy = 0, nullTime = 0, inRange = 0, used = 0;
+    long long read = 0, badStatus = 0, nullEnergy = 0, nullTime = 0, nullSplit = 0, inRange = 0,
+              used = 0;
 
     void log() const {
         const auto line = [](const char* label, long long count) {
@@ -42,6 +44,7 @@ struct Counts {
         line("  Number skipped due to bad PROC_STATUS: ", badStatus);
         line("  Number skipped due to NULL energy:     ", nullEnergy);
         line("  Number skipped due to NULL TIME:       ", nullTime);
+        if (nullSplit > 0) line("  Number skipped due to NULL split value:", nullSplit);
         line("  Number in bin range:                   ", inRange);
         line("  Number used in fitting:                ", used);
     }
@@ -57,6 +60,7 @@ bool isGood(const Event& event, long long rowNumber, Counts& counts) {
     if (!event.procStatus.isGood()) return skip(counts.badStatus, "bad PROC_STATUS");
     if (event.data.energyNull) return skip(counts.nullEnergy, "null energy");
     if (event.data.timeNull) return skip(counts.nullTime, "TIME=NULL");
+    if (event.splitNull) return skip(counts.nullSplit, "null split value");
     return true;
 }
 

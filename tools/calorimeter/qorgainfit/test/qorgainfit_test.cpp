@@ -28,8 +28,9 @@ protected:
 
     /// An event each second for segment 1, moved by a channel, and segment 2, moved by -2.
     void writeEvents(const std::string& name, double start, int seconds, bool nulls = false) {
-        FitsTable events("EVENTS",
-                         {{"TIME", "1D"}, {"PI", "1D"}, {"SEGMENT", "1J"}, {"PROC_STATUS", "32X"}});
+        FitsTable events(
+            "EVENTS",
+            {{"TIME", "1D"}, {"PI", "1D"}, {"SEGMENT", "1J", "", -1}, {"PROC_STATUS", "32X"}});
         events.key("TELESCOP", "QORVAN").key("INSTRUME", "ZRP").key("DETNAM", "CCD");
         events.key("DATE-OBS", "2016-03-01T00:00:00").key("TSTART", start);
         events.key("TSTOP", start + seconds - 0.5);
@@ -43,6 +44,7 @@ protected:
             events.row({start + seconds, 600, 1, bad});
             events.row({null, 600, 1, good});
             events.row({start + seconds, null, 1, good});
+            events.row({start + seconds, 600, null, good});
         }
         writeFits(folder / name, {events});
     }
