@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "fitscalls/fitscalls.h"
+#include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 
 using qorlog::fail;
@@ -23,8 +25,15 @@ void keywordcheck::requireSameEpoch(qorfits::FilePtr table, qorfits::FilePtr joi
     if (!fitscalls::haveSameEpoch(qorfits::cfitsioForKeywords(table),
                                   qorfits::cfitsioForKeywords(joined)))
         fail("the times in " + qorfits::fileName(joined) +
-                 " and the other input count from different dates (MJDREF and TIMEZERO)",
+                 " and the other input count from different dates (MJDREF, TIMEZERO, TIMESYS)",
              where);
+}
+
+void keywordcheck::requireSameEpoch(qorfits::FilePtr table, const std::string& file,
+                                    const std::string& extension, std::source_location where) {
+    const qorfits::OpenFile joined(file, extension);
+    if (extension.empty()) qorfits::selectTable(joined);
+    requireSameEpoch(table, joined, where);
 }
 
 void keywordcheck::requireTimes(qorfits::FilePtr table, const std::string& name,

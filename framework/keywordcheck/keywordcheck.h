@@ -16,9 +16,14 @@ std::string requireKeyword(qorfits::FilePtr file, const std::string& keyword,
                            std::source_location where = std::source_location::current());
 
 /// Throws in the caller's name when the times of two tables can't be compared, because they count
-/// from different dates (MJDREF and TIMEZERO). A table that tells no date is trusted. The message
-/// names the file of the second one: the first may be the output, a copy of an input.
+/// from different dates (MJDREF and TIMEZERO) or just one in UTC. A table that tells no date is
+/// trusted. The message names the file of the second one: the first may be the output, a copy of an
+/// input.
 void requireSameEpoch(qorfits::FilePtr table, qorfits::FilePtr joined,
+                      std::source_location where = std::source_location::current());
+/// The same for a table of a file, which is the first one unless the extension or the name tells.
+void requireSameEpoch(qorfits::FilePtr table, const std::string& file,
+                      const std::string& extension = "",
                       std::source_location where = std::source_location::current());
 
 /// Throws in the caller's name when the rows of a table have no time at all, as before qortime has

@@ -128,6 +128,10 @@ std::string columnUnits(FilePtr file, const std::string& column) {
     return unit;
 }
 
+void convertColumns(FilePtr file, std::initializer_list<const char*> names, const char* unit) {
+    for (const char* name : names) opened(file).convertColumn(name, unit);
+}
+
 bool columnNull(FilePtr file, const std::string& column, long long& null) {
     if (!readNumber(file, columnKey(file, "TNULL", column), null)) return false;
     const CellFormat& format = find(file, column).format;

@@ -7,6 +7,7 @@
 
 #include "clonefile.h"
 #include "errors.h"
+#include "fitscalls/fitscalls.h"
 
 namespace qorfits {
 namespace {
@@ -82,6 +83,9 @@ void QorFitsFile::reload() {
     if (hdu() != hdu_) row_ = 1;
     hdu_ = hdu();
     isTable_ = type == BINARY_TBL;
+    for (const WantedUnit& wanted : wantedUnits_)
+        if (wanted.hdu == hdu_)
+            fitscalls::convertColumns(fits_, {wanted.column.c_str()}, wanted.unit.c_str());
     layout_ = isTable_ ? readLayout(fits_) : TableLayout();
     if (isTable_) {
         window_.attach(fits_, where(), windowRows_);
@@ -203,6 +207,14 @@ void QorFitsFile::insertColumn(int number, const std::string& name, const std::s
                     const_cast<char*>(format.c_str()), &status);
     if (status)
         check(status, "adding column " + name + " with format " + format + " to " + where());
+}
+
+void QorFitsFile::convertColumn(const std::string& name, const std::string& unit) {
+    // Written values would need the reverse.
+    if (isWritable()) fail(path_ + " is written to, so its units can't be converted");
+    fitscalls::convertColumns(fits_, {name.c_str()}, unit.c_str());
+    wantedUnits_.push_back({.hdu = hdu(), .column = name, .unit = unit});
+    loaded_ = false;
 }
 
 fitsfile* QorFitsFile::toChangeColumnKeywords() {

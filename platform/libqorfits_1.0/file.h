@@ -66,6 +66,7 @@ public:
     /// The column's index; throws when the table hasn't got it.
     int column(const std::string& name);
     void insertColumn(int number, const std::string& name, const std::string& format);
+    void convertColumn(const std::string& name, const std::string& unit);
     fitsfile* toReadColumnKeywords() {
         return pending_.columns() ? pending_.columns()->header() : fits_;
     }
@@ -123,6 +124,11 @@ private:
     std::unique_ptr<zwutils::OutputDraft> output_;
     int windowRows_, selectedHdu_;
     HduNames hduNames_;
+    struct WantedUnit {
+        int hdu;
+        std::string column, unit;
+    };
+    std::vector<WantedUnit> wantedUnits_;  // CFITSIO forgets them with each move
     bool stamping_ = true;
     HeaderUpdates updates_;
 

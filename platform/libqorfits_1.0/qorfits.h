@@ -8,6 +8,7 @@
 #include <fitsio.h>
 
 #include <concepts>
+#include <initializer_list>
 #include <limits>
 #include <optional>
 #include <span>
@@ -126,6 +127,9 @@ int columnType(FilePtr file, const std::string& column);
 long long columnRepeat(FilePtr file, const std::string& column);
 long long columnLength(FilePtr file, const std::string& column);  ///< elements; bits count singly
 std::string columnUnits(FilePtr file, const std::string& column);
+/// From now on these columns of the current table give their values in that unit, whatever theirs
+/// is. For files that are only read; fitscalls::convertColumns tells the rest.
+void convertColumns(FilePtr file, std::initializer_list<const char*> names, const char* unit);
 /// The value that stands for null; in a scaled column it isn't TNULL itself, which tells how the
 /// null is stored. False without TNULL.
 bool columnNull(FilePtr file, const std::string& column, long long& null);

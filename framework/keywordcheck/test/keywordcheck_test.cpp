@@ -66,6 +66,21 @@ TEST(RequireSameEpoch, ComparesTheDatesFromWhichTimesCount) {
     }
 }
 
+TEST(RequireSameEpoch, OpensFilesAtTheirTable) {
+    const ScratchFolder folder;
+    const auto table = [](const char* name, int date) {
+        return FitsTable(name, {{"TIME", "1D"}}).key("MJDREFI", date);
+    };
+    writeFits(folder / "events.fits", {table("EVENTS", 56658)});
+    writeFits(folder / "delays.fits", {table("OLD", 51544), table("NEW", 56658)});
+    const OpenFile events(folder / "events.fits", "EVENTS");
+    EXPECT_NO_THROW(keywordcheck::requireSameEpoch(events, folder / "delays.fits", "NEW"));
+    EXPECT_NO_THROW(keywordcheck::requireSameEpoch(events, folder / "delays.fits[2]"));
+    EXPECT_THAT([&] { keywordcheck::requireSameEpoch(events, folder / "delays.fits"); },
+                testing::ThrowsMessage<std::runtime_error>(testing::AllOf(
+                    testing::HasSubstr("TestBody"), testing::HasSubstr("delays.fits"))));
+}
+
 TEST(RequireTimes, WantsOneRowWithATime) {
     const ScratchFolder folder;
     writeFits(folder / "events.fits",

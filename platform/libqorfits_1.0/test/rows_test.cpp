@@ -164,6 +164,26 @@ TEST_F(Rows, NullsGoBothWaysWithoutAFlag) {
     EXPECT_THAT(qorfits::readColumn<double>(file, "FLAG"), Each(testing::IsNan()));
 }
 
+TEST_F(Rows, UnitsAreConvertedWhereverTheFileWentMeanwhile) {
+    writeFits(in, {FitsTable("LINES", {{"ENERGY", "1J", "eV", -1}, {"WIDTH", "1D", "keV"}})
+                       .key("TSCAL1", 10)
+                       .row({5900, 0.5})
+                       .row({null, 1}),
+                   FitsTable("OTHER", {{"ENERGY", "1D", "eV"}}).row({7000})});
+    qorfits::open(in, "LINES", &file);
+    qorfits::convertColumns(file, {"ENERGY", "WIDTH", "ABSENT"}, "keV");
+    for (int visit = 0; visit < 2; ++visit) {
+        EXPECT_THAT(qorfits::readColumn<double>(file, "ENERGY"),
+                    ElementsAre(testing::DoubleNear(5.9, 1e-12), testing::IsNan()));
+        EXPECT_THAT(qorfits::readColumn<double>(file, "WIDTH"), ElementsAre(0.5, 1));
+        EXPECT_TRUE(qorfits::HDUExists(file, "OTHER"));
+    }
+    EXPECT_THAT([&] { qorfits::convertColumns(file, {"ENERGY"}, "s"); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("ENERGY must be in s, not eV")));
+    qorfits::move(file, "OTHER");
+    EXPECT_THAT(qorfits::readColumn<double>(file, "ENERGY"), ElementsAre(7000));
+}
+
 TEST_F(Rows, ANullNeedsAValueThatStandsForIt) {
     cloneTable(
         {FitsTable("EVENTS", {{"NONE", "1J"}, {"WIDE", "1I", "", 32768}, {"LOW", "1B", "", -1}})
