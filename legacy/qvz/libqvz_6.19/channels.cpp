@@ -116,15 +116,19 @@ std::vector<Bin> readPairs(const std::string& name) {
     return bins;
 }
 
-/// Without blanks. A number ends with its line.
+/// Without blanks. A number ends with its line, unless that breaks a list in brackets.
 std::string joined(const std::vector<std::string>& lines) {
     const auto isDigit = [](char letter) { return letter >= '0' && letter <= '9'; };
+    const auto isClosed = [](const std::string& list) {
+        return std::ranges::count(list, '(') <= std::ranges::count(list, ')');
+    };
     std::string text;
     for (std::string line : lines) {
         std::erase_if(line,
                       [](char letter) { return text::blanks.find(letter) != std::string::npos; });
         if (line.empty()) continue;
-        if (!text.empty() && isDigit(text.back()) && isDigit(line.front())) text += ',';
+        if (!text.empty() && isDigit(text.back()) && isDigit(line.front()) && isClosed(text))
+            text += ',';
         text += line;
     }
     return text;

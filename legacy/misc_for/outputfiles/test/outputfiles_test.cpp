@@ -77,8 +77,8 @@ TEST_F(OutputFiles, OfTheFitsLibraryFollowTheSameRule) {
 TEST_F(OutputFiles, TheParameterAllowsAll) {
     startTool("clobber,b,h,yes,,,\"\"\n");
     const std::string path = folder / "new.fits";
-    EXPECT_EQ(createFits(path), 0);
-    EXPECT_EQ(createFits(path), 0);
+    for (const std::string& name : {path, path, std::string("mem://"), "file://" + path})
+        EXPECT_EQ(createFits(name), 0) << name;
 }
 
 TEST_F(OutputFiles, OnlyPlainFilesAreDeleted) {

@@ -77,6 +77,7 @@ TEST(Channels, MayComeFromAFile) {
     const ScratchFolder folder;
     const std::pair<std::string, std::string> cases[] = {{"0 4\n5 5\n6 9\n", "(0~4,5,6~9)"},
                                                          {"(0~4,\n 5~9)\n", "(0~4,5~9)"},
+                                                         {"(0~1\n3,14~20)\n", "(0~13,14~20)"},
                                                          {"0, 4\n5, 6\n", "0,4,5,6"}};
     for (const auto& [lines, text] : cases) {
         writeText(folder / "channels", lines);
