@@ -1,6 +1,7 @@
 #include <fitsio.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
@@ -63,8 +64,9 @@ std::vector<int> readPeriods(zwutils::InputFile& table) {
 }
 
 void readFloat(zwutils::InputFile& table, int column, long long row, float* value) {
-    int hasNull = 0;
-    fits_read_col(table.handle, TFLOAT, column, row, 1, 1, nullptr, value, &hasNull, &table.status);
+    const auto values =
+        fitscalls::readCells<float>(table.handle, column, row, 1, NAN, &table.status);
+    if (!values.empty()) *value = values[0];
 }
 
 /// Calls with a terminated text in place of a padded one, and gives it back.
@@ -156,7 +158,7 @@ void readtable(const char* folder, const int* period, float* start, float* stop,
     const std::string path =
         (dataFolder ? dataFolder + std::string("/") : std::string(folder)) + "vp_list.fits";
     zwutils::InputFile table(path);
-    fits_movnam_hdu(table.handle, BINARY_TBL, const_cast<char*>("VP_Table"), 0, &table.status);
+    fitscalls::moveToTable(table.handle, "VP_Table", &table.status);
     const std::vector<int> periods = readPeriods(table);
     // They stand in rising order.
     const auto place = std::ranges::find_if(periods, [&](int other) { return other >= *period; });

@@ -80,11 +80,16 @@ public:
             values, [](float value) { return std::isnan(value); }, 0.f);
     }
 
+    /// Counted across rows, however many values a cell holds. Undefined ones are 0.
     template <typename T>
     void readColumn(int column, T* values, int count) {
-        int status = 0;
-        std::ranges::copy(fitscalls::readCells<T>(input_.handle, column, 1, count, 0, &status),
-                          values);
+        constexpr int type = std::is_integral_v<T> ? TINT : TFLOAT;
+        std::vector<char> isNull(count);
+        int anyNull = 0, status = 0;
+        fits_read_colnull(input_.handle, type, column, 1, 1, count, values, isNull.data(), &anyNull,
+                          &status);
+        for (int i = 0; anyNull && i < count; ++i)
+            if (isNull[i]) values[i] = 0;
         if (status)
             stop("ERROR: Error while reading column " + std::to_string(column) +
                  ": status: " + std::to_string(status));

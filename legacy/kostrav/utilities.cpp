@@ -11,6 +11,7 @@
 #include <iostream>
 
 #include "enter.h"
+#include "fitscalls/fitscalls.h"
 #include "kostrav.h"
 #include "messages/messages.h"
 #include "text/text.h"
@@ -135,14 +136,8 @@ void chcard_(const int* from, const char* fromKey, const int* to, const char* to
 void xferkey_(const int* from, const char* fromKey, const int* to, const char* toKey, int* status,
               int fromKeyLength, int toKeyLength) {
     enter(__func__);
-    const std::string source = cfaces::fromPadded(fromKey, fromKeyLength);
-    const std::string target = cfaces::fromPadded(toKey, toKeyLength);
-    char card[FLEN_CARD];
-    fits_read_card(CUnit2FITS(*from), source.c_str(), card, status);
-    if (*status != 0) return;
-    if (!text::isEqualNoCase(source, target) && std::strlen(card) >= 8)
-        cfaces::toPadded(target, card, 8);
-    fits_update_card(CUnit2FITS(*to), target.c_str(), card, status);
+    fitscalls::copyKey(CUnit2FITS(*from), cfaces::fromPadded(fromKey, fromKeyLength),
+                       CUnit2FITS(*to), cfaces::fromPadded(toKey, toKeyLength), status);
 }
 
 void fname_(char* result, int resultLength, const char* path, const int* keepExtension,

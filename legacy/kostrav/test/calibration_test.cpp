@@ -20,7 +20,7 @@ namespace {
 constexpr int oldCount = 39960, gridSize = 20;
 
 void writeCalibration(const std::string& path, const char* kind, std::vector<float> pixels,
-                      bool hasTable) {
+                      int valuesPerCell) {
     fitsfile* file = nullptr;
     int status = 0;
     long axis = std::ssize(pixels);
@@ -30,11 +30,13 @@ void writeCalibration(const std::string& path, const char* kind, std::vector<flo
         {"TELESCOP", "ZHQ"}, {"INSTRUME", "QUELD"}, {"PRIMTYPE", kind}};
     for (const auto& [key, value] : keys) fits_write_key_str(file, key, value, nullptr, &status);
     fits_write_img(file, TFLOAT, 1, axis, pixels.data(), &status);
-    if (hasTable) {
-        const char *names[] = {"ID", "LAST"}, *forms[] = {"1J", "1E"};
+    if (valuesPerCell) {
+        const std::string wholes = std::to_string(valuesPerCell) + "J",
+                          reals = std::to_string(valuesPerCell) + "E";
+        const char *names[] = {"ID", "LAST"}, *forms[] = {wholes.c_str(), reals.c_str()};
         std::vector<float> numbers(oldCount);
         for (int i = 0; i < oldCount; ++i) numbers[i] = static_cast<float>(i + 1);
-        fits_create_tbl(file, BINARY_TBL, oldCount, 2, const_cast<char**>(names),
+        fits_create_tbl(file, BINARY_TBL, oldCount / valuesPerCell, 2, const_cast<char**>(names),
                         const_cast<char**>(forms), nullptr, nullptr, &status);
         for (const int column : {1, 2})
             fits_write_col(file, TFLOAT, column, 1, 1, oldCount, numbers.data(), &status);
@@ -79,21 +81,24 @@ struct Calibration : testing::Test {
 };
 
 TEST_F(Calibration, BecomesPlainValues) {
-    writeCalibration(folder / "edp.fits", "QUELD_EDPCAL", dispersions(), true);
-    convert("10", folder / "edp.fits", folder / "edp");
-    EXPECT_EQ(std::filesystem::file_size(folder / "edp"), 11322 * 1440);
-    const std::vector<float> group = readFloats(folder / "edp", 307, 102);
-    int identifier = 0;
-    std::memcpy(&identifier, group.data(), sizeof identifier);
-    EXPECT_EQ(identifier, 4);
-    EXPECT_FLOAT_EQ(group[50], 1.03f);
-    EXPECT_EQ(group[101], 4);
+    for (const int valuesPerCell : {1, 2}) {
+        const std::string name = folder / "edp" + std::to_string(valuesPerCell);
+        writeCalibration(name + ".fits", "QUELD_EDPCAL", dispersions(), valuesPerCell);
+        convert("10", name + ".fits", name);
+        EXPECT_EQ(std::filesystem::file_size(name), 11322 * 1440);
+        const std::vector<float> group = readFloats(name, 307, 102);
+        int identifier = 0;
+        std::memcpy(&identifier, group.data(), sizeof identifier);
+        EXPECT_EQ(identifier, 4);
+        EXPECT_FLOAT_EQ(group[50], 1.03f);
+        EXPECT_EQ(group[101], 4);
+    }
 }
 
 TEST_F(Calibration, EndsTheProcessWhenItCannotBeConverted) {
-    writeCalibration(folder / "short.fits", "QUELD_SARCAL", {1, 2, 3}, false);
-    writeCalibration(folder / "bare.fits", "QUELD_EDPCAL", {1, 2, 3}, false);
-    writeCalibration(folder / "other.fits", "IMAGE", {1, 2, 3}, false);
+    writeCalibration(folder / "short.fits", "QUELD_SARCAL", {1, 2, 3}, 0);
+    writeCalibration(folder / "bare.fits", "QUELD_EDPCAL", {1, 2, 3}, 0);
+    writeCalibration(folder / "other.fits", "IMAGE", {1, 2, 3}, 0);
     writeFits(folder / "foreign.fits", {FitsTable().key("TELESCOP", std::string("ABC"))});
     writeText(folder / "old", "old");
     const struct {
@@ -118,8 +123,8 @@ TEST_F(Calibration, EndsTheProcessWhenItCannotBeConverted) {
 
 /// From a numerical integral of the spectrum, the interpolated area and dispersion.
 TEST_F(Calibration, GivesTheSensitivity) {
-    writeCalibration(folder / "edpfil05.fits", "QUELD_EDPCAL", dispersions(), true);
-    writeCalibration(folder / "sarfil05.fits", "QUELD_SARCAL", areas(), false);
+    writeCalibration(folder / "edpfil05.fits", "QUELD_EDPCAL", dispersions(), 1);
+    writeCalibration(folder / "sarfil05.fits", "QUELD_SARCAL", areas(), 0);
     const std::string calibrations = std::string(folder / "") + " ", converted = folder / "tmp_ ";
     const std::string names = "sarfil05.fits  edpfil05.fits  ";
     const auto compute = [&](const std::vector<float>& energies, const std::vector<float>& gamma,

@@ -156,7 +156,7 @@ TEST(Files, AreNamedAndDeleted) {
 /// The target has a keyword of the source's name, which must stay.
 TEST(Keywords, AreCopiedToOthers) {
     const ScratchFolder folder;
-    writeFits(folder / "from.fits", {FitsTable().key("TARGET", std::string("Crab"))});
+    writeFits(folder / "from.fits", {FitsTable().key("TARGET", "Crab" + std::string(100, 'c'))});
     writeFits(folder / "to.fits",
               {FitsTable().key("TARGET", std::string("Vela")).key("OBJECT", 5)});
     const auto reverse = [](char* result, int, const char* value, int) {
@@ -170,7 +170,7 @@ TEST(Keywords, AreCopiedToOthers) {
         chcard_(&from.number, "TARGET", &to.number, "MIRRORED", reverse, "", &status, 6, 8, 68, 0);
     }
     EXPECT_EQ(status, 0);
-    EXPECT_EQ(readKey(folder / "to.fits", "", "OBJECT"), "Crab");
+    EXPECT_EQ(readKey(folder / "to.fits", "", "OBJECT"), "Crab" + std::string(100, 'c'));
     EXPECT_EQ(readKey(folder / "to.fits", "", "TARGET"), "Vela");
     EXPECT_EQ(readKey(folder / "to.fits", "", "MIRRORED"), "barC");
 }
