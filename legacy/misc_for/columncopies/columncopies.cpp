@@ -156,6 +156,7 @@ public:
     void copy(const RowsToCopy& rows) {
         copyValues(rows);
         if (lacksNull_) throw cfaces::Failure(NO_NULL, "the output has no null value");
+        if (hasOverflow_) throw cfaces::Failure(NUM_OVERFLOW, "values don't fit the output");
     }
 
 private:
@@ -236,13 +237,20 @@ private:
     void copyAs(int type, long long count, int parts) {
         std::vector<Number> values(count * parts);
         int anyNull = 0;
-        // An ASCII table can mark every null, so that the stored value needn't fit into its column.
+        // Where every null will be marked, the stored value needn't fit into the column.
         Number substitute = 1;
-        const bool areAllMarked = keepsNulls_ && output_.type == ASCII_TBL;
+        const bool areAllMarked =
+            keepsNulls_ && (output_.type == ASCII_TBL || !isWhole(typeOf(pair_.to)) ||
+                            pair_.to.tnull != cfitsiostate::noNull);
         fits_read_col(input_.file, type, pair_.input, inputRow_, 1, count,
                       areAllMarked ? &substitute : nullptr, values.data(), &anyNull, &status_);
         fits_write_col(output_.file, type, pair_.output, outputRow_, 1, count, values.data(),
                        &status_);
+        // All have been written, those that don't fit as the nearest number.
+        if (status_ == NUM_OVERFLOW) {
+            hasOverflow_ = true;
+            status_ = 0;
+        }
         // A pair of numbers that aren't any is null by itself.
         if (!keepsNulls_ || lacksNull_ || parts > 1 || status_ != 0) return;
         std::vector<char> areNull(count);
@@ -283,7 +291,7 @@ private:
     const Table &input_, &output_;
     const Pair pair_;
     const bool keepsNulls_;
-    bool isStored_ = false, lacksNull_ = false;
+    bool isStored_ = false, lacksNull_ = false, hasOverflow_ = false;
     long long inputRow_ = 0, outputRow_ = 0;
     int status_ = 0;
 };

@@ -87,9 +87,12 @@ void reportCut(const string& message, std::size_t longest) {
     jyv::error(message.substr(0, longest));
 }
 
+/// A list has one, whose length differs from row to row.
 std::vector<long> axesOf(fitsfile* table, int column) {
     std::array<long, mostAxes> axes{};
-    int count = 0, status = 0;
+    int count = 0, type = 0, status = 0;
+    fits_get_coltype(table, column, &type, nullptr, nullptr, &status);
+    if (type < 0) return {INT_MAX};
     fits_read_tdim(table, column, mostAxes, &count, axes.data(), &status);
     if (status != 0 || count > static_cast<int>(mostAxes)) return {};
     return {axes.begin(), axes.begin() + count};

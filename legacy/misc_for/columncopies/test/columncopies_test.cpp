@@ -109,6 +109,19 @@ TEST_F(ColumnCopies, NullsBecomeThoseOfTheOutput) {
     EXPECT_EQ(std::tuple(kept[0], kept[1], kept.back()), std::tuple(-9, 6, 2));
 }
 
+/// The rows are too long to be copied together.
+TEST_F(ColumnCopies, NullsNeedntFit) {
+    std::vector<double> one(70000, 6), two(70000, 2);
+    one[0] = -99999;
+    write(FitsTable("T", {{"A", "70000J", "", -99999}}).row({one}).row({two}),
+          FitsTable("T", {{"KNOWN", "70000I", "", -99}, {"UNKNOWN", "70000I"}}));
+    EXPECT_THAT(copy(fnmcol_, {1, 1}, 2, 0), HasSubstr("Error Status Returned :  314"));
+    for (const auto& [name, first] : {std::pair("KNOWN", -99), std::pair("UNKNOWN", -32768)}) {
+        const std::vector<double> copied = column(name);
+        EXPECT_EQ(std::tuple(copied[0], copied[1], copied.back()), std::tuple(first, 6, 2)) << name;
+    }
+}
+
 TEST_F(ColumnCopies, AsciiTablesGetANullText) {
     write(FitsTable("T", {{"A", "1J", "", -9}}).row({-9}).row({5}), FitsTable("T", {{"A", "1J"}}));
     const struct {

@@ -42,9 +42,12 @@ string visit(const Ranges& ranges, int axisCount) {
 class TableColumns : public testing::Test {
 protected:
     TableColumns() {
-        writeFits(folder / "a.fits",
-                  {FitsTable("T", {{"TIME", "1D"}, {"X1", "20J"}, {"X2", "1024J"}, {"Y", "1025B"}})
-                       .key("TDIM2", "(4,5)")});
+        writeFits(
+            folder / "a.fits",
+            {FitsTable(
+                 "T",
+                 {{"TIME", "1D"}, {"X1", "20J"}, {"X2", "1024J"}, {"Y", "1025B"}, {"LIST", "1PJ"}})
+                 .key("TDIM2", "(4,5)")});
     }
     const ScratchFolder folder;
 };
@@ -109,6 +112,10 @@ TEST_F(TableColumns, OneElement) {
         elemparse_(places.data(), &unit.number, &column, &found, &failed, length(places));
         EXPECT_EQ(std::pair(found, failed), std::pair(element, status)) << places;
     }
+    const int list = 5;
+    int found = 0, failed = 0;
+    elemparse_("(7)", &unit.number, &list, &found, &failed, 3);
+    EXPECT_EQ(found, 7);
 }
 
 TEST_F(TableColumns, SubsetsOfAColumn) {
