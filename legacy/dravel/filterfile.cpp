@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <iomanip>
 
+#include "fitscalls/fitscalls.h"
 #include "qorfits.h"
 #include "taskrun/taskrun.h"
 
@@ -74,11 +75,10 @@ void copyKeywords(const std::string& infile, qorfits::FilePtr output) {
     qorfits::open(infile, "", &input);
     qorfits::move(input, 2);
     for (const char* const keyword : copiedKeywords) {
-        char card[FLEN_CARD];
         int status = 0;
-        fits_read_card(qorfits::cfitsio(input), keyword, card, &status);
-        fits_update_card(qorfits::cfitsio(output), keyword, card, &status);
-        if (status) tell(1, "Error copying ", std::left, std::setw(9), keyword, " keyword.");
+        if (fitscalls::copyKey(qorfits::cfitsio(input), keyword, qorfits::cfitsio(output), keyword,
+                               &status))
+            tell(1, "Error copying ", std::left, std::setw(9), keyword, " keyword.");
     }
     qorfits::close(input);
 }

@@ -12,7 +12,7 @@
 #include "fitscalls/fitscalls.h"
 #include "levels.h"
 #include "libzwutils_2.7/inputfile.h"
-#include "libzwutils_2.7/outputs.h"
+#include "libzwutils_2.7/outputfile.h"
 #include "libzwutils_2.7/zwutils.h"
 #include "parameters.h"
 #include "taskrun/taskrun.h"
@@ -210,22 +210,17 @@ void writeKeywords(fitsfile* file, const Cuts& extremes, int base, int* status) 
 }
 
 void writeColourImage(const ColourParams& par, const Size& size, std::vector<int>& encoded) {
-    OutputDraft output(par.outfile);
+    OutputFile file(par.outfile);
     const auto [lowest, highest] = std::ranges::minmax(encoded);
     const int format = lowest >= SHRT_MIN && highest <= SHRT_MAX ? SHORT_IMG : LONG_IMG;
     long axes[] = {size.nx, size.ny};
-    fitsfile* file = nullptr;
-    int status = 0, closing = 0;
-    fitscalls::createNamed(output.path(), &file, &status);
+    int status = 0;
     fits_create_img(file, format, 2, axes, &status);
     copyHeader(par.files[0], file, &status);
     writeKeywords(file, {static_cast<double>(lowest), static_cast<double>(highest)}, par.base,
                   &status);
     fits_write_img(file, TINT, 1, size.pixelCount(), encoded.data(), &status);
-    if (file) closeWritten(file, &closing);
-    if (status == 0) status = closing;
-    if (status) throw Failure("Unable to write the image " + output.name(), status);
-    output.finish();
+    file.finish(status);
 }
 
 /// Before the long work.

@@ -9,6 +9,8 @@ using testing::ElementsAre;
 
 namespace {
 
+const std::string object(100, 'x');  // it takes two cards
+
 /// A table whose columns are a time and numbers, under any names.
 FitsTable numberTable(const std::string& extension, std::size_t columnCount,
                       const std::vector<std::vector<double>>& rows) {
@@ -30,7 +32,7 @@ std::vector<FitsTable> ancillaryTables() {
     FitsTable ephem("EPHEM", ephemColumns);
     for (const double fraction : {0.5, 0.5 + 60 / 86400.})
         ephem.row({48100, fraction, 1, 2, 3, -1, 1, 0.5, 10, 5, 7000, -100, 500, 100, 5e5});
-    ephem.key("MJDREFI", 48000).key("MJDREFF", 0.25).key("OBJECT", std::string("Crab"));
+    ephem.key("MJDREFI", 48000).key("MJDREFF", 0.25).key("OBJECT", object);
     ephem.key("TELESCOP", std::string("SURVEY"));
     const double start = 100.25 * 86400;
     FitsTable aspect("ASPECT", {{"TIME", "1D"},
@@ -77,7 +79,7 @@ TEST_F(Dravel, MakesARowForEachTimeOfTheEphemeris) {
     };
     EXPECT_EQ(key("TELESCOP"), "SURVEY");
     EXPECT_EQ(key("DETNAM"), "NONE");
-    EXPECT_EQ(key("OBJECT"), "Crab");
+    EXPECT_EQ(key("OBJECT"), object);
     EXPECT_EQ(key("MJDREFI"), "48000");
     EXPECT_EQ(key("CREATOR"), "DRAVEL");
     EXPECT_EQ(key("IRAFNAME"), "rp123_stdgti.tab");

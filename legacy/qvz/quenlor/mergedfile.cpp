@@ -82,22 +82,14 @@ void writeText(fitsfile* file, const char* name, const std::string& text, const 
     fits_write_key_longstr(file, name, text.c_str(), comment, status);
 }
 
-/// Numbers keep their digits. One that the input lacks is left out.
+/// One that the input lacks is left out.
 void copyKey(fitsfile* from, fitsfile* to, const char* name, const char* comment, int* status) {
-    char value[FLEN_VALUE] = "", card[FLEN_CARD] = "", *text = nullptr;
-    int missing = 0;
-    {
-        const fitscalls::Quiet quiet;
-        if (fits_read_keyword(from, name, value, nullptr, &missing)) return;
-    }
-    if (value[0] != '\'') {
-        fits_make_key(name, value, comment, card, status);
-        fits_write_record(to, card, status);
-        return;
-    }
-    fits_read_key_longstr(from, name, &text, nullptr, status);
-    if (*status == 0) writeText(to, name, text, comment, status);
-    fits_free_memory(text, status);
+    const fitscalls::Quiet quiet;
+    fitscalls::copyKey(from, name, to, name, status);
+    if (*status == KEY_NO_EXIST)
+        *status = 0;
+    else
+        fits_modify_comment(to, name, comment, status);
 }
 
 /// None for a text.
@@ -286,16 +278,12 @@ void cutGoodTimes(fitsfile* table, const Window& common, int* status) {
 
 /// The keywords that tell when one input begins and ends become those of all.
 void correctTimes(fitsfile* copy, const ScienceArray& input, const Merged& merged, int* status) {
-    const fitscalls::Quiet quiet;
-    for (const Keyword& key : keywords) {
-        const ScienceArray* const other = inputOf(key.source, merged);
-        if ((key.source != Source::start && key.source != Source::stop) || other == &input)
-            continue;
-        char card[FLEN_CARD];
-        int missing = 0;
-        fits_read_card(copy, key.name, card, &missing);
-        fits_read_card(other->file(), key.name, card, &missing);
-        if (!missing) fits_update_card(copy, key.name, card, status);
+    for (const auto& [name, comment, source, text] : keywords) {
+        const ScienceArray* const other = inputOf(source, merged);
+        if ((source == Source::start || source == Source::stop) && other != &input &&
+            fitscalls::readKey<std::string>(copy, name) &&
+            fitscalls::readKey<std::string>(other->file(), name))
+            fitscalls::copyKey(other->file(), name, copy, name, status);
     }
 }
 
@@ -303,6 +291,7 @@ void copyHdu(const ScienceArray& input, int hdu, const Merged& merged, fitsfile*
     constexpr int table = 2;
     int status = 0;
     fits_movabs_hdu(input.file(), hdu, nullptr, &status);
+    fitscalls::requireUnit(input.file(), {"START", "STOP"}, "s");
     fits_copy_hdu(input.file(), output, 0, &status);
     correctTimes(output, input, merged, &status);
     cutGoodTimes(output, merged.common(), &status);
@@ -314,12 +303,15 @@ void copyHdu(const ScienceArray& input, int hdu, const Merged& merged, fitsfile*
 void createTable(fitsfile* file, const Merged& merged, long rowCount) {
     const std::string elements = std::to_string(merged.arrays[0]->elementCount) + "I",
                       inputs = std::to_string(merged.arrays.size()) + "I";
-    const char* names[] = {"Time", "XeCnt", "Counts", "Channel", "Spillage", "ModeSpecific"};
-    const char* formats[] = {"D", elements.c_str(), inputs.c_str(), inputs.c_str(), "B", "B"};
-    const char* units[] = {"s", "Count", "Count", " ", "Count", "Count"};
     int status = 0;
-    fits_create_tbl(file, BINARY_TBL, rowCount, 6, const_cast<char**>(names),
-                    const_cast<char**>(formats), const_cast<char**>(units), "QVZ_SA", &status);
+    fitscalls::appendTable(file, "QVZ_SA", rowCount,
+                           {{"Time", "D", "s"},
+                            {"XeCnt", elements, "Count"},
+                            {"Counts", inputs, "Count"},
+                            {"Channel", inputs, " "},
+                            {"Spillage", "B", "Count"},
+                            {"ModeSpecific", "B", "Count"}},
+                           &status);
     require(status, "Error creating binary table extension");
 }
 
