@@ -2,6 +2,8 @@
 
 #include <fitsio.h>
 
+#include <algorithm>
+#include <cmath>
 #include <optional>
 #include <vector>
 
@@ -33,10 +35,11 @@ LeapTable readRows(fitsfile* file, int* status) {
     LeapTable table;
     fits_movabs_hdu(file, 2, nullptr, status);
     fits_read_key(file, TINT, "REFYEAR", &table.year, nullptr, status);
-    const auto moments = fitscalls::readColumn<double>(file, "SECONDS", 0, status),
-               steps = fitscalls::readColumn<double>(file, "LEAPSECS", 0, status);
+    const auto moments = fitscalls::readColumn<double>(file, "SECONDS", NAN, status),
+               steps = fitscalls::readColumn<double>(file, "LEAPSECS", NAN, status);
     for (std::size_t i = 0; *status == 0 && i < moments.size(); ++i)
-        table.rows.push_back({moments[i], steps[i]});
+        if (!std::isnan(moments[i] + steps[i])) table.rows.push_back({moments[i], steps[i]});
+    std::ranges::stable_sort(table.rows, {}, &LeapSecond::moment);
     return table;
 }
 

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "cfaces/cfaces.h"
+#include "fitscalls/fitscalls.h"
 #include "headers.h"
 #include "libjyv/messages.h"
 
@@ -61,13 +62,9 @@ void appendHdu(fitsfile* input, fitsfile* output, int* status) {
 
 /// Moves on; false at the last HDU, and after a failure.
 bool hasNextHdu(fitsfile* file, int* status) {
-    if (*status) return false;
-    fits_write_errmark();
-    fits_movrel_hdu(file, 1, nullptr, status);
-    const bool isLast = *status == END_OF_FILE;
-    if (isLast) *status = 0;
-    if (*status == 0) fits_clear_errmark();
-    return *status == 0 && !isLast;
+    int hdu = 0;
+    fits_get_hdu_num(file, &hdu);
+    return fitscalls::moveTo(file, hdu + 1, status);
 }
 
 void reportPadded(std::string message) {

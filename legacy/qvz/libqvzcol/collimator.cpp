@@ -1,6 +1,7 @@
 #include <fitsio.h>
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <span>
 #include <string>
@@ -25,11 +26,13 @@ Numbers readCell(fitsfile* file, const char* name, long long row) {
     int type = 0, status = 0;
     LONGLONG repeat = 0, width = 0;
     fits_get_coltypell(file, column, &type, &repeat, &width, &status);
-    Numbers values(status == 0 ? repeat : 0);
-    fits_read_col(file, TFLOAT, column, row, 1, repeat, nullptr, values.data(), nullptr, &status);
+    Numbers values = fitscalls::readCell<float>(file, column, row, repeat, NAN, &status);
     if (status || values.empty())
         throw cfaces::Failure(status ? status : 1,
                               std::string("the collimator file has no column ") + name);
+    if (std::ranges::any_of(values, [](float value) { return std::isnan(value); }))
+        throw cfaces::Failure(1, "row " + std::to_string(row) + " of the collimator file has no " +
+                                     name + " in some places");
     return values;
 }
 

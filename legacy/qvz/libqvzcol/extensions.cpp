@@ -37,14 +37,13 @@ void mvext_(const int* mode, const char* file, const int* unit, const int* class
     for (int i = 0; i < *classCount; ++i)
         wanted.push_back(
             cfaces::fromPadded(classes + std::ptrdiff_t{i} * classLength, classLength));
-    int hduCount = 0, found = 0;
+    int found = 0;
     *status = 0;
     qvz::openOnUnit(*unit, cfaces::fromPadded(file, fileLength), *mode, status);
     if (*status) return;
     fitsfile* open = CUnit2FITS(*unit);
-    fits_get_num_hdus(open, &hduCount, status);
-    for (int extension = 1; extension < hduCount && found < *maximum; ++extension) {
-        if (fits_movabs_hdu(open, extension + 1, nullptr, status)) break;
+    for (int extension = 1; found < *maximum && fitscalls::moveTo(open, extension + 1, status);
+         ++extension) {
         const std::string kind = readText(open, "HDUCLAS1");
         if (!std::ranges::count(wanted, kind)) continue;
         extensions[found] = extension;
