@@ -185,16 +185,14 @@ Interval readSpan(fitsfile* file, const GoodTimeNames& names) {
 }
 
 GoodTimes readGoodTimes(const std::string& name, const GoodTimeNames& names) {
-    const auto [path, extension] = splitName(name, "Could not parse file name for GTI file");
-    zwutils::InputFile file(path);
+    FileAndExtension place = splitName(name, "Could not parse file name for GTI file");
+    if (place.extension == 0) place.extension = 1;
+    InputExtension file(place);
     GoodTimes times;
     if (file.status) {
-        reportError("Failure to open input GTI file.", file.status);
-        return times;
-    }
-    if (fits_movabs_hdu(file.handle, std::max(extension.value_or(1), 1) + 1, nullptr,
-                        &file.status)) {
-        reportError("Error moving to extnum in GTI files", file.status);
+        reportError(file.isOpen() ? "Error moving to extnum in GTI files"
+                                  : "Failure to open input GTI file.",
+                    file.status);
         return times;
     }
     const TimeScale scale = readScale(file.handle);

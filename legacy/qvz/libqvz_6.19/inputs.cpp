@@ -25,7 +25,11 @@ FileAndExtension splitName(const std::string& name, const std::string& complaint
 }
 
 InputExtension::InputExtension(const FileAndExtension& name) : InputFile(name.file) {
-    if (isOpen()) fits_movabs_hdu(handle, name.extension.value_or(1) + 1, nullptr, &status);
+    int chosen = 1;
+    if (isOpen()) fits_get_hdu_num(handle, &chosen);
+    // Where the name couldn't be split, as that of standard input, it has chosen the extension.
+    if (isOpen() && chosen == 1)
+        fits_movabs_hdu(handle, name.extension.value_or(1) + 1, nullptr, &status);
 }
 
 void requireOpen(const InputExtension& file, std::size_t number) {
