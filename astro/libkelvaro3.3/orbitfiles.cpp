@@ -67,10 +67,10 @@ public:
 
     bool readEpoch(AtTimeD& epoch) {
         if (status != 0 || row >= rows) return false;
-        int fields[6], anyNull = 0;
-        fits_read_col_int(file, 1, ++row, 1, 6, 0, fields, &anyNull, &status);
+        const auto fields = fitscalls::readCell<int>(file, 1, ++row, 6, 0, &status);
+        if (status != 0) return false;
         epoch = {fields[0], fields[1], fields[2], fields[3], fields[4], fields[5], 0};
-        return status == 0;
+        return true;
     }
     bool readSet(ElementSet& set) {
         int column = 1, anyNull = 0;
