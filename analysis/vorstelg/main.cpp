@@ -64,10 +64,12 @@ void writeIntervals(const std::vector<Interval>& good, qorfits::FilePtr output) 
 }
 
 void makeIntervals(const Params& par, qorfits::FilePtr input, qorfits::FilePtr output) {
+    const std::vector<char> isGood = findRows(par, input);
+    // Not before, since the condition is written for the file's own numbers.
+    qorfits::convertColumns(input, {par.time.c_str()}, "s");
     const std::vector<double> times = qorfits::readColumn<double>(input, par.time);
     keywordcheck::TimeOrder order(par.infile, par.time);
     for (const double time : times) order.check(time);
-    const std::vector<char> isGood = findRows(par, input);
     qorfits::addEmptyTbl(output, "STDGTI");
     for (const char* column : {"START", "STOP"}) {
         qorfits::insertColAfter(output, column, "1D", "");

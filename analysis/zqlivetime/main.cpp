@@ -53,6 +53,7 @@ Shares readShares(const std::string& hkfile, qorfits::FilePtr events) {
     // The table of good times may leave it to the events to tell the date.
     qorfits::move(events, "EVENTS");
     keywordcheck::requireSameEpoch(events, housekeeping);
+    qorfits::convertColumns(housekeeping, {"TIME"}, "s");
     const auto times = qorfits::readColumn<double>(housekeeping, "TIME");
     const auto values = qorfits::readColumn<double>(housekeeping, "LIVETIME");
     keywordcheck::TimeOrder order(hkfile);

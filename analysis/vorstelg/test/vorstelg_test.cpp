@@ -14,10 +14,10 @@ struct Vorstelg : ToolTest {
     Vorstelg()
         : ToolTest("vorstelg",
                    {"infile=in.fits[1]", "outfile=gti.fits", "expr=VALID1==1&&VALID2<3"}) {
-        FitsTable table("HEADS", {{"TIME", "1D"}, {"VALID1", "1B"}, {"VALID2", "1B"}});
+        FitsTable table("HEADS", {{"TIME", "1D", "ms"}, {"VALID1", "1B"}, {"VALID2", "1B"}});
         table.key("MJDREFI", 55197).key("TIMEZERI", 7).key("TIMEZERF", 0.5);
         const int good[] = {1, 1, 0, 1, 0, 1};
-        for (int i = 0; i < 6; ++i) table.row({10 * i, good[i], i == 5 ? 2 : 0});
+        for (int i = 0; i < 6; ++i) table.row({10000 * i, good[i], i == 5 ? 2 : 0});
         writeFits(folder / "in.fits", {table});
     }
 };
@@ -43,6 +43,9 @@ TEST_F(Vorstelg, WritesIntervalsThatMeetTheCondition) {
         {"MJDREFI", 55197}, {"TIMEZERI", 7}, {"TIMEZERF", 0.5}};
     for (const auto& [key, value] : zeroPoint)
         EXPECT_EQ(std::stod(readKey(folder / "gti.fits", "STDGTI", key).value_or("0")), value);
+    // The condition counts as the file does, the intervals in seconds.
+    ASSERT_EQ(run({"clobber=yes", "expr=TIME>20000"}).status, 0);
+    EXPECT_THAT(readColumn(folder / "gti.fits", "STDGTI", "START"), ElementsAre(30));
     // Longer than other texts may be, and met by nothing.
     std::string condition = "expr=VALID1==7";
     while (condition.size() < 4000) condition += "||VALID2==7";

@@ -22,10 +22,10 @@ struct Zqlivetime : ToolTest {
     }
     void writeHousekeeping(const std::vector<double>& times, double secondShare = 0.5,
                            int day = 55197) const {
-        FitsTable table("HK1FPM", {{"TIME", "1D"}, {"LIVETIME", "1E"}});
+        FitsTable table("HK1FPM", {{"TIME", "1D", "ms"}, {"LIVETIME", "1E"}});
         table.key("MJDREFI", day);
         for (std::size_t i = 0; i < times.size(); ++i)
-            table.row({times[i], i == 1 ? secondShare : 1});
+            table.row({1000 * times[i], i == 1 ? secondShare : 1});
         writeFits(folder / "hk.fits", {FitsTable(), table});
     }
 };
