@@ -5,18 +5,12 @@
 #include <filesystem>
 
 #include "fitscalls/fitscalls.h"
-#include "libzwutils_2.7/outputs.h"
+#include "libzwutils_2.7/outputfile.h"
 #include "streams.h"
 #include "usedfile.h"
 
 namespace zirvo {
 namespace {
-
-std::vector<char*> pointers(std::vector<std::string>& texts) {
-    std::vector<char*> result;
-    for (std::string& text : texts) result.push_back(text.data());
-    return result;
-}
 
 void writeKeyword(fitsfile* file, const std::string& name, const KeywordValue& value, int* status) {
     const char* key = name.c_str();
@@ -31,16 +25,11 @@ void writeKeyword(fitsfile* file, const std::string& name, const KeywordValue& v
 }
 
 void fill(fitsfile* file, const Table& table, int* status) {
-    std::vector<std::string> names, formats, units;
-    for (const TableColumn& column : table.columns) {
-        names.push_back(column.name);
-        formats.push_back(column.format);
-        units.push_back(column.unit);
-    }
+    std::vector<fitscalls::Column> columns;
+    for (const auto& [name, format, unit, values] : table.columns)
+        columns.push_back({name, format, unit});
     const auto rows = static_cast<long long>(table.columns.front().values.size());
-    fits_create_tbl(file, BINARY_TBL, rows, static_cast<int>(names.size()), pointers(names).data(),
-                    pointers(formats).data(), pointers(units).data(), table.extension.c_str(),
-                    status);
+    fitscalls::appendTable(file, table.extension, rows, columns, status);
     for (const auto& [name, value] : table.keywords) writeKeyword(file, name, value, status);
     int number = 0;
     for (const TableColumn& column : table.columns)
@@ -63,20 +52,12 @@ void requireWritable(const std::string& name) {
 void writeTable(const std::string& name, const Table& table) {
     requireWritable(name);
     try {
-        zwutils::OutputDraft output(name);
-        fitsfile* file = nullptr;
+        zwutils::OutputFile file(name);
         int status = 0;
-        fitscalls::createNamed(output.path(), &file, &status);
         fill(file, table, &status);
-        char text[FLEN_STATUS];
-        fits_get_errstatus(file ? zwutils::closeWritten(file, &status) : status, text);
-        fits_clear_errmsg();
-        if (status != 0)
-            throw YellowAlert("The file " + output.name() + " can't be written: " + text + ".");
-        output.finish();
-    } catch (const YellowAlert&) {
-        throw;
+        file.finish(status);
     } catch (const std::exception& error) {
+        fits_clear_errmsg();
         throw YellowAlert(error.what());
     }
 }

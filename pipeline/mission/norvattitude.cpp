@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdio>
+#include <exception>
 #include <fstream>
 #include <memory>
 #include <string>
@@ -80,7 +81,7 @@ void readText(OpenAttitude& file) {
 bool moveTo(fitsfile* fits, const char* extension) {
     const fitscalls::Quiet quiet;
     int status = 0;
-    return fits_movnam_hdu(fits, BINARY_TBL, const_cast<char*>(extension), 0, &status) == 0;
+    return fitscalls::moveToTable(fits, extension, &status) == 0;
 }
 
 void findColumns(OpenAttitude& file) {
@@ -97,6 +98,8 @@ void findColumns(OpenAttitude& file) {
     if (file.format == ATT_FILE_EULER)
         file.attitude_column = pranzel::findColumn(file.fits, "EULER", 3, &status);
     check(status, "locating columns in", file);
+    fitscalls::convertColumns(file.fits, {"TIME"}, "s");
+    fitscalls::convertColumns(file.fits, {"EULER"}, "deg");
 }
 
 void readTelescope(OpenAttitude& file) {
@@ -252,6 +255,9 @@ att_file_record* openAttFile(const char* filename) {
         readEnds(*file);
     } catch (const Failed&) {
         return nullptr;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "attfile: %s\n", error.what());
+        return nullptr;
     }
     return file.release();
 }
@@ -263,17 +269,18 @@ void closeAttFile(att_file_record* file) {
 
 double readTimeFromAttFile(att_file_record* file, long row, int* status) {
     if (*status != 0) return 0;
-    double time = 0;
-    if (file == nullptr)
+    if (file == nullptr) {
         *status = FILE_NOT_OPENED;
-    else if (file->format != ATT_FILE_TEXT)
-        fits_read_col(file->fits, TDOUBLE, file->time_column, row, 1, 1, nullptr, &time, nullptr,
-                      status);
-    else if (isRow(*file, row))
-        time = file->text_rows[row - 1].time;
-    else
+    } else if (file->format != ATT_FILE_TEXT) {
+        const auto cell =
+            fitscalls::readCells<double>(file->fits, file->time_column, row, 1, NAN, status);
+        if (*status == 0) return cell.front();
+    } else if (isRow(*file, row)) {
+        return file->text_rows[row - 1].time;
+    } else {
         *status = BAD_ROW_NUM;
-    return *status == 0 ? time : 0;
+    }
+    return 0;
 }
 
 int readQuatFromAttFile(att_file_record* file, long row, AtQuat* quaternion, int* status) {
@@ -284,12 +291,11 @@ int readQuatFromAttFile(att_file_record* file, long row, AtQuat* quaternion, int
         *quaternion = file->text_rows[row - 1].quaternion;
         return 0;
     }
-    double elements[4] = {};
     const bool isEuler = file->format == ATT_FILE_EULER;
-    fits_read_col(file->fits, TDOUBLE, file->attitude_column, row, 1, isEuler ? 3 : 4, nullptr,
-                  elements, nullptr, status);
+    const auto elements = fitscalls::readCell<double>(file->fits, file->attitude_column, row,
+                                                      isEuler ? 3 : 4, NAN, status);
     if (*status == 0)
-        *quaternion = isEuler ? fromDegrees(elements)
+        *quaternion = isEuler ? fromDegrees(elements.data())
                               : AtQuat{elements[0], elements[1], elements[2], elements[3]};
     return *status;
 }

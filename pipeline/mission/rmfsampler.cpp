@@ -1,6 +1,8 @@
 #include <fitsio.h>
 
 #include <algorithm>
+#include <cstdio>
+#include <exception>
 #include <memory>
 #include <numeric>
 #include <string>
@@ -83,6 +85,7 @@ void moveToBounds(fitsfile* file) {
     moveToStart(file);
     for (std::string extension; extension != "EBOUNDS";)
         if (!moveToNext(file, type, extension)) fail(-1, "HrndmRMF: EBOUNDS extension not found\n");
+    fitscalls::convertColumns(file, {"E_MIN", "E_MAX"}, "keV");
 }
 
 void moveToMatrix(fitsfile* file) {
@@ -91,6 +94,7 @@ void moveToMatrix(fitsfile* file) {
     for (std::string extension; extension != "MATRIX" && extension != "SPECRESP MATRIX";)
         if (!moveToNext(file, type, extension) || type != BINARY_TBL)
             fail(-1, "HrndmRMF: [SPECRESP] MATRIX extension not found\n");
+    fitscalls::convertColumns(file, {"ENERG_LO", "ENERG_HI"}, "keV");
 }
 
 /// Returns the number of channels, and where the first of them begins.
@@ -250,6 +254,9 @@ rmf_sampler* HrndmRMF_init(const char* filename) {
         fillQuickIndex(*sampler);
         return sampler.release();
     } catch (const Failed&) {
+        return nullptr;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "HrndmRMF: %s\n", error.what());
         return nullptr;
     }
 }

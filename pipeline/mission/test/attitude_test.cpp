@@ -101,9 +101,14 @@ TEST_F(AttitudeFile, IsFollowedWithinItsLimits) {
 
 TEST_F(AttitudeFile, MayHaveEulerAngles) {
     const AtEuler wanted{40 * M_PI / 180, 60 * M_PI / 180, 75 * M_PI / 180};
-    for (const char* extension : {"ATTITUDE", "PACKED ATTITUDE"}) {
-        FitsTable table(extension, {{"TIME", "1D"}, {"EULER", "3D"}});
-        for (const double time : {10, 20, 30}) table.row({time, std::vector<double>{40, 60, 75}});
+    const struct {
+        const char *extension, *timeUnit, *unit;
+        double second, degree;
+    } cases[] = {{"ATTITUDE", "", "deg", 1, 1}, {"PACKED ATTITUDE", "ms", "arcmin", 1000, 60}};
+    for (const auto& [extension, timeUnit, unit, second, degree] : cases) {
+        FitsTable table(extension, {{"TIME", "1D", timeUnit}, {"EULER", "3D", unit}});
+        for (const double time : {10, 20, 30})
+            table.row({time * second, std::vector{40 * degree, 60 * degree, 75 * degree}});
         writeFits(folder / extension, {FitsTable(), table});
         norv_att_close(file);
         file = norv_att_init((folder / extension).c_str());
@@ -143,13 +148,16 @@ TEST_F(AttitudeFile, WithAFaultIsRefused) {
                                 .row({3, 0})
                                 .row({4, 0})
                                 .row({5, 0})});
+    writeFits(folder / "turns",
+              {FitsTable(), FitsTable("ATTITUDE", {{"TIME", "1D"}, {"EULER", "3D", "turns"}})});
     writeFits(folder / "empty",
               {FitsTable(), FitsTable("ATTITUDE", {{"TIME", "1D"}, {"QPARAM", "4D"}})});
     const struct {
         const char *name, *message;
-    } cases[] = {{"none", "opening attitude file in"},       {"short", "only 2 lines in file"},
-                 {"other", "finding ATTITUDE extension in"}, {"angles", "locating columns in"},
-                 {"narrow", "locating columns in"},          {"empty", "reading last row in"}};
+    } cases[] = {{"none", "opening attitude file in"},        {"short", "only 2 lines in file"},
+                 {"other", "finding ATTITUDE extension in"},  {"angles", "locating columns in"},
+                 {"narrow", "locating columns in"},           {"empty", "reading last row in"},
+                 {"turns", "EULER must be in deg, not turns"}};
     for (const auto& [name, message] : cases)
         EXPECT_THAT(
             errorsOf([&, path = folder / name] { EXPECT_EQ(openAttFile(path.c_str()), nullptr); }),

@@ -73,7 +73,7 @@ const std::vector<Setting> settings{
     {"rand_skip", "SKIP_RANDOM", "random number skip count", &par.spread.skipped, "%.0f"}};
 
 struct Run {
-    std::unique_ptr<zhv_gains, decltype(&std::free)> gains{nullptr, std::free};
+    zhvgain::Gains gains{nullptr, std::free};
     std::unique_ptr<DriftFile> file;
     DriftHistory history;
     std::string infile;
@@ -99,8 +99,7 @@ void start() {
                       .infile = eventbank::inputName()});
     zhvevents::startLeapSeconds(par.leapfile.text);
     std::puts("");
-    run->gains.reset(zhv_gain_file_read(par.gainfile.text.c_str(), nullptr));
-    if (!run->gains) throw modulework::ReportedFailure();
+    run->gains = zhvgain::readGains(par.gainfile.text);
     run->file = createFile();
     par.spread.start(name);
 }

@@ -13,57 +13,28 @@ namespace {
 
 constexpr int pixels = 32, startColumn = 1, stopColumn = 2, firstPixelColumn = 3;
 
-struct ColumnTexts {
-    std::vector<std::string> names{"START", "STOP"}, formats, units{"s", "s"};
-    std::vector<std::string> comments{"gain parameters valid start time (s)",
-                                      "gain parameters valid stop time (s)"};
-
-    ColumnTexts() {
-        for (int pixel = 0; pixel < pixels; ++pixel) {
-            names.push_back(formatted("PIXEL%02d", pixel));
-            comments.push_back("gain parameters for " + names.back());
-        }
-        units.resize(names.size());
-        formats.assign(names.size(), "1D");
-    }
-};
-
-std::vector<char*> pointers(std::vector<std::string>& texts) {
-    std::vector<char*> result;
-    for (std::string& text : texts) result.push_back(text.data());
-    return result;
-}
-
 }  // namespace
 
 DriftFile::DriftFile(const std::string& name, const std::string& creator, fitsfile* events)
-    : output_(name) {
-    try {
-        createTable(name);
-        writeKeywords(creator, events);
-    } catch (...) {
-        int status = 0;
-        if (file_) fits_close_file(file_, &status);
-        throw;
+    : file_(name) {
+    createTable();
+    writeKeywords(creator, events);
+}
+
+void DriftFile::createTable() {
+    std::vector<fitscalls::Column> columns{{"START", "1D", "s"}, {"STOP", "1D", "s"}};
+    std::vector<std::string> comments{"gain parameters valid start time (s)",
+                                      "gain parameters valid stop time (s)"};
+    for (int pixel = 0; pixel < pixels; ++pixel) {
+        columns.push_back({formatted("PIXEL%02d", pixel), "1D", ""});
+        comments.push_back("gain parameters for " + columns.back().name);
     }
-}
-
-DriftFile::~DriftFile() {
     int status = 0;
-    if (file_) fits_close_file(file_, &status);
-}
-
-void DriftFile::createTable(const std::string& name) {
-    ColumnTexts columns;
-    const int count = columns.names.size();
-    int status = 0;
-    fitscalls::createNamed(output_.path(), &file_, &status);
-    check(status, "fits_create_file('" + name + "')");
-    fits_create_tbl(file_, BINARY_TBL, 0, count, pointers(columns.names).data(),
-                    pointers(columns.formats).data(), pointers(columns.units).data(),
-                    "ZHV_GAIN_DRIFT", &status);
+    fitscalls::appendTable(file_, "ZHV_GAIN_DRIFT", 0, columns, &status);
     check(status, "fits_create_tbl()");
-    check(zjfits_modify_table_comments(file_, count, pointers(columns.comments).data()),
+    std::vector<const char*> texts;
+    for (const std::string& comment : comments) texts.push_back(comment.c_str());
+    check(zjfits_modify_table_comments(file_, static_cast<int>(texts.size()), texts.data()),
           "zjfits_modify_table_comments()");
 }
 
@@ -113,8 +84,5 @@ void DriftFile::finish(double start, const char* module, const std::vector<std::
     for (const std::string& line : history) fits_write_history(file_, line.c_str(), &status);
     check(status, "fits_write_history");
     check(fits_write_chksum(file_, &status), "fits_write_chksum()");
-    zwutils::closeWritten(file_, &status);
-    file_ = nullptr;
-    check(status, "fits_close_file()");
-    output_.finish();
+    file_.finish(status);
 }

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "drifthistory.h"
-#include "libzwutils_2.7/outputs.h"
+#include "libzwutils_2.7/outputfile.h"
 
 namespace zhvdrift {
 
@@ -16,21 +16,17 @@ class DriftFile {
 public:
     /// The header takes over what the events' has of the standard keywords.
     DriftFile(const std::string& name, const std::string& creator, fitsfile* events);
-    ~DriftFile();
-    DriftFile(const DriftFile&) = delete;
-    DriftFile& operator=(const DriftFile&) = delete;
 
     void write(const DriftRow& row);
     /// Completes the file. The first row is made to begin at that time.
     void finish(double start, const char* module, const std::vector<std::string>& history);
 
 private:
-    void createTable(const std::string& name);
+    void createTable();
     void writeKeywords(const std::string& creator, fitsfile* events);
     void copyEpoch(fitsfile* events);
 
-    zwutils::OutputDraft output_;
-    fitsfile* file_ = nullptr;
+    zwutils::OutputFile file_;
     long rows_ = 0;
 };
 

@@ -72,10 +72,10 @@ bool isExact(qorfits::FilePtr file, const EventColumn& column) {
 /// A new output has the primary HDU, the events and their good-time intervals. Moves to the events.
 void dropOtherHdus(qorfits::FilePtr file) {
     fitsfile* const handle = qorfits::cfitsio(file);
-    int count = 0, status = 0;
-    fits_get_num_hdus(handle, &count, &status);
-    for (; count > intervalHdu; --count) {
-        fits_movabs_hdu(handle, count, nullptr, &status);
+    int last = intervalHdu, status = 0;
+    while (fitscalls::moveTo(handle, last + 1, &status)) ++last;
+    for (; last > intervalHdu; --last) {
+        fits_movabs_hdu(handle, last, nullptr, &status);
         fits_delete_hdu(handle, nullptr, &status);
     }
     fits_movabs_hdu(handle, eventHdu, nullptr, &status);
@@ -189,6 +189,13 @@ void EventFiles::writeRow(long long row) {
 fitsfile* EventFiles::inputHandle() const { return input_ ? qorfits::cfitsio(input_) : nullptr; }
 fitsfile* EventFiles::outputHandle() const { return output_ ? qorfits::cfitsio(output_) : nullptr; }
 
+bool EventFiles::hasIntervals() {
+    int status = 0;
+    const bool isThere = fitscalls::moveTo(outputHandle(), intervalHdu, &status);
+    qorfits::move(output_, eventHdu);
+    return isThere;
+}
+
 void EventFiles::keepRows(long long count) {
     qorfits::move(output_, eventHdu);
     const long long rows = qorfits::numRows(output_);
@@ -208,11 +215,9 @@ void EventFiles::closeOutput() {
     writer_.reset();
     if (isEdited()) input_ = nullptr;
     // The modules may have changed any HDU; each that is asked for gets new checksums.
-    int count = 0, status = 0;
-    fits_get_num_hdus(outputHandle(), &count, &status);
-    for (int hdu = 1; hdu <= count; ++hdu) {
+    int status = 0;
+    for (int hdu = 1; fitscalls::moveTo(outputHandle(), hdu, &status); ++hdu)
         qorfits::move(output_, hdu);
-        outputHandle();
-    }
+    check(status, "renewing the checksums");
     qorfits::close(output_);
 }

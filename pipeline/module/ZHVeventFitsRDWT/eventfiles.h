@@ -33,6 +33,8 @@ public:
     fitsfile* inputHandle() const;
     fitsfile* outputHandle() const;
 
+    /// Whether the output has an HDU behind the events. These are current then.
+    bool hasIntervals();
     /// Drops the output's later rows.
     void keepRows(long long count);
     void closeInput();

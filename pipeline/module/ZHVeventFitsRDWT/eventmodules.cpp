@@ -139,9 +139,7 @@ void finishTable() {
         return;
     const std::int64_t read = run->inputRow.get(), written = run->outputRow.get();
     if (written < read) run->files.keepRows(written);
-    int count = 0, status = 0;
-    fits_get_num_hdus(run->files.outputHandle(), &count, &status);
-    if (count < 3)
+    if (!run->files.hasIntervals())
         std::fprintf(stderr, "%s: fits_copy_hdu('GTI') failed (%d)\n", name, BAD_HDU_NUM);
 }
 

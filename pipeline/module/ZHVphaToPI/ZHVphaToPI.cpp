@@ -43,7 +43,7 @@ const std::vector<Setting> settings{
     {"gain_trim", "GAIN_TRIM", "gain trimming factor", &par.gainTrim, "%.6f"}};
 
 struct Run {
-    std::unique_ptr<zhv_gains, decltype(&std::free)> gains{nullptr, std::free};
+    zhvgain::Gains gains{nullptr, std::free};
     zhvpi::DriftTable drift;
     Key<double> time{"ZHV:TIME"};
     Key<int> pixel{"ZHV:PIXEL"}, pulseHeight{"ZHV:PHA"}, channel{"ZHV:PI"};
@@ -55,8 +55,7 @@ void start() {
     modulework::showSettings(name, settings);
     std::puts("");
     run = std::make_unique<Run>();
-    run->gains.reset(zhv_gain_file_read(par.gainfile.text.c_str(), nullptr));
-    if (!run->gains) throw modulework::ReportedFailure();
+    run->gains = zhvgain::readGains(par.gainfile.text);
     if (!text::isNone(par.driftfile.text)) run->drift = zhvpi::DriftTable(par.driftfile.text);
     par.spread.start(name);
 }

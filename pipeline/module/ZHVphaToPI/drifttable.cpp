@@ -29,6 +29,7 @@ DriftTable::DriftTable(const std::string& name) : isUsed_(true) {
     check(fits_movabs_hdu(file.handle, 2, &type, &file.status), "fits_movabs_hdu", name);
     if (type != BINARY_TBL) modulework::fail("hdutype is not BINARY_TBL (%d)", file.status);
     eventbank::requireSameEpoch(file.handle, name);
+    fitscalls::convertColumns(file.handle, {"START", "STOP"}, "s");
     const std::vector<double> start = readColumn(file.handle, "START"),
                               stop = readColumn(file.handle, "STOP");
     const std::size_t rows = start.size();

@@ -183,7 +183,7 @@ void start() {
         if (run->attitudeFile->fits)  // no text
             eventbank::requireSameEpoch(run->attitudeFile->fits, par.attitude.text);
     }
-    const auto reference = fitscalls::readSplitKey(eventbank::inputFile(), "MJDREF");
+    const auto reference = fitscalls::readTimeKey(eventbank::inputFile(), "MJDREF");
     if (!reference) fail("fits_read_key('MJDREFI') failed");
     run->epoch.mjdrefi = static_cast<int>(*reference);
     run->epoch.mjdreff = *reference - run->epoch.mjdrefi;

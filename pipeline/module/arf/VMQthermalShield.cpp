@@ -30,6 +30,7 @@ arf::EnergyTable readTransmission(const std::string& name) {
     if (file.status != 0) fail("VMQ thermal shield transmission '%s' open failed", name.c_str());
     fits_movabs_hdu(file.handle, 2, nullptr, &file.status);
     if (file.status != 0) fail("no transmission data in '%s'", name.c_str());
+    fitscalls::convertColumns(file.handle, {"ENERGY"}, "keV");
     const long rows = zwutils::countRows(file);
     if (file.status != 0) fail("fits_read_key('NAXIS2') failed (%d)", file.status);
     arf::EnergyTable table{readColumn(file, {"ENERGY"}, rows),

@@ -42,11 +42,13 @@ void createMap(fitsfile* file, const teldef_coord_record* teldef, int* status) {
 }
 
 void createTable(fitsfile* file, const teldef_coord_record* teldef, long rows, int* status) {
-    const char* names[] = {"ENERG_LO", "ENERG_HI", "SPECRESP", "EFFAREA", "EXPOSURE"};
-    const char* formats[] = {"1E", "1E", "1E", "1E", "1E"};
-    const char* units[] = {"keV", "keV", "cm**2", "cm**2", ""};
-    fits_create_tbl(file, BINARY_TBL, rows, 5, const_cast<char**>(names),
-                    const_cast<char**>(formats), const_cast<char**>(units), "SPECRESP", status);
+    fitscalls::appendTable(file, "SPECRESP", rows,
+                           {{"ENERG_LO", "1E", "keV"},
+                            {"ENERG_HI", "1E", "keV"},
+                            {"SPECRESP", "1E", "cm**2"},
+                            {"EFFAREA", "1E", "cm**2"},
+                            {"EXPOSURE", "1E", ""}},
+                           status);
     writeKeywords(file, teldef,
                   {{"ARFVERSN", "1992a", "OGIP classification of FITS format"},
                    {"HDUCLASS", "OGIP", "format conforms to OGIP standard"},
@@ -61,34 +63,25 @@ void createTable(fitsfile* file, const teldef_coord_record* teldef, long rows, i
 
 ArfFile::ArfFile(const std::string& name, bool clobber, const teldef_coord_record* teldef,
                  long rows) {
-    int status = 0;
     zovtaq_clobpar = clobber;
     try {
-        draft_.emplace(name);
-        fitscalls::createNamed(draft_->path(), &file_, &status);
+        file_.emplace(name);
     } catch (const std::exception& error) {
         modulework::fail("creating ARF file '%s' failed\n%s", name.c_str(), error.what());
     }
-    if (status != 0) modulework::fail("creating ARF file '%s' failed", name.c_str());
-    createMap(file_, teldef, &status);
+    int status = 0;
+    createMap(*file_, teldef, &status);
     const bool hasMap = status == 0;
-    createTable(file_, teldef, rows, &status);
-    if (status == 0) return;
-    int ignored = 0;
-    fits_close_file(file_, &ignored);
-    modulework::fail(hasMap ? "header write error for '%s'" : "creating WMAP failed for '%s'",
-                     name.c_str());
-}
-
-ArfFile::~ArfFile() {
-    int ignored = 0;
-    if (file_ != nullptr) fits_close_file(file_, &ignored);
+    createTable(*file_, teldef, rows, &status);
+    if (status != 0)
+        modulework::fail(hasMap ? "header write error for '%s'" : "creating WMAP failed for '%s'",
+                         name.c_str());
 }
 
 void ArfFile::close() {
-    int status = 0;
-    zwutils::closeWritten(file_, &status);
-    file_ = nullptr;
-    if (status != 0) modulework::fail("closing file failed for '%s'", draft_->name().c_str());
-    draft_->finish();
+    try {
+        file_->finish(0);
+    } catch (const zwutils::WriteFailure&) {
+        modulework::fail("closing file failed for '%s'", file_->name().c_str());
+    }
 }

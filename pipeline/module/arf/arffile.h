@@ -6,7 +6,7 @@
 #include <optional>
 #include <string>
 
-#include "libzwutils_2.7/outputs.h"
+#include "libzwutils_2.7/outputfile.h"
 #include "norvteldef.h"
 
 namespace arf {
@@ -17,15 +17,12 @@ public:
     /// With an empty map of the detector and a table of so many empty rows, which stays current.
     /// clobber allows to replace an old file.
     ArfFile(const std::string& name, bool clobber, const teldef_coord_record* teldef, long rows);
-    ~ArfFile();
-    ArfFile(const ArfFile&) = delete;
 
-    fitsfile* handle() const { return file_; }
+    fitsfile* handle() const { return *file_; }
     void close();
 
 private:
-    std::optional<zwutils::OutputDraft> draft_;
-    fitsfile* file_ = nullptr;
+    std::optional<zwutils::OutputFile> file_;
 };
 
 }  // namespace arf

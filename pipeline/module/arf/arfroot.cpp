@@ -149,6 +149,7 @@ void Root::start() {
 int Root::process(int) {
     // Without any bin there is nothing to give, and that is no failure.
     if (issued_ == bins_.size()) return -1;
+    if (issued_ > 0) hasArea_ = hasArea_ || specresp_.get() != 0;  // of the last bin
     const EnergyBin& bin = bins_[issued_++];
     low_.put(bin.low);
     high_.put(bin.high);
@@ -158,5 +159,8 @@ int Root::process(int) {
 }
 
 void Root::finish() {
-    if (arf_) arf_->close();
+    if (!arf_) return;
+    const bool isDark = issued_ > 0 && !hasArea_ && specresp_.get() == 0;
+    if (isDark && !qwt_has_failed()) fail("the effective area is 0 at all energies");
+    arf_->close();
 }

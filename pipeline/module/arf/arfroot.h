@@ -68,6 +68,7 @@ private:
     std::vector<EnergyBin> bins_;
     std::optional<ArfFile> arf_;
     std::size_t issued_ = 0;
+    bool hasArea_ = false;
     brekton::Key<int> row_{"NORVARF:ROW"};
     brekton::Key<double> low_{"NORVARF:ENERG_LO"}, high_{"NORVARF:ENERG_HI"};
     brekton::Key<double> specresp_{"NORVARF:SPECRESP"}, effarea_{"NORVARF:EFFAREA"},

@@ -23,6 +23,7 @@ std::vector<arf::EnergyBin> arf::readEnergyGrid(const std::string& name, const c
     if (file.status != 0) modulework::fail("%s RMF file '%s' open failed", kind, name.c_str());
     fits_movabs_hdu(file.handle, 1, nullptr, &file.status);
     moveToMatrix(file, name);
+    fitscalls::convertColumns(file.handle, {"ENERG_LO", "ENERG_HI"}, "keV");
     const auto read = [&](const char* column) {
         return fitscalls::readColumn<double>(file.handle, column, NAN, &file.status);
     };

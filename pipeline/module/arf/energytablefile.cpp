@@ -13,6 +13,8 @@ arf::EnergyTable arf::readEnergyTable(const std::string& name, const char* energ
     if (file.status != 0) throw std::runtime_error(faults.open);
     fits_movabs_hdu(file.handle, 2, nullptr, &file.status);
     if (file.status != 0) throw std::runtime_error(faults.missing);
+    fitscalls::convertColumns(file.handle, {energyColumn}, "keV");
+    fitscalls::convertColumns(file.handle, {"Area"}, "cm**2");
     EnergyTable table{fitscalls::readColumn<double>(file.handle, energyColumn, NAN, &file.status),
                       fitscalls::readColumn<double>(file.handle, valueColumn, NAN, &file.status)};
     if (file.status != 0) throw std::runtime_error(faults.columns);

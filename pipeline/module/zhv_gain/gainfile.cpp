@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cerrno>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -25,7 +26,7 @@ using modulework::formatted;
 namespace {
 
 const char* const name = "zhv_gain";
-constexpr int pixels = 32, highestPower = 8;
+constexpr int pixels = 32, highestPower = 8, undefined = -1;
 
 struct Entry {
     zhv_gain gain{};
@@ -48,6 +49,7 @@ public:
     explicit GainTable(fitsfile* file) : file_(file) {
         selectTable();
         gains_.energyScale = keyword("PI_ESCAL");
+        fitscalls::convertColumns(file, {"START", "STOP"}, "s");
         for (std::size_t i = 0; i < std::size(required); ++i)
             check(findColumn(required[i], numbers_[i]),
                   formatted("fits_get_colnum('%s')", required[i]));
@@ -89,26 +91,29 @@ private:
 
     /// A missing column gives 0.
     template <typename T>
-    void readCell(int type, int column, long row, T& value, const char* call) {
+    void readCell(int column, long row, T& value, const char* call) {
+        const T ifNull = std::is_same_v<T, int> ? undefined : NAN;
         int status = 0;
         if (column == 0) return;
-        fits_read_col(file_, type, column, row, 1, 1, nullptr, &value, nullptr, &status);
+        const auto cell = fitscalls::readCells<T>(file_, column, row, 1, ifNull, &status);
         check(status, call, formatted(" at irow=%ld", row));
+        value = cell.front();
     }
 
     Entry readRow(long row) {
         Entry entry;
         const char* const call = "fits_read_col()";
-        readCell(TDOUBLE, numbers_[0], row, entry.gain.start, call);
-        readCell(TDOUBLE, numbers_[1], row, entry.gain.stop, call);
-        readCell(TINT, numbers_[2], row, entry.gain.pixel, call);
-        readCell(TINT, numbers_[3], row, entry.gain.method, call);
+        readCell(numbers_[0], row, entry.gain.start, call);
+        readCell(numbers_[1], row, entry.gain.stop, call);
+        readCell(numbers_[2], row, entry.gain.pixel, call);
+        if (entry.gain.pixel == undefined) return entry;
+        readCell(numbers_[3], row, entry.gain.method, call);
         if (entry.gain.method == 0) check(degreeStatus_, "fits_get_colnum('NP')");
-        readCell(TINT, degree_, row, entry.gain.np, "fits_read_col('NP')");
+        readCell(degree_, row, entry.gain.np, "fits_read_col('NP')");
         if (entry.gain.np < 0 || entry.gain.np > highestPower)
             throw Failure(-1, formatted("invalid NP=%d at irow=%ld (%d)", entry.gain.np, row, 0));
         for (int i = 0; i <= highestPower; ++i)
-            readCell(TDOUBLE, coefficients_[i], row, entry.coefficients[i], "fits_read_col('Pn')");
+            readCell(coefficients_[i], row, entry.coefficients[i], "fits_read_col('Pn')");
         return entry;
     }
 

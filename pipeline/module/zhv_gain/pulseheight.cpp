@@ -1,8 +1,11 @@
 #include "pulseheight.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 
+#include "eventbank/eventbank.h"
+#include "libzwutils_2.7/inputfile.h"
 #include "modulework/modulework.h"
 #include "pranzel.h"
 
@@ -24,6 +27,22 @@ void zhvgain::Spread::start(const char* module) const {
 
 double zhvgain::Spread::operator()(int pulseHeight) const {
     return pulseHeight + (seed == 0 ? 0.5 : norv_drndts());
+}
+
+zhvgain::Gains zhvgain::readGains(const std::string& file) {
+    Gains gains(zhv_gain_file_read(file.c_str(), nullptr), std::free);
+    if (!gains) throw modulework::ReportedFailure();
+    // Most hold at any time, whatever date the file tells.
+    const bool hasTimes =
+        std::any_of(gains->gains, gains->gains + gains->n,
+                    [](const zhv_gain& gain) { return gain.start != 0 || gain.stop != 0; });
+    if (!hasTimes) return gains;
+    zwutils::InputFile table(file);
+    int hdu = 0;
+    if (fits_get_hdu_num(table.handle, &hdu) == 1)
+        fits_movabs_hdu(table.handle, 2, nullptr, &table.status);
+    eventbank::requireSameEpoch(table.handle, file);
+    return gains;
 }
 
 double zhvgain::evaluate(const zhv_gain& gain, double pulseHeight) {

@@ -1,6 +1,10 @@
 /// From pulse heights to energies, as several modules do it.
 #pragma once
 
+#include <cstdlib>
+#include <memory>
+#include <string>
+
 #include "gainfile.h"
 
 namespace zhvgain {
@@ -16,6 +20,11 @@ public:
     void start(const char* module) const;
     double operator()(int pulseHeight) const;
 };
+
+using Gains = std::unique_ptr<zhv_gains, decltype(&std::free)>;
+/// What a gain file holds. Throws after a failure, and where its times count from another date than
+/// the events'.
+Gains readGains(const std::string& file);
 
 /// The gain's polynomial, which is one of the pulse height plus 1: files are made for that. Throws
 /// where a coefficient is missing; files needn't have those of pixels without events.

@@ -110,7 +110,7 @@ void print(const std::vector<TickEntry>& entries) {
 void zhvticks::selectTable(fitsfile* file) {
     int number = 0, status = 0;
     fits_get_hdu_num(file, &number);
-    if (number == 1) fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>(extension), 0, &status);
+    if (number == 1) fitscalls::moveToTable(file, extension, &status);
     if (status)
         throw Failure(status, formatted("fits_movnam_hdu('%s') failed (%d)", extension, status));
 }

@@ -4,30 +4,9 @@
 
 #include "fitscalls/fitscalls.h"
 #include "imagemaker.h"
-#include "libzwutils_2.7/outputs.h"
+#include "libzwutils_2.7/outputfile.h"
 
 namespace {
-
-/// Closes the file, also after a failure.
-class NewImageFile {
-public:
-    explicit NewImageFile(const zwutils::OutputDraft& output, int* status) {
-        fitscalls::createNamed(output.path(), &handle, status);
-    }
-    ~NewImageFile() {
-        int status = 0;
-        if (handle) fits_close_file(handle, &status);
-    }
-    NewImageFile(const NewImageFile&) = delete;
-    NewImageFile& operator=(const NewImageFile&) = delete;
-
-    void close(int* status) {
-        zwutils::closeWritten(handle, status);
-        handle = nullptr;
-    }
-
-    fitsfile* handle = nullptr;
-};
 
 /// Tells of a status other than 0.
 bool hasFailed(int status, const char* format, const char* file = "") {
@@ -95,36 +74,31 @@ void copyDescription(fitsfile* events, int number, fitsfile* file, int* status) 
 int writeImage(const FootprintImage& image, const char* filename, fitsfile* events,
                const ImageMakerParams& params) {
     int status = 0;
-    zwutils::OutputDraft output(filename);
-    NewImageFile file(output, &status);
-    if (hasFailed(status, "Error creating FITS image file %s\n", filename)) return status;
-
+    zwutils::OutputFile file(filename);
     long axes[] = {image.width, image.height};
-    fits_create_img(file.handle, LONG_IMG, 2, axes, &status);
-    writeAxes(file.handle, params, &status);
+    fits_create_img(file, LONG_IMG, 2, axes, &status);
+    writeAxes(file, params, &status);
     if (hasFailed(status, "Error writing fits keywords to file %s\n", filename)) return status;
 
     const int description = findDescription(events, &status);
     if (hasFailed(status, "Error in searching for fits keywords from event file=n")) return status;
-    copyDescription(events, description, file.handle, &status);
+    copyDescription(events, description, file, &status);
     if (hasFailed(status, "Error copying keywords from event file to image\n")) return status;
 
-    fits_write_img(file.handle, TINT, 1, image.npixels, image.rows[0], &status);
+    fits_write_img(file, TINT, 1, image.npixels, image.rows[0], &status);
     if (hasFailed(status, "Error writing image data to %s\n", filename)) return status;
 
     int eventHdu = 0, type = 0;
     fits_get_hdu_num(events, &eventHdu);
-    fits_movnam_hdu(events, BINARY_TBL, const_cast<char*>("GTI"), 0, &status);
+    fitscalls::moveToTable(events, "GTI", &status);
     if (hasFailed(status, "Error finding GTI extension in event file\n")) return status;
     fitscalls::countRows(events, &status);
     if (hasFailed(status, "The GTI extension of the event file is cut short\n")) return status;
-    fits_copy_hdu(events, file.handle, 0, &status);
+    fits_copy_hdu(events, file, 0, &status);
     fits_movabs_hdu(events, eventHdu, &type, &status);
     if (hasFailed(status, "copying keywords from event file to image\n")) return status;
 
-    file.close(&status);
-    if (hasFailed(status, "Error writing FITS image file %s\n", filename)) return status;
-    output.finish();
+    file.finish(status);
     return 0;
 }
 
@@ -134,6 +108,9 @@ int writeImageToFITSfile(const FootprintImage* image, const char* filename, fits
                          const ImageMakerParams* params) {
     try {
         return writeImage(*image, filename, events, *params);
+    } catch (const zwutils::WriteFailure& failure) {
+        hasFailed(failure.status, "Error writing FITS image file %s\n", filename);
+        return failure.status;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "Error creating FITS image file %s\n%s\n", filename, error.what());
         return FILE_NOT_CREATED;

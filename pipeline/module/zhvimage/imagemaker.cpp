@@ -136,7 +136,7 @@ void tellPixels(const teldef_coord_mission& known) {
 
 int makeImage(ImageMakerParams& params) {
     zwutils::InputFile events(params.eventfile);
-    fits_movnam_hdu(events.handle, BINARY_TBL, params.eventext.data(), 0, &events.status);
+    fitscalls::moveToTable(events.handle, params.eventext, &events.status);
     zwutils::countRows(events);
     if (events.status) {
         std::fprintf(stderr, "Error while opening event file %s\n", params.eventfile.c_str());

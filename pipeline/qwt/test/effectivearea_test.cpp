@@ -26,7 +26,10 @@ protected:
         FitsTable matrix("SPECRESP MATRIX", {{"ENERG_LO", "1D"}, {"ENERG_HI", "1D"}});
         for (const double low : {1, 2, 4}) matrix.row({low, 2 * low});
         writeFits(folder / "matrix.rmf", {FitsTable("EBOUNDS", {{"CHANNEL", "1I"}}), matrix});
-        writeFits(folder / "area.fits", {energyTable("Area", 500, 300)});
+        writeFits(folder / "area.fits",
+                  {FitsTable("TABLE", {{"ENERGY", "1D", "eV"}, {"Area", "1D", "m**2"}})
+                       .row({0, 0.05})
+                       .row({10000, 0.03})});
         writeFits(folder / "shield.fits", {energyTable("TRANSMISSION", 0.5, 0.5)});
         // Nothing is known of the first pixel: it counts as dark.
         std::vector<std::vector<double>> psf(48, std::vector<double>(48, 1 / 2304.0));
@@ -81,6 +84,9 @@ TEST_F(CcdArea, FailsWithAReasonAndWithoutAFile) {
     writeFits(
         folder / "falling.fits",
         {FitsTable("TABLE", {{"ENERGY", "1D"}, {"Area", "1D"}}).row({10, 300}).row({0, 500})});
+    writeFits(
+        folder / "high.fits",
+        {FitsTable("TABLE", {{"ENERGY", "1D"}, {"Area", "1D"}}).row({20, 500}).row({30, 500})});
     writeFits(folder / "gap.fits", {energyTable("TRANSMIS", 0.5, NAN)});
     const struct {
         const char *change, *message;
@@ -96,6 +102,7 @@ TEST_F(CcdArea, FailsWithAReasonAndWithoutAFile) {
                  {"ea_file=none.fits", "VMQ effective area table 'none.fits' open failed"},
                  {"ea_file=shield.fits", "Energy/Area column read error for 'shield.fits'"},
                  {"ea_file=falling.fits", "the energies in 'falling.fits' don't rise"},
+                 {"ea_file=high.fits", "the effective area is 0 at all energies"},
                  {"shieldfile=gap.fits", "a number is missing in row 2 of 'gap.fits'"},
                  {"shieldfile=area.fits", "fits_get_colunm('TRANSMIS') failed (219)"},
                  {"psf_file=none.fits", "VMQ image file 'none.fits' open failed"},

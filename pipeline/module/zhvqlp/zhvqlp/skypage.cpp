@@ -7,10 +7,8 @@
 #include <optional>
 
 #include "drawing.h"
-#include "fitscalls/fitscalls.h"
-#include "libzwutils_2.7/outputs.h"
+#include "libzwutils_2.7/outputfile.h"
 #include "messages.h"
-#include "modulework/modulework.h"
 
 using quicklook::Cells;
 using quicklook::EventImages;
@@ -158,17 +156,13 @@ void quicklook::drawSky(const EventImages& images, const SkyAxis& x, const SkyAx
 
 void quicklook::writeSkyFile(const EventImages& images, const SkyAxis& x, const SkyAxis& y,
                              const std::string& events, const std::string& name) {
-    zwutils::OutputDraft output(name);
+    zwutils::OutputFile file(name);
     const CountImage& image = images.footprints;
     long axes[] = {image.side(), image.side()};
-    fitsfile* file = nullptr;
     int status = 0;
-    fitscalls::createNamed(output.path(), &file, &status);
     fits_write_grphdr(file, true, FLOAT_IMG, 2, axes, 0, 1, false, &status);
     writeKeywords(file, images.binning, x, y, events, &status);
     fits_write_img(file, TFLOAT, 1, static_cast<LONGLONG>(axes[0]) * axes[1],
                    const_cast<float*>(image.data()), &status);
-    if (file) zwutils::closeWritten(file, &status);
-    modulework::check(status, "writing the sky image", name);
-    output.finish();
+    file.finish(status);
 }
