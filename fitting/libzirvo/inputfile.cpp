@@ -29,6 +29,8 @@ InputFile::~InputFile() {
 
 void InputFile::require(int status, const std::string& what) const {
     if (status == END_OF_FILE) throw YellowAlert("The file " + path_ + " is cut short.");
+    if (status == BAD_DATATYPE)
+        throw YellowAlert("The file " + path_ + " has columns in other units than it should.");
     if (status != 0) throw YellowAlert("The file " + path_ + " has no " + what + ".");
 }
 

@@ -14,37 +14,27 @@ namespace {
 // A column whose cells begin with as many values as other columns tell.
 class CellColumn {
 public:
-    CellColumn(fitsfile* file, const char* name, int* status) : file_(file), status_(status) {
-        fits_get_colnum(file, CASEINSEN, const_cast<char*>(name), &column_, status);
-        fits_get_coltype(file, column_, &type_, &repeat_, nullptr, status);
+    CellColumn(fitsfile* file, const char* name, int* status)
+        : file_(file), status_(status), column_(fitscalls::findColumn(file, name)) {
+        if (*status == 0 && column_ == 0) *status = COL_NOT_FOUND;
     }
 
     template <typename T>
     void append(long row, long count, std::vector<T>& values) {
+        using Value = std::conditional_t<std::is_same_v<T, long>, long long, T>;
         if (*status_ != 0 || count == 0) return;
-        if (count < 0 || count > cellSize(row)) {
+        const auto cell = fitscalls::readCell<Value>(
+            file_, column_, row, count, std::numeric_limits<Value>::quiet_NaN(), status_);
+        if (count < 0) *status_ = BAD_ELEM_NUM;
+        if (*status_ == BAD_ELEM_NUM)
             std::fprintf(stderr, "Row %ld has no %ld values in column %d\n", row, count, column_);
-            *status_ = BAD_ELEM_NUM;
-            return;
-        }
-        const size_t before = values.size();
-        values.resize(before + count);
-        fits_read_col(file_, datatypeOf<T>, column_, row, 1, count, nullptr, &values[before],
-                      nullptr, status_);
+        values.insert(values.end(), cell.begin(), cell.end());
     }
 
 private:
-    long cellSize(long row) {
-        if (type_ > 0) return repeat_;
-        long size = 0, place = 0;
-        fits_read_descript(file_, column_, row, &size, &place, status_);
-        return size;
-    }
-
     fitsfile* file_;
     int* status_;
-    int column_ = 0, type_ = 0;
-    long repeat_ = 0;
+    int column_;
 };
 
 int moveToMatrix(fitsfile* file, int extensionVersion) {
@@ -78,9 +68,10 @@ void readDescription(fitsfile* file, RmfRecord& record) {
 void readEnergies(fitsfile* file, RmfRecord& record, int* status) {
     const long rows = record.NumberEnergyRows;
     zovtaq_chat(5, "Allocating %ld for energy bins\n", rows);
+    convert(file, {"ENERG_LO", "ENERG_HI"}, "keV", status);
     readColumn(file, "ENERG_LO", rows, record.LowEnergy, status);
-    const std::string unit = "TUNIT" + std::to_string(fitscalls::findColumn(file, "ENERG_LO"));
-    if (*status == 0) record.EnergyUnit = readText(file, unit.c_str(), "");
+    if (*status == 0) record.EnergyUnit = readUnit(file, "ENERG_LO");
+    if (fitscalls::unitFactor(record.EnergyUnit, "keV") != 1) record.EnergyUnit = "keV";
     record.MatrixUnit = "";
     readColumn(file, "ENERG_HI", rows, record.HighEnergy, status);
     readColumn(file, "N_GRP", rows, record.RowGroupCount, status);
@@ -158,6 +149,9 @@ void readElements(fitsfile* file, RmfRecord& record, int* status) {
     std::exclusive_scan(sizes.begin(), sizes.end(), record.GroupFirstElement.begin(), 0L);
     setTotal("NumberTotalElements", std::accumulate(sizes.begin(), sizes.end(), 0L),
              record.NumberTotalElements);
+    // Shares have no unit, or one that only says so.
+    if (fitscalls::unitFactor(readUnit(file, "MATRIX"), "cm**2"))
+        convert(file, {"MATRIX"}, "cm**2", status);
     CellColumn column(file, "MATRIX", status);
     record.MatrixValues.clear();
     record.MatrixValues.reserve(record.NumberTotalElements);
@@ -230,6 +224,7 @@ int C_SPII_load_ebounds(fitsfile* file, int extensionVersion, RmfRecord* record)
     if (status != 0) return status;
     zovtaq_chat(5, "Allocating %ld for channels\n", record->NumberChannels);
     return reportStatus(withinMemory([&] {
+        convert(file, {"E_MIN", "E_MAX"}, "keV", &status);
         readColumn(file, "E_MIN", record->NumberChannels, record->ChannelEmin, &status);
         readColumn(file, "E_MAX", record->NumberChannels, record->ChannelEmax, &status);
         return status == 0 ? checkGroups(*record) : status;

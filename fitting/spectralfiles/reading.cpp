@@ -3,7 +3,6 @@
 #include <cstdio>
 
 #include "spectralfiles/spectralfiles.h"
-#include "text/text.h"
 
 namespace spectralfiles {
 
@@ -21,23 +20,46 @@ std::string readFirstText(fitsfile* file, std::initializer_list<const char*> key
     return text;
 }
 
+std::string readUnit(fitsfile* file, const char* column) {
+    const std::string keyword = "TUNIT" + std::to_string(fitscalls::findColumn(file, column));
+    return readText(file, keyword.c_str(), "");
+}
+
 bool isAt(fitsfile* file, const char* name) {
     int type = 0, status = 0;
     fits_get_hdu_type(file, &type, &status);
-    const auto current = fitscalls::readKey<std::string>(file, "EXTNAME");
-    return type == BINARY_TBL && current && text::isEqualNoCase(*current, name);
+    return type == BINARY_TBL && fitscalls::isCalled(file, name);
 }
 
 int moveTo(fitsfile* file, const char* name, int extensionVersion) {
-    int status = 0;
-    if (extensionVersion == 0) {
-        if (isAt(file, name)) return 0;
-        const int version = fitscalls::readKey<int>(file, "EXTVER").value_or(0);
-        const fitscalls::Quiet quiet;
-        if (!fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>(name), version, &status)) return 0;
-        status = 0;
+    if (extensionVersion == 0 && isAt(file, name)) return 0;
+    const auto versionHere = [&](int ifNone) {
+        return fitscalls::readKey<int>(file, "EXTVER").value_or(ifNone);
+    };
+    const int version = extensionVersion ? extensionVersion : versionHere(0);
+    int first = 0, status = 0, here = 0;
+    fits_get_hdu_num(file, &here);
+    for (int hdu = 2; fitscalls::moveTo(file, hdu, &status); ++hdu) {
+        if (!isAt(file, name)) continue;
+        if (version == 0 || versionHere(1) == version) return 0;
+        if (first == 0) first = hdu;
     }
-    return fits_movnam_hdu(file, BINARY_TBL, const_cast<char*>(name), extensionVersion, &status);
+    const bool isFound = extensionVersion == 0 && first > 0;
+    int moving = 0;
+    fits_movabs_hdu(file, isFound ? first : here, nullptr, &moving);
+    if (isFound) return moving;
+    return status ? status : BAD_HDU_NUM;
+}
+
+void convert(fitsfile* file, std::initializer_list<const char*> names, const char* unit,
+             int* status) {
+    if (*status) return;
+    try {
+        fitscalls::convertColumns(file, names, unit);
+    } catch (const std::runtime_error& error) {
+        fits_write_errmsg(error.what());
+        *status = BAD_DATATYPE;
+    }
 }
 
 int reportStatus(int status) {

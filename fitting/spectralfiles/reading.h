@@ -23,6 +23,7 @@ constexpr int datatypeOf = std::is_same_v<T, float>  ? TFLOAT
 std::string readText(fitsfile* file, const char* keyword, const char* fallback = "UNKNOWN");
 /// The first of these keywords that is there.
 std::string readFirstText(fitsfile* file, std::initializer_list<const char*> keywords);
+std::string readUnit(fitsfile* file, const char* column);
 /// Of TELESCOP and its like, into any of the records.
 template <typename Record>
 void readInstrument(fitsfile* file, Record& record) {
@@ -37,6 +38,10 @@ bool isAt(fitsfile* file, const char* name);
 /// Moves to a binary table. A version of 0 stands for any: the one where the file is, or that with
 /// the same version as the table there, or else the first.
 int moveTo(fitsfile* file, const char* name, int extensionVersion);
+
+/// From now on the current table gives these columns in that unit. BAD_DATATYPE where it can't.
+void convert(fitsfile* file, std::initializer_list<const char*> names, const char* unit,
+             int* status);
 
 /// A column's first rows. Undefined ones are NaN, or 0 in whole numbers.
 template <typename T>

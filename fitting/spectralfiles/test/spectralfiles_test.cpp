@@ -240,6 +240,20 @@ TEST_F(SpectralFiles, EffectiveArea) {
                 HasSubstr("There is no column ENERG_HI"));
 }
 
+TEST_F(SpectralFiles, EnergiesAreInKeVWhateverTheFileHas) {
+    const std::vector<Column> columns{
+        {"ENERG_LO", "1E", "eV"}, {"ENERG_HI", "1E", "eV"}, {"SPECRESP", "1E", "m**2"}};
+    ArfRecord area;
+    ASSERT_EQ(
+        C_SPII_load_arf(open({FitsTable("SPECRESP", columns).row({1000, 2000, 0.5})}), 0, &area),
+        0);
+    EXPECT_THAT(area.HighEnergy, ElementsAre(2));
+    EXPECT_THAT(area.EffArea, ElementsAre(5000));
+    const FitsTable wavelengths = FitsTable("SPECRESP", {{"ENERG_LO", "1E", "nm"}}).row({1});
+    EXPECT_THAT(errorsOf([&] { C_SPII_load_arf(open({wavelengths}), 0, &area); }),
+                HasSubstr("ENERG_LO must be in keV, not nm"));
+}
+
 TEST_F(SpectralFiles, HeadersDoNotTakeAllMemory) {
     writeFits(path_, {FitsTable("SPECRESP", {{"ENERG_LO", "1E"}}).row({1})});
     const std::string rows = "NAXIS2  =       ", text = readText(path_);
