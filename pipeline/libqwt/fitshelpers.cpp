@@ -7,14 +7,14 @@
 
 namespace {
 
-/// Deletes the keyword where there is one.
+/// Deletes the keyword where there is one; it may stand twice.
 void deleteOld(fitsfile* file, const char* key, int* status) {
     if (*status) return;
     fits_write_errmark();
-    if (fits_delete_key(file, key, status) == KEY_NO_EXIST) {
-        fits_clear_errmark();
-        *status = 0;
-    }
+    while (fits_delete_key(file, key, status) == 0) continue;
+    if (*status != KEY_NO_EXIST) return;
+    fits_clear_errmark();
+    *status = 0;
 }
 
 }  // namespace

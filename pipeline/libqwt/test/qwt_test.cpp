@@ -4,6 +4,8 @@
 #include <string>
 
 #include "chain.h"
+#include "fitscalls/fitscalls.h"
+#include "fitshelpers.h"
 #include "testing/calibrationdatabase.h"
 #include "testing/captured.h"
 #include "testing/scratchfolder.h"
@@ -42,6 +44,21 @@ std::vector<std::string> callsFromEvents() {
 }
 
 }  // namespace
+
+TEST(FitsHelpers, ReplaceKeywordsThatStandTwice) {
+    fitsfile* file = nullptr;
+    int status = 0;
+    fits_create_file(&file, "mem://", &status);
+    fits_create_img(file, BYTE_IMG, 0, nullptr, &status);
+    for (const char* card : {"SCALE   = 0.5", "SCALE   = 9.0"})
+        fits_write_record(file, card, &status);
+    zjfits_del_write_key_fixdbl(file, "SCALE", 0.25, 2, nullptr, &status);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(fitscalls::readKey<double>(file, "SCALE"), 0.25);
+    fits_delete_key(file, "SCALE", &status);
+    EXPECT_FALSE(fitscalls::readKey<double>(file, "SCALE"));
+    fits_close_file(file, &status);
+}
 
 TEST(Chain, PassesEventsUntilTheLast) {
     int events = 0;
