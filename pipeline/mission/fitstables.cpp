@@ -1,5 +1,8 @@
 #include "fitstables.h"
 
+#include <stdexcept>
+
+#include "failure.h"
 #include "fitscalls/fitscalls.h"
 
 pranzel::OpenFits pranzel::openFits(const char* name, int* status) {
@@ -16,4 +19,13 @@ int pranzel::findColumn(fitsfile* fits, const char* name, int elements, int* sta
     // CFITSIO would go on with the next rows.
     if (*status == 0 && repeat < elements) *status = BAD_ELEM_NUM;
     return *status == 0 ? number : 0;
+}
+
+void pranzel::convertColumns(fitsfile* fits, std::initializer_list<const char*> names,
+                             const char* unit) {
+    try {
+        fitscalls::convertColumns(fits, names, unit);
+    } catch (const std::runtime_error& error) {
+        fail(-1, "%s\n", error.what());
+    }
 }

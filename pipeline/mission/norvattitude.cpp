@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <cstdio>
-#include <exception>
 #include <fstream>
 #include <memory>
 #include <string>
@@ -98,8 +97,8 @@ void findColumns(OpenAttitude& file) {
     if (file.format == ATT_FILE_EULER)
         file.attitude_column = pranzel::findColumn(file.fits, "EULER", 3, &status);
     check(status, "locating columns in", file);
-    fitscalls::convertColumns(file.fits, {"TIME"}, "s");
-    fitscalls::convertColumns(file.fits, {"EULER"}, "deg");
+    pranzel::convertColumns(file.fits, {"TIME"}, "s");
+    pranzel::convertColumns(file.fits, {"EULER"}, "deg");
 }
 
 void readTelescope(OpenAttitude& file) {
@@ -254,9 +253,6 @@ att_file_record* openAttFile(const char* filename) {
             readText(*file);
         readEnds(*file);
     } catch (const Failed&) {
-        return nullptr;
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "attfile: %s\n", error.what());
         return nullptr;
     }
     return file.release();

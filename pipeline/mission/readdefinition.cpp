@@ -1,6 +1,8 @@
 #include <fitsio.h>
 
+#include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstdio>
 #include <cstring>
 #include <numeric>
@@ -327,6 +329,7 @@ void findTable(const DefinitionFile& file, const Definition& definition, PlaceTa
         if (type != BINARY_TBL || !isTable(file, definition, table)) continue;
         table.rows = static_cast<long>(fitscalls::countRows(file.get(), &status));
         checkRead(file, table, status);
+        convertColumns(file.get(), {table.x, table.y}, "mm");
         return;
     }
 }
@@ -334,10 +337,15 @@ void findTable(const DefinitionFile& file, const Definition& definition, PlaceTa
 /// Reads the places of a row.
 void readPlaces(const DefinitionFile& file, const PlaceTable& table, long row, int status,
                 double* x, double* y) {
-    for (const auto& [column, values] : {std::pair{table.xColumn, x}, {table.yColumn, y}})
-        fits_read_col(file.get(), TDOUBLE, column, row, 1, table.places, nullptr, values, nullptr,
-                      &status);
-    checkRead(file, table, status);
+    for (const auto& [column, values] : {std::pair{table.xColumn, x}, {table.yColumn, y}}) {
+        const auto cell =
+            fitscalls::readCell<double>(file.get(), column, row, table.places, NAN, &status);
+        checkRead(file, table, status);
+        if (std::ranges::any_of(cell, [](double place) { return std::isnan(place); }))
+            fail(-1, "norv_coord: row %ld of %s lacks a place in '%s'\n", row, table.extension,
+                 file.name);
+        std::ranges::copy(cell, values);
+    }
 }
 
 void readPixelMap(const DefinitionFile& file, Definition& definition) {
@@ -348,11 +356,11 @@ void readPixelMap(const DefinitionFile& file, Definition& definition) {
              file.name);
     std::set<int> known;
     for (long row = 1; row <= map.rows; ++row) {
-        int number = 0, status = 0;
+        int status = 0;
         teldef_zhv_pixel pixel{};
-        fits_read_col(file.get(), TINT, map.whoColumn, row, 1, 1, nullptr, &number, nullptr,
-                      &status);
+        const auto cell = fitscalls::readCells<int>(file.get(), map.whoColumn, row, 1, -1, &status);
         readPlaces(file, map, row, status, pixel.xcorner, pixel.ycorner);
+        const int number = cell.front();
         if (number < 0 || number > 31)
             fail(-1, "norv_coord: PIXEL=%d in PIXEL_MAP invalid for ZHV in '%s'\n", number,
                  file.name);

@@ -1,8 +1,7 @@
 #include <fitsio.h>
 
 #include <algorithm>
-#include <cstdio>
-#include <exception>
+#include <cmath>
 #include <memory>
 #include <numeric>
 #include <string>
@@ -85,7 +84,7 @@ void moveToBounds(fitsfile* file) {
     moveToStart(file);
     for (std::string extension; extension != "EBOUNDS";)
         if (!moveToNext(file, type, extension)) fail(-1, "HrndmRMF: EBOUNDS extension not found\n");
-    fitscalls::convertColumns(file, {"E_MIN", "E_MAX"}, "keV");
+    pranzel::convertColumns(file, {"E_MIN", "E_MAX"}, "keV");
 }
 
 void moveToMatrix(fitsfile* file) {
@@ -94,7 +93,7 @@ void moveToMatrix(fitsfile* file) {
     for (std::string extension; extension != "MATRIX" && extension != "SPECRESP MATRIX";)
         if (!moveToNext(file, type, extension) || type != BINARY_TBL)
             fail(-1, "HrndmRMF: [SPECRESP] MATRIX extension not found\n");
-    fitscalls::convertColumns(file, {"ENERG_LO", "ENERG_HI"}, "keV");
+    pranzel::convertColumns(file, {"ENERG_LO", "ENERG_HI"}, "keV");
 }
 
 /// Returns the number of channels, and where the first of them begins.
@@ -107,8 +106,9 @@ long readBounds(fitsfile* file, double& firstEnergy) {
     int column = 0, status = 0;
     for (const char* name : {"CHANNEL", "E_MAX", "E_MIN"})
         column = requiredColumn(file, name, std::string(name) + " column not found in EBOUNDS");
-    fits_read_col(file, TDOUBLE, column, 1, 1, 1, nullptr, &firstEnergy, nullptr, &status);
+    const auto first = fitscalls::readCells<double>(file, column, 1, 1, NAN, &status);
     if (status != 0) fail(status, "HrndmRMF: error in reading EBOUNDS\n");
+    firstEnergy = first.front();
     return channels;
 }
 
@@ -116,25 +116,21 @@ long readBounds(fitsfile* file, double& firstEnergy) {
 class Matrix {
 public:
     Matrix(fitsfile* file, int channels) : file_(file), channels_(channels) {
-        for (Cell* cell : {&low_, &high_, &groups_, &firsts_, &counts_, &values_}) {
+        for (Cell* cell : {&low_, &high_, &groups_, &firsts_, &counts_, &values_})
             cell->column = requiredColumn(file, cell->name,
                                           "'" + std::string(cell->name) + "' keyword not found");
-            int status = 0;
-            fits_get_coltype(file, cell->column, &cell->type, &cell->repeat, nullptr, &status);
-        }
         const std::string limit = "TLMIN" + std::to_string(firsts_.column);
         firstNumber_ = fitscalls::readKey<int>(file, limit).value_or(1);
     }
 
     RmfRow readRow(long row) const {
-        const double low = read<double>(low_, row, 1, TDOUBLE)[0];
-        const double high = read<double>(high_, row, 1, TDOUBLE)[0];
+        const double low = read<double>(low_, row, 1)[0];
+        const double high = read<double>(high_, row, 1)[0];
         const std::vector<ChannelGroup> groups = readGroups(row);
         const int stored = std::accumulate(
             groups.begin(), groups.end(), 0,
             [](int sum, const ChannelGroup& group) { return sum + group.channels; });
-        const ReachedChannels reached =
-            reachedChannels(groups, read<float>(values_, row, stored, TFLOAT));
+        const ReachedChannels reached = reachedChannels(groups, read<float>(values_, row, stored));
         const int count = static_cast<int>(reached.values.size());
         return {low, high, reached.first,
                 makeTable<float>(count, nullptr, reached.values.data(), 101)};
@@ -143,18 +139,16 @@ public:
 private:
     struct Cell {
         const char* name;
-        int column = 0, type = 0;
-        long repeat = 0;
+        int column = 0;
     };
 
     template <typename Number>
-    std::vector<Number> read(const Cell& cell, long row, int count, int type) const {
-        std::vector<Number> values(count);
-        // From a column of fixed length CFITSIO would go on with the next row.
-        int status = cell.type > 0 && count > cell.repeat ? BAD_ELEM_NUM : 0;
-        if (count > 0)
-            fits_read_col(file_, type, cell.column, row, 1, count, nullptr, values.data(), nullptr,
-                          &status);
+    std::vector<Number> read(const Cell& cell, long row, int count) const {
+        int status = 0;
+        // An undefined number isn't above 0, and leads outside the channels.
+        const Number undefined = std::is_same_v<Number, int> ? -1 : NAN;
+        const auto values =
+            fitscalls::readCell<Number>(file_, cell.column, row, count, undefined, &status);
         if (status != 0)
             fail(status, "HrndmRMF: fits_read_col('%s') failed at irow=%ld (%d)\n", cell.name, row,
                  status);
@@ -162,11 +156,11 @@ private:
     }
 
     std::vector<ChannelGroup> readGroups(long row) const {
-        const int count = read<int>(groups_, row, 1, TINT)[0];
+        const int count = read<int>(groups_, row, 1)[0];
         if (count < 0 || count > 9)
             fail(-1, "HrndmRMF: too big N_GRP(%d) at line %ld\n", count, row);
-        const std::vector<int> firsts = read<int>(firsts_, row, count, TINT);
-        const std::vector<int> counts = read<int>(counts_, row, count, TINT);
+        const std::vector<int> firsts = read<int>(firsts_, row, count);
+        const std::vector<int> counts = read<int>(counts_, row, count);
         long long total = 0;
         std::vector<ChannelGroup> groups;
         for (int i = 0; i < count; ++i) {
@@ -254,9 +248,6 @@ rmf_sampler* HrndmRMF_init(const char* filename) {
         fillQuickIndex(*sampler);
         return sampler.release();
     } catch (const Failed&) {
-        return nullptr;
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "HrndmRMF: %s\n", error.what());
         return nullptr;
     }
 }

@@ -107,6 +107,9 @@ TEST_F(TeldefFile, WithAFaultyPixelMapIsRefused) {
     expectRefusal({header, pixelMap(31)}, "NAXIS2=31 in PIXEL_MAP invalid");
     expectRefusal({header, pixelMap(32, 32)}, "PIXEL=32 in PIXEL_MAP invalid");
     expectRefusal({header, pixelMap(32, 1)}, "PIXEL=1 in PIXEL_MAP duplicated");
+    const std::vector<double> corners{1, 2, 3, NAN};
+    expectRefusal({header, pixelMap(31).row({31, corners, corners})},
+                  "row 32 of PIXEL_MAP lacks a place");
 }
 
 FitsTable unitTable(const std::string& first) {

@@ -2,6 +2,7 @@
 /// loop, as it needs the events in the order of time.
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <numeric>
 #include <span>
@@ -11,6 +12,7 @@
 #include "counttable/counttable.h"
 #include "eventbank/eventbank.h"
 #include "eventbank/tablecolumns.h"
+#include "fitscalls/fitscalls.h"
 #include "modulework/modulework.h"
 #include "zandrok.h"
 
@@ -151,18 +153,16 @@ std::vector<EventKind> readKinds(fitsfile* file, int calibration) {
               energy = zhvevents::findColumn(file, "EPI"),
               pixel = zhvevents::findColumn(file, "PIXEL");
     int status = 0;
-    std::vector<double> energies(blockRows);
-    std::vector<int> pixels(blockRows);
-
     std::vector<EventKind> kinds;
     const long rows = zhvevents::countRows(file);
     for (long first = 1; first <= rows; first += blockRows) {
         const long count = std::min(blockRows, rows - first + 1);
         const auto types = celltexts::read(file, type, first, 1, count, "", &status);
         checkAt(first, status, "fits_read_col(\"TYPE\")");
-        fits_read_col_dbl(file, energy, first, 1, count, 0, energies.data(), nullptr, &status);
+        const auto energies =
+            fitscalls::readCells<double>(file, energy, first, count, NAN, &status);
         checkAt(first, status, "fits_read_col(\"EPI\")");
-        fits_read_col_int(file, pixel, first, 1, count, 0, pixels.data(), nullptr, &status);
+        const auto pixels = fitscalls::readCells<int>(file, pixel, first, count, -1, &status);
         check(status, "fits_read_col_byt(\"PIXEL\")");
         for (long i = 0; i < count; ++i)
             kinds.push_back(kindOf(types[i][0], energies[i], pixels[i] == calibration));

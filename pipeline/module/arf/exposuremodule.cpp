@@ -40,8 +40,10 @@ arf::Psf readPsf(const std::string& name, double pixelSize) {
     } catch (const std::exception&) {
         fail("%dx%d image malloc failed for '%s'", psf.nx, psf.ny, name.c_str());
     }
-    fits_read_img(file.handle, TFLOAT, 1, static_cast<long long>(count), nullptr, psf.pixels.data(),
-                  nullptr, &file.status);
+    float undefined = NAN;
+    int isAnyUndefined = 0;
+    fits_read_img(file.handle, TFLOAT, 1, static_cast<long long>(count), &undefined,
+                  psf.pixels.data(), &isAnyUndefined, &file.status);
     if (file.status != 0) fail("%dx%d image read error for '%s'", psf.nx, psf.ny, name.c_str());
     std::ranges::replace_if(
         psf.pixels, [](float pixel) { return std::isnan(pixel); }, 0.0F);

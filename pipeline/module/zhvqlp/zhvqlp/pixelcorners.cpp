@@ -1,5 +1,6 @@
 #include "pixelcorners.h"
 
+#include <cmath>
 #include <cstdio>
 
 #include "libzwutils_2.7/inputfile.h"
@@ -35,15 +36,14 @@ int quicklook::readPixelCorners(const std::string& path, PixelCorners& corners) 
     fits_movabs_hdu(file.handle, 2, nullptr, &status);
     zwutils::countRows(file);
     for (int row = 1; row <= pixels && status == 0; ++row) {
-        int pixel = 0;
-        double x[4] = {}, y[4] = {};
-        fits_read_col_int(file.handle, 1, row, 1, 1, 0, &pixel, nullptr, &status);
-        fits_read_col_dbl(file.handle, 2, row, 1, 4, 0, x, nullptr, &status);
-        fits_read_col_dbl(file.handle, 3, row, 1, 4, 0, y, nullptr, &status);
-        if (status == 0 && (pixel < 0 || pixel >= pixels)) status = BAD_ROW_NUM;
+        const auto pixel = fitscalls::readCells<int>(file.handle, 1, row, 1, -1, &status);
+        const auto x = fitscalls::readCell<double>(file.handle, 2, row, 4, NAN, &status),
+                   y = fitscalls::readCell<double>(file.handle, 3, row, 4, NAN, &status);
+        if (status == 0 && (pixel[0] < 0 || pixel[0] >= pixels)) status = BAD_ROW_NUM;
         for (int corner = 0; corner < 4 && status == 0; ++corner) {
-            corners[pixel].x[corner] = xFrame.pixelOf(x[corner]);
-            corners[pixel].y[corner] = yFrame.pixelOf(y[corner]);
+            if (std::isnan(x[corner]) || std::isnan(y[corner])) status = BAD_ROW_NUM;
+            corners[pixel[0]].x[corner] = xFrame.pixelOf(x[corner]);
+            corners[pixel[0]].y[corner] = yFrame.pixelOf(y[corner]);
         }
     }
     return status;

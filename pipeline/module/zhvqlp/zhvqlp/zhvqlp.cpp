@@ -12,6 +12,7 @@
 #include "countpage.h"
 #include "detectorpage.h"
 #include "drawing.h"
+#include "fitscalls/fitscalls.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libzwutils_2.7/inputnames.h"
 #include "messages.h"
@@ -151,12 +152,12 @@ public:
 private:
     EulerAngles simulatedAngles() const {
         constexpr int rollColumn = 9;
-        double roll = 0;
         int status = 0;
-        fits_read_col_dbl(qorfits::cfitsio(file_), rollColumn, 1, 1, 1, 0, &roll, nullptr, &status);
+        const auto roll =
+            fitscalls::readCells<double>(qorfits::cfitsio(file_), rollColumn, 1, 1, 0, &status);
         modulework::check(status, "reading the first roll angle");
         return {qorfits::getKeyValDbl(file_, "TCRVL7"), 90 - qorfits::getKeyValDbl(file_, "TCRVL8"),
-                90 - roll};
+                90 - roll.front()};
     }
     std::optional<EulerAngles> observedAngles() const {
         EulerAngles angles;
