@@ -25,11 +25,12 @@ protected:
                                          {"TI", "1V"},
                                          {"TICK", "1V"},
                                          {"TICK2TI", "1J"},
-                                         {"PIXEL", "1B"},
+                                         {"PIXEL", "1B", "", 255},
                                          {"TIME_QUALITY", "1B"}});
         for (const Entry& entry : entries)
             table.row(
                 {entry.time, entry.ticks * tick, 0, entry.offset, entry.pixel, entry.quality});
+        table.row({1000, 0, 0, 0, null, 0});  // of no known pixel
         const ScratchFolder folder;
         writeFits(folder / "ticks.fits", {table});
         return zhv_tick2ti_init(&state_, (folder / "ticks.fits").c_str());

@@ -36,19 +36,22 @@ int checkFile(const std::string& path) {
         if (fitscalls::findColumn(file.handle, column) == 0)
             throw Failure(COL_NOT_FOUND,
                           formatted("fits_get_colnum '%s' failed (%d)", column, COL_NOT_FOUND));
+    fitscalls::requireUnit(file.handle, {columns[0]}, "s");
     int number = 0;
     return fits_get_hdu_num(file.handle, &number);
 }
 
 std::vector<TickEntry> readEntries(qorfits::FilePtr table) {
+    constexpr int worstQuality = 9;
     TickEntry entry{};
+    std::array<char, 4> isNull{};
     qorfits::Router row(table);
     row.connectScalar(qorfits::readOnly, columns[0], entry.time);
-    row.connectScalar(qorfits::readOnly, columns[1], entry.ti);
-    row.connectScalar(qorfits::readOnly, columns[2], entry.tick);
-    row.connectScalar(qorfits::readOnly, columns[3], entry.offset);
-    row.connectScalar(qorfits::readOnly, columns[4], entry.pixel);
-    row.connectScalar(qorfits::readOnly, columns[5], entry.quality);
+    row.connectScalar(qorfits::readOnly, columns[1], entry.ti, &isNull[0]);
+    row.connectScalar(qorfits::readOnly, columns[2], entry.tick, &isNull[1]);
+    row.connectScalar(qorfits::readOnly, columns[3], entry.offset, &isNull[2]);
+    row.connectScalar(qorfits::readOnly, columns[4], entry.pixel, &isNull[3]);
+    row.connectScalar(qorfits::readOnly, columns[5], entry.quality, qorfits::ifNull(worstQuality));
     std::vector<TickEntry> entries;
     for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
         try {
@@ -57,6 +60,7 @@ std::vector<TickEntry> readEntries(qorfits::FilePtr table) {
             throw Failure(-1, formatted("fits_read_col() failed at irow=%lld\n    %s",
                                         qorfits::currentRow(table), error.what()));
         }
+        if (std::ranges::count(isNull, 0) != std::ssize(isNull)) continue;
         if (entry.pixel < 0 || entry.pixel >= zhvticks::pixels)
             throw Failure(-1, formatted("invalid value of PIXEL=%d", entry.pixel));
         entries.push_back(entry);

@@ -15,51 +15,32 @@ using quicklook::PixelCorners;
 
 namespace {
 
-constexpr int missing = 999;  ///< a null that is a whole number; others are no numbers
+constexpr int missing = 999;  ///< in place of an undefined whole number
 
 struct Event {
     double x, y, roll;
     int detx, dety, pixel, low, medium, secondary;
 };
 
-/// Binds the event's members, and puts the value for null where there is none.
+/// Binds the event's members.
 class EventReader {
 public:
     explicit EventReader(qorfits::FilePtr events) : row_(events) {
-        connect("X", event_.x);
-        connect("Y", event_.y);
-        connect("ROLL", event_.roll);
-        connect("DETX", event_.detx);
-        connect("DETY", event_.dety);
-        connect("PIXEL", event_.pixel);
-        connect("FLAG_LOWRES", event_.low);
-        connect("FLAG_MIDRES", event_.medium);
-        connect("FLAG_SECONDARY", event_.secondary);
+        for (const auto& [column, value] :
+             {std::pair{"X", &event.x}, {"Y", &event.y}, {"ROLL", &event.roll}})
+            row_.connectScalar(qorfits::readOnly, column, *value);
+        for (const auto& [column, value] : {std::pair{"DETX", &event.detx},
+                                            {"DETY", &event.dety},
+                                            {"PIXEL", &event.pixel},
+                                            {"FLAG_LOWRES", &event.low},
+                                            {"FLAG_MIDRES", &event.medium},
+                                            {"FLAG_SECONDARY", &event.secondary}})
+            row_.connectScalar(qorfits::readOnly, column, *value, qorfits::ifNull(missing));
     }
-    const Event& event() {
-        for (int i = 0; i < reals_; ++i)
-            if (isNull_[i]) *real_[i] = NAN;
-        for (int i = reals_; i < used_; ++i)
-            if (isNull_[i]) *whole_[i - reals_] = missing;
-        return event_;
-    }
+    Event event{};
 
 private:
-    void connect(const char* column, double& value) {
-        real_[reals_++] = &value;
-        row_.connectScalar(qorfits::readOnly, column, value, &isNull_[used_++]);
-    }
-    void connect(const char* column, int& value) {
-        whole_[used_ - reals_] = &value;
-        row_.connectScalar(qorfits::readOnly, column, value, &isNull_[used_++]);
-    }
-
     qorfits::Router row_;
-    Event event_{};
-    double* real_[3];
-    int* whole_[6];
-    char isNull_[9] = {};
-    int reals_ = 0, used_ = 0;
 };
 
 struct Point {
@@ -152,7 +133,7 @@ void quicklook::readEvents(qorfits::FilePtr events, EventSource source, const Pi
     EventReader reader(events);
     Painter painter(source, corners, images);
     qorfits::forEachRow(events, [&] {
-        painter.add(reader.event());
+        painter.add(reader.event);
         const long long row = qorfits::currentRow(events);
         if (row % reportedRows == 1) echo(written("(a,i7)", {"Number of events read : ", row}));
     });
