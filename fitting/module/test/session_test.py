@@ -166,7 +166,7 @@ class Documentation(EngineTest):
         results = {}
         exec(script, results)
         self.assertLess(abs(results['values'][0] - 1.8), 5 * results['sigma'])
-        self.assertTrue(os.path.exists('source.png'))
+        self.assertTrue(os.path.exists('simulated.png'))
         self.assertEqual(engine.getComponentPars('', 1), ['Edge', 'Depth'])
 
 
