@@ -1,30 +1,23 @@
 #include "inputfile.h"
 
-#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/inputnames.h"
 #include "streams.h"
 
 namespace zirvo {
 
 InputFile::InputFile(const std::string& path) : path_(path) {
-    int status = 0;
     try {
         pathOnDisk_ = zwutils::inputPath(path);
-        fitscalls::openNamed({pathOnDisk_, zwutils::inputSelection(path)}, READONLY, &file_,
-                             &status);
+        fitscalls::openNamed({pathOnDisk_, zwutils::inputSelection(path)}, READONLY, &file_.handle,
+                             &file_.status);
     } catch (const std::runtime_error& error) {
         throw YellowAlert(error.what());
     }
     char text[FLEN_STATUS];
-    fits_get_errstatus(status, text);
+    fits_get_errstatus(file_.status, text);
     fits_clear_errmsg();
-    if (status != 0) throw YellowAlert("The file " + path + " can't be opened: " + text + ".");
-    fits_get_hdu_num(file_, &chosenHdu_);
-}
-
-InputFile::~InputFile() {
-    int status = 0;
-    if (file_) fits_close_file(file_, &status);
+    if (file_.status) throw YellowAlert("The file " + path + " can't be opened: " + text + ".");
+    fits_get_hdu_num(*this, &chosenHdu_);
 }
 
 void InputFile::require(int status, const std::string& what) const {
@@ -36,7 +29,7 @@ void InputFile::require(int status, const std::string& what) const {
 
 void InputFile::requireExtension(int status, const std::string& what) const {
     int hdu = 0;
-    fits_get_hdu_num(file_, &hdu);
+    fits_get_hdu_num(*this, &hdu);
     const bool isElsewhere = chosenHdu_ > 1 && hdu != chosenHdu_;
     require(isElsewhere ? BAD_HDU_NUM : status, what);
 }

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "fitscalls/fitscalls.h"
 #include "usedfile.h"
 
 namespace zirvo {
@@ -12,11 +13,8 @@ namespace zirvo {
 class InputFile {
 public:
     explicit InputFile(const std::string& path);  ///< throws YellowAlert
-    ~InputFile();
-    InputFile(const InputFile&) = delete;
-    InputFile& operator=(const InputFile&) = delete;
 
-    operator fitsfile*() const { return file_; }
+    operator fitsfile*() const { return file_.handle; }
     /// For what is read from it to keep.
     UsedFile use() const { return useFile(pathOnDisk_); }
     /// Throws YellowAlert unless the status is 0.
@@ -26,7 +24,7 @@ public:
 
 private:
     std::string path_, pathOnDisk_;  // the first may also name an extension
-    fitsfile* file_ = nullptr;
+    fitscalls::File file_;
     int chosenHdu_ = 0;
 };
 

@@ -5,12 +5,6 @@
 #include "failure.h"
 #include "fitscalls/fitscalls.h"
 
-pranzel::OpenFits pranzel::openFits(const char* name, int* status) {
-    fitsfile* fits = nullptr;
-    fitscalls::openNamed(name, READONLY, &fits, status);
-    return OpenFits(fits);
-}
-
 int pranzel::findColumn(fitsfile* fits, const char* name, int elements, int* status) {
     int number = 0;
     long repeat = 0;

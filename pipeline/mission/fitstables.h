@@ -4,20 +4,8 @@
 #include <fitsio.h>
 
 #include <initializer_list>
-#include <memory>
 
 namespace pranzel {
-
-struct CloseFits {
-    void operator()(fitsfile* fits) const {
-        int status = 0;
-        fits_close_file(fits, &status);
-    }
-};
-/// Closed with the object.
-using OpenFits = std::unique_ptr<fitsfile, CloseFits>;
-/// Null after a failure.
-OpenFits openFits(const char* name, int* status);
 
 /// The column of that name, in the same case, whose cells hold at least so many elements; else the
 /// status becomes an error and the result 0.

@@ -29,13 +29,11 @@ void store(char (&target)[size], const std::string& text) {
 class DefinitionFile {
 public:
     explicit DefinitionFile(const char* path) : name(path) {
-        int status = 0;
-        file_ = openFits(path, &status);
-        if (status != 0)
+        if (const int status = fitscalls::openNamed(path, READONLY, &file_.handle, &file_.status))
             fail(status, "norv_coord: fits_open_file('%s') failed (%d)\n", path, status);
     }
 
-    fitsfile* get() const { return file_.get(); }
+    fitsfile* get() const { return file_.handle; }
 
     /// Leaves the value alone, and returns CFITSIO's status, where the keyword can't be read.
     template <typename Number>
@@ -63,7 +61,7 @@ public:
     const char* const name;
 
 private:
-    OpenFits file_;
+    fitscalls::File file_;
 };
 
 // --- The header ---

@@ -239,12 +239,12 @@ double responseAt(const rmf_sampler& sampler, const RmfRow& row, double energy) 
 
 rmf_sampler* HrndmRMF_init(const char* filename) {
     try {
-        int status = 0;
-        const OpenFits file = openFits(filename, &status);
-        if (status != 0) fail(status, "HrndmRMF: RMF file '%s' open error\n", filename);
+        fitscalls::File file;
+        if (fitscalls::openNamed(filename, READONLY, &file.handle, &file.status))
+            fail(file.status, "HrndmRMF: RMF file '%s' open error\n", filename);
         auto sampler = std::make_unique<rmf_sampler>();
-        const long channels = readBounds(file.get(), sampler->firstChannelEnergy);
-        readMatrix(file.get(), channels, *sampler);
+        const long channels = readBounds(file.handle, sampler->firstChannelEnergy);
+        readMatrix(file.handle, channels, *sampler);
         fillQuickIndex(*sampler);
         return sampler.release();
     } catch (const Failed&) {

@@ -29,6 +29,8 @@ void checkInput(const std::string& name) {
     if (type != BINARY_TBL) modulework::fail("hdutype is not BINARY_TBL (%d)", file.status);
     zwutils::countRows(file);
     check(file.status, "fits_read_key('NAXIS2')", name);
+    fitscalls::requireUnit(file.handle, {"TIME", "S_TIME"}, "s");
+    fitscalls::requireUnit(file.handle, {"EPI"}, "eV");
 }
 
 bool hasColumn(fitsfile* file, const char* name) {

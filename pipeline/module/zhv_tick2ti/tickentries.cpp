@@ -36,7 +36,6 @@ int checkFile(const std::string& path) {
         if (fitscalls::findColumn(file.handle, column) == 0)
             throw Failure(COL_NOT_FOUND,
                           formatted("fits_get_colnum '%s' failed (%d)", column, COL_NOT_FOUND));
-    fitscalls::requireUnit(file.handle, {columns[0]}, "s");
     int number = 0;
     return fits_get_hdu_num(file.handle, &number);
 }
@@ -143,5 +142,6 @@ zhvticks::TickTable zhvticks::readTicks(const std::string& path) {
     const int hdu = checkFile(path);
     const qorfits::OpenFile file(path);
     qorfits::move(file, hdu);
+    qorfits::convertColumns(file, {columns[0]}, "s");
     return sortTicks(readEntries(file));
 }

@@ -138,6 +138,7 @@ int makeImage(ImageMakerParams& params) {
     zwutils::InputFile events(params.eventfile);
     fitscalls::moveToTable(events.handle, params.eventext, &events.status);
     zwutils::countRows(events);
+    if (events.status == 0) fitscalls::convertColumns(events.handle, {"ROLL"}, "deg");
     if (events.status) {
         std::fprintf(stderr, "Error while opening event file %s\n", params.eventfile.c_str());
         fits_report_error(stderr, events.status);

@@ -160,6 +160,11 @@ TEST_F(Chain, ChangesTheInputOnlyWhereAsked) {
     expectValidChecksums(folder / "in.fff");
 }
 
+TEST_F(Chain, RefusesEnergiesInAnotherUnit) {
+    writeEventTable(folder / "in.fff", FitsTable("EVENTS", {{"EPI", "1D", "keV"}}).row({6}));
+    expectError({with("ZHVpixelCoincidence")}, "EPI must be in eV, not keV");
+}
+
 TEST_F(Chain, LeavesNothingBehindAfterAFailure) {
     writeEvents(folder / "in.fff", {{}, {{"PIXEL", 40}}});
     const std::string before = readText(folder / "in.fff");

@@ -26,6 +26,7 @@ struct Event {
 class EventReader {
 public:
     explicit EventReader(qorfits::FilePtr events) : row_(events) {
+        qorfits::convertColumns(events, {"ROLL"}, "deg");
         for (const auto& [column, value] :
              {std::pair{"X", &event.x}, {"Y", &event.y}, {"ROLL", &event.roll}})
             row_.connectScalar(qorfits::readOnly, column, *value);
