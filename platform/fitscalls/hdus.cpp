@@ -43,6 +43,10 @@ bool moveTo(fitsfile* file, int hdu, int* status) {
         fits_clear_errmark();
         return true;
     }
+    // A move that fails ends where it began, which may be far from the last HDU.
+    int last = 0, ignored = 0;
+    fits_get_num_hdus(file, &last, &ignored);
+    fits_movabs_hdu(file, last, nullptr, &ignored);
     if (isLast(file)) {
         fits_clear_errmark();
         *status = 0;

@@ -12,6 +12,7 @@
 #include "diskfile.h"
 #include "errors.h"
 #include "fitscalls/fitscalls.h"
+#include "headercopy.h"
 #include "libzwutils_2.7/gzip.h"
 #include "libzwutils_2.7/outputs.h"
 
@@ -58,38 +59,8 @@ bool isFilling(const DiskFile& file, long long begin, long long end) {
     fail(name + " is cut short within " + header);
 }
 
-}  // namespace
-
-void checkComplete(fitsfile* fits, const std::string& where) {
-    if (fitscalls::isComplete(fits)) return;
-    const cfitsiostate::Size end = cfitsiostate::dataEnd(fits);
-    const long long heap = cfitsiostate::heapStart(fits);
-    if (heap < cfitsiostate::mainDataSize(fits) || heap > end - cfitsiostate::dataStart(fits))
-        fail(where + " is broken: its heap can't begin at byte " + std::to_string(heap) +
-             " of its data");
-    fail(where + " is cut short: its data end at byte " +
-         std::to_string(static_cast<long long>(std::min<cfitsiostate::Size>(end, LLONG_MAX))) +
-         ", the file at " + std::to_string(cfitsiostate::fileSize(fits)));
-}
-
-std::vector<HduPlace> findHdus(fitsfile* fits, const std::string& name) {
-    int status = 0, count = 0, start = 0;
-    fits_get_hdu_num(fits, &start);
-    fits_get_num_hdus(fits, &count, &status);
-    std::vector<HduPlace> places;
-    for (int hdu = 1; hdu <= count; ++hdu) {
-        LONGLONG header = 0, data = 0, end = 0;
-        fits_movabs_hdu(fits, hdu, nullptr, &status);
-        fits_get_hduaddrll(fits, &header, &data, &end, &status);
-        check(status, "reading HDU " + std::to_string(hdu) + " of " + name);
-        checkComplete(fits, name);
-        places.push_back({header, data, end});
-    }
-    fits_movabs_hdu(fits, start, nullptr, &status);
-    check(status, "reading " + name);
-    return places;
-}
-
+/// Throws when there is more in the file than these HDUs, which are all that CFITSIO can read, and
+/// what fills a last block.
 void checkNothingFollows(const std::string& location, const std::string& name,
                          const std::vector<HduPlace>& places) {
     const DiskFile file(location, DiskFile::Mode::read);
@@ -109,11 +80,42 @@ void checkNothingFollows(const std::string& location, const std::string& name,
              " bytes behind HDU " + std::to_string(places.size()) + " are");
 }
 
+}  // namespace
+
+void checkComplete(fitsfile* fits, const std::string& where) {
+    if (fitscalls::isComplete(fits)) return;
+    const cfitsiostate::Size end = cfitsiostate::dataEnd(fits);
+    const long long heap = cfitsiostate::heapStart(fits);
+    if (heap < cfitsiostate::mainDataSize(fits) || heap > end - cfitsiostate::dataStart(fits))
+        fail(where + " is broken: its heap can't begin at byte " + std::to_string(heap) +
+             " of its data");
+    fail(where + " is cut short: its data end at byte " +
+         std::to_string(static_cast<long long>(std::min<cfitsiostate::Size>(end, LLONG_MAX))) +
+         ", the file at " + std::to_string(cfitsiostate::fileSize(fits)));
+}
+
+std::vector<HduPlace> findHdus(fitsfile* fits, const std::string& name,
+                               const std::string& location) {
+    int status = 0, start = 0, next = 1;
+    fits_get_hdu_num(fits, &start);
+    std::vector<HduPlace> places;
+    for (; fitscalls::moveTo(fits, next, &status); ++next) {
+        LONGLONG header = 0, data = 0, end = 0;
+        fits_get_hduaddrll(fits, &header, &data, &end, &status);
+        checkComplete(fits, name);
+        places.push_back({header, data, end});
+    }
+    if (!location.empty()) checkNothingFollows(location, name, places);
+    check(status, "reading HDU " + std::to_string(next) + " of " + name);
+    fits_movabs_hdu(fits, start, nullptr, &status);
+    check(status, "reading " + name);
+    return places;
+}
+
 void checkWhole(fitsfile* fits, const std::string& name) {
-    const std::vector<HduPlace> places = findHdus(fits, name);
     const std::string location = storedPath(name);
+    findHdus(fits, name, isPlain(location) ? location : "");
     if (gzip::isPacked(location)) gzip::unpack(location, "/dev/null");
-    if (isPlain(location)) checkNothingFollows(location, name, places);
 }
 
 std::string storedPath(const std::string& name) {
@@ -128,21 +130,20 @@ bool isPlain(const std::string& location) {
     return std::string(start, sizeof start) == "SIMPLE";
 }
 
-std::string makeRoom(std::string header, int spareCards) {
+std::string makeRoom(std::string header, int newCards) {
     // Blank cards may follow the last keyword already, before END or after it.
     const std::string endCard = "END" + std::string(cardSize - 3, ' ');
     size_t end = header.size() - cardSize;
     while (end > 0 && header.compare(end, cardSize, endCard) != 0) end -= cardSize;
     const size_t used = end == 0 ? 0 : header.find_last_not_of(' ', end - 1) / cardSize + 1;
-    const size_t cards = used + spareCards + 1;
-    const size_t blocks = (cards * cardSize + blockSize - 1) / blockSize;
+    const size_t size = std::max(header.size(), (used + newCards + 1) * cardSize);
     header.replace(end, cardSize, cardSize, ' ');
-    header.resize(std::max(header.size(), blocks * blockSize), ' ');
+    header.resize((size + blockSize - 1) / blockSize * blockSize, ' ');
     return header.replace(header.size() - cardSize, cardSize, endCard);
 }
 
 void copyHdus(const std::string& input, const std::vector<HduPlace>& places,
-              const std::string& output, int spareCards) {
+              const std::string& output, int newCards) {
     const DiskFile source(input, DiskFile::Mode::read);
     DiskFile copy(output, DiskFile::Mode::create);
     const long long sourceSize = source.size();
@@ -150,7 +151,7 @@ void copyHdus(const std::string& input, const std::vector<HduPlace>& places,
     for (const HduPlace& place : places) {
         std::string header(place.data - place.header, ' ');
         source.read(place.header, header.data(), place.data - place.header);
-        header = makeRoom(std::move(header), spareCards);
+        header = makeRoom(withoutRepeatedCards(std::move(header)), newCards);
         copy.write(end, header.data(), static_cast<long long>(header.size()));
         end += static_cast<long long>(header.size());
         // Some writers don't fill the last block of a file; the copy's is filled.
@@ -162,14 +163,13 @@ void copyHdus(const std::string& input, const std::vector<HduPlace>& places,
     copy.close();
 }
 
-void copyHdus(fitsfile* source, const std::string& output, int spareCards) {
-    int status = 0, count = 0;
+void copyHdus(fitsfile* source, const std::string& output, int newCards) {
+    int status = 0;
     fitsfile* copy = nullptr;
-    fits_get_num_hdus(source, &count, &status);
     fits_create_diskfile(&copy, output.c_str(), &status);
-    for (int hdu = 1; hdu <= count; ++hdu) {
-        fits_movabs_hdu(source, hdu, nullptr, &status);
-        fits_copy_hdu(source, copy, spareCards, &status);
+    for (int hdu = 1; fitscalls::moveTo(source, hdu, &status); ++hdu) {
+        fits_copy_hdu(source, copy, newCards, &status);
+        leaveOutRepeatedCards(copy, &status);
     }
     int closing = 0;
     if (copy) zwutils::closeWritten(copy, &closing);

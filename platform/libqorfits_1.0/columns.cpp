@@ -5,6 +5,7 @@
 
 #include "errors.h"
 #include "file.h"
+#include "fitscalls/fitscalls.h"
 #include "headercopy.h"
 
 namespace qorfits {
@@ -121,7 +122,7 @@ long long columnLength(FilePtr file, const std::string& column) {
 
 std::string columnUnits(FilePtr file, const std::string& column) {
     const std::string key = columnKey(file, "TUNIT", column);
-    const QuietErrors quiet;
+    const fitscalls::Quiet quiet;
     char unit[FLEN_VALUE] = "";
     int status = 0;
     fits_read_key_str(opened(file).toReadColumnKeywords(), key.c_str(), unit, nullptr, &status);

@@ -19,6 +19,3 @@ void qorfits::check(int status, const std::string& what) {
     // CFITSIO calls a full disk by several names, a reading error among them.
     fail(what + ": " + (errno == ENOSPC ? std::strerror(ENOSPC) : text));
 }
-
-qorfits::QuietErrors::QuietErrors() { fits_write_errmark(); }
-qorfits::QuietErrors::~QuietErrors() { fits_clear_errmark(); }

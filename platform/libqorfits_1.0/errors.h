@@ -10,12 +10,4 @@ namespace qorfits {
 /// words follow.
 void check(int status, const std::string& what);
 
-/// While one lives, CFITSIO's messages leave no trace: its calls are expected to fail at times.
-struct QuietErrors {
-    QuietErrors();
-    ~QuietErrors();
-    QuietErrors(const QuietErrors&) = delete;
-    QuietErrors& operator=(const QuietErrors&) = delete;
-};
-
 }  // namespace qorfits

@@ -54,7 +54,7 @@ QorFitsFile::~QorFitsFile() {
 }
 
 std::string QorFitsFile::placeIn(const std::string& path) {
-    const QuietErrors quiet;
+    const fitscalls::Quiet quiet;
     int status = 0;
     char name[FLEN_VALUE] = "";
     fits_read_key_str(fits_, "EXTNAME", name, nullptr, &status);

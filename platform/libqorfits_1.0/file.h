@@ -91,7 +91,7 @@ public:
     void setStamping(bool on) { stamping_ = on; }
     bool stamping() const { return stamping_; }
     void noteChange(HeaderUpdates::Part part) { updates_.note(hdu(), part, stamping_); }
-    /// Room for keywords was made in that many HDUs.
+    /// The headers of that many HDUs aren't quite as they were.
     void noteCopy(int hdus);
 
     /// Writes everything and closes. Whether this throws or not, only the destructor may follow.

@@ -1,6 +1,6 @@
 #include "hdunames.h"
 
-#include "errors.h"
+#include "fitscalls/fitscalls.h"
 
 namespace qorfits {
 namespace {
@@ -20,29 +20,28 @@ bool isSame(const char* name, const std::string& other) {
 
 }  // namespace
 
-int HduNames::find(fitsfile* fits, const std::string& name) {
-    for (int number = 1; readUpTo(fits, number); ++number)
-        if (isCalled(fits, number, name)) return number;
-    return 0;
+int HduNames::find(fitsfile* fits, const std::string& name, int* status) {
+    for (int number = 2; readUpTo(fits, number, status); ++number)
+        if (isCalled(fits, number, name, status)) return number;
+    return isCalled(fits, 1, name, status) ? 1 : 0;
 }
 
-bool HduNames::isCalled(fitsfile* fits, int number, const std::string& name) {
-    if (!readUpTo(fits, number)) return false;
+bool HduNames::isCalled(fitsfile* fits, int number, const std::string& name, int* status) {
+    if (!readUpTo(fits, number, status)) return false;
     const Names& names = names_[number - 1];
     return isSame(names.extname, name) || isSame(names.hduname, name);
 }
 
-bool HduNames::readUpTo(fitsfile* fits, int number) {
-    const QuietErrors quiet;
-    int status = 0;
-    while (static_cast<int>(names_.size()) < number) {
+bool HduNames::readUpTo(fitsfile* fits, int number, int* status) {
+    const fitscalls::Quiet quiet;
+    while (*status == 0 && static_cast<int>(names_.size()) < number) {
         const int next = static_cast<int>(names_.size()) + 1;
-        if (fits_movabs_hdu(fits, next, nullptr, &status)) return false;
+        if (!fitscalls::moveTo(fits, next, status)) return false;
         Names& names = names_.emplace_back();
         readName(fits, "EXTNAME", names.extname);
         readName(fits, "HDUNAME", names.hduname);
     }
-    return true;
+    return *status == 0;
 }
 
 }  // namespace qorfits

@@ -13,9 +13,10 @@ namespace qorfits {
 /// These calls may leave the file at any HDU.
 class HduNames {
 public:
-    /// The number of the first HDU of the name, in any case; 0 when there is none.
-    int find(fitsfile* fits, const std::string& name);
-    bool isCalled(fitsfile* fits, int number, const std::string& name);
+    /// The number of the first extension of the name, in any case, or else of a primary HDU called
+    /// so; 0 when there is none. An HDU that can't be read ends the search with its status.
+    int find(fitsfile* fits, const std::string& name, int* status);
+    bool isCalled(fitsfile* fits, int number, const std::string& name, int* status);
 
 private:
     struct Names {
@@ -23,7 +24,7 @@ private:
     };
 
     /// False when the file ends before that HDU.
-    bool readUpTo(fitsfile* fits, int number);
+    bool readUpTo(fitsfile* fits, int number, int* status);
 
     std::vector<Names> names_;
 };

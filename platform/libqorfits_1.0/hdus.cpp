@@ -1,6 +1,7 @@
 #include "clonefile.h"
 #include "errors.h"
 #include "file.h"
+#include "fitscalls/fitscalls.h"
 #include "headercopy.h"
 
 namespace qorfits {
@@ -14,16 +15,23 @@ bool isOfKind(int type, int kind) { return kind == anyHDU || type == kind; }
     fail("there is no extension " + extension + " in " + file.originalPath());
 }
 
+/// Throws where a search has come to an HDU that can't be read.
+void checkSearch(int status, QorFitsFile& file) {
+    if (status && !file.isWritable()) checkWhole(file.toReadKeywords(), file.path());
+    check(status, "looking through the extensions of " + file.path());
+}
+
 /// Moves on from an HDU to the first one of the kind; false, and no move, when there is none.
 bool moveFrom(QorFitsFile& file, int number, int kind) {
     const int start = file.hdu();
     const Departure fits = file.settled();
-    int status = 0, count = 0, type = 0;
-    fits_get_num_hdus(fits, &count, &status);
-    for (; status == 0 && number <= count; ++number)
-        if (fits_movabs_hdu(fits, number, &type, &status) == 0 && isOfKind(type, kind)) return true;
-    if (status == 0) fits_movabs_hdu(fits, start, nullptr, &status);
-    check(status, "looking through the extensions of " + file.path());
+    int status = 0, type = 0;
+    for (; fitscalls::moveTo(fits, number, &status); ++number) {
+        fits_get_hdu_type(fits, &type, &status);
+        if (isOfKind(type, kind)) return true;
+    }
+    fits_movabs_hdu(fits, start, nullptr, &status);
+    checkSearch(status, file);
     return false;
 }
 
@@ -33,11 +41,12 @@ bool moveByName(QorFitsFile& file, const std::string& extension) {
     const int start = file.hdu(), selected = file.selectedHdu();
     const Departure fits = file.settled();
     HduNames& names = file.hduNames();
-    int number = names.find(fits, extension), status = 0;
+    int status = 0, number = names.find(fits, extension, &status);
     const bool found = number != 0;
-    if (found && selected > number && names.isCalled(fits, selected, extension)) number = selected;
+    if (found && selected > number && names.isCalled(fits, selected, extension, &status))
+        number = selected;
     fits_movabs_hdu(fits, found ? number : start, nullptr, &status);
-    check(status, "moving to extension " + extension + " of " + file.path());
+    checkSearch(status, file);
     return found;
 }
 
@@ -83,10 +92,10 @@ bool HDUExists(FilePtr handle, const std::string& extension) {
     QorFitsFile& file = opened(handle);
     const int start = file.hdu();
     const Departure fits = file.settled();
-    const bool exists = file.hduNames().find(fits, extension) != 0;
     int status = 0;
+    const bool exists = file.hduNames().find(fits, extension, &status) != 0;
     fits_movabs_hdu(fits, start, nullptr, &status);
-    check(status, "looking through the extensions of " + file.path());
+    checkSearch(status, file);
     return exists;
 }
 

@@ -1,10 +1,15 @@
 #include "headercopy.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <cmath>
+#include <ranges>
+#include <set>
+#include <vector>
 
 #include "errors.h"
+#include "fitscalls/fitscalls.h"
 #include "text/text.h"
 
 namespace qorfits {
@@ -17,10 +22,33 @@ bool parse(std::string_view text, Number& number) {
     return error == std::errc() && end == text.data() + text.size();
 }
 
+constexpr size_t cardSize = 80;
+
+bool mayStandTwice(std::string_view key) {
+    const std::string_view name = text::trimmed(key);
+    return name.empty() || name == "COMMENT" || name == "HISTORY" ||
+           (name.starts_with('T') && std::isdigit(static_cast<unsigned char>(name.back())));
+}
+
+/// The numbers, from 0, of all cards but the first of each keyword, with those that continue them.
+std::vector<size_t> repeatedCards(std::string_view header) {
+    std::vector<size_t> cards;
+    std::set<std::string_view> known;
+    bool isRepeated = false;
+    for (size_t card = 0; cardSize * card < header.size(); ++card) {
+        const std::string_view key = header.substr(cardSize * card, 8),
+                               sign = header.substr(cardSize * card + 8, 2);
+        if (key != "CONTINUE")
+            isRepeated = sign == "= " && !mayStandTwice(key) && !known.insert(key).second;
+        if (isRepeated) cards.push_back(card);
+    }
+    return cards;
+}
+
 }  // namespace
 
 std::string findCard(fitsfile* fits, const std::string& key) {
-    const QuietErrors quiet;
+    const fitscalls::Quiet quiet;
     int status = 0;
     char card[FLEN_CARD] = "";
     if (fits_read_card(fits, key.c_str(), card, &status)) return "";
@@ -49,15 +77,31 @@ long long readWhole(fitsfile* fits, const std::string& key, int* status) {
     return whole;
 }
 
+std::string withoutRepeatedCards(std::string header) {
+    for (const size_t card : repeatedCards(header) | std::views::reverse)
+        header.erase(cardSize * card, cardSize);
+    return header;
+}
+
+void leaveOutRepeatedCards(fitsfile* file, int* status) {
+    char* cards = nullptr;
+    int count = 0;
+    if (fits_hdr2str(file, 0, nullptr, 0, &cards, &count, status)) return;
+    const std::string header = cards;
+    fits_free_memory(cards, status);
+    for (const size_t card : repeatedCards(header) | std::views::reverse)
+        fits_delete_record(file, static_cast<int>(card) + 1, status);
+}
+
 std::string headerWithoutRows(fitsfile* table, const std::string& where) {
     const char* left[] = {"CHECKSUM", "DATASUM", "THEAP"};
     int status = 0, count = 0;
     char* cards = nullptr;
     fits_hdr2str(table, 0, const_cast<char**>(left), 3, &cards, &count, &status);
     check(status, "reading the header of " + where);
-    const std::string header(cards, 80 * static_cast<size_t>(count - 1));  // END counts too
+    std::string header(cards, 80 * static_cast<size_t>(count - 1));  // END counts too
     fits_free_memory(cards, &status);
-    return header;
+    return withoutRepeatedCards(std::move(header));
 }
 
 void addEmptyTable(fitsfile* file, const std::string& header, const std::string& task) {

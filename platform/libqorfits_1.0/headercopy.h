@@ -18,8 +18,15 @@ long long readWhole(fitsfile* fits, const std::string& key, int* status);
 /// history, then don't move the data behind it.
 constexpr int spareCards = 288;
 
-/// All cards of the table's header but END and those that are only true with its rows. where names
-/// the table in messages.
+// A keyword that stands twice: CFITSIO would update its second card, while readers take the first.
+// Of a column's keywords it reads the last, so these stay.
+
+/// The header with only the first card of each keyword.
+std::string withoutRepeatedCards(std::string header);
+void leaveOutRepeatedCards(fitsfile* file, int* status);
+
+/// All cards of the table's header but END, repeated ones and those that are only true with its
+/// rows. where names the table in messages.
 std::string headerWithoutRows(fitsfile* table, const std::string& where);
 /// Appends a table with that header and no rows, which becomes current.
 void addEmptyTable(fitsfile* file, const std::string& header, const std::string& task);

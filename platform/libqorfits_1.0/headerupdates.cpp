@@ -2,6 +2,7 @@
 
 #include "departure.h"
 #include "errors.h"
+#include "fitscalls/fitscalls.h"
 #include "headercopy.h"
 #include "zwutils.h"
 
@@ -13,13 +14,12 @@ void HeaderUpdates::note(int hdu, Part changed, bool stamp) {
 }
 
 void HeaderUpdates::carryOut(fitsfile* fits, const std::string& path) const {
-    int status = 0, count = 0;
-    fits_get_num_hdus(Departure(fits), &count, &status);
+    int status = 0;
     for (const auto& [hdu, update] : updates_) {
-        if (hdu > count) break;  // deleted since
         const std::string where = "HDU " + std::to_string(hdu) + " of " + path;
-        fits_movabs_hdu(Departure(fits), hdu, nullptr, &status);
+        const bool isThere = fitscalls::moveTo(Departure(fits), hdu, &status);
         check(status, "completing " + where);
+        if (!isThere) break;  // deleted since
         carryOut(fits, update, where);
     }
 }

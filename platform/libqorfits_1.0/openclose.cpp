@@ -46,16 +46,15 @@ QorFitsFile* copyFile(const std::string& input, std::unique_ptr<OutputDraft> dra
     }
     const std::unique_ptr<QorFitsFile> source = openInput(input, location);
     const int hdu = source->hdu(), cards = room ? spareCards : 0;
-    const std::vector<HduPlace> places = findHdus(source->toReadKeywords(), original);
-    if (zwutils::isFiltered(input) || !isPlain(location)) {
+    if (zwutils::isFiltered(input) || !isPlain(location)) location.clear();
+    const std::vector<HduPlace> places = findHdus(source->toReadKeywords(), original, location);
+    if (location.empty())
         copyHdus(source->toReadKeywords(), copy, cards);
-    } else {
-        checkNothingFollows(location, original, places);
+    else
         copyHdus(location, places, copy, cards);
-    }
     auto file =
         std::make_unique<QorFitsFile>(openForUpdate(copy, hdu), path, std::move(draft), original);
-    if (room) file->noteCopy(static_cast<int>(places.size()));
+    file->noteCopy(static_cast<int>(places.size()));
     return file.release();
 }
 

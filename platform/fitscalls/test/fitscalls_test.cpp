@@ -329,6 +329,9 @@ TEST_F(FitsCalls, FillingBehindTheLastHduIsHarmless) {
         const OpenFile file = open("x.fits");
         EXPECT_TRUE(fitscalls::moveTo(file.get(), 2, &status));
         EXPECT_FALSE(fitscalls::moveTo(file.get(), 3, &status));
+        EXPECT_TRUE(fitscalls::moveTo(file.get(), 1, &status));
+        EXPECT_FALSE(fitscalls::moveTo(file.get(), 3, &status)) << "from afar";
+        EXPECT_TRUE(fitscalls::moveTo(file.get(), 2, &status));
         EXPECT_EQ(fitscalls::moveToTable(file.get(), "OTHER", &status), BAD_HDU_NUM);
         EXPECT_EQ(extension(file), "GTI") << "it hasn't moved";
         status = 0;

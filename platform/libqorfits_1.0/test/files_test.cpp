@@ -112,6 +112,18 @@ TEST_F(Files, NameSelectsAmongExtensionsOfOneName) {
     }
 }
 
+TEST_F(Files, AnExtensionIsMeantWhereThePrimaryHeaderHasItsName) {
+    writeFits(in, {FitsTable().key("EXTNAME", "TWO"), table("ONE", 1), table("TWO", 2)});
+    for (const auto& [name, extension] : {std::pair{in, "TWO"}, {in + "[TWO]", ""}}) {
+        qorfits::open(name, extension, &file);
+        EXPECT_EQ(qorfits::numRows(file), 2);
+        qorfits::close(file);
+    }
+    writeFits(in, {FitsTable().key("EXTNAME", "TWO"), table("ONE", 1)});
+    qorfits::open(in, "TWO", &file);
+    EXPECT_TRUE(qorfits::isPrimary(file));
+}
+
 TEST_F(Files, WhatIsMissingIsNamed) {
     expectError([&] { qorfits::open(folder / "no.fits", "", &file); }, "no.fits", "open");
     expectError([&] { qorfits::open(in, "THREE", &file); }, "in.fits", "no extension THREE");

@@ -216,6 +216,27 @@ TEST_F(Headers, CfitsioMayDeleteColumnsThroughAHandleOfItsOwn) {
     EXPECT_THAT(columnNames(out, "EVENTS"), ElementsAre("NEW", "B", "D"));
 }
 
+TEST_F(Headers, ACopyHasEachKeywordOnce) {
+    writeFits(in, {FitsTable("EVENTS", {{"A", "1J"}, {"B", "1J"}})
+                       .key("DATE-OBS", "2014")
+                       .key("SECOND", std::string(150, '9'))
+                       .key("OBJECT", "field")
+                       .row({1, 2})
+                       .row({3, 4})});
+    std::string text = readText(in);
+    writeText(in, text.replace(text.find("SECOND  ="), 8, "DATE-OBS"));
+    for (const std::string filter : {"", "[EVENTS][A > 1]"}) {
+        qorfits::clone(in + filter, "!" + out, &file, filter.empty());
+        qorfits::move(file, "EVENTS");
+        qorfits::writeKeyValStr(file, "DATE-OBS", "2015", "");
+        qorfits::close(file);
+        EXPECT_EQ(readKey(out, "EVENTS", "DATE-OBS"), "2015");
+        EXPECT_EQ(readKey(out, "EVENTS", "OBJECT"), "field");
+        EXPECT_THAT(readText(out), testing::Not(HasSubstr("999")));
+        EXPECT_EQ(readColumn(out, "EVENTS", "B").back(), 4);
+    }
+}
+
 TEST_F(Headers, TablesAreCopiedWithoutRows) {
     writeFits(in, {FitsTable("EVENTS", {{"A", "1J"}, {"LIST", "1PJ"}})
                        .key("DETNAM", "CCD")
