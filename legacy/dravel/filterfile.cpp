@@ -106,6 +106,7 @@ public:
         : source_(source), prefix_(prefix), values_(source.names.size()) {
         for (std::size_t i = 0; i < values_.size(); ++i) {
             qorfits::insertColAfter(table, name(i), "1J", "");
+            qorfits::setTNull(table, name(i), Housekeeping::undefined);
             qorfits::setColumnDescription(table, name(i), source.names[i]);
         }
     }

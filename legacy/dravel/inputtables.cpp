@@ -96,6 +96,7 @@ std::vector<EphemRow> readEphem(AncillaryFile& file, double mjdRef) {
         row.connectScalar(qorfits::readOnly, file.column(i + 1), *values[i]);
     std::vector<EphemRow> rows;
     qorfits::forEachRow(file.handle(), [&] {
+        if (std::isnan(day + fraction)) return;
         found.time = (day - mjdRef + fraction) * secondsPerDay;
         found.day = static_cast<int>(std::floor(day + fraction));
         rows.push_back(found);
@@ -114,7 +115,9 @@ std::vector<AspectRow> readAspect(AncillaryFile& file) {
             std::pair(std::string("RA_SC"), &found.ra),
             std::pair(std::string("DEC_SC"), &found.dec));
     std::vector<AspectRow> rows;
-    qorfits::forEachRow(file.handle(), [&] { rows.push_back(found); });
+    qorfits::forEachRow(file.handle(), [&] {
+        if (!std::isnan(found.time + found.ra + found.dec)) rows.push_back(found);
+    });
     return rows;
 }
 
@@ -132,7 +135,11 @@ std::vector<EvrateRow> readRates(AncillaryFile& file) {
     for (const auto& column : numbered) connect(file, row, column);
     for (const auto& column : named) connect(file, row, column);
     std::vector<EvrateRow> rows;
-    qorfits::forEachRow(file.handle(), [&] { rows.push_back(found); });
+    qorfits::forEachRow(file.handle(), [&] {
+        const double sum = found.time + found.first + found.second + found.third + found.sa +
+                           found.fourth + found.a1al + found.a1ah;
+        if (!std::isnan(sum)) rows.push_back(found);
+    });
     return rows;
 }
 
@@ -146,9 +153,11 @@ Housekeeping readHousekeeping(AncillaryFile& file, const std::string& extension,
     row.connectScalar(qorfits::readOnly, file.column(1), time);
     for (std::size_t i = 0; i < values.size(); ++i) {
         found.names.push_back(file.column(i + 2));
-        row.connectScalar(qorfits::readOnly, found.names.back(), values[i]);
+        row.connectScalar(qorfits::readOnly, found.names.back(), values[i],
+                          qorfits::ifNull(Housekeeping::undefined));
     }
     qorfits::forEachRow(file.handle(), [&] {
+        if (std::isnan(time)) return;
         times.push_back(time);
         found.rows.push_back(values);
     });

@@ -1,6 +1,8 @@
-/// The ancillary file: ephemeris, aspect, housekeeping, rates and status.
+/// The ancillary file: ephemeris, aspect, housekeeping, rates and status. Rows without a time, a
+/// pointing or rates are left out.
 #pragma once
 
+#include <climits>
 #include <string>
 #include <vector>
 
@@ -10,6 +12,7 @@ namespace dravel {
 
 /// Columns behind the time of a housekeeping table, by name and value.
 struct Housekeeping {
+    static constexpr int undefined = INT_MIN;
     std::vector<std::string> names;
     std::vector<std::vector<int>> rows;
 };

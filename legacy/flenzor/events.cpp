@@ -1,8 +1,8 @@
 #include "events.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstring>
-#include <limits>
 #include <stdexcept>
 
 #include "cfitsiostate/cfitsiostate.h"
@@ -12,6 +12,8 @@ namespace flenzor {
 namespace {
 
 constexpr long long pendingBytes = 1 << 19;
+/// Stands for an undefined whole number; no range holds it.
+constexpr int undefined = INT_MIN;
 
 void check(int status, const char* step) {
     if (status == 0) return;
@@ -25,21 +27,23 @@ void check(int status, const char* step) {
 EventReader::EventReader(qorfits::FilePtr table, const ColumnInfo& columns, double defaultTime)
     : table_(table), channelElement_(columns.channelElement), row_(table) {
     event_.time = defaultTime;
-    if (!columns.time.empty())
-        row_.connectScalar(qorfits::readOnly, columns.time, event_.time, &isTimeNull_);
+    if (!columns.time.empty()) row_.connectScalar(qorfits::readOnly, columns.time, event_.time);
     for (const auto& [column, value] :
          {std::pair(&columns.chip, &event_.chip), {&columns.x, &event_.x}, {&columns.y, &event_.y}})
-        if (column->isUsed()) row_.connectScalar(qorfits::readOnly, column->name, *value);
+        if (column->isUsed())
+            row_.connectScalar(qorfits::readOnly, column->name, *value, qorfits::ifNull(undefined));
     if (columns.channel.isUsed()) {
         channels_.resize(qorfits::columnLength(table, columns.channel.name));
-        row_.connectFixedLengthArray(qorfits::readOnly, columns.channel.name, channels_.data());
+        row_.connectFixedLengthArray(qorfits::readOnly, columns.channel.name, channels_.data(),
+                                     qorfits::ifNull(undefined));
     }
-    if (!columns.grade.empty()) row_.connectScalar(qorfits::readOnly, columns.grade, event_.grade);
+    if (!columns.grade.empty())
+        row_.connectScalar(qorfits::readOnly, columns.grade, event_.grade,
+                           qorfits::ifNull(undefined));
 }
 
 const Event& EventReader::complete() {
     event_.row = qorfits::currentRow(table_);
-    if (isTimeNull_) event_.time = std::numeric_limits<double>::quiet_NaN();
     if (!channels_.empty()) event_.channel = channels_[channelElement_];
     return event_;
 }

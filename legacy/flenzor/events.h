@@ -38,7 +38,6 @@ private:
     const std::size_t channelElement_;
     qorfits::Router row_;
     Event event_{};
-    char isTimeNull_ = 0;
     std::vector<int> channels_;
 };
 

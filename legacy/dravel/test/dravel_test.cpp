@@ -11,12 +11,13 @@ namespace {
 
 const std::string object(100, 'x');  // it takes two cards
 
-/// A table whose columns are a time and numbers, under any names.
+/// A table whose columns are a time and numbers, under any names. Those that aren't given are
+/// undefined.
 FitsTable numberTable(const std::string& extension, std::size_t columnCount,
                       const std::vector<std::vector<double>>& rows) {
     std::vector<Column> columns{{"T", "1D"}};
     while (columns.size() < columnCount)
-        columns.push_back({"C" + std::to_string(columns.size() + 1), "1J"});
+        columns.push_back({"C" + std::to_string(columns.size() + 1), "1J", "", 7});
     FitsTable table(extension, columns);
     for (const std::vector<double>& row : rows) {
         std::vector<Cell> cells(row.begin(), row.end());
@@ -42,7 +43,8 @@ std::vector<FitsTable> ancillaryTables() {
                                 {"ASP_QUAL", "1D"},
                                 {"STT_QUAL", "1D"},
                                 {"STATUS", "1I"}});
-    for (const double seconds : {0., 60., 120.}) aspect.row({start + seconds, 0, 83, 22, 0, 0, 0});
+    aspect.row({start, 0, null, 22, 0, 0, 0});
+    for (const double seconds : {0.5, 60., 120.}) aspect.row({start + seconds, 0, 83, 22, 0, 0, 0});
     FitsTable rates("EVRATE", {{"TIME", "1D"},
                                {"R1", "1J"},
                                {"R2", "1J"},
@@ -73,6 +75,7 @@ TEST_F(Dravel, MakesARowForEachTimeOfTheEphemeris) {
     EXPECT_THAT(column("ZENITH_ANGLE"), testing::Each(DoubleNear(23.8118003869, 1e-8)));
     EXPECT_THAT(column("RATE_RATIO"), ElementsAre(-0.5, -0.5));
     EXPECT_THAT(column("HKP2"), ElementsAre(11, 12));
+    EXPECT_THAT(column("HKP3"), testing::Each(INT_MIN)) << "undefined";
     EXPECT_THAT(column("HKSTA2"), ElementsAre(21, 21));
     const auto key = [&](const std::string& name) {
         return readKey(folder / "out.fits", "FILTER", name);
@@ -87,7 +90,7 @@ TEST_F(Dravel, MakesARowForEachTimeOfTheEphemeris) {
 
 TEST_F(Dravel, KnowsWhatTheMissionsTimesCountFrom) {
     std::vector<FitsTable> tables = ancillaryTables();
-    tables[0] = numberTable("EPHEM", 15, {{48100}});
+    tables[0] = numberTable("EPHEM", 15, {{48100, 0}});
     writeFits(folder / "bare.fits", tables);
     const ProgramResult result = run({"infile=bare.fits", "chatter=1"});
     ASSERT_EQ(result.status, 0) << result.err;

@@ -55,9 +55,10 @@ void ScienceArray::connectColumns() {
     row_.counts.resize(elementCount);
     columns_ = std::make_unique<qorfits::Router>(file_.get());
     columns_->connectFixedLengthArray(qorfits::readOnly, nameOf(counts), row_.counts.data(),
-                                      nullptr, elementCount);
-    columns_->connectScalar(qorfits::readOnly, nameOf(spillage), row_.spillage);
-    columns_->connectScalar(qorfits::readOnly, nameOf(modeSpecific), row_.modeSpecific);
+                                      qorfits::ifNull(0), elementCount);
+    columns_->connectScalar(qorfits::readOnly, nameOf(spillage), row_.spillage, qorfits::ifNull(0));
+    columns_->connectScalar(qorfits::readOnly, nameOf(modeSpecific), row_.modeSpecific,
+                            qorfits::ifNull(0));
 }
 
 const ScienceArray::Row& ScienceArray::read(long row) const {
