@@ -9,6 +9,8 @@
 #include "alignmentchoice.h"
 #include "arithmetic/angles.h"
 #include "editedcopy/editedcopy.h"
+#include "fitscalls/fitscalls.h"
+#include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libzwutils_2.7/inputnames.h"
 #include "libzwutils_2.7/itemlist.h"
@@ -153,6 +155,17 @@ void prepareOutputColumn(qorfits::FilePtr file, const std::string& incol,
             "'. Delete the column from the input file, or choose a new outcol name.");
 }
 
+/// Also of output columns that are there already.
+void requireDegrees(const DrelvaskParams& par) {
+    const qorfits::OpenFile input(par.input, par.attext);
+    const auto require = [&](AttitudeForm form, const std::string& column) {
+        if (form != AttitudeForm::quat)
+            fitscalls::requireUnit(qorfits::cfitsioForKeywords(input), {column.c_str()}, "deg");
+    };
+    require(par.inform, par.incol);
+    for (const OutputColumn& output : par.outputs) require(output.form, output.name);
+}
+
 void initialize(Run& run) {
     const DrelvaskParams& par = run.par;
     const bool needsAlignment = !par.isFile || par.usesPointing();
@@ -167,6 +180,7 @@ void initialize(Run& run) {
     qorfits::move(file, par.attext);
     checkInputColumn(file, par);
     for (const OutputColumn& output : par.outputs) prepareOutputColumn(file, par.incol, output);
+    requireDegrees(par);
 }
 
 void convertRows(const DrelvaskParams& par, const ALIGN& align, qorfits::FilePtr file) {

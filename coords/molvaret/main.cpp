@@ -7,6 +7,7 @@
 
 #include "attitudeform/attitudeform.h"
 #include "editedcopy/editedcopy.h"
+#include "fitscalls/fitscalls.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
@@ -27,6 +28,8 @@ using namespace molvaret;
 
 namespace {
 
+constexpr double secondsPerDay = 86400;
+
 using AlignPtr = std::unique_ptr<ALIGN, decltype(&destroyAlign)>;
 
 struct MolvaretParams {
@@ -36,6 +39,11 @@ struct MolvaretParams {
     std::string orbext, orbcol, orbform;
 };
 
+/// What has been done to the attitudes, by whatever runs.
+struct Corrections {
+    Aberration annual, orbital;
+};
+
 struct Run {
     MolvaretParams par;
     std::optional<editedcopy::EditedCopy> output;
@@ -43,7 +51,8 @@ struct Run {
     std::string oldColumn;
     AlignPtr align{nullptr, &destroyAlign};
     satellitevelocity::OrbitPtr orbit{nullptr, &closeGenOrbFile};
-    double mjdref = 0;
+    double mjdref = 0;  ///< when TIME is 0
+    Corrections result;
     bool isComplete = false;
 };
 
@@ -88,7 +97,42 @@ AttitudeForm checkAttitudeColumn(qorfits::FilePtr file, const MolvaretParams& pa
         fail("Format of attitude " + std::string(names[static_cast<int>(*form) - 1]) +
              " column is not " + std::to_string(elementCount(*form)) + "D.");
     }
+    const qorfits::OpenFile input(par.infile, par.attext);  // whose name messages should tell
+    fitsfile* const fits = qorfits::cfitsioForKeywords(input);
+    fitscalls::requireUnit(fits, {"TIME"}, "s");
+    if (*form != AttitudeForm::quat) fitscalls::requireUnit(fits, {par.attcol.c_str()}, "deg");
     return *form;
+}
+
+Corrections readEarlierCorrections(qorfits::FilePtr file) {
+    const auto read = [fits = qorfits::cfitsioForKeywords(file)](const char* key) {
+        return fitscalls::readKey<bool>(fits, key).value_or(false);
+    };
+    return {{read("ABERRAT"), read("INVABERR")}, {read("ABERORB"), read("INVOABER")}};
+}
+
+/// Runs keep the old values of a column that they change. One without them, beside others that have
+/// them, can be uncorrected whatever the keywords tell.
+bool isBesideCorrected(qorfits::FilePtr file, const std::string& attitudes) {
+    std::vector<std::string> changed;
+    return qorfits::searchColumn(file, "*_OLD", changed) > 0 &&
+           !qorfits::haveColumn(file, attitudes + "_OLD");
+}
+
+/// What two corrections leave in the attitudes. One and an inverted one undo each other.
+Aberration combine(const Aberration& earlier, const Aberration& added) {
+    if (!added.isWanted) return earlier;
+    return earlier.isWanted && earlier.isInverted != added.isInverted ? Aberration{} : added;
+}
+
+Corrections findResult(qorfits::FilePtr file, const MolvaretParams& par) {
+    const auto& [annual, orbital] = readEarlierCorrections(file);
+    const bool repeats = (par.annual.isWanted && par.annual == annual) ||
+                         (par.orbital.isWanted && par.orbital == orbital);
+    if (repeats && !isBesideCorrected(file, par.attcol))
+        fail("The attitudes of " + par.infile +
+             " have such a correction already, as ABERRAT and ABERORB tell.");
+    return {combine(annual, par.annual), combine(orbital, par.orbital)};
 }
 
 /// The column for the attitudes as they were, which an earlier run may have made.
@@ -110,6 +154,7 @@ void openOrbitOfRun(Run& run) {
     const qorfits::OpenFile orbit(par.orbfile, par.orbext);
     if (readReferenceDate(orbit) != readReferenceDate(run.output->file()))
         fail("MJDREFI or MJDREFF not equal in attitude and orbit files.");
+    keywordcheck::requireSameEpoch(run.output->file(), orbit);
 }
 
 void initialize(Run& run) {
@@ -121,8 +166,10 @@ void initialize(Run& run) {
     logInfo(2) << "Input attitude extension: " << par.attext << std::endl;
     logInfo(2) << "Input attitude format:    " << par.attform << std::endl;
     const ReferenceDate date = readReferenceDate(file);
-    run.mjdref = date.days + date.fraction;
+    const auto timeZero = fitscalls::readTimeKey(qorfits::cfitsioForKeywords(file), "TIMEZERO");
+    run.mjdref = date.days + date.fraction + timeZero.value_or(0) / secondsPerDay;
     run.form = checkAttitudeColumn(file, par);
+    run.result = findResult(file, par);
     keywordcheck::requireTimes(file, par.infile);
     run.oldColumn = prepareOldColumn(file, par.attcol, run.form);
     if (par.orbital.isWanted) openOrbitOfRun(run);
@@ -146,7 +193,7 @@ AttitudeValues correctAttitude(const Run& run, double time, const AttitudeValues
     auto& [ra, dec, roll, unused] = pointing;
     SatelliteVelocity::Shift shift;
     if (!velocity.find(time, shift)) failWithoutVelocity(time, run.par.orbfile);
-    if (qorlog::get_debug()) logVelocity(time, run.mjdref + time / 86400, shift, ra, dec);
+    if (qorlog::get_debug()) logVelocity(time, run.mjdref + time / secondsPerDay, shift, ra, dec);
     satellitevelocity::correctPosition(shift, ra, dec);
     return attitudeform::convertAttitude(pointing, AttitudeForm::pointing, run.form, *run.align);
 }
@@ -171,13 +218,12 @@ void correctRows(const Run& run, qorfits::FilePtr file) {
     });
 }
 
-void writeKeywords(const MolvaretParams& par, qorfits::FilePtr file) {
+void writeKeywords(const Corrections& result, qorfits::FilePtr file) {
     int status = 0;
     const auto write = [&](const char* key, bool value, const char* comment) {
         fits_update_key_log(qorfits::cfitsio(file), key, value, comment, &status);
     };
-    const Aberration& annual = par.annual;
-    const Aberration& orbital = par.orbital;
+    const auto& [annual, orbital] = result;
     write("ABERRAT", annual.isWanted, "Was aberration correction applied to sky coords");
     write("ABERORB", orbital.isWanted, "Was orbital aberr corr applied to sky coords?");
     write("FOLOWSUN", annual.isWanted, "Was the Sun position recalculated for each evt?");
@@ -193,7 +239,7 @@ void doWork(Run& run) {
     const qorfits::FilePtr file = run.output->file();
     if (qorlog::get_debug()) logVelocityHeader();
     correctRows(run, file);
-    writeKeywords(run.par, file);
+    writeKeywords(run.result, file);
     logInfo(3) << qorfits::numRows(file) << " attitude file rows edited." << std::endl;
     run.isComplete = true;
 }

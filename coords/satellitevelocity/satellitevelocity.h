@@ -9,6 +9,7 @@ namespace satellitevelocity {
 /// What is to be done about one part of the aberration.
 struct Aberration {
     bool isWanted = false, isInverted = false;
+    bool operator==(const Aberration&) const = default;
 };
 
 /// The satellite's velocity for the aberration, as far as a run corrects it.

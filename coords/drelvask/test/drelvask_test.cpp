@@ -103,6 +103,7 @@ TEST_F(Drelvask, TakesAlignmentsFromFilesOfEitherKind) {
 
 TEST_F(Drelvask, SaysWhatIsWrong) {
     writeFits(folder / "align.fits", {alignmentHeader()});
+    writeFits(folder / "rad.fits", {attitudeTable({{0, {80, -20}}}).key("TUNIT3", "rad")});
     const std::vector<std::string> file{"input=att.fits", "outform=EULER", "outcol=ANGLES"};
     const struct {
         std::vector<std::string> changes;
@@ -121,6 +122,9 @@ TEST_F(Drelvask, SaysWhatIsWrong) {
         {withChanges(file, {"outcol=TIME"}), "'TIME' exists but is of the wrong vector type"},
         {withChanges(file, {"incol=EULER"}), "Input attitude column EULER has vectors of 3"},
         {withChanges(file, {"attext=OTHER"}), "OTHER"},
+        {withChanges(file, {"input=rad.fits", "inform=EULER", "incol=EULER", "outform=QUAT"}),
+         "rad.fits: EULER must be in deg, not rad"},
+        {withChanges(file, {"input=rad.fits", "outcol=EULER"}), "EULER must be in deg, not rad"},
         {withChanges(file, {"outform=POINTING", "alignfile=none.fits"}), "none.fits"},
         {withChanges(file, {"outfile=align.fits", "alignfile=align.fits", "clobber=yes"}),
          "alignfile align.fits cannot be the same file as the output file."},

@@ -32,6 +32,18 @@ struct Molvaret : ToolTest {
         const ProgramResult result = run(changes);
         ASSERT_EQ(result.status, 0) << result.err;
     }
+    /// For the annual and the orbital aberration of att.fits, T, F or, if inverted, -.
+    std::string corrections() const {
+        const auto has = [this](const char* key) {
+            return readKey(folder / "att.fits", "ATTITUDE", key) == "T";
+        };
+        return {has("INVABERR")  ? '-'
+                : has("ABERRAT") ? 'T'
+                                 : 'F',
+                has("INVOABER")  ? '-'
+                : has("ABERORB") ? 'T'
+                                 : 'F'};
+    }
     std::vector<double> output(const std::string& column) const {
         return readColumn(folder / "out.fits", "ATTITUDE", column);
     }
@@ -42,12 +54,17 @@ struct Molvaret : ToolTest {
 };
 
 TEST_F(Molvaret, FindsWhereTheTelescopePoints) {
+    const double zero = 7776000;  // 90 days
+    writeFits(folder / "att.fits",
+              {attitudeTable({{start, pointing}, {start + 900, pointing}}).key("TIMEZERO", zero)});
+    writeFits(folder / "orbit.fits",
+              {orbitTable(orbit, start, start + 900, 60).key("TIMEZERO", zero)});
     correct({"attcol=pointing", "attform=pointing", "orbaber=yes"});
     const std::vector<double> found = output("POINTING");
     for (const int row : {0, 1}) {
         const double time = start + 900 * row;
         const Position position{found[3 * row], found[3 * row + 1]};
-        const Motion motion{56658 + time / 86400, 1, orbit.velocity(time)};
+        const Motion motion{56658 + (zero + time) / 86400, 1, orbit.velocity(time)};
         EXPECT_LT(distance(seenFrom(motion, position), {pointing.ra, pointing.dec}), 0.05) << row;
         EXPECT_GT(distance(position, {pointing.ra, pointing.dec}), 5) << row;
         EXPECT_EQ(found[3 * row + 2], pointing.roll);
@@ -96,9 +113,27 @@ TEST_F(Molvaret, UndoesACorrectionInTheSameFile) {
     EXPECT_THAT(readColumn(folder / "att.fits", "ATTITUDE", "QPARAM_OLD"), corrected);
     EXPECT_THAT(columnNames(folder / "att.fits", "ATTITUDE"),
                 ElementsAre("TIME", "QPARAM", "QPARAM_OLD", "EULER", "POINTING"));
-    EXPECT_EQ(readKey(folder / "att.fits", "ATTITUDE", "INVOABER"), "T");
+    EXPECT_EQ(corrections(), "FF");
     correct(inPlace);
-    EXPECT_EQ(readKey(folder / "att.fits", "ATTITUDE", "INVOABER"), "F");
+    EXPECT_EQ(corrections(), "TT");
+}
+
+TEST_F(Molvaret, TellsWhatIsInTheAttitudes) {
+    const struct {
+        const char *annual, *orbital, *expected;
+    } runs[] = {
+        {"no", "no", "FF"},     {"yes", "no", "TF"},     {"no", "yes", "TT"},
+        {"invert", "no", "FT"}, {"invert", "no", "-T"},  {"no", "invert", "-F"},
+        {"yes", "no", "FF"},    {"yes", "invert", "T-"},
+    };
+    for (const auto& [annual, orbital, expected] : runs) {
+        correct({"outfile=att.fits", "clobber=yes", std::string("annaber=") + annual,
+                 std::string("orbaber=") + orbital});
+        EXPECT_EQ(corrections(), expected);
+    }
+    // Another column hasn't been corrected yet.
+    correct({"infile=att.fits", "attcol=EULER", "attform=EULER"});
+    expectError({"outfile=!twice.fits"}, "att.fits have such a correction already");
 }
 
 TEST_F(Molvaret, ListsVelocitiesInDebugMode) {
@@ -112,6 +147,9 @@ TEST_F(Molvaret, SaysWhatIsWrong) {
     writeFits(folder / "early.fits", {orbitTable(orbit, start - 100, start + 500, 60)});
     writeFits(folder / "other.fits",
               {orbitTable(orbit, start, start + 900, 60).key("MJDREFF", 7.7759e-04)});
+    writeFits(folder / "shifted.fits",
+              {orbitTable(orbit, start, start + 900, 60).key("TIMEZERO", 100)});
+    writeFits(folder / "radians.fits", {attitudeTable({{start, pointing}}).key("TUNIT3", "rad")});
     const struct {
         std::vector<std::string> changes;
         const char* message;
@@ -128,6 +166,8 @@ TEST_F(Molvaret, SaysWhatIsWrong) {
         {{"alignfile=none.fits"}, "Could not read alignment file none.fits."},
         {{"orbaber=yes", "orbfile=none"}, "requested but no orbit file specified."},
         {{"orbaber=yes", "orbfile=other.fits"}, "not equal in attitude and orbit files."},
+        {{"orbaber=yes", "orbfile=shifted.fits"}, "the times in shifted.fits"},
+        {{"infile=radians.fits", "attcol=EULER", "attform=EULER"}, "EULER must be in deg, not rad"},
         {{"orbaber=yes", "orbfile=early.fits"},
          "Orbit file early.fits has no velocity at the time 7655221.1"},
     };
