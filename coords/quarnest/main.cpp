@@ -5,6 +5,8 @@
 #include <stdexcept>
 
 #include "atmissiontime.h"
+#include "fitscalls/fitscalls.h"
+#include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/parameters.h"
 #include "parametervalues/calibrationparameter.h"
@@ -23,6 +25,8 @@ using qorlog::logInfo;
 using namespace quarnest;
 
 namespace {
+
+constexpr double secondsPerDay = 86400;
 
 struct QuarnestParams {
     double ra = 0, dec = 0;
@@ -72,7 +76,9 @@ void initialize(Run& run) {
     const QuarnestParams& par = run.par;
     const std::string leapSeconds = resolveLeapSecondFile(par.leapsecfile);
     vuq::set("leapsecfile", leapSeconds);
-    if (!atMissionTimeInit(leapSeconds.c_str(), 0))
+    // In place of a file that it can't read it takes its own table, "none", which is out of date.
+    const char* const table = atMissionTimeInit(leapSeconds.c_str(), 0);
+    if (!table || !text::isEqualNoCase(leapSeconds, table))
         fail("Unable to read the leap second file " + leapSeconds);
     if (par.orbital.isWanted)
         run.orbit =
@@ -82,32 +88,35 @@ void initialize(Run& run) {
 
 /// Where the orbit file, or else this program, starts to count times.
 struct Epoch {
-    double mjdref;  ///< TT
-    double day;     ///< the UTC day that starts then
+    double mjdref;    ///< TT
+    double day;       ///< the UTC day that starts then
+    double zero = 0;  ///< s; times are less by that
 };
 
-Epoch findEpoch(const GENORBFILE* orbit) {
-    if (orbit) return {orbit->mjdref, std::floor(orbit->mjdref)};
-    constexpr double startOfLeapSeconds = 41317, ttFromUtc = 42.184 / 86400;
-    return {startOfLeapSeconds + ttFromUtc, startOfLeapSeconds};
+Epoch findEpoch(const Run& run) {
+    constexpr double startOfLeapSeconds = 41317, ttFromUtc = 42.184 / secondsPerDay;
+    if (!run.orbit) return {startOfLeapSeconds + ttFromUtc, startOfLeapSeconds};
+    const qorfits::OpenFile orbit(run.par.orbfile, run.par.orbext);
+    return {run.orbit->mjdref, std::floor(run.orbit->mjdref),
+            fitscalls::readTimeKey(qorfits::cfitsioForKeywords(orbit), "TIMEZERO").value_or(0)};
 }
 
 void correct(Run& run) {
     QuarnestParams& par = run.par;
     const std::optional<AtTimeD> utc = parseUtcTime(par.time);
     if (!utc) fail("The time '" + par.time + "' is no date such as 2016-02-17T12:00:00");
-    const Epoch epoch = findEpoch(run.orbit.get());
+    const Epoch epoch = findEpoch(run);
     double time = 0;
     atAtTimeDToMission(epoch.day, &*utc, &time);
     qorlog_info(3, "doWork", "mission_time = %20.6f\n", time);
     qorlog_info(3, "doWork", "MJD(TT) = %20.10f MJDREF(TT) = %20.10f\n",
-                time / 86400 + epoch.mjdref, epoch.mjdref);
+                time / secondsPerDay + epoch.mjdref, epoch.mjdref);
 
     satellitevelocity::SatelliteVelocity velocity;
     satellitevelocity::SatelliteVelocity::Shift shift;
-    velocity.followAnnual(par.annual, epoch.mjdref);
+    velocity.followAnnual(par.annual, epoch.mjdref + epoch.zero / secondsPerDay);
     velocity.setOrbital(par.orbital, run.orbit.get());
-    if (!velocity.find(time, shift))
+    if (!velocity.find(time - epoch.zero, shift))
         fail("Orbit file " + par.orbfile + " has no velocity at the time " + par.time);
     const auto& [speed, direction] = shift;
     qorlog_info(3, "doWork", "v_sat_total = %.8g  vhat_sat_total = %.8g %.8g %.8g\n", speed,

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <regex>
 
 #include "testdata/orbittable.h"
@@ -71,7 +72,10 @@ TEST_F(Quarnest, FindsThePositionWithoutTheMotion) {
         {{"annaber=invert"}, -1, 0},
         {{"annaber=no", "orbaber=yes"}, 0, 1},
         {{"annaber=yes", "orbaber=yes"}, 1, 1},
+        {{"annaber=yes", "orbaber=yes", "orbfile=shifted.fits"}, 1, 1},
     };
+    const CircularOrbit later{.angleAtZero = std::fmod(orbit.angularSpeed() * start, 360)};
+    writeFits(folder / "shifted.fits", {orbitTable(later, 0, 6000, 60).key("TIMEZERO", start)});
     for (const auto& [changes, annual, orbital] : cases) {
         std::array<double, 3> around = orbit.velocity(start + 600);
         for (double& component : around) component *= orbital;
@@ -106,6 +110,7 @@ TEST_F(Quarnest, SaysWhatIsWrong) {
     } cases[] = {
         {{"time=yesterday"}, "The time 'yesterday' is no date"},
         {{"dec=100"}, "Error in parameter dec."},
+        {{"leapsecfile=none.fits"}, "Unable to read the leap second file none.fits"},
         {{"leapsecfile=refdata"}, "Use of REFDATA requires ZEMP_DATA environment variable"},
         {{"orbaber=yes", "orbfile=none"}, "requested but no orbit file specified"},
         {{"orbaber=yes", "orbform=circle"}, "Invalid value of orbform: circle"},
