@@ -197,7 +197,7 @@ void convertRegion(const Run& run, Journey& journey) {
                                parsePixelTest(run.par.pixeltest)),
                     shapes.front());
     else
-        writeRegion(file, shapes, run.route.stop.kind == EndKind::radec);
+        writeRegion(file, shapes, run.route.stop.kind == EndKind::radec ? &*run.image : nullptr);
     file.close();
     if (!file) fail("Could not write output region file " + output.name());
     output.finish();

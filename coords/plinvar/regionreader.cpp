@@ -1,11 +1,11 @@
 #include "regionreader.h"
 
 #include <cmath>
+#include <cstring>
 #include <fstream>
 #include <sstream>
 
 #include "arithmetic/angles.h"
-#include "arithmetic/sexagesimal.h"
 #include "coordchain/definitionfile.h"
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
@@ -111,7 +111,7 @@ void Reader::readLine(const std::string& line) {
         const std::string list = line.substr(open + 1, close - open - 1);
         const std::string name = readFormat(trimmed(line.substr(start, open - start)));
         if (list.find('d') != list.npos) format_ = Format::degree;
-        if (list.find(':') != list.npos) format_ = Format::sexagesimal;
+        if (list.find_first_of(":h") != list.npos) format_ = Format::sexagesimal;
         readShape(name, list);
         start = close + 1;
     }
@@ -162,30 +162,32 @@ double readNumber(const std::string& text, const char** rest = nullptr) {
     return value;
 }
 
-/// Degrees, or hours, with minutes and seconds that may be missing. A sign counts for all.
-double readSixtieths(const std::string& text) {
+/// Degrees, or hours, with minutes and seconds that may be missing, as in 5:34:24 or 5h34m24s. A
+/// sign counts for all.
+double readAngle(const std::string& text) {
     const std::string plain = trimmed(text);
     const bool isNegative = plain.starts_with('-');
-    sexagesimal::Parts parts{};
-    double whole = 0, minutes = 0;
-    char colon = 0;
-    std::istringstream stream(plain.substr(isNegative || plain.starts_with('+')));
-    const bool isNumber = static_cast<bool>(stream >> whole);
-    if (stream >> colon >> minutes) stream >> colon >> parts.seconds;
-    if (!isNumber || !(whole >= 0 && whole <= 360 && minutes >= 0 && minutes < 60))
-        refuse("Error reading Region file: '" + text + "' is no angle");
-    parts.whole = static_cast<unsigned>(whole);
-    parts.minutes = static_cast<unsigned>(minutes);
-    return isNegative ? -sexagesimal::joined(parts) : sexagesimal::joined(parts);
+    const char* rest = plain.c_str() + (isNegative || plain.starts_with('+'));
+    double angle = 0, unit = 1;
+    for (const char* marks : {":hd", ":m", "s"}) {
+        char* end = nullptr;
+        const double part = std::strtod(rest, &end);
+        const bool isMarked = std::strchr(marks, *end);  // or the last
+        if (end == rest || !isMarked || !(part >= 0 && part <= (unit == 1 ? 360 : 60))) break;
+        angle += part * unit;
+        unit /= 60;
+        rest = *end ? end + 1 : end;
+        if (!*rest) return isNegative ? -angle : angle;
+    }
+    refuse("Error reading Region file: '" + text + "' is no angle");
 }
 
 Position Reader::readPosition(const std::string& x, const std::string& y) {
     if (!isOnSky()) return {readNumber(x), readNumber(y)};
     constexpr double degreesPerHour = 15;
-    const bool isSexagesimal = x.find(':') != x.npos;
-    const Position pixel = image_->toPixel(
-        isSexagesimal ? Position{degreesPerHour * readSixtieths(x), readSixtieths(y)}
-                      : Position{readNumber(x), readNumber(y)});
+    const bool isInHours = x.find_first_of(":h") != x.npos;
+    const Position pixel =
+        image_->toPixel({readAngle(x) * (isInHours ? degreesPerHour : 1), readAngle(y)});
     if (pixel.isNull()) refuse("Error converting region to pixel coordinates.");
     return pixel;
 }

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "arithmetic/angles.h"
-#include "skyimage.h"
 
 namespace plinvar {
 namespace {
@@ -17,20 +16,23 @@ void writeHead(std::ostream& file) {
 
 const char* signOf(const Shape& shape) { return shape.isExcluded ? "-" : "+"; }
 
-/// Two opposite corners of the turned rectangle, and the angle.
-Shape withCorners(const Shape& rectangle, bool isOnSky) {
+/// Two opposite corners of the turned rectangle, and the angle. One on the sky is a rectangle on
+/// the image, as its readers take it.
+Shape withCorners(const Shape& rectangle, const SkyImage* image) {
     const std::vector<double>& p = rectangle.parameters;
+    const double angle = angles::radians(p[4] + (image ? image->rotation : 0));
     // The corners stand in ascending order as long as nothing is turned. On the sky, that of the
     // right ascension runs against x.
-    const double angle = angles::radians(p[4]), width = isOnSky ? -p[2] : p[2], height = p[3];
+    const double pixel = image ? image->pixelSize : 1;
+    const double width = (image ? -p[2] : p[2]) / pixel, height = p[3] / pixel;
     const double x = (std::cos(angle) * width - std::sin(angle) * height) / 2;
     const double y = (std::sin(angle) * width + std::cos(angle) * height) / 2;
-    coordchain::Position low{p[0] - x, p[1] - y}, high{p[0] + x, p[1] + y};
-    if (isOnSky) {
-        // On a plane that touches the sky at the centre, with pixels of a degree.
-        const SkyImage plane{p[0], p[1], 0, 0, 1, 0};
-        low = plane.toRaDec({-x, -y});
-        high = plane.toRaDec({x, y});
+    const coordchain::Position center =
+        image ? image->toPixel({p[0], p[1]}) : coordchain::Position{p[0], p[1]};
+    coordchain::Position low{center.x - x, center.y - y}, high{center.x + x, center.y + y};
+    if (image) {
+        low = image->toRaDec(low);
+        high = image->toRaDec(high);
     }
     Shape corners = rectangle;
     corners.parameters = {low.x, low.y, high.x, high.y, p[4]};
@@ -52,11 +54,11 @@ void writeShape(std::ostream& file, const Shape& shape) {
 
 }  // namespace
 
-void writeRegion(std::ostream& file, const std::vector<Shape>& shapes, bool isOnSky) {
+void writeRegion(std::ostream& file, const std::vector<Shape>& shapes, const SkyImage* image) {
     writeHead(file);
-    file << (isOnSky ? "fk5\n" : "physical\n") << std::fixed << std::setprecision(8);
+    file << (image ? "fk5\n" : "physical\n") << std::fixed << std::setprecision(8);
     for (const Shape& shape : shapes)
-        writeShape(file, shape.type == rectangle_rgn ? withCorners(shape, isOnSky) : shape);
+        writeShape(file, shape.type == rectangle_rgn ? withCorners(shape, image) : shape);
 }
 
 void writePixels(std::ostream& file, const std::set<int>& pixels, const Shape& first) {

@@ -1,6 +1,6 @@
 #include "skyimage.h"
 
-#include <fitsio.h>
+#include "fitscalls/fitscalls.h"
 
 using coordchain::Position;
 
@@ -9,15 +9,14 @@ namespace {
 
 char projection[] = "-TAN";
 
-/// The result of one of CFITSIO's conversions, which may leave messages on its stack.
+/// The result of one of CFITSIO's conversions.
 template <typename Conversion>
 Position convert(Conversion conversion, const SkyImage& image, const Position& from) {
     Position to;
     int status = 0;
-    fits_write_errmark();
+    const fitscalls::Quiet quiet;
     conversion(from.x, from.y, image.ra, image.dec, image.xCenter, image.yCenter, -image.pixelSize,
                image.pixelSize, image.rotation, projection, &to.x, &to.y, &status);
-    fits_clear_errmark();
     return status == 0 ? to : Position{};
 }
 

@@ -238,6 +238,15 @@ TEST_F(Plinvar, ConvertsShapesOnTheSky) {
     }
 }
 
+/// Beside the pole north lies elsewhere than at the image's centre.
+TEST_F(Plinvar, RectanglesOnTheSkyLieAsOnTheImage) {
+    const std::vector<std::string> pole{"dec=88", "decnom=88", "roll=20", "rollnom=50"};
+    const std::string rectangle = "rectangle(1100,400,1140,480,10)";
+    const std::string sky = convertRegion(rectangle, "foc", "radec", pole);
+    EXPECT_THAT(numbersOf(convertRegion(sky, "radec", "foc", pole)),
+                Pointwise(DoubleNear(1e-3), numbersOf(rectangle)));
+}
+
 TEST_F(Plinvar, ListsTheNumberedPixelsOfARegion) {
     const struct {
         const char *text, *test, *expected;

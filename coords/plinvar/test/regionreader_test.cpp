@@ -70,6 +70,8 @@ TEST_F(RegionReader, PutsShapesOfTheSkyOnTheImage) {
         {"circle(180d,0.1d,30d)\n", circle_rgn, {99, 100, 30}},
         {"fk5\ncircle(12:00:00,+00:06:00,30\")\n", circle_rgn, {99, 100, 30. / 3600}},
         {"circle(12:00,-0:06,3')\n", circle_rgn, {101, 100, 0.05}},
+        {"circle(12:00:24,0.25,1)\n", circle_rgn, {97.5, 99, 1}},
+        {"circle(12h00m24s,-0d15m,1)\n", circle_rgn, {102.5, 99, 1}},
         {"# format: degree\nbox(180,0,3,4,20)\n", box_rgn, {100, 100, 3, 4, 110}},
         {"icrs;rectangle(179.9,-0.2,180.1,0.2)\n", rectangle_rgn, {100, 100, 0.2, 0.4, 90}},
         {"icrs;rectangle(179.9,0,180.1,0,45)\n", rectangle_rgn, {100, 100, 0.14142, 0.14142, 135}},
@@ -105,6 +107,8 @@ TEST_F(RegionReader, SaysWhatIsWrong) {
         {"fk5;circle(1,2,3)\n", false, "WCS information needed"},
         {"circle(1,2,3\")\n", false, "an angle"},
         {"circle(1,2,3)\n", true, "in pixels, but startsys is RADEC"},
+        {"fk5;circle(180,34m24s,1)\n", true, "'34m24s' is no angle"},
+        {"fk5;circle(180,0 6,1)\n", true, "'0 6' is no angle"},
         {"fk5;circle(0,0,1)\n", true, "Error converting region to pixel coordinates."},
     };
     for (const auto& [text, isOnSky, message] : cases) try {
