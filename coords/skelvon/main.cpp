@@ -6,6 +6,7 @@
 #include <memory>
 #include <stdexcept>
 
+#include "fitscalls/fitscalls.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libtrasvfits/attitudeoutput.h"
@@ -60,6 +61,7 @@ public:
         if (!has(par.deltaxcol) || !has(par.deltaycol) || !has("TIME"))
             throw std::runtime_error("Could not find columns " + par.deltaxcol + ", " +
                                      par.deltaycol + ", or TIME in " + par.infile);
+        fitscalls::requireUnit(keywords(), {"TIME"}, "s");
         keywordcheck::requireTimes(file_, par.infile);
         connect("TIME", offset_.time, timeIsNull_);
         connect(par.deltaxcol, offset_.x, xIsNull_);
@@ -76,6 +78,8 @@ public:
         qorfits::firstRow(file_);
     }
 
+    /// To look at the header with.
+    fitsfile* keywords() const { return qorfits::cfitsioForKeywords(file_); }
     /// False behind the last one.
     bool read(Offset& offset) {
         for (; qorfits::readOK(file_); qorfits::nextRow(file_)) {
@@ -234,6 +238,7 @@ void makeAttitudes() {
     AttitudeOutPtr output(createAttOut(par.outfile.c_str()), &closeAttOut);
     if (!output) throw std::runtime_error("Can't open output file " + par.outfile);
     setAttOutMission(output.get(), teldef->mission.c_str());
+    fitscalls::copyTimeKeywords(input.keywords(), output->fits, &output->status);
     const Span span = convertRows(input, system, par.debug, output.get());
     if (hasStepTypes) writeKeywords(span, *teldef, number, output.get());
     ZWpar_stamp(output->fits, 0, &output->status);

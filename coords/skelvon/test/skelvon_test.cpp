@@ -31,7 +31,7 @@ struct Skelvon : ToolTest {
                                          {"DELTARAWY", "1D"},
                                          {sine, "1D"},
                                          {"COSANGLE", "1D"}});
-        table.key("TELESCOP", "QORVAN").key("INSTRUME", "JVD1");
+        table.key("TELESCOP", "QORVAN").key("INSTRUME", "JVD1").key("MJDREFI", 56658);
         for (const std::vector<Cell>& row : rows) table.row(row);
         writeFits(folder / "offsets.fits", {table});
     }
@@ -84,6 +84,7 @@ TEST_F(Skelvon, LeavesOutRowsWithoutATimeOrOffset) {
     EXPECT_EQ(readKey(folder / "delta.fits", "ATTITUDE", "DESTSYS"), "ACT");
     EXPECT_EQ(key("TSTART"), 100);
     EXPECT_EQ(key("TELAPSE"), 3);
+    EXPECT_EQ(key("MJDREFI"), 56658);
 
     writeOffsets({{100, 1, 2, 0.1, 0.995}}, "OTHER");
     EXPECT_THAT(run({"chatter=4"}).out, HasSubstr("Continuing by assuming that no time-dependent"));
@@ -125,6 +126,7 @@ TEST_F(Skelvon, SaysWhatIsWrong) {
         const char* message;
     } cases[] = {
         {{"infile=none.fits"}, "none.fits"},
+        {{"infile=days.fits"}, "days.fits: TIME must be in s, not d"},
         {{"deltaxcol=DX"}, "Could not find columns DX, DELTARAWY, or TIME in offsets.fits"},
         {{"teldeffile=none.teldef"}, "Can't open teldef none.teldef"},
         {{"teldeffile=quirn"}, "unable to resolve teldeffile=quirn"},
@@ -135,6 +137,9 @@ TEST_F(Skelvon, SaysWhatIsWrong) {
         {{"outfile=offsets.fits"}, "offsets.fits is named by the parameters"},
         {{"outfile=old.fits", "clobber=no"}, "Can't open output file old.fits"},
     };
+    writeFits(folder / "days.fits",
+              {FitsTable("VONK_OFFSETS",
+                         {{"TIME", "1D", "d"}, {"DELTARAWX", "1D"}, {"DELTARAWY", "1D"}})});
     writeText(folder / "old.fits", "old");
     for (const auto& [changes, message] : cases) expectError(changes, message);
     EXPECT_EQ(readText(folder / "old.fits"), "old");
