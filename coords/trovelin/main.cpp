@@ -5,6 +5,7 @@
 
 #include "channel.h"
 #include "drift.h"
+#include "fitscalls/fitscalls.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
@@ -67,8 +68,17 @@ TrovelinParams getPar() {
     return par;
 }
 
+void requireUnits(const std::string& infile) {
+    const qorfits::OpenFile input(infile);
+    qorfits::move(input, eventsHdu);
+    fitsfile* const events = qorfits::cfitsioForKeywords(input);
+    fitscalls::requireUnit(events, {"TIME"}, "s");
+    fitscalls::requireUnit(events, {"EPI", "EPI2"}, "eV");
+}
+
 void initialize(Run& run) {
     const TrovelinParams& par = run.par;
+    requireUnits(par.infile);
     qorfits::clone(par.infile, par.outfile, &run.output, true);
     qorfits::move(run.output, eventsHdu);
     keywordcheck::requireTimes(run.output, par.infile);
@@ -190,12 +200,12 @@ void correctEvents(qorfits::FilePtr events, const ChannelGrid& grid, bool extend
     row.connectScalar(qorfits::readOnly, "TIME", event.time, &event.timeIsNull);
     row.connectScalar(qorfits::readWrite, "EPI", event.epi, &event.epiIsNull);
     row.connectScalar(qorfits::readWrite, "EPI2", event.epi2, &event.epi2IsNull);
-    row.connectScalar(qorfits::readOnly, "PIXEL", event.pixel);
-    row.connectScalar(qorfits::readOnly, "ITYPE", event.grade);
+    row.connectScalar(qorfits::readOnly, "PIXEL", event.pixel, qorfits::ifNull(-1));
+    row.connectScalar(qorfits::readOnly, "ITYPE", event.grade, qorfits::ifNull(-1));
     if (extended)
         row.connectScalar(qorfits::writeOnly, "PIE", channel);
     else
-        row.connectScalar(qorfits::readWrite, "PI", channel);
+        row.connectScalar(qorfits::readWrite, "PI", channel, qorfits::ifNull(grid.null));
     qorfits::forEachRow(events, [&] {
         const bool isChanged = correctEvent(event, calibration);
         // Other channels than those of PI are needed for each event.

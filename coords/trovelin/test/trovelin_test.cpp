@@ -38,6 +38,7 @@ struct Trovelin : ToolTest {
                                                {{"PI", "1J", "chan", -1}, 7, LegalRange{0, 32767}}};
         writeFits(folder / "in.fits",
                   {eventTable(columns, events), FitsTable("GTI", {{"START", "1D"}})});
+        writeFits(folder / "kev.fits", {eventTable(columns, {{}}).key("TUNIT5", "keV")});
     }
     void writeDrift(const std::vector<std::vector<Cell>>& rows,
                     const char* kind = "cal-pix") const {
@@ -112,6 +113,7 @@ TEST_F(Trovelin, SaysWhatIsWrong) {
         const char* message;
     } cases[] = {
         {{"infile=none.fits"}, "none.fits"},
+        {{"infile=kev.fits"}, "kev.fits: EPI2 must be in eV, not keV"},
         {{"outfile=out.fits"}, "out.fits"},
         {{"outfile=!gain.fits"}, "gain.fits is named by the parameters"},
         {{"driftfile=none"}, "The gain history file can't be NONE"},
