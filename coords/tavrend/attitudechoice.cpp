@@ -114,6 +114,10 @@ AttitudeChoice chooseAttitudes(const Params& par, const TELDEF2& teldef, const R
         const auto found = std::find_if(candidates.begin(), candidates.end(), fits);
         if (found == candidates.end())
             fail("No compatible attitude file found for transformation " + step + ".");
+        // Only with attfile the run asks for the sky's centre.
+        if (isLast && par.attfile.empty())
+            fail("The attitudes for the transformation " + step + ", in " + found->name +
+                 ", must be given as attfile, not as dattfile.");
         logInfo(2) << "Using attitude file " << found->name << " for the transformation " << step
                    << "." << std::endl;
         AttitudeSource& source = choice.sources[i];

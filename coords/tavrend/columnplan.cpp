@@ -203,10 +203,13 @@ void prepareColumns(qorfits::FilePtr events, const std::vector<PlannedColumn>& p
 }
 
 void connect(qorfits::Router& row, const std::vector<PlannedColumn>& plan) {
+    constexpr int nowhere = -1;  // no definition has such a segment or property
     for (const PlannedColumn& column : plan)
         std::visit(
             [&](auto* value) {
-                row.connectScalar(column.mode, column.name, *value, column.isNull);
+                row.connectScalar(
+                    column.mode, column.name, *value,
+                    column.isNull ? qorfits::NullMark(column.isNull) : qorfits::ifNull(nowhere));
             },
             column.value);
 }

@@ -3,15 +3,17 @@
 #include <limits>
 
 #include "coordchain/definitionfile.h"
+#include "fitscalls/fitscalls.h"
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
-#include "zwutils.h"
 
 using qorlog::fail;
 using qorlog::logInfo;
 
 namespace tavrend {
 namespace {
+
+constexpr double secondsPerDay = 86400;
 
 long long readOffset(const EventTable& events, const std::string& key, const char* axis) {
     if (qorfits::keywordExists(events, key)) return qorfits::getKeyValLLong(events, key);
@@ -50,13 +52,12 @@ int readProperty(const EventTable& events, const std::string& name, const TELDEF
     return static_cast<int>(value);
 }
 
-double readDate(const EventTable& events, const char* key, const std::string& reason) {
-    int status = 0;
-    const double date = ZWget_frac_time(qorfits::cfitsio(events), key, &status);
-    if (status != 0)
+double readTime(const EventTable& events, const char* key, const std::string& reason) {
+    const auto time = fitscalls::readTimeKey(qorfits::cfitsioForKeywords(events), key);
+    if (!time)
         fail(std::string("Cannot read necessary ") + key + " keyword(s) from " + events.input +
              ". (" + reason + ")");
-    return date;
+    return *time;
 }
 
 }  // namespace
@@ -75,14 +76,14 @@ double readFirst(const EventTable& events, const std::vector<std::string>& keys)
 }
 
 double readReferenceDate(const EventTable& events, const std::string& reason) {
-    return readDate(events, "MJDREF", reason);
+    const auto timeZero = fitscalls::readTimeKey(qorfits::cfitsioForKeywords(events), "TIMEZERO");
+    return readTime(events, "MJDREF", reason) + timeZero.value_or(0) / secondsPerDay;
 }
 
 double readObservationDate(const EventTable& events) {
     if (qorfits::keywordExists(events, "MJD-OBS")) return qorfits::getKeyValDbl(events, "MJD-OBS");
     const std::string reason = "aberration=yes followsun=no MJD-OBS=missing";
-    constexpr double secondsPerDay = 86400;
-    return readReferenceDate(events, reason) + readDate(events, "TSTART", reason) / secondsPerDay;
+    return readReferenceDate(events, reason) + readTime(events, "TSTART", reason) / secondsPerDay;
 }
 
 Multisegment readMultisegment(const EventTable& events, const TELDEF2& teldef, const Route& route,

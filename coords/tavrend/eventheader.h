@@ -25,7 +25,7 @@ std::string readName(const EventTable& events, const std::string& key);
 /// The first of the keywords that is there, as for the nominal pointing. Throws without one.
 double readFirst(const EventTable& events, const std::vector<std::string>& keys);
 
-/// reason says what the reference date is needed for.
+/// The MJD from which the events' times count; reason says what it is needed for.
 double readReferenceDate(const EventTable& events, const std::string& reason);
 /// The MJD of the observation's start.
 double readObservationDate(const EventTable& events);

@@ -10,6 +10,7 @@
 #include "editedcopy/editedcopy.h"
 #include "eventconversion.h"
 #include "eventheader.h"
+#include "fitscalls/fitscalls.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
@@ -109,6 +110,16 @@ void findVelocity(Run& run) {
     run.velocity.setOrbital(orbital, run.orbit.get());
 }
 
+/// By their times the events find their attitudes.
+void checkTimes(const Run& run) {
+    const Params& par = run.par;
+    const qorfits::OpenFile events(par.infile, par.infileext);
+    fitscalls::requireUnit(qorfits::cfitsioForKeywords(events), {par.timecol.c_str()}, "s");
+    for (const AttitudeSource& source : run.attitudes.sources)
+        if (source.file)
+            keywordcheck::requireSameEpoch(events, qorfits::OpenFile(source.name, par.attext));
+}
+
 void initialize(Run& run) {
     logOut() << "Started." << std::endl;
     openEvents(run);
@@ -118,9 +129,7 @@ void initialize(Run& run) {
     run.route = findRoute(teldef, par.startsys, par.stopsys);
     run.randomization = findRandomization(teldef, par.randomize, par.randsys, par.randscalesys);
     run.attitudes = chooseAttitudes(par, teldef, run.route, readName(run.events, "TELESCOP"));
-    for (const AttitudeSource& source : run.attitudes.sources)
-        if (source.file)
-            keywordcheck::requireSameEpoch(run.events, qorfits::OpenFile(source.name, par.attext));
+    if (run.attitudes.isNeeded) checkTimes(run);
     const bool usesFile =
         run.attitudes.isNeeded && !(par.attitudeIsIdentity() && par.deltaIsIdentity());
     logInfo(2) << (usesFile ? "Using attitude file." : "Not using attitude file.") << std::endl;

@@ -74,8 +74,6 @@ void checkQueries(const ParameterQueries& ask) {
     if (failed.empty()) return;
     for (const std::string& name : failed)
         logError() << "Bad parameter retrieval status for parameter " << name << "." << std::endl;
-    for (const auto& [name, status] : ask.queries())
-        logInfo(1) << "  Parameter " << name << ": status = " << status << std::endl;
     fail("Not all parameters could be read.");
 }
 

@@ -116,6 +116,8 @@ void describeSystem(qorfits::FilePtr events, const Params& par, const TELDEF2& t
         const ALIGN& align = teldef.steps.back().skyatt.align;
         const double roll = align.roll_sign * (par.roll + align.roll_offset);
         keys.place("TCROT" + columns.y, roll == 0 ? 0 : roll, "Sky coordinate roll (deg)");
+        // By default it is 0 for an image that is centred on the celestial pole.
+        keys.place("LONP" + columns.y, 180, "Native longitude of the celestial pole (deg)");
     }
     writeAxis(keys, columns.x, x);
     writeAxis(keys, columns.y, y);

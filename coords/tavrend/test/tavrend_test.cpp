@@ -153,6 +153,7 @@ TEST_F(Tavrend, FindsTheDirectionsOfEvents) {
         }
     }
     EXPECT_THAT(readKey(folder / "out.fits", "EVENTS", "TCROT21"), Optional(HasSubstr("81.0")));
+    EXPECT_THAT(readKey(folder / "out.fits", "EVENTS", "LONP21"), Optional(HasSubstr("180.0")));
 }
 
 TEST_F(Tavrend, ComesBackToThePixel) {
@@ -338,6 +339,7 @@ TEST_F(Tavrend, SaysWhatIsWrong) {
     writeFits(folder / "orbit.fits", {orbitTable({}, 0, 6000, 60)});
     writeFits(folder / "untimed.fits", {eventTable({{NAN, 0, 0, 17, 520}})});
     writeFits(folder / "halves.fits", {eventTable(events).key("TSCAL4", 0.5)});
+    writeFits(folder / "days.fits", {eventTable(events).key("TUNIT1", "d")});
     const struct {
         std::vector<std::string> changes;
         const char* message;
@@ -351,6 +353,7 @@ TEST_F(Tavrend, SaysWhatIsWrong) {
          "QORVAN ZRP: LOWEST HIGHEST RAW ACT DET FOC SKY"},
         {{"stopsys=lowest"}, "Will not convert from LOWEST to lowest coordinate system."},
         {{"attfile=none"}, "No compatible attitude file found for transformation FOC->SKY."},
+        {{"attfile=none", "dattfile=att.fits"}, "FOC->SKY, in att.fits, must be given as attfile"},
         {{"attcol=Q"}, "Cannot initialize the attitude file att.fits"},
         {{"randomize=yes", "randsys=highest"}, "must be applied before the final"},
         {{"randomize=yes", "teldeffile=plain.teldef"}, "names no system to randomize in"},
@@ -364,6 +367,7 @@ TEST_F(Tavrend, SaysWhatIsWrong) {
         {{"startsys=det"}, "Input column DETX not found in the event extension."},
         {{"infile=untimed.fits"}, "no row of untimed.fits has a TIME"},
         {{"infile=halves.fits"}, "Column RAWX of the input event extension must have an integer"},
+        {{"infile=days.fits"}, "days.fits: TIME must be in s, not d"},
         {{"timecol=CLOCK"}, "Input column CLOCK not found in the event extension."},
     };
     Definition plain = ccdDefinition();
