@@ -38,8 +38,8 @@ double parseNumber(const std::string& text, const char* which) {
 }
 
 Pointing readPointing(zwapprun::ParameterQueries& ask, const std::string& suffix) {
-    return {ask.numberIfDefined("ra" + suffix), ask.numberIfDefined("dec" + suffix),
-            ask.numberIfDefined("roll" + suffix)};
+    return {ask.angleIfDefined("ra" + suffix), ask.angleIfDefined("dec" + suffix),
+            ask.angleIfDefined("roll" + suffix)};
 }
 
 void checkEnds(const Params& par) {

@@ -45,8 +45,8 @@ struct Run {
 QuarnestParams getPar() {
     zwapprun::ParameterQueries ask;
     QuarnestParams par;
-    par.ra = ask.number("ra");
-    par.dec = ask.number("dec");
+    par.ra = ask.angle("ra");
+    par.dec = ask.angle("dec");
     par.time = ask.text("time");
     par.orbfile = ask.text("orbfile");
     par.annual = satellitevelocity::findAberration(ask.text("annaber"));

@@ -42,9 +42,9 @@ void readPointing(ParameterQueries& ask, const std::string& orbitColumns,
             fail("Orbital aberration correction requested but no orbit file specified.");
         par.orbitColumns = satellitevelocity::parseOrbitColumns(orbitForm, orbitColumns);
     }
-    par.ra = ask.number("ra");
-    par.dec = ask.number("dec");
-    par.roll = ask.number("roll");
+    par.ra = ask.angle("ra");
+    par.dec = ask.angle("dec");
+    par.roll = ask.angle("roll");
     par.attitudeUse = readAttitudeUse(ask, "attinterp", "attdt", "chkattgap");
 }
 

@@ -10,8 +10,14 @@ using zwapprun::ParameterQueries;
 
 namespace {
 
-double finiteNumber(const std::string& name) {
+double queryNumber(const std::string& name) {
     const double value = vuq::queryDouble(name);
+    if (!std::isnan(value)) return value;
+    throw vuq::Error(VUQ_WRONG_TYPE, "parameter " + name + " must be a number");
+}
+
+double queryAngle(const std::string& name) {
+    const double value = queryNumber(name);
     if (std::isfinite(value)) return value;
     throw vuq::Error(VUQ_WRONG_TYPE, "parameter " + name + " must be a finite number");
 }
@@ -35,10 +41,11 @@ std::string ParameterQueries::text(const std::string& name) { return read(name, 
 bool ParameterQueries::flag(const std::string& name) { return read(name, vuq::queryBool); }
 int ParameterQueries::whole(const std::string& name) { return read(name, vuq::queryInt); }
 long ParameterQueries::large(const std::string& name) { return read(name, vuq::queryLong); }
-double ParameterQueries::number(const std::string& name) { return read(name, finiteNumber); }
+double ParameterQueries::number(const std::string& name) { return read(name, queryNumber); }
+double ParameterQueries::angle(const std::string& name) { return read(name, queryAngle); }
 
-std::optional<double> ParameterQueries::numberIfDefined(const std::string& name) {
-    const double value = number(name);
+std::optional<double> ParameterQueries::angleIfDefined(const std::string& name) {
+    const double value = angle(name);
     int& status = queries_.back().status;
     if (status == 0) return value;
     if (status == VUQ_UNDEFINED) status = 0;

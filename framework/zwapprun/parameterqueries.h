@@ -7,16 +7,17 @@
 namespace zwapprun {
 
 /// Reads parameters of the tool's parameter file. A query that fails gives an empty value and goes
-/// on, so that a tool can report all that are wrong at once. Numbers must be finite.
+/// on, so that a tool can report all that are wrong at once.
 class ParameterQueries {
 public:
     std::string text(const std::string& name);
     bool flag(const std::string& name);
     int whole(const std::string& name);
     long large(const std::string& name);
-    double number(const std::string& name);
-    /// Nothing for a number that was left empty or INDEF, which is no failure.
-    std::optional<double> numberIfDefined(const std::string& name);
+    double number(const std::string& name);  ///< may be infinite, as a limit that never holds
+    double angle(const std::string& name);
+    /// Nothing for an angle that was left empty or INDEF, which is no failure.
+    std::optional<double> angleIfDefined(const std::string& name);
 
     struct Query {
         std::string name;

@@ -12,18 +12,19 @@
 namespace {
 
 int count = 0;
-double scale = 0;
+double scale = 0, turn = 0;
 
 void getPar() {
     zwapprun::ParameterQueries queries;
     count = queries.whole("count");
     scale = queries.number("scale");
+    turn = queries.angle("turn");
     for (const std::string& name : queries.failedNames())
         throw std::runtime_error("can't use " + name);
 }
 
 void doWork() {
-    qorlog_info(2, "doWork", "%g\n", count * scale);
+    qorlog_info(2, "doWork", "%g\n", count * scale + turn);
     qorlog_info(3, "doWork", "detail\n");
     vuq::set("result", count * scale);
     if (count == 9) std::filesystem::remove("recordtool.par");

@@ -21,6 +21,7 @@ struct RecordFrame : testing::Test {
         writeText(folder / "recordtool.par",
                   "count,i,h,3,1,9,\"A count\"\n"
                   "scale,r,h,0.5,,,\"A scale\"\n"
+                  "turn,r,h,0,,,\"An angle\"\n"
                   "result,r,hl,0,,,\"Written back\"\n"
                   "notes,s,h,\"\",,,\"A text\"\n" +
                       others);
@@ -62,11 +63,11 @@ TEST_F(RecordFrame, LogsAWholeParameterListAfterAnError) {
     EXPECT_THAT(readText(folder / "run.log"), HasSubstr("the end\n")) << "finalize always runs";
 }
 
-TEST_F(RecordFrame, TakesOnlyFiniteNumbers) {
+TEST_F(RecordFrame, TakesInfinityWhereItMakesSense) {
     writeParameters(standard);
-    for (const std::string number : {"nan", "-inf"})
-        EXPECT_THAT(run({"scale=" + number}).err,
-                    HasSubstr("parameter scale must be a finite number"));
+    EXPECT_EQ(run({"scale=inf"}).out, "recordtool: INFO: inf\n");
+    EXPECT_THAT(run({"scale=nan"}).err, HasSubstr("parameter scale must be a number"));
+    EXPECT_THAT(run({"turn=-inf"}).err, HasSubstr("parameter turn must be a finite number"));
 }
 
 TEST_F(RecordFrame, StartsWithoutStandardParameters) {
