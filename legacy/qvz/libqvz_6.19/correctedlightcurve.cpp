@@ -1,6 +1,5 @@
 #include <fitsio.h>
 
-#include <memory>
 #include <string>
 #include <vector>
 
@@ -8,7 +7,7 @@
 #include "fitsunits/fitsunits.h"
 #include "keywords.h"
 #include "libjyv/messages.h"
-#include "libzwutils_2.7/outputs.h"
+#include "libzwutils_2.7/outputfile.h"
 #include "lightcurvecorrections.h"
 #include "messages/messages.h"
 #include "reports.h"
@@ -148,19 +147,14 @@ void copyLightCurve(fitsfile* input, fitsfile* output, const Corrected& light) {
     require(status, "unable to write checksums in output extension");
 }
 
-void writeCorrected(int input, int unit, const std::string& name, const Corrected& light) {
+void writeCorrected(fitsfile* input, const std::string& name, const Corrected& light) {
     constexpr std::size_t authorLength = 21;
     std::string author = "QVZCOL";
     author.resize(authorLength, ' ');
-    zwutils::OutputDraft draft("!" + name);
-    create(unit, draft.path());
-    copyPrimary(CUnit2FITS(input), CUnit2FITS(unit), author);
-    copyLightCurve(CUnit2FITS(input), CUnit2FITS(unit), light);
-    int closing = 0;
-    zwutils::closeWritten(CUnit2FITS(unit), &closing);
-    ftfiou_(&unit, &closing);
-    require(closing, "unable to close the output");
-    draft.finish();
+    zwutils::OutputFile output("!" + name);
+    copyPrimary(input, output, author);
+    copyLightCurve(input, output, light);
+    output.finish(0);
 }
 
 }  // namespace
@@ -193,19 +187,15 @@ void wt_clrsplc_(const int* input, const char* inputName, const int* isInputOpen
                  const char* collimatorFile, const char* outputName, const int* rowCount,
                  const float* rates, const float* errors, const int* mode, const float* corrections,
                  const void*, int inputNameLength, int collimatorFileLength, int outputNameLength) {
-    int unit = 0, status = 0;
-    ftgiou_(&unit, &status);
     try {
-        qvz::writeCorrected(*input, unit, fromPadded(outputName, outputNameLength),
+        qvz::writeCorrected(CUnit2FITS(*input), fromPadded(outputName, outputNameLength),
                             {fromPadded(inputName, inputNameLength),
                              fromPadded(collimatorFile, collimatorFileLength), *rowCount, rates,
                              errors, *mode, corrections});
-        unit = 0;
     } catch (const cfaces::Failure& failure) {
         qvz::report(failure);
     } catch (const std::runtime_error& error) {
         jyv::error(error.what());
     }
-    if (unit != 0) qvz::closeUnit(unit);
     if (*isInputOpen) qvz::closeUnit(*input);
 }
