@@ -15,11 +15,11 @@ constexpr long long pendingBytes = 1 << 19;
 /// Stands for an undefined whole number; no range holds it.
 constexpr int undefined = INT_MIN;
 
-void check(int status, const char* step) {
+void check(int status, const std::string& step) {
     if (status == 0) return;
     char reason[FLEN_STATUS];
     fits_get_errstatus(status, reason);
-    throw std::runtime_error(std::string(step) + ": " + reason);
+    throw std::runtime_error(step + ": " + reason);
 }
 
 }  // namespace
@@ -61,7 +61,7 @@ void RowCopier::finish() {
     writePending();
     int status = 0;
     fitscalls::copyLists(qorfits::cfitsio(from_), qorfits::cfitsio(to_), &status);
-    check(status, "Unable to copy the lists of the events");
+    check(status, "Unable to copy the lists of " + qorfits::fileName(from_));
 }
 
 void RowCopier::writePending() {
