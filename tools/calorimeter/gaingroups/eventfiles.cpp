@@ -68,6 +68,8 @@ std::vector<EventFile> examineEventFiles(const qorfits::ListStringType& names,
             fail("Mismatch of TELESCOP, INSTRUME, & DETNAM between input files");
         requireColumns(events, name, columns);
         keywordcheck::requireTimes(events, name);
+        if (!files.empty())
+            keywordcheck::requireSameEpoch(OpenFile(openEvents(files[0].name)), events);
         files.push_back(
             {name,
              {qorfits::getKeyValDbl(events, "TSTART"), qorfits::getKeyValDbl(events, "TSTOP")}});

@@ -48,7 +48,7 @@ private:
 qorfits::FilePtr openEvents(const std::string& name);
 
 /// The files that have rows. Throws when there are none, when one lacks a column, or when they come
-/// from different instruments, whose keywords go to instrument.
+/// from different instruments, whose keywords go to instrument, or count from different dates.
 std::vector<EventFile> examineEventFiles(const qorfits::ListStringType& names,
                                          const std::vector<std::string>& columns,
                                          Instrument& instrument);

@@ -27,13 +27,14 @@ protected:
     }
 
     /// An event each second for segment 1, moved by a channel, and segment 2, moved by -2.
-    void writeEvents(const std::string& name, double start, int seconds, bool nulls = false) {
+    void writeEvents(const std::string& name, double start, int seconds, bool nulls = false,
+                     int referenceDay = 56658) {
         FitsTable events(
             "EVENTS",
             {{"TIME", "1D"}, {"PI", "1D"}, {"SEGMENT", "1J", "", -1}, {"PROC_STATUS", "32X"}});
         events.key("TELESCOP", "QORVAN").key("INSTRUME", "ZRP").key("DETNAM", "CCD");
         events.key("DATE-OBS", "2016-03-01T00:00:00").key("TSTART", start);
-        events.key("TSTOP", start + seconds - 0.5);
+        events.key("TSTOP", start + seconds - 0.5).key("MJDREFI", referenceDay);
         const std::vector<double> heights = gaussianLine(seconds, 600, 5);
         const std::vector<double> good(32, 0), bad(32, 1);
         for (int i = 0; i < seconds; ++i) {
@@ -119,7 +120,9 @@ TEST_F(QorgainfitTest, SaysWhatIsWrong) {
     writeEvents("events.fits", 1000, 10);
     writeEvents("same.fits", 1005, 10);
     writeEvents("norows.fits", 1000, 0);
+    writeEvents("later.fits", 2000, 10, false, 56659);
     writeText(folder / "overlapping", "events.fits\nsame.fits\n");
+    writeText(folder / "otherdate", "events.fits\nlater.fits\n");
     const struct {
         std::vector<std::string> changes;
         const char* message;
@@ -137,6 +140,7 @@ TEST_F(QorgainfitTest, SaysWhatIsWrong) {
         {{"infile=norows.fits"}, "norows.fits: the table EVENTS has no rows"},
         {{"outfile=!events.fits"}, "events.fits is named by the parameters"},
         {{"infile=@overlapping"}, "Overlapping files found"},
+        {{"infile=@otherdate"}, "times in later.fits and the other input"},
         {{"linetocorrect=OTHER"}, "OTHER"},
     };
     for (const auto& [changes, message] : cases) expectError(changes, message);
