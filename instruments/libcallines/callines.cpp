@@ -27,6 +27,7 @@ void callines::load(const std::string& file, const std::string& name, CalLines& 
     lines = {};
     lines.name = name;
     const qorfits::OpenFile table(file, name);
+    qorfits::convertColumns(table, {"ENERGY", "WIDTH"}, "eV");
 
     Component component;
     qorfits::Router row(table);

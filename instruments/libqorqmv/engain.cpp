@@ -2,6 +2,7 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "fitscalls/fitscalls.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "qorqmv.h"
@@ -19,6 +20,10 @@ bool hasGain(int pixel, int grade) {
 qorqmv::engain::EnergyGainData readTable(qorfits::FilePtr table, const std::string& place) {
     qorqmv::engain::EnergyGainData gain;
     gain.temperature = qorfits::getKeyValDbl(table, "TEMP");
+    // Coefficients of several powers may as well have a unit that isn't an energy's.
+    for (const char* column : resolutionColumns)
+        if (fitscalls::unitFactor(qorfits::columnUnits(table, column), "eV"))
+            qorfits::convertColumns(table, {column}, "eV");
 
     int pixel = 0;
     std::array<std::array<double, 3>, 3> coefficients{};

@@ -12,6 +12,7 @@ namespace {
 
 /// Puts the cursor on the row that holds at a time. The earliest one also holds before.
 void moveToRowAt(qorfits::FilePtr table, double time) {
+    qorfits::convertColumns(table, {"TIME"}, "s");
     const auto times = qorfits::readColumn<double>(table, "TIME");
     const double earliest = std::accumulate(times.begin(), times.end(), double{NAN},
                                             [](double a, double b) { return std::fmin(a, b); });
@@ -26,6 +27,10 @@ void qorqmv::qmvdt::loadQMVTimeIntervals(const std::string& name, double time,
                                          QMVTimeIntervals& intervals) {
     const qorfits::OpenFile file(name);
     qorfits::selectTable(file);
+    qorfits::convertColumns(file,
+                            {"DTPRIMARY", "DTLOWMID", "DTMIDHIGH", "ANTDTPRE", "ANTDTFOL",
+                             "ANTSHIFTA", "ANTSHIFTB", "PROXDT", "CTRECDT", "CTELDT", "ZDQDT"},
+                            "s");
     moveToRowAt(file, time);
     intervals = {};
     const std::pair<const char*, double*> columns[] = {

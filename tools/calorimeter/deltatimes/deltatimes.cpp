@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "keywordcheck/keywordcheck.h"
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/calibrationsearch.h"
 #include "qorgen.h"
@@ -18,9 +19,11 @@ std::optional<double> DeltaTimeFile::numberIn(const std::string& text) {
     return {};
 }
 
-qorqmv::qmvdt::QMVTimeIntervals DeltaTimeFile::load(const std::string& date, double time) {
+qorqmv::qmvdt::QMVTimeIntervals DeltaTimeFile::load(qorfits::FilePtr table, const std::string& date,
+                                                    double time) {
     name_ = calibration::resolve(
         name_, {.fileType = "delta-t", .instrument = "QMV", .codeName = "DELTIMES", .date = date});
+    if (table) keywordcheck::requireSameEpoch(table, name_);
     qorqmv::qmvdt::QMVTimeIntervals intervals{};
     qorqmv::qmvdt::loadQMVTimeIntervals(name_, time, intervals);
     return intervals;

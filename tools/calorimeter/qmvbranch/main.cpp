@@ -68,7 +68,7 @@ void initialize(Par& par, Run& run) {
         if (qorfits::keywordExists(run.events, "DATE-OBS"))
             date = qorfits::getKeyValStr(run.events, "DATE-OBS");
     }
-    getdt(par, start, date);
+    getdt(par, run.events, start, date);
     checkMerging(par);
     readPixelTexts(par, run.pixels);
     par.ctelpixfile = parametervalues::resolveParameter(

@@ -113,7 +113,7 @@ Par getPar() {
     return par;
 }
 
-void getdt(Par& par, double time, const std::string& date) {
+void getdt(Par& par, qorfits::FilePtr events, double time, const std::string& date) {
     using Intervals = qorqmv::qmvdt::QMVTimeIntervals;
     const struct {
         const char* name;
@@ -133,7 +133,7 @@ void getdt(Par& par, double time, const std::string& date) {
             fail(std::string(value.name) + " parmater must be greater than zero");
     }
     if (file.isNamed()) {
-        const Intervals intervals = file.load(date, time);
+        const Intervals intervals = file.load(events, date, time);
         for (const auto& value : values)
             if (value.seconds < 0)
                 value.seconds = file.require(intervals.*value.fromFile, value.name);

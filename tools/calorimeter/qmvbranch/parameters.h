@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "qorfits.h"
+
 namespace branchlib {
 
 /// The tool's parameters, by their names. Those that a kind of run doesn't read stay 0 or empty.
@@ -30,8 +32,8 @@ struct Par {
 
 Par getPar();
 
-/// Settles the intervals by which events are graded. time and date are the observation's start, for
-/// the delta-time file.
-void getdt(Par& par, double time, const std::string& date);
+/// Settles the intervals by which events are graded. For the delta-time file there are the input's
+/// events, null without one, and the observation's start.
+void getdt(Par& par, qorfits::FilePtr events, double time, const std::string& date);
 
 }  // namespace branchlib

@@ -78,8 +78,7 @@ void examineInputs(Par& par, Run& run) {
     logInfo(2) << "Input file, extension: " << par.infile << ", "
                << qorfits::getKeyValStr(events, "EXTNAME") << std::endl;
     checkInstrument(events);
-    run.windows = settleWindows(par, qorfits::getKeyValStr(events, "DATE-OBS"),
-                                qorfits::getKeyValDbl(events, "TSTART"));
+    run.windows = settleWindows(par, events);
     if (par.calcant) {
         openAntico(par, run.antico);
         keywordcheck::requireSameEpoch(events, run.antico);

@@ -56,7 +56,7 @@ void log(const Windows& windows) {
 
 }  // namespace
 
-Windows settleWindows(const Par& par, const std::string& date, double time) {
+Windows settleWindows(const Par& par, qorfits::FilePtr events) {
     using Intervals = QMVTimeIntervals;
     Windows windows;
     const Source sources[] = {
@@ -75,7 +75,8 @@ Windows settleWindows(const Par& par, const std::string& date, double time) {
         if (source.needed) getdtpar(source, file);
     if (file.isNamed()) {
         logInfo(2) << "Loading delta-time FITS file" << std::endl;
-        const Intervals intervals = file.load(date, time);
+        const Intervals intervals = file.load(events, qorfits::getKeyValStr(events, "DATE-OBS"),
+                                              qorfits::getKeyValDbl(events, "TSTART"));
         for (const Source& source : sources) takeFromFile(source, intervals, file);
     }
     log(windows);

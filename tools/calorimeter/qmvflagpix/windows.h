@@ -1,8 +1,7 @@
 #pragma once
 
-#include <string>
-
 #include "parameters.h"
+#include "qorfits.h"
 
 namespace qmvflagpix {
 
@@ -13,7 +12,7 @@ struct Windows {
 };
 
 /// Takes them from the parameters, and from the delta-time file where these name it. The parameters
-/// then take the values found. date and time are those of the observation's start.
-Windows settleWindows(const Par& par, const std::string& date, double time);
+/// then take the values found.
+Windows settleWindows(const Par& par, qorfits::FilePtr events);
 
 }  // namespace qmvflagpix

@@ -9,6 +9,7 @@
 #include <limits>
 
 #include "filekind.h"
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/readtable.h"
 #include "outputcolumns/outputcolumns.h"
 #include "parametervalues/calibrationparameter.h"
@@ -158,6 +159,7 @@ void loadCoefficients(Params& par, Run& run) {
                                                       .codeName = "ARRCOEFFS",
                                                       .date = dateOf(time, run.table),
                                                       .detector = "PIXEL"});
+    keywordcheck::requireSameEpoch(run.table, par.coeftime);
     qorqmv::samcntcoeff::loadCoefficients(par.coeftime, time, run.coefficients);
     logCoefficients(run.coefficients);
 }

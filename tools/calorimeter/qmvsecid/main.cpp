@@ -51,7 +51,7 @@ void settleIntervals(const Par& par, qorfits::FilePtr events, GradeIntervals& in
         read(par.dtlowmid, "dtlowmid", intervals.lowMid);
     }
     if (!file.isNamed()) return;
-    const auto loaded = file.load(qorfits::getKeyValStr(events, "DATE-OBS"),
+    const auto loaded = file.load(events, qorfits::getKeyValStr(events, "DATE-OBS"),
                                   qorfits::getKeyValDbl(events, "TSTART"));
     if (intervals.midHigh < 0) intervals.midHigh = file.require(loaded.midHigh, "dtmidhigh");
     if (par.regrade && intervals.primary < 0)

@@ -61,6 +61,7 @@ void loadClock(Par& par, qorfits::FilePtr table, Clock& clock) {
                                            .instrument = "GEN",
                                            .codeName = "DELAY_FW",
                                            .date = qorfits::getKeyValStr(table, "DATE-OBS")});
+    keywordcheck::requireSameEpoch(table, par.delayfile);
     double unused = 0;
     qormission::delay::loadAndGet(par.delayfile, "FW", start, clock.delay, unused);
     if (std::isnan(clock.delay)) fail("the delay of FW is null in " + par.delayfile);
@@ -73,8 +74,8 @@ void settleAfterglow(Par& par, qorfits::FilePtr table) {
         return;
     }
     logInfo(2) << "Loading delta-time FITS file" << std::endl;
-    const auto intervals =
-        file.load(qorfits::getKeyValStr(table, "DATE-OBS"), qorfits::getKeyValDbl(table, "TSTART"));
+    const auto intervals = file.load(table, qorfits::getKeyValStr(table, "DATE-OBS"),
+                                     qorfits::getKeyValDbl(table, "TSTART"));
     par.afterglowTime = file.require(intervals.sourceAfterglow, "dtdecay");
     par.dtdecay = file.name();
     std::ostringstream text;

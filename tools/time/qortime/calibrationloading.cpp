@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "clockfiles/roughtime.h"
+#include "keywordcheck/keywordcheck.h"
 #include "libqorlog_1.0/report.h"
 #include "libqormission/delay.h"
 #include "lookuploading.h"
@@ -23,6 +24,7 @@ void loadDelays(qorfits::FilePtr table, const std::string& system, const std::st
                                                        .instrument = "GEN",
                                                        .codeName = "DELAY_" + system,
                                                        .date = queryDate});
+    keywordcheck::requireSameEpoch(table, par.delayfile);
     qormission::delay::loadAndGet(par.delayfile, system, *time, calibration.delay1,
                                   calibration.delay2);
     logInfo(2) << "  Loaded delay times: delay1, delay2= " << calibration.delay1 << ", "
