@@ -15,14 +15,21 @@ const std::vector<Column> columns = {{"ENERGY", "1D"}, {"WIDTH", "1D"}, {"INTENS
 TEST(CalLines, LoadsTheNamedFeature) {
     const ScratchFolder folder;
     const std::string file = folder / "lines.fits";
-    writeFits(file, {FitsTable("OTHER", columns).row({100, 1, 1}),
-                     FitsTable("PAIR", columns).row({5898, 2, 3}).row({5888, 2.5, 1})});
+    writeFits(
+        file,
+        {FitsTable("OTHER", columns).row({100, 1, 1}),
+         FitsTable("PAIR", columns).row({5898, 2, 3}).row({5888, 2.5, 1}),
+         FitsTable("IN_KEV", {{"ENERGY", "1D", "keV"}, {"WIDTH", "1D", "keV"}, {"INTENSITY", "1D"}})
+             .row({5.9, 0.002, 1})});
     callines::CalLines lines;
     callines::load(file, "PAIR", lines);
     EXPECT_EQ(lines.count, 2);
     EXPECT_EQ(lines.reference, 5895.5);
     EXPECT_EQ(callines::getMinEnergy(lines), 5888);
     EXPECT_EQ(callines::getMaxEnergy(lines), 5898);
+    callines::load(file, "IN_KEV", lines);
+    EXPECT_NEAR(lines.reference, 5900, 1e-9);
+    EXPECT_NEAR(lines.width[0], 2, 1e-9);
 }
 
 TEST(CalLines, RefusesFeaturesThatMakeNoSense) {

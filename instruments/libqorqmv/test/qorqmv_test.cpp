@@ -15,10 +15,11 @@ namespace {
 using Coefficients = std::vector<double>;
 
 FitsTable gainTable(double temperature, int pixels) {
-    FitsTable table("GAIN", {{"PIXEL", "1I"}, {"H", "3D"}, {"M", "3D"}, {"L", "3D"}});
+    FitsTable table("GAIN",
+                    {{"PIXEL", "1I"}, {"H", "3D"}, {"M", "3D", "keV"}, {"L", "3D", "eV/chan"}});
     table.key("TEMP", temperature);
     for (int pixel = 0; pixel < pixels; ++pixel)
-        table.row({pixel, Coefficients{pixel + 0., 0.5, 1e-5}, Coefficients{1, 0.6, 0},
+        table.row({pixel, Coefficients{pixel + 0., 0.5, 1e-5}, Coefficients{0.001, 0.0006, 0},
                    Coefficients{2, 0.7, 0}});
     return table;
 }
@@ -151,11 +152,12 @@ TEST(TimeIntervals, AreThoseOfTheLastChange) {
     for (const char* name : {"DTPRIMARY", "DTLOWMID", "DTMIDHIGH", "ANTDTPRE", "ANTDTFOL",
                              "ANTSHIFTA", "ANTSHIFTB", "PROXDT", "CTRECDT", "CTELDT", "ZDQDT"})
         columns.push_back({name, "1D"});
+    columns[1].unit = "ms";
     writeFits(folder / "deltimes.fits",
               {FitsTable("DELTIMES", columns)
                    .row({null, 51, 52, 53, 54, 55, 56, 57, 58, 59, 60, 61})
-                   .row({200, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31})
-                   .row({100, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11})});
+                   .row({200, 21000, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31})
+                   .row({100, 1000, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11})});
     const struct {
         double time, primary;
     } cases[] = {{0, 1}, {100, 1}, {199, 1}, {200, 21}, {1e9, 21}};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "fitscalls/fitscalls.h"
 #include "libqorlog_1.0/report.h"
 
 using qorlog::fail;
@@ -50,6 +51,7 @@ void CrosstalkCheck::connect(qorfits::FilePtr events, qorfits::Router& columns, 
                                       found.electricalDelay);
         }
         if (search.rules.recoil) {
+            fitscalls::requireUnit(qorfits::cfitsioForKeywords(events), {"EPI"}, "eV");
             columns.connectScalar(qorfits::readOnly, "EPI", epi_);
             if (writeDelays_)
                 columns.connectScalar(qorfits::writeOnly, "DTCTREC", found.recoilDelay);
