@@ -99,9 +99,7 @@ void sortByTime(std::vector<EventFile>& files) {
 }
 
 void compareEpochs(const std::string& events, const std::string& gtifile) {
-    const OpenFile intervals(gtifile);
-    qorfits::selectTable(intervals);
-    keywordcheck::requireSameEpoch(OpenFile(openEvents(events)), intervals);
+    keywordcheck::requireSameEpoch(OpenFile(openEvents(events)), gtifile);
 }
 
 void copyObservation(const std::string& name, const std::vector<std::string>& tables,

@@ -83,11 +83,7 @@ void examineInputs(Par& par, Run& run) {
         openAntico(par, run.antico);
         keywordcheck::requireSameEpoch(events, run.antico);
     }
-    if (hasGoodTimes(par)) {
-        const qorfits::OpenFile intervals(par.gtifile);
-        selectTable(intervals);
-        keywordcheck::requireSameEpoch(events, intervals);
-    }
+    if (hasGoodTimes(par)) keywordcheck::requireSameEpoch(events, par.gtifile);
     if (par.calcctel || par.calcctel2) loadPixelMap(par, run.pixelMap);
     if (par.calczdq) examineSource(par, events, run.leds);
 }

@@ -5,7 +5,6 @@
 
 #include "energy.h"
 #include "keywordcheck/keywordcheck.h"
-#include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
@@ -163,7 +162,7 @@ void initialize(Par& par, qorfits::FilePtr& events, Calibration& calibration) {
                << std::endl;
     if (par.calcpi) {
         loadDrift(par, calibration);
-        keywordcheck::requireSameEpoch(events, qorfits::OpenFile(par.driftfile, "Drift_energy"));
+        keywordcheck::requireSameEpoch(events, par.driftfile, "Drift_energy");
     }
     chooseUpiTemperature(par, calibration);
     if (par.scaleepi) loadScales(par, observation, calibration);

@@ -148,7 +148,7 @@ void openReference(Param& par, qorfits::FilePtr& reference) {
 /// The rows' times are looked up in all of these.
 void compareEpochs(const Param& par, qorfits::FilePtr reference) {
     const qorfits::OpenFile attitude(par.attfile, par.attext);
-    keywordcheck::requireSameEpoch(attitude, qorfits::OpenFile(par.orbfile, par.orbext));
+    keywordcheck::requireSameEpoch(attitude, par.orbfile, par.orbext);
     if (reference) keywordcheck::requireSameEpoch(attitude, reference);
 }
 
