@@ -11,11 +11,12 @@ using jvdwkzevtid::remap::Channel;
 void jvdwkzevtid::remap::load(const std::string& fileName, const std::string& family,
                               DataType& table) {
     const FamilyTable file(fileName, family);
+    qorfits::convertColumns(file, {"CAMERAX", "CAMERAY", "CAMERAZ"}, "mm");
     int readout = 0;
     Channel channel;
     qorfits::Router row(file);
-    const auto connect = [&row](const char* column, auto& value) {
-        row.connectScalar(qorfits::readOnly, column, value);
+    const auto connect = [&row](const char* column, int& value) {
+        row.connectScalar(qorfits::readOnly, column, value, qorfits::ifNull(unknown));
     };
     connect("READOUT_ID_RMAP", readout);
     connect("READOUT_ID", channel.readoutId);
@@ -25,9 +26,9 @@ void jvdwkzevtid::remap::load(const std::string& fileName, const std::string& fa
     connect("RAWY", channel.rawy);
     if (family == "WKZ") {
         connect("SENSOR_ID", channel.sensorId);
-        connect("CAMERAX", channel.position[0]);
-        connect("CAMERAY", channel.position[1]);
-        connect("CAMERAZ", channel.position[2]);
+        row.connectScalar(qorfits::readOnly, "CAMERAX", channel.position.x);
+        row.connectScalar(qorfits::readOnly, "CAMERAY", channel.position.y);
+        row.connectScalar(qorfits::readOnly, "CAMERAZ", channel.position.z);
     }
     table.clear();
     qorfits::forEachRow(file, [&] {
@@ -86,11 +87,12 @@ void loadChannels(qorfits::FilePtr file, const std::string& instrument, const st
     if (qorfits::numRows(file) == 0)  // every channel would be bad
         throw std::runtime_error(qorfits::fileName(file) + ": the table BADPIX for " + instrument +
                                  " " + detector + " " + dataMode + " has no rows");
+    qorfits::convertColumns(file, {"THRESHOLD"}, "keV");
     int readout = 0;
     Value value{};
     char isNull = 0;
     qorfits::Router row(file);
-    row.connectScalar(qorfits::readOnly, "READOUT_ID_RMAP", readout);
+    row.connectScalar(qorfits::readOnly, "READOUT_ID_RMAP", readout, qorfits::ifNull(-1));
     row.connectScalar(qorfits::readOnly, column, value, &isNull);
     table.clear();
     qorfits::forEachRow(file, [&] {

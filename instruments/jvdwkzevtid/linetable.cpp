@@ -13,6 +13,7 @@ void jvdwkzevtid::fluor::load(const std::string& fileName, const std::string& fa
             for (double* coefficient : {&variance.constant, &variance.linear, &variance.quadratic})
                 *coefficient = qorfits::getKeyValDbl(file, keywordName("VARIAN", ++number));
     }
+    qorfits::convertColumns(file, {"ELOW", "EHIGH"}, "keV");
     Line line{};
     qorfits::Router row(file);
     row.connectScalar(qorfits::readOnly, "MATERIAL", line.material);

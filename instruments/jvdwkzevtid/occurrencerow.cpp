@@ -55,7 +55,7 @@ void jvdwkzevtid::SFFRowData::connectOccurrence(qorfits::Router& router, int mod
     router.connectScalar(mode, "TIME", m_time, &m_time_null);
     router.connectScalar(mode, "OCCURRENCE_ID", m_occurrence_id);
     router.connectScalar(mode, "CATEGORY", m_category);
-    router.connectScalar(mode, "LIVETIME", m_livetime);
+    router.connectScalar(mode, "LIVETIME", m_livetime, qorfits::ifNull(noLivetime));
     m_proc_status.connect(router, mode);
     connect(router, mode, "STATUS", m_status);
     connect(router, mode, "FLAG_SEU", m_flag_seu);

@@ -29,6 +29,9 @@ struct List {
     long long count = 0;  ///< elements in this row
 };
 
+/// A LIVETIME that is null, here and in the tables that createEventTable makes. It's the longest.
+inline constexpr long long noLivetime = 4294967295;
+
 /// Each member is named after its column. Reading fills only what is connected. A row must stay
 /// where it is while a router is connected to it.
 struct SFFRowData {

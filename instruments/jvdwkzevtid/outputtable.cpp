@@ -1,5 +1,6 @@
 #include "outputtable.h"
 
+#include "occurrencerow.h"
 #include "qormission.h"
 
 using outputcolumns::addColumns;
@@ -12,4 +13,8 @@ void jvdwkzevtid::createEventTable(qorfits::FilePtr input, const std::string& na
     qorfits::addEmptyTbl(output, "EVENTS");
     qormission::keyword::copyAllKeywords(input, output, qormission::keyword::events);
     addColumns(output, columns);
+    const char* livetime = "LIVETIME";
+    long long null = 0;
+    if (qorfits::haveColumn(output, livetime) && qorfits::columnNull(input, livetime, null))
+        qorfits::setTNull(output, livetime, noLivetime);
 }

@@ -49,20 +49,24 @@ TEST(Remapping, LeavesOutChannelsWithoutAPlace) {
     FitsTable channels("REMAPPING", {{"READOUT_ID_RMAP", "1I"},
                                      {"READOUT_ID", "1I"},
                                      {"ASIC_ID", "1I"},
-                                     {"LAYER", "1I"},
+                                     {"LAYER", "1I", "", 7},
                                      {"RAWX", "1I"},
                                      {"RAWY", "1I"},
                                      {"SENSOR_ID", "1I"},
-                                     {"CAMERAX", "1D"},
+                                     {"CAMERAX", "1D", "cm"},
                                      {"CAMERAY", "1D"},
                                      {"CAMERAZ", "1D"}});
     channels.key("INSTRUME", "WKZ");
-    channels.row({1, 1, 1, 5, 1, 1, 1, 2, 3, 4}).row({2, 1, 1, 5, 1, 1, 1, 2, null, 4});
+    channels.row({1, 1, 1, 5, 1, 1, 1, 2, 3, 4})
+        .row({2, 1, 1, 5, 1, 1, 1, 2, null, 4})
+        .row({3, 1, 1, null, 1, 1, 1, 2, 3, 4});
     writeFits(folder / "remapping.fits", {channels});
     remap::DataType table;
     remap::load(folder / "remapping.fits", "WKZ", table);
     EXPECT_EQ(remap::getLAYER(table, 1), 5);
+    EXPECT_EQ(remap::getCAMERAX(table, 1), 20);
     EXPECT_EQ(remap::getLAYER(table, 2), remap::unknown);
+    EXPECT_EQ(remap::getLAYER(table, 3), remap::unknown);
 }
 
 TEST(Remapping, ReadsTheTableThatTheNameSelects) {

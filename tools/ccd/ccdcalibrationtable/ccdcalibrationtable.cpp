@@ -68,6 +68,7 @@ CalibrationTable::CalibrationTable(const TableKind& kind, std::string& fileName,
       file_(fileName) {
     if (!fromDatabase_) selectTable();
     if (qorfits::numRows(file_) == 0) fail(kind.noRows);
+    if (observation.file) keywordcheck::requireSameEpoch(observation.file, file_);
 }
 
 void CalibrationTable::selectTable() const {
@@ -81,39 +82,33 @@ void CalibrationTable::selectTable() const {
                                  kind_.nameInErrors ? kind_.nameInErrors : kind_.title);
 }
 
-bool CalibrationTable::hasBegun(double epoch) const {
-    if (kind_.epoch == Epoch::beforeStart) return epoch < observation_.start;
-    return epoch <= 0.5 * (observation_.start + observation_.stop);
-}
-
-/// The rows of the epoch in force, from the first to behind the last, counted from 0.
-std::pair<size_t, size_t> CalibrationTable::findEpoch() const {
+Rows CalibrationTable::findEpoch() const {
+    qorfits::convertColumns(file_, {"TIME"}, "s");
     const std::vector<double> times = qorfits::readColumn<double>(file_, "TIME");
-    if (kind_.epoch == Epoch::beforeStart && !(times[0] <= observation_.start))
+    const auto rows = kind_.epoch == Epoch::beforeStart
+                          ? epochBefore(times, observation_.start)
+                          : epochAt(times, 0.5 * (observation_.start + observation_.stop));
+    if (!rows)
         fail("First time in " + fileName_ + " should not be greater than TSTART in event file");
-    // Without its time a row belongs to no epoch, and hides those behind it.
-    const auto timeOf = [&](size_t row) {
-        if (std::isnan(times[row]))
+    // A row beside them may be one of them.
+    for (const size_t row : {rows->first - 1, rows->end})
+        if (row < times.size() && std::isnan(times[row]))
             fail(fileName_ + " has no TIME in row " + std::to_string(row + 1));
-        return times[row];
-    };
-    size_t first = 0, end = 0;
-    for (; end < times.size() && hasBegun(timeOf(end)); ++end)
-        if (times[end] != times[first]) first = end;
-    for (end = first; end < times.size() && timeOf(end) == times[first];) ++end;
-    logDebug() << "Starting row " << kind_.fileType << " QUIRN file: " << first + 1 << std::endl;
-    return {first, end};
+    return *rows;
 }
 
 void CalibrationTable::readEpoch(const std::vector<ColumnValues>& columns) const {
     const auto [first, end] = findEpoch();
+    logDebug() << "Starting row " << kind_.fileType << " QUIRN file: " << first + 1 << std::endl;
     std::vector<std::vector<double>> cells;
     cells.reserve(columns.size());
     qorfits::Router row(file_);
     for (const ColumnValues& target : columns) {
         qorfits::checkLength(file_, target.column, target.length);
         std::vector<double>& cell = cells.emplace_back(target.length);
-        row.connectFixedLengthArray(qorfits::readOnly, target.column, cell.data(), nullptr,
+        const bool isWhole = std::holds_alternative<std::vector<int>*>(target.values);
+        row.connectFixedLengthArray(qorfits::readOnly, target.column, cell.data(),
+                                    isWhole ? qorfits::ifNull(-1) : qorfits::NullMark(),
                                     target.length);
     }
     for (size_t number = first; number < end; ++number) {

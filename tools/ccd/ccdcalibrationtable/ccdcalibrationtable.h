@@ -2,10 +2,10 @@
 #pragma once
 
 #include <string>
-#include <utility>
 #include <variant>
 #include <vector>
 
+#include "epochs.h"
 #include "libqorfits_1.0/openfile.h"
 #include "observation.h"
 
@@ -13,9 +13,9 @@ namespace ccdcalibrationtable {
 
 /// Which epoch of a table is in force.
 enum class Epoch {
-    beforeStart,  ///< the last one that began before the observation, or the first one if that
-                  ///< begins with it; there must be one
-    atMiddle      ///< the last one that began by the middle of the observation, else the first one
+    beforeStart,  ///< the latest one that began before the observation, or one that begins with
+                  ///< it; there must be one
+    atMiddle      ///< the latest one that began by the observation's middle, else the earliest
 };
 
 /// What sets one calibration table apart from the others.
@@ -50,13 +50,12 @@ public:
     operator qorfits::FilePtr() const { return file_; }
 
     /// Appends the rows of the epoch in force to the columns' values. An epoch is a run of rows
-    /// with the same TIME.
+    /// with the same TIME, and epochs may stand in any order. A whole number that is null is -1.
     void readEpoch(const std::vector<ColumnValues>& columns) const;
 
 private:
     void selectTable() const;
-    bool hasBegun(double epoch) const;
-    std::pair<size_t, size_t> findEpoch() const;
+    Rows findEpoch() const;
 
     const TableKind& kind_;
     const Observation& observation_;

@@ -13,6 +13,7 @@ std::string Observation::selectionExpression() const {
 
 Observation readObservation(qorfits::FilePtr file) {
     Observation observation;
+    observation.file = file;
     observation.instrument = keywordcheck::requireKeyword(file, "INSTRUME", {"ZRP"}, "inputfile");
     observation.start = qorfits::getKeyValDbl(file, "TSTART");
     observation.stop = qorfits::getKeyValDbl(file, "TSTOP");

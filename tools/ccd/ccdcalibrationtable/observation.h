@@ -8,6 +8,8 @@ namespace ccdcalibrationtable {
 
 /// What calibration tables are selected by.
 struct Observation {
+    /// Where the rest is from. It must stay open, since the tables' times are to count like its.
+    qorfits::FilePtr file = nullptr;
     double start = 0, stop = 0;
     std::string telescope, instrument;
     std::string dataMode;  ///< the seven characters that calibration depends on

@@ -5,6 +5,7 @@
 
 #include "ccdcalibrationtable/ccdcalibrationtable.h"
 #include "debugvalues.h"
+#include "eventrow.h"
 #include "libqorfits_1.0/columnlength.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
@@ -97,11 +98,12 @@ void loadAnomalies(qorfits::FilePtr file, AnomRegData& anomalies) {
     anomalies = {};
     qorfits::move(file, "ANOMALY_REGION");
     int ccdId = 0, actx = 0, first = 0, last = 0;
+    const qorfits::NullMark none = qorfits::ifNull(-1);
     qorfits::Router row(file);
-    row.connectScalar(qorfits::readOnly, "CCD_ID", ccdId);
-    row.connectScalar(qorfits::readOnly, "ACTX", actx);
-    row.connectScalar(qorfits::readOnly, "ANOMALY_MIN", first);
-    row.connectScalar(qorfits::readOnly, "ANOMALY_MAX", last);
+    row.connectScalar(qorfits::readOnly, "CCD_ID", ccdId, none);
+    row.connectScalar(qorfits::readOnly, "ACTX", actx, none);
+    row.connectScalar(qorfits::readOnly, "ANOMALY_MIN", first, none);
+    row.connectScalar(qorfits::readOnly, "ANOMALY_MAX", last, none);
 
     std::array<size_t, 4> rows{};
     qorfits::forEachRow(file, [&] {
@@ -247,8 +249,8 @@ void loadGrade(std::string& fileName, const Observation& observation, GradeData&
     int grade = 0;
     std::array<int, 9> pattern{};
     qorfits::Router row(table);
-    row.connectScalar(qorfits::readOnly, "GRADE", grade);
-    row.connectFixedLengthArray(qorfits::readOnly, "PATTERN", pattern.data(), nullptr,
+    row.connectScalar(qorfits::readOnly, "GRADE", grade, qorfits::ifNull(nullGrade));
+    row.connectFixedLengthArray(qorfits::readOnly, "PATTERN", pattern.data(), qorfits::ifNull(0),
                                 pattern.size());
     // Of several rows for one pattern the first counts.
     std::bitset<hitPatterns> found;

@@ -24,12 +24,13 @@ void drawMask(const std::string& maskFile, const CcdSelection& included, const P
     const qorfits::OpenFile file(maskFile, "MASK");
     if (qorfits::numRows(file) == 0) fail("ZRP mask file has zero rows");
     MaskPixel pixel;
+    const qorfits::NullMark nowhere = qorfits::ifNull(-1);
     qorfits::Router row(file);
-    row.connectScalar(qorfits::readOnly, "CCD_ID", pixel.ccdid);
-    row.connectScalar(qorfits::readOnly, "DETX", pixel.detx);
-    row.connectScalar(qorfits::readOnly, "DETY", pixel.dety);
-    row.connectScalar(qorfits::readOnly, "ACTX", pixel.actx);
-    row.connectScalar(qorfits::readOnly, "ACTY", pixel.acty);
+    row.connectScalar(qorfits::readOnly, "CCD_ID", pixel.ccdid, nowhere);
+    row.connectScalar(qorfits::readOnly, "DETX", pixel.detx, nowhere);
+    row.connectScalar(qorfits::readOnly, "DETY", pixel.dety, nowhere);
+    row.connectScalar(qorfits::readOnly, "ACTX", pixel.actx, nowhere);
+    row.connectScalar(qorfits::readOnly, "ACTY", pixel.acty, nowhere);
     qorfits::forEachRow(file, [&] {
         if (0 <= pixel.ccdid && pixel.ccdid < ccdCount && included[pixel.ccdid])
             image.draw(pixel, map, badStatusMask);

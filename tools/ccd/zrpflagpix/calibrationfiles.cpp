@@ -12,20 +12,25 @@ using qorlog::logDebug;
 namespace zrpflagpixlib {
 namespace {
 
-constexpr double day = 86400;  // seconds
+constexpr double day = 86400;                           // seconds
+const qorfits::NullMark nowhere = qorfits::ifNull(-1);  // a pixel without a coordinate
 
 /// extentColumn may be null.
 std::vector<PixelRow> readPixelRows(const std::string& fileName, const std::string& extension,
-                                    const char* timeColumn, const char* extentColumn) {
+                                    const char* timeColumn, const char* extentColumn,
+                                    qorfits::FilePtr events) {
     const qorfits::OpenFile file(fileName, extension);
+    keywordcheck::requireSameEpoch(events, file);
     keywordcheck::requireKeyword(file, "INSTRUME", {"ZRP"}, fileName);
+    qorfits::convertColumns(file, {timeColumn}, "s");
     PixelRow pixel;
     qorfits::Router row(file);
     row.connectScalar(qorfits::readOnly, timeColumn, pixel.time);
-    row.connectScalar(qorfits::readOnly, "ACTX", pixel.actx);
-    row.connectScalar(qorfits::readOnly, "ACTY", pixel.acty);
-    row.connectScalar(qorfits::readOnly, "CCD_ID", pixel.ccdid);
-    if (extentColumn) row.connectScalar(qorfits::readOnly, extentColumn, pixel.yextend);
+    row.connectScalar(qorfits::readOnly, "ACTX", pixel.actx, nowhere);
+    row.connectScalar(qorfits::readOnly, "ACTY", pixel.acty, nowhere);
+    row.connectScalar(qorfits::readOnly, "CCD_ID", pixel.ccdid, nowhere);
+    const qorfits::NullMark onePixel = qorfits::ifNull(1);
+    if (extentColumn) row.connectScalar(qorfits::readOnly, extentColumn, pixel.yextend, onePixel);
 
     std::vector<PixelRow> pixels;
     qorfits::forEachRow(file, [&] {
@@ -54,19 +59,22 @@ StatusWord maskFlags(int value) {
 
 }  // namespace
 
-PixArray loadBadPix(const std::string& fileName, double tstart) {
-    return badPixelsAt(tstart, readPixelRows(fileName, "BADPIX", "TIME", "YEXTEND"), fileName);
+PixArray loadBadPix(const std::string& fileName, qorfits::FilePtr events) {
+    return badPixelsAt(qorfits::getKeyValDbl(events, "TSTART"),
+                       readPixelRows(fileName, "BADPIX", "TIME", "YEXTEND", events), fileName);
 }
 
-PixArray loadHotPix(const std::string& fileName, double tstart, double tstop) {
+PixArray loadHotPix(const std::string& fileName, qorfits::FilePtr events) {
     logDebug() << "Looking for hot pixels " << fileName << std::endl;
-    return pixelsBetween(tstart - day, tstop + day,
-                         readPixelRows(fileName, "HOTPIX", "TIME", nullptr), fileName);
+    return pixelsBetween(qorfits::getKeyValDbl(events, "TSTART") - day,
+                         qorfits::getKeyValDbl(events, "TSTOP") + day,
+                         readPixelRows(fileName, "HOTPIX", "TIME", nullptr, events), fileName);
 }
 
-PixArray loadPix(const std::string& fileName, double tstart, double tstop) {
-    return pixelsBetween(tstart, tstop, readPixelRows(fileName, "PIXELS", "START", nullptr),
-                         fileName);
+PixArray loadPix(const std::string& fileName, qorfits::FilePtr events) {
+    return pixelsBetween(qorfits::getKeyValDbl(events, "TSTART"),
+                         qorfits::getKeyValDbl(events, "TSTOP"),
+                         readPixelRows(fileName, "PIXELS", "START", nullptr, events), fileName);
 }
 
 void copyMaskArray(const std::string& fileName, int distance, PixelStatusMap& map) {
@@ -75,10 +83,10 @@ void copyMaskArray(const std::string& fileName, int distance, PixelStatusMap& ma
     keywordcheck::requireKeyword(file, "INSTRUME", {"ZRP"}, "MASK file");
     int ccd = 0, x = 0, y = 0, value = 0;
     qorfits::Router row(file);
-    row.connectScalar(qorfits::readOnly, "CCD_ID", ccd);
-    row.connectScalar(qorfits::readOnly, "ACTX", x);
-    row.connectScalar(qorfits::readOnly, "ACTY", y);
-    row.connectScalar(qorfits::readOnly, "VALUE", value);
+    row.connectScalar(qorfits::readOnly, "CCD_ID", ccd, nowhere);
+    row.connectScalar(qorfits::readOnly, "ACTX", x, nowhere);
+    row.connectScalar(qorfits::readOnly, "ACTY", y, nowhere);
+    row.connectScalar(qorfits::readOnly, "VALUE", value, qorfits::ifNull(0));
     qorfits::forEachRow(file, [&] {
         if (!PixelStatusMap::contains(ccd, x, y)) return;
         map.at(ccd, x, y) |= maskFlags(value);

@@ -9,12 +9,15 @@
 
 namespace zrpflagpixlib {
 
-/// The bad pixels and columns in force at tstart.
-PixArray loadBadPix(const std::string& fileName, double tstart);
-/// The hot pixels seen within a day of the observation.
-PixArray loadHotPix(const std::string& fileName, double tstart, double tstop);
-/// The flickering pixels that started to flicker during the observation.
-PixArray loadPix(const std::string& fileName, double tstart, double tstop);
+// Times must count from the same date as those of the events, whose header tells when the
+// observation was.
+
+/// The bad pixels and columns in force when it began.
+PixArray loadBadPix(const std::string& fileName, qorfits::FilePtr events);
+/// The hot pixels seen within a day of it.
+PixArray loadHotPix(const std::string& fileName, qorfits::FilePtr events);
+/// The flickering pixels that started to flicker during it.
+PixArray loadPix(const std::string& fileName, qorfits::FilePtr events);
 
 /// Marks the calibration sources and the boundaries of CCDs and segments, with the neighbours of
 /// these boundaries up to the given distance.

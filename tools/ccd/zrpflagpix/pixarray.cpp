@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ccdcalibrationtable/epochs.h"
 #include "libqorlog_1.0/report.h"
 #include "pixelstatusmap.h"
 
@@ -33,20 +34,20 @@ void append(const PixelRow& row, const std::string& fileName, PixArray& pixels) 
 
 PixArray badPixelsAt(double tstart, const std::vector<PixelRow>& rows,
                      const std::string& fileName) {
-    const auto hasTime = [](const PixelRow& row) { return !std::isnan(row.time); };
-    auto listStart = std::ranges::find_if(rows, hasTime);
-    if (listStart == rows.end()) fail("No row with a time in " + fileName);
-    if (listStart->time > tstart)
+    std::vector<double> times;
+    for (const PixelRow& row : rows) times.push_back(row.time);
+    if (std::ranges::all_of(times, [](double time) { return std::isnan(time); }))
+        fail("No row with a time in " + fileName);
+    const auto list = ccdcalibrationtable::epochBefore(times, tstart);
+    if (!list)
         fail("First time in " + fileName + " should not be greater than TSTART in event file");
-    for (auto row = listStart; row != rows.end() && !(row->time >= tstart); ++row)
-        if (hasTime(*row) && row->time != listStart->time) listStart = row;
-    logDebug() << "Starting row of time block in " << fileName << " = " << listStart->row
+    logDebug() << "Starting row of time block in " << fileName << " = " << rows[list->first].row
                << std::endl;
 
     PixArray pixels;
-    for (auto row = listStart; row != rows.end() && row->time == listStart->time; ++row) {
-        append(*row, fileName, pixels);
-        pixels.yextend.push_back(row->yextend);
+    for (std::size_t row = list->first; row < list->end; ++row) {
+        append(rows[row], fileName, pixels);
+        pixels.yextend.push_back(rows[row].yextend);
     }
     return pixels;
 }

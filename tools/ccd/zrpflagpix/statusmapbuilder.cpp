@@ -88,13 +88,11 @@ void applyChargeInjection(qorfits::FilePtr events, const Params& par, PixelStatu
 }
 
 void applyPixelLists(qorfits::FilePtr events, Params& par, PixelStatusMap& map) {
-    const double tstart = qorfits::getKeyValDbl(events, "TSTART");
-    const double tstop = qorfits::getKeyValDbl(events, "TSTOP");
     if (text::isNone(par.badpixfile)) {
         logInfo(2) << "No badpixel status set" << std::endl;
     } else {
         par.badpixfile = resolve(events, "badpixfile", par.badpixfile, "bad pixel", "BADPIX");
-        const PixArray pixels = loadBadPix(par.badpixfile, tstart);
+        const PixArray pixels = loadBadPix(par.badpixfile, events);
         logDebug() << "Number of bad pixels: " << pixels.npixel << std::endl;
         flagPixelList(map, pixels, ccdstatus::badPixel, ccdstatus::nearBadPixel, par.npixnbr);
         maskColumns(map, pixels, par.npixnbr);
@@ -102,14 +100,14 @@ void applyPixelLists(qorfits::FilePtr events, Params& par, PixelStatusMap& map) 
     if (text::isNone(par.hotpixfile)) {
         logInfo(2) << "No hotpixel status set." << std::endl;
     } else {
-        const PixArray pixels = loadHotPix(par.hotpixfile, tstart, tstop);
+        const PixArray pixels = loadHotPix(par.hotpixfile, events);
         logDebug() << "Number of hot pixels: " << pixels.npixel << std::endl;
         flagPixelList(map, pixels, ccdstatus::hotPixel, ccdstatus::nearBadPixel, par.npixnbr);
     }
     if (text::isNone(par.flickpixfile)) {
         logInfo(2) << "No flickpixel status set." << std::endl;
     } else {
-        const PixArray pixels = loadPix(par.flickpixfile, tstart, tstop);
+        const PixArray pixels = loadPix(par.flickpixfile, events);
         logDebug() << "Number of flickering pixels: " << pixels.npixel << std::endl;
         flagPixelList(map, pixels, ccdstatus::flickeringPixel, ccdstatus::nearFlickeringPixel,
                       par.npixnbr);

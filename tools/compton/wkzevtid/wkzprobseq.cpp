@@ -59,8 +59,9 @@ void load(const std::string& fileName, DataType& table) {
     DataRow entry;
     std::vector<int> sequence = sequenceBuffer(file, fileName);
     qorfits::Router row(file);
-    row.connectScalar(qorfits::readOnly, "NUMHITS", entry.numhits);
-    row.connectFixedLengthArray(qorfits::readOnly, "SEQUENCE", sequence.data(), nullptr,
+    const qorfits::NullMark none = qorfits::ifNull(-1);
+    row.connectScalar(qorfits::readOnly, "NUMHITS", entry.numhits, none);
+    row.connectFixedLengthArray(qorfits::readOnly, "SEQUENCE", sequence.data(), none,
                                 static_cast<long long>(sequence.size()));
     row.connectScalar(qorfits::readOnly, "PROBHITS", entry.probhits);
     row.connectScalar(qorfits::readOnly, "MECHANISM", entry.mechanism);

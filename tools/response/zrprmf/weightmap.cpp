@@ -1,6 +1,5 @@
 #include "weightmap.h"
 
-#include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 
 using qorlog::fail;
@@ -41,9 +40,10 @@ void logChannels(qorfits::FilePtr file) {
 }  // namespace
 
 WeightMap readWeightMap(const std::string& infile) {
-    const qorfits::OpenFile file(infile, "WMAP");
-    if (!qorfits::isImage(file)) fail("No image in PHA file " + infile);
     WeightMap map;
+    map.file = std::make_shared<qorfits::OpenFile>(infile, "WMAP");
+    const qorfits::FilePtr file = *map.file;
+    if (!qorfits::isImage(file)) fail("No image in PHA file " + infile);
     map.observation = ccdcalibrationtable::readObservation(file);
     if (qorfits::getKeyValStr(file, "MTYPE1") != "DET")
         fail("Invalid coordinate type in WMAP image");

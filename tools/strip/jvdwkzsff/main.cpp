@@ -55,15 +55,22 @@ void checkColumns(qorfits::FilePtr events, const std::string& family) {
 }
 
 void loadRemapTable(qorfits::FilePtr file, RemapTable& table) {
+    constexpr int unknown = jvdwkzevtid::remap::unknown;
     int asicId = 0, readoutId = 0;
     RemapEntry entry{};
     qorfits::Router row(file);
-    row.connectScalar(qorfits::readOnly, "ASIC_ID", asicId);
-    row.connectScalar(qorfits::readOnly, "READOUT_ID", readoutId);
-    row.connectScalar(qorfits::readOnly, "ASIC_ID_RMAP", entry.asicIdRmap);
-    row.connectScalar(qorfits::readOnly, "READOUT_ID_RMAP", entry.readoutIdRmap);
-    row.connectScalar(qorfits::readOnly, "LAYER", entry.layer);
-    qorfits::forEachRow(file, [&] { table.add(asicId, readoutId, entry); });
+    const auto connect = [&row](const char* column, int& value) {
+        row.connectScalar(qorfits::readOnly, column, value, qorfits::ifNull(unknown));
+    };
+    connect("ASIC_ID", asicId);
+    connect("READOUT_ID", readoutId);
+    connect("ASIC_ID_RMAP", entry.asicIdRmap);
+    connect("READOUT_ID_RMAP", entry.readoutIdRmap);
+    connect("LAYER", entry.layer);
+    qorfits::forEachRow(file, [&] {
+        if (entry.asicIdRmap != unknown && entry.readoutIdRmap != unknown)
+            table.add(asicId, readoutId, entry);
+    });
 }
 
 void loadRemapFile(const std::string& name, const std::string& family, RemapTable& table) {

@@ -61,6 +61,8 @@ TEST_F(Loaders, TakeTheEpochInForce) {
         {"at the start of a later epoch", {0, 0, 1000}, 1000, {0, 1}},
         {"at the start of the first epoch", {1000, 1000, 2000}, 1000, {0, 1}},
         {"single row", {0}, 1000, {0}},
+        {"the newest first", {2000, 100, 100, 0}, 1000, {1, 2}},
+        {"without some times elsewhere", {NAN, 0, 100, 2000, NAN}, 1000, {2}},
         {"as many rows as there may be",
          std::vector<double>(16, 5),
          6,
@@ -83,7 +85,8 @@ TEST_F(Loaders, RefuseTablesThatDoNotServe) {
         {"No rows in ZRP split threshold QUIRN file", splitThresholds({})},
         {"INSTRUME keyword in split threshold param file should be ZRP, not zrp",
          splitThresholds({0}).key("INSTRUME", "zrp")},
-        {"should not be greater than TSTART in event file", splitThresholds({1000.5, 0})},
+        {"should not be greater than TSTART in event file", splitThresholds({1000.5, 2000})},
+        {"has no TIME in row 2", splitThresholds({0, NAN, 0})},
         {"should not be greater than TSTART in event file", splitThresholds({NAN})},
         {"Invalid number of split threshold data.", splitThresholds(std::vector<double>(17, 5))},
     };

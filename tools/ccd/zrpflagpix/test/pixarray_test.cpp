@@ -38,6 +38,10 @@ TEST(BadPixelsAt, TakesTheLastOlderList) {
     }
 }
 
+TEST(BadPixelsAt, KnowsListsInAnyOrder) {
+    EXPECT_THAT(badPixelsAt(250, rowsAt({300, 200, 200, 100}), "bad.fits").actx, ElementsAre(2, 3));
+}
+
 TEST(BadPixelsAt, NeedsAListInForce) {
     EXPECT_THAT([] { badPixelsAt(99, rowsAt({100}), "bad.fits"); },
                 ThrowsMessage<std::runtime_error>(HasSubstr(

@@ -51,6 +51,17 @@ EventValues hit(int layer, double energy, EventValues others = {}) {
 
 }  // namespace
 
+TEST_F(JvdevtidTest, KeepsOccurrencesWithoutALivetime) {
+    // In a column of signed numbers, of which -1 is null.
+    writeFits(folder / "in.fits",
+              {imagerOccurrences({hit(2, 30, {{"LIVETIME", null}}), hit(2, 30, {{"LIVETIME", 5}})})
+                   .key("TZERO15", 0)
+                   .key("TNULL15", -1)});
+    ASSERT_EQ(run().status, 0);
+    EXPECT_THAT(output("LIVETIME"), ElementsAre(4294967295, 5));
+    EXPECT_EQ(readKey(folder / "out.fits", "EVENTS", "TNULL10"), "2147483647");
+}
+
 TEST_F(JvdevtidTest, WritesAnEventForEachOccurrence) {
     writeOccurrences(
         {hit(2, 30, {{"OCCURRENCE_ID", 17}, {"LIVETIME", 4294967295.0}}),
