@@ -106,7 +106,7 @@ void findVelocity(Run& run) {
         run.velocity.setAnnual(annual, readObservationDate(run.events));
     if (!orbital.isWanted) return;
     run.orbit = satellitevelocity::openOrbit(run.par.orbfile, run.par.orbext, run.par.orbitColumns);
-    keywordcheck::requireSameEpoch(run.events, qorfits::OpenFile(run.par.orbfile, run.par.orbext));
+    keywordcheck::requireSameEpoch(run.events, run.par.orbfile, run.par.orbext);
     run.velocity.setOrbital(orbital, run.orbit.get());
 }
 
@@ -116,8 +116,7 @@ void checkTimes(const Run& run) {
     const qorfits::OpenFile events(par.infile, par.infileext);
     fitscalls::requireUnit(qorfits::cfitsioForKeywords(events), {par.timecol.c_str()}, "s");
     for (const AttitudeSource& source : run.attitudes.sources)
-        if (source.file)
-            keywordcheck::requireSameEpoch(events, qorfits::OpenFile(source.name, par.attext));
+        if (source.file) keywordcheck::requireSameEpoch(events, source.name, par.attext);
 }
 
 void initialize(Run& run) {

@@ -102,6 +102,7 @@ std::vector<GainPoint> readGainPoints(const TrovelinParams& par, qorfits::FilePt
             "run: " +
             par.driftfile);
     keywordcheck::requireSameEpoch(events, file);
+    qorfits::convertColumns(file, {"TIME"}, "s");
     constexpr double missing = -999;
     double time = 0, correction = 0;
     char timeIsNull = 0, correctionIsNull = 0;

@@ -18,7 +18,7 @@ struct Trovelin : ToolTest {
                                 "dgfile=gain.fits", "offsetfile=offset.fits"}) {
         writeEvents({{}});
         writeDrift(
-            {{1000, 0.5, 1}, {null, 0.1, 1}, {1500, null, 1}, {1600, -999, 1}, {2000, 0.5, 1}});
+            {{1e6, 0.5, 1}, {null, 0.1, 1}, {1.5e6, null, 1}, {1.6e6, -999, 1}, {2e6, 0.5, 1}});
         FitsTable gains("GAIN", {{"GAIN", "1D"}}), offsets("OFFSET", {{"OFFSET", "1D"}});
         for (int pixel = 0; pixel < 36; ++pixel) {
             gains.row({pixel == 1 ? 20 : 10});
@@ -42,7 +42,8 @@ struct Trovelin : ToolTest {
     }
     void writeDrift(const std::vector<std::vector<Cell>>& rows,
                     const char* kind = "cal-pix") const {
-        FitsTable drift("Drift_energy", {{"TIME", "1D"}, {"COR_FIT", "1D"}, {"COR_AVE", "1D"}});
+        FitsTable drift("Drift_energy",
+                        {{"TIME", "1D", "ms"}, {"COR_FIT", "1D"}, {"COR_AVE", "1D"}});
         drift.key("CALTYPE", kind);
         for (const auto& row : rows) drift.row(row);
         writeFits(folder / "drift.fits", {drift});
@@ -124,13 +125,13 @@ TEST_F(Trovelin, SaysWhatIsWrong) {
         {{"extended=yes", "binwidth=0"}, "binwidth parameter must be positive"},
     };
     for (const auto& [changes, message] : cases) expectError(changes, message);
-    writeDrift({{2000, 0.5, 1}, {1000, 0.5, 1}});
+    writeDrift({{2e6, 0.5, 1}, {1e6, 0.5, 1}});
     expectError({}, "The corrections in drift.fits aren't in the order of TIME");
-    writeDrift({{1000, 0.5, 1}, {2000, 0.5, 1}});
+    writeDrift({{1e6, 0.5, 1}, {2e6, 0.5, 1}});
     writeEvents({{{"PIXEL", 36}}});
     EXPECT_THAT(run().err, HasSubstr("There is no gain and offset for pixel 36"));
     writeEvents({{}});
-    writeDrift({{1000, 1, 1}, {1000, 1, 1}});
+    writeDrift({{1e6, 1, 1}, {1e6, 1, 1}});
     EXPECT_EQ(run().status, 2);
     EXPECT_EQ(readText(folder / "out.fits"), "old");
 }
