@@ -65,7 +65,7 @@ struct AttitudeTable {
     AttitudeTable(const std::string& fileName, const Place& place)
         : name(fileName),
           isEuler(place.isEuler),
-          rows(name, place.extension, {place.column}, isEuler ? 3 : 4,
+          rows(name, place.extension, {{place.column, isEuler ? "deg" : ""}}, isEuler ? 3 : 4,
                isEuler ? hasEuler : hasQuat) {}
 
     QUAT quat(const TimedRow& row) const { return quatOf(row.values, isEuler); }

@@ -30,14 +30,20 @@ bool hasElements(const TimedRow& row) {
            std::ranges::all_of(row.values, [](double value) { return std::isfinite(value); });
 }
 
-bool isVectorColumn(int form) {
-    return form == ORBIT_POSITION_VECTOR || form == ORBIT_VELOCITY_VECTOR;
-}
+/// In which units the columns are wanted, for each form from ORBIT_POSITION_COMPONENTS on.
+const std::vector<const char*> unitsOfForms[] = {{"km", "km", "km"},
+                                                 {"km"},
+                                                 {"km/s", "km/s", "km/s"},
+                                                 {"km/s"},
+                                                 {"km", "", "deg", "deg", "deg", "deg"}};
 
-std::vector<std::string> columnsOf(int form, const char* const* names) {
+std::vector<trasvfits::TimedColumn> columnsOf(int form, const char* const* names) {
     if (form < ORBIT_POSITION_COMPONENTS || form > ORBIT_KEPLERIAN)
         throw std::runtime_error("there is no form " + std::to_string(form) + " of orbit files");
-    return {names, names + (isVectorColumn(form) ? 1 : form == ORBIT_KEPLERIAN ? 6 : 3)};
+    std::vector<trasvfits::TimedColumn> columns;
+    for (const char* unit : unitsOfForms[form - ORBIT_POSITION_COMPONENTS])
+        columns.push_back({*names++, unit});
+    return columns;
 }
 
 double readMjdref(qorfits::FilePtr file) {
@@ -48,13 +54,6 @@ double readMjdref(qorfits::FilePtr file) {
                                  ": the orbit table has no keyword MJDREF or MJDREFI and MJDREFF");
     return mjdref;
 }
-
-/// Of a column's unit of length, alone or a second: km unless it says metres.
-double readKilometres(qorfits::FilePtr file, const std::string& column) {
-    const std::string unit = qorfits::columnUnits(file, column);
-    const bool isMetre = unit == "m" || unit.starts_with("m/") || unit.starts_with("m ");
-    return isMetre ? 1e-3 : 1;
-}
 }  // namespace
 
 struct OrbitTable {
@@ -62,8 +61,7 @@ struct OrbitTable {
                int dataForm)
         : form(dataForm),
           rows(name, extension, columnsOf(form, columns), form == ORBIT_KEPLERIAN ? 6 : 3,
-               form == ORBIT_KEPLERIAN ? hasElements : hasVector),
-          kilometres(readKilometres(rows.file(), columns[0])) {}
+               form == ORBIT_KEPLERIAN ? hasElements : hasVector) {}
 
     bool tells(bool velocity) const {
         if (form == ORBIT_KEPLERIAN) return true;
@@ -72,17 +70,15 @@ struct OrbitTable {
 
     /// The data of one row, carried on to another time where its form allows.
     Vector vectorAt(const TimedRow& row, bool wantsVelocity, double time) const {
-        if (form != ORBIT_KEPLERIAN) return kilometres * vectorOf(row);
+        if (form != ORBIT_KEPLERIAN) return vectorOf(row);
         const auto& [axis, eccentricity, inclination, node, perigee, anomaly] = row.values;
         const trasvfits::OrbitState state = trasvfits::propagate(
-            {axis * kilometres, eccentricity, inclination, node, perigee, anomaly},
-            time - row.time);
+            {axis, eccentricity, inclination, node, perigee, anomaly}, time - row.time);
         return wantsVelocity ? state.velocity : state.position;
     }
 
     int form;
     trasvfits::TimedTable rows;
-    double kilometres;  ///< in the unit of length
 };
 
 namespace {

@@ -12,7 +12,7 @@ struct OrbitTable;
 #pragma GCC visibility push(default)
 extern "C" {
 
-/// What the columns hold, and how many there are. Metres count where the first one's unit says so.
+/// What the columns hold, and how many there are. Where they have other units, they are converted.
 enum ORBITFORM {
     ORBIT_POSITION_COMPONENTS = 3,  ///< three, km
     ORBIT_POSITION_VECTOR = 4,      ///< one of three elements, km

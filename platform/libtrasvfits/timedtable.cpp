@@ -1,7 +1,6 @@
 #include "timedtable.h"
 
 #include <cmath>
-#include <limits>
 #include <stdexcept>
 
 #include "timedrows/rowsearch.h"
@@ -9,23 +8,28 @@
 using trasvfits::TimedTable;
 
 TimedTable::TimedTable(const std::string& name, const std::string& extension,
-                       const std::vector<std::string>& columns, int valueCount, DataTest hasData)
+                       const std::vector<TimedColumn>& columns, int valueCount, DataTest hasData)
     : file_(name, extension),
       bindings_(file_),
       hasData_(hasData),
       rowCount_(static_cast<long>(qorfits::numRows(file_))) {
-    bindings_.connectScalar(qorfits::readOnly, "TIME", read_.time, &timeIsNull_);
+    bindings_.connectScalar(qorfits::readOnly, "TIME", read_.time);
+    qorfits::convertColumns(file_, {"TIME"}, "s");
+    for (const TimedColumn& column : columns)
+        if (!column.unit.empty())
+            qorfits::convertColumns(file_, {column.name.c_str()}, column.unit.c_str());
     if (columns.size() == 1) {
-        const long long width = qorfits::columnRepeat(file_, columns[0]);
+        const std::string& column = columns[0].name;
+        const long long width = qorfits::columnRepeat(file_, column);
         if (width != valueCount)
-            throw std::runtime_error(name + ": the column " + columns[0] + " has " +
+            throw std::runtime_error(name + ": the column " + column + " has " +
                                      std::to_string(width) + " numbers a row instead of " +
                                      std::to_string(valueCount));
-        bindings_.connectFixedLengthArray(qorfits::readOnly, columns[0], read_.values.data(),
-                                          nullptr, valueCount);
+        bindings_.connectFixedLengthArray(qorfits::readOnly, column, read_.values.data(), nullptr,
+                                          valueCount);
     } else {
         for (int i = 0; i < valueCount; ++i)
-            bindings_.connectScalar(qorfits::readOnly, columns.at(i), read_.values.at(i));
+            bindings_.connectScalar(qorfits::readOnly, columns.at(i).name, read_.values.at(i));
     }
     first_ = findPresent(1, 1);
     last_ = findPresent(rowCount_, -1);
@@ -49,7 +53,6 @@ void TimedTable::requireOrder() const {
 const trasvfits::TimedRow& TimedTable::read(long number) {
     qorfits::gotoRow(file_, number);
     qorfits::readRow(file_);
-    if (timeIsNull_) read_.time = std::numeric_limits<double>::quiet_NaN();
     read_.number = number;
     return read_;
 }

@@ -16,6 +16,11 @@ struct TimedRow {
     std::array<double, 6> values{};
 };
 
+/// A column whose numbers are wanted in that unit; an empty one leaves them as they are.
+struct TimedColumn {
+    std::string name, unit;
+};
+
 /// A FITS table in the order of its column TIME, read as it is asked, a few rows at a time. Rows
 /// without a time or without data count as missing.
 class TimedTable {
@@ -24,7 +29,7 @@ public:
 
     /// The values are those of one column or, in this order, of several with one number each.
     TimedTable(const std::string& name, const std::string& extension,
-               const std::vector<std::string>& columns, int valueCount, DataTest hasData);
+               const std::vector<TimedColumn>& columns, int valueCount, DataTest hasData);
 
     qorfits::FilePtr file() const { return file_; }
     long rowCount() const { return rowCount_; }
@@ -70,7 +75,6 @@ private:
     DataTest hasData_;
     long rowCount_;
     TimedRow read_;
-    char timeIsNull_ = 0;
     TimedRow first_, last_;
     TimedRow before_, after_;  ///< number 0 until a time has been looked for
 };

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <numbers>
 #include <optional>
 #include <random>
 
@@ -106,6 +107,20 @@ TEST_F(AttitudeFile, GivesTheAttitudeAtATime) {
     }
     requireTimeNearAttFileRecord(withoutGaps->file, -1);
     expectTime(at(withoutGaps, 160), 160, "no demand any more");
+}
+
+TEST_F(AttitudeFile, KnowsUnits) {
+    const double radian = 180 / std::numbers::pi;
+    FitsTable table("ATTITUDE", {{"TIME", "1D"}, {"EULER", "3D", "rad"}, {"WRONG", "3D", "km"}});
+    for (const double time : {100, 110}) {
+        const auto [ra, dec, roll] = slew(time);
+        const std::vector<double> angles{ra / radian, (90 - dec) / radian, (90 - roll) / radian};
+        table.row({time, angles, angles});
+    }
+    writeFits(path, {table});
+    expectTime(at(open("EULER", 1, 1), 105), 105, "radians");
+    EXPECT_THAT(errorsOf([&] { EXPECT_FALSE(open("WRONG", 1, 1)); }),
+                HasSubstr("WRONG must be in deg, not km"));
 }
 
 TEST_F(AttitudeFile, PassesOverRowsWithoutAnAttitude) {

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <memory>
+#include <numbers>
 #include <vector>
 
 #include "orbitmotion.h"
@@ -66,25 +67,28 @@ TEST(OrbitFile, FollowsACircularOrbitInEveryForm) {
     }
 }
 
-TEST(OrbitFile, MayCountInMetres) {
+TEST(OrbitFile, MayHaveOtherUnits) {
     const ScratchFolder folder;
     FitsTable table("ORBIT", {{"TIME", "1D"},
-                              {"POSITION", "3D", "m"},
+                              {"POSITION", "3D", "meter"},
                               {"VELOCITY", "3D", "m/s"},
                               {"A", "1D", "m"},
-                              {"ZERO", "1D"}});
-    table.key("MJDREF", 56658.0);
-    for (const double time : {0, 60})
-        table.row({time, std::vector<double>{7e6, 0, 0}, std::vector<double>{0, 7500, 0}, 7e6, 0});
+                              {"ZERO", "1D"},
+                              {"MA", "1D", "rad"}});
+    table.key("MJDREF", 56658.0).key("TIMEUNIT", "min");
+    for (const double time : {0, 1})
+        table.row({time, std::vector<double>{0, 7e6, 0}, std::vector<double>{0, 7500, 0}, 7e6, 0,
+                   std::numbers::pi / 2 + time * 60 * std::sqrt(398600.4418 / 343e9)});
     writeFits(folder / "orbit.fits", {table});
     const Orbit positions = open(folder / "orbit.fits", ORBIT_POSITION_VECTOR, {"POSITION"});
     const Orbit velocities = open(folder / "orbit.fits", ORBIT_VELOCITY_VECTOR, {"VELOCITY"});
     const Orbit elements =
-        open(folder / "orbit.fits", ORBIT_KEPLERIAN, {"A", "ZERO", "ZERO", "ZERO", "ZERO", "ZERO"});
+        open(folder / "orbit.fits", ORBIT_KEPLERIAN, {"A", "ZERO", "ZERO", "ZERO", "ZERO", "MA"});
     for (const Orbit& file : {std::cref(positions), std::cref(elements)}) {
         ORBPOSITION position{};
         EXPECT_EQ(findOrbPositionInGenOrbFile(file.get(), &position, 0), 0);
-        EXPECT_NEAR(position.position[0], 7000, 1e-6);
+        EXPECT_NEAR(position.position[1], 7000, 1e-6);
+        EXPECT_EQ(file->stop, 60);
     }
     double speed = 0, direction[3];
     EXPECT_EQ(findSplitOrbVelocityInGenOrbFile(velocities.get(), &speed, direction, 0), 0);
