@@ -1,6 +1,7 @@
 #include "spline.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 using qormission::spline::SplineSet, qormission::spline::SplineSetMap;
@@ -18,6 +19,10 @@ std::size_t intervalOf(const SplineSet& function, double x) {
     const auto& knots = function.knots;
     return std::lower_bound(knots.begin() + 1, knots.end(), x) - knots.begin() - 1;
 }
+
+bool isComplete(const std::array<double, 4>& coefficients) {
+    return !std::isnan(coefficients[0] + coefficients[1] + coefficients[2] + coefficients[3]);
+}
 }  // namespace
 
 int qormission::spline::get_coeff(const SplineSetMap& functions, int key, double x,
@@ -25,8 +30,10 @@ int qormission::spline::get_coeff(const SplineSetMap& functions, int key, double
     const SplineSet* function = functionAt(functions, key, x);
     if (!function) return 1;
     const std::size_t interval = intervalOf(*function, x), next = interval + 1;
+    if (!isComplete(function->coefficients[interval])) return 1;
     std::ranges::copy(function->coefficients[interval], a);
-    atBoundary = next < function->coefficients.size() && x == function->knots[next];
+    atBoundary = next < function->coefficients.size() && x == function->knots[next] &&
+                 isComplete(function->coefficients[next]);
     if (atBoundary) std::ranges::copy(function->coefficients[next], b);
     return 0;
 }
@@ -36,6 +43,8 @@ int qormission::spline::evaluate(const SplineSetMap& functions, int key, double 
     if (!function) return 1;
     const auto& [constant, linear, quadratic, cubic] =
         function->coefficients[intervalOf(*function, x)];
-    y = constant + x * (linear + x * (quadratic + x * cubic));
+    const double value = constant + x * (linear + x * (quadratic + x * cubic));
+    if (std::isnan(value)) return 1;
+    y = value;
     return 0;
 }

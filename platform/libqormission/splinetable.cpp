@@ -1,6 +1,7 @@
 #include <stdexcept>
 
 #include "calibrationtable.h"
+#include "fitscalls/fitscalls.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "spline.h"
@@ -16,6 +17,13 @@ bool append(SplineSet& function, double low, double high, const std::array<doubl
     function.coefficients.push_back(coef);
     return true;
 }
+
+/// Coefficients can't be converted one by one. Limits may also be pulse heights.
+void requireKeV(qorfits::FilePtr table) {
+    for (const char* column : {"LOW", "HIGH", "COEF"})
+        if (fitscalls::unitFactor(qorfits::columnUnits(table, column), "keV"))
+            fitscalls::requireUnit(qorfits::cfitsioForKeywords(table), {column}, "keV");
+}
 }  // namespace
 
 void qormission::spline::load(const std::string& fileName, const std::string& extension,
@@ -24,16 +32,20 @@ void qormission::spline::load(const std::string& fileName, const std::string& ex
     const qorfits::OpenFile file(fileName);
     qormission::moveToTable(file, extension, {{"INSTRUME", instrument}, {"DETNAM", detector}});
 
+    requireKeV(file);
+
     int key = 0;
+    char keyIsNull = 0;
     double low = 0, high = 0;
     std::array<double, 4> coef{};
     qorfits::Router row(file);
-    row.connectScalar(qorfits::readOnly, keyColumn, key);
+    row.connectScalar(qorfits::readOnly, keyColumn, key, &keyIsNull);
     row.connectScalar(qorfits::readOnly, "LOW", low);
     row.connectScalar(qorfits::readOnly, "HIGH", high);
     row.connectFixedLengthArray(qorfits::readOnly, "COEF", coef.data(), nullptr, coef.size());
     functions.clear();
     qorfits::forEachRow(file, [&] {
+        if (keyIsNull) return;
         if (!append(functions[key], low, high, coef))
             throw std::runtime_error(fileName + ", " + extension + " row " +
                                      std::to_string(qorfits::currentRow(file)) +

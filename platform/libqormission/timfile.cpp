@@ -1,6 +1,7 @@
 #include "timfile.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <stdexcept>
 
@@ -21,6 +22,9 @@ void moveToLastClockTable(qorfits::FilePtr file) {
     if (last == 0) throw std::runtime_error(qorfits::fileName(file) + " has no clock table");
     qorfits::move(file, last);
 }
+
+/// A reading that the table holds already. Of several, the first may be used: it lacks flag 0.
+bool isRepetition(const char* status) { return status[0] && status[3] && status[4]; }
 }  // namespace
 
 void qormission::timfile::loadTimFile(const std::string& fileName, TimFileData& data) {
@@ -29,18 +33,19 @@ void qormission::timfile::loadTimFile(const std::string& fileName, TimFileData& 
 
 void qormission::timfile::loadTimFile(qorfits::FilePtr file, TimFileData& data) {
     if (qorfits::isPrimary(file)) moveToLastClockTable(file);
+    qorfits::convertColumns(file, {"TIME"}, "s");
 
     double time = 0, l32ti = 0;
-    char timeNull = 0, l32tiNull = 0, status[32] = {};
+    char status[32] = {};
     qorfits::Router row(file);
-    row.connectScalar(qorfits::readOnly, "TIME", time, &timeNull);
-    row.connectScalar(qorfits::readOnly, "L32TI", l32ti, &l32tiNull);
+    row.connectScalar(qorfits::readOnly, "TIME", time);
+    row.connectScalar(qorfits::readOnly, "L32TI", l32ti);
     row.connectBits(qorfits::readOnly, "STATUS", status);
     data = {};
     double previousTime = -std::numeric_limits<double>::infinity();
     data.rowCount = qorfits::numRows(file);
     qorfits::forEachRow(file, [&] {
-        if (timeNull || l32tiNull) return;
+        if (std::isnan(time) || std::isnan(l32ti) || isRepetition(status)) return;
         if (!isTimStatusIllegal(status)) {
             // One wrong time would lead the search astray for many others.
             if (time < previousTime)

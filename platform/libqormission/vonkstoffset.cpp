@@ -9,6 +9,7 @@
 void qormission::vonkstoffset::load(const std::string& fileName, Offsets& offsets) {
     const qorfits::OpenFile file(fileName);
     qorfits::selectTable(file);
+    qorfits::convertColumns(file, {"OFFSET"}, "s");
 
     int localTime = 0;
     double offset = 0;

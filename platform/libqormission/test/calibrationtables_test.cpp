@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 #include "delay.h"
 #include "spline.h"
 #include "testing/fitstable.h"
@@ -26,7 +28,8 @@ TEST(Spline, GivesTheCoefficientsAroundAValue) {
                      gainTable("CC2")
                          .row({5, 0, 10, Coef{1, 2, 0, 0}})
                          .row({7, -1, 1, Coef{0, 0, 0, 1}})
-                         .row({5, 10, 20, Coef{1, 0, 0.5, 0.25}})});
+                         .row({5, 10, 20, Coef{1, 0, 0.5, 0.25}})
+                         .row({5, 20, 30, Coef{1, 0, NAN, 0}})});
     qormission::spline::SplineSetMap functions;
     qormission::spline::load(path, "GAIN", "READOUT", "WKZ", "CC2", functions);
 
@@ -43,8 +46,9 @@ TEST(Spline, GivesTheCoefficientsAroundAValue) {
         {"where two meet", 5, 10, 0, true, 1, 2, 21},
         {"second interval", 5, 12, 0, false, 1, 0, 505},
         {"upper end", 5, 20, 0, false, 1, 0, 2201},
+        {"missing coefficient", 5, 25, 1, false, 0, 0, 0},
         {"below", 5, -0.1, 1, false, 0, 0, 0},
-        {"above", 5, 20.1, 1, false, 0, 0, 0},
+        {"above", 5, 30.1, 1, false, 0, 0, 0},
         {"missing value", 5, NAN, 1, false, 0, 0, 0},
         {"another function", 7, -1, 0, false, 0, 0, -1},
         {"unknown function", 6, 1, 1, false, 0, 0, 0},
@@ -83,6 +87,27 @@ TEST(Spline, RefusesAGapBetweenIntervals) {
         ThrowsMessage<std::runtime_error>(HasSubstr("GAIN row 2")));
 }
 
+TEST(Spline, TakesNoOtherEnergies) {
+    const ScratchFolder folder;
+    for (const char* unit : {"adu", "keV", "eV"}) {
+        writeFits(
+            folder / "gain.fits",
+            {FitsTable("GAIN",
+                       {{"READOUT", "1J"}, {"LOW", "1D"}, {"HIGH", "1D", unit}, {"COEF", "4D"}})
+                 .row({5, 0, 10, Coef{1, 2, 0, 0}})});
+        qormission::spline::SplineSetMap functions;
+        const auto load = [&] {
+            qormission::spline::load(folder / "gain.fits", "GAIN", "READOUT", "WKZ", "CC1",
+                                     functions);
+        };
+        if (std::string(unit) == "eV")
+            EXPECT_THAT(load, ThrowsMessage<std::runtime_error>(
+                                  HasSubstr("gain.fits: HIGH must be in keV, not eV")));
+        else
+            EXPECT_NO_THROW(load());
+    }
+}
+
 TEST(Delay, IsTheLatestOneThatHolds) {
     const ScratchFolder folder;
     const std::string path = folder / "delay.fits";
@@ -90,9 +115,10 @@ TEST(Delay, IsTheLatestOneThatHolds) {
         path,
         {FitsTable(
              "DELAY",
-             {{"SYSTEM", "8A"}, {"TIME", "1D", "s"}, {"DELAY1", "1D", "s"}, {"DELAY2", "1D", "s"}})
-             .row({"JVD", 1000, 0.5, 0.75})
-             .row({"JVD", 0, 0.1, 0.2})
+             {{"SYSTEM", "8A"}, {"TIME", "1D", "s"}, {"DELAY1", "1D", "s"}, {"DELAY2", "1D", "ms"}})
+             .row({"JVD", null, 7, 7})
+             .row({"JVD", 1000, 0.5, 750})
+             .row({"JVD", 0, 0.1, 200})
              .row({"ZRP", 1500, 3, 4})});
     double delay1 = 0, delay2 = 0;
     qormission::delay::loadAndGet(path, "JVD", 2000, delay1, delay2);
@@ -117,11 +143,12 @@ TEST(TimFile, KeepsTheRowsOfItsLastClockTable) {
                          .row({10, 640, flags(4)})
                          .row({null, 650, flags(-1)})
                          .row({15, null, flags(-1)})
-                         .row({20, 1280, flags(0)}),
+                         .row({20, 1280, flags(0)})
+                         .row({20, 1280, Coef{1, 0, 0, 1, 1, 0, 0, 0, 0, 0}}),
                      FitsTable("TIME_PACKETS", {{"S_TIME", "1D"}, {"L32TI", "1D"}})});
     qormission::timfile::TimFileData data;
     qormission::timfile::loadTimFile(path, data);
-    EXPECT_EQ(data.rowCount, 4);
+    EXPECT_EQ(data.rowCount, 5);
     EXPECT_THAT(data.time, ElementsAre(10, 20));
     EXPECT_THAT(data.l32ti, ElementsAre(640, 1280));
     EXPECT_THAT(data.status[0], ElementsAre(0, 0, 0, 0, 1));

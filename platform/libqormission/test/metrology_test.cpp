@@ -48,7 +48,7 @@ TEST(VonkStream, RowsAreWrittenAndReadThroughOneRecord) {
     const std::string path = folder / "stream.fits";
     writeFits(path, {FitsTable("VONK_DATA", {{"TIME", "1D"},
                                              {"X_RAW", "1I", "", 32767},
-                                             {"Y_RAW", "1I", "", 32767},
+                                             {"Y_RAW", "1I", "", -1},
                                              {"X", "1E"},
                                              {"Y", "1E"},
                                              {"QUALITY", "1I"},
@@ -63,7 +63,8 @@ TEST(VonkStream, RowsAreWrittenAndReadThroughOneRecord) {
             row.connectColumns(file, qorfits::readWrite));
         qorfits::readRow(file);
         EXPECT_TRUE(std::isnan(row.TIME));
-        EXPECT_EQ(row.X_RAW, qormission::vonkio::noPosition);
+        EXPECT_THAT((std::vector{row.X_RAW, row.Y_RAW}),
+                    testing::Each(qormission::vonkio::noPosition));
         EXPECT_THAT((std::vector{row.X, row.Y}), ElementsAre(1.5, 2.5));
         EXPECT_EQ(row.QUALITY, 3);
         row.TIME = 100;
@@ -73,7 +74,7 @@ TEST(VonkStream, RowsAreWrittenAndReadThroughOneRecord) {
     }
     qorfits::close(file);
     EXPECT_THAT(readColumn(folder / "copy.fits", "VONK_DATA", "X_RAW"), ElementsAre(-12));
-    EXPECT_THAT(readColumn(folder / "copy.fits", "VONK_DATA", "Y_RAW"), ElementsAre(32767));
+    EXPECT_THAT(readColumn(folder / "copy.fits", "VONK_DATA", "Y_RAW"), ElementsAre(-1));
     EXPECT_EQ(readColumn(folder / "copy.fits", "VONK_DATA", "PROC_STATUS").back(), 1);
 }
 
