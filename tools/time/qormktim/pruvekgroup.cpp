@@ -1,5 +1,7 @@
 #include "pruvekgroup.h"
 
+#include <optional>
+
 #include "debugmessage.h"
 #include "missiontimes/clocktable.h"
 
@@ -55,6 +57,25 @@ void flagSkips(std::vector<ClockPoint>& points, double gapTicks) {
         debugMessage("  dseqnum, MAXSEQNUM = ", packets, ", ", MAXSEQNUM);
         debugMessage("  L32TI i, i+1: ", points[j].counter, ", ", points[m].counter);
         debugMessage("  delta-L32TI, gaptime*dseqnum: ", ticks, ", ", gapTicks * packets);
+    });
+}
+
+void flagDuplicates(std::vector<ClockPoint>& points) {
+    std::optional<size_t> start;
+    visitLegalPairs(points, [&](size_t j, size_t m) {
+        if (!start) {
+            if (points[j].counter > points[m].counter) start = j;
+            return;
+        }
+        if (points[m].counter <= points[*start].counter) return;
+        setDuplicateFlag(points[*start].status);
+        for (size_t i = *start + 1; i < m; ++i) {
+            if (isIllegal(points[i].status)) continue;
+            setDuplicateFlag(points[i].status);
+            setIllegalFlag(points[i].status);
+        }
+        debugMessage("Duplicate region found between ", *start, " and ", m);
+        start.reset();
     });
 }
 

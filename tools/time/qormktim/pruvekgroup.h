@@ -24,7 +24,11 @@ void flagEnds(std::vector<ClockPoint>& points);
 /// sent.
 void flagSkips(std::vector<ClockPoint>& points, double gapTicks);
 
-/// Marks each reading behind which stand some that lie at or before it.
+/// Marks points from a fall of the counter, while time goes on, until it is past its value there
+/// again; all but the first of them become illegal.
+void flagDuplicates(std::vector<ClockPoint>& points);
+
+/// Marks each reading behind which stand some that are known to repeat others.
 void flagRepeated(std::vector<ClockPoint>& points);
 
 }  // namespace qormktim

@@ -90,6 +90,7 @@ TimBuilder::NextPoint TimBuilder::addGroup(const ClockPoint& first) {
     flagEnds(group.points);
     debugMessage("Pruvek mode step 2: Flag skip and duplicate regions");
     flagSkips(group.points, settings_.gapTicks);
+    flagDuplicates(group.points);
     flagRepeated(group.points);
     rebuild(group);
     write(group);

@@ -82,6 +82,15 @@ TEST(FlagSkips, AllowsTheGapTimeForEachPacket) {
     }
 }
 
+TEST(FlagDuplicates, MarksWhatTheCounterRepeats) {
+    std::vector<ClockPoint> points = pointsWith({100, 200, 150, 180, 250});
+    flagDuplicates(points);
+    EXPECT_EQ(flagsOf(points), (std::vector<Flags>{{}, {3, 4}, {0, 3, 4}, {0, 3, 4}, {}}));
+    points = pointsWith({100, 200, 150});
+    flagDuplicates(points);
+    EXPECT_EQ(flagsOf(points), (std::vector<Flags>{{}, {}, {}}));
+}
+
 TEST(Repetitions, LieAtOrBeforeAnEarlierReading) {
     const ClockPoint earlier{.counter = 1000, .time = 50};
     const struct {
