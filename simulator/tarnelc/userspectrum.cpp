@@ -63,9 +63,9 @@ std::vector<Bin> parsedBins(const std::vector<std::string>& lines, int layout) {
     return bins;
 }
 
-/// Where a bin ends, whose centre is in its middle. Halfway to the next centre where that's the
-/// same but for rounding, which would add up from bin to bin, and where that centre would be left
-/// out.
+/// Where a bin ends, whose centre is in its middle. That's halfway to the next centre where only
+/// rounding tells them apart, which would add up from bin to bin, and where the bin would hold the
+/// next centre, too.
 double edgeBehind(const Bin& bin, double nextCentre) {
     const double edge = 2 * bin.centre - bin.low, halfway = (bin.centre + nextCentre) / 2;
     const bool isSame = std::abs(edge - halfway) < rounding * (nextCentre - bin.centre);
