@@ -1,4 +1,7 @@
+#include <algorithm>
+
 #include "initstate.h"
+#include "libvuq_2.9/parameters.h"
 #include "libzwutils_2.7/outputs.h"
 #include "qmb.h"
 #include "zwinit.h"
@@ -39,11 +42,28 @@ int openParameters(int argc, char** argv) {
     return report("QMBSetFileAccessFunction failed", 135, QMBSetFileAccessFunction(ZWfile_check));
 }
 
+/// Gives a chatter that can't be used the nearest legal value, for this run.
+void repairChatter(const vuq::Error& error) {
+    const std::vector<vuq::Parameter> parameters = vuq::parameters();
+    const auto chatter = std::ranges::find(parameters, "chatter", &vuq::Parameter::name);
+    if (chatter == parameters.end()) return;
+    const std::string& limit =
+        error.status == VUQ_BELOW_MINIMUM ? chatter->minimum : chatter->maximum;
+    const std::string nearest = limit.empty() ? "1" : limit;
+    std::fprintf(zoverr, "%s; resetting to %s\n", error.what(), nearest.c_str());
+    vuq::set("chatter", nearest);
+    QMBGetInt("chatter", &zovtaq_chatpar);
+}
+
 /// A tool may do without any of these, so their absence is no error to tell of.
 int readStandardParameters() {
     if (const int status = setLogger(nullptr, 142)) return status;
     int history = -1;
-    QMBGetInt("chatter", &zovtaq_chatpar);
+    try {
+        zovtaq_chatpar = vuq::queryInt("chatter");
+    } catch (const vuq::Error& error) {
+        repairChatter(error);
+    }
     QMBGetBool("clobber", &zovtaq_clobpar);
     QMBGetBool("history", &history);
     if (const int status = setLogger(logError, 166)) return status;

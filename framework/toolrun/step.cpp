@@ -13,7 +13,8 @@ bool toolrun::succeeds(const std::function<void()>& step, const char* label,
     } catch (const std::exception& error) {
         zwutils::setRunFailed();
         beforeReport();
-        qorlog::macro_err("main").prefix() << label << error.what() << std::endl;
+        qorlog::macro_err("main").prefix()
+            << label << zwutils::withFinalNames(error.what()) << std::endl;
         return false;
     }
 }

@@ -19,13 +19,7 @@ public:
     /// Nothing for an angle that was left empty or INDEF, which is no failure.
     std::optional<double> angleIfDefined(const std::string& name);
 
-    struct Query {
-        std::string name;
-        int status;
-    };
-    /// In the order of the calls.
-    const std::vector<Query>& queries() const { return queries_; }
-    std::vector<std::string> failedNames() const;
+    std::vector<std::string> failedNames() const;  ///< in the order of the calls
     /// Throws when a query has failed, after an error message for each.
     void requireAll() const;
 
@@ -33,6 +27,10 @@ private:
     template <typename Value>
     Value read(const std::string& name, Value (*query)(const std::string&));
 
+    struct Query {
+        std::string name;
+        int status;
+    };
     std::vector<Query> queries_;
 };
 

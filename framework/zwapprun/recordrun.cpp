@@ -18,7 +18,7 @@ bool succeeds(const char* name, const Step& step, void (*beforeReport)() = ignor
         return true;
     } catch (const std::exception& error) {
         zwutils::setRunFailed();
-        qorlog_err(name, "%s\n", error.what());
+        qorlog_err(name, "%s\n", zwutils::withFinalNames(error.what()).c_str());
     }
     beforeReport();
     qorlog_err("main", "%s returned status %d, not 0 as expected.\n", name, 1);

@@ -22,6 +22,7 @@ int windowRows = -1;
 
 /// Opens a file that lies at the location for reading at the HDU that its name selects.
 std::unique_ptr<QorFitsFile> openInput(const std::string& name, const std::string& location) {
+    zwutils::requireInputName(name);
     const std::string path = zwutils::inputPath(name), selection = zwutils::inputSelection(name);
     fitsfile* fits = nullptr;
     int status = 0;

@@ -13,7 +13,6 @@
 #include "drafts.h"
 #include "gzip.h"
 #include "runinputs.h"
-#include "text/text.h"
 #include "zwutils.h"
 
 using zwutils::OutputDraft;
@@ -58,7 +57,7 @@ void zwutils::endRun() {
 void zwutils::setRunFailed(bool failed) { hasFailed = failed; }
 
 OutputDraft::OutputDraft(const std::string& name, Inputs inputs) : name_(plainName(name)) {
-    if (text::trimmed(name_).empty()) throw std::runtime_error("an output file has no name");
+    requireOutputName(name_);
     const std::string target = targetOf(name_);
     const bool mayReplace = name.starts_with('!') || zovtaq_clobpar != 0;
     path_ = drafts::pathFor(target);

@@ -50,6 +50,9 @@ bool namesFile(const std::string& value, const std::string& path);
 /// finished.
 void noteInput(const std::string& name);
 
+/// Throws std::runtime_error for an input without a name, and tells which parameters are empty.
+void requireInputName(const std::string& name);
+
 /// An output while it is written.
 class OutputDraft {
 public:

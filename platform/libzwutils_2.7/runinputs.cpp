@@ -62,6 +62,19 @@ void requireOwnParameter(const std::string& output) {
     if (!isOwn) zwutils::refuseOutput(output, "is named by the parameter " + first);
 }
 
+/// Throws for a blank name. The parameters of files that are as blank tell where it comes from.
+void requireName(const std::string& name, bool isOutput) {
+    if (!text::trimmed(name).empty()) return;
+    std::string blank;
+    for (const vuq::Parameter& parameter : parameters())
+        if (parameter.isUsed && text::trimmed(parameter.value).empty() &&
+            text::findNoCase(parameter.name, "file") != std::string::npos &&
+            isForOutput(parameter) == isOutput)
+            blank += (blank.empty() ? ": " : ", ") + parameter.name + " is empty";
+    throw std::runtime_error(std::string(isOutput ? "an output" : "an input") +
+                             " file has no name" + blank);
+}
+
 void requireComplete(const std::string& input) {
     for (const auto& [path, draft] : drafts::all())
         if (!draft.isFinished && draft.inputs == zwutils::OutputDraft::Inputs::areProtected &&
@@ -91,3 +104,6 @@ void zwutils::requireNoInput(const std::string& output) {
 }
 
 void zwutils::forgetInputs() { filesRead.clear(); }
+
+void zwutils::requireInputName(const std::string& name) { requireName(name, false); }
+void zwutils::requireOutputName(const std::string& name) { requireName(name, true); }

@@ -10,4 +10,7 @@ namespace zwutils {
 void requireNoInput(const std::string& output);
 void forgetInputs();
 
+/// Throws std::runtime_error for an output without a name.
+void requireOutputName(const std::string& name);
+
 }  // namespace zwutils

@@ -32,6 +32,16 @@ TEST(OlderTool, RunsAndEndsAsItsParametersSay) {
     } cases[] = {
         {{"number=7"}, 0, "Half of 7 is 3.5\n", "", "half,r,hl,3.5,"},
         {{"number=5", "chatter=0"}, 0, "", "", "half,r,hl,2.5,"},
+        {{"number=5", "chatter=9"},
+         0,
+         "Half of 5 is 2.5\n",
+         "parameter chatter: '9' is above the maximum of 3; resetting to 3\n",
+         "half,r,hl,2.5,"},
+        {{"number=5", "chatter=-1"},
+         0,
+         "",
+         "parameter chatter: '-1' is below the minimum of 0; resetting to 0\n",
+         "half,r,hl,2.5,"},
         {{"number=3", "status=5"},
          5,
          "Half of 3 is 1.5\n",
@@ -57,7 +67,7 @@ TEST(OlderTool, RunsAndEndsAsItsParametersSay) {
         EXPECT_EQ(result.out, out);
         EXPECT_THAT(result.err, testing::StartsWith(err));
         if (status == 0)
-            EXPECT_EQ(result.err, "");
+            EXPECT_EQ(result.err, err);
         else
             EXPECT_THAT(result.err, HasSubstr(goodbye));
         EXPECT_THAT(readText(folder / "halve.par"), HasSubstr(saved));

@@ -354,6 +354,9 @@ TEST_F(OutputsOfARun, SpareWhatParametersName) {
     expectError([&] { checkOutput(events); }, events, "the parameters infile and outtemp");
     vuq_trad_set_string("outtemp", "");
     expectError([&] { checkOutput(events); }, events, "the parameter infile");
+    for (const char* name : {"infile", "outfile"}) vuq_trad_set_string(name, "");
+    expectError([&] { zwutils::requireInputName(" "); }, "no name", "name: infile is empty");
+    expectError([&] { checkOutput("!"); }, "no name", "name: outfile is empty");
     vuq_trad_close(0);
 }
 
