@@ -1,7 +1,6 @@
 /// Times the calorimeter's calibration source, whose four LEDs shine in pulses: turns the counters
 /// of their switches into times, and these into good-time intervals.
 
-#include <cmath>
 #include <sstream>
 
 #include "deltatimes/deltatimes.h"
@@ -64,7 +63,6 @@ void loadClock(Par& par, qorfits::FilePtr table, Clock& clock) {
     keywordcheck::requireSameEpoch(table, par.delayfile);
     double unused = 0;
     qormission::delay::loadAndGet(par.delayfile, "FW", start, clock.delay, unused);
-    if (std::isnan(clock.delay)) fail("the delay of FW is null in " + par.delayfile);
 }
 
 void settleAfterglow(Par& par, qorfits::FilePtr table) {
