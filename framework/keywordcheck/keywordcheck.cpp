@@ -1,6 +1,7 @@
 #include "keywordcheck.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "fitscalls/fitscalls.h"
 #include "libqorfits_1.0/openfile.h"
@@ -40,12 +41,11 @@ void keywordcheck::requireTimes(qorfits::FilePtr table, const std::string& name,
                                 const std::string& column, std::source_location where) {
     if (qorfits::numRows(table) == 0) return;
     double time = 0;
-    char isNull = 0;
     qorfits::Router row(table);
-    row.connectScalar(qorfits::readOnly, column, time, &isNull);
+    row.connectScalar(qorfits::readOnly, column, time);
     for (qorfits::firstRow(table); qorfits::readOK(table); qorfits::nextRow(table)) {
         qorfits::readRow(table);
-        if (!isNull) return;
+        if (!std::isnan(time)) return;
     }
     fail("no row of " + name + " has a " + column + "; qortime gives them", where);
 }

@@ -124,6 +124,11 @@ bool isNull(const Conversion& conversion, Stored stored) {
         return conversion.hasNull && static_cast<long long>(stored) == conversion.null;
 }
 
+/// Whether the variable has a NaN for what is another number in the column. A loop that
+/// looks for nulls takes several times as long.
+template <typename Stored, typename Value>
+constexpr bool needsNaN = std::is_floating_point_v<Value> && !std::is_floating_point_v<Stored>;
+
 template <typename Stored, typename Value, Scaling scaling>
 Value valueOfNull(const Conversion& conversion, Stored stored) {
     if (conversion.ifNull) return fit<Value>(*conversion.ifNull);
@@ -139,11 +144,17 @@ template <typename Stored, typename Value, Scaling scaling>
 void readNumbers(const Conversion& conversion, const unsigned char* cell, void* values, char* nulls,
                  long long count) {
     auto* target = static_cast<Value*>(values);
-    const bool seesNulls =
-        nulls || conversion.ifNull || (std::is_floating_point_v<Value> && conversion.hasNull);
+    const auto storedAt = [cell](long long i) { return load<Stored>(cell + i * sizeof(Stored)); };
+    const bool hasNull = std::is_floating_point_v<Stored> || conversion.hasNull;
+    if (!hasNull || !(nulls || conversion.ifNull || needsNaN<Stored, Value>)) {
+        for (long long i = 0; i < count; ++i)
+            target[i] = toValue<Stored, Value, scaling>(conversion, storedAt(i));
+        if (nulls) std::fill_n(nulls, count, 0);
+        return;
+    }
     for (long long i = 0; i < count; ++i) {
-        const Stored stored = load<Stored>(cell + i * sizeof(Stored));
-        const bool null = seesNulls && isNull(conversion, stored);
+        const Stored stored = storedAt(i);
+        const bool null = isNull(conversion, stored);
         if (nulls) nulls[i] = null;
         target[i] = null ? valueOfNull<Stored, Value, scaling>(conversion, stored)
                          : toValue<Stored, Value, scaling>(conversion, stored);
@@ -175,9 +186,10 @@ void writeNumbers(const Conversion& conversion, unsigned char* cell, const void*
                   const char* nulls, long long count) {
     const auto* source = static_cast<const Value*>(values);
     const bool hasNull = std::is_floating_point_v<Stored> || conversion.hasNull;
+    const bool seesNulls = conversion.ifNull || needsNaN<Stored, Value>;
     for (long long i = 0; i < count; ++i)
         store(cell + i * sizeof(Stored),
-              (nulls && nulls[i]) || standsForNull(conversion, hasNull, source[i])
+              (nulls && nulls[i]) || (seesNulls && standsForNull(conversion, hasNull, source[i]))
                   ? nullOf<Stored>(conversion)
                   : toStored<Stored, Value, scaling>(conversion, source[i]));
 }

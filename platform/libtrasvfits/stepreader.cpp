@@ -73,6 +73,7 @@ std::vector<RAWPIXEL> readPixels(qorfits::FilePtr file) {
     qorfits::move(file, pixelMap);
     requireLength(file, "PIXELX", 4);
     requireLength(file, "PIXELY", 4);
+    qorfits::convertColumns(file, {"PIXELX", "PIXELY"}, "mm");
     RAWPIXEL pixel{};
     std::vector<RAWPIXEL> pixels;
     qorfits::Router row(file);
@@ -270,7 +271,7 @@ void trasvfits::readStep(qorfits::FilePtr file, TELDEF2& teldef, int system) {
     }
     for (const XFORM2D& xform : step.xforms) {
         step.inverses.emplace_back();
-        if (invertXform2d(&step.inverses.back(), &xform))
+        if (invertXform2d(&step.inverses.back(), &xform) || std::isnan(xform.xshift + xform.yshift))
             keys.fail("the step from " + low.name + " to " + high.name + " can't be inverted");
     }
 }

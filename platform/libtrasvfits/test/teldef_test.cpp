@@ -353,4 +353,8 @@ TEST(Teldef, FaultsAreNamedWithTheFile) {
         writeFits(path, definition);
         expectMessage(message);
     }
+    Definition lacking = ccdDefinition();
+    lacking[1].row({4, 0, std::vector<double>{NAN, 1, 0}, std::vector<double>{1, 0, 1}});
+    writeFits(path, lacking);
+    expectMessage("from RAW to ACT can't be inverted");
 }
