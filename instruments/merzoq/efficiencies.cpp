@@ -25,9 +25,9 @@ Image<int> readGroups(const std::string& file, const EfficiencyQuery& query, lon
     Image<int> groups(query.numdetx);
     for (long x = 0; x < query.numdetx; ++x)
         for (const double group : pixels[x]) {
-            if (!(group >= -1 && group < count))
+            if (group < -1 || group >= count)
                 fail(file + ", GROUP: a pixel's group is none of the " + std::to_string(count));
-            groups[x].push_back(static_cast<int>(group));
+            groups[x].push_back(std::isnan(group) ? -1 : static_cast<int>(group));
         }
     return groups;
 }
@@ -108,7 +108,11 @@ void putBefore(PixelGroups& detector, const std::string& filterFile,
 Image<double> readFreeShares(const std::string& file, const EfficiencyQuery& query) {
     if (!qorfits::HDUExists(qorfits::OpenFile(file), "OPEN"))
         return Image<double>(query.numdetx, std::vector<double>(query.numdety, 1));
-    return readPixels(file, "OPEN", query.numdetx, query.numdety);
+    Image<double> shares = readPixels(file, "OPEN", query.numdetx, query.numdety);
+    for (const std::vector<double>& column : shares)
+        if (std::ranges::any_of(column, [](double share) { return std::isnan(share); }))
+            fail(file + ", OPEN: a pixel has no value");
+    return shares;
 }
 
 }  // namespace

@@ -16,8 +16,8 @@
 ///     quantum efficiency
 ///
 /// The images have the size of the detector in DET pixels. GROUP gives each pixel's group, counted
-/// from 0, or -1 for a pixel that detects nothing or isn't contaminated; OPEN is the share of each
-/// pixel that isn't covered.
+/// from 0, or -1 or nothing for a pixel that detects nothing or isn't contaminated; OPEN is the
+/// share of each pixel that isn't covered.
 ///
 /// Failures are std::runtime_error.
 #pragma once

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <concepts>
 #include <filesystem>
+#include <limits>
 
 #include "fitscalls/fitscalls.h"
 #include "fitscheck.h"
@@ -36,9 +38,13 @@ qorfits::FilePtr open(const std::string& name, const std::string& opening) {
     return file;
 }
 
-void requireNumbers(const std::vector<double>& values, const std::string& column,
+template <typename T>
+void requireNumbers(const std::vector<T>& values, const std::string& column,
                     const std::string& fileName) {
-    if (std::any_of(values.begin(), values.end(), [](double value) { return std::isnan(value); }))
+    const auto isMissing = [](T value) {
+        return std::floating_point<T> ? std::isnan(value) : value == std::numeric_limits<T>::min();
+    };
+    if (std::ranges::any_of(values, isMissing))
         fail("Column " + column + " lacks a number in " + fileName);
 }
 
@@ -125,8 +131,13 @@ int InputTable::columnNumber(const std::string& column, const std::string& findi
 template <typename T>
 std::vector<T> InputTable::column(const std::string& column) const {
     columnNumber(column);
-    return attempt("getting data from", name_,
-                   [&] { return qorfits::readColumn<T>(file_, column); });
+    constexpr bool isWhole = std::integral<T> && !std::same_as<T, bool>;
+    qorfits::NullMark null;
+    if constexpr (isWhole) null = qorfits::ifNull(std::numeric_limits<T>::min());
+    std::vector<T> values = attempt("getting data from", name_,
+                                    [&] { return qorfits::readColumn<T>(file_, column, null); });
+    if constexpr (isWhole) requireNumbers(values, column, name_);
+    return values;
 }
 template std::vector<int> InputTable::column(const std::string&) const;
 template std::vector<long> InputTable::column(const std::string&) const;

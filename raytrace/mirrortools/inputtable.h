@@ -46,7 +46,7 @@ public:
     int columnNumber(const std::string& column,
                      const std::string& finding = "getting column numbers in") const;
     /// A whole column with one value a row, as int, long, double, bool or std::string. Null is NaN
-    /// as double; texts have no trailing blanks.
+    /// as double, and throws as a whole number; texts have no trailing blanks.
     template <typename T>
     std::vector<T> column(const std::string& column) const;
     /// A whole column of numbers. Throws where one is missing.

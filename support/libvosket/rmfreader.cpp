@@ -1,3 +1,5 @@
+#include <limits>
+
 #include "channelgroups.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
@@ -127,6 +129,9 @@ void readMatrixBins(RMFData& rmf, const std::string& extension) {
     rmf.energyMid = std::move(grid.mid);
 }
 
+/// For an undefined number of groups or channels, or the place of one: more than there can be.
+const qorfits::NullMark tooMany = qorfits::ifNull(std::numeric_limits<int>::max());
+
 void bindGroups(RMFMatrixRowVars& row, const std::string& column, qorfits::FilePtr file,
                 std::array<int, MAX_NGRP>& values, long long& length) {
     if (qorfits::columnType(file, column) > 0)
@@ -134,13 +139,13 @@ void bindGroups(RMFMatrixRowVars& row, const std::string& column, qorfits::FileP
                (qorfits::columnRepeat(file, column) == 1 ? "scalar" : "fixed-length array") +
                "; proceeding anyway");
     row.router->connectVariableLengthArray(qorfits::readOnly, column, values.data(), length,
-                                           nullptr, values.size());
+                                           tooMany, values.size());
 }
 
 void bindMatrixRow(RMFMatrixRowVars& row, qorfits::FilePtr file) {
     row.router->connectScalar(qorfits::readOnly, "ENERG_LO", row.energLo);
     row.router->connectScalar(qorfits::readOnly, "ENERG_HI", row.energHi);
-    row.router->connectScalar(qorfits::readOnly, "N_GRP", row.nGrp);
+    row.router->connectScalar(qorfits::readOnly, "N_GRP", row.nGrp, tooMany);
     bindGroups(row, "F_CHAN", file, row.fChan, row.fChanLength);
     bindGroups(row, "N_CHAN", file, row.nChan, row.nChanLength);
     row.router->connectVariableLengthArray(qorfits::readOnly, "MATRIX", row.matrix.data(),

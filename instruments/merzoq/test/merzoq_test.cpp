@@ -123,6 +123,16 @@ TEST_F(DetectorEfficiency, KnowsPartlyCoveredPixels) {
     EXPECT_EQ(result.filterpixeltrans[3][0], 1);
 }
 
+TEST_F(DetectorEfficiency, IsNoneWhereThereIsNoGroup) {
+    writeFits(query.qefile, {FitsTable("QE", {{"ENERGY", "1D"}, {"QE", "1D"}}).row({2, 1}),
+                             FitsTable::image("GROUP", {{0, 0, 0, 0},  //
+                                                        {0, 0, -1, 0},
+                                                        {0, 0, 0, NAN}})});
+    EXPECT_THAT(merzoq::zrpefficiencies(query).qe.group,
+                ElementsAre(ElementsAre(0, 0, 0), ElementsAre(0, 0, 0), ElementsAre(0, -1, 0),
+                            ElementsAre(0, 0, -1)));
+}
+
 TEST_F(DetectorEfficiency, FailsForAnotherDetector) {
     query.numdety = 4;
     EXPECT_THAT([&] { merzoq::zrpefficiencies(query); },

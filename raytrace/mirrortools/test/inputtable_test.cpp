@@ -21,9 +21,10 @@ TEST(InputTable, ReadsColumnsOfEachType) {
                                                                        {"REAL", "1D"},
                                                                        {"TEXT", "8A"},
                                                                        {"FLAG", "1L"},
-                                                                       {"ENERGY", "1D", "keV"}})
-                                                      .row({7, 1.5, "two w", true, 1.5})
-                                                      .row({-8, null, "", false, 2})});
+                                                                       {"ENERGY", "1D", "keV"},
+                                                                       {"GAPS", "1J", "", 0}})
+                                                      .row({7, 1.5, "two w", true, 1.5, 1})
+                                                      .row({-8, null, "", false, 2, null})});
     const InputTable table(path, "SECOND", "opening");
     EXPECT_EQ(table.rowCount(), 2);
     EXPECT_THAT(table.column<long>("WHOLE"), ElementsAre(7, -8));
@@ -34,6 +35,9 @@ TEST(InputTable, ReadsColumnsOfEachType) {
     EXPECT_THAT(
         [&] { table.numbers("REAL"); },
         ThrowsMessage<std::runtime_error>(HasSubstr("Column REAL lacks a number in " + path)));
+    EXPECT_THAT(
+        [&] { table.column<int>("GAPS"); },
+        ThrowsMessage<std::runtime_error>(HasSubstr("Column GAPS lacks a number in " + path)));
     EXPECT_THAT(table.cells(2, 1, 1, "reading"), ElementsAre(1.5));
     EXPECT_THAT([&] { table.cells(2, 1, 2, "reading"); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("Column 2 lacks a number in " + path)));

@@ -51,8 +51,8 @@ void writeRows(qorfits::FilePtr table, const std::vector<Row>& rows, Row& row) {
 }
 
 void connectPixel(qorfits::Router& row, int mode, PartialPixel& pixel) {
-    row.connectScalar(mode, "DETX", pixel.x);
-    row.connectScalar(mode, "DETY", pixel.y);
+    row.connectScalar(mode, "DETX", pixel.x, qorfits::ifNull(0));
+    row.connectScalar(mode, "DETY", pixel.y, qorfits::ifNull(0));
     row.connectScalar(mode, "FRACTION", pixel.fraction);
 }
 

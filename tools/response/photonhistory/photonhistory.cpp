@@ -65,7 +65,7 @@ void TracedPhotons::readBlocks(qorfits::FilePtr history) {
     row.connectScalar(qorfits::readOnly, "ENERGY", energy);
     row.connectScalar(qorfits::readOnly, "INITIALTHETA", theta);
     row.connectScalar(qorfits::readOnly, "INITIALAZIMDIR", azimuth);
-    row.connectScalar(qorfits::readOnly, "NUMPHOTONS", photons);
+    row.connectScalar(qorfits::readOnly, "NUMPHOTONS", photons, qorfits::ifNull(-1));
     qorfits::firstRow(history);
     for (long long source = 0; source < sourceCount; ++source)
         for (long long i = 0; i < energyCount; ++i, qorfits::nextRow(history)) {
@@ -103,7 +103,7 @@ ArrivedPhotons::ArrivedPhotons(qorfits::FilePtr history) : history_(history), ro
     if (!qorfits::haveColumn(history, "ROWINDEX"))
         fail(qorfits::fileName(history) +
              " has no column ROWINDEX: trace the photons with resplaneonly=yes");
-    row_.connectScalar(qorfits::readOnly, "ROWINDEX", photon_.number);
+    row_.connectScalar(qorfits::readOnly, "ROWINDEX", photon_.number, qorfits::ifNull(0));
     row_.connectScalar(qorfits::readOnly, "PATHCODE", photon_.path);
     row_.connectScalar(qorfits::readOnly, "FINALXPOS", photon_.x);
     row_.connectScalar(qorfits::readOnly, "FINALYPOS", photon_.y);

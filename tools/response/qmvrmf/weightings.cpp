@@ -56,8 +56,8 @@ Weightings readWeightings(const std::string& file) {
     int pixel = 0, grade = 0;
     double weight = 0;
     qorfits::Router row(table);
-    row.connectScalar(qorfits::readOnly, "PIXEL", pixel);
-    row.connectScalar(qorfits::readOnly, "GRADE", grade);
+    row.connectScalar(qorfits::readOnly, "PIXEL", pixel, qorfits::ifNull(-1));
+    row.connectScalar(qorfits::readOnly, "GRADE", grade, qorfits::ifNull(-1));
     row.connectScalar(qorfits::readOnly, "WEIGHT", weight);
 
     Weightings weightings;

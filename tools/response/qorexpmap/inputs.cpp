@@ -131,8 +131,8 @@ std::vector<PixelTime> readPixelTimes(const std::string& file, const Instrument&
     std::vector<PixelTime> pixelTimes;
     PixelTime pixel;
     qorfits::Router columns(table);
-    columns.connectScalar(qorfits::readOnly, "DETX", pixel.detx);
-    columns.connectScalar(qorfits::readOnly, "DETY", pixel.dety);
+    columns.connectScalar(qorfits::readOnly, "DETX", pixel.detx, qorfits::ifNull(0));
+    columns.connectScalar(qorfits::readOnly, "DETY", pixel.dety, qorfits::ifNull(0));
     columns.connectScalar(qorfits::readOnly, "START", pixel.off.start);
     columns.connectScalar(qorfits::readOnly, "STOP", pixel.off.stop);
     qorfits::forEachRow(table, [&] {

@@ -1,5 +1,6 @@
 #include "spectrum.h"
 
+#include <cmath>
 #include <fstream>
 
 #include "libqorfits_1.0/openfile.h"
@@ -66,10 +67,10 @@ Spectrum readChannels(const Params& par, const Band& band) {
     long long channel = 0;
     double counts = 0;
     qorfits::Router columns(file);
-    columns.connectScalar(qorfits::readOnly, "CHANNEL", channel);
+    columns.connectScalar(qorfits::readOnly, "CHANNEL", channel, qorfits::ifNull(-1));
     columns.connectScalar(qorfits::readOnly, "COUNTS", counts);
     qorfits::forEachRow(file, [&] {
-        if (first <= channel && channel <= last)
+        if (first <= channel && channel <= last && !std::isnan(counts))
             spectrum.add(static_cast<double>(channel) * width, counts);
     });
     return spectrum;
