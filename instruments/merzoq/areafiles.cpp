@@ -3,7 +3,6 @@
 #include "outputcolumns/outputcolumns.h"
 #include "qormission.h"
 #include "tables.h"
-#include "text/text.h"
 
 using outputcolumns::addColumns;
 using qorlog::fail;
@@ -33,6 +32,7 @@ void writeHeader(qorfits::FilePtr table, const arfkeywords& keywords) {
 }
 
 s_rmfegrid readBins(qorfits::FilePtr table) {
+    qorfits::convertColumns(table, {"ENERG_LO", "ENERG_HI"}, "keV");
     s_rmfegrid grid{.low = qorfits::readColumn<double>(table, "ENERG_LO"),
                     .high = qorfits::readColumn<double>(table, "ENERG_HI"),
                     .centre = {}};
@@ -51,10 +51,9 @@ void moveToMatrix(qorfits::FilePtr file) {
 
 }  // namespace
 
-void rmfproc(const std::string& file, s_rmfegrid& grid, bool& rmfinkev) {
+void rmfproc(const std::string& file, s_rmfegrid& grid) {
     const qorfits::OpenFile matrix(file);
     moveToMatrix(matrix);
-    rmfinkev = !text::isEqualNoCase(qorfits::columnUnits(matrix, "ENERG_LO"), "eV");
     grid = readBins(matrix);
     checkGrid(grid.centre, file, "the energy of the matrix");
 }
@@ -66,7 +65,7 @@ void geteadata(const std::string& file, std::vector<double>& energies, std::vect
     for (const std::vector<double>& values : curves.values) areas.push_back(values.front());
 }
 
-void writearffile(const std::string& file, bool rmfinkev, const arfkeywords& keywords,
+void writearffile(const std::string& file, const arfkeywords& keywords,
                   const std::vector<double>& low, const std::vector<double>& high,
                   const std::vector<double>& areas) {
     if (low.size() != areas.size() || high.size() != areas.size())
@@ -80,7 +79,6 @@ void writearffile(const std::string& file, bool rmfinkev, const arfkeywords& key
                         {"SPECRESP", "E", "Effective area", "cm**2"}});
     writeHeader(output, keywords);
 
-    const double toKeV = rmfinkev ? 1 : 0.001;
     double lowKeV = 0, highKeV = 0, area = 0;
     {
         qorfits::Router row(output);
@@ -88,8 +86,8 @@ void writearffile(const std::string& file, bool rmfinkev, const arfkeywords& key
         row.connectScalar(qorfits::writeOnly, "ENERG_HI", highKeV);
         row.connectScalar(qorfits::writeOnly, "SPECRESP", area);
         for (std::size_t bin = 0; bin < areas.size(); ++bin, qorfits::nextRow(output)) {
-            lowKeV = low[bin] * toKeV;
-            highKeV = high[bin] * toKeV;
+            lowKeV = low[bin];
+            highKeV = high[bin];
             area = areas[bin];
             qorfits::writeRow(output);
         }
@@ -100,6 +98,7 @@ void writearffile(const std::string& file, bool rmfinkev, const arfkeywords& key
 void getarfdata(const std::string& file, s_rmfegrid& grid, std::vector<double>& areas) {
     const qorfits::OpenFile table(file, "SPECRESP");
     grid = readBins(table);
+    qorfits::convertColumns(table, {"SPECRESP"}, "cm**2");
     areas = qorfits::readColumn<double>(table, "SPECRESP");
 }
 

@@ -57,6 +57,7 @@ std::vector<double> listOr(const std::vector<double>& list, const std::vector<do
 
 std::vector<double> densitiesAt(double time, const std::string& file) {
     const qorfits::OpenFile table(file, "COLUMN");
+    qorfits::convertColumns(table, {"TIME"}, "s");
     const Curves densities = readCurves(table, "TIME", "DENSITY");
     checkGrid(densities.grid, file + ", COLUMN", "TIME");
     return densities.at(time);

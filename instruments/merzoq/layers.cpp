@@ -10,6 +10,7 @@ namespace {
 Curves readLayer(const std::string& file, int layer, std::size_t pixels) {
     const std::string column = "QE" + std::to_string(layer);
     const qorfits::OpenFile table(file, "QE");
+    qorfits::convertColumns(table, {"ENERGY"}, "keV");
     const Curves curves = readCurves(table, "ENERGY", column);
     checkGrid(curves.grid, file + ", QE", "ENERGY");
     if (curves.values.front().size() != pixels)

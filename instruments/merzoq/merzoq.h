@@ -1,7 +1,8 @@
 /// Effective areas: the calibration files behind them, and the files that hold them.
 ///
 /// A calibration file's table is its first one or the one that its name selects. Energies are in
-/// keV and ascend; values are linear between the rows and constant beyond them:
+/// keV, or a unit that the column tells, and ascend; values are linear between the rows and
+/// constant beyond them:
 ///
 ///     on-axis area         ENERGY, EFFAREA (cm^2)
 ///     quantum efficiency   ENERGY, QE (one value a group of pixels); image GROUP
@@ -53,12 +54,12 @@ struct Curves {
 
 // --- Responses and areas ---
 
-/// The energy bins of a response, in its own unit.
+/// The energy bins of a response, in keV.
 struct s_rmfegrid {
     std::vector<double> low, high, centre;
 };
-/// Reads the bins of a response matrix; rmfinkev tells whether they are in keV.
-void rmfproc(const std::string& file, s_rmfegrid& grid, bool& rmfinkev);
+/// Reads the bins of a response matrix.
+void rmfproc(const std::string& file, s_rmfegrid& grid);
 
 /// Reads an on-axis effective area.
 void geteadata(const std::string& file, std::vector<double>& energies, std::vector<double>& areas);
@@ -74,9 +75,8 @@ struct arfkeywords {
     std::string vmqevtfile = "";
     std::string filter = "NONE";
 };
-/// Writes the area (cm^2) of each bin as an OGIP table SPECRESP, in keV. Bounds that aren't in keV
-/// are in eV.
-void writearffile(const std::string& file, bool rmfinkev, const arfkeywords& keywords,
+/// Writes the area (cm^2) of each bin (keV) as an OGIP table SPECRESP.
+void writearffile(const std::string& file, const arfkeywords& keywords,
                   const std::vector<double>& low, const std::vector<double>& high,
                   const std::vector<double>& areas);
 /// Reads such a file.
@@ -101,7 +101,7 @@ struct Efficiencies {
 
 /// What is asked for. A file "NONE", in any case, lets everything through.
 struct EfficiencyQuery {
-    double time = 0;  ///< the contamination grows with it
+    double time = 0;  ///< the contamination grows with it; callers compare the dates
     std::string qefile, contamifile;
     long numdetx = 0, numdety = 0;
     std::vector<double> energies;

@@ -6,7 +6,6 @@
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
-#include "text/text.h"
 
 using qorlog::fail;
 
@@ -43,9 +42,8 @@ Curves readCurves(qorfits::FilePtr table, const std::string& gridColumn,
 Curves readSpectra(const std::string& file, const std::string& column) {
     const qorfits::OpenFile table(file);
     qorfits::selectTable(table);
-    const std::string unit = qorfits::columnUnits(table, "ENERGY");
-    if (!unit.empty() && !text::isEqualNoCase(unit, "KEV"))
-        fail(file + ": ENERGY must be in keV, not " + unit);
+    qorfits::convertColumns(table, {"ENERGY"}, "keV");
+    qorfits::convertColumns(table, {"EFFAREA"}, "cm**2");
     const Curves spectra = readCurves(table, "ENERGY", column);
     checkGrid(spectra.grid, file, "ENERGY");
     return spectra;

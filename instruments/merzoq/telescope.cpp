@@ -22,6 +22,7 @@ double polynomial(const std::vector<double>& coefficients, double x) {
 Curves readqorvignetfile(const std::string& file, const std::string& instrument) {
     const qorfits::OpenFile table(file);
     qorfits::selectTable(table);
+    qorfits::convertColumns(table, {"ENERGY"}, "keV");
     const Curves all = readCurves(table, "ENERGY", "COEF");
     Curves own;
     std::string rowInstrument;

@@ -24,10 +24,8 @@ void requireExtension(const std::string& name) {
 void readEnergies(const std::string& name, Photons& photons) {
     requireExtension(name);
     const mirrortools::InputTable table(name);
-    const int column = table.columnNumber("ENERGY", "getting energy column number in");
-    photons.m_photonEnergies = table.numbers("ENERGY");
-    model::storeEnergyInkeV(mirrortools::getEnergyUnit(table.file(), name, column),
-                            photons.m_photonEnergies);
+    table.columnNumber("ENERGY", "getting energy column number in");
+    photons.m_photonEnergies = table.energies("ENERGY", "keV");
 }
 
 void setRange(double lowest, double highest, Photons& photons) {

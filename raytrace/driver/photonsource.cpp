@@ -138,15 +138,13 @@ PhotonFile::PhotonFile(const Param& param, const Aperture& aperture)
     const auto connect = [this](const char* column, double& value) {
         row_->connectScalar(qorfits::readOnly, column, value);
     };
+    qorfits::convertColumns(file_, {"ENERGY"}, "keV");
+    qorfits::convertColumns(file_, {"THETA", "PHI"}, "rad");
+    qorfits::convertColumns(file_, {"X", "Y", "Z"}, "mm");
     connect("ENERGY", energy_);
     if (isList_) {
         connect("THETA", theta_);
         connect("PHI", phi_);
-        for (const std::string column : {"THETA", "PHI"}) {
-            const std::string unit = qorfits::columnUnits(file_, column);
-            if (!unit.empty() && !text::isEqualNoCase(unit.substr(0, 3), "rad"))
-                fail(column + " of " + param.m_psrcfile + " must be in rad, not " + unit);
-        }
     } else {
         connect("X", position_.x);
         connect("Y", position_.y);

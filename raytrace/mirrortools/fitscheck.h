@@ -17,8 +17,4 @@ void requireDiskFile(const std::string& name);
 /// The word that all later errors begin with. runMirrorTool sets it.
 void nameInFITSErrors(const std::string& tool);
 
-enum energyUnits_e { EV, KEV };
-/// The unit of an energy column of the current table, counted from 1. Throws when it is neither.
-energyUnits_e getEnergyUnit(fitsfile* file, const std::string& fileName, int column);
-
 }  // namespace mirrortools

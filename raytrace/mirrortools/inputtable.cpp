@@ -128,9 +128,14 @@ int InputTable::columnNumber(const std::string& column, const std::string& findi
     return number;
 }
 
+void InputTable::convert(const std::string& column, const char* unit) const {
+    qorfits::convertColumns(file_, {column.c_str()}, unit);
+}
+
 template <typename T>
-std::vector<T> InputTable::column(const std::string& column) const {
+std::vector<T> InputTable::column(const std::string& column, const char* unit) const {
     columnNumber(column);
+    if (*unit) convert(column, unit);
     constexpr bool isWhole = std::integral<T> && !std::same_as<T, bool>;
     qorfits::NullMark null;
     if constexpr (isWhole) null = qorfits::ifNull(std::numeric_limits<T>::min());
@@ -139,23 +144,23 @@ std::vector<T> InputTable::column(const std::string& column) const {
     if constexpr (isWhole) requireNumbers(values, column, name_);
     return values;
 }
-template std::vector<int> InputTable::column(const std::string&) const;
-template std::vector<long> InputTable::column(const std::string&) const;
-template std::vector<double> InputTable::column(const std::string&) const;
-template std::vector<bool> InputTable::column(const std::string&) const;
-template std::vector<std::string> InputTable::column(const std::string&) const;
+template std::vector<int> InputTable::column(const std::string&, const char*) const;
+template std::vector<long> InputTable::column(const std::string&, const char*) const;
+template std::vector<double> InputTable::column(const std::string&, const char*) const;
+template std::vector<bool> InputTable::column(const std::string&, const char*) const;
+template std::vector<std::string> InputTable::column(const std::string&, const char*) const;
 
-std::vector<double> InputTable::numbers(const std::string& column) const {
-    const std::vector<double> values = this->column<double>(column);
+std::vector<double> InputTable::numbers(const std::string& column, const char* unit) const {
+    const std::vector<double> values = this->column<double>(column, unit);
     requireNumbers(values, column, name_);
     return values;
 }
 
-std::vector<double> InputTable::energies(const std::string& column) const {
-    std::vector<double> values = numbers(column);
-    if (getEnergyUnit(file(), name_, columnNumber(column)) == KEV)
-        for (double& value : values) value *= 1000;
-    return values;
+std::vector<double> InputTable::energies(const std::string& column, const char* unit) const {
+    const std::string own = text(unitKey(columnNumber(column)), "checking units of energy in");
+    if (text::trimmed(own).empty() || !fitscalls::unitFactor(own, unit))
+        fail("Energy column must have TUNIT of eV or keV, in file " + name_);
+    return numbers(column, unit);
 }
 
 long InputTable::cellLength(int column) const {

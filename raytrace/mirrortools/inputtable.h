@@ -45,14 +45,17 @@ public:
 
     int columnNumber(const std::string& column,
                      const std::string& finding = "getting column numbers in") const;
+    /// From now on the column gives its numbers in that unit.
+    void convert(const std::string& column, const char* unit) const;
     /// A whole column with one value a row, as int, long, double, bool or std::string. Null is NaN
-    /// as double, and throws as a whole number; texts have no trailing blanks.
+    /// as double, and throws as a whole number; texts have no trailing blanks. Numbers with another
+    /// unit than the given one are converted.
     template <typename T>
-    std::vector<T> column(const std::string& column) const;
+    std::vector<T> column(const std::string& column, const char* unit = "") const;
     /// A whole column of numbers. Throws where one is missing.
-    std::vector<double> numbers(const std::string& column) const;
-    /// The same for a column in eV or keV, converted to eV.
-    std::vector<double> energies(const std::string& column) const;
+    std::vector<double> numbers(const std::string& column, const char* unit = "") const;
+    /// The same for energies, which must tell their unit.
+    std::vector<double> energies(const std::string& column, const char* unit) const;
     /// How many values a cell holds. Throws where each row may have another number of them.
     long cellLength(int column) const;
     /// So many numbers from a row on, counted from 1; lists stand one behind the other. Throws

@@ -22,21 +22,21 @@ void readFoils(const InputTable& table, TDF_Foil& foils) {
     foils.m_assembly = table.column<long>("ASSEMBLY");
     foils.m_number = table.column<long>("NUMBER");
     foils.m_sectorNumber = table.column<long>("SECTORNUMBER");
-    foils.m_sectorShift = table.column<double>("SECTORSHIFT");
-    foils.m_sysTilt = table.column<double>("SYSTILT");
-    foils.m_sysTwist = table.column<double>("SYSTWIST");
+    foils.m_sectorShift = table.column<double>("SECTORSHIFT", "mm");
+    foils.m_sysTilt = table.column<double>("SYSTILT", "arcsec");
+    foils.m_sysTwist = table.column<double>("SYSTWIST", "arcsec");
     foils.m_function = table.column<long>("FUNCTION");
     foils.m_scatterName = table.column<std::string>("SCATTER");
     foils.m_frontReflName = table.column<std::string>("FREFLECT");
     foils.m_backReflName = table.column<std::string>("BREFLECT");
-    foils.m_fStart = table.column<double>("FSTART");
-    foils.m_fEnd = table.column<double>("FEND");
-    foils.m_topInR = table.column<double>("TOPINR");
-    foils.m_topOutR = table.column<double>("TOPOUTR");
-    foils.m_botInR = table.column<double>("BOTINR");
-    foils.m_botOutR = table.column<double>("BOTOUTR");
-    foils.m_topD = table.column<double>("TOPD");
-    foils.m_botD = table.column<double>("BOTD");
+    foils.m_fStart = table.column<double>("FSTART", "rad");
+    foils.m_fEnd = table.column<double>("FEND", "rad");
+    foils.m_topInR = table.column<double>("TOPINR", "mm");
+    foils.m_topOutR = table.column<double>("TOPOUTR", "mm");
+    foils.m_botInR = table.column<double>("BOTINR", "mm");
+    foils.m_botOutR = table.column<double>("BOTOUTR", "mm");
+    foils.m_topD = table.column<double>("TOPD", "mm");
+    foils.m_botD = table.column<double>("BOTD", "mm");
     foils.m_sCross = table.column<bool>("SCROSS");
     foils.m_eCross = table.column<bool>("ECROSS");
 }
@@ -125,7 +125,8 @@ void setupTDFSegment(const Param& param, TDF_Segment& tdfSegment) {
         fail("SEGMENT and COMPONENT must lie in 1 to " + toString(most) + " in " + table.name());
     const char* const names[] = {"DELTAX", "DELTAY", "DELTAZ", "DELTATX", "DELTATY", "DELTATZ"};
     std::array<vector1Ddbl, 6> values;
-    for (size_t i = 0; i < values.size(); ++i) values[i] = table.column<double>(names[i]);
+    for (size_t i = 0; i < values.size(); ++i)
+        values[i] = table.column<double>(names[i], i < 3 ? "mm" : "arcmin");
 
     tdfSegment.m_maxSegment = getMaxValue(segments);
     // What has no row stands where it should.
@@ -142,12 +143,12 @@ void setupTDFExternalObjects(const Param& param, TDF_External& tdfExtObjects) {
     const InputTable table(otherTable(param.m_mirrorfile, "AZIMUTHALSTRUCT"));
     table.requireRows();
     tdfExtObjects.m_numRows = table.rowCount();
-    tdfExtObjects.m_radMin = table.numbers("RMIN");
-    tdfExtObjects.m_radMax = table.numbers("RMAX");
-    tdfExtObjects.m_startAngle = table.numbers("STARTANGLE");
-    tdfExtObjects.m_endAngle = table.numbers("ENDANGLE");
-    tdfExtObjects.m_zMin = table.numbers("ZMIN");
-    tdfExtObjects.m_zMax = table.numbers("ZMAX");
+    tdfExtObjects.m_radMin = table.numbers("RMIN", "mm");
+    tdfExtObjects.m_radMax = table.numbers("RMAX", "mm");
+    tdfExtObjects.m_startAngle = table.numbers("STARTANGLE", "deg");
+    tdfExtObjects.m_endAngle = table.numbers("ENDANGLE", "deg");
+    tdfExtObjects.m_zMin = table.numbers("ZMIN", "mm");
+    tdfExtObjects.m_zMax = table.numbers("ZMAX", "mm");
     tdfExtObjects.m_effDensity = table.numbers("EFFDENSITY");
     tdfExtObjects.m_mabsIndex = table.column<long>("MABSINDEX");
 }
@@ -157,8 +158,8 @@ void setupTDFObstruct(const Param& param, std::vector<Obstruction>& obstructions
     table.checkOrigin("obstruction", param.m_telescop, param.m_instrume);
     table.requireRows();
     const auto layers = table.column<long>("LAYER"), polygons = table.column<long>("POLYNUM");
-    const auto z = table.column<double>("DISTANCE"), x = table.column<double>("XVERTEX"),
-               y = table.column<double>("YVERTEX");
+    const auto z = table.column<double>("DISTANCE", "mm"),
+               x = table.column<double>("XVERTEX", "mm"), y = table.column<double>("YVERTEX", "mm");
     if (!std::is_sorted(polygons.begin(), polygons.end()))
         fail("The polygons in " + table.name() + " must follow in ascending POLYNUM order");
 

@@ -54,21 +54,16 @@ vector1Ddbl readCells(const InputTable& table, const std::string& column, const 
 }
 
 Rows readEnergies(const InputTable& table, const Photons& photons, ReflectTransGrids& grids) {
-    const int column = table.columnNumber("ENERGY", "getting energy column number in");
-    const mirrortools::energyUnits_e unit =
-        mirrortools::getEnergyUnit(table.file(), table.name(), column);
     long first = 0, last = 0;
-    getRowsInEnergyRange(table, photons, unit, column, first, last);
-    const Rows rows{first, last - first + 1};
-    grids.m_numFrontEnergies = rows.count;
-    grids.m_frontReflEnergies = readCells(table, "ENERGY", rows, 1, "energy");
-    storeEnergyInkeV(unit, grids.m_frontReflEnergies);
-    return rows;
+    grids.m_frontReflEnergies = getRowsInEnergyRange(table, photons, first, last);
+    grids.m_numFrontEnergies = grids.m_frontReflEnergies.size();
+    return {first, grids.m_numFrontEnergies};
 }
 
 void readAngles(const InputTable& table, ReflectTransGrids& grids) {
     grids.m_numFrontAngles =
         table.cellLength(table.columnNumber("ANGLE", "getting angle column number in"));
+    table.convert("ANGLE", "rad");
     vector1Ddbl& angles = grids.m_frontAngles;
     angles = readCells(table, "ANGLE", {1, 1}, grids.m_numFrontAngles, "angle");
     if (std::adjacent_find(angles.begin(), angles.end(), std::greater_equal<>()) != angles.end())

@@ -122,9 +122,7 @@ void setupTDFSurface(const Param& param, long numGroups, int pcolMaterialIndex,
 /// The rows for the energies of the reflectivities, counted from 0. A selection may have left out
 /// some of those.
 std::vector<size_t> rowsAt(const vector1Ddbl& energies, const InputTable& table) {
-    vector1Ddbl own = table.column<double>("ENERGY");
-    storeEnergyInkeV(
-        mirrortools::getEnergyUnit(table.file(), table.name(), table.columnNumber("ENERGY")), own);
+    const vector1Ddbl own = table.column<double>("ENERGY", "keV");
     std::vector<size_t> rows;
     for (const double energy : energies) {
         const auto row = std::ranges::find_if(

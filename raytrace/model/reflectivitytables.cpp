@@ -6,7 +6,6 @@
 #include "mirrortools/inputtable.h"
 #include "utilities.h"
 
-using mirrortools::energyUnits_e;
 using qorlog::fail;
 
 namespace model {
@@ -25,19 +24,13 @@ ReflectivityTable readReflectivity(const std::string& name, const std::string& k
                                    const Param& param, const Photons& photons) {
     const mirrortools::InputTable table(name);
     table.checkOrigin(kind + " reflectivity", param.m_telescop, param.m_instrume);
-    const int energyColumn = table.columnNumber("ENERGY", "getting energy column number in");
-    const energyUnits_e unit = mirrortools::getEnergyUnit(table.file(), name, energyColumn);
-    long firstRow = 0, lastRow = 0;
-    getRowsInEnergyRange(table, photons, unit, energyColumn, firstRow, lastRow);
-    const long rows = lastRow - firstRow + 1;
-
     ReflectivityTable result;
+    long firstRow = 0, lastRow = 0;
+    result.energies = getRowsInEnergyRange(table, photons, firstRow, lastRow);
+    const long rows = lastRow - firstRow + 1;
     result.firstAngle = table.number("1CRVL2");
     result.angleStep = table.number("1CDLT2");
     result.numAngles = table.cellLength(2);
-    result.energies =
-        table.cells(energyColumn, firstRow, rows, "reading " + kind + " energy column in");
-    storeEnergyInkeV(unit, result.energies);
     const vector1Ddbl cells = table.cells(2, firstRow, rows * result.numAngles,
                                           "reading " + kind + " reflectivity column in");
     checkProbabilities(cells, "2", name);
@@ -55,18 +48,12 @@ vector1Ddbl anglesOf(const ReflectivityTable& table) {
 
 }  // namespace
 
-void storeEnergyInkeV(energyUnits_e unit, vector1Ddbl& energies) {
-    if (unit == mirrortools::KEV) return;
-    if (unit != mirrortools::EV) fail("Energy must be entered in eV or keV.");
-    for (double& energy : energies) energy *= 0.001;
-}
-
-void getRowsInEnergyRange(const mirrortools::InputTable& table, const Photons& photons,
-                          energyUnits_e unit, int column, long& firstRow, long& lastRow) {
+vector1Ddbl getRowsInEnergyRange(const mirrortools::InputTable& table, const Photons& photons,
+                                 long& firstRow, long& lastRow) {
     const std::string& fileName = table.name();
     if (table.rowCount() == 0) fail("There are no rows in the file " + fileName);
-    vector1Ddbl energies = table.cells(column, 1, table.rowCount(), "reading energy column in");
-    storeEnergyInkeV(unit, energies);
+    table.columnNumber("ENERGY", "getting energy column number in");
+    const vector1Ddbl energies = table.energies("ENERGY", "keV");
     if (std::adjacent_find(energies.begin(), energies.end(), std::greater_equal<>()) !=
         energies.end())
         fail("The energies in " + fileName + " must ascend");
@@ -88,6 +75,7 @@ void getRowsInEnergyRange(const mirrortools::InputTable& table, const Photons& p
     firstRow = atOrAbove - begin + 1;
     if (isBelow(lowest, *atOrAbove)) --firstRow;
     lastRow = std::lower_bound(begin, energies.end(), highest, isBelow) - begin + 1;
+    return {begin + firstRow - 1, begin + lastRow};
 }
 
 void checkProbabilities(const vector1Ddbl& values, const std::string& column,

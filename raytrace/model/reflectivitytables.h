@@ -9,13 +9,10 @@
 
 namespace model {
 
-void storeEnergyInkeV(mirrortools::energyUnits_e unit, vector1Ddbl& energies);
-
-/// The rows, counted from 1, that bracket the run's energies. Throws when the table doesn't reach
-/// that far, or when its energies don't ascend.
-void getRowsInEnergyRange(const mirrortools::InputTable& table, const Photons& photons,
-                          mirrortools::energyUnits_e unit, int column, long& firstRow,
-                          long& lastRow);
+/// The rows, counted from 1, that bracket the run's energies, and those of the table there. Throws
+/// when the table doesn't reach that far, or when its energies don't ascend.
+vector1Ddbl getRowsInEnergyRange(const mirrortools::InputTable& table, const Photons& photons,
+                                 long& firstRow, long& lastRow);
 
 /// Throws for a probability above 1, but for rounding; column and file are for the message.
 void checkProbabilities(const vector1Ddbl& values, const std::string& column,

@@ -217,7 +217,7 @@ void readScatteringFile(const Param& param, Scattering& scat) {
     table.checkOrigin("scattering", param.m_telescop, param.m_instrume);
     table.columnNumber("ENERGY", energyColumnAction);
     table.requireRows();
-    scat.m_energies = table.numbers("ENERGY");
+    scat.m_energies = table.numbers("ENERGY", "keV");
     scat.m_numEnergies = scat.m_energies.size();
 
     std::vector<Extension> extensions;

@@ -149,8 +149,8 @@ TEST_F(DetectorEfficiency, FailsForBrokenFiles) {
     } cases[] = {
         {"no rows", {table}, "is empty"},
         {"another unit",
-         {FitsTable("QE", {{"ENERGY", "1D", "eV"}, {"QE", "1D"}}).row({2, 1})},
-         "must be in keV, not eV"},
+         {FitsTable("QE", {{"ENERGY", "1D", "nm"}, {"QE", "1D"}}).row({2, 1})},
+         "must be in keV, not nm"},
         {"falling energies", {FitsTable(table).row({2, 1}).row({1, 1})}, "ascend in row 2"},
         {"a null", {FitsTable(table).row({2, null})}, "no valid QE in row 1"},
         {"an unknown group",
@@ -200,9 +200,9 @@ TEST(Vignetting, DependsOnInstrumentEnergyAndAngle) {
 
 TEST(AreaFile, ComesBackAsWritten) {
     const ScratchFolder folder;
-    merzoq::writearffile(folder / "out.arf", false,
-                         {.instrume = "ZRP", .geomarea = 12.5, .emapfile = "map.fits"}, {500, 1000},
-                         {1000, 2000}, {100, 200});
+    merzoq::writearffile(folder / "out.arf",
+                         {.instrume = "ZRP", .geomarea = 12.5, .emapfile = "map.fits"}, {0.5, 1},
+                         {1, 2}, {100, 200});
     merzoq::s_rmfegrid grid;
     std::vector<double> areas;
     merzoq::getarfdata(folder / "out.arf", grid, areas);
@@ -234,9 +234,7 @@ TEST(ResponseGrid, HasTheMatrixsBins) {
     const ScratchFolder folder;
     writeFits(folder / "file.rmf", responseMatrix({1, 2, 3}));
     merzoq::s_rmfegrid grid;
-    bool rmfinkev = false;
-    merzoq::rmfproc(folder / "file.rmf", grid, rmfinkev);
-    EXPECT_TRUE(rmfinkev);
+    merzoq::rmfproc(folder / "file.rmf", grid);
     EXPECT_THAT(grid.low, ElementsAre(1, 2));
     EXPECT_THAT(grid.high, ElementsAre(2, 3));
     EXPECT_THAT(grid.centre, ElementsAre(1.5, 2.5));
@@ -246,8 +244,7 @@ TEST(ResponseGrid, HasTheMatrixsBins) {
             .row({3, 5, 0});
     writeFits(folder / "file.rmf", {matrix, matrix});
     for (const char* selection : {"", "[2]"}) {
-        merzoq::rmfproc(folder / "file.rmf" + selection, grid, rmfinkev);
-        EXPECT_TRUE(rmfinkev);
+        merzoq::rmfproc(folder / "file.rmf" + selection, grid);
         EXPECT_THAT(grid.centre, ElementsAre(4));
     }
 }

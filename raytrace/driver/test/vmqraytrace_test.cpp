@@ -296,8 +296,8 @@ TEST_F(RayTrace, FindsItsFilesInTheCalibrationDatabase) {
 TEST_F(RayTrace, WrongInputEndsTheRunClearly) {
     writeFits(folder / "list.fits", {photonList({1, 1, 1.5}).key("UNQELIST", true)});
     const std::string list = "psrcfile=" + folder / "list.fits";
-    writeFits(folder / "degrees.fits",
-              {FitsTable("PHOTONS", {{"ENERGY", "1D"}, {"THETA", "1D", "deg"}, {"PHI", "1D"}})
+    writeFits(folder / "pixels.fits",
+              {FitsTable("PHOTONS", {{"ENERGY", "1D"}, {"THETA", "1D", "pixel"}, {"PHI", "1D"}})
                    .key("UNQELIST", true)
                    .key("MINENERG", 1.0)
                    .key("MAXENERG", 1.0)
@@ -319,8 +319,8 @@ TEST_F(RayTrace, WrongInputEndsTheRunClearly) {
         {{"source=photonlist", list, "outphistfile=NONE"},
          "no other output than the photon history"},
         {{"source=photonlist", list, "energy=1"}, "The energy in row 3 of"},
-        {{"source=photonlist", "psrcfile=" + folder / "degrees.fits", "energy=1"},
-         "must be in rad, not deg"},
+        {{"source=photonlist", "psrcfile=" + folder / "pixels.fits", "energy=1"},
+         "must be in rad, not pixel"},
         {{"source=groundmodel", "psrcfile=" + folder / "gap.fits", "energy=1"},
          "has no position or direction"},
         {{"source=groundmodel", "psrcfile=" + folder / "upwards.fits", "energy=1"},

@@ -31,7 +31,9 @@ TEST(InputTable, ReadsColumnsOfEachType) {
     EXPECT_THAT(table.column<double>("real"), ElementsAre(1.5, IsNan()));
     EXPECT_THAT(table.column<std::string>("TEXT"), ElementsAre("two w", ""));
     EXPECT_THAT(table.column<bool>("FLAG"), ElementsAre(true, false));
-    EXPECT_THAT(table.energies("ENERGY"), ElementsAre(1500, 2000));
+    EXPECT_THAT(table.energies("ENERGY", "eV"), ElementsAre(1500, 2000));
+    EXPECT_THAT([&] { table.energies("REAL", "keV"); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("checking units of energy in")));
     EXPECT_THAT(
         [&] { table.numbers("REAL"); },
         ThrowsMessage<std::runtime_error>(HasSubstr("Column REAL lacks a number in " + path)));

@@ -69,8 +69,7 @@ TEST_F(SurfaceTables, KeepRowsThatBracketTheEnergies) {
                  {2.3, 2.3, 4, 4},
                  {0.49999999, 2.3000001, 1, 4}};
     for (const auto& range : cases) {
-        model::getRowsInEnergyRange(table, between(range.lowest, range.highest), mirrortools::EV, 1,
-                                    first, last);
+        model::getRowsInEnergyRange(table, between(range.lowest, range.highest), first, last);
         EXPECT_EQ(first, range.first) << range.lowest;
         EXPECT_EQ(last, range.last) << range.highest;
     }
@@ -87,10 +86,7 @@ TEST_F(SurfaceTables, KeepRowsThatBracketTheEnergies) {
              " which are in the valid energy range."}};
     for (const auto& [lowest, highest, message] : errors)
         EXPECT_THAT(
-            [&] {
-                model::getRowsInEnergyRange(table, between(lowest, highest), mirrortools::EV, 1,
-                                            first, last);
-            },
+            [&] { model::getRowsInEnergyRange(table, between(lowest, highest), first, last); },
             ThrowsMessage<std::runtime_error>(HasSubstr(message)));
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "outputcolumns/outputcolumns.h"
@@ -94,6 +95,14 @@ void writePartialPixels(qorfits::FilePtr table, const std::vector<PartialPixel>&
     qorfits::Router row(table);
     connectPixel(row, qorfits::writeOnly, pixel);
     writeRows(table, pixels, pixel);
+}
+
+void requireSameEpoch(qorfits::FilePtr map, qorfits::FilePtr table) {
+    for (const std::string& name : {std::string("OFFAXISHIST"), intervalsName(0)}) {
+        if (!qorfits::HDUExists(map, name)) continue;
+        qorfits::move(map, name);
+        keywordcheck::requireSameEpoch(map, table);
+    }
 }
 
 std::vector<OffAxisPlace> readPlaces(qorfits::FilePtr map) {

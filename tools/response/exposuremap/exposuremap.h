@@ -49,6 +49,9 @@ void writePartialPixels(qorfits::FilePtr table, const std::vector<PartialPixel>&
 
 // These go to their table.
 
+/// Throws when the times of a table count from another date than the map's, which either its
+/// OFFAXISHIST or its good times tell.
+void requireSameEpoch(qorfits::FilePtr map, qorfits::FilePtr table);
 /// None in a map without OFFAXISHIST.
 std::vector<OffAxisPlace> readPlaces(qorfits::FilePtr map);
 /// The places' alone.

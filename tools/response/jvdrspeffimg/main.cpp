@@ -272,7 +272,7 @@ void writeResponse(const Par& par, Run& run) {
         return;
     }
     const merzoq::s_rmfegrid& bins = run.matrices->bins();
-    merzoq::writearffile(par.arffile, true,
+    merzoq::writearffile(par.arffile,
                          {.instrume = qorgen::strtoupper(par.instrume),
                           .detnam = run.map.detnam,
                           .geomarea = run.traced->geometricArea,

@@ -57,7 +57,9 @@ void TracedPhotons::readBlocks(qorfits::FilePtr history) {
     sourceCount = qorfits::getKeyValLLong(history, "NOFFAXIS");
     if (energyCount < 1 || sourceCount < 1 || sourceCount > qorfits::numRows(history) / energyCount)
         fail("Attempt to read past end of raytracing event file; exiting");
-    const bool isInEV = text::isEqualNoCase(qorfits::columnUnits(history, "ENERGY"), "EV");
+    qorfits::convertColumns(history, {"ENERGY"}, "keV");
+    qorfits::convertColumns(history, {"INITIALTHETA"}, "arcmin");
+    qorfits::convertColumns(history, {"INITIALAZIMDIR"}, "deg");
 
     double energy = 0, theta = 0, azimuth = 0;
     long long photons = 0, number = 0;
@@ -74,7 +76,7 @@ void TracedPhotons::readBlocks(qorfits::FilePtr history) {
                 fail(qorfits::fileName(history) + ": row " +
                      std::to_string(qorfits::currentRow(history)) +
                      " of INPUTPHOTONS has no valid direction or NUMPHOTONS");
-            if (source == 0) energies.push_back(isInEV ? energy / 1000 : energy);
+            if (source == 0) energies.push_back(energy);
             if (i == 0 && (source == 0 || theta != directions.back().theta ||
                            azimuth != directions.back().azimuth))
                 directions.push_back({theta, azimuth, std::vector<double>(energyCount)});
@@ -103,6 +105,7 @@ ArrivedPhotons::ArrivedPhotons(qorfits::FilePtr history) : history_(history), ro
     if (!qorfits::haveColumn(history, "ROWINDEX"))
         fail(qorfits::fileName(history) +
              " has no column ROWINDEX: trace the photons with resplaneonly=yes");
+    qorfits::convertColumns(history, {"FINALXPOS", "FINALYPOS"}, "mm");
     row_.connectScalar(qorfits::readOnly, "ROWINDEX", photon_.number, qorfits::ifNull(0));
     row_.connectScalar(qorfits::readOnly, "PATHCODE", photon_.path);
     row_.connectScalar(qorfits::readOnly, "FINALXPOS", photon_.x);

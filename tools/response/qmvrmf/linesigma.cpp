@@ -32,10 +32,12 @@ DataType load(const std::string& file, const std::vector<int>& pixels,
     double energy = 0;
     std::array<std::array<double, 3>, 36> fwhm{};
     qorfits::Router row(table);
+    qorfits::convertColumns(table, {"Energy"}, "eV");
     row.connectScalar(qorfits::readOnly, "Energy", energy);
     for (size_t pixel = 0; pixel < fwhm.size(); ++pixel) {
         const std::string column = "PIXEL" + std::to_string(pixel);
         qorfits::checkLength(table, column, fwhm[pixel].size());
+        qorfits::convertColumns(table, {column.c_str()}, "eV");
         row.connectFixedLengthArray(qorfits::readOnly, column, fwhm[pixel].data(), nullptr,
                                     fwhm[pixel].size());
     }

@@ -26,8 +26,9 @@ std::vector<double> readPeakEnergies(qorfits::FilePtr table) {
     return energies;
 }
 
-/// A column of energies in eV, as keV.
+/// A column of energies, in eV unless it tells another unit, as keV.
 std::vector<double> readEnergies(qorfits::FilePtr table, const std::string& column) {
+    qorfits::convertColumns(table, {column.c_str()}, "eV");
     std::vector<double> energies = qorfits::readColumn<double>(table, column);
     for (double& energy : energies) energy *= keV;
     return energies;

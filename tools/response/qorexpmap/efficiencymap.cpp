@@ -5,6 +5,8 @@
 #include <map>
 #include <optional>
 
+#include "inputs.h"
+#include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/parameters.h"
 #include "parametervalues/calibrationparameter.h"
@@ -93,6 +95,8 @@ std::vector<double> numbersIn(const std::string& parameter) {
 
 Efficiencies readEfficiencies(const Params& par, const KeywordValues& values,
                               const Instrument& instrument, const Spectrum& spectrum) {
+    if (!text::isNone(par.m_contamifile) && numbersIn(par.m_cols).empty())
+        requireEpochOfGoodTimes(par, qorfits::OpenFile(par.m_contamifile, "COLUMN"));
     const merzoq::EfficiencyQuery query{.time = values.m_tstart,
                                         .qefile = par.m_qefile,
                                         .contamifile = par.m_contamifile,

@@ -1,6 +1,5 @@
 #include "inputs.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstdio>
 
@@ -73,6 +72,12 @@ std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
     return goodTimes;
 }
 
+void requireEpochOfGoodTimes(const Params& par, qorfits::FilePtr table) {
+    const OpenFile goodTimes(par.m_gtifile);
+    selectTable(goodTimes, "GTI");
+    keywordcheck::requireSameEpoch(goodTimes, table);
+}
+
 void AttitudeTable::open(const Params& par, const Instrument& instrument, KeywordValues& values) {
     const std::string& file = par.m_ehkfile;
     qorfits::open(file, "", &file_);
@@ -80,9 +85,10 @@ void AttitudeTable::open(const Params& par, const Instrument& instrument, Keywor
     logInfo(2) << "Opened EHK file " << file << std::endl;
     selectTable(file_, "EHK");
     qormission::checkEmptyTable(file_, file);
-    const OpenFile goodTimes(par.m_gtifile);
-    selectTable(goodTimes, "GTI");
-    keywordcheck::requireSameEpoch(goodTimes, file_);
+    requireEpochOfGoodTimes(par, file_);
+    qorfits::convertColumns(file_, {"TIME"}, "s");
+    qorfits::convertColumns(file_, {"RA", "DEC", "ROLL", instrument.axisRa, instrument.axisDec},
+                            "deg");
     logInfo(2) << "Keywords obtained from EHK file:" << std::endl;
     for (const auto& [key, value] : {std::pair{"RA_OBJ", &values.m_ra_obj},
                                      {"DEC_OBJ", &values.m_dec_obj},
@@ -101,21 +107,19 @@ void AttitudeTable::open(const Params& par, const Instrument& instrument, Keywor
 }
 
 void AttitudeTable::connect(qorfits::Router& columns) {
-    char* null = nulls_;
     for (const auto& [column, value] : {std::pair{"TIME", &row_.m_time},
                                         {"RA", &row_.m_ra},
                                         {"DEC", &row_.m_dec},
                                         {"ROLL", &row_.m_roll},
                                         {instrument_->axisRa, &row_.m_ra_pnt},
                                         {instrument_->axisDec, &row_.m_dec_pnt}})
-        columns.connectScalar(qorfits::readOnly, column, *value, null++);
+        columns.connectScalar(qorfits::readOnly, column, *value);
 }
 
 bool AttitudeTable::isComplete() const {
     const auto& [time, ra, dec, roll, axisRa, axisDec] = row_;
     // A sum is as infinite or undefined as any of its terms.
-    return std::isfinite(time + ra + dec + roll + axisRa + axisDec) &&
-           std::ranges::none_of(nulls_, [](char null) { return null; });
+    return std::isfinite(time + ra + dec + roll + axisRa + axisDec);
 }
 
 void AttitudeTable::failBackwards() const {
@@ -123,9 +127,12 @@ void AttitudeTable::failBackwards() const {
          " of the EHK file " + qorfits::fileName(file_));
 }
 
-std::vector<PixelTime> readPixelTimes(const std::string& file, const Instrument& instrument) {
+std::vector<PixelTime> readPixelTimes(const Params& par, const Instrument& instrument) {
+    const std::string& file = par.m_pixgtifile;
     const OpenFile table(file);
     selectTable(table, instrument.pixelTimes);
+    requireEpochOfGoodTimes(par, table);
+    qorfits::convertColumns(table, {"START", "STOP"}, "s");
     logInfo(2) << "Reading pixel GTI data from file " << file
                << "; npix = " << qorfits::numRows(table) << std::endl;
     std::vector<PixelTime> pixelTimes;

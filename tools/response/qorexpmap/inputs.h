@@ -18,6 +18,9 @@ namespace qorexpmap {
 std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
                                     KeywordValues& values);
 
+/// Throws when the table's times count from another date than the good times.
+void requireEpochOfGoodTimes(const Params& par, qorfits::FilePtr table);
+
 /// The housekeeping table, which stays open between the passes over it.
 class AttitudeTable {
 public:
@@ -49,11 +52,10 @@ private:
     qorfits::FilePtr file_ = nullptr;
     const Instrument* instrument_ = nullptr;
     EHKrow row_;
-    char nulls_[6] = {};
 };
 
 /// The times when single pixels were off; rows without valid times are left out with a warning.
-std::vector<PixelTime> readPixelTimes(const std::string& file, const Instrument& instrument);
+std::vector<PixelTime> readPixelTimes(const Params& par, const Instrument& instrument);
 
 /// Fails where the bad-pixel image, if there is one, isn't an image.
 void checkBadPixelImage(const Params& par, const Instrument& instrument);

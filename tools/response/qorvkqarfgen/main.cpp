@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <iomanip>
 #include <optional>
+#include <sstream>
 
 #include "arithmetic/gridplace.h"
 #include "effectivearea.h"
 #include "exposuremap.h"
+#include "libqorfits_1.0/openfile.h"
 #include "libzwutils_2.7/outputs.h"
 #include "parameters.h"
 #include "parametervalues/filelist.h"
@@ -28,8 +30,7 @@ struct Run {
     qorfits::FilePtr photons = nullptr;
     std::optional<photonhistory::TracedPhotons> traced;
 
-    merzoq::s_rmfegrid bins;  ///< of the response
-    bool rmfinkev = false;
+    merzoq::s_rmfegrid bins;                 ///< of the response
     photonhistory::AreaPoints coarse, fine;  ///< on the axis; the coarse one at the traced energies
     std::vector<merzoq::Region> regions;
     Detector detector;
@@ -108,12 +109,14 @@ Detector makeDetector(const Par& par, const ExposureMap& map, const std::vector<
 }
 
 void initialize(Par& par, Run& run) {
-    merzoq::rmfproc(par.rmffile, run.bins, run.rmfinkev);
+    merzoq::rmfproc(par.rmffile, run.bins);
     readExposureMap(par, run.map);
     zwutils::checkOutput(par.outfile);
     readPhotons(par, run);
     readAreas(par, run);
     readRegions(par, run);
+    if (!text::isNone(par.contamifile) && par.colslist.empty())
+        exposuremap::requireSameEpoch(run.map.file, qorfits::OpenFile(par.contamifile, "COLUMN"));
     run.detector = makeDetector(par, run.map, run.fine.energies);
     qorapp::writeParametersToLog();
 }
@@ -179,18 +182,19 @@ void doWork(const Par& par, Run& run) {
     checkPhotons(par, sums, run);
     const std::vector<double> fine = fineAreas(run, sums);
     const double lowest = run.coarse.energies.front(), highest = run.coarse.energies.back();
-    bool isCovered = true;
-    for (double energy : run.bins.centre) {
-        if (!run.rmfinkev) energy /= 1000;
+    std::size_t covered = 0;
+    for (const double energy : run.bins.centre) {
         const bool wasTraced = energy >= lowest && energy <= highest;
         run.areas.push_back(wasTraced ? gridplace::interpolated(run.fine.energies, fine, energy)
                                       : 0);
-        isCovered &= wasTraced;
+        covered += wasTraced;
     }
-    if (!isCovered)
-        logWarning(1) << "the ray-traced photons cover " << lowest << " to " << highest
-                      << " keV; beyond them the effective area is 0, though " << par.rmffile
-                      << " goes on" << std::endl;
+    std::ostringstream range;
+    range << "the ray-traced photons cover " << lowest << " to " << highest << " keV";
+    if (covered == 0) fail(range.str() + ", where " + par.rmffile + " has no energies");
+    if (covered < run.areas.size())
+        logWarning(1) << range.str() << "; beyond them the effective area is 0, though "
+                      << par.rmffile << " goes on" << std::endl;
     run.isComplete = true;
 }
 
@@ -206,8 +210,7 @@ void writeResults(const Par& par, const Run& run) {
                                  .tstart = run.map.tstart,
                                  .vmqevtfile = par.vmqevtfile};
     if (!run.map.filter.empty()) keywords.filter = run.map.filter;
-    merzoq::writearffile(par.outfile, run.rmfinkev, keywords, run.bins.low, run.bins.high,
-                         run.areas);
+    merzoq::writearffile(par.outfile, keywords, run.bins.low, run.bins.high, run.areas);
 }
 
 void finalize(const Par& par, Run& run) {

@@ -14,7 +14,7 @@ namespace {
 std::vector<double> readEnergies(const std::string& file) {
     const std::string extension = "ENERGYGRID";
     const mirrortools::InputTable table(file, extension, "opening " + extension + " extension in");
-    const std::vector<double> energies = table.energies("Energy");
+    const std::vector<double> energies = table.energies("Energy", "eV");
     return energies;
 }
 

@@ -99,6 +99,7 @@ std::pair<std::string, std::string> readPointing(const Par& par, Run& run) {
 }
 
 std::vector<EnergyBin> readEnergies(qorfits::FilePtr table) {
+    qorfits::convertColumns(table, {"E_MIN", "E_MAX"}, "keV");
     std::vector<EnergyBin> energies;
     EnergyBin bin;
     qorfits::Router row(table);

@@ -1,6 +1,7 @@
 #include "subregions.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "ccdcalibrationtable/ccdcalibrationtable.h"
@@ -74,6 +75,14 @@ std::vector<ColumnValues> columnsOf(ResponseData& data, long long energies) {
             {"CONST_AMP", &data.constAmp, energies}};
 }
 
+/// A subregion without one of its corners would just have no counts.
+void requireCorners(const ResponseData& data, const std::string& file) {
+    for (const ResponseData::Values* corners : {&data.cornerDetx, &data.cornerDety})
+        for (const std::vector<double>& places : *corners)
+            if (!std::ranges::all_of(places, [](double place) { return std::isfinite(place); }))
+                fail(file + " has a subregion without one of its corners");
+}
+
 bool overlaps(const std::vector<double>& corners, long long lower, long long upper) {
     const auto [lowest, highest] = std::ranges::minmax(corners);
     return lowest <= static_cast<double>(upper) && highest >= static_cast<double>(lower);
@@ -116,7 +125,12 @@ ResponseData loadResponseData(std::string& rmfparam, const WeightMap& map) {
     ResponseData data;
     const std::vector<ColumnValues> columns =
         columnsOf(data, qorfits::columnLength(table, "ENERGY"));
+    qorfits::convertColumns(table,
+                            {"ENERGY", "PRIMARY_FWHM", "SECONDARY_OFFSET", "SECONDARY_FWHM",
+                             "ESCAPE_OFFSET", "ESCAPE_FWHM", "FLUOR_OFFSET", "FLUOR_FWHM"},
+                            "keV");
     table.readEpoch(columns);
+    requireCorners(data, rmfparam);
 
     const std::vector<size_t> rows = rowsOnMap(data, map);
     for (const ColumnValues& column : columns)

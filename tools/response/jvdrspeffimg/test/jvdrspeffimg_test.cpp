@@ -287,6 +287,10 @@ TEST_F(Jvdrspeffimg, RefusesWrongInput) {
     map[0].key("FOC_XSCL", 0.0);
     writeFits(folder / "point.fits", map);
     map = exposureMap({});
+    map[0].key("MJDREFI", 56658);
+    writeFits(folder / "dated.fits", map);
+    writeFits(folder / "later.fits", {FitsTable("AXIS", {{"TIME", "1D"}}).key("MJDREFI", 56659)});
+    map = exposureMap({});
     map[0].key("OPTAXISY", 11.0);
     writeFits(folder / "beside.fits", map);
     writeMetrology({4.5, 4.5}, {0});
@@ -322,6 +326,7 @@ TEST_F(Jvdrspeffimg, RefusesWrongInput) {
         {{"emapfile=short.fits"}, "OFFAXISHIST should have NUMEXMAP rows, but does not"},
         {{"emapfile=oblong.fits"}, "oblong.fits: ACT must be square"},
         {{"emapfile=point.fits"}, "point.fits: FOC_XSCL must be positive"},
+        {{"emapfile=dated.fits", "dattfile=later.fits"}, "count from different dates"},
         {{"emapfile=beside.fits"}, "beside the detector, at RAW pixel 4.5, 9"},
         {{"emapfile=late.fits", "dattfile=axis.fits"}, "good time interval"},
         {{"dattfile=axis.fits", "filtoffsetfile=offsets.fits"}, "different numbers of rows"},

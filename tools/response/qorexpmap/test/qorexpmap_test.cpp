@@ -299,6 +299,9 @@ TEST_F(Qorexpmap, RefusesWrongInput) {
                                           .key("MJDREFI", 56658)
                                           .key("MJDREFF", 0.5)
                                           .key("TIMEZERO", 50.0)});
+    writeFits(folder / "off.fits", {FitsTable("PIXELS", {{"START", "1D"}, {"STOP", "1D"}})
+                                        .key("MJDREFI", 56659)
+                                        .row({100, 200})});
     writeFits(folder / "back.fits", {housekeeping({{100, 80, 20}, {150, 80, 20}, {140, 80, 20}})});
     writeFits(folder / "small.fits", {FitsTable::image("", pixelsInUse(5))});
     writeFits(folder / "oblong.map", {instrumentMap("ZRP", pixelsInUse(6)).key("DET_YSIZ", 7)});
@@ -319,6 +322,8 @@ TEST_F(Qorexpmap, RefusesWrongInput) {
         {{"stopsys=RAW"}, "stopsys must be FOC or SKY; exiting"},
         {{"gtifile=late.fits"}, "no row of the EHK file ehk.fits lies in a good time of late.fits"},
         {{"gtifile=dated.fits", "ehkfile=later.fits"}, "count from different dates"},
+        {{"gtifile=dated.fits", "pixgtifile=off.fits"},
+         "the times in off.fits and the other input count from different dates"},
         {{"ehkfile=back.fits"}, "TIME runs backwards in row 3 of the EHK file back.fits"},
         {{"instrume=QMV", "instmap=QMV.map"}, "EVENTS"},
         {{"outfile=gti.fits"}, "gti.fits"},

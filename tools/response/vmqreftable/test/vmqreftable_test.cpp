@@ -233,7 +233,7 @@ TEST_F(Vmqreftable, RefusesWrongInput) {
     };
     const std::vector<SurfaceLayer> layers = sampleLayers();
     writeFits(folder / "noenergies.fits", {grid("ENERGYGRID", "ENERGY", "eV")});
-    writeFits(folder / "mev.fits", {grid("ENERGYGRID", "ENERGY", "MeV")});
+    writeFits(folder / "hertz.fits", {grid("ENERGYGRID", "ENERGY", "Hz")});
     writeFits(folder / "noangles.fits", {grid("ANGLEGRID", "ANGLE", "RAD")});
     writeFits(folder / "gap.fits", {grid("ANGLEGRID", "ANGLE", "rad").row({1, NAN})});
     writeFits(folder / "negative.fits", {grid("ANGLEGRID", "ANGLE", "rad").row({1, -0.01})});
@@ -262,7 +262,7 @@ TEST_F(Vmqreftable, RefusesWrongInput) {
          "There was an error converting input parameter 'missing.fits' to a list"},
         {"energyfile= ", "There are no energies in the energyfile parameter"},
         {"energyfile=noenergies.fits", "There are no energies in the energyfile parameter"},
-        {"energyfile=mev.fits", "Energy column must have TUNIT of eV or keV, in file mev.fits"},
+        {"energyfile=hertz.fits", "Energy column must have TUNIT of eV or keV, in file hertz.fits"},
         {"energyfile=angles.fits", "opening ENERGYGRID extension in file angles.fits"},
         {"anglefile=missing.fits", "opening file missing.fits"},
         {"anglefile=energies.fits", "opening ANGLEGRID extension in file energies.fits"},
