@@ -109,6 +109,8 @@ std::vector<OffAxisPlace> readPlaces(qorfits::FilePtr map) {
     std::vector<OffAxisPlace> places;
     if (!qorfits::HDUExists(map, "OFFAXISHIST")) return places;
     qorfits::move(map, "OFFAXISHIST");
+    qorfits::convertColumns(map, {"OFFAXISVAL"}, "arcmin");
+    qorfits::convertColumns(map, {"AZIMUTH"}, "deg");
     OffAxisPlace place;
     qorfits::Router row(map);
     row.connectScalar(qorfits::readOnly, "FRACTION", place.fraction);
@@ -126,6 +128,7 @@ std::vector<double> readFractions(qorfits::FilePtr map) {
 std::vector<Interval> readIntervals(qorfits::FilePtr map, std::size_t bin) {
     const std::string name = intervalsName(bin);
     qorfits::move(map, name);
+    qorfits::convertColumns(map, {"START", "STOP"}, "s");
     std::vector<Interval> list;
     Interval interval;
     qorfits::Router row(map);
