@@ -164,9 +164,8 @@ int copyKey(fitsfile* from, const std::string& name, fitsfile* to, const std::st
         return *status;
     }
     if (fits_read_card(from, name.c_str(), card, status)) return *status;
-    std::string renamed = newName;
-    renamed.resize(8, ' ');
-    renamed += card + 8;
+    std::string renamed = card;
+    if (newName != name) renamed.replace(0, 8, (newName + "        ").substr(0, 8));
     return fits_update_card(to, newName.c_str(), renamed.c_str(), status);
 }
 

@@ -1,46 +1,29 @@
 #include "attitudeoutput.h"
 
 #include <memory>
-#include <stdexcept>
 
 #include "attempt.h"
-#include "libzwutils_2.7/outputs.h"
+#include "fitscalls/fitscalls.h"
+#include "libzwutils_2.7/outputfile.h"
 
-struct AttitudeDraft : zwutils::OutputDraft {
-    using OutputDraft::OutputDraft;
+struct AttitudeDraft : zwutils::OutputFile {
+    using OutputFile::OutputFile;
 };
 
 namespace {
 enum Column { timeColumn = 1, quatColumn = 2 };
-
-void createTable(fitsfile* fits, int* status) {
-    const char* names[] = {"TIME", "QPARAM"};
-    const char* formats[] = {"1D", "4D"};
-    const char* units[] = {"s", ""};
-    fits_create_img(fits, BYTE_IMG, 0, nullptr, status);
-    fits_create_tbl(fits, BINARY_TBL, 0, 2, const_cast<char**>(names), const_cast<char**>(formats),
-                    const_cast<char**>(units), "ATTITUDE", status);
 }
-
-void check(int status, const std::string& file) {
-    if (status == 0) return;
-    char reason[FLEN_STATUS] = "";
-    fits_get_errstatus(status, reason);
-    throw std::runtime_error("can't write " + file + ": " + reason);
-}
-}  // namespace
 
 ATTOUT* createAttOut(const char* name) {
     return trasvfits::attempt(nullptr, [&] {
-        auto draft = std::make_unique<AttitudeDraft>(name);
-        auto out = std::make_unique<ATTOUT>();
-        int status = 0, ignored = 0;
-        fits_create_diskfile(&out->fits, draft->path().c_str(), &status);
-        createTable(out->fits, &status);
-        if (status && out->fits) fits_close_file(out->fits, &ignored);
-        check(status, draft->name());
-        out->draft = draft.release();
-        return out.release();
+        auto file = std::make_unique<AttitudeDraft>(name);
+        int status = 0;
+        fits_create_img(*file, BYTE_IMG, 0, nullptr, &status);
+        fitscalls::appendTable(*file, "ATTITUDE", 0, {{"TIME", "1D", "s"}, {"QPARAM", "4D", ""}},
+                               &status);
+        if (status) file->finish(status);
+        fitsfile* const fits = *file;
+        return new ATTOUT{fits, 0, 0, file.release()};
     });
 }
 
@@ -67,10 +50,7 @@ int closeAttOut(ATTOUT* handle) {
     const std::unique_ptr<ATTOUT> out(handle);
     const std::unique_ptr<AttitudeDraft> draft(out->draft);
     return trasvfits::attempt(1, [&] {
-        int status = 0;
-        zwutils::closeWritten(out->fits, &status);
-        check(out->status ? out->status : status, draft->name());
-        draft->finish();
+        draft->finish(out->status);
         return 0;
     });
 }
