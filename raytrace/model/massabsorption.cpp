@@ -1,6 +1,7 @@
 #include "massabsorption.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "libqorlog_1.0/report.h"
@@ -125,9 +126,11 @@ std::vector<size_t> rowsAt(const vector1Ddbl& energies, const InputTable& table)
     const vector1Ddbl own = table.column<double>("ENERGY", "keV");
     std::vector<size_t> rows;
     for (const double energy : energies) {
-        const auto row = std::ranges::find_if(
-            own, [energy](double other) { return isNearlyEqual(energy, other, sameEnergy); });
-        if (row == own.end())
+        const auto row = std::ranges::min_element(own, {}, [energy](double other) {
+            return std::isnan(other) ? INFINITY : std::fabs(other - energy);
+        });
+        // They may have been written with fewer digits.
+        if (row == own.end() || !isNearlyEqual(energy, *row, 0.001))
             fail("The MASS_ABSORPTION extension of " + table.name() + " has no row for " +
                  toString(energy) + " keV, unlike the reflectivities");
         rows.push_back(row - own.begin());
