@@ -159,14 +159,8 @@ public:
         } else {
             createGoodTimes();
         }
-        std::vector<double> starts, stops;
-        for (const Interval& interval : good_) {
-            starts.push_back(interval.start);
-            stops.push_back(interval.stop);
-        }
-        const auto count = std::ssize(good_);
-        fits_write_col(out_, TDOUBLE, 1, 1, 1, count, starts.data(), &status_);
-        fits_write_col(out_, TDOUBLE, 2, 1, 1, count, stops.data(), &status_);
+        writeTimes("START", &Interval::start);
+        writeTimes("STOP", &Interval::stop);
         finishTable();
     }
 
@@ -229,14 +223,21 @@ private:
 
     /// Nobody knows what other columns would be for the new intervals.
     void keepOnlyTimes() {
-        const char *names[] = {"START", "STOP"}, *formats[] = {"1D", "1D"};
-        int columns = 0;
-        fits_get_num_cols(out_, &columns, &status_);
-        fits_insert_cols(out_, 1, 2, const_cast<char**>(names), const_cast<char**>(formats),
-                         &status_);
-        for (const char* unit : {"TUNIT1", "TUNIT2"})
-            fits_update_key_str(out_, unit, "s", nullptr, &status_);
-        for (; columns > 0; --columns) fits_delete_col(out_, columns + 2, &status_);
+        int column = 0;
+        fits_get_num_cols(out_, &column, &status_);
+        for (; column > 0; --column)
+            if (column != fitscalls::findColumn(out_, "START") &&
+                column != fitscalls::findColumn(out_, "STOP"))
+                fits_delete_col(out_, column, &status_);
+    }
+
+    /// In the column's own unit.
+    void writeTimes(const char* name, double Interval::*end) {
+        std::vector<double> times;
+        for (const Interval& interval : good_) times.push_back(interval.*end);
+        fitscalls::convertColumns(out_, {name}, "s");
+        fits_write_col(out_, TDOUBLE, fitscalls::findColumn(out_, name), 1, 1, std::ssize(times),
+                       times.data(), &status_);
     }
 
     void createGoodTimes() {

@@ -127,9 +127,8 @@ TEST_F(Plovark, TimesMayHaveAnyUnitAndGoodTimesOtherColumns) {
                   .status,
               0);
     EXPECT_THAT(readColumn(folder / "out.fits", "EVENTS", "TIME"), ElementsAre(121e3));
-    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "START"), ElementsAre(120));
-    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "STOP"), ElementsAre(200));
-    EXPECT_EQ(readKey(folder / "out.fits", "GTI", "TUNIT2"), "s");
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "START"), ElementsAre(2));
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "STOP"), ElementsAre(200 / 60.));
     EXPECT_EQ(readKey(folder / "out.fits", "GTI", "TFIELDS"), "2");
 }
 
