@@ -153,6 +153,7 @@ std::vector<RatioAtSource> readRatios(const Par& par, const Run& run, int unit,
         fail(
             "Number of energies in ART_ENERGIES extension does not match number of transmission "
             "ratios for a single positon");
+    qorfits::convertColumns(run.ratios, {"FOCX", "FOCY"}, "arcmin");
     qorfits::Router row(run.ratios);
     row.connectScalar(qorfits::readOnly, "FOCX", point.place.x);
     row.connectScalar(qorfits::readOnly, "FOCY", point.place.y);
