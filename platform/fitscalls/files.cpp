@@ -144,7 +144,7 @@ bool isCutShort(fitsfile* file) {
     fits_get_hdu_num(file, &start);
     cfitsiostate::keepFromWriting(file);
     for (int hdu = start; moveTo(file, hdu, &status);) ++hdu;
-    const bool isCut = cfitsiostate::dataEnd(file) > cfitsiostate::fileSize(file);
+    const bool isCut = !isWhole(file);
     fits_movabs_hdu(file, start, nullptr, &ignored);
     cfitsiostate::letWriteAgain(file);
     return isCut;
@@ -264,9 +264,10 @@ PlainName::~PlainName() {
 int openNamed(const Name& name, int mode, fitsfile** file, int* status) {
     if (*status) return *status;
     const std::string path = storedPath(name.path);
-    const bool isOnDisk = isFile(path);
-    if (isOnDisk && isPacked(path) && isFiltered(name.selection)) {
-        // What is opened is then a copy of a part. The whole tells whether it can be read.
+    const bool isOnDisk = isFile(path), isPart = isFiltered(name.selection);
+    const bool isSelected = !name.selection.empty();
+    if (isOnDisk && (mode == READWRITE ? isSelected : isPart && isPacked(path))) {
+        // What is opened may be a copy of a part. The whole tells whether it can be used.
         File whole;
         if (openNamed({name.path, ""}, mode, &whole.handle, status)) return *status;
     }
@@ -281,14 +282,14 @@ int openNamed(const Name& name, int mode, fitsfile** file, int* status) {
             openAsCalled({name.path, selection}, mode, file, status);
         }
     }
-    if (*status || !isOnDisk) return *status;
-    if (isPacked(path) && !isFiltered(name.selection) &&
-        hasMembersBehind(path, cfitsiostate::fileSize(*file))) {
+    if (*status || !isOnDisk || isPart) return *status;
+    if (isPacked(path) && hasMembersBehind(path, cfitsiostate::fileSize(*file))) {
         fits_write_errmsg("it holds several packed files; unpack it, since only the first is read");
         return close(file, FILE_NOT_OPENED, status);
     }
     // Whoever has it open already may not have written all rows yet.
-    if (mode == READWRITE && cfitsiostate::handleCount(*file) == 1 && isCutShort(*file)) {
+    if (mode == READWRITE && !isSelected && cfitsiostate::handleCount(*file) == 1 &&
+        isCutShort(*file)) {
         cfitsiostate::keepFromWriting(*file);  // or closing fills it up
         return close(file, END_OF_FILE, status);
     }

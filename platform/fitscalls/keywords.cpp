@@ -1,6 +1,6 @@
 #include <algorithm>
+#include <charconv>
 #include <cmath>
-#include <cstdlib>
 #include <type_traits>
 
 #include "fitscalls.h"
@@ -11,24 +11,36 @@ namespace {
 
 constexpr double secondsPerDay = 86400;
 
-/// The value as it stands in the card. CFITSIO's searches begin where the last one ended, so each
-/// must start anew to find the first of several cards.
+/// The value as it stands in the first of several cards. CFITSIO's searches begin where the last
+/// one ended, so the next one finds the same card at once.
 std::string readWritten(fitsfile* file, const std::string& name, int* status) {
     char written[FLEN_VALUE] = "";
     fits_movabs_key(file, 1, status);
-    fits_read_keyword(file, name.c_str(), written, nullptr, status);
-    fits_movabs_key(file, 1, status);
+    if (fits_read_keyword(file, name.c_str(), written, nullptr, status) == 0)
+        fits_movrel_key(file, -1, status);
     return written;
 }
 
+/// A text with all cards that continue it. CFITSIO leaves the mark of a continuation when the last
+/// one holds only a piece of the comment.
+std::string readLongText(fitsfile* file, const std::string& name, char* comment, int* status) {
+    char *text = nullptr, last[FLEN_CARD] = "";
+    int next = 0, freeing = 0;
+    fits_read_key_longstr(file, name.c_str(), &text, comment, status);
+    std::string whole = text && *status == 0 ? text : "";
+    if (text) fits_free_memory(text, &freeing);
+    if (!whole.ends_with('&')) return whole;
+    fits_get_hdrpos(file, nullptr, &next, status);
+    fits_read_record(file, next - 1, last, status);
+    if (std::string_view(last).starts_with("CONTINUE  ''")) whole.pop_back();
+    return whole;
+}
+
 int readText(fitsfile* file, const std::string& name, std::string& value) {
-    char* text = nullptr;
-    int status = 0, freeing = 0;
+    int status = 0;
     // The next call would take a keyword without a value for an empty text.
     if (readWritten(file, name, &status).empty() && status == 0) return VALUE_UNDEFINED;
-    fits_read_key_longstr(file, name.c_str(), &text, nullptr, &status);
-    if (status == 0) value = text;
-    if (text) fits_free_memory(text, &freeing);
+    value = readLongText(file, name, nullptr, &status);
     return status;
 }
 
@@ -38,11 +50,13 @@ template <typename T>
 int fault(const std::string& written) {
     if (written.empty()) return VALUE_UNDEFINED;
     if (written == "T" || written == "F") return 0;
-    std::string number = written.substr(written.starts_with('\''));
+    std::string number = written.substr(std::min(written.find_first_not_of("' +"), written.size()));
     std::ranges::replace(number, 'D', 'E');
-    char* end = nullptr;
-    const double value = std::strtod(number.c_str(), &end);
-    const bool isNumber = end != number.c_str() && (*end == '\0' || *end == ' ' || *end == '\'');
+    double value = HUGE_VAL;  // kept where it is out of range
+    // Callers may have a locale with another decimal point.
+    const auto [end, error] = std::from_chars(number.data(), number.data() + number.size(), value);
+    const bool isNumber =
+        error != std::errc::invalid_argument && (*end == '\0' || *end == ' ' || *end == '\'');
     if (!isNumber) return BAD_DOUBLEKEY;
     constexpr double limit = 0x1p63;
     return std::is_integral_v<T> && !(std::abs(value) < limit) ? NUM_OVERFLOW : 0;
@@ -153,20 +167,17 @@ bool haveSameEpoch(fitsfile* table, fitsfile* other) {
 
 int copyKey(fitsfile* from, const std::string& name, fitsfile* to, const std::string& newName,
             int* status) {
-    char card[FLEN_CARD] = "", comment[FLEN_COMMENT] = "";
-    const std::string written = readWritten(from, name, status);
-    if (written.ends_with("&'")) {
-        char* text = nullptr;
-        int freeing = 0;
-        fits_read_key_longstr(from, name.c_str(), &text, comment, status);
-        fits_update_key_longstr(to, newName.c_str(), text, comment, status);
-        if (text) fits_free_memory(text, &freeing);
-        return *status;
+    char card[FLEN_CARD] = "", value[FLEN_VALUE] = "", comment[FLEN_COMMENT] = "";
+    if (readWritten(from, name, status).ends_with("&'")) {
+        const std::string text = readLongText(from, name, comment, status);
+        return fits_update_key_longstr(to, newName.c_str(), text.c_str(), comment, status);
     }
-    if (fits_read_card(from, name.c_str(), card, status)) return *status;
-    std::string renamed = card;
-    if (newName != name) renamed.replace(0, 8, (newName + "        ").substr(0, 8));
-    return fits_update_card(to, newName.c_str(), renamed.c_str(), status);
+    fits_read_card(from, name.c_str(), card, status);
+    if (!text::isEqualNoCase(name, newName)) {
+        fits_read_keyword(from, name.c_str(), value, comment, status);
+        fits_make_key(newName.c_str(), value, comment, card, status);
+    }
+    return fits_update_card(to, newName.c_str(), card, status);
 }
 
 int copyTimeKeywords(fitsfile* from, fitsfile* to, int* status) {

@@ -267,12 +267,18 @@ TEST_F(FitsCalls, RowsThatTheFileHasNoRoomForAreRefused) {
     fs::resize_file("x.fits", size);
     fitscalls::readColumn<double>(open("x.fits[GTI]").get(), "START", 0, &status);
     EXPECT_EQ(status, END_OF_FILE);
-    for (const char* name : {"x.fits", "x.fits[GTI]"}) {
+    for (const char* name : {"x.fits", "x.fits[GTI]", "x.fits[NONE]", "x.fits[GTI][START > 0]"}) {
         status = 0;
         EXPECT_EQ(open(name, READWRITE), nullptr);
         EXPECT_EQ(status, END_OF_FILE);
     }
     EXPECT_EQ(fs::file_size("x.fits"), size) << "it doesn't grow";
+}
+
+TEST_F(FitsCalls, SelectedRowsMayBeChanged) {
+    writeFits("x.fits", {goodTimes(1).row({5, 6}), goodTimes(9)});
+    const OpenFile file = open("x.fits[1][START > 4]", READWRITE);
+    EXPECT_THAT(fitscalls::readColumn<double>(file.get(), "START", 0, &status), ElementsAre(5));
 }
 
 TEST_F(FitsCalls, QuestionsLeaveATableThatIsBeingWrittenAsItIs) {
@@ -293,6 +299,7 @@ TEST_F(FitsCalls, AHeapThatBeginsNowhereIsNoCompleteTable) {
                              .row({std::vector<double>{1, 2}})});
     ASSERT_EQ(std::system("sed -i 's/HEAP    =/THEAP   =/' x.fits"), 0);
     EXPECT_FALSE(fitscalls::isComplete(open("x.fits[T]").get()));
+    EXPECT_EQ(open("x.fits", READWRITE), nullptr) << "closing it would fill the disk";
 }
 
 /// Reading stops without a word at such an HDU where it is only counted how many there are.
@@ -396,6 +403,16 @@ TEST_F(FitsCalls, CopiesKeywordsAsTheyStand) {
     fits_read_card(to.get(), "BEGIN", card, &status);
     EXPECT_STREQ(card, "BEGIN   =          1.500000000 / start");
     EXPECT_EQ(fitscalls::readKey<std::string>(to.get(), "LONG"), longText);
+
+    fits_write_record(from.get(), "HIERARCH DETECTOR = 'A' / name", &status);
+    fits_write_record(from.get(), "CUT     = 'one&'", &status);
+    fits_write_record(from.get(), "CONTINUE  '' / a comment of its own", &status);
+    for (const auto& [name, newName, text] : {std::tuple("DETECTOR", "DETECTOR", "A"),
+                                              {"DETECTOR", "DET", "A"},
+                                              {"CUT", "CUT", "one"}}) {
+        EXPECT_EQ(fitscalls::copyKey(from.get(), name, to.get(), newName, &status), 0) << newName;
+        EXPECT_EQ(fitscalls::readKey<std::string>(to.get(), newName), text);
+    }
     EXPECT_EQ(fitscalls::copyKey(from.get(), "NONE", to.get(), "NONE", &status), KEY_NO_EXIST);
 }
 
