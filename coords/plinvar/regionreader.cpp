@@ -173,7 +173,8 @@ double readAngle(const std::string& text) {
         char* end = nullptr;
         const double part = std::strtod(rest, &end);
         const bool isMarked = std::strchr(marks, *end);  // or the last
-        if (end == rest || !isMarked || !(part >= 0 && part <= (unit == 1 ? 360 : 60))) break;
+        const double most = unit == 1 ? 720 : 60;        // beside 360 degrees some count on
+        if (end == rest || !isMarked || !(part >= 0 && part <= most)) break;
         angle += part * unit;
         unit /= 60;
         rest = *end ? end + 1 : end;

@@ -72,6 +72,7 @@ TEST_F(RegionReader, PutsShapesOfTheSkyOnTheImage) {
         {"circle(12:00,-0:06,3')\n", circle_rgn, {101, 100, 0.05}},
         {"circle(12:00:24,0.25,1)\n", circle_rgn, {97.5, 99, 1}},
         {"circle(12h00m24s,-0d15m,1)\n", circle_rgn, {102.5, 99, 1}},
+        {"fk5;circle(539.9,0.25,1)\n", circle_rgn, {97.5, 101, 1}},
         {"# format: degree\nbox(180,0,3,4,20)\n", box_rgn, {100, 100, 3, 4, 110}},
         {"icrs;rectangle(179.9,-0.2,180.1,0.2)\n", rectangle_rgn, {100, 100, 0.2, 0.4, 90}},
         {"icrs;rectangle(179.9,0,180.1,0,45)\n", rectangle_rgn, {100, 100, 0.14142, 0.14142, 135}},
