@@ -2,6 +2,7 @@
 /// shows it.
 
 #include <cmath>
+#include <stdexcept>
 
 #include "channel.h"
 #include "drift.h"
@@ -68,19 +69,20 @@ TrovelinParams getPar() {
     return par;
 }
 
-void requireUnits(const std::string& infile) {
-    const qorfits::OpenFile input(infile);
-    qorfits::move(input, eventsHdu);
-    fitsfile* const events = qorfits::cfitsioForKeywords(input);
+/// Looks at the copy, since standard input can't be read again.
+void requireUnits(qorfits::FilePtr copy, const std::string& infile) try {
+    fitsfile* const events = qorfits::cfitsioForKeywords(copy);
     fitscalls::requireUnit(events, {"TIME"}, "s");
     fitscalls::requireUnit(events, {"EPI", "EPI2"}, "eV");
+} catch (const std::runtime_error& error) {
+    fail("Wrong unit in " + infile + ", copied to " + error.what());
 }
 
 void initialize(Run& run) {
     const TrovelinParams& par = run.par;
-    requireUnits(par.infile);
     qorfits::clone(par.infile, par.outfile, &run.output, true);
     qorfits::move(run.output, eventsHdu);
+    requireUnits(run.output, par.infile);
     keywordcheck::requireTimes(run.output, par.infile);
     writeParametersToLog();
 }

@@ -82,6 +82,8 @@ TEST_F(Trovelin, CorrectsEnergiesAndChannels) {
     correct({"outrange=const", "method=average"});
     EXPECT_NEAR(output("EPI")[0], 6582.93 + 10 * 0.000197, 1e-9);
     EXPECT_EQ(countRows(folder / "out.fits", "GTI"), 0);
+    const std::string events = readText(folder / "in.fits");
+    EXPECT_EQ(run({"infile=-", "outfile=read.fits"}, {}, events).status, 0);
 }
 
 TEST_F(Trovelin, ExtendedChannelsAreThoseOfEPI2) {
@@ -114,7 +116,7 @@ TEST_F(Trovelin, SaysWhatIsWrong) {
         const char* message;
     } cases[] = {
         {{"infile=none.fits"}, "none.fits"},
-        {{"infile=kev.fits"}, "kev.fits: EPI2 must be in eV, not keV"},
+        {{"infile=kev.fits"}, "Wrong unit in kev.fits"},
         {{"outfile=out.fits"}, "out.fits"},
         {{"outfile=!gain.fits"}, "gain.fits is named by the parameters"},
         {{"driftfile=none"}, "The gain history file can't be NONE"},
