@@ -97,9 +97,10 @@ void add(timing_bin_state& state, const Share& share, double start, double stop)
     state.bin_end = stop;
 }
 
-/// Whether a bin of counts has them all with these. Rates are stored with seven digits.
+/// Whether a bin of counts has them all with these. Rates are stored with seven digits, but none of
+/// many events may be missing.
 bool isFull(const timing_bin_state& state, double counts) {
-    return state.sum + counts >= state.cntbin * (1 - 1e-6);
+    return state.sum + counts >= state.cntbin - std::min(1e-6 * state.cntbin, 0.5);
 }
 
 /// A long gap ends a bin of counts.

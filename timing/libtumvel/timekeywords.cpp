@@ -212,8 +212,12 @@ int qyftgtky(fitsfile* fits, timing_file* file, int* status) {
         return raise(status, invalidValue, "fits/qyftgtky", "Could not decode integration time");
     file->width_unit = file->column_unit;
     if (file->timedel_col) {
-        const std::string key = "TUNIT" + std::to_string(file->timedel_col);
-        if (const int unit = decodeUnit(keywordText(fits, key), key.c_str(), status))
+        const std::string key = "TUNIT" + std::to_string(file->timedel_col),
+                          text = keywordText(fits, key);
+        const bool isNeeded = file->data_kind == timing_binned;
+        if (!isNeeded && !text.empty() && qydectun(text.c_str()) == unitUnknown)
+            file->timedel_col = 0;  // as in frames
+        else if (const int unit = decodeUnit(text, key.c_str(), status))
             file->width_unit = unit;
         if (*status) return *status;
     }

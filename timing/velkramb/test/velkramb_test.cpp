@@ -221,6 +221,11 @@ TEST_F(Velkramb, TakesColumnsForWhatTheyAre) {
     rates.key("MJDREF", 50000.0).row({8. / 86400, 1, 2, 16}).row({24. / 86400, 1, 4, 16});
     writeFits(folder / "in.fits", {rates});
     expectBins({"dtnb=16"}, {{0, 16, 32, 16}, {16, 32, 64, 16}});
+
+    FitsTable events("EVENTS", {{"TIME", "1D", "s"}, {"TIMEDEL", "1J", "frames"}});
+    events.key("MJDREF", 50000.0).row({1, 1}).row({5, 1}).row({12, 1});
+    writeFits(folder / "in.fits", {events, goodTimes({{0, 20}})});
+    expectBins({"dtnb=10"}, {{0, 10, 2, 10}, {10, 20, 1, 10}});
 }
 
 TEST_F(Velkramb, BinsOfCountsAllowForRounding) {
@@ -236,6 +241,13 @@ TEST_F(Velkramb, BinsOfCountsAllowForRounding) {
     // The 65 seconds between the two runs of rows end no bin.
     expectBins({"binmode=COUNTS", "cntbin=5000", "gapintv=65"},
                {{312345678.9, 312345813.9, 1000, 70}});
+
+    FitsTable bright("RATE", {{"TIME", "1D", "s"}, {"RATE", "1D", "count/s"}});
+    bright.key("MJDREF", 50000.0).key("TIMEDEL", 1.0);
+    for (int i = 0; i < 6; ++i) bright.row({i + 0.5, 999999});
+    writeFits(folder / "in.fits", {bright});
+    EXPECT_EQ(run({"binmode=COUNTS", "cntbin=2000000"}).status, 0);
+    EXPECT_EQ(countRows(folder / "out.fits", "RATE"), 2) << "each takes three of the rows";
 }
 
 TEST_F(Velkramb, SaysWhatIsWrong) {
