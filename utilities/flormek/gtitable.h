@@ -15,9 +15,12 @@ inline int moveToIntervals(fitsfile* file, int* status) {
     return fitscalls::moveToTable(file, "STDGTI", status);
 }
 
-/// How many seconds the unit has in which the header's times are.
+/// How many seconds the unit has in which the header's times are: that of the columns, if it
+/// doesn't tell.
 inline double keywordUnit(fitsfile* table) {
-    const auto unit = fitscalls::readKey<std::string>(table, "TIMEUNIT");
+    const int start = fitscalls::findColumn(table, "START");
+    auto unit = fitscalls::readKey<std::string>(table, "TIMEUNIT");
+    if (!unit) unit = fitscalls::readKey<std::string>(table, "TUNIT" + std::to_string(start));
     return fitscalls::unitFactor(unit.value_or(""), "s").value_or(1);
 }
 

@@ -68,6 +68,7 @@ TEST_F(Flormek, KnowsGoodTimesByTheirUsualNamesAndUnits) {
     primary.key("EXTNAME", std::string("OTHER"));
     writeFits(folder / "in.fits", {primary, good.row({1, 2}).row({3, 4}),
                                    FitsTable("OTHER", {{"START", "1D", "ms"}, {"STOP", "1D", "ms"}})
+                                       .key("TSTOP", 5000)
                                        .row({1000, 2000})
                                        .row({3000, 4000})});
     ASSERT_EQ(run().status, 0);
@@ -77,7 +78,7 @@ TEST_F(Flormek, KnowsGoodTimesByTheirUsualNamesAndUnits) {
     EXPECT_EQ(std::stod(readKey(out, "GTI", "TSTART").value()), 0.5) << "in days, by TIMEUNIT";
 
     ASSERT_EQ(run({"infile=in.fits[OTHER]", "outfile=!out.fits"}).status, 0);
-    EXPECT_THAT(readColumn(out, "GTI", "START"), ElementsAre(2));
+    EXPECT_THAT(readColumn(out, "GTI", "START"), ElementsAre(2, 4));
 }
 
 TEST_F(Flormek, SaysWhatIsWrongAndLeavesNoOutput) {
