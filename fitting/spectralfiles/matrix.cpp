@@ -149,9 +149,7 @@ void readElements(fitsfile* file, RmfRecord& record, int* status) {
     std::exclusive_scan(sizes.begin(), sizes.end(), record.GroupFirstElement.begin(), 0L);
     setTotal("NumberTotalElements", std::accumulate(sizes.begin(), sizes.end(), 0L),
              record.NumberTotalElements);
-    // Shares have no unit, or one that only says so.
-    if (fitscalls::unitFactor(readUnit(file, "MATRIX"), "cm**2"))
-        convert(file, {"MATRIX"}, "cm**2", status);
+    convertAreas(file, "MATRIX", status);
     CellColumn column(file, "MATRIX", status);
     record.MatrixValues.clear();
     record.MatrixValues.reserve(record.NumberTotalElements);

@@ -62,6 +62,11 @@ void convert(fitsfile* file, std::initializer_list<const char*> names, const cha
     }
 }
 
+void convertAreas(fitsfile* file, const char* column, int* status) {
+    constexpr auto unit = "cm**2";
+    if (fitscalls::unitFactor(readUnit(file, column), unit)) convert(file, {column}, unit, status);
+}
+
 int reportStatus(int status) {
     if (status == 0) return 0;
     fits_report_error(stderr, status);

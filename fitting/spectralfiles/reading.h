@@ -42,6 +42,8 @@ int moveTo(fitsfile* file, const char* name, int extensionVersion);
 /// From now on the current table gives these columns in that unit. BAD_DATATYPE where it can't.
 void convert(fitsfile* file, std::initializer_list<const char*> names, const char* unit,
              int* status);
+/// The same in cm2. Areas by photon, as in "cm**2 count/photon", and shares count as they stand.
+void convertAreas(fitsfile* file, const char* column, int* status);
 
 /// A column's first rows. Undefined ones are NaN, or 0 in whole numbers.
 template <typename T>

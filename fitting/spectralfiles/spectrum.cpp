@@ -15,7 +15,7 @@ int readArea(fitsfile* file, ArfRecord& record) {
     const long rows = record.NumberEnergyRows;
     int status = 0;
     convert(file, {"ENERG_LO", "ENERG_HI"}, "keV", &status);
-    convert(file, {"SPECRESP"}, "cm**2", &status);
+    convertAreas(file, "SPECRESP", &status);
     readColumn(file, "ENERG_LO", rows, record.LowEnergy, &status);
     readColumn(file, "ENERG_HI", rows, record.HighEnergy, &status);
     readColumn(file, "SPECRESP", rows, record.EffArea, &status);

@@ -406,13 +406,12 @@ void readUnits(const DefinitionFile& file, Definition& definition) {
     for (long row = 1; row <= table.rows; ++row) {
         int status = 0;
         const std::string detector = readText(file, table.whoColumn, row, status);
-        teldef_jqt_unit place{};
-        readPlaces(file, table, row, status, &place.intx, &place.inty);
+        checkRead(file, table, status);
         teldef_jqt_unit* unit = unitNamed(file, definition.values, detector);
         if (unit == nullptr) continue;
         if (!known.insert(unit).second)
             fail(-1, "norv_coord: %s duplicated in '%s'\n", detector.c_str(), file.name);
-        *unit = place;
+        readPlaces(file, table, row, status, &unit->intx, &unit->inty);
     }
 }
 

@@ -69,7 +69,7 @@ bool goToGoodTimes(Input& file) {
 int findEventTable(Input& file) {
     int hdu = 0;
     if (fitscalls::moveToTable(file.handle, "EVENTS", &file.status) == BAD_HDU_NUM ||
-        !hasColumns(file, {"TIME"}))
+        (file.status == 0 && !hasColumns(file, {"TIME"})))
         throw std::runtime_error(file.name() + " has no table EVENTS with a column TIME");
     fitscalls::countRows(file.handle, &file.status);
     file.check("read the events of");
@@ -80,6 +80,8 @@ int findEventTable(Input& file) {
 /// Of the current table.
 std::vector<Interval> readIntervals(Input& file) {
     std::vector<Interval> list = fitscalls::readIntervals(file.handle, &file.status);
+    if (file.status == BAD_DATATYPE)
+        throw std::runtime_error(file.name() + ": START and STOP must be in s");
     file.check("read the good times of");
     return intervals::merged(std::move(list));
 }

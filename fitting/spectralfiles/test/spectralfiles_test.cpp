@@ -241,14 +241,17 @@ TEST_F(SpectralFiles, EffectiveArea) {
 }
 
 TEST_F(SpectralFiles, EnergiesAreInKeVWhateverTheFileHas) {
-    const std::vector<Column> columns{
-        {"ENERG_LO", "1E", "eV"}, {"ENERG_HI", "1E", "eV"}, {"SPECRESP", "1E", "m**2"}};
     ArfRecord area;
-    ASSERT_EQ(
-        C_SPII_load_arf(open({FitsTable("SPECRESP", columns).row({1000, 2000, 0.5})}), 0, &area),
-        0);
-    EXPECT_THAT(area.HighEnergy, ElementsAre(2));
-    EXPECT_THAT(area.EffArea, ElementsAre(5000));
+    for (const auto& [unit, squareCentimetres] :
+         {std::pair{"m**2", 5000.0}, {"cm**2 count/photon", 0.5}}) {
+        const FitsTable table = FitsTable("SPECRESP", {{"ENERG_LO", "1E", "eV"},
+                                                       {"ENERG_HI", "1E", "eV"},
+                                                       {"SPECRESP", "1E", unit}})
+                                    .row({1000, 2000, 0.5});
+        ASSERT_EQ(C_SPII_load_arf(open({table}), 0, &area), 0) << unit;
+        EXPECT_THAT(area.HighEnergy, ElementsAre(2));
+        EXPECT_THAT(area.EffArea, ElementsAre(squareCentimetres));
+    }
     const FitsTable wavelengths = FitsTable("SPECRESP", {{"ENERG_LO", "1E", "nm"}}).row({1});
     EXPECT_THAT(errorsOf([&] { C_SPII_load_arf(open({wavelengths}), 0, &area); }),
                 HasSubstr("ENERG_LO must be in keV, not nm"));

@@ -22,10 +22,14 @@ arf::EnergyTable arf::readEnergyTable(const std::string& name, const char* energ
     return table;
 }
 
-void arf::requireSound(const EnergyTable& table, const std::string& file) {
-    const std::vector<double>& energies = table.energies;
+void arf::requireSound(EnergyTable& table, const std::string& file) {
+    auto& [energies, values] = table;
+    while (energies.size() > 1 && !(energies.back() > 0) && !(values.back() > 0)) {
+        energies.pop_back();
+        values.pop_back();
+    }
     for (std::size_t row = 0; row < energies.size(); ++row)
-        if (!std::isfinite(energies[row]) || !std::isfinite(table.values[row]))
+        if (!std::isfinite(energies[row]) || !std::isfinite(values[row]))
             modulework::fail("a number is missing in row %zu of '%s'", row + 1, file.c_str());
     const bool isFlat = energies.size() > 1 && energies.front() == energies.back();
     if (isFlat || !std::ranges::is_sorted(energies))

@@ -15,7 +15,8 @@ struct TableFaults {
 EnergyTable readEnergyTable(const std::string& file, const char* energyColumn,
                             const char* valueColumn, const TableFaults& faults);
 
-/// Throws unless all numbers are there and the energies rise; a step may have two values.
-void requireSound(const EnergyTable& table, const std::string& file);
+/// Drops rows at the end that were never filled. Throws unless all other numbers are there and the
+/// energies rise; a step may have two values.
+void requireSound(EnergyTable& table, const std::string& file);
 
 }  // namespace arf

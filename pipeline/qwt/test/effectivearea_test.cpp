@@ -29,8 +29,9 @@ protected:
         writeFits(folder / "area.fits",
                   {FitsTable("TABLE", {{"ENERGY", "1D", "eV"}, {"Area", "1D", "m**2"}})
                        .row({0, 0.05})
-                       .row({10000, 0.03})});
-        writeFits(folder / "shield.fits", {energyTable("TRANSMISSION", 0.5, 0.5)});
+                       .row({10000, 0.03})
+                       .row({0, 0})});  // never filled
+        writeFits(folder / "shield.fits", {energyTable("TRANSMISSION", 0.5, 0.5).row({NAN, NAN})});
         // Nothing is known of the first pixel: it counts as dark.
         std::vector<std::vector<double>> psf(48, std::vector<double>(48, 1 / 2304.0));
         psf[0][0] = NAN;

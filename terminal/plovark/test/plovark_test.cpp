@@ -155,6 +155,7 @@ TEST_F(Plovark, AScriptEndsWithItsFirstError) {
         {reading + "filter time file script.xco\nquit\nno\n", "script.xco"},
         {reading + "filter time file ~nosuchuser/times.fits\nquit\nno\n", "~nosuchuser/times.fits"},
         {reading + "filter time file curve.fits\nquit\nno\n", "count from different dates"},
+        {reading + "filter time file turns.fits\nquit\nno\n", "START and STOP must be in s"},
         {reading + "filter time file cut.fits\nquit\nno\n", "the good times of cut.fits"},
         {"plov1\nread event\n./\ncutevents.fits\nyes\n", "the events of ./cutevents.fits"},
         {reading + "extract events\nsave events times.fits\n", "save events !times.fits"},
@@ -163,6 +164,8 @@ TEST_F(Plovark, AScriptEndsWithItsFirstError) {
     };
     FitsTable curve("GTI", {{"START", "1D"}, {"STOP", "1D"}});
     writeFits(folder / "curve.fits", {curve.key("TIMEZERO", 1e8).row({0, 50})});
+    FitsTable turns("GTI", {{"START", "1D", "turns"}, {"STOP", "1D", "turns"}});
+    writeFits(folder / "turns.fits", {turns.row({0, 50})});
     writeFits(folder / "cut.fits", {goodTimes({{110, 155}})});
     promiseRows(folder / "cut.fits");
     writeFits(folder / "cutevents.fits", {events()});
