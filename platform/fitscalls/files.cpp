@@ -91,28 +91,38 @@ int openAsCalled(const Name& name, int mode, fitsfile** file, int* status) {
     return *status;
 }
 
-bool isAtPrimary(fitsfile* file) {
-    int hdu = 0;
-    return fits_get_hdu_num(file, &hdu) == 1;
+bool hasPixels(fitsfile* file) {
+    int type = 0, axes = 0, status = 0;
+    fits_get_hdu_type(file, &type, &status);
+    if (type == IMAGE_HDU) fits_get_img_dim(file, &axes, &status);
+    return status == 0 && type == IMAGE_HDU && axes > 0;
 }
 
-/// Empty for a selection by number, or of no extension.
-std::string extensionName(const std::string& selection) {
-    std::string extension = parse("file" + selection).extension;
-    char name[FLEN_VALUE] = "", column[FLEN_VALUE] = "", row[FLEN_FILENAME] = "";
-    int number = 0, version = 0, type = 0, status = 0;
-    fits_parse_extspec(extension.data(), &number, name, &version, &type, column, row, &status);
-    return name;
+bool holdsData(fitsfile* file) {
+    int type = 0, status = 0;
+    fits_get_hdu_type(file, &type, &status);
+    return type != IMAGE_HDU || hasPixels(file);
 }
 
-/// CFITSIO takes the primary header for the extension where both have the name. Then this is the
-/// extension's number as selections count, otherwise nothing.
-std::string numberBehindPrimary(const std::string& path, const std::string& extension) {
+/// CFITSIO takes an empty primary header for the extension where both have the name. Then this is
+/// the selection with the extension's number in place of its name, otherwise nothing.
+std::string selectionByNumber(const Name& name) {
+    std::string extension = parse("file" + name.selection).extension;
+    char wanted[FLEN_VALUE] = "", column[FLEN_VALUE] = "", row[FLEN_FILENAME] = "";
+    int number = 0, version = 0, type = 0;
     File file;
-    openAsCalled({path, ""}, READONLY, &file.handle, &file.status);
-    if (file.status || !isCalled(file.handle, extension)) return "";
+    fits_parse_extspec(extension.data(), &number, wanted, &version, &type, column, row,
+                       &file.status);
+    if (*wanted) openAsCalled({name.path, ""}, READONLY, &file.handle, &file.status);
+    if (!file.handle || !isCalled(file.handle, wanted)) return "";
     for (int hdu = 2; moveTo(file.handle, hdu, &file.status); ++hdu)
-        if (isCalled(file.handle, extension)) return std::to_string(hdu - 1);
+        if (isCalled(file.handle, wanted) &&
+            (version == 0 || readKey<int>(file.handle, "EXTVER").value_or(1) == version)) {
+            std::string selection = name.selection;
+            return selection.replace(selection.find(extension),
+                                     std::min(extension.find(';'), extension.size()),
+                                     std::to_string(hdu - 1));
+        }
     return "";
 }
 
@@ -148,19 +158,6 @@ bool isCutShort(fitsfile* file) {
     fits_movabs_hdu(file, start, nullptr, &ignored);
     cfitsiostate::letWriteAgain(file);
     return isCut;
-}
-
-bool hasPixels(fitsfile* file) {
-    int type = 0, axes = 0, status = 0;
-    fits_get_hdu_type(file, &type, &status);
-    if (type == IMAGE_HDU) fits_get_img_dim(file, &axes, &status);
-    return status == 0 && type == IMAGE_HDU && axes > 0;
-}
-
-bool holdsData(fitsfile* file) {
-    int type = 0, status = 0;
-    fits_get_hdu_type(file, &type, &status);
-    return type != IMAGE_HDU || hasPixels(file);
 }
 
 /// False, and at the first HDU, when none is wanted.
@@ -272,16 +269,11 @@ int openNamed(const Name& name, int mode, fitsfile** file, int* status) {
         if (openNamed({name.path, ""}, mode, &whole.handle, status)) return *status;
     }
     openAsCalled(name, mode, file, status);
-    if (const std::string extension = extensionName(name.selection);
-        isOnDisk && !extension.empty() && (*status || isAtPrimary(*file))) {
-        const std::string number = numberBehindPrimary(name.path, extension);
-        if (!number.empty()) {
+    if (isOnDisk && isSelected && (*status || !holdsData(*file)))
+        if (const std::string numbered = selectionByNumber(name); !numbered.empty()) {
             close(file, 0, status);
-            std::string selection = name.selection;
-            selection.replace(selection.find(extension), extension.size(), number);
-            openAsCalled({name.path, selection}, mode, file, status);
+            openAsCalled({name.path, numbered}, mode, file, status);
         }
-    }
     if (*status || !isOnDisk || isPart) return *status;
     if (isPacked(path) && hasMembersBehind(path, cfitsiostate::fileSize(*file))) {
         fits_write_errmsg("it holds several packed files; unpack it, since only the first is read");

@@ -354,7 +354,8 @@ TEST_F(FitsCalls, ATableIsMeantWhereThePrimaryHeaderHasItsName) {
 
     writeFits("y.fits", {FitsTable().key("EXTNAME", "GTI"), FitsTable("OTHER", {{"A", "1D"}}),
                          goodTimes(1).row({5, 6})});
-    EXPECT_EQ(fitscalls::countRows(open("y.fits[GTI]").get(), &status), 2);
+    for (const char* name : {"y.fits[GTI]", "y.fits[GTI,1]"})
+        EXPECT_EQ(fitscalls::countRows(open(name).get(), &status), 2) << name;
     EXPECT_EQ(fitscalls::countRows(open("y.fits[GTI][START > 4]").get(), &status), 1);
     EXPECT_EQ(status, 0);
 }
