@@ -253,12 +253,9 @@ int QXGlobal::doFlux(const Words& words) {
         }
         for (const auto& spectrum : QXContainer::datasets->all()) {
             auto& latest = isFlux ? spectrum->fluxes : spectrum->luminosities;
-            const int number = static_cast<int>(spectrum->number);
             latest.clear();
             for (const Model* model : spectrum->models())
-                latest.push_back(number != firstSpectrumOf(*model) ? calculate(*model, number)
-                                 : isFlux                          ? model->lastModelFluxCalc
-                                                                   : model->lastModelLuminCalc);
+                latest.push_back(calculate(*model, static_cast<int>(spectrum->number)));
         }
     });
 }
