@@ -84,11 +84,11 @@ bool isAllowed(const Parameter& parameter, const std::string& value) {
     }
 }
 
-void takeLearnedValues(const ParameterFile& from, ParameterFile& to) {
+void takeValues(const ParameterFile& from, ParameterFile& to, bool onlyLearned) {
     for (const Parameter& old : from.parameters()) {
         Parameter* parameter = to.find(old.name);
-        if (parameter && from.learns(old) && to.learns(*parameter) &&
-            isAllowed(*parameter, old.value))
+        if (!parameter || !isAllowed(*parameter, old.value)) continue;
+        if (!onlyLearned || (from.learns(old) && to.learns(*parameter)))
             parameter->value = old.value;
     }
 }
@@ -138,10 +138,10 @@ std::string provideUserFile(const std::string& program, const SearchPath& folder
         user = (fs::path(folders.user.front()) / name).string();
     } else {
         const ParameterFile old(readFile(user), user);
-        if (fs::last_write_time(user) >= fs::last_write_time(system) &&
-            haveSameParameters(file, old))
-            return user;
-        takeLearnedValues(old, file);
+        const bool isOlder = fs::last_write_time(user) < fs::last_write_time(system);
+        if (!isOlder && haveSameParameters(file, old)) return user;
+        // What a user has set by hand since holds.
+        takeValues(old, file, isOlder);
     }
     std::error_code ignored;  // the write tells
     fs::create_directories(folders.user.front(), ignored);

@@ -18,8 +18,8 @@ struct SearchPath {
 SearchPath searchPath();
 
 /// The path of the user's NAME.par. It is made from the system's on first use, and again when the
-/// system's is newer or has parameters of other names or types, then with the values that the
-/// user's has learned.
+/// system's is newer, then with the values that the user's has learned, or has parameters of other
+/// names or types, then with all values.
 std::string provideUserFile(const std::string& program, const SearchPath& folders);
 
 std::string readFile(const std::string& path);

@@ -245,7 +245,8 @@ TEST_F(Vuq, AUsersFileWithOtherNamesOrTypesIsRenewedWhateverItsDate) {
     const auto replaced = [](std::string text, const std::string& old, const std::string& other) {
         return text.replace(text.find(old), old.size(), other);
     };
-    const std::string learned = replaced(foldParameters, "a.fits", "mine.fits");
+    const std::string learned =
+        replaced(replaced(foldParameters, "a.fits", "mine.fits"), "bins,i,h,16", "bins,i,h,32");
     const struct {
         const char *what, *old, *other;
         bool isRenewed;
@@ -253,7 +254,7 @@ TEST_F(Vuq, AUsersFileWithOtherNamesOrTypesIsRenewedWhateverItsDate) {
         {"a type", "gtifile,fr,", "gtifile,s,", true},
         {"a name", "gtifile", "gtfile", true},
         {"a parameter of the user's", "mode,s", "own,s,h,\"\",,,\"\"\nmode,s", true},
-        {"a mode and limits", "bins,i,h,16,1,100", "bins,i,a,16,1,200", false},
+        {"a mode and limits", "bins,i,h,32,1,100", "bins,i,a,32,1,200", false},
     };
     std::filesystem::create_directory(folder / "user");
     for (const auto& [what, old, other, isRenewed] : cases) {
