@@ -15,7 +15,8 @@ cfitsiostate::Size bytesOf(long long count, int type) {
     return static_cast<cfitsiostate::Size>(count) * (-type / digitsBehindWidth);
 }
 
-/// CFITSIO would follow a wild cell to the end of the disk.
+/// CFITSIO would follow a wild cell to the end of the disk. An empty list may begin anywhere, but
+/// CFITSIO refuses that, too.
 int requireListsWithin(fitsfile* table, int column, int type, long long size, int* status) {
     constexpr long long blockRows = 1 << 16;
     LONGLONG rows = 0;
@@ -24,9 +25,14 @@ int requireListsWithin(fitsfile* table, int column, int type, long long size, in
     for (long long first = 1; first <= rows && *status == 0; first += blockRows) {
         const long long part = std::min(rows - first + 1, blockRows);
         fits_read_descriptsll(table, column, first, part, counts.data(), places.data(), status);
-        for (long long i = 0; i < part && *status == 0; ++i)
-            if (counts[i] < 0 || places[i] < 0 || places[i] + bytesOf(counts[i], type) > size)
-                *status = counts[i] == 0 ? 0 : BAD_HEAP_PTR;
+        for (long long i = 0; i < part && *status == 0; ++i) {
+            const bool isWithin =
+                counts[i] >= 0 && places[i] >= 0 && places[i] + bytesOf(counts[i], type) <= size;
+            if (counts[i] == 0 && !isWithin)
+                fits_write_descript(table, column, first + i, 0, 0, status);
+            else if (!isWithin)
+                *status = BAD_HEAP_PTR;
+        }
     }
     return *status;
 }

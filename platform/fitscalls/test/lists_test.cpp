@@ -33,11 +33,11 @@ int copySomeRows(const std::string& from, const std::string& to) {
 }
 
 /// A cell that claims so many numbers.
-void stretchList(const std::string& path, long long row, long long count) {
+void stretchList(const std::string& path, long long row, long long count, long long place = 0) {
     fitsfile* file = nullptr;
     int status = 0;
     fits_open_file(&file, (path + "[1]").c_str(), READWRITE, &status);
-    fits_write_descript(file, 2, row, count, 0, &status);
+    fits_write_descript(file, 2, row, count, place, &status);
     fits_close_file(file, &status);
     ASSERT_EQ(status, 0);
 }
@@ -57,6 +57,8 @@ TEST(Lists, FollowTheirRows) {
 
     stretchList(events, 2, 1000);  // a row that isn't copied
     EXPECT_EQ(copySomeRows(events, "!" + copy), 0);
+    stretchList(events, 3, 0, 1'000'000);
+    EXPECT_EQ(copySomeRows(events, "!" + copy), 0) << "an empty list may begin anywhere";
     stretchList(events, 3, 1000);
     EXPECT_EQ(copySomeRows(events, "!" + copy), BAD_HEAP_PTR);
 }
