@@ -19,9 +19,10 @@ namespace {
 using Arrays = std::vector<std::unique_ptr<ScienceArray>>;
 
 void requireSameBins(const Arrays& arrays) {
+    // Some headers have TIMEDEL with the digits of a float.
+    const auto stepOf = [](const auto& array) { return static_cast<float>(array->timeStep); };
     for (const auto& array : arrays)
-        if (array->elementCount != arrays[0]->elementCount ||
-            array->timeStep != arrays[0]->timeStep)
+        if (array->elementCount != arrays[0]->elementCount || stepOf(array) != stepOf(arrays[0]))
             throw Failure("The arrays of " + arrays[0]->name + " and " + array->name +
                           " differ in their length or TIMEDEL");
 }

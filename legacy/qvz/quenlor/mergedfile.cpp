@@ -75,9 +75,10 @@ constexpr Keyword keywords[] = {
     {"RADECSYS", "Julian coordinate reference frame"},
 };
 
+constexpr std::size_t longestCard = 68;
+
 void writeText(fitsfile* file, const char* name, const std::string& text, const char* comment,
                int* status) {
-    constexpr std::size_t longestCard = 68;
     if (text.size() > longestCard) fits_write_key_longwarn(file, status);
     fits_write_key_longstr(file, name, text.c_str(), comment, status);
 }
@@ -85,6 +86,8 @@ void writeText(fitsfile* file, const char* name, const std::string& text, const 
 /// One that the input lacks is left out.
 void copyKey(fitsfile* from, fitsfile* to, const char* name, const char* comment, int* status) {
     const fitscalls::Quiet quiet;
+    const auto text = fitscalls::readKey<std::string>(from, name);
+    if (text && text->size() > longestCard) return writeText(to, name, *text, comment, status);
     fitscalls::copyKey(from, name, to, name, status);
     if (*status == KEY_NO_EXIST)
         *status = 0;
@@ -259,21 +262,19 @@ void writeRows(fitsfile* file, const Merged& merged, const ScienceArray& shortes
 
 /// Good times outside of what all inputs cover are left out.
 void cutGoodTimes(fitsfile* table, const Window& common, int* status) {
-    int starting = fitscalls::findColumn(table, "START"),
-        stopping = fitscalls::findColumn(table, "STOP");
+    const int starting = fitscalls::findColumn(table, "START"),
+              stopping = fitscalls::findColumn(table, "STOP");
     if (starting == 0 || stopping == 0) return;
-    const auto starts = fitscalls::readColumn<double>(table, "START", NAN, status);
-    const auto stops = fitscalls::readColumn<double>(table, "STOP", NAN, status);
-    for (long row = std::ssize(starts); row > 0 && *status == 0; --row) {
-        double start = std::max(starts[row - 1], common.first);
-        double stop = std::min(stops[row - 1], common.last);
-        if (start < stop) {
-            fits_write_col(table, TDOUBLE, starting, row, 1, 1, &start, status);
-            fits_write_col(table, TDOUBLE, stopping, row, 1, 1, &stop, status);
-        } else {
-            fits_delete_rows(table, row, 1, status);
-        }
-    }
+    // What is written has the table's unit again, until rows are deleted.
+    fitscalls::convertColumns(table, {"START", "STOP"}, "s");
+    auto starts = fitscalls::readColumn<double>(table, "START", NAN, status);
+    auto stops = fitscalls::readColumn<double>(table, "STOP", NAN, status);
+    for (double& start : starts) start = std::max(start, common.first);
+    for (double& stop : stops) stop = std::min(stop, common.last);
+    fits_write_col(table, TDOUBLE, starting, 1, 1, std::ssize(starts), starts.data(), status);
+    fits_write_col(table, TDOUBLE, stopping, 1, 1, std::ssize(stops), stops.data(), status);
+    for (long row = std::ssize(starts); row > 0 && *status == 0; --row)
+        if (!(starts[row - 1] < stops[row - 1])) fits_delete_rows(table, row, 1, status);
 }
 
 /// The keywords that tell when one input begins and ends become those of all.
@@ -291,7 +292,6 @@ void copyHdu(const ScienceArray& input, int hdu, const Merged& merged, fitsfile*
     constexpr int table = 2;
     int status = 0;
     fits_movabs_hdu(input.file(), hdu, nullptr, &status);
-    fitscalls::requireUnit(input.file(), {"START", "STOP"}, "s");
     fits_copy_hdu(input.file(), output, 0, &status);
     correctTimes(output, input, merged, &status);
     cutGoodTimes(output, merged.common(), &status);

@@ -52,14 +52,15 @@ protected:
             .key("DATAMODE", input.mode)
             .key("TDDES2", input.descriptor)
             .key("OBJECT", name)
+            .key("OBSERVER", std::string(80, 'o'))
             .key("TIMEZERO", input.timeZero)
             .key("TIMEZERI", 5)
             .key("MJDREFI", input.day);
         for (const Second& row : input.rows)
             table.row({row.time, row.counts, row.spillage, row.spillage + 10});
-        FitsTable times("GTI", {{"Start", "1D"}, {"Stop", "1D"}});
+        FitsTable times("GTI", {{"Start", "1D"}, {"Stop", "1D", "ms"}});
         times.key("ORIGIN", input.mode).key("TSTART", input.start);
-        for (const auto& [start, stop] : input.goodTimes) times.row({start, stop});
+        for (const auto& [start, stop] : input.goodTimes) times.row({start, stop * 1000});
         writeFits(folder / name, {FitsTable().key("PRIMARY", name), table, times});
     }
 
@@ -89,7 +90,8 @@ TEST_F(Quenlor, AddsWhatBelongsToOneSecond) {
     EXPECT_EQ(key("TDDES2"), "D[0~4] & E[XeC] & C[0~249] & T[0.0;0.25000000000000;2]");
     EXPECT_EQ(key("OBJECT"), "c.fits");
     EXPECT_EQ(key("MJDREFI"), "49353");
-    EXPECT_EQ(key("OBSERVER"), "missing");
+    EXPECT_EQ(key("OBSERVER"), std::string(80, 'o'));
+    EXPECT_EQ(key("OBS_ID"), "missing");
     EXPECT_EQ(readKey(folder / "out.fits", "", "PRIMARY"), "b.fits");
     EXPECT_EQ(readKey(folder / "out.fits", "GTI", "ORIGIN"), "SB_A");
 }
@@ -107,7 +109,7 @@ TEST_F(Quenlor, TellsWhatAllInputsCover) {
     EXPECT_EQ(std::stod(key("TSTOP")), 108);
     EXPECT_EQ(key("TIMEZERI"), "5");
     EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "Start"), ElementsAre(103.5, 106));
-    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "Stop"), ElementsAre(105, 108));
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "Stop"), ElementsAre(105e3, 108e3));
     EXPECT_EQ(std::stod(readKey(folder / "out.fits", "GTI", "TSTART").value()), 103.5);
 }
 
@@ -117,6 +119,7 @@ TEST_F(Quenlor, AddsWhatBelongsToOnePartOfASecond) {
     input.step = 0.1;
     write("a.fits", input);
     input.rows = {{100.4001, {10}, 1}, {100.3, {20}, 1}};
+    input.step = 0.1F;
     write("b.fits", input);
     ASSERT_EQ(run({"num_file=2"}).status, 0);
     EXPECT_THAT(column("Time"), testing::Pointwise(testing::DoubleEq(), {100.3, 100.4}));
