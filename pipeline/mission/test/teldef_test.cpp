@@ -112,13 +112,13 @@ TEST_F(TeldefFile, WithAFaultyPixelMapIsRefused) {
                   "row 32 of PIXEL_MAP lacks a place");
 }
 
-FitsTable unitTable(const std::string& first) {
+FitsTable unitTable(const std::string& first, double firstPlace = 0) {
     FitsTable table("JQT_ALIGNMENT", {{"DETECTOR", "8A"}, {"INTX", "1D"}, {"INTY", "1D"}});
     table.key("TELESCOP", "PRUVEK").key("INSTRUME", "JQT");
     for (int i = 0; i < 80; ++i) {
         const std::string name =
             i < 16 ? "GSO" + std::to_string(i) : "PIN" + std::to_string(i - 16);
-        table.row({i == 0 ? first : name, i * 1.0, i * 2.0});
+        table.row({i == 0 ? first : name, i == 0 ? firstPlace : i, i * 2.0});
     }
     return table;
 }
@@ -144,6 +144,9 @@ TEST_F(TeldefFile, OfTheHardXrayDetectorPlacesItsUnits) {
     EXPECT_NEAR(theta, 12, 1e-8);
     EXPECT_NEAR(phi, -40, 1e-6);
 
+    writeFits(path, {header, unitTable("BGO0", NAN)});  // of other detectors nothing is needed
+    EXPECT_NE(read(path, "JQT"), nullptr);
+    expectRefusal({header, unitTable("GSO0", NAN)}, "row 1 of JQT_ALIGNMENT lacks a place");
     expectRefusal({header, unitTable("GSO16")}, "GSO16 invalid");
     expectRefusal({header, unitTable("PIN3")}, "PIN3 duplicated");
 }

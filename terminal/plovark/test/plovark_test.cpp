@@ -160,6 +160,7 @@ TEST_F(Plovark, AScriptEndsWithItsFirstError) {
         {"plov1\nread event\n./\ncutevents.fits\nyes\n", "the events of ./cutevents.fits"},
         {reading + "extract events\nsave events times.fits\n", "save events !times.fits"},
         {"plov1\nread event\n./\nbroken.fits\nyes\n", "can't read HDU 3 of ./broken.fits"},
+        {"plov1\nread event\n./\nheadless.fits\nyes\n", "can't read the events of ./headless.fits"},
         {reading + "extract events\nsave events none/out.fits.draft-12-34\n", "none/out.fits:"},
     };
     FitsTable curve("GTI", {{"START", "1D"}, {"STOP", "1D"}});
@@ -174,6 +175,8 @@ TEST_F(Plovark, AScriptEndsWithItsFirstError) {
     std::string broken = before;
     broken[broken.find(extension, broken.find(extension) + 1)] = '?';
     writeText(folder / "broken.fits", broken);
+    broken[broken.find(extension)] = '?';
+    writeText(folder / "headless.fits", broken);
     for (const auto& [lines, message] : cases) {
         const ProgramResult result = runScript(lines);
         EXPECT_EQ(result.status, 1) << lines;
