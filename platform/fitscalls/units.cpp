@@ -2,6 +2,7 @@
 #include <cctype>
 #include <cstring>
 #include <numbers>
+#include <sstream>
 #include <stdexcept>
 
 #include "cfitsiostate/cfitsiostate.h"
@@ -42,15 +43,35 @@ const Unit units[] = {
     {"area", 1e2, {"cm2"}},
     {"area", 1e6, {"m2"}},
     {"speed", 1, {"m/s", "m/sec", "ms-1"}},
-    {"speed", 1e3, {"km/s", "km/sec", "kms-1"}},
+    {"speed", 1e3, {"km/s", "km/sec", "kms-1", "kmsec-1"}},
 };
 
-/// In small letters, without blanks and what powers may be written with, as in "cm**2", "cm^(2)".
+/// A column of several numbers may tell the unit of each, as in "deg, deg, deg". Here it stands
+/// once.
+std::string singleUnit(std::string unit) {
+    std::ranges::replace(unit, ',', ' ');
+    std::istringstream words(unit);
+    std::string first, word;
+    words >> first;
+    bool isRepeated = false;
+    while (words >> word) {
+        if (word != first) return unit;
+        isRepeated = true;
+    }
+    return isRepeated ? first : unit;
+}
+
+/// In small letters, without a remark, as in "s (TT)", blanks and what powers and products may be
+/// written with, as in "cm**2", "cm^{2}", "km.s-1".
 std::string plainName(std::string_view unit) {
     std::string name;
-    for (const unsigned char letter : unit)
-        if (!std::isspace(letter) && !std::strchr("*^()", letter))
+    for (const unsigned char letter : singleUnit(std::string(unit.substr(0, unit.find(" (")))))
+        if (!std::isspace(letter) && !std::strchr("*^(){}.", letter))
             name += static_cast<char>(std::tolower(letter));
+    // Areas for photons are areas.
+    for (const std::string_view ending :
+         {"count/photon", "counts/photon", "ct/ph", "cts/ph", "ct/photon", "cts/photon"})
+        if (name.ends_with(ending)) return name.substr(0, name.size() - ending.size());
     return name;
 }
 

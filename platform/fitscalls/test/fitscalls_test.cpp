@@ -507,6 +507,15 @@ TEST(UnitFactor, KnowsUsualUnitsHoweverTheyAreWritten) {
         {"Crab", "keV", {}},
         {"s", "keV", {}},
         {"counts / s", "counts/s", 1},
+        {"deg, deg,deg", "deg", 1},
+        {"rad rad", "deg", 180 / M_PI},
+        {"deg rad", "deg", {}},
+        {"m", "mm", 1000},
+        {"s (TT)", "s", 1},
+        {"sec.", "s", 1},
+        {"km.s^{-1}", "m/s", 1000},
+        {"cm**2 count/photon", "cm2", 1},
+        {"m^2 ct / ph", "cm**2", 1e4},
     };
     for (const auto& [given, wanted, factor] : cases) {
         const auto found = fitscalls::unitFactor(given, wanted);
