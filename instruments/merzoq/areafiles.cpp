@@ -1,3 +1,4 @@
+#include "fitscalls/fitscalls.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "outputcolumns/outputcolumns.h"
@@ -9,6 +10,12 @@ using qorlog::fail;
 
 namespace merzoq {
 namespace {
+
+void copyTimes(qorfits::FilePtr from, qorfits::FilePtr to) {
+    int status = 0;
+    fitscalls::copyTimeKeywords(qorfits::cfitsioForKeywords(from), qorfits::cfitsio(to), &status);
+    if (status) fail("can't write the date of TSTART to " + qorfits::fileName(to));
+}
 
 void writeHeader(qorfits::FilePtr table, const arfkeywords& keywords) {
     const auto write = [table](const char* key, const std::string& value, const char* comment) {
@@ -28,6 +35,7 @@ void writeHeader(qorfits::FilePtr table, const arfkeywords& keywords) {
                             "[cm**2] Geometric area of the ray-traced aperture");
     write("EMAPFILE", keywords.emapfile, "Exposure map");
     qorfits::writeKeyValDbl(table, "TSTART", keywords.tstart, "[s] Start of the observation");
+    if (keywords.times) copyTimes(keywords.times, table);
     write("PHOTFILE", keywords.vmqevtfile, "Ray-traced photons");
 }
 
@@ -59,7 +67,7 @@ void rmfproc(const std::string& file, s_rmfegrid& grid) {
 }
 
 void geteadata(const std::string& file, std::vector<double>& energies, std::vector<double>& areas) {
-    const Curves curves = readSpectra(file, "EFFAREA");
+    const Curves curves = readSpectra(file, "EFFAREA", "cm**2");
     energies = curves.grid;
     areas.clear();
     for (const std::vector<double>& values : curves.values) areas.push_back(values.front());

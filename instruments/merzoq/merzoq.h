@@ -31,6 +31,7 @@
 
 #include "fitsregion/fitsregion.h"
 #include "parametervalues/numberlist.h"
+#include "qorfits.h"
 
 #pragma GCC visibility push(default)
 namespace merzoq {
@@ -74,6 +75,7 @@ struct arfkeywords {
     double tstart = 0;
     std::string vmqevtfile = "";
     std::string filter = "NONE";
+    qorfits::FilePtr times = nullptr;  ///< at a table that tells from which date tstart counts
 };
 /// Writes the area (cm^2) of each bin (keV) as an OGIP table SPECRESP.
 void writearffile(const std::string& file, const arfkeywords& keywords,

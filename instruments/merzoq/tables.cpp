@@ -39,11 +39,11 @@ Curves readCurves(qorfits::FilePtr table, const std::string& gridColumn,
     return curves;
 }
 
-Curves readSpectra(const std::string& file, const std::string& column) {
+Curves readSpectra(const std::string& file, const std::string& column, const char* unit) {
     const qorfits::OpenFile table(file);
     qorfits::selectTable(table);
     qorfits::convertColumns(table, {"ENERGY"}, "keV");
-    qorfits::convertColumns(table, {"EFFAREA"}, "cm**2");
+    if (*unit) qorfits::convertColumns(table, {column.c_str()}, unit);
     const Curves spectra = readCurves(table, "ENERGY", column);
     checkGrid(spectra.grid, file, "ENERGY");
     return spectra;

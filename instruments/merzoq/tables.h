@@ -15,8 +15,8 @@ void checkGrid(const std::vector<double>& grid, const std::string& where,
 /// The current table, one function for each element of the column's cells.
 Curves readCurves(qorfits::FilePtr table, const std::string& gridColumn, const std::string& column);
 
-/// The column by energy, from the file's table.
-Curves readSpectra(const std::string& file, const std::string& column);
+/// The column by energy, from the file's table. Without a unit its own isn't looked at.
+Curves readSpectra(const std::string& file, const std::string& column, const char* unit = "");
 
 /// The image of that name, which must have the given size.
 Image<double> readPixels(const std::string& file, const std::string& extension, long xsize,

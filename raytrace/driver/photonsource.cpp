@@ -139,13 +139,13 @@ PhotonFile::PhotonFile(const Param& param, const Aperture& aperture)
         row_->connectScalar(qorfits::readOnly, column, value);
     };
     qorfits::convertColumns(file_, {"ENERGY"}, "keV");
-    qorfits::convertColumns(file_, {"THETA", "PHI"}, "rad");
-    qorfits::convertColumns(file_, {"X", "Y", "Z"}, "mm");
     connect("ENERGY", energy_);
     if (isList_) {
+        qorfits::convertColumns(file_, {"THETA", "PHI"}, "rad");
         connect("THETA", theta_);
         connect("PHI", phi_);
     } else {
+        qorfits::convertColumns(file_, {"X", "Y", "Z"}, "mm");
         connect("X", position_.x);
         connect("Y", position_.y);
         connect("Z", position_.z);

@@ -158,7 +158,8 @@ std::vector<double> InputTable::numbers(const std::string& column, const char* u
 
 std::vector<double> InputTable::energies(const std::string& column, const char* unit) const {
     const std::string own = text(unitKey(columnNumber(column)), "checking units of energy in");
-    if (text::trimmed(own).empty() || !fitscalls::unitFactor(own, unit))
+    if (!text::isEqualNoCase(text::trimmed(own), "eV") &&
+        !text::isEqualNoCase(text::trimmed(own), "keV"))
         fail("Energy column must have TUNIT of eV or keV, in file " + name_);
     return numbers(column, unit);
 }

@@ -7,7 +7,10 @@ FitsTable offAxisHistogram(const TestMap& map) {
         "OFFAXISHIST",
         {{"OFFAXISVAL", "1D"}, {"AZIMUTH", "1D"}, {"TIMEINTERVAL", "1D"}, {"FRACTION", "1D"}});
     table.key("INSTRUME", map.instrument).key("NUMEXMAP", map.fractions.size());
-    table.key("TSTART", 500.0).key("GATEVALV", map.gateValve).key("FILTER", map.filter);
+    table.key("TSTART", 500.0)
+        .key("MJDREFI", 56658)
+        .key("GATEVALV", map.gateValve)
+        .key("FILTER", map.filter);
     table.key("DET_XSIZ", map.xsize).key("DET_YSIZ", map.ysize);
     table.key("DET_XSCL", 1.0).key("DET_YSCL", 1.0);
     table.key("OPTAXISX", (map.xsize + 1) / 2.0).key("OPTAXISY", (map.ysize + 1) / 2.0);

@@ -22,9 +22,10 @@ TEST(InputTable, ReadsColumnsOfEachType) {
                                                                        {"TEXT", "8A"},
                                                                        {"FLAG", "1L"},
                                                                        {"ENERGY", "1D", "keV"},
-                                                                       {"GAPS", "1J", "", 0}})
-                                                      .row({7, 1.5, "two w", true, 1.5, 1})
-                                                      .row({-8, null, "", false, 2, null})});
+                                                                       {"GAPS", "1J", "", 0},
+                                                                       {"HARD", "1D", "MeV"}})
+                                                      .row({7, 1.5, "two w", true, 1.5, 1, 1})
+                                                      .row({-8, null, "", false, 2, null, 2})});
     const InputTable table(path, "SECOND", "opening");
     EXPECT_EQ(table.rowCount(), 2);
     EXPECT_THAT(table.column<long>("WHOLE"), ElementsAre(7, -8));
@@ -34,6 +35,8 @@ TEST(InputTable, ReadsColumnsOfEachType) {
     EXPECT_THAT(table.energies("ENERGY", "eV"), ElementsAre(1500, 2000));
     EXPECT_THAT([&] { table.energies("REAL", "keV"); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("checking units of energy in")));
+    EXPECT_THAT([&] { table.energies("HARD", "keV"); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("must have TUNIT of eV or keV")));
     EXPECT_THAT(
         [&] { table.numbers("REAL"); },
         ThrowsMessage<std::runtime_error>(HasSubstr("Column REAL lacks a number in " + path)));

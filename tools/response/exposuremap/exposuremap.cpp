@@ -97,12 +97,17 @@ void writePartialPixels(qorfits::FilePtr table, const std::vector<PartialPixel>&
     writeRows(table, pixels, pixel);
 }
 
-void requireSameEpoch(qorfits::FilePtr map, qorfits::FilePtr table) {
+void moveToDate(qorfits::FilePtr map) {
     for (const std::string& name : {std::string("OFFAXISHIST"), intervalsName(0)}) {
         if (!qorfits::HDUExists(map, name)) continue;
         qorfits::move(map, name);
-        keywordcheck::requireSameEpoch(map, table);
+        if (qorfits::keywordExists(map, "MJDREFI") || qorfits::keywordExists(map, "MJDREF")) return;
     }
+}
+
+void requireSameEpoch(qorfits::FilePtr map, const std::string& file, const std::string& extension) {
+    moveToDate(map);
+    keywordcheck::requireSameEpoch(map, file, extension);
 }
 
 std::vector<OffAxisPlace> readPlaces(qorfits::FilePtr map) {

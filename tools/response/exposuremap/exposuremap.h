@@ -49,9 +49,13 @@ void writePartialPixels(qorfits::FilePtr table, const std::vector<PartialPixel>&
 
 // These go to their table.
 
-/// Throws when the times of a table count from another date than the map's, which either its
-/// OFFAXISHIST or its good times tell.
-void requireSameEpoch(qorfits::FilePtr map, qorfits::FilePtr table);
+/// To the table that tells from which date the map's times count: OFFAXISHIST, or its good times.
+/// Other maps stay where they are.
+void moveToDate(qorfits::FilePtr map);
+/// Throws when the times of a file's table, the first one unless the extension or the name tells,
+/// count from another date than the map's.
+void requireSameEpoch(qorfits::FilePtr map, const std::string& file,
+                      const std::string& extension = "");
 /// None in a map without OFFAXISHIST.
 std::vector<OffAxisPlace> readPlaces(qorfits::FilePtr map);
 /// The places' alone.

@@ -84,23 +84,21 @@ struct MotionColumn {
 };
 
 /// Fills the columns' members of the bins, one for every so many rows. Returns the number of rows.
-long long readMotion(const Par& par, const std::string& name,
-                     const std::vector<MotionColumn>& columns, std::vector<TimeBin>& bins) {
-    const qorfits::OpenFile file(name), map(par.emapfile);
+long long readMotion(const std::string& name, const std::vector<MotionColumn>& columns,
+                     int sampling, std::vector<TimeBin>& bins) {
+    const qorfits::OpenFile file(name);
     qorfits::selectTable(file);
-    // The offsets go with the rows of the other file, whatever their own times.
-    if (columns.front().member == &TimeBin::time) exposuremap::requireSameEpoch(map, file);
     qorfits::convertColumns(file, {"TIME"}, "s");
     qormission::checkEmptyTable(file, name);
     const long long rows = qorfits::numRows(file);
-    bins.resize(rows / par.sampling);
+    bins.resize(rows / sampling);
     TimeBin bin;
     qorfits::Router row(file);
     for (const auto& [column, member] : columns)
         row.connectScalar(qorfits::readOnly, column, bin.*member);
     for (std::size_t i = 0; i < bins.size(); ++i) {
         bin = bins[i];
-        qorfits::gotoRow(file, static_cast<long long>(i) * par.sampling + 1);
+        qorfits::gotoRow(file, static_cast<long long>(i) * sampling + 1);
         qorfits::readRow(file);
         bins[i] = bin;
     }
@@ -143,11 +141,12 @@ std::vector<TimeBin> readMetrology(const Par& par, const ExposureMap& map) {
         const auto [x, y] = nominalAxis(map);
         bins = binsOfGoodTimes(map.goodTimes, x, y);
     } else {
-        rows = readMotion(par, par.dattfile,
+        exposuremap::requireSameEpoch(map.file, par.dattfile);
+        rows = readMotion(par.dattfile,
                           {{"TIME", &TimeBin::time},
                            {"RAWX_FLOAT", &TimeBin::axisx},
                            {"RAWY_FLOAT", &TimeBin::axisy}},
-                          bins);
+                          par.sampling, bins);
         logInfo(3) << "numvonkfiletimes=" << rows << std::endl;
     }
     const std::vector<MotionColumn> offsets{{"DELTARAWX", &TimeBin::deltarawx},
@@ -155,7 +154,7 @@ std::vector<TimeBin> readMetrology(const Par& par, const ExposureMap& map) {
                                             {"SINANGLE", &TimeBin::sinangle},
                                             {"COSANGLE", &TimeBin::cosangle}};
     if (!text::isNone(par.filtoffsetfile) &&
-        readMotion(par, par.filtoffsetfile, offsets, bins) != rows)
+        readMotion(par.filtoffsetfile, offsets, par.sampling, bins) != rows)
         fail("VONK delta attitude file and offset file have different numbers of rows");
     return bins;
 }

@@ -9,6 +9,7 @@
 
 #include "efficiency.h"
 #include "exposuremap.h"
+#include "exposuremap/exposuremap.h"
 #include "flatfield.h"
 #include "flatimage.h"
 #include "layermatrices.h"
@@ -272,13 +273,15 @@ void writeResponse(const Par& par, Run& run) {
         return;
     }
     const merzoq::s_rmfegrid& bins = run.matrices->bins();
+    exposuremap::moveToDate(run.map.file);
     merzoq::writearffile(par.arffile,
                          {.instrume = qorgen::strtoupper(par.instrume),
                           .detnam = run.map.detnam,
                           .geomarea = run.traced->geometricArea,
                           .emapfile = par.emapfile,
                           .tstart = run.map.tstart,
-                          .vmqevtfile = par.vmqevtfile},
+                          .vmqevtfile = par.vmqevtfile,
+                          .times = run.map.file},
                          bins.low, bins.high, run.outarf);
     logInfo(2) << "JVD ARF file " << par.arffile << " written" << std::endl;
     run.matrices->writeResponseFiles(par.rspfile, std::move(run.outrmf));

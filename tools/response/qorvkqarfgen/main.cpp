@@ -8,7 +8,6 @@
 #include "arithmetic/gridplace.h"
 #include "effectivearea.h"
 #include "exposuremap.h"
-#include "libqorfits_1.0/openfile.h"
 #include "libzwutils_2.7/outputs.h"
 #include "parameters.h"
 #include "parametervalues/filelist.h"
@@ -116,7 +115,7 @@ void initialize(Par& par, Run& run) {
     readAreas(par, run);
     readRegions(par, run);
     if (!text::isNone(par.contamifile) && par.colslist.empty())
-        exposuremap::requireSameEpoch(run.map.file, qorfits::OpenFile(par.contamifile, "COLUMN"));
+        exposuremap::requireSameEpoch(run.map.file, par.contamifile, "COLUMN");
     run.detector = makeDetector(par, run.map, run.fine.energies);
     qorapp::writeParametersToLog();
 }
@@ -204,11 +203,13 @@ void writeResults(const Par& par, const Run& run) {
         logInfo(2) << std::setw(6) << run.traced->energies[i] << std::setw(24)
                    << run.photonsPerEnergy[i] << std::endl;
     if (run.toofewphotons) return;
+    exposuremap::moveToDate(run.map.file);
     merzoq::arfkeywords keywords{.instrume = par.instrume,
                                  .geomarea = run.traced->geometricArea,
                                  .emapfile = par.emapfile,
                                  .tstart = run.map.tstart,
-                                 .vmqevtfile = par.vmqevtfile};
+                                 .vmqevtfile = par.vmqevtfile,
+                                 .times = run.map.file};
     if (!run.map.filter.empty()) keywords.filter = run.map.filter;
     merzoq::writearffile(par.outfile, keywords, run.bins.low, run.bins.high, run.areas);
 }

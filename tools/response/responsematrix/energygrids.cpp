@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/itemlist.h"
@@ -60,9 +61,14 @@ void EnergyBins::add(double lowEnergy, double highEnergy) {
 Intervals readIntervals(const std::string& dein, const std::string& nchanin) {
     Intervals intervals;
     intervals.dein = readList<double>("dein", dein, "values separated by commas", std::strtod);
-    intervals.nchanin = readList<long long>(
-        "nchanin", nchanin, "values separated by a comma",
-        [](const char* text, char** end) { return std::strtoll(text, end, 10); });
+    intervals.nchanin = readList<long long>("nchanin", nchanin, "values separated by a comma",
+                                            [](const char* text, char** end) {
+                                                const long long count = std::strtoll(text, end, 10);
+                                                // Scripts may write whole numbers as "100.0".
+                                                if (**end == '.')
+                                                    *end += 1 + std::strspn(*end + 1, "0");
+                                                return count;
+                                            });
     if (intervals.dein.size() != intervals.nchanin.size())
         fail("The number of energy grids do not match");
 

@@ -17,7 +17,7 @@ FitsTable offAxisHistogram(const ImagerMap& map) {
     double angle = 0;
     for (const auto& times : map.goodTimes)
         table.row({++angle, 90, exposureOf(times), exposureOf(times) / total});
-    table.key("INSTRUME", "JVD1").key("TSTART", 0.0);
+    table.key("INSTRUME", "JVD1").key("TSTART", 0.0).key("MJDREFI", 56658);
     table.key("NUMEXMAP", map.goodTimes.size()).key("RAW_XSIZ", static_cast<double>(map.rawSize));
     for (const std::string axis : {"X", "Y"}) {
         table.key("RAW_" + axis + "SCL", map.pixel).key("DET_" + axis + "SCL", map.pixel);

@@ -104,6 +104,7 @@ TEST_F(Jvdrspeffimg, MakesTheAreaOfTheDetectedPhotons) {
     };
     EXPECT_THAT(areas(), expected(summedQe));
     EXPECT_EQ(readKey(folder / "out.arf", "SPECRESP", "DETNAM"), "DWQ");
+    EXPECT_EQ(readKey(folder / "out.arf", "SPECRESP", "MJDREFI"), "56658");
     EXPECT_THAT(areas({"qefile=none"}), expected(1));
     // The bins around take over the time of the missing offset.
     writeMetrology({4.5, 4.6, 4.4, 4.5}, {0, NAN, 1, 0});

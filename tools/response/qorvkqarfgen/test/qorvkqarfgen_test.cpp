@@ -73,6 +73,7 @@ TEST_F(Qorvkqarfgen, MultipliesTheAreaByWhatTheCameraDetects) {
     EXPECT_THAT(readColumn(folder / "out.arf", "SPECRESP", "ENERG_LO"),
                 ElementsAre(0.5, 1.5, 2.5, 3.5, 4.5));
     EXPECT_EQ(readKey(folder / "out.arf", "SPECRESP", "INSTRUME"), "ZRP");
+    EXPECT_EQ(readKey(folder / "out.arf", "SPECRESP", "MJDREFI"), "56658");
 }
 
 TEST_F(Qorvkqarfgen, TakesEnergiesInEV) {

@@ -16,7 +16,7 @@ TEST(InputBins, JoinIntervals) {
          "4,3",
          {0.3, 0.3005, 0.301, 0.3015, 0.302, 0.304, 0.306},
          {0.3005, 0.301, 0.3015, 0.302, 0.304, 0.306, 0.308}},
-        {"none, 100", "0, 2", {0.3, 0.4}, {0.4, 0.5}},
+        {"none, 100", "0, 2.0", {0.3, 0.4}, {0.4, 0.5}},
         {"100,-1,100", "1,-3,1", {0.3, 0.4}, {0.4, 0.5}},
     };
     for (const auto& [dein, nchanin, low, high] : cases) {
@@ -38,6 +38,7 @@ TEST(InputBins, MustHaveAWidth) {
         {"1,1", "0,-2", "The number of input energy bins is less than one"},
         {"wide", "3", "dein parameter should be a positive number"},
         {"1", "1e3", "invalid value for nchanin parameter"},
+        {"1", "2.5", "invalid value for nchanin parameter"},
         {"1", "100 50", "invalid value for nchanin parameter"},
         {"1,1", "10000000,1", "nchanin parameter asks for more than"},
     };
