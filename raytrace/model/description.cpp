@@ -150,7 +150,9 @@ void setupTDFExternalObjects(const Param& param, TDF_External& tdfExtObjects) {
     tdfExtObjects.m_zMin = table.numbers("ZMIN", "mm");
     tdfExtObjects.m_zMax = table.numbers("ZMAX", "mm");
     tdfExtObjects.m_effDensity = table.numbers("EFFDENSITY");
-    tdfExtObjects.m_mabsIndex = table.column<long>("MABSINDEX");
+    // Without a material a piece lets nothing pass.
+    for (const double material : table.column<double>("MABSINDEX"))
+        tdfExtObjects.m_mabsIndex.push_back(std::isnan(material) ? 0 : static_cast<long>(material));
 }
 
 void setupTDFObstruct(const Param& param, std::vector<Obstruction>& obstructions) {

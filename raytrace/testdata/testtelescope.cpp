@@ -87,7 +87,7 @@ FitsTable structureTable(const TestTelescope& telescope) {
                                         {"ZMIN", "1D"},
                                         {"ZMAX", "1D"},
                                         {"EFFDENSITY", "1D"},
-                                        {"MABSINDEX", "1J"}});
+                                        {"MABSINDEX", "1J", "", 0}});
     for (const TestStructure& part : telescope.structures)
         table.row({1, 1, part.rmin, part.rmax, part.startAngle, part.endAngle, part.zmin, part.zmax,
                    part.density, part.mabsIndex});

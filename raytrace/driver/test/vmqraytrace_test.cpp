@@ -268,6 +268,9 @@ TEST_F(RayTrace, StructuresAboveTheTelescopeAbsorb) {
     ASSERT_EQ(trace(telescope, {"externobjects=top", "numphoton=10000", "offaxis=3600"}).status, 0);
     EXPECT_NEAR(keyword("NGE1TRAN") / 10000, std::exp(-2), 0.02);
     EXPECT_EQ(keyword("ZAPRTURE"), 5760);
+    telescope.structures.front().mabsIndex = 0;  // undefined
+    ASSERT_EQ(trace(telescope, {"externobjects=top", "numphoton=100"}).status, 0);
+    EXPECT_EQ(keyword("NGE1TRAN"), 0);
 }
 
 TEST_F(RayTrace, FindsItsFilesInTheCalibrationDatabase) {
