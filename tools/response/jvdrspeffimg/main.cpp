@@ -98,6 +98,7 @@ void readAreas(const Par& par, Run& run) {
         photonhistory::checkOnAxis(run.coarse.areas[i], traced[i]);
     logInfo(3) << "Reading fine ARF file " << par.onaxisffile << std::endl;
     run.fine = photonhistory::readFineArea(par.onaxisffile, traced);
+    photonhistory::checkCoverage(run.coarse.energies, run.matrices->bins().centre, par.rmffile);
     logInfo(3) << "Read coarse and fine ARFs" << std::endl;
 }
 

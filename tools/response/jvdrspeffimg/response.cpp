@@ -54,7 +54,7 @@ merzoq::Curves layerShares(const std::vector<PhotonPairs::AtEnergy>& sums,
 
 std::vector<double> layerAreas(double energy, const photonhistory::AreaPoints& telescope,
                                const merzoq::Curves& shares) {
-    if (energy < shares.grid.front() || energy > shares.grid.back())
+    if (!photonhistory::isWithin(shares.grid, energy))
         return std::vector<double>(merzoq::jvdLayers);
     const double area = gridplace::interpolated(telescope.energies, telescope.areas, energy);
     std::vector<double> layers = shares.at(energy);

@@ -14,6 +14,7 @@
 using qorlog::fail;
 using qorlog::logDebug;
 using qorlog::logInfo;
+using qorlog::logWarning;
 
 namespace photonhistory {
 namespace {
@@ -79,14 +80,15 @@ AreaPoints readArea(const std::string& file) {
     return points;
 }
 
+bool isWithin(const std::vector<double>& traced, double energy) {
+    return (energy >= traced.front() && energy <= traced.back()) ||
+           isSameEnergy(energy, traced.front()) || isSameEnergy(energy, traced.back());
+}
+
 AreaPoints pointsWithin(const std::vector<double>& traced, const AreaPoints& table) {
-    const auto isIn = [&](double energy) {
-        return (energy >= traced.front() && energy <= traced.back()) ||
-               isSameEnergy(energy, traced.front()) || isSameEnergy(energy, traced.back());
-    };
     AreaPoints points;
     for (std::size_t i = 0; i < table.energies.size(); ++i)
-        if (isIn(table.energies[i])) {
+        if (isWithin(traced, table.energies[i])) {
             points.energies.push_back(table.energies[i]);
             points.areas.push_back(table.areas[i]);
         }
@@ -112,6 +114,18 @@ AreaPoints readFineArea(const std::string& file, const std::vector<double>& trac
         (last < traced.back() && !isSameEnergy(last, traced.back())))
         fail(file + " doesn't cover the energies of the ray-traced photons");
     return fine;
+}
+
+void checkCoverage(const std::vector<double>& traced, const std::vector<double>& energies,
+                   const std::string& response) {
+    const auto covered =
+        std::ranges::count_if(energies, [&](double energy) { return isWithin(traced, energy); });
+    std::ostringstream range;
+    range << "the ray-traced photons cover " << traced.front() << " to " << traced.back() << " keV";
+    if (covered == 0) fail(range.str() + ", where " + response + " has no energies");
+    if (covered < std::ssize(energies))
+        logWarning(1) << range.str() << "; beyond them the effective area is 0, though " << response
+                      << " goes on" << std::endl;
 }
 
 void checkTraced(double photons, double energy) {

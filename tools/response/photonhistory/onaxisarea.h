@@ -12,7 +12,9 @@ struct AreaPoints {
 };
 AreaPoints readArea(const std::string& file);
 
-/// The points from the first to the last traced energy.
+/// Whether an energy lies between the first and the last traced one.
+bool isWithin(const std::vector<double>& traced, double energy);
+/// The points that do.
 AreaPoints pointsWithin(const std::vector<double>& traced, const AreaPoints& table);
 /// The same, but they must be the traced energies, one for one; file names the table in the
 /// message.
@@ -20,6 +22,11 @@ AreaPoints pointsAtTraced(const std::vector<double>& traced, const AreaPoints& t
                           const std::string& file);
 /// Reads a table on a finer grid, which must reach from the first to the last traced energy.
 AreaPoints readFineArea(const std::string& file, const std::vector<double>& traced);
+
+/// Warns when the photons cover only some of a response's energies, and throws when they cover
+/// none.
+void checkCoverage(const std::vector<double>& traced, const std::vector<double>& energies,
+                   const std::string& response);
 
 /// Without traced photons, or an on-axis area, there is no ratio of areas at an energy.
 void checkTraced(double photons, double energy);

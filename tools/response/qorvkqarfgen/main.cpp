@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iomanip>
 #include <optional>
-#include <sstream>
 
 #include "arithmetic/gridplace.h"
 #include "effectivearea.h"
@@ -19,7 +18,6 @@ using qorlog::fail;
 using qorlog::logDebug;
 using qorlog::logInfo;
 using qorlog::logOut;
-using qorlog::logWarning;
 using namespace qorvkqarfgen;
 
 namespace {
@@ -60,6 +58,7 @@ void readAreas(const Par& par, Run& run) {
     run.coarse = photonhistory::pointsAtTraced(traced, photonhistory::readArea(par.onaxiscfile),
                                                par.onaxiscfile);
     run.fine = photonhistory::readFineArea(par.onaxisffile, traced);
+    photonhistory::checkCoverage(run.coarse.energies, run.bins.centre, par.rmffile);
 }
 
 void readRegions(const Par& par, Run& run) {
@@ -180,20 +179,10 @@ void doWork(const Par& par, Run& run) {
     const PhotonSums sums = selectPhotons(run);
     checkPhotons(par, sums, run);
     const std::vector<double> fine = fineAreas(run, sums);
-    const double lowest = run.coarse.energies.front(), highest = run.coarse.energies.back();
-    std::size_t covered = 0;
-    for (const double energy : run.bins.centre) {
-        const bool wasTraced = energy >= lowest && energy <= highest;
-        run.areas.push_back(wasTraced ? gridplace::interpolated(run.fine.energies, fine, energy)
-                                      : 0);
-        covered += wasTraced;
-    }
-    std::ostringstream range;
-    range << "the ray-traced photons cover " << lowest << " to " << highest << " keV";
-    if (covered == 0) fail(range.str() + ", where " + par.rmffile + " has no energies");
-    if (covered < run.areas.size())
-        logWarning(1) << range.str() << "; beyond them the effective area is 0, though "
-                      << par.rmffile << " goes on" << std::endl;
+    for (const double energy : run.bins.centre)
+        run.areas.push_back(photonhistory::isWithin(run.coarse.energies, energy)
+                                ? gridplace::interpolated(run.fine.energies, fine, energy)
+                                : 0);
     run.isComplete = true;
 }
 

@@ -33,6 +33,17 @@ TEST(CoarseArea, IsThatOfTheTracedEnergies) {
                 "traced at other energies than coarse.fits has" + std::string(difference))));
 }
 
+TEST(Coverage, IsTold) {
+    const std::vector<double> traced{1, 2.3};
+    EXPECT_TRUE(photonhistory::isWithin(traced, 2300 * 0.001));  // a little more than 2.3
+    EXPECT_THAT(
+        [&] {
+            photonhistory::checkCoverage(traced, {0.9, 2.4}, "a.rmf");
+        },
+        ThrowsMessage<std::runtime_error>(
+            HasSubstr("cover 1 to 2.3 keV, where a.rmf has no energies")));
+}
+
 TEST(SmoothRatios, FollowAPolynomialUpToItsDegree) {
     const auto polynomial = [](double energy) { return 1 - 0.1 * energy + 0.01 * energy * energy; };
     std::vector<double> traced{1, 2}, ratios{polynomial(1), polynomial(2)};
