@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "epochs.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/columnlength.h"
 #include "libqorfits_1.0/readtable.h"
@@ -68,7 +69,6 @@ CalibrationTable::CalibrationTable(const TableKind& kind, std::string& fileName,
       file_(fileName) {
     if (!fromDatabase_) selectTable();
     if (qorfits::numRows(file_) == 0) fail(kind.noRows);
-    if (observation.file) keywordcheck::requireSameEpoch(observation.file, file_);
 }
 
 void CalibrationTable::selectTable() const {
@@ -82,24 +82,30 @@ void CalibrationTable::selectTable() const {
                                  kind_.nameInErrors ? kind_.nameInErrors : kind_.title);
 }
 
-Rows CalibrationTable::findEpoch() const {
+std::vector<size_t> CalibrationTable::findEpoch() const {
+    if (observation_.file) keywordcheck::requireSameEpoch(observation_.file, file_);
     qorfits::convertColumns(file_, {"TIME"}, "s");
     const std::vector<double> times = qorfits::readColumn<double>(file_, "TIME");
-    const auto rows = kind_.epoch == Epoch::beforeStart
-                          ? epochBefore(times, observation_.start)
-                          : epochAt(times, 0.5 * (observation_.start + observation_.stop));
-    if (!rows)
+    const auto epoch = kind_.epoch == Epoch::beforeStart
+                           ? epochBefore(times, observation_.start)
+                           : epochAt(times, 0.5 * (observation_.start + observation_.stop));
+    if (!epoch)
         fail("First time in " + fileName_ + " should not be greater than TSTART in event file");
-    // A row beside them may be one of them.
-    for (const size_t row : {rows->first - 1, rows->end})
-        if (row < times.size() && std::isnan(times[row]))
+    const auto isNeeded = [&](size_t row) { return row < times.size() && times[row] == *epoch; };
+    std::vector<size_t> rows;
+    for (size_t row = 0; row < times.size(); ++row) {
+        if (isNeeded(row)) rows.push_back(row);
+        // It may be one of those beside it.
+        if (std::isnan(times[row]) && (isNeeded(row - 1) || isNeeded(row + 1)))
             fail(fileName_ + " has no TIME in row " + std::to_string(row + 1));
-    return *rows;
+    }
+    return rows;
 }
 
 void CalibrationTable::readEpoch(const std::vector<ColumnValues>& columns) const {
-    const auto [first, end] = findEpoch();
-    logDebug() << "Starting row " << kind_.fileType << " QUIRN file: " << first + 1 << std::endl;
+    const std::vector<size_t> rows = findEpoch();
+    logDebug() << "Starting row " << kind_.fileType << " QUIRN file: " << rows.front() + 1
+               << std::endl;
     std::vector<std::vector<double>> cells;
     cells.reserve(columns.size());
     qorfits::Router row(file_);
@@ -111,13 +117,13 @@ void CalibrationTable::readEpoch(const std::vector<ColumnValues>& columns) const
                                     isWhole ? qorfits::ifNull(-1) : qorfits::NullMark(),
                                     target.length);
     }
-    for (size_t number = first; number < end; ++number) {
+    for (const size_t number : rows) {
         qorfits::gotoRow(file_, static_cast<long long>(number) + 1);
         qorfits::readRow(file_);
         for (size_t i = 0; i < columns.size(); ++i) append(columns[i], cells[i]);
     }
-    logDebug() << end - first << kind_.rowsRead << std::endl;
-    if (end - first > kind_.mostRows)
+    logDebug() << rows.size() << kind_.rowsRead << std::endl;
+    if (rows.size() > kind_.mostRows)
         fail(std::string("Invalid number of ") + kind_.fileType + " data.");
 }
 

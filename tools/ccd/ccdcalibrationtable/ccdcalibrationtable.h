@@ -5,7 +5,6 @@
 #include <variant>
 #include <vector>
 
-#include "epochs.h"
 #include "libqorfits_1.0/openfile.h"
 #include "observation.h"
 
@@ -49,13 +48,13 @@ public:
 
     operator qorfits::FilePtr() const { return file_; }
 
-    /// Appends the rows of the epoch in force to the columns' values. An epoch is a run of rows
-    /// with the same TIME, and epochs may stand in any order. A whole number that is null is -1.
+    /// Appends the rows of the epoch in force to the columns' values. These are all with its TIME,
+    /// which must count from the same date as the observation's. A whole number that is null is -1.
     void readEpoch(const std::vector<ColumnValues>& columns) const;
 
 private:
     void selectTable() const;
-    Rows findEpoch() const;
+    std::vector<size_t> findEpoch() const;
 
     const TableKind& kind_;
     const Observation& observation_;

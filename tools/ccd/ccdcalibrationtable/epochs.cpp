@@ -6,31 +6,26 @@
 
 #include "timedrows/rowinforce.h"
 
-using timedrows::rowInForce;
-
 namespace ccdcalibrationtable {
 namespace {
 
-std::optional<Rows> rowsAround(std::optional<std::size_t> row, const std::vector<double>& times) {
-    if (!row) return std::nullopt;
-    Rows rows{*row, *row + 1};
-    while (rows.first > 0 && times[rows.first - 1] == times[*row]) --rows.first;
-    while (rows.end < times.size() && times[rows.end] == times[*row]) ++rows.end;
-    return rows;
+std::optional<double> latest(const std::vector<double>& times, double time) {
+    const auto row = timedrows::rowInForce(times, time);
+    return row ? std::optional(times[*row]) : std::nullopt;
 }
 
 }  // namespace
 
-std::optional<Rows> epochBefore(const std::vector<double>& times, double time) {
-    const auto earlier = rowInForce(times, std::nextafter(time, -HUGE_VAL));
-    return rowsAround(earlier ? earlier : rowInForce(times, time), times);
+std::optional<double> epochBefore(const std::vector<double>& times, double time) {
+    const auto earlier = latest(times, std::nextafter(time, -HUGE_VAL));
+    return earlier ? earlier : latest(times, time);
 }
 
-std::optional<Rows> epochAt(const std::vector<double>& times, double time) {
+std::optional<double> epochAt(const std::vector<double>& times, double time) {
     // Comparisons pass over NaN.
     const double earliest = std::accumulate(times.begin(), times.end(), HUGE_VAL,
                                             [](double a, double b) { return std::fmin(a, b); });
-    return rowsAround(rowInForce(times, std::max(time, earliest)), times);
+    return latest(times, std::max(time, earliest));
 }
 
 }  // namespace ccdcalibrationtable

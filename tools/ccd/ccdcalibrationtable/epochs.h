@@ -1,20 +1,15 @@
-/// Tables of epochs, which are runs of rows with the same time in any order of epochs. Rows count
-/// from 0.
+/// Tables of epochs: the rows with one time hold what is valid from then on. They may stand in any
+/// order.
 #pragma once
 
-#include <cstddef>
 #include <optional>
 #include <vector>
 
 namespace ccdcalibrationtable {
 
-struct Rows {
-    std::size_t first, end;  ///< the end is behind the last one
-};
-
-/// The latest epoch that began before a time, or one that begins right then if there is none.
-std::optional<Rows> epochBefore(const std::vector<double>& times, double time);
-/// The latest epoch that has begun, or else the earliest. Nothing without any time.
-std::optional<Rows> epochAt(const std::vector<double>& times, double time);
+/// The latest of the rows' times before a time, or that time itself if there is none.
+std::optional<double> epochBefore(const std::vector<double>& times, double time);
+/// The latest that isn't after a time, or else the earliest. Nothing without any time.
+std::optional<double> epochAt(const std::vector<double>& times, double time);
 
 }  // namespace ccdcalibrationtable

@@ -38,16 +38,17 @@ PixArray badPixelsAt(double tstart, const std::vector<PixelRow>& rows,
     for (const PixelRow& row : rows) times.push_back(row.time);
     if (std::ranges::all_of(times, [](double time) { return std::isnan(time); }))
         fail("No row with a time in " + fileName);
-    const auto list = ccdcalibrationtable::epochBefore(times, tstart);
-    if (!list)
+    const auto listTime = ccdcalibrationtable::epochBefore(times, tstart);
+    if (!listTime)
         fail("First time in " + fileName + " should not be greater than TSTART in event file");
-    logDebug() << "Starting row of time block in " << fileName << " = " << rows[list->first].row
-               << std::endl;
+    logDebug() << "Starting row of time block in " << fileName << " = "
+               << std::ranges::find(rows, *listTime, &PixelRow::time)->row << std::endl;
 
     PixArray pixels;
-    for (std::size_t row = list->first; row < list->end; ++row) {
-        append(rows[row], fileName, pixels);
-        pixels.yextend.push_back(rows[row].yextend);
+    for (const PixelRow& row : rows) {
+        if (row.time != *listTime) continue;
+        append(row, fileName, pixels);
+        pixels.yextend.push_back(row.yextend);
     }
     return pixels;
 }

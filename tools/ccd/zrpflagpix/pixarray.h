@@ -24,8 +24,8 @@ struct PixelRow {
 // Only the selected rows are checked; one that lies on no CCD throws. Rows without a time are never
 // selected. fileName is for messages.
 
-/// The file holds lists, each a run of rows with the same time, in any order. Selects the latest
-/// list that is older than tstart, or one that starts right then if there is none.
+/// The file holds lists, each of the rows with one time, in any order. Selects the latest list that
+/// is older than tstart, or one that starts right then if there is none.
 PixArray badPixelsAt(double tstart, const std::vector<PixelRow>& rows, const std::string& fileName);
 
 /// Selects the rows from one time to another, both included.

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "libqorfits_1.0/openfile.h"
 #include "testdata/ccdcalibration.h"
 #include "testing/scratchfolder.h"
 
@@ -62,6 +63,7 @@ TEST_F(Loaders, TakeTheEpochInForce) {
         {"at the start of the first epoch", {1000, 1000, 2000}, 1000, {0, 1}},
         {"single row", {0}, 1000, {0}},
         {"the newest first", {2000, 100, 100, 0}, 1000, {1, 2}},
+        {"epochs that are mixed", {0, 100, 2000, 0, 100, 2000}, 1000, {1, 4}},
         {"without some times elsewhere", {NAN, 0, 100, 2000, NAN}, 1000, {2}},
         {"as many rows as there may be",
          std::vector<double>(16, 5),
@@ -165,8 +167,12 @@ TEST_F(Loaders, RefuseHousekeepingThatDoesNotServe) {
 
 TEST_F(Loaders, GradeByTheFirstRowOfAPattern) {
     using Pattern = std::vector<double>;
+    writeFits(folder / "events.fits", {FitsTable("EVENTS", {{"TIME", "1D"}}).key("MJDREF", 56658)});
+    const qorfits::OpenFile events(folder / "events.fits", "EVENTS");
+    observation.file = events;
     writeFits(file, {FitsTable("HIT_PATTERN", {{"GRADE", "1J"}, {"PATTERN", "9J"}})
                          .key("INSTRUME", "ZRP")
+                         .key("MJDREF", 50814)  // patterns have no times that would count from it
                          .row({3, Pattern{1, 2, 1, 2, 2, 2, 2, 2, 2}})
                          .row({4, Pattern{1, 2, 1, 2, 2, 2, 2, 2, 2}})
                          .row({5, Pattern{1, 2, 2, 2, 2, 2, 2, 2, 1}})

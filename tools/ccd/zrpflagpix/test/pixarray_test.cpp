@@ -39,7 +39,7 @@ TEST(BadPixelsAt, TakesTheLastOlderList) {
 }
 
 TEST(BadPixelsAt, KnowsListsInAnyOrder) {
-    EXPECT_THAT(badPixelsAt(250, rowsAt({300, 200, 200, 100}), "bad.fits").actx, ElementsAre(2, 3));
+    EXPECT_THAT(badPixelsAt(250, rowsAt({300, 200, 100, 200}), "bad.fits").actx, ElementsAre(2, 4));
 }
 
 TEST(BadPixelsAt, NeedsAListInForce) {
