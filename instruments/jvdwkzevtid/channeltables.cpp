@@ -11,7 +11,6 @@ using jvdwkzevtid::remap::Channel;
 void jvdwkzevtid::remap::load(const std::string& fileName, const std::string& family,
                               DataType& table) {
     const FamilyTable file(fileName, family);
-    qorfits::convertColumns(file, {"CAMERAX", "CAMERAY", "CAMERAZ"}, "mm");
     int readout = 0;
     Channel channel;
     qorfits::Router row(file);
@@ -25,6 +24,7 @@ void jvdwkzevtid::remap::load(const std::string& fileName, const std::string& fa
     connect("RAWX", channel.rawx);
     connect("RAWY", channel.rawy);
     if (family == "WKZ") {
+        qorfits::convertColumns(file, {"CAMERAX", "CAMERAY", "CAMERAZ"}, "mm");
         connect("SENSOR_ID", channel.sensorId);
         row.connectScalar(qorfits::readOnly, "CAMERAX", channel.position.x);
         row.connectScalar(qorfits::readOnly, "CAMERAY", channel.position.y);

@@ -4,6 +4,7 @@
 
 #include "occurrencefiles/eventcolumns.h"
 
+using jvdwkzevtid::remap::unknown;
 using outputcolumns::OutputColumn;
 
 namespace jvdwkzexpandlib {
@@ -43,12 +44,13 @@ ExpandedTable::ExpandedTable(qorfits::FilePtr file, jvdwkzevtid::SFFRowData& row
     jvdwkzevtid::connect(router_, writeOnly, "RECO_STATUS", recoStatus_);
     router_.connectScalar(writeOnly, "READOUT_ID_INDEX", readout_, &readoutNull_);
     router_.connectScalar(writeOnly, "PI", pi_, &piNull_);
+    const qorfits::NullMark ifUnknown = qorfits::ifNull(unknown);
     if (row.isWKZ) {
-        router_.connectScalar(writeOnly, "MATTYPE", material_, &placeNull_);
+        router_.connectScalar(writeOnly, "MATTYPE", material_, ifUnknown);
     } else {
-        router_.connectScalar(writeOnly, "LAYER", layer_, &placeNull_);
-        router_.connectScalar(writeOnly, "RAWX", rawx_, &placeNull_);
-        router_.connectScalar(writeOnly, "RAWY", rawy_, &placeNull_);
+        router_.connectScalar(writeOnly, "LAYER", layer_, ifUnknown);
+        router_.connectScalar(writeOnly, "RAWX", rawx_, ifUnknown);
+        router_.connectScalar(writeOnly, "RAWY", rawy_, ifUnknown);
     }
     qorfits::firstRow(file_);
 }
@@ -56,7 +58,8 @@ ExpandedTable::ExpandedTable(qorfits::FilePtr file, jvdwkzevtid::SFFRowData& row
 void ExpandedTable::resetRecoStatus() { std::ranges::fill(recoStatus_, 0); }
 
 void ExpandedTable::writeEmpty() {
-    readoutNull_ = piNull_ = placeNull_ = 1;
+    readoutNull_ = piNull_ = 1;
+    setPlace({});
     write();
 }
 
@@ -64,12 +67,16 @@ void ExpandedTable::writeSignal(long long signal, const jvdwkzevtid::remap::Chan
     readout_ = row_.m_readout_id_rmap.values[signal];
     readoutNull_ = 0;
     setPI(row_.energy(signal));
+    setPlace(channel);
+    write();
+}
+
+/// A strip may be without the coordinate along it.
+void ExpandedTable::setPlace(const jvdwkzevtid::remap::Channel& channel) {
     layer_ = channel.layer;
     rawx_ = channel.rawx;
     rawy_ = channel.rawy;
-    material_ = jvdwkzevtid::WKZLayerIsSi(channel.layer) ? silicon : cdte;
-    placeNull_ = channel.layer == jvdwkzevtid::remap::unknown;
-    write();
+    material_ = layer_ == unknown ? unknown : jvdwkzevtid::WKZLayerIsSi(layer_) ? silicon : cdte;
 }
 
 void ExpandedTable::setPI(std::optional<double> energy) {

@@ -28,6 +28,7 @@ public:
     void writeSignal(long long signal, const jvdwkzevtid::remap::Channel& channel);
 
 private:
+    void setPlace(const jvdwkzevtid::remap::Channel& channel);
     void setPI(std::optional<double> energy);
     void write();
 
@@ -37,8 +38,9 @@ private:
     const bool isPHA_;
 
     jvdwkzevtid::Bits recoStatus_;
-    int readout_ = 0, pi_ = 0, layer_ = 0, rawx_ = 0, rawy_ = 0, material_ = 0;
-    char readoutNull_ = 0, piNull_ = 0, placeNull_ = 0;
+    int readout_ = 0, pi_ = 0;
+    char readoutNull_ = 0, piNull_ = 0;
+    int layer_ = 0, rawx_ = 0, rawy_ = 0, material_ = 0;  // may be unknown
 };
 
 }  // namespace jvdwkzexpandlib

@@ -54,23 +54,22 @@ void checkColumns(qorfits::FilePtr events, const std::string& family) {
         }
 }
 
+/// A channel without a number after remapping is still one of its ASIC's, whose signals follow each
+/// other.
 void loadRemapTable(qorfits::FilePtr file, RemapTable& table) {
-    constexpr int unknown = jvdwkzevtid::remap::unknown;
     int asicId = 0, readoutId = 0;
     RemapEntry entry{};
     qorfits::Router row(file);
     const auto connect = [&row](const char* column, int& value) {
-        row.connectScalar(qorfits::readOnly, column, value, qorfits::ifNull(unknown));
+        row.connectScalar(qorfits::readOnly, column, value,
+                          qorfits::ifNull(jvdwkzevtid::remap::unknown));
     };
     connect("ASIC_ID", asicId);
     connect("READOUT_ID", readoutId);
-    connect("ASIC_ID_RMAP", entry.asicIdRmap);
+    row.connectScalar(qorfits::readOnly, "ASIC_ID_RMAP", entry.asicIdRmap, qorfits::ifNull(0));
     connect("READOUT_ID_RMAP", entry.readoutIdRmap);
     connect("LAYER", entry.layer);
-    qorfits::forEachRow(file, [&] {
-        if (entry.asicIdRmap != unknown && entry.readoutIdRmap != unknown)
-            table.add(asicId, readoutId, entry);
-    });
+    qorfits::forEachRow(file, [&] { table.add(asicId, readoutId, entry); });
 }
 
 void loadRemapFile(const std::string& name, const std::string& family, RemapTable& table) {

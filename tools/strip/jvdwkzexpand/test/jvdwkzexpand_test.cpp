@@ -72,6 +72,12 @@ TEST_F(JvdwkzexpandTest, GivesEachSignalOfTheImagerARow) {
 
     ASSERT_EQ(run({"occurrenceid=1"}).status, 0);
     EXPECT_THAT(output("READOUT_ID_INDEX"), ElementsAre(-999, -999, 0));
+
+    // The coordinate along a strip may be undefined in place of 0.
+    writeFits(folder / "remapping.fits", {imagerRemapping().key("TNULL6", 0).key("TNULL7", 0)});
+    ASSERT_EQ(run().status, 0);
+    EXPECT_THAT(output("RAWX"), ElementsAre(11, -1, -1, 1, -1, -1, 1));
+    EXPECT_THAT(output("RAWY"), ElementsAre(-1, 11, -1, -1, -1, -1, -1));
 }
 
 TEST_F(JvdwkzexpandTest, GivesEachSignalOfTheComptonCameraARow) {

@@ -106,6 +106,12 @@ TEST_F(JvdwkzsffTest, UnpacksABlock) {
     EXPECT_EQ(output("ASIC_CHIP"), bitCell(40, {1}));
     EXPECT_EQ(output("ASIC_TRIG"), bitCell(40, {1}));
     EXPECT_EQ(output("ASIC_SEU"), bitCell(40));
+
+    // A channel may be without a number after remapping.
+    writeFits(folder / "remapping.fits", {imagerRemapping().key("TNULL4", 162)});
+    EXPECT_THAT(run().out, HasSubstr("good table rows = 1;"));
+    EXPECT_THAT(output("READOUT_ID_RMAP"), ElementsAre(-999));
+    EXPECT_THAT(output("PHA"), ElementsAre(300));
 }
 
 TEST_F(JvdwkzsffTest, UnpacksWhatTheCamerasPack) {
