@@ -60,7 +60,7 @@ BandGrid::BandGrid(std::span<const double> runEdges, const Band& band)
     }
     first_ = edges_.size();
     edges_.insert(edges_.end(), runEdges.begin(), runEdges.end());
-    extend(edges_, band.high);
+    if (std::isfinite(band.high)) extend(edges_, band.high);
 }
 
 std::vector<double> BandGrid::cut(std::span<const double> photons) const {

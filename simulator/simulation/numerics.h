@@ -33,7 +33,8 @@ void scaleToFlux(std::span<double> photons, std::span<const double> edges, const
                  double flux);
 
 /// A run's energies, with further bins as far as a band reaches beyond them. A source has its flux
-/// in the whole band, whatever the run sees of it.
+/// in the whole band, whatever the run sees of it. A band from 0 keV or without an end reaches no
+/// further than the run.
 class BandGrid {
 public:
     BandGrid(std::span<const double> runEdges, const Band& band);

@@ -23,10 +23,11 @@ const char* typeName(int type) {
     return "unknown";
 }
 
-double lengthFactor(zwutils::InputFile& file, const char* keyword, const char* unit) {
+double lengthFactor(zwutils::InputFile& file, const std::string& keyword, std::string_view unit) {
     const std::string given = fitscalls::readKey<std::string>(file.handle, keyword).value_or("");
-    if (const auto factor = fitscalls::unitFactor(given, unit)) return *factor;
-    throw Failure(-1, "  ERROR! The image's " + std::string(keyword) + " must be " + unit +
+    const auto factor = fitscalls::unitFactor(given, unit);
+    if (factor && (unit != focalUnit || *factor == 1)) return *factor;
+    throw Failure(-1, "  ERROR! The image's " + keyword + " must be " + std::string(unit) +
                           ", not " + given + ".\n");
 }
 
@@ -55,7 +56,7 @@ double readNumber(zwutils::InputFile& file, const char* keyword) {
     return value.value_or(0);
 }
 
-SkyGrid readGrid(zwutils::InputFile& file, const char* unit) {
+SkyGrid readGrid(zwutils::InputFile& file, std::string_view unit) {
     const double x = lengthFactor(file, "CUNIT1", unit), y = lengthFactor(file, "CUNIT2", unit);
     SkyGrid grid;
     grid.reference = {x * readNumber(file, "CRVAL1"), y * readNumber(file, "CRVAL2")};

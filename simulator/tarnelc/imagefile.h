@@ -26,9 +26,10 @@ std::vector<double> cumulativeShares(const std::vector<double>& pixels);
 
 /// The keywords that place an image: CRVAL, CRPIX and CDELT. Its lengths, which may be no
 /// directions, are in that unit when CUNIT is missing. Throws a Failure for one of another kind.
-SkyGrid readGrid(zwutils::InputFile& file, const char* unit);
-/// In the focal plane, as in the mission database.
-inline constexpr const char* focalUnit = "mm";
+SkyGrid readGrid(zwutils::InputFile& file, std::string_view unit);
+/// In the focal plane, as mission databases usually have it. Theirs may be another, which they
+/// don't tell: an image in cm could be meant either way, and is refused.
+inline constexpr std::string_view focalUnit = "mm";
 
 /// Tells of a keyword that is missing.
 double readNumber(zwutils::InputFile& file, const char* keyword);

@@ -37,7 +37,7 @@ std::vector<double> numbered(const std::map<std::string, std::string>& header,
                              std::string_view prefix, int count) {
     std::vector<double> values(count);
     for (const auto& [key, value] : header) {
-        if (!key.starts_with(prefix)) continue;
+        if (!key.starts_with(prefix) || !isNumber(key.substr(prefix.size()))) continue;
         const int number = leadingInteger(key.substr(prefix.size()));
         if (number >= 1 && number <= count) values[number - 1] = leadingNumber(value);
     }

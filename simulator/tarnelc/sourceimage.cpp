@@ -19,14 +19,26 @@ Range clipped(double first, double last, long size) {
             last > static_cast<double>(size) ? size : static_cast<long>(std::max(last, 0.0))};
 }
 
-/// PCi_j, or else CROTA2 as such a matrix.
+/// Turns and stretches steps in pixels before CDELT is applied, by PCi_j, by CDi_j, which replaces
+/// CDELT, or by CROTA2.
 plane::Transform readAxes(zwutils::InputFile& file, plane::Vector size) {
-    const auto key = [&](const char* name) {
+    const auto key = [&](const std::string& name) {
         return fitscalls::readKey<double>(file.handle, name);
     };
-    const auto xx = key("PC1_1"), xy = key("PC1_2"), yx = key("PC2_1"), yy = key("PC2_2");
-    if (xx || xy || yx || yy)
-        return {{{xx.value_or(1), xy.value_or(0)}, {yx.value_or(0), yy.value_or(1)}}, 0, 0};
+    const double x = key("CDELT1").value_or(1), y = key("CDELT2").value_or(1);
+    const struct {
+        std::string name;
+        double diagonal, x, y;  // what a missing element is, and what the rows are in units of
+    } matrices[] = {{"PC", 1, 1, 1}, {"CD", 0, x, y}};
+    for (const auto& [name, diagonal, unitX, unitY] : matrices) {
+        const auto xx = key(name + "1_1"), xy = key(name + "1_2");
+        const auto yx = key(name + "2_1"), yy = key(name + "2_2");
+        if (xx || xy || yx || yy)
+            return {{{xx.value_or(diagonal) / unitX, xy.value_or(0) / unitX},
+                     {yx.value_or(0) / unitY, yy.value_or(diagonal) / unitY}},
+                    0,
+                    0};
+    }
     const double angle = key("CROTA2").value_or(0) * simulation::radiansPerDegree;
     const auto [cosine, sine] = plane::turnByRadians(angle);
     return {{{cosine, -sine * size.y / size.x}, {sine * size.x / size.y, cosine}}, 0, 0};
@@ -40,7 +52,10 @@ decltype(atGaltoJ2000)* conversionOf(zwutils::InputFile& file) {
         throw simulation::Failure(
             -1, "  ERROR! The image's CTYPE1 must be RA or GLON, not " + axis + ".\n");
     const auto equinox = fitscalls::readKey<double>(file.handle, "EQUINOX");
-    return equinox == 1950 ? atB1950toJ2000 : nullptr;
+    // Files of that time call it EPOCH.
+    const bool isOld =
+        (equinox ? equinox : fitscalls::readKey<double>(file.handle, "EPOCH")) == 1950;
+    return isOld ? atB1950toJ2000 : nullptr;
 }
 
 void printGrid(const Pixels& pixels, const SkyGrid& grid) {

@@ -53,6 +53,11 @@ TEST(Bands, IncludeTheirShareOfEachBin) {
         EXPECT_DOUBLE_EQ(band_sum(edges, photons, {low, high}), sum) << band;
 }
 
+TEST(Bands, WithoutAnEndReachNoFurtherThanTheRun) {
+    const std::vector<double> edges{1, 2, 4};
+    EXPECT_EQ(BandGrid(edges, {0, HUGE_VAL}).edges(), edges);
+}
+
 TEST(Spectra, KeepTheirPhotonsOnAnotherGrid) {
     const std::vector<double> edges{1, 2, 4}, photons{6, 10};
     EXPECT_THAT(spec_interp(edges, photons, edges), Pointwise(DoubleNear(1e-12), photons));

@@ -78,9 +78,9 @@ TEST_F(CalibrationFiles, TellVignetting) {
     } cases[] = {
         {"None", noVignetting, {}, {}},
         {write({FitsTable(), manyEnergies}), oneTableVignetting, {1, 6}, {0.7, 0.4}},
-        {write(
-             "EXTNAME = 'VIG' / name\nNAXIS1 = 5\nTFIELDS = 3\nNAXIS2 = 2\nENG 002 = 6\nENG9 = 1\n"
-             "END\n0 1 1\n\n10 0.7 0.4\n20 0 0\n"),
+        {write("EXTNAME = 'VIG' / name\nNAXIS1 = 5\nTFIELDS = 3\nNAXIS2 = 2\nENG 002 = 6\nENG2UNIT "
+               "= keV\n"
+               "ENG9 = 1\nEND\n0 1 1\n\n10 0.7 0.4\n20 0 0\n"),
          textVignetting,
          {0, 6},
          {0.7, 0.4}},
@@ -128,14 +128,12 @@ TEST_F(CalibrationFiles, TellTheirUnits) {
     const auto images = [](const char* unit) {
         return image("VIGNETTE", {{1, 2}}).key("CUNIT1", unit).key("CUNIT2", "mm");
     };
-    const SkyGrid grid = read_vignette(write({FitsTable(), images("cm")}), false).grid;
-    EXPECT_EQ(grid.reference.ra, 5);
-    EXPECT_EQ(grid.pixelSize, (plane::Vector{1, 0.1}));
+    EXPECT_NO_THROW(read_vignette(write({FitsTable(), images("mm")}), false));
     EXPECT_THAT(
         [&] {
-            read_vignette(write({FitsTable(), images("keV")}), false);
+            read_vignette(write({FitsTable(), images("cm")}), false);
         },
-        ThrowsMessage<Failure>(HasSubstr("CUNIT1 must be mm, not keV")));
+        ThrowsMessage<Failure>(HasSubstr("CUNIT1 must be mm, not cm")));
 }
 
 TEST_F(CalibrationFiles, MayHaveChannelsFrom0) {

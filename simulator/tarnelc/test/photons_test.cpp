@@ -167,8 +167,17 @@ TEST(SourceImages, MayBeTurnedOrInOtherFrames) {
          {{"PC1_1", half}, {"PC1_2", -half}, {"PC2_1", half}, {"PC2_2", half}},
          9.773948,
          20.211988},
+        {"turned by a matrix with the sizes of pixels",
+         "RA---ARC",
+         {{"CD1_1", -0.1 * half},
+          {"CD1_2", 0.1 * half},
+          {"CD2_1", 0.1 * half},
+          {"CD2_2", 0.1 * half}},
+         9.773948,
+         20.211988},
         {"galactic", "GLON-ARC", {{"CRVAL1", 121}, {"CRVAL2", -43}}, 11.038658, 19.839356},
         {"of 1950", "RA---ARC", {{"EQUINOX", 1950}}, 10.339163, 20.273857},
+        {"of 1950, in an old file", "RA---ARC", {{"EPOCH", 1950}}, 10.339163, 20.273857},
     };
     for (const auto& [what, type, keys, ra, dec] : cases) {
         FitsTable image = FitsTable::image("", {{0, 0, 0, 1, 0}});
