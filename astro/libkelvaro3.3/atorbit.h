@@ -37,8 +37,8 @@ int atKepler(double meanAnomaly, double eccentricity, double* eccentricAnomaly);
 /// Turns a vector from the orbit's plane, with x towards the perigee, into the elements' frame.
 int atOrbPlane(const AtVect* x, double perigee, double ascNode, double inclination, AtVect* y);
 
-// Elements come from a file with sets in rising order of epoch: the last set at or before the time
-// counts, or else the first one. Node and perigee rates of 0 are derived from the Earth's
+// Elements come from a file with sets for several epochs: the latest one at or before the time
+// counts, or else the earliest. Node and perigee rates of 0 are derived from the Earth's
 // flattening. With a rateFlag of 0 so is meanMotionRate, from the semi-major axis's; otherwise it
 // stays as it was.
 //

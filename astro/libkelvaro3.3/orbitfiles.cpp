@@ -1,8 +1,10 @@
 #include <fitsio.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <memory>
+#include <vector>
 
 #include "arithmetic/angles.h"
 #include "atorbit.h"
@@ -21,13 +23,15 @@ constexpr int cannotOpen = -10, noElements = -11;
 /// A set as files have it: km, degrees and days.
 struct ElementSet {
     AtTimeD epoch;
+    double epochMjd;
     double semiMajorAxis, eccentricity, inclination, ascNode, perigee, meanAnomaly;
     double semiMajorAxisRate, eccentricityRate, inclinationRate, ascNodeRate, perigeeRate;
     double unused[2];
+    bool isWhole;
 };
 
-// Both readers give an epoch after the other, and the set behind it if asked to. They return false
-// at the end and after a fault, which status then tells.
+// Both readers give an epoch after the other, and then the set behind it. They return false at the
+// end and after a fault, which status then tells.
 
 class TextReader {
 public:
@@ -45,11 +49,8 @@ public:
              {&set.semiMajorAxis, &set.eccentricity, &set.inclination, &set.ascNode, &set.perigee,
               &set.meanAnomaly, &set.semiMajorAxisRate, &set.ascNodeRate, &set.perigeeRate,
               &set.unused[0], &set.unused[1]})
-            if (std::fscanf(file, "%lf", value) != 1) {
-                status = noElements;
-                return false;
-            }
-        return true;
+            if (std::fscanf(file, "%lf", value) != 1) status = noElements;
+        return status == 0;
     }
 
     int status = 0;
@@ -66,11 +67,13 @@ public:
     }
 
     bool readEpoch(AtTimeD& epoch) {
-        if (status != 0 || row >= rows) return false;
-        const auto fields = fitscalls::readCell<int>(file, 1, ++row, 6, 0, &status);
-        if (status != 0) return false;
-        epoch = {fields[0], fields[1], fields[2], fields[3], fields[4], fields[5], 0};
-        return true;
+        while (status == 0 && row < rows) {
+            const auto fields = fitscalls::readCell<int>(file, 1, ++row, 6, 0, &status);
+            if (status != 0 || fields[0] == 0) continue;  // a row without an epoch
+            epoch = {fields[0], fields[1], fields[2], fields[3], fields[4], fields[5], 0};
+            return true;
+        }
+        return false;
     }
     bool readSet(ElementSet& set) {
         int column = 1, anyNull = 0;
@@ -90,28 +93,26 @@ private:
 };
 
 struct Choice {
-    ElementSet set;
-    double epochMjd, nextEpochMjd;
-    AtTimeD nextEpoch;
+    ElementSet set, next;
 };
 
-/// The last set at or before the time, or else the first one.
+/// The latest set at or before the time, in whatever order they stand, or else the earliest.
+/// Reading ends at a fault, which doesn't matter to times before it.
 template <typename Reader>
 int choose(Reader reader, double mjd, Choice& choice) {
-    bool isFound = false;
-    AtTimeD epoch;
-    while (reader.readEpoch(epoch)) {
-        double epochMjd = 0;
-        atMJulianD(&epoch, &epochMjd);
-        choice.nextEpoch = epoch;
-        choice.nextEpochMjd = epochMjd;
-        if (isFound && epochMjd > mjd) return 0;
-        if (!reader.readSet(choice.set)) break;
-        choice.set.epoch = epoch;
-        choice.epochMjd = epochMjd;
-        isFound = true;
+    std::vector<ElementSet> sets;
+    for (ElementSet set{}; reader.status == 0 && reader.readEpoch(set.epoch);) {
+        atMJulianD(&set.epoch, &set.epochMjd);
+        set.isWhole = reader.readSet(set);
+        sets.push_back(set);
     }
-    return reader.status == 0 && !isFound ? noElements : reader.status;
+    if (sets.empty()) return reader.status != 0 ? reader.status : noElements;
+    std::ranges::stable_sort(sets, {}, &ElementSet::epochMjd);
+    const auto next =
+        std::ranges::upper_bound(sets.begin() + 1, sets.end(), mjd, {}, &ElementSet::epochMjd);
+    const bool isLast = next == sets.end();
+    choice = {next[-1], isLast ? next[-1] : *next};
+    return isLast || !choice.set.isWhole ? reader.status : 0;
 }
 
 int chooseFromText(const char* filename, double mjd, Choice& choice) {
@@ -188,7 +189,7 @@ void derive(Elements& elements) {
 template <typename Elements>
 void store(const Choice& choice, int rateFlag, Elements& elements) {
     const ElementSet& set = choice.set;
-    elements.epochMjd = choice.epochMjd;
+    elements.epochMjd = set.epochMjd;
     elements.semiMajorAxis = set.semiMajorAxis;
     elements.eccentricity = set.eccentricity;
     elements.inclination = set.inclination * radiansPerDegree;
@@ -210,7 +211,7 @@ void store(const Choice& choice, int rateFlag, Elements& elements) {
 int storeForProcess(int status, const Choice& choice, int rateFlag) {
     if (status != 0) return status;
     store(choice, rateFlag, atElement);
-    return atMJDate(choice.epochMjd, &atElement.epoch);
+    return atMJDate(choice.set.epochMjd, &atElement.epoch);
 }
 
 }  // namespace
@@ -239,7 +240,7 @@ int atSetElement3(AtOrbElem3* elements, const char* filename, double mjd, int ra
     if (status != 0) return status;
     store(choice, rateFlag, *elements);
     elements->epoch = choice.set.epoch;
-    elements->nextEpoch = choice.nextEpoch;
-    elements->nextEpochMjd = choice.nextEpochMjd;
+    elements->nextEpoch = choice.next.epoch;
+    elements->nextEpochMjd = choice.next.epochMjd;
     return 0;
 }

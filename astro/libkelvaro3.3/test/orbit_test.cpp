@@ -57,9 +57,10 @@ TEST(OrbitElements, RatesFollowFromTheEarthsFlattening) {
     EXPECT_EQ(given.meanMotionRate, 7);
 }
 
-TEST(OrbitElements, TheLastSetBeforeTheTimeCounts) {
-    const OrbitFile file(textSet(1, 7001, 0, 30) + textSet(2, 7002, 0, 30) +
-                         textSet(4, 7004, 0, 30));
+TEST(OrbitElements, TheLatestSetBeforeTheTimeCounts) {
+    const std::string first = textSet(1, 7001, 0, 30), second = textSet(2, 7002, 0, 30),
+                      third = textSet(4, 7004, 0, 30);
+    const OrbitFile inOrder(first + second + third), newestFirst(third + second + first);
     const struct {
         double mjd, epoch, next;
     } cases[] = {{50000, 55197, 55198},
@@ -67,14 +68,15 @@ TEST(OrbitElements, TheLastSetBeforeTheTimeCounts) {
                  {55198, 55198, 55200},
                  {55199.9, 55198, 55200},
                  {55201, 55200, 55200}};
-    for (const auto& [mjd, epoch, next] : cases) {
-        const AtOrbElem3 elements = file.load(mjd);
-        double from = 0, to = 0;
-        atElementTime3(&elements, &from, &to);
-        EXPECT_EQ(from, epoch) << mjd;
-        EXPECT_EQ(to, next) << mjd;
-        EXPECT_EQ(elements.epoch.day, epoch - 55196);
-    }
+    for (const OrbitFile* file : {&inOrder, &newestFirst})
+        for (const auto& [mjd, epoch, next] : cases) {
+            const AtOrbElem3 elements = file->load(mjd);
+            double from = 0, to = 0;
+            atElementTime3(&elements, &from, &to);
+            EXPECT_EQ(from, epoch) << mjd;
+            EXPECT_EQ(to, next) << mjd;
+            EXPECT_EQ(elements.epoch.day, epoch - 55196);
+        }
     char left[FLEN_ERRMSG] = "";
     EXPECT_EQ(fits_read_errmsg(left), 0) << "a text is no faulty FITS file: " << left;
 }
@@ -90,9 +92,10 @@ TEST(OrbitElements, FromFits) {
     const ScratchFolder folder;
     const std::string path = folder / "orbit.fits";
     FitsTable table = orbitTable();
-    for (const double day : {1., 3.})
-        table.row({std::vector<double>{2010, 1, day, 6, 0, 0}, 7000 + day, 0.01, 30, 10, 20, 40, 0,
-                   0.5, 2, 1.5, 2.5, 0, 0});
+    const std::vector<double> unfilled(6, 0.), first{2010, 1, 1, 6, 0, 0},
+        last{2010, 1, 3, 6, 0, 0};
+    for (const auto& epoch : {unfilled, last, first})
+        table.row({epoch, 7000 + epoch[2], 0.01, 30, 10, 20, 40, 0, 0.5, 2, 1.5, 2.5, 0, 0});
     writeFits(path, {table});
     ASSERT_EQ(atSetElement2(path.c_str(), 55198, 0), 0);
     EXPECT_EQ(atElement.epochMjd, 55197.25);
