@@ -147,13 +147,14 @@ int storedCoefficients() { return cal_.gain_corr_mode == 0 ? 6 : 8; }
 /// Reads the coefficients of a row, in the order of the PI conversion.
 class CoefficientReader {
 public:
-    CoefficientReader(fitsfile* table, int transformType)
+    CoefficientReader(fitsfile* table, int transformType, int rows)
         : table_(table),
           count_(storedCoefficients() == 8 && transformType != 4 ? 7 : storedCoefficients()) {
         for (int ccd = 0; ccd < ccdCount; ++ccd) {
             const std::string number = std::to_string(ccd);
             columns_[ccd] = morquet::requireColumn(table, cameraPrefix() + number,
                                                    "SnC" + number + " column do not exist");
+            ifNull_[ccd] = isKnown(columns_[ccd], rows) ? NAN : 0;
         }
     }
 
@@ -161,7 +162,8 @@ public:
     bool read(long long row, Entry& entry, int* status) const {
         bool isWhole = true;
         for (int ccd = 0; ccd < ccdCount; ++ccd) {
-            auto cell = fitscalls::readCell<float>(table_, columns_[ccd], row, count_, NAN, status);
+            auto cell =
+                fitscalls::readCell(table_, columns_[ccd], row, count_, ifNull_[ccd], status);
             if (*status) return false;
             if (count_ == 7) cell.insert(cell.begin() + 2, 1);
             std::ranges::copy(cell, entry.coefficients[ccd].begin());
@@ -171,9 +173,17 @@ public:
     }
 
 private:
+    /// A CCD that no row tells of, such as a dead one, costs the others nothing.
+    bool isKnown(int column, int rows) const {
+        int status = 0;
+        const auto first = fitscalls::readCells<float>(table_, column, 1, rows, NAN, &status);
+        return !std::ranges::all_of(first, [](float x) { return std::isnan(x); });
+    }
+
     fitsfile* table_;
     int count_;
     std::array<int, ccdCount> columns_{};
+    std::array<float, ccdCount> ifNull_{};
 };
 
 /// The rows that tell everything, in the order of their times.
@@ -182,7 +192,7 @@ std::vector<Entry> readRows(fitsfile* table, int transformType, int rows) {
     int status = 0;
     const auto times = fitscalls::readCells<double>(table, column, 1, rows, NAN, &status);
     if (status) morquet::failAloud(status, "Cannot get TSTART");
-    const CoefficientReader coefficients(table, transformType);
+    const CoefficientReader coefficients(table, transformType, rows);
     std::vector<Entry> entries;
     for (int row = 0; row < rows; ++row) {
         Entry entry{times[row], {}};

@@ -1,6 +1,6 @@
 /// The mirror's effective area and the image that it makes of a point, from tables in files.
 ///
-/// Tools load a file once. Angles and energies are in the units of its columns, azimuths in
+/// Tools load a file once. Energies are in keV, angles from the axis in arcmin, azimuths in
 /// degrees; the mirror looks the same from each of its quarters, in both directions. Without a
 /// table all results are 0. In arrays of several dimensions the last index of C is the caller's
 /// first.

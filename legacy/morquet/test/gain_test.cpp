@@ -64,7 +64,7 @@ protected:
         std::vector<double> times = {900, 1500, 2100};
         std::string name = "wqjph2pi_140795.fits";
     };
-    /// The newest row comes first, and the last one lacks a coefficient.
+    /// The newest row comes first, the last one lacks a coefficient, and CCD 1 has none at all.
     void writeCcdHistory(const CcdFile& file) const {
         const std::string cells = std::to_string(file.coefficients) + "E";
         FitsTable table(
@@ -72,13 +72,13 @@ protected:
             {{"TIME", "1D"}, {"S1C0", cells}, {"S1C1", cells}, {"S1C2", cells}, {"S1C3", cells}});
         table.key("XFORMTYP", file.transform).key("FILENAME", file.name).key("NOM_GAIN", 3650.0);
         for (int ccd = 0; ccd < 4; ++ccd) table.key("S1C" + std::to_string(ccd) + "GAIN", 2.0);
-        std::vector<double> cell(file.coefficients);
+        std::vector<double> cell(file.coefficients), none(file.coefficients, NAN);
         for (auto time = file.times.rbegin(); time != file.times.rend(); ++time) {
             for (int k = 0; k < file.coefficients; ++k) cell[k] = *time + k;
-            table.row({*time, cell, cell, cell, cell});
+            table.row({*time, cell, none, cell, cell});
         }
         cell.back() = NAN;
-        table.row({file.times.front() + 1, cell, cell, cell, cell});
+        table.row({file.times.front() + 1, cell, none, cell, cell});
         writeFits(path, {FitsTable(), table});
     }
     int readCcdHistory(const std::string& name, int firstOnly = 0) {
@@ -199,6 +199,7 @@ TEST_F(Gain, OfCcdsIsReadInAllFormats) {
     std::vector<float> coefficients;
     for (const auto& each : gain_history_.ccd_coef[3]) coefficients.push_back(each[1]);
     EXPECT_THAT(coefficients, ElementsAre(1500, 1501, 1, 1502, 1503, 1504, 1505, 1506));
+    EXPECT_EQ(gain_history_.ccd_coef[1][0][1], 0);
 
     writeCcdHistory({.format = "PH2PI_T1", .coefficients = 6, .name = "other"});
     EXPECT_EQ(readCcdHistory(path), 0);
