@@ -136,9 +136,7 @@ std::vector<EvrateRow> readRates(AncillaryFile& file) {
     for (const auto& column : named) connect(file, row, column);
     std::vector<EvrateRow> rows;
     qorfits::forEachRow(file.handle(), [&] {
-        const double sum = found.time + found.first + found.second + found.third + found.sa +
-                           found.fourth + found.a1al + found.a1ah;
-        if (!std::isnan(sum)) rows.push_back(found);
+        if (!std::isnan(found.time)) rows.push_back(found);
     });
     return rows;
 }

@@ -1,5 +1,5 @@
-/// The ancillary file: ephemeris, aspect, housekeeping, rates and status. Rows without a time, a
-/// pointing or rates are left out.
+/// The ancillary file: ephemeris, aspect, housekeeping, rates and status. Rows without a time or a
+/// pointing are left out.
 #pragma once
 
 #include <climits>

@@ -106,11 +106,16 @@ std::span<const EvrateRow> findWindow(const std::vector<EvrateRow>& rows, double
     return {first, end};
 }
 
-template <typename Value>
-double average(std::span<const EvrateRow> rows, Value value) {
+/// Of the rows that have the value.
+double average(std::span<const EvrateRow> rows, double EvrateRow::*value) {
     double sum = 0;
-    for (const EvrateRow& row : rows) sum += row.*value;
-    return rows.empty() ? 0 : sum / static_cast<double>(rows.size());
+    int count = 0;
+    for (const EvrateRow& row : rows) {
+        if (std::isnan(row.*value)) continue;
+        sum += row.*value;
+        ++count;
+    }
+    return count > 0 ? sum / count : 0;
 }
 
 /// The share of the time in which the detector isn't busy with a count.

@@ -24,7 +24,7 @@ struct AspectRow {
 };
 struct EvrateRow {
     double time;
-    double first, second, third, sa, fourth, a1al, a1ah;  ///< rates
+    double first, second, third, sa, fourth, a1al, a1ah;  ///< rates; NaN where undefined
 };
 
 /// Each but the rates in the order of its times.

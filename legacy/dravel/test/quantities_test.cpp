@@ -67,6 +67,7 @@ TEST(FilterRows, AverageTheRatesOfAMinute) {
     for (const double seconds : {0, 60, 120, 4320, 4380})
         tables.evrate.push_back({seconds, seconds == 120 ? 0 : seconds + 1, 30,
                                  seconds == 4380 ? 5000. : 100, seconds, 7, 8, 9});
+    tables.evrate.back().a1ah = NAN;
     for (const double seconds : {60, 145, 4000, 4320, 4380})
         tables.ephem.push_back(ephemAt(seconds));
     const std::vector<FilterRow> rows = computeRows(tables);
@@ -78,6 +79,7 @@ TEST(FilterRows, AverageTheRatesOfAMinute) {
     EXPECT_THAT(sa, ElementsAre(30, 90, 0, 4320, 4350));
     EXPECT_THAT(first, ElementsAre(31, 61, 0, 4321, 4351));
     EXPECT_DOUBLE_EQ(rows[0].ratio, -0.3);
+    EXPECT_EQ(rows[4].a1ah, 9);
     EXPECT_DOUBLE_EQ(rows[0].liveShare.value(), 1 - 234e-6 * 100);
     EXPECT_EQ(rows[2].liveShare, 0);
     tables.evrate = {{0, 1, 0, 5000, 0, 0, 0, 0}};
