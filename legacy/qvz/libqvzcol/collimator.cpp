@@ -18,7 +18,7 @@ using Numbers = std::vector<float>;
 
 struct Energy {
     float energy = 0;
-    Numbers y, z, response;
+    Numbers y, z, response;  ///< the last one may be NaN in some places
 };
 
 Numbers readCell(fitsfile* file, const char* name, long long row) {
@@ -30,19 +30,23 @@ Numbers readCell(fitsfile* file, const char* name, long long row) {
     if (status || values.empty())
         throw cfaces::Failure(status ? status : 1,
                               std::string("the collimator file has no column ") + name);
-    if (std::ranges::any_of(values, [](float value) { return std::isnan(value); }))
-        throw cfaces::Failure(1, "row " + std::to_string(row) + " of the collimator file has no " +
-                                     name + " in some places");
     return values;
+}
+
+/// Without undefined points.
+bool isRising(const Numbers& grid) {
+    return std::ranges::is_sorted(grid) &&
+           std::ranges::none_of(grid, [](float point) { return std::isnan(point); });
 }
 
 Energy readEnergy(fitsfile* file, long long row) {
     Energy found{readCell(file, "ENERGY", row)[0], readCell(file, "Y", row),
                  readCell(file, "Z", row), readCell(file, "RESPONSE", row)};
-    if (found.response.size() != found.y.size() * found.z.size() ||
-        !std::ranges::is_sorted(found.y) || !std::ranges::is_sorted(found.z))
+    if (found.response.size() != found.y.size() * found.z.size() || !isRising(found.y) ||
+        !isRising(found.z) || std::isnan(found.energy))
         throw cfaces::Failure(1, "row " + std::to_string(row) +
-                                     " of the collimator file has no response on rising grids");
+                                     " of the collimator file has no energy or no response on "
+                                     "rising grids");
     return found;
 }
 

@@ -34,6 +34,7 @@ protected:
             for (const double z : grid)
                 for (const double y : grid)
                     response.push_back(scale * (1 - std::abs(y) - std::abs(z) / 2 + change));
+            response[0] = NAN;  // undefined where nobody points
             response.resize(responseCount);
             table.row({5 + change, grid, grid, response});
         }
