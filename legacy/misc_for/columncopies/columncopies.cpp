@@ -237,11 +237,12 @@ private:
     void copyAs(int type, long long count, int parts) {
         std::vector<Number> values(count * parts);
         int anyNull = 0;
-        // Where every null will be marked, the stored value needn't fit into the column.
+        // Where every null will be marked, the stored value needn't fit into the column. A pair of
+        // numbers that aren't any is null by itself.
         Number substitute = 1;
-        const bool areAllMarked =
-            keepsNulls_ && (output_.type == ASCII_TBL || !isWhole(typeOf(pair_.to)) ||
-                            pair_.to.tnull != cfitsiostate::noNull);
+        const bool areAllMarked = keepsNulls_ && parts == 1 &&
+                                  (output_.type == ASCII_TBL || !isWhole(typeOf(pair_.to)) ||
+                                   pair_.to.tnull != cfitsiostate::noNull);
         fits_read_col(input_.file, type, pair_.input, inputRow_, 1, count,
                       areAllMarked ? &substitute : nullptr, values.data(), &anyNull, &status_);
         fits_write_col(output_.file, type, pair_.output, outputRow_, 1, count, values.data(),
@@ -251,7 +252,6 @@ private:
             hasOverflow_ = true;
             status_ = 0;
         }
-        // A pair of numbers that aren't any is null by itself.
         if (!keepsNulls_ || lacksNull_ || parts > 1 || status_ != 0) return;
         std::vector<char> areNull(count);
         fits_read_colnull(input_.file, type, pair_.input, inputRow_, 1, count, values.data(),

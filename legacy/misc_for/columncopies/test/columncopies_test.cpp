@@ -122,6 +122,14 @@ TEST_F(ColumnCopies, NullsNeedntFit) {
     }
 }
 
+TEST_F(ColumnCopies, UndefinedComplexNumbersStayUndefined) {
+    const std::vector<double> undefined{NAN, NAN}, number{1, 2};
+    write(FitsTable("T", {{"Z", "1C"}}).row({undefined}).row({number}),
+          FitsTable("T", {{"Z", "1M"}}));
+    EXPECT_EQ(copy(fnmcol_, {1}, 2, 0), "");
+    EXPECT_THAT(column("Z"), ElementsAre(IsNan(), 1)) << "the real parts";
+}
+
 TEST_F(ColumnCopies, AsciiTablesGetANullText) {
     write(FitsTable("T", {{"A", "1J", "", -9}}).row({-9}).row({5}), FitsTable("T", {{"A", "1J"}}));
     const struct {
