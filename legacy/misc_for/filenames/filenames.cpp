@@ -31,6 +31,11 @@ FileName parseFileName(const std::string& name) {
         const fitscalls::PlainName file(parts.path);
         std::string url = file.text() + parts.selection;
         if (!parts.selection.empty()) fits_parse_extnum(url.data(), &number, &status);
+        // The primary header may have the extension's name.
+        fitscalls::File opened;
+        if (number == 1 && fitscalls::isFile(parts.path) &&
+            fitscalls::openNamed(parts, READONLY, &opened.handle, &opened.status) == 0)
+            fits_get_hdu_num(opened.handle, &number);
         if (status == 0)
             return {parts.path, number == none ? std::nullopt : std::optional(number - 1),
                     parts.selection};

@@ -48,7 +48,8 @@ TEST(FileNames, BinningNamesEachAxis) {
 TEST(FileNames, TellTheirExtension) {
     const ScratchFolder folder;
     const std::string path = folder / "events.fits";
-    writeFits(path, {FitsTable("FIRST", {}), FitsTable("SECOND", {})});
+    writeFits(path, {FitsTable().key("EXTNAME", "SECOND"), FitsTable("FIRST", {}),
+                     FitsTable("SECOND", {})});
     const struct {
         std::string name;
         int extension;
