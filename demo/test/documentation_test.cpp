@@ -195,10 +195,13 @@ TEST(Documentation, LeadsFromEventsOfTheCameraToTheirResponse) {
     const Environment database = writeCalibration(folder.path());
     writeObservation(folder.path());
     // The small detector has its own axis, and no bad pixels. Its map doesn't reach the region.
+    // Fewer photons will do.
     runCommands(adapted(commandsOf("ccd.md", {"Source and background", "The response"}),
                         {{"905.5,905.5", "800.5,800.5"},
                          {"badimgfile=bad.img", "badimgfile=NONE"},
-                         {"regionfile=$regions", "regionfile=NONE"}}),
+                         {"regionfile=$regions", "regionfile=NONE"},
+                         {"numphoton=50000", "numphoton=5000"},
+                         {"numphoton=20000", "numphoton=5000"}}),
                 folder.path(), database);
     EXPECT_THAT(readColumn(folder / "source.arf", "SPECRESP", "SPECRESP"),
                 testing::Contains(Gt(0)));
