@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "arithmetic/gridplace.h"
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/inputtable.h"
 #include "utilities.h"
@@ -58,23 +59,24 @@ vector1Ddbl getRowsInEnergyRange(const mirrortools::InputTable& table, const Pho
         energies.end())
         fail("The energies in " + fileName + " must ascend");
 
-    const double lowest = photons.m_minPhotonEnergy, highest = photons.m_maxPhotonEnergy;
-    const auto isBelow = [](double a, double b) {
-        return a < b && !isNearlyEqual(a, b, sameEnergy);
+    const double minimum = photons.m_minPhotonEnergy, maximum = photons.m_maxPhotonEnergy;
+    const auto ofRow = [&energies](double energy) {
+        const double nearest = energies[gridplace::nearestIn(energies, energy)];
+        return isNearlyEqual(nearest, energy, sameEnergy) ? nearest : energy;
     };
-    if (isBelow(lowest, energies.front()))
-        fail("The provided minimum energy of " + toString(lowest) +
+    const double lowest = ofRow(minimum), highest = ofRow(maximum);
+    if (lowest < energies.front())
+        fail("The provided minimum energy of " + toString(minimum) +
              " is below the valid energy range in " + fileName);
-    if (isBelow(energies.back(), highest))
-        fail("The provided maximum energy of " + toString(highest) +
+    if (highest > energies.back())
+        fail("The provided maximum energy of " + toString(maximum) +
              " is above the valid energy range in " + fileName);
-    if (isBelow(highest, lowest))
+    if (!(lowest <= highest))
         fail("There are no rows in the file " + fileName + " which are in the valid energy range.");
     const auto begin = energies.begin();
-    const auto atOrAbove = std::lower_bound(begin, energies.end(), lowest, isBelow);
-    firstRow = atOrAbove - begin + 1;
-    if (isBelow(lowest, *atOrAbove)) --firstRow;
-    lastRow = std::lower_bound(begin, energies.end(), highest, isBelow) - begin + 1;
+    const auto atOrAbove = std::lower_bound(begin, energies.end(), lowest);
+    firstRow = atOrAbove - begin + (*atOrAbove == lowest);
+    lastRow = std::lower_bound(begin, energies.end(), highest) - begin + 1;
     return {begin + firstRow - 1, begin + lastRow};
 }
 

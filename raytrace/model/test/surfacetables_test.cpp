@@ -55,9 +55,12 @@ protected:
 
 TEST_F(SurfaceTables, KeepRowsThatBracketTheEnergies) {
     // 2300 eV are a little more than 2.3 keV.
-    writeFits(
-        folder / "e.fits",
-        {FitsTable("E", {{"ENERGY", "1D", "eV"}}).row({500}).row({1000}).row({1500}).row({2300})});
+    writeFits(folder / "e.fits", {FitsTable("E", {{"ENERGY", "1D", "eV"}})
+                                      .row({500})
+                                      .row({1000})
+                                      .row({1500})
+                                      .row({2300})
+                                      .row({2300.001})});
     const mirrortools::InputTable table(folder / "e.fits");
     long first = 0, last = 0;
     const struct {
@@ -67,6 +70,7 @@ TEST_F(SurfaceTables, KeepRowsThatBracketTheEnergies) {
                  {1.2, 1.4, 2, 3},
                  {0.5, 2.3, 1, 4},
                  {2.3, 2.3, 4, 4},
+                 {2.300001, 2.300001, 5, 5},  // an absorption edge
                  {0.49999999, 2.3000001, 1, 4}};
     for (const auto& range : cases) {
         model::getRowsInEnergyRange(table, between(range.lowest, range.highest), first, last);
