@@ -88,14 +88,15 @@ long long readMotion(const std::string& name, const std::vector<MotionColumn>& c
                      int sampling, std::vector<TimeBin>& bins) {
     const qorfits::OpenFile file(name);
     qorfits::selectTable(file);
-    qorfits::convertColumns(file, {"TIME"}, "s");
     qormission::checkEmptyTable(file, name);
     const long long rows = qorfits::numRows(file);
     bins.resize(rows / sampling);
     TimeBin bin;
     qorfits::Router row(file);
-    for (const auto& [column, member] : columns)
+    for (const auto& [column, member] : columns) {
+        if (member == &TimeBin::time) qorfits::convertColumns(file, {column}, "s");
         row.connectScalar(qorfits::readOnly, column, bin.*member);
+    }
     for (std::size_t i = 0; i < bins.size(); ++i) {
         bin = bins[i];
         qorfits::gotoRow(file, static_cast<long long>(i) * sampling + 1);
