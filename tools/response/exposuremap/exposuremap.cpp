@@ -106,6 +106,7 @@ void moveToDate(qorfits::FilePtr map) {
 }
 
 void requireSameEpoch(qorfits::FilePtr map, const std::string& file, const std::string& extension) {
+    if (!qorfits::HDUExists(map, "OFFAXISHIST")) return;
     moveToDate(map);
     keywordcheck::requireSameEpoch(map, file, extension);
 }

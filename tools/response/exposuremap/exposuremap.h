@@ -53,7 +53,7 @@ void writePartialPixels(qorfits::FilePtr table, const std::vector<PartialPixel>&
 /// Other maps stay where they are.
 void moveToDate(qorfits::FilePtr map);
 /// Throws when the times of a file's table, the first one unless the extension or the name tells,
-/// count from another date than the map's.
+/// count from another date than the map's. An instrument map has no times.
 void requireSameEpoch(qorfits::FilePtr map, const std::string& file,
                       const std::string& extension = "");
 /// None in a map without OFFAXISHIST.
