@@ -71,14 +71,16 @@ void scaleNorms() {
         norm->setValue(std::clamp(norm->value() * factor, norm->value('b'), norm->value('t')));
 }
 
-/// Without its areas, a spectrum's model counts as if they were 1 cm2 everywhere.
+/// Without its areas, a spectrum's model counts as if they were 1 cm2 everywhere, unless the
+/// response holds them, too.
 void tellMissingAreas() {
     for (const auto& spectrum : QXContainer::datasets->all()) {
         const Response* response = spectrum->response(1);
         if (response && !response->isDummy() && response->arfPath().empty() &&
             !spectrum->raw().area.empty())
             tcout << "The effective areas of spectrum " << spectrum->number << ", "
-                  << spectrum->raw().area << ", aren't loaded; its model counts as for 1 cm2.\n";
+                  << spectrum->raw().area
+                  << ", aren't loaded: fluxes are right only if its response holds them.\n";
     }
 }
 
