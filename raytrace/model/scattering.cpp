@@ -184,6 +184,16 @@ RunEnds sumUp(const double* densities, const AngleBins& angles, const RunPlace& 
     return ends;
 }
 
+/// Undefined densities are no probability. Infinite ones, which CFITSIO takes for undefined, would
+/// send photons nowhere.
+void refuseInfinite(const InputTable& table, int column, long row, vector1Ddbl densities) {
+    int status = 0;
+    fits_read_col(table.file(), TDOUBLE, column, row, 1, densities.size(), nullptr,
+                  densities.data(), nullptr, &status);
+    if (std::ranges::any_of(densities, [](double density) { return std::isinf(density); }))
+        fail(formatError(table) + "Column " + toString(column) + " has an infinite probability.");
+}
+
 void readProbabilities(const InputTable& table, int extension, int column, long numEnergies,
                        ScatteringProfile& profile) {
     const AngleBins& angles = profile.m_scatteringAngles;
@@ -194,15 +204,12 @@ void readProbabilities(const InputTable& table, int extension, int column, long 
         const vector1Ddbl densities =
             fitscalls::readCell<double>(table.file(), column + 2, row + 1, cell, NAN, &status);
         checkForFITSError(status, "reading scattering probability data in", table.name());
+        if (std::ranges::any_of(densities, [](double density) { return std::isnan(density); }))
+            refuseInfinite(table, column + 2, row + 1, densities);
         for (long run = 0; run < runs; ++run) {
-            const double* const first = &densities[run * angles.m_count];
-            const RunEnds ends = sumUp(first, angles, {extension, column, run},
-                                       &profile.m_cumScatProb[row * cell + run * angles.m_count]);
-            // Infinite ones are undefined, too.
-            if (std::any_of(first + ends.first, first + ends.last,
-                            [](double density) { return std::isnan(density); }))
-                fail(formatError(table) + "Column " + toString(column + 2) +
-                     " lacks a probability between others.");
+            const long start = run * angles.m_count;
+            const RunEnds ends = sumUp(&densities[start], angles, {extension, column, run},
+                                       &profile.m_cumScatProb[row * cell + start]);
             profile.m_firstNonZeroScatProb.push_back(ends.first);
             profile.m_lastNonZeroScatProb.push_back(ends.last);
         }

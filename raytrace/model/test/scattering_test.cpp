@@ -63,7 +63,7 @@ TEST(ScatteringFile, HasATableForEachSegment) {
     front.shape = "(5,2,1)";
     const Scattering scattering =
         read({segmentTable({front, {"Back"}}),
-              segmentTable({{"FRONT_B", {-1, 0, 2, 0, -1, -1, 2, 0, 2, -1}}, {"BACK"}})});
+              segmentTable({{"FRONT_B", {-1, 0, 2, 0, -1, -1, 2, NAN, 2, -1}}, {"BACK"}})});
     EXPECT_THAT(scattering.m_energies, ElementsAre(1, 2));
     EXPECT_THAT(scattering.m_columnNames,
                 ElementsAre(ElementsAre("FRONT_A", "Back"), ElementsAre("FRONT_B", "BACK")));
@@ -103,7 +103,7 @@ TEST(ScatteringFile, MustBeLaidOutRightly) {
          "Extension 2, column 3 does not have any '0' then '-1' values to pad after the angle bins "
          "for incident angle bin 2"},
         {cellError({-1, 0, 0, 0, -1}), "Incorrect scattering file format (too many zeros)"},
-        {cellError({-1, 2, INFINITY, 2, -1}), "Column 3 lacks a probability between others."},
+        {cellError({-1, 2, INFINITY, 2, -1}), "Column 3 has an infinite probability."},
         {{segmentTable({{"FRONT", front.cell, 0.5, 0.1, "(10)"}})},
          "Column 2 needs an axis of scattering angles and one of incident angles."},
     };
