@@ -105,14 +105,16 @@ void putBefore(PixelGroups& detector, const std::string& filterFile,
             transmission *= filter.at(energies[i]).front();
 }
 
-/// 1 for every pixel where the file has no such image.
-Image<double> readFreeShares(const std::string& file, const EfficiencyQuery& query) {
+/// 1 for every pixel where the file has no such image. Pixels that detect nothing need no share.
+Image<double> readFreeShares(const std::string& file, const EfficiencyQuery& query,
+                             const Image<int>& group) {
     if (!qorfits::HDUExists(qorfits::OpenFile(file), "OPEN"))
         return Image<double>(query.numdetx, std::vector<double>(query.numdety, 1));
     Image<double> shares = readPixels(file, "OPEN", query.numdetx, query.numdety);
-    for (const std::vector<double>& column : shares)
-        if (std::ranges::any_of(column, [](double share) { return std::isnan(share); }))
-            fail(file + ", OPEN: a pixel has no value");
+    for (long x = 0; x < query.numdetx; ++x)
+        for (long y = 0; y < query.numdety; ++y)
+            if (std::isnan(shares[x][y]) && group[x][y] >= 0)
+                fail(file + ", OPEN: a pixel has no value");
     return shares;
 }
 
@@ -133,11 +135,11 @@ Efficiencies qmvefficiencies(const EfficiencyQuery& query, const CalorimeterFilt
         qorfits::selectTable(table);
         result.filterheight = qorfits::getKeyValDbl(table, "HEIGHT");
         result.filterradius = qorfits::getKeyValDbl(table, "RADIUS");
-        result.filterpixeltrans = readFreeShares(filters.fwfile, query);
+        result.filterpixeltrans = readFreeShares(filters.fwfile, query, result.qe.group);
     }
     if (filters.gatevalveclosed && !text::isNone(filters.gatevalvefile)) {
         putBefore(result.qe, filters.gatevalvefile, query.energies);
-        result.gatevalvepixeltrans = readFreeShares(filters.gatevalvefile, query);
+        result.gatevalvepixeltrans = readFreeShares(filters.gatevalvefile, query, result.qe.group);
     }
     return result;
 }

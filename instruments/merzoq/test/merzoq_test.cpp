@@ -131,6 +131,18 @@ TEST_F(DetectorEfficiency, IsNoneWhereThereIsNoGroup) {
     EXPECT_THAT(merzoq::zrpefficiencies(query).qe.group,
                 ElementsAre(ElementsAre(0, 0, 0), ElementsAre(0, 0, 0), ElementsAre(0, -1, 0),
                             ElementsAre(0, 0, -1)));
+    // Nor need it be known there how much of the pixel is covered.
+    writeFits(folder / "mesh.fits",
+              {filterTransmission(1),
+               FitsTable::image("OPEN", {{1, 1, 1, 1}, {1, 1, NAN, 1}, {1, 1, 1, NAN}})});
+    const merzoq::CalorimeterFilters mesh{.obffile = "NONE",
+                                          .filter = "OPEN",
+                                          .gatevalveclosed = true,
+                                          .gatevalvefile = folder / "mesh.fits"};
+    EXPECT_NO_THROW(merzoq::qmvefficiencies(query, mesh));
+    query.qefile = "NONE";  // all pixels detect photons
+    EXPECT_THAT([&] { merzoq::qmvefficiencies(query, mesh); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("OPEN: a pixel has no value")));
 }
 
 TEST_F(DetectorEfficiency, FailsForAnotherDetector) {
