@@ -39,9 +39,9 @@ const Unit units[] = {
     {"length", 1e4, {"cm", "centimeter", "centimeters", "centimetre", "centimetres"}},
     {"length", 1e6, {"m", "meter", "meters", "metre", "metres"}},
     {"length", 1e9, {"km", "kilometer", "kilometers", "kilometre", "kilometres"}},
-    {"area", 1, {"mm2"}},
-    {"area", 1e2, {"cm2"}},
-    {"area", 1e6, {"m2"}},
+    {"area", 1, {"mm2", "mmmm", "sqmm"}},
+    {"area", 1e2, {"cm2", "cmcm", "sqcm", "cmsq"}},
+    {"area", 1e6, {"m2", "sqm"}},
     {"speed", 1, {"m/s", "m/sec", "ms-1"}},
     {"speed", 1e3, {"km/s", "km/sec", "kms-1", "kmsec-1"}},
 };
@@ -66,7 +66,7 @@ std::string singleUnit(std::string unit) {
 std::string plainName(std::string_view unit) {
     std::string name;
     for (const unsigned char letter : singleUnit(std::string(unit.substr(0, unit.find(" (")))))
-        if (!std::isspace(letter) && !std::strchr("*^(){}.", letter))
+        if (!std::isspace(letter) && !std::strchr("*^+(){}.", letter))
             name += static_cast<char>(std::tolower(letter));
     // Areas for photons are areas.
     for (const std::string_view ending :

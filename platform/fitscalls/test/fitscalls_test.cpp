@@ -501,6 +501,8 @@ TEST(UnitFactor, KnowsUsualUnitsHoweverTheyAreWritten) {
         {"ms", "s", 0.001},
         {"sec", "s", 1},
         {"cm**2", "cm2", 1},
+        {"cm+2", "cm2", 1},
+        {"sq cm", "m2", 1e-4},
         {"m^2", "cm**2", 1e4},
         {"meter", "km", 0.001},
         {"km/s", "m/s", 1000},
