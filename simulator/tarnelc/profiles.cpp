@@ -181,6 +181,7 @@ HduCounts countHdus(zwutils::InputFile& file, const std::vector<std::string>& na
         if (std::ranges::none_of(
                 names, [&](const std::string& known) { return text::isEqualNoCase(known, name); }))
             continue;
+        if (readNumber(file, "NAXIS") == 0) continue;  // a header alone
         int type = ANY_HDU;
         fits_get_hdu_type(file.handle, &type, &file.status);
         ++counts.all;

@@ -95,7 +95,8 @@ TEST_F(CalibrationFiles, TellVignetting) {
 }
 
 TEST_F(CalibrationFiles, MayHaveOneTableForEachEnergy) {
-    const s_vig one = read_vignette(write({FitsTable(), vignettingTable(2, 0.5)}), false);
+    const FitsTable header = FitsTable().key("EXTNAME", "VIGNETTE");
+    const s_vig one = read_vignette(write({header, vignettingTable(2, 0.5)}), false);
     EXPECT_THAT(one.table.energies, ElementsAre(2));
     EXPECT_THAT(one.table.columns, ElementsAre(ElementsAre(1, 0.5)));
     const s_vig two = read_vignette(
