@@ -37,6 +37,18 @@ void keywordcheck::requireSameEpoch(qorfits::FilePtr table, const std::string& f
     requireSameEpoch(table, joined, where);
 }
 
+double keywordcheck::convertTime(double time, qorfits::FilePtr from, qorfits::FilePtr to) {
+    return time - fitscalls::secondsBetweenEpochs(qorfits::cfitsioForKeywords(from),
+                                                  qorfits::cfitsioForKeywords(to));
+}
+
+double keywordcheck::convertTime(double time, qorfits::FilePtr from, const std::string& file,
+                                 const std::string& extension) {
+    const qorfits::OpenFile to(file, extension);
+    if (extension.empty()) qorfits::selectTable(to);
+    return convertTime(time, from, to);
+}
+
 void keywordcheck::requireTimes(qorfits::FilePtr table, const std::string& name,
                                 const std::string& column, std::source_location where) {
     if (qorfits::numRows(table) == 0) return;

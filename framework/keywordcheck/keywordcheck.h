@@ -26,6 +26,14 @@ void requireSameEpoch(qorfits::FilePtr table, const std::string& file,
                       const std::string& extension = "",
                       std::source_location where = std::source_location::current());
 
+/// A time of one table as another counts it, which may begin at another date. This is for the
+/// histories of calibration, whose rows hold for months: where one counts in UTC, it is a minute
+/// off.
+double convertTime(double time, qorfits::FilePtr from, qorfits::FilePtr to);
+/// The same for a table of a file, which is the first one unless the name tells.
+double convertTime(double time, qorfits::FilePtr from, const std::string& file,
+                   const std::string& extension = "");
+
 /// Throws in the caller's name when the rows of a table have no time at all, as before qortime has
 /// run. name is what the user calls the file.
 void requireTimes(qorfits::FilePtr table, const std::string& name,

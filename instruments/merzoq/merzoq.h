@@ -103,7 +103,7 @@ struct Efficiencies {
 
 /// What is asked for. A file "NONE", in any case, lets everything through.
 struct EfficiencyQuery {
-    double time = 0;  ///< the contamination grows with it; callers compare the dates
+    double time = 0;  ///< the contamination grows with it; as its file counts it
     std::string qefile, contamifile;
     long numdetx = 0, numdety = 0;
     std::vector<double> energies;

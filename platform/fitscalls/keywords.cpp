@@ -97,6 +97,14 @@ Epoch readEpoch(fitsfile* table) {
     return epoch;
 }
 
+/// 0 where one tells nothing.
+double secondsBetween(const Epoch& one, const Epoch& later) {
+    const auto tellsNeither = [](const Epoch& epoch) { return !epoch.date && !epoch.shift; };
+    if (tellsNeither(one) || tellsNeither(later)) return 0;
+    const double days = one.date && later.date ? *later.date - *one.date : 0;
+    return days * secondsPerDay + later.shift.value_or(0) - one.shift.value_or(0);
+}
+
 /// UTC has leap seconds. The other systems differ by what is constant, and are mixed up in files
 /// that are sound otherwise.
 bool haveSameSeconds(const std::string& one, const std::string& other) {
@@ -157,12 +165,12 @@ std::optional<double> readTimeKey(fitsfile* file, const std::string& name) {
 
 bool haveSameEpoch(fitsfile* table, fitsfile* other) {
     const Epoch one = readEpoch(table), two = readEpoch(other);
-    if (!haveSameSeconds(one.system, two.system)) return false;
-    const auto tellsNeither = [](const Epoch& epoch) { return !epoch.date && !epoch.shift; };
-    if (tellsNeither(one) || tellsNeither(two)) return true;
-    const double days = one.date && two.date ? *one.date - *two.date : 0;
     // Dates may be rounded, by less than a second.
-    return std::abs(days * secondsPerDay + one.shift.value_or(0) - two.shift.value_or(0)) <= 1;
+    return haveSameSeconds(one.system, two.system) && std::abs(secondsBetween(two, one)) <= 1;
+}
+
+double secondsBetweenEpochs(fitsfile* table, fitsfile* later) {
+    return secondsBetween(readEpoch(table), readEpoch(later));
 }
 
 int copyKey(fitsfile* from, const std::string& name, fitsfile* to, const std::string& newName,

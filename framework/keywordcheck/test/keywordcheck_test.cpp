@@ -81,6 +81,16 @@ TEST(RequireSameEpoch, OpensFilesAtTheirTable) {
                     testing::HasSubstr("TestBody"), testing::HasSubstr("delays.fits"))));
 }
 
+TEST(ConvertTime, CountsFromTheOtherTablesDate) {
+    const ScratchFolder folder;
+    const auto table = [](const char* name) { return FitsTable(name, {{"TIME", "1D"}}); };
+    writeFits(folder / "events.fits", {table("EVENTS").key("MJDREFI", 56658).key("TIMEZERO", 5)});
+    writeFits(folder / "delays.fits", {table("EARLIER").key("MJDREFI", 56657), table("NONE")});
+    const OpenFile events(folder / "events.fits", "EVENTS");
+    EXPECT_EQ(keywordcheck::convertTime(100, events, folder / "delays.fits"), 86505);
+    EXPECT_EQ(keywordcheck::convertTime(100, events, folder / "delays.fits", "NONE"), 100);
+}
+
 TEST(RequireTimes, WantsOneRowWithATime) {
     const ScratchFolder folder;
     writeFits(folder / "events.fits",

@@ -137,6 +137,7 @@ TEST_F(DetectorEfficiency, IsNoneWhereThereIsNoGroup) {
                FitsTable::image("OPEN", {{1, 1, 1, 1}, {1, 1, NAN, 1}, {1, 1, 1, NAN}})});
     const merzoq::CalorimeterFilters mesh{.obffile = "NONE",
                                           .filter = "OPEN",
+                                          .fwfile = "",
                                           .gatevalveclosed = true,
                                           .gatevalvefile = folder / "mesh.fits"};
     EXPECT_NO_THROW(merzoq::qmvefficiencies(query, mesh));

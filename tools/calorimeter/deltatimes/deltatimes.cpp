@@ -23,7 +23,7 @@ qorqmv::qmvdt::QMVTimeIntervals DeltaTimeFile::load(qorfits::FilePtr table, cons
                                                     double time) {
     name_ = calibration::resolve(
         name_, {.fileType = "delta-t", .instrument = "QMV", .codeName = "DELTIMES", .date = date});
-    if (table) keywordcheck::requireSameEpoch(table, name_);
+    if (table) time = keywordcheck::convertTime(time, table, name_);
     qorqmv::qmvdt::QMVTimeIntervals intervals{};
     qorqmv::qmvdt::loadQMVTimeIntervals(name_, time, intervals);
     return intervals;

@@ -159,8 +159,8 @@ void loadCoefficients(Params& par, Run& run) {
                                                       .codeName = "ARRCOEFFS",
                                                       .date = dateOf(time, run.table),
                                                       .detector = "PIXEL"});
-    keywordcheck::requireSameEpoch(run.table, par.coeftime);
-    qorqmv::samcntcoeff::loadCoefficients(par.coeftime, time, run.coefficients);
+    qorqmv::samcntcoeff::loadCoefficients(
+        par.coeftime, keywordcheck::convertTime(time, run.table, par.coeftime), run.coefficients);
     logCoefficients(run.coefficients);
 }
 

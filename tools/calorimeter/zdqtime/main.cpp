@@ -60,9 +60,10 @@ void loadClock(Par& par, qorfits::FilePtr table, Clock& clock) {
                                            .instrument = "GEN",
                                            .codeName = "DELAY_FW",
                                            .date = qorfits::getKeyValStr(table, "DATE-OBS")});
-    keywordcheck::requireSameEpoch(table, par.delayfile);
     double unused = 0;
-    qormission::delay::loadAndGet(par.delayfile, "FW", start, clock.delay, unused);
+    qormission::delay::loadAndGet(par.delayfile, "FW",
+                                  keywordcheck::convertTime(start, table, par.delayfile),
+                                  clock.delay, unused);
 }
 
 void settleAfterglow(Par& par, qorfits::FilePtr table) {

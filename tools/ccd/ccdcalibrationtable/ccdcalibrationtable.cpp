@@ -83,12 +83,15 @@ void CalibrationTable::selectTable() const {
 }
 
 std::vector<size_t> CalibrationTable::findEpoch() const {
-    if (observation_.file) keywordcheck::requireSameEpoch(observation_.file, file_);
+    const auto timeInTable = [&](double time) {
+        return observation_.file ? keywordcheck::convertTime(time, observation_.file, file_) : time;
+    };
     qorfits::convertColumns(file_, {"TIME"}, "s");
     const std::vector<double> times = qorfits::readColumn<double>(file_, "TIME");
-    const auto epoch = kind_.epoch == Epoch::beforeStart
-                           ? epochBefore(times, observation_.start)
-                           : epochAt(times, 0.5 * (observation_.start + observation_.stop));
+    const auto epoch =
+        kind_.epoch == Epoch::beforeStart
+            ? epochBefore(times, timeInTable(observation_.start))
+            : epochAt(times, timeInTable(0.5 * (observation_.start + observation_.stop)));
     if (!epoch)
         fail("First time in " + fileName_ + " should not be greater than TSTART in event file");
     const auto isNeeded = [&](size_t row) { return row < times.size() && times[row] == *epoch; };

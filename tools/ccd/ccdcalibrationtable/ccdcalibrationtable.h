@@ -49,7 +49,7 @@ public:
     operator qorfits::FilePtr() const { return file_; }
 
     /// Appends the rows of the epoch in force to the columns' values. These are all with its TIME,
-    /// which must count from the same date as the observation's. A whole number that is null is -1.
+    /// which may count from another date than the observation's. A whole number that is null is -1.
     void readEpoch(const std::vector<ColumnValues>& columns) const;
 
 private:

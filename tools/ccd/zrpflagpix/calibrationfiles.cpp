@@ -20,9 +20,9 @@ std::vector<PixelRow> readPixelRows(const std::string& fileName, const std::stri
                                     const char* timeColumn, const char* extentColumn,
                                     qorfits::FilePtr events) {
     const qorfits::OpenFile file(fileName, extension);
-    keywordcheck::requireSameEpoch(events, file);
     keywordcheck::requireKeyword(file, "INSTRUME", {"ZRP"}, fileName);
     qorfits::convertColumns(file, {timeColumn}, "s");
+    const double start = keywordcheck::convertTime(0, file, events);
     PixelRow pixel;
     qorfits::Router row(file);
     row.connectScalar(qorfits::readOnly, timeColumn, pixel.time);
@@ -36,6 +36,7 @@ std::vector<PixelRow> readPixelRows(const std::string& fileName, const std::stri
     qorfits::forEachRow(file, [&] {
         pixel.row = qorfits::currentRow(file);
         pixels.push_back(pixel);
+        pixels.back().time += start;
     });
     return pixels;
 }

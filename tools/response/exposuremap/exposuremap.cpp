@@ -111,6 +111,13 @@ void requireSameEpoch(qorfits::FilePtr map, const std::string& file, const std::
     keywordcheck::requireSameEpoch(map, file, extension);
 }
 
+double convertTime(double time, qorfits::FilePtr map, const std::string& file,
+                   const std::string& extension) {
+    if (!qorfits::HDUExists(map, "OFFAXISHIST")) return time;
+    moveToDate(map);
+    return keywordcheck::convertTime(time, map, file, extension);
+}
+
 std::vector<OffAxisPlace> readPlaces(qorfits::FilePtr map) {
     std::vector<OffAxisPlace> places;
     if (!qorfits::HDUExists(map, "OFFAXISHIST")) return places;

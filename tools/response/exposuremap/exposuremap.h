@@ -56,6 +56,9 @@ void moveToDate(qorfits::FilePtr map);
 /// count from another date than the map's. An instrument map has no times.
 void requireSameEpoch(qorfits::FilePtr map, const std::string& file,
                       const std::string& extension = "");
+/// A time of the map as a calibration's history counts it.
+double convertTime(double time, qorfits::FilePtr map, const std::string& file,
+                   const std::string& extension);
 /// None in a map without OFFAXISHIST.
 std::vector<OffAxisPlace> readPlaces(qorfits::FilePtr map);
 /// The places' alone.

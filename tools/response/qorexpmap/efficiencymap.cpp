@@ -95,17 +95,18 @@ std::vector<double> numbersIn(const std::string& parameter) {
 
 Efficiencies readEfficiencies(const Params& par, const KeywordValues& values,
                               const Instrument& instrument, const Spectrum& spectrum) {
-    if (!text::isNone(par.m_contamifile) && numbersIn(par.m_cols).empty())
-        requireEpochOfGoodTimes(par, qorfits::OpenFile(par.m_contamifile, "COLUMN"));
-    const merzoq::EfficiencyQuery query{.time = values.m_tstart,
-                                        .qefile = par.m_qefile,
-                                        .contamifile = par.m_contamifile,
-                                        .numdetx = values.m_det_xsiz,
-                                        .numdety = values.m_det_ysiz,
-                                        .energies = spectrum.energies,
-                                        .abund = numbersIn(par.m_abund),
-                                        .cols = numbersIn(par.m_cols),
-                                        .covfac = numbersIn(par.m_covfac)};
+    const bool needsTime = !text::isNone(par.m_contamifile) && numbersIn(par.m_cols).empty();
+    const double start = values.m_tstart;
+    const merzoq::EfficiencyQuery query{
+        .time = needsTime ? convertTime(start, par, par.m_contamifile, "COLUMN") : start,
+        .qefile = par.m_qefile,
+        .contamifile = par.m_contamifile,
+        .numdetx = values.m_det_xsiz,
+        .numdety = values.m_det_ysiz,
+        .energies = spectrum.energies,
+        .abund = numbersIn(par.m_abund),
+        .cols = numbersIn(par.m_cols),
+        .covfac = numbersIn(par.m_covfac)};
     // Without a quantum efficiency the filters, which are part of it, don't count either.
     if (!instrument.isCalorimeter() || text::isNone(par.m_qefile))
         return merzoq::zrpefficiencies(query);

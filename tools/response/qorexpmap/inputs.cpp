@@ -72,6 +72,13 @@ std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
     return goodTimes;
 }
 
+double convertTime(double time, const Params& par, const std::string& file,
+                   const std::string& extension) {
+    const OpenFile goodTimes(par.m_gtifile);
+    selectTable(goodTimes, "GTI");
+    return keywordcheck::convertTime(time, goodTimes, file, extension);
+}
+
 void requireEpochOfGoodTimes(const Params& par, qorfits::FilePtr table) {
     const OpenFile goodTimes(par.m_gtifile);
     selectTable(goodTimes, "GTI");

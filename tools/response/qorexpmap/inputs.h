@@ -18,6 +18,9 @@ namespace qorexpmap {
 std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
                                     KeywordValues& values);
 
+/// A time of the good times as a calibration's history counts it.
+double convertTime(double time, const Params& par, const std::string& file,
+                   const std::string& extension);
 /// Throws when the table's times count from another date than the good times.
 void requireEpochOfGoodTimes(const Params& par, qorfits::FilePtr table);
 

@@ -75,7 +75,11 @@ void readRegions(const Par& par, Run& run) {
 }
 
 Detector makeDetector(const Par& par, const ExposureMap& map, const std::vector<double>& energies) {
-    const merzoq::EfficiencyQuery query{.time = map.tstart,
+    const bool needsTime = !text::isNone(par.contamifile) && par.colslist.empty();
+    const double time =
+        needsTime ? exposuremap::convertTime(map.tstart, map.file, par.contamifile, "COLUMN")
+                  : map.tstart;
+    const merzoq::EfficiencyQuery query{.time = time,
                                         .qefile = par.qefile,
                                         .contamifile = par.contamifile,
                                         .numdetx = static_cast<long>(map.grid.columns()),
@@ -113,8 +117,6 @@ void initialize(Par& par, Run& run) {
     readPhotons(par, run);
     readAreas(par, run);
     readRegions(par, run);
-    if (!text::isNone(par.contamifile) && par.colslist.empty())
-        exposuremap::requireSameEpoch(run.map.file, par.contamifile, "COLUMN");
     run.detector = makeDetector(par, run.map, run.fine.energies);
     qorapp::writeParametersToLog();
 }

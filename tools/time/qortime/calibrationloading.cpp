@@ -24,9 +24,9 @@ void loadDelays(qorfits::FilePtr table, const std::string& system, const std::st
                                                        .instrument = "GEN",
                                                        .codeName = "DELAY_" + system,
                                                        .date = queryDate});
-    keywordcheck::requireSameEpoch(table, par.delayfile);
-    qormission::delay::loadAndGet(par.delayfile, system, *time, calibration.delay1,
-                                  calibration.delay2);
+    qormission::delay::loadAndGet(par.delayfile, system,
+                                  keywordcheck::convertTime(*time, table, par.delayfile),
+                                  calibration.delay1, calibration.delay2);
     logInfo(2) << "  Loaded delay times: delay1, delay2= " << calibration.delay1 << ", "
                << calibration.delay2 << std::endl;
 }

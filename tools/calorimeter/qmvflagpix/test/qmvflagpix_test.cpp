@@ -276,7 +276,6 @@ TEST_F(QmvflagpixTest, SaysWhatIsWrong) {
               {intervals("GTIZDQFNON1", {{1, 2}}).key("TSTART", 1.0).key("TSTOP", 2.0)});
     writeFits(folder / "mixed.fits", {intervals("GTIZDQFNON2", {{1020, 1021}, {1010, 1011}})});
     writeFits(folder / "dated.fits", {calorimeterEvents({{}}).key("MJDREFI", 56658)});
-    writeFits(folder / "laterdt.fits", {deltaTimeTable().key("MJDREFI", 56659)});
     writeFits(folder / "kev.fits", {calorimeterEvents({{}}).key("TUNIT11", "keV")});
     writeFits(folder / "later.fits",
               {intervals("GTIZDQFNON1", {{1010, 1011}}).key("MJDREFI", 56659)});
@@ -298,7 +297,6 @@ TEST_F(QmvflagpixTest, SaysWhatIsWrong) {
         {{"calczdq=yes", "inzdqgti=mixed.fits"}, "mixed.fits[GTIZDQFNON2] is not sorted by START"},
         {{"infile=dated.fits", "calczdq=yes", "inzdqgti=later.fits"},
          "later.fits and the other input count from different dates"},
-        {{"infile=dated.fits", "calcprox=yes", "proxdt=laterdt.fits"}, "times in laterdt.fits"},
         {{"infile=kev.fits", "calcctrec=yes"}, "EPI must be in eV, not keV"},
         {{"infile=unsorted.fits", "gtifile=good.fits"}, "Event TIMEs are not sorted."},
         {{"infile=unsorted.fits", "calcant=yes"}, "Event file is not sorted by TIME"},

@@ -79,6 +79,16 @@ TEST_F(Loaders, TakeTheEpochInForce) {
     }
 }
 
+TEST_F(Loaders, FindTheEpochWhateverTheDateThatTimesCountFrom) {
+    writeFits(folder / "events.fits", {FitsTable("EVENTS", {{"TIME", "1D"}}).key("MJDREF", 56658)});
+    const qorfits::OpenFile events(folder / "events.fits", "EVENTS");
+    observation.file = events;
+    writeFits(file, {splitThresholds({0, 86500, 90000}).key("MJDREF", 56657)});
+    SpThData data;
+    loadSpTh(file, observation, data);
+    EXPECT_THAT(data.m_spthOffset, testing::ElementsAre(1));
+}
+
 TEST_F(Loaders, RefuseTablesThatDoNotServe) {
     const struct {
         const char* message;

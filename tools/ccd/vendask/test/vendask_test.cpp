@@ -310,12 +310,6 @@ TEST_F(Vendask, SaysWhatIsWrong) {
         {"No grade file input.", {{"patternfile", "NONE"}}},
         {"hkvideoid should name", {{"hkvideoid", "A,B,C"}}},
         {"output gain.fits is named by the parameters", {{"outfile", "!gain.fits"}}},
-        {"spth.fits and the other input count from different dates",
-         {},
-         [this] {
-             writeFits(folder / "in.fits", {ccdEvents({eventWith({})}).key("MJDREF", 56658.0)});
-             writeFits(folder / "spth.fits", {ccdSplitThreshold().key("MJDREF", 50814.0)});
-         }},
         {"No rows in input event file",
          {},
          [this] { writeFits(folder / "in.fits", {ccdEvents({})}); }},

@@ -231,15 +231,11 @@ TEST(Zrpflagpix, RefusesUnsuitableInput) {
          FitsTable(events).key("TTYPE33", "SUM_OUTER_MOST").key("TTYPE30", "PHAS_MASK")},
         {"Invalid list string", events, {"bad_status=5:3"}},
         {"absent.fits", events, {"hotpixfile=absent.fits"}},
-        {"hot.fits and the other input count from different dates",
-         FitsTable(events).key("MJDREF", 56658.0),
-         {"hotpixfile=hot.fits"}},
         {"events.fits is named by the parameters", events, {"outbadpix=!events.fits"}},
     };
     for (const auto& [message, table, arguments] : cases) {
         const ScratchFolder folder;
         writeFits(folder / "events.fits", {table});
-        writeFits(folder / "hot.fits", {pixelTable("HOTPIX", "TIME").key("MJDREF", 50814.0)});
         const ProgramResult result = run(folder, arguments);
         EXPECT_EQ(result.status, 1) << message;
         EXPECT_THAT(result.err, HasSubstr(message));

@@ -173,12 +173,6 @@ TEST_F(Qorvkqarfgen, RefusesWrongInput) {
     wide[0].key("DET_YSIZ", 4294967296);
     writeFits(folder / "wide.fits", wide);
     writeFits(folder / "two.fits", exposureMap({.fractions = {0.5, 0.5}}));
-    auto dated = exposureMap({});
-    dated[0].key("MJDREFI", 56658);
-    writeFits(folder / "dated.fits", dated);
-    auto later = contamination(4, 3);
-    later[1].key("MJDREFI", 56659);
-    writeFits(folder / "later.fits", later);
     writeFits(folder / "soft.rmf", responseMatrix({0.1, 0.2}));
     writeFits(folder / "null.fits", exposureMap({.partialPixels = {{{2, 2, NAN}}}}));
     writeFits(folder / "imager.fits", exposureMap({.instrument = "JVD1"}));
@@ -211,7 +205,6 @@ TEST_F(Qorvkqarfgen, RefusesWrongInput) {
         {{"vmqevtfile=one.fits"}, "A wider energy range must be selected"},
         {{"onaxiscfile=dark.fits"}, "no on-axis effective area at 4 keV"},
         {{"onaxisffile=narrow.fits"}, "doesn't cover the energies"},
-        {{"emapfile=dated.fits", "contamifile=later.fits"}, "count from different dates"},
         {{"rmffile=missing.rmf"}, "missing.rmf"},
         {{"rmffile=soft.rmf"}, "photons cover 2 to 4 keV, where soft.rmf has no energies"},
         {{"outfile=map.fits"}, "map.fits"},
