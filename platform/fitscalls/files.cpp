@@ -91,6 +91,11 @@ int openAsCalled(const Name& name, int mode, fitsfile** file, int* status) {
     return *status;
 }
 
+bool isAtPrimary(fitsfile* file) {
+    int hdu = 0;
+    return fits_get_hdu_num(file, &hdu) == 1;
+}
+
 bool hasPixels(fitsfile* file) {
     int type = 0, axes = 0, status = 0;
     fits_get_hdu_type(file, &type, &status);
@@ -104,8 +109,8 @@ bool holdsData(fitsfile* file) {
     return type != IMAGE_HDU || hasPixels(file);
 }
 
-/// CFITSIO takes an empty primary header for the extension where both have the name. Then this is
-/// the selection with the extension's number in place of its name, otherwise nothing.
+/// CFITSIO takes the primary HDU for the extension where both have the name. Then this is the
+/// selection with the extension's number in place of its name, otherwise nothing.
 std::string selectionByNumber(const Name& name) {
     std::string extension = parse("file" + name.selection).extension;
     char wanted[FLEN_VALUE] = "", column[FLEN_VALUE] = "", row[FLEN_FILENAME] = "";
@@ -269,7 +274,7 @@ int openNamed(const Name& name, int mode, fitsfile** file, int* status) {
         if (openNamed({name.path, ""}, mode, &whole.handle, status)) return *status;
     }
     openAsCalled(name, mode, file, status);
-    if (isOnDisk && isSelected && (*status || !holdsData(*file)))
+    if (isOnDisk && isSelected && (*status || isAtPrimary(*file)))
         if (const std::string numbered = selectionByNumber(name); !numbered.empty()) {
             close(file, 0, status);
             openAsCalled({name.path, numbered}, mode, file, status);
