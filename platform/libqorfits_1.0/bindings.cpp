@@ -34,7 +34,7 @@ Link valueLink(const Binding& binding, const ColumnLayout& column) {
         if (single && format.elements == 0) throw Misfit("its cells are empty");
         link.elements = format.elements;
     }
-    link.conversion = chooseConversion(format, binding.type, binding.nulls.number);
+    link.conversion = chooseConversion(format, binding.type, binding.nulls);
     return link;
 }
 

@@ -84,13 +84,18 @@ To fit(From value) {
 /// How the stored number becomes the value.
 enum class Scaling { none, offset, real };
 
+/// An element of a logical column: 'T', 'F' or 0, which is null.
+enum class Logical : uint8_t {};
+
 /// The sum of a stored integer and an offset needs more than 64 bits only for 64-bit integers.
 template <typename Stored>
 using Sum = std::conditional_t<sizeof(Stored) == 8, Wide, int64_t>;
 
 template <typename Stored, typename Value, Scaling scaling>
 Value toValue(const Conversion& conversion, Stored stored) {
-    if constexpr (scaling == Scaling::real)
+    if constexpr (std::is_same_v<Stored, Logical>)
+        return stored == Logical('T');
+    else if constexpr (scaling == Scaling::real)
         return fit<Value>(static_cast<double>(stored) * conversion.scale + conversion.zero);
     else if constexpr (scaling == Scaling::offset)
         return fit<Value>(stored + static_cast<Sum<Stored>>(conversion.offset));
@@ -102,7 +107,9 @@ Value toValue(const Conversion& conversion, Stored stored) {
 
 template <typename Stored, typename Value, Scaling scaling>
 Stored toStored(const Conversion& conversion, Value value) {
-    if constexpr (scaling == Scaling::real) {
+    if constexpr (std::is_same_v<Stored, Logical>) {
+        return Logical(value != 0 ? 'T' : 'F');
+    } else if constexpr (scaling == Scaling::real) {
         const double stored = (static_cast<double>(value) - conversion.zero) / conversion.scale;
         return fit<Stored>(std::is_integral_v<Stored> ? std::round(stored) : stored);
     } else if constexpr (scaling == Scaling::offset && std::is_floating_point_v<Value>) {
@@ -116,22 +123,25 @@ Stored toStored(const Conversion& conversion, Value value) {
     }
 }
 
+/// Whether the column has a way to store a null.
+template <typename Stored>
+bool canBeNull(const Conversion& conversion) {
+    return !std::is_integral_v<Stored> || conversion.hasNull;
+}
+
 template <typename Stored>
 bool isNull(const Conversion& conversion, Stored stored) {
-    if constexpr (std::is_floating_point_v<Stored>)
+    if constexpr (std::is_same_v<Stored, Logical>)
+        return stored == Logical();
+    else if constexpr (std::is_floating_point_v<Stored>)
         return std::isnan(stored);
     else
         return conversion.hasNull && static_cast<long long>(stored) == conversion.null;
 }
 
-/// Whether the variable has a NaN for what is another number in the column. A loop that
-/// looks for nulls takes several times as long.
-template <typename Stored, typename Value>
-constexpr bool needsNaN = std::is_floating_point_v<Value> && !std::is_floating_point_v<Stored>;
-
 template <typename Stored, typename Value, Scaling scaling>
 Value valueOfNull(const Conversion& conversion, Stored stored) {
-    if (conversion.ifNull) return fit<Value>(*conversion.ifNull);
+    if (conversion.nulls.number) return fit<Value>(*conversion.nulls.number);
     if constexpr (std::is_floating_point_v<Value>)
         return std::numeric_limits<Value>::quiet_NaN();
     else if constexpr (std::is_floating_point_v<Stored>)
@@ -140,24 +150,25 @@ Value valueOfNull(const Conversion& conversion, Stored stored) {
         return toValue<Stored, Value, scaling>(conversion, stored);
 }
 
+/// The plain loops know no nulls: looking for them takes longer.
 template <typename Stored, typename Value, Scaling scaling>
-void readNumbers(const Conversion& conversion, const unsigned char* cell, void* values, char* nulls,
+void readNumbers(const Conversion& conversion, const unsigned char* cell, void* values, char*,
                  long long count) {
-    auto* target = static_cast<Value*>(values);
-    const auto storedAt = [cell](long long i) { return load<Stored>(cell + i * sizeof(Stored)); };
-    const bool hasNull = std::is_floating_point_v<Stored> || conversion.hasNull;
-    if (!hasNull || !(nulls || conversion.ifNull || needsNaN<Stored, Value>)) {
-        for (long long i = 0; i < count; ++i)
-            target[i] = toValue<Stored, Value, scaling>(conversion, storedAt(i));
-        if (nulls) std::fill_n(nulls, count, 0);
-        return;
-    }
+    for (long long i = 0; i < count; ++i)
+        static_cast<Value*>(values)[i] =
+            toValue<Stored, Value, scaling>(conversion, load<Stored>(cell + i * sizeof(Stored)));
+}
+
+template <typename Stored, typename Value, Scaling scaling>
+void readNullable(const Conversion& conversion, const unsigned char* cell, void* values,
+                  char* nulls, long long count) {
     for (long long i = 0; i < count; ++i) {
-        const Stored stored = storedAt(i);
+        const auto stored = load<Stored>(cell + i * sizeof(Stored));
         const bool null = isNull(conversion, stored);
         if (nulls) nulls[i] = null;
-        target[i] = null ? valueOfNull<Stored, Value, scaling>(conversion, stored)
-                         : toValue<Stored, Value, scaling>(conversion, stored);
+        static_cast<Value*>(values)[i] =
+            null ? valueOfNull<Stored, Value, scaling>(conversion, stored)
+                 : toValue<Stored, Value, scaling>(conversion, stored);
     }
 }
 
@@ -165,6 +176,8 @@ template <typename Stored>
 Stored nullOf(const Conversion& conversion) {
     if constexpr (std::is_floating_point_v<Stored>) {
         return std::numeric_limits<Stored>::quiet_NaN();
+    } else if constexpr (std::is_same_v<Stored, Logical>) {
+        return Logical();
     } else {
         if (!conversion.hasNull || !std::in_range<Stored>(conversion.null))
             throw Misfit("a null needs the column's TNULL");
@@ -172,46 +185,31 @@ Stored nullOf(const Conversion& conversion) {
     }
 }
 
-/// Whether the value itself asks for a null. A whole number does only where the column has one.
+/// Whether the value itself asks for a null.
 template <typename Value>
-bool standsForNull(const Conversion& conversion, bool hasNull, Value value) {
+bool standsForNull(const Conversion& conversion, Value value) {
     if constexpr (std::is_floating_point_v<Value>)
         return std::isnan(value);
     else
-        return conversion.ifNull && hasNull && std::cmp_equal(value, *conversion.ifNull);
+        return conversion.nulls.number && std::cmp_equal(value, *conversion.nulls.number);
 }
 
 template <typename Stored, typename Value, Scaling scaling>
 void writeNumbers(const Conversion& conversion, unsigned char* cell, const void* values,
-                  const char* nulls, long long count) {
-    const auto* source = static_cast<const Value*>(values);
-    const bool hasNull = std::is_floating_point_v<Stored> || conversion.hasNull;
-    const bool seesNulls = conversion.ifNull || needsNaN<Stored, Value>;
+                  const char*, long long count) {
     for (long long i = 0; i < count; ++i)
         store(cell + i * sizeof(Stored),
-              (nulls && nulls[i]) || (seesNulls && standsForNull(conversion, hasNull, source[i]))
-                  ? nullOf<Stored>(conversion)
-                  : toStored<Stored, Value, scaling>(conversion, source[i]));
+              toStored<Stored, Value, scaling>(conversion, static_cast<const Value*>(values)[i]));
 }
 
-template <typename Value>
-void readLogicals(const Conversion& conversion, const unsigned char* cell, void* values,
-                  char* nulls, long long count) {
-    for (long long i = 0; i < count; ++i) {
-        const bool null = cell[i] == 0;
-        static_cast<Value*>(values)[i] =
-            null ? valueOfNull<uint8_t, Value, Scaling::none>(conversion, 0) : cell[i] == 'T';
-        if (nulls) nulls[i] = null;
-    }
-}
-
-template <typename Value>
-void writeLogicals(const Conversion& conversion, unsigned char* cell, const void* values,
+template <typename Stored, typename Value, Scaling scaling>
+void writeNullable(const Conversion& conversion, unsigned char* cell, const void* values,
                    const char* nulls, long long count) {
     for (long long i = 0; i < count; ++i) {
         const Value value = static_cast<const Value*>(values)[i];
-        const bool null = (nulls && nulls[i]) || standsForNull(conversion, true, value);
-        cell[i] = null ? 0 : value != 0 ? 'T' : 'F';
+        store(cell + i * sizeof(Stored), (nulls && nulls[i]) || standsForNull(conversion, value)
+                                             ? nullOf<Stored>(conversion)
+                                             : toStored<Stored, Value, scaling>(conversion, value));
     }
 }
 
@@ -241,26 +239,34 @@ void writeTexts(const Conversion& conversion, unsigned char* cell, const void* v
     }
 }
 
+template <typename Stored, typename Value, Scaling scaling>
+void setLoops(Conversion& conversion) {
+    if (!canBeNull<Stored>(conversion)) conversion.nulls.number.reset();
+    // Where both sides have a NaN, it needs no care.
+    const bool needsNaN = std::is_floating_point_v<Value> && !std::is_floating_point_v<Stored>;
+    const bool tellsNulls = conversion.nulls.flags || conversion.nulls.number;
+    conversion.read = tellsNulls || (needsNaN && canBeNull<Stored>(conversion))
+                          ? readNullable<Stored, Value, scaling>
+                          : readNumbers<Stored, Value, scaling>;
+    conversion.write = tellsNulls || needsNaN ? writeNullable<Stored, Value, scaling>
+                                              : writeNumbers<Stored, Value, scaling>;
+}
+
 template <typename Stored, typename Value>
 void setNumeric(Conversion& conversion, Scaling scaling) {
-    const auto set = [&]<Scaling chosen>() {
-        conversion.read = readNumbers<Stored, Value, chosen>;
-        conversion.write = writeNumbers<Stored, Value, chosen>;
-    };
     if (scaling == Scaling::none)
-        set.template operator()<Scaling::none>();
+        setLoops<Stored, Value, Scaling::none>(conversion);
     else if (scaling == Scaling::real || std::is_floating_point_v<Stored>)
-        set.template operator()<Scaling::real>();
+        setLoops<Stored, Value, Scaling::real>(conversion);
     else if constexpr (std::is_integral_v<Stored>)
-        set.template operator()<Scaling::offset>();
+        setLoops<Stored, Value, Scaling::offset>(conversion);
 }
 
 template <typename Value>
 void setFor(Conversion& conversion, char type, Scaling scaling) {
     switch (type) {
         case 'L':
-            conversion.read = readLogicals<Value>;
-            conversion.write = writeLogicals<Value>;
+            setLoops<Logical, Value, Scaling::none>(conversion);
             break;
         case 'B':
         case 'X':
@@ -298,10 +304,9 @@ Scaling scalingOf(const CellFormat& format) {
 
 }  // namespace
 
-Conversion chooseConversion(const CellFormat& format, ValueType type,
-                            std::optional<long long> ifNull) {
+Conversion chooseConversion(const CellFormat& format, ValueType type, const NullMark& nulls) {
     Conversion conversion;
-    conversion.ifNull = ifNull;
+    conversion.nulls = nulls;
     conversion.elementSize = format.elementSize;
     conversion.scale = format.scale;
     conversion.zero = format.zero;

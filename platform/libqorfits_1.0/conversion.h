@@ -39,13 +39,12 @@ struct Conversion {
     Wide offset = 0;  ///< a whole-number zero, added to stored integers without rounding
     bool hasNull = false;
     long long null = 0;
-    std::optional<long long> ifNull;  ///< what the variable gets, and gives, for a null
+    NullMark nulls;
     int elementSize = 1;
 };
 
 /// Throws a Misfit when the column can't be bound to such a variable.
-Conversion chooseConversion(const CellFormat& format, ValueType type,
-                            std::optional<long long> ifNull);
+Conversion chooseConversion(const CellFormat& format, ValueType type, const NullMark& nulls);
 
 /// Between the bytes of a bit column and one 0 or 1 for each of its first count bits.
 void unpackBits(const unsigned char* cell, char* bits, long long count);

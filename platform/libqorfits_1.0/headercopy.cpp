@@ -1,7 +1,7 @@
 #include "headercopy.h"
 
 #include <algorithm>
-#include <cctype>
+#include <array>
 #include <charconv>
 #include <cmath>
 #include <ranges>
@@ -24,10 +24,13 @@ bool parse(std::string_view text, Number& number) {
 
 constexpr size_t cardSize = 80;
 
+/// Of these CFITSIO reads the last card, or they are no keywords.
 bool mayStandTwice(std::string_view key) {
+    static constexpr std::array structure = {"TTYPE", "TFORM", "TBCOL", "TSCAL",
+                                             "TZERO", "TNULL", "TDIM",  "THEAP"};
     const std::string_view name = text::trimmed(key);
     return name.empty() || name == "COMMENT" || name == "HISTORY" ||
-           (name.starts_with('T') && std::isdigit(static_cast<unsigned char>(name.back())));
+           std::ranges::any_of(structure, [&](const char* root) { return name.starts_with(root); });
 }
 
 /// The numbers, from 0, of all cards but the first of each keyword, with those that continue them.

@@ -19,7 +19,7 @@ long long readWhole(fitsfile* fits, const std::string& key, int* status);
 constexpr int spareCards = 288;
 
 // A keyword that stands twice: CFITSIO would update its second card, while readers take the first.
-// Of a column's keywords it reads the last, so these stay.
+// Where it takes a table's structure from the last card itself, all stay.
 
 /// The header with only the first card of each keyword.
 std::string withoutRepeatedCards(std::string header);

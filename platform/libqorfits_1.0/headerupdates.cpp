@@ -28,8 +28,9 @@ void HeaderUpdates::carryOut(fitsfile* fits, const Update& update, const std::st
     int status = 0;
     if (update.stamp && ZWpar_stamp(fits, 0, &status) != 0)
         fail("the parameter history can't be written into " + where);
-    if (!findCard(fits, "CHECKSUM").empty() || !findCard(fits, "DATASUM").empty()) {
-        if (update.rows)
+    const bool hasDataSum = !findCard(fits, "DATASUM").empty();
+    if (hasDataSum || !findCard(fits, "CHECKSUM").empty()) {
+        if (update.rows || !hasDataSum)
             writeChecksums(fits, &status);
         else
             fits_update_chksum(fits, &status);

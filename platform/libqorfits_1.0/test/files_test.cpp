@@ -327,6 +327,7 @@ TEST_F(Files, ChecksumsAreRenewedWhereThereWereSome) {
     for (int hdu = 1; hdu <= 2; ++hdu) {
         fits_movabs_hdu(fits, hdu, nullptr, &status);
         fits_write_chksum(fits, &status);
+        if (hdu == 1) fits_delete_key(fits, "DATASUM", &status);  // one sum is enough for a file
     }
     fits_close_file(fits, &status);
     ASSERT_EQ(status, 0);

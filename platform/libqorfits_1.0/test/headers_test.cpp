@@ -221,19 +221,28 @@ TEST_F(Headers, ACopyHasEachKeywordOnce) {
                        .key("DATE-OBS", "2014")
                        .key("SECOND", std::string(150, '9'))
                        .key("OBJECT", "field")
+                       .key("TUNIT1", "eV")
+                       .key("OTHER", "s")
+                       .key("TSCAL2", 2)
+                       .key("LAST", 3)
                        .row({1, 2})
                        .row({3, 4})});
     std::string text = readText(in);
-    writeText(in, text.replace(text.find("SECOND  ="), 8, "DATE-OBS"));
+    for (const auto& [name, repeated] :
+         {std::pair{"SECOND  ", "DATE-OBS"}, {"OTHER   ", "TUNIT1  "}, {"LAST    ", "TSCAL2  "}})
+        text.replace(text.find(name), 8, repeated);
+    writeText(in, text);
     for (const std::string filter : {"", "[EVENTS][A > 1]"}) {
         qorfits::clone(in + filter, "!" + out, &file, filter.empty());
         qorfits::move(file, "EVENTS");
         qorfits::writeKeyValStr(file, "DATE-OBS", "2015", "");
+        qorfits::setTUnit(file, "A", "keV");
         qorfits::close(file);
         EXPECT_EQ(readKey(out, "EVENTS", "DATE-OBS"), "2015");
+        EXPECT_EQ(readKey(out, "EVENTS", "TUNIT1"), "keV");
         EXPECT_EQ(readKey(out, "EVENTS", "OBJECT"), "field");
         EXPECT_THAT(readText(out), testing::Not(HasSubstr("999")));
-        EXPECT_EQ(readColumn(out, "EVENTS", "B").back(), 4);
+        EXPECT_EQ(readColumn(out, "EVENTS", "B").back(), 6) << "the last scale counts";
     }
 }
 
@@ -286,6 +295,7 @@ TEST_F(Headers, ImagesRunAlongTheInnerVectors) {
     const long long blank = -1;
     qorfits::writeImage(file, "COUNTS", qorfits::Img2d<int>{{1, 2}, {-1, 4}}, 0, 1, &blank);
     EXPECT_TRUE(qorfits::isImage(file));
+    qorfits::writeImage(file, "REALS", qorfits::Img2d<float>{{INFINITY, 1e-42f}});
     qorfits::close(file);
 
     EXPECT_EQ(readKey(out, "", "NAXIS1"), "3");
@@ -303,6 +313,9 @@ TEST_F(Headers, ImagesRunAlongTheInnerVectors) {
     qorfits::Img2d<float> reals;
     qorfits::readImage(file, reals, xsize, ysize);
     EXPECT_THAT(reals, ElementsAre(ElementsAre(1, 2), ElementsAre(testing::IsNan(), 4)));
+    qorfits::move(file, "REALS");
+    qorfits::readImage(file, reals, xsize, ysize);
+    EXPECT_THAT(reals, ElementsAre(ElementsAre(INFINITY, 1e-42f)));
 }
 
 TEST_F(Headers, ImagesHaveThePixelsThatTheyPromise) {
