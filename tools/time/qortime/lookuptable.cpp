@@ -13,9 +13,11 @@ using qorlog::logInfo;
 namespace qortimelib {
 namespace {
 
+const double countsPerTI = convertTIToL32TI(1);
+
 /// How far the board's clock gets in one count of the mission clock: the median of all intervals,
 /// as some may be longer than its round.
-double localRate(const LookupTable& table) {
+double medianRate(const LookupTable& table) {
     std::vector<double> rates;
     for (size_t i = 1; i < table.l32ti.size(); ++i) {
         const double counts = table.l32ti[i] - table.l32ti[i - 1];
@@ -27,6 +29,26 @@ double localRate(const LookupTable& table) {
     const auto median = rates.begin() + static_cast<std::ptrdiff_t>(rates.size() / 2);
     std::ranges::nth_element(rates, median);
     return *median;
+}
+
+/// The same of all intervals together, without those in which the clock restarted.
+double meanRate(const LookupTable& table) {
+    double counts = 0, advance = 0;
+    for (size_t i = 1; i < table.l32ti.size(); ++i) {
+        if (std::abs(table.lateness(i - 1, table.l32ti[i], table.localTime[i])) > 2 * countsPerTI)
+            continue;
+        counts += table.l32ti[i] - table.l32ti[i - 1];
+        advance += table.localTime[i] - table.localTime[i - 1];
+    }
+    return counts > 0 ? advance / counts : table.rate;
+}
+
+void countOnAtWraps(LookupTable& table) {
+    std::vector<double>&l32ti = table.l32ti, &localTime = table.localTime;
+    for (size_t i = 1; i < l32ti.size(); ++i)
+        localTime[i] = missiontimes::bringNear(
+            localTime[i], localTime[i - 1] + table.rate * (l32ti[i] - l32ti[i - 1]),
+            table.localTimeMax);
 }
 
 /// A local time with the interval that holds it.
@@ -64,11 +86,11 @@ LocalPlace findLocalTime(double coarseTI, double rowLocalTime, LookupTable& tabl
 
     const double local = missiontimes::bringNear(rowLocalTime, expected, table.localTimeMax);
     // The coarse counter is read late, maybe when the clock has already restarted.
-    if (i > 0 && table.restartsBehind(i - 1) && rowOfSameClock(table, i - 1, coarse, local) < i)
+    if (i > 0 && table.restartsBehind[i - 1] && rowOfSameClock(table, i - 1, coarse, local) < i)
         --i;
-    if (table.restartsBehind(i)) return {coarse, local, i, extrapolated};
-    while (i > 0 && local < localTime[i] && !table.restartsBehind(i - 1)) --i;
-    while (i < last && local > localTime[i + 1] && !table.restartsBehind(i + 1)) ++i;
+    if (table.restartsBehind[i]) return {coarse, local, i, extrapolated};
+    while (i > 0 && local < localTime[i] && !table.restartsBehind[i - 1]) --i;
+    while (i < last && local > localTime[i + 1] && !table.restartsBehind[i + 1]) ++i;
     return {coarse, local, i, extrapolated};
 }
 
@@ -90,21 +112,21 @@ void LookupTable::append(double counter, double local) {
 }
 
 void LookupTable::continueLocalTimes() {
-    rate = localRate(*this);
-    for (size_t i = 1; i < l32ti.size(); ++i)
-        localTime[i] = missiontimes::bringNear(
-            localTime[i], localTime[i - 1] + rate * (l32ti[i] - l32ti[i - 1]), localTimeMax);
+    rate = medianRate(*this);
+    countOnAtWraps(*this);
+    // Housekeeping counts whole TIs, so that a single interval tells the rate only roughly.
+    rate = meanRate(*this);
+    countOnAtWraps(*this);
+    for (size_t i = 1; i < l32ti.size(); ++i) {
+        // Clocks drift by less than a thousandth.
+        const double tolerance = countsPerTI + std::abs(l32ti[i] - l32ti[i - 1]) / 1000;
+        restartsBehind.push_back(std::abs(lateness(i - 1, l32ti[i], localTime[i])) > tolerance);
+    }
 }
 
 double LookupTable::lateness(size_t row, double counter, double local) const {
     const double expected = localTime[row] + rate * (counter - l32ti[row]);
     return std::remainder(local - expected, localTimeMax) / rate;
-}
-
-bool LookupTable::restartsBehind(size_t row) const {
-    // Housekeeping counts whole TIs, and clocks drift by less than a thousandth.
-    const double tolerance = convertTIToL32TI(1) + (l32ti[row + 1] - l32ti[row]) / 1000;
-    return std::abs(lateness(row, l32ti[row + 1], localTime[row + 1])) > tolerance;
 }
 
 std::optional<double> calcFineTI_Lookup(long long irow, double coarseTI, double rowLocalTime,
@@ -123,7 +145,7 @@ std::optional<double> calcFineTI_Lookup(long long irow, double coarseTI, double 
     if (place.extrapolated)
         logInfo(2) << " *** Extrapolating to get Fine TI from lookup table for row " << irow
                    << '\n';
-    if (table.restartsBehind(place.interval)) return besideRestart(table, place, interp);
+    if (table.restartsBehind[place.interval]) return besideRestart(table, place, interp);
     return qormath::interpolate_sawY2X(place.local, table.l32ti.data(), table.localTime.data(),
                                        table.l32ti.size(), interp, place.interval);
 }

@@ -13,7 +13,8 @@ struct LookupTable {
     std::vector<double> localTime = {};  ///< likewise after continueLocalTimes()
     double localTimeMax = 0;             ///< where localTime wraps
     qormath::IndexType lastIndex = 0;
-    double rate = 0;  ///< how far localTime gets in one count of l32ti
+    double rate = 0;                        ///< how far localTime gets in one count of l32ti
+    std::vector<bool> restartsBehind = {};  ///< whether the board's clock began anew behind a row
 
     /// Takes an l32ti of the 32-bit counter. A packet that repeats either value is left out: no
     /// line goes through it and the one before.
@@ -25,8 +26,6 @@ struct LookupTable {
     /// By how many counts a board's clock that runs through the row has that local time later than
     /// at the given counter.
     double lateness(size_t row, double counter, double local) const;
-    /// Whether the board's clock began anew between the row and the next.
-    bool restartsBehind(size_t row) const;
 };
 
 /// The counter of the mission clock, with its fraction, at the local time nearest to the row's

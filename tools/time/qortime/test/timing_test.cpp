@@ -72,6 +72,20 @@ TEST(LookupTables, HoldInGapsLongerThanARound) {
                     testing::Optional(testing::DoubleNear(l32ti, 1e-9)));
 }
 
+// A packet tells the local time of its moment, but only whole TIs, here 4 or 5 from one to the
+// next.
+TEST(LookupTables, HoldInGapsAlsoBetweenRoughCounters) {
+    const double countsPerTI = 64, step = 4.3 * countsPerTI;
+    LookupTable table{.localTimeMax = 1e6};
+    for (int i = 0; i < 400; ++i)
+        if (i <= 200 || i >= 250)
+            table.append(std::floor(i * step / countsPerTI) * countsPerTI, i * step);
+    table.continueLocalTimes();
+    for (const double i : {100.5, 205., 225., 245., 300.5})
+        EXPECT_THAT(calcFineTI_Lookup(1, i * step, i * step, table, qormath::TWOPOINT),
+                    testing::Optional(testing::DoubleNear(i * step, countsPerTI)));
+}
+
 // The board's clock makes 1000 counts a round of 80 s.
 TEST(LookupTables, GoOnFromTheSameClockBesideARestart) {
     const double restart = 10000, step = 512;  // 8 s
