@@ -1,8 +1,26 @@
 #include "clockpoint.h"
 
+#include <utility>
+
+#include "debugmessage.h"
 #include "missiontimes/clocktable.h"
 
 namespace qormktim {
+
+namespace {
+
+double ticksBetween(const ClockPoint& from, const ClockPoint& to) {
+    return missiontimes::bringNear(to.counter, from.counter) - from.counter;
+}
+bool isAt(const ClockPoint& point, const ClockPoint& other) {
+    return ticksBetween(other, point) == 0;
+}
+/// Behind a wrong counter or time, or a restart, only one of both falls.
+bool isBefore(const ClockPoint& point, const ClockPoint& other) {
+    return ticksBetween(other, point) < 0 && point.time <= other.time;
+}
+
+}  // namespace
 
 void setIllegalFlag(CharVector& status) { status[0] = 1; }
 bool isIllegal(const CharVector& status) { return status[0] == 1; }
@@ -50,10 +68,24 @@ bool isSynchronized(GpsMode mode) {
     return mode == GpsMode::synchronized || mode == GpsMode::synchronizedTransition;
 }
 
-bool repeats(const ClockPoint& point, const ClockPoint& earlier) {
-    const double ticks = missiontimes::bringNear(point.counter, earlier.counter) - earlier.counter;
-    // Behind a wrong counter or time, or a restart, only one of both falls.
-    return ticks == 0 || (ticks < 0 && point.time <= earlier.time);
+void flagRepetitions(std::vector<ClockPoint>& points) {
+    ClockPoint *first = nullptr, *previous = nullptr, *latest = nullptr;  // that may be used
+    for (ClockPoint& point : points) {
+        if (isIllegal(point.status)) continue;
+        if (!first) first = &point;
+        const bool isEarlier = latest && isBefore(point, *latest) && !isBefore(point, *first);
+        if (!isEarlier && !(latest && isAt(point, *latest))) {
+            previous = std::exchange(latest, &point);
+            continue;
+        }
+        const bool isLatestAhead = isEarlier && isBefore(*previous, point);
+        if (!isLatestAhead && !isSynchronized(latest->mode)) setDuplicateFlag(latest->status);
+        ClockPoint& repetition = isLatestAhead ? *std::exchange(latest, &point) : point;
+        debugMessage("  Flagging as duplicate: S_TIME, L32TI = ", repetition.time, ", ",
+                     repetition.counter);
+        setDuplicateFlag(repetition.status);
+        setIllegalFlag(repetition.status);
+    }
 }
 
 double calcGPSTime(double counter, long long gpsOffset, double coarseTime) {

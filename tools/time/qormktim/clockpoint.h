@@ -41,8 +41,11 @@ GpsMode getGPSMode(bool gpsa, bool gpsb, bool gpsc, bool gpsd, CharVector& statu
 const char* nameOf(GpsMode mode);
 bool isSynchronized(GpsMode mode);
 
-/// Whether a reading lies at or before an earlier one, as when housekeeping holds packets twice.
-bool repeats(const ClockPoint& point, const ClockPoint& earlier);
+/// Flags readings that lie at or before an earlier one, as when housekeeping holds packets twice. A
+/// single one that lies ahead of those behind it is flagged in their place. What lies before all
+/// others repeats none. Where the clock ran free, the last one before repetitions is marked as
+/// well.
+void flagRepetitions(std::vector<ClockPoint>& points);
 
 constexpr double ticksPerSecond = 64;
 

@@ -79,12 +79,4 @@ void flagDuplicates(std::vector<ClockPoint>& points) {
     });
 }
 
-void flagRepeated(std::vector<ClockPoint>& points) {
-    ClockPoint* latest = nullptr;
-    for (ClockPoint& point : points) {
-        if (latest && isRepetition(point.status)) setDuplicateFlag(latest->status);
-        if (!isIllegal(point.status)) latest = &point;
-    }
-}
-
 }  // namespace qormktim

@@ -28,7 +28,4 @@ void flagSkips(std::vector<ClockPoint>& points, double gapTicks);
 /// again; all but the first of them become illegal.
 void flagDuplicates(std::vector<ClockPoint>& points);
 
-/// Marks each reading behind which stand some that are known to repeat others.
-void flagRepeated(std::vector<ClockPoint>& points);
-
 }  // namespace qormktim

@@ -16,12 +16,9 @@ TimBuilder::TimBuilder(const ClockSettings& settings, ClockKnowledge& knowledge,
       intervals_(intervals) {}
 
 void TimBuilder::run() {
+    while (const NextPoint point = input_.next()) points_.push_back(*point);
+    flagRepetitions(points_);
     for (NextPoint point = read(); point;) {
-        if (isRepetition(point->status)) {
-            addRepetition(*point);
-            point = read();
-            continue;
-        }
         if (isSynchronized(point->mode)) {
             addSynchronized(*point);
             point = read();
@@ -35,35 +32,20 @@ void TimBuilder::run() {
             point = addGroup(*point);
         }
     }
+    writeRepetitions();
     logInfo(2) << "Finished processing HK GPS rows" << std::endl;
     closeInterval();
 }
 
+/// Passes over repetitions. What the clock did then is known: neither intervals nor groups end
+/// there.
 TimBuilder::NextPoint TimBuilder::read() {
-    NextPoint point = input_.next();
-    rows_ += point.has_value();
-    if (point && !isIllegal(point->status)) flagRepetition(*point);
-    return point;
-}
-
-void TimBuilder::flagRepetition(ClockPoint& point) {
-    if (!latest_ || !repeats(point, *latest_)) {
-        latest_ = point;
-        return;
+    for (; next_ < points_.size(); ++next_) {
+        const ClockPoint& point = points_[next_];
+        if (!isRepetition(point.status)) return points_[next_++];
+        ++(isSynchronized(point.mode) ? synchronizedRows_ : unsynchronizedRows_);
     }
-    debugMessage(point.counter == latest_->counter
-                     ? "  Current row has same L32TI value as previous row; flagging as duplicate"
-                     : "  Current row lies before an earlier one; flagging as duplicate");
-    debugMessage("  Previous row: S_TIME, L32TI = ", latest_->time, ", ", latest_->counter);
-    debugMessage("  Current row: S_TIME, L32TI =  ", point.time, ", ", point.counter);
-    setDuplicateFlag(point.status);
-    setIllegalFlag(point.status);
-}
-
-/// What the clock did then is known already: neither intervals nor groups end here.
-void TimBuilder::addRepetition(const ClockPoint& point) {
-    ++(isSynchronized(point.mode) ? synchronizedRows_ : unsynchronizedRows_);
-    write(point);
+    return std::nullopt;
 }
 
 void TimBuilder::addSynchronized(const ClockPoint& point) {
@@ -91,7 +73,6 @@ TimBuilder::NextPoint TimBuilder::addGroup(const ClockPoint& first) {
     debugMessage("Pruvek mode step 2: Flag skip and duplicate regions");
     flagSkips(group.points, settings_.gapTicks);
     flagDuplicates(group.points);
-    flagRepeated(group.points);
     rebuild(group);
     write(group);
     return next;
@@ -102,8 +83,8 @@ TimBuilder::NextPoint TimBuilder::collect(const ClockPoint& first, PruvekGroup& 
     debugMessage("Pruvek mode step 1: Collect unsynchronized points");
     if (synchronized_) group.points.push_back(*synchronized_);
     NextPoint next = first;
-    for (; next && (isRepetition(next->status) || !isSynchronized(next->mode)); next = read()) {
-        ++(isSynchronized(next->mode) ? synchronizedRows_ : unsynchronizedRows_);
+    for (; next && !isSynchronized(next->mode); next = read()) {
+        ++unsynchronizedRows_;
         group.points.push_back(*next);
     }
     group.endsTable = !next;
@@ -145,15 +126,27 @@ void TimBuilder::rebuild(PruvekGroup& group) {
 void TimBuilder::write(const PruvekGroup& group) {
     debugMessage("Writing processed Pruvek-mode points to output TIM file");
     for (const ClockPoint& point : group.points)
-        if (!isSynchronized(point.mode) || isRepetition(point.status)) write(point);
+        if (!isSynchronized(point.mode)) write(point);
     debugMessage("Finished processing Pruvek-mode group");
 }
 
+/// Each row of the housekeeping has its own, in the same order.
 void TimBuilder::write(const ClockPoint& point) {
+    writeRepetitions();
+    writeRow(point);
+}
+
+void TimBuilder::writeRepetitions() {
+    while (written_ < points_.size() && isRepetition(points_[written_].status))
+        writeRow(points_[written_]);
+}
+
+void TimBuilder::writeRow(const ClockPoint& point) {
     const double time = isSynchronized(point.mode)
                             ? calcGPSTime(point.counter, settings_.gpsOffset, point.time)
                             : point.time;
     table_.write(time, point.counter, point.status);
+    ++written_;
 }
 
 void TimBuilder::closeInterval() {
@@ -166,7 +159,7 @@ void TimBuilder::logStatistics() const {
         const char* label;
         long long count;
     } counts[] = {
-        {"Number of HK GPS rows processed:       ", rows_},
+        {"Number of HK GPS rows processed:       ", std::ssize(points_)},
         {"Number of GPS synchronized rows:       ", synchronizedRows_},
         {"Number of GPS unsynchronized rows:     ", unsynchronizedRows_},
         {"Number of rows with illegal GPS flags: ", illegalRows_},

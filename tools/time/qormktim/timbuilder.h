@@ -35,8 +35,6 @@ private:
     using NextPoint = std::optional<ClockPoint>;
 
     NextPoint read();
-    void flagRepetition(ClockPoint& point);
-    void addRepetition(const ClockPoint& point);
     void addSynchronized(const ClockPoint& point);
     void addIllegal(const ClockPoint& point);
     NextPoint addGroup(const ClockPoint& first);
@@ -44,6 +42,8 @@ private:
     void rebuild(PruvekGroup& group);
     void write(const PruvekGroup& group);
     void write(const ClockPoint& point);
+    void writeRepetitions();
+    void writeRow(const ClockPoint& point);
     void closeInterval();
 
     const ClockSettings settings_;
@@ -51,11 +51,12 @@ private:
     GpsRows& input_;
     TimRows& table_;
     GtiRows& intervals_;
-    std::optional<ClockPoint> latest_;        ///< reading that may be used
-    std::optional<ClockPoint> synchronized_;  ///< the latest one of these
+    std::vector<ClockPoint> points_;          ///< all that the housekeeping holds
+    size_t next_ = 0, written_ = 0;           ///< of them
+    std::optional<ClockPoint> synchronized_;  ///< the latest one that may be used
     double synchronizedTime_ = 0;             ///< its mission time
     std::optional<double> intervalStart_;
-    int rows_ = 0, synchronizedRows_ = 0, unsynchronizedRows_ = 0, illegalRows_ = 0, groups_ = 0,
+    int synchronizedRows_ = 0, unsynchronizedRows_ = 0, illegalRows_ = 0, groups_ = 0,
         intervalCount_ = 0;
 };
 

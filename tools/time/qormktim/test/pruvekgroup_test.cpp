@@ -91,23 +91,34 @@ TEST(FlagDuplicates, MarksWhatTheCounterRepeats) {
     EXPECT_EQ(flagsOf(points), (std::vector<Flags>{{}, {}, {}}));
 }
 
-TEST(Repetitions, LieAtOrBeforeAnEarlierReading) {
-    const ClockPoint earlier{.counter = 1000, .time = 50};
+TEST(FlagRepetitions, PassesOverWhatIsKnown) {
+    const double round = 4294967296;
     const struct {
-        const char* reading;
-        double counter, time;
-        bool repeats;
+        const char* readings;
+        std::vector<std::pair<double, double>> points;  // counter, time
+        std::vector<size_t> flagged;
     } cases[] = {
-        {"the next one", 1064, 51, false},
-        {"the same packet", 1000, 50, true},
-        {"the same counter later", 1000, 51, true},
-        {"an earlier packet", 936, 49, true},
-        {"the clock restarted", 0, 51, false},
-        {"before the counter's wrap", 4294967290, 34, true},
-        {"behind a wrong time", 1064, 49, false},
+        {"in order", {{64, 1}, {128, 2}, {192, 3}}, {}},
+        {"a packet twice", {{64, 1}, {64, 1}, {128, 2}}, {1}},
+        {"the same counter later", {{64, 1}, {128, 2}, {128, 3}}, {2}},
+        {"several again", {{64, 1}, {128, 2}, {192, 3}, {128, 2}, {192, 3}, {256, 4}}, {3, 4}},
+        {"again over a wrap", {{round - 64, 1}, {0, 2}, {64, 3}, {round - 64, 1}}, {3}},
+        {"the clock restarts", {{640, 1}, {704, 2}, {0, 3}, {64, 4}}, {}},
+        {"a wrong time", {{64, 1}, {128, 900}, {192, 3}}, {}},
+        {"one far ahead", {{64, 1}, {64000, 1000}, {128, 2}, {192, 3}}, {1}},
+        {"neighbours changed places", {{64, 1}, {192, 3}, {128, 2}, {256, 4}}, {1}},
+        {"the later part first", {{640, 10}, {704, 11}, {64, 1}, {128, 2}}, {}},
     };
-    for (const auto& [reading, counter, time, expected] : cases)
-        EXPECT_EQ(repeats({.counter = counter, .time = time}, earlier), expected) << reading;
+    for (const auto& [readings, values, flagged] : cases) {
+        std::vector<ClockPoint> points;
+        for (const auto& [counter, time] : values)
+            points.push_back({.counter = counter, .time = time});
+        flagRepetitions(points);
+        std::vector<size_t> found;
+        for (size_t i = 0; i < points.size(); ++i)
+            if (isRepetition(points[i].status)) found.push_back(i);
+        EXPECT_EQ(found, flagged) << readings;
+    }
 }
 
 TEST(ContinueCounters, CountsOnOverWrapsBetweenLegalPoints) {
