@@ -125,7 +125,8 @@ std::string columnUnits(FilePtr file, const std::string& column) {
     const fitscalls::Quiet quiet;
     char unit[FLEN_VALUE] = "";
     int status = 0;
-    fits_read_key_str(opened(file).toReadColumnKeywords(), key.c_str(), unit, nullptr, &status);
+    fits_read_key_str(fromStart(opened(file).toReadColumnKeywords()), key.c_str(), unit, nullptr,
+                      &status);
     return unit;
 }
 

@@ -50,11 +50,17 @@ std::vector<size_t> repeatedCards(std::string_view header) {
 
 }  // namespace
 
+fitsfile* fromStart(fitsfile* fits) {
+    int ignored = 0;
+    fits_movabs_key(fits, 1, &ignored);
+    return fits;
+}
+
 std::string findCard(fitsfile* fits, const std::string& key) {
     const fitscalls::Quiet quiet;
     int status = 0;
     char card[FLEN_CARD] = "";
-    if (fits_read_card(fits, key.c_str(), card, &status)) return "";
+    if (fits_read_card(fromStart(fits), key.c_str(), card, &status)) return "";
     std::string text = card;
     text.resize(80, ' ');
     return text;
@@ -62,7 +68,7 @@ std::string findCard(fitsfile* fits, const std::string& key) {
 
 long long readWhole(fitsfile* fits, const std::string& key, int* status) {
     char value[FLEN_VALUE] = "";
-    if (fits_read_key_str(fits, key.c_str(), value, nullptr, status)) return 0;
+    if (fits_read_key_str(fromStart(fits), key.c_str(), value, nullptr, status)) return 0;
     std::string text(text::trimmed(value));
     if (text == "T" || text == "F") return text == "T";
     if (text.starts_with('+')) text.erase(0, 1);

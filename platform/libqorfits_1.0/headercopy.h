@@ -7,6 +7,10 @@
 
 namespace qorfits {
 
+/// The header, to be searched from its first card. CFITSIO goes on behind the card that it found
+/// last, so it would come to the second one of a keyword that stands twice.
+fitsfile* fromStart(fitsfile* fits);
+
 /// The keyword's card, 80 characters; empty when there is none.
 std::string findCard(fitsfile* fits, const std::string& key);
 

@@ -12,7 +12,7 @@ namespace {
 /// The handle to read a keyword with. The table's size is in the header only once all rows are.
 fitsfile* toRead(QorFitsFile& file, const std::string& key) {
     const bool size = key.starts_with("NAXIS") || key == "PCOUNT" || key == "THEAP";
-    return size ? file.toReadSizes() : file.toReadKeywords();
+    return fromStart(size ? file.toReadSizes() : file.toReadKeywords());
 }
 
 void checkRead(int status, QorFitsFile& file, const std::string& key) {

@@ -216,7 +216,7 @@ TEST_F(Headers, CfitsioMayDeleteColumnsThroughAHandleOfItsOwn) {
     EXPECT_THAT(columnNames(out, "EVENTS"), ElementsAre("NEW", "B", "D"));
 }
 
-TEST_F(Headers, ACopyHasEachKeywordOnce) {
+TEST_F(Headers, OfRepeatedKeywordsOnlyTheFirstCounts) {
     writeFits(in, {FitsTable("EVENTS", {{"A", "1J"}, {"B", "1J"}})
                        .key("DATE-OBS", "2014")
                        .key("SECOND", std::string(150, '9'))
@@ -232,6 +232,12 @@ TEST_F(Headers, ACopyHasEachKeywordOnce) {
          {std::pair{"SECOND  ", "DATE-OBS"}, {"OTHER   ", "TUNIT1  "}, {"LAST    ", "TSCAL2  "}})
         text.replace(text.find(name), 8, repeated);
     writeText(in, text);
+    qorfits::open(in, "EVENTS", &file);
+    for (int reading = 0; reading < 2; ++reading) {
+        EXPECT_EQ(qorfits::getKeyValStr(file, "DATE-OBS"), "2014");
+        EXPECT_EQ(qorfits::columnUnits(file, "A"), "eV");
+    }
+    qorfits::close(file);
     for (const std::string filter : {"", "[EVENTS][A > 1]"}) {
         qorfits::clone(in + filter, "!" + out, &file, filter.empty());
         qorfits::move(file, "EVENTS");
