@@ -4,6 +4,7 @@
 
 #include "errors.h"
 #include "file.h"
+#include "fitscalls/fitscalls.h"
 #include "headercopy.h"
 
 namespace qorfits {
@@ -42,13 +43,10 @@ bool keywordExists(FilePtr file, const std::string& key) {
 
 std::string getKeyValStr(FilePtr handle, const std::string& key) {
     QorFitsFile& file = opened(handle);
-    char* value = nullptr;
     int status = 0;
-    fits_read_key_longstr(toRead(file, key), key.c_str(), &value, nullptr, &status);
-    checkRead(status, file, key);
-    const std::string text = value;
-    fits_free_memory(value, &status);
-    return text;
+    const auto text = fitscalls::readKey<std::string>(toRead(file, key), key, &status);
+    if (status != VALUE_UNDEFINED) checkRead(status, file, key);
+    return text.value_or("");
 }
 
 double getKeyValDbl(FilePtr handle, const std::string& key) {
