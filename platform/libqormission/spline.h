@@ -4,9 +4,8 @@
 ///
 ///     the key's column   the function's number
 ///     LOW, HIGH          the interval; the function's next one starts at HIGH
-///     COEF               the polynomial's 4 coefficients, constant first. Where one is missing,
-///     the
-///                        function isn't defined
+///     COEF               the polynomial's 4 coefficients, constant first; where one is missing,
+///                        there is no function
 ///
 /// A file may hold several such tables under one name; INSTRUME and DETNAM tell them apart.
 #pragma once
