@@ -38,7 +38,8 @@ bool isFilling(const DiskFile& file, long long begin, long long end) {
     for (; begin < end; begin += static_cast<long long>(bytes.size())) {
         bytes.resize(std::min(end - begin, 1LL << 16));
         file.read(begin, bytes.data(), static_cast<long long>(bytes.size()));
-        if (!std::ranges::all_of(bytes, [](char byte) { return byte == 0 || byte == ' '; }))
+        if (!std::ranges::all_of(
+                bytes, [](char byte) { return byte == 0 || byte == ' ' || byte == '\n'; }))
             return false;
     }
     return true;

@@ -219,8 +219,8 @@ TEST_F(Files, ExtensionsBehindADamagedPlaceAreNotLeftOut) {
         expectError([&] { qorfits::open(in, "TWO", &file); }, in, reason);
         EXPECT_FALSE(fs::exists(out)) << reason;
     }
-    // Some writers fill more than the last block.
-    writeText(in, whole + std::string(5000, ' ') + std::string(5000, '\0'));
+    // Some writers fill more than the last block, or end a line.
+    writeText(in, whole + std::string(5000, ' ') + std::string(5000, '\0') + "\n");
     qorfits::clone(in, out, &file, true);
     qorfits::close(file);
     EXPECT_EQ(countRows(out, "TWO"), 1);
