@@ -17,6 +17,7 @@
 #include <sstream>
 #include <stdexcept>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "fitscalls/fitscalls.h"
@@ -35,8 +36,8 @@ class Writer {
 public:
     explicit Writer(const std::string& path) {
         std::remove(path.c_str());
-        fitscalls::createNamed(path, &file_, &status_);
-        fits_create_img(file_, BYTE_IMG, 0, nullptr, &status_);
+        fitscalls::createNamed(path, &file_.handle, &file_.status);
+        fits_create_img(file_.handle, BYTE_IMG, 0, nullptr, &file_.status);
         check();
     }
 
@@ -57,7 +58,7 @@ public:
     }
 
     void close() {
-        fits_close_file(file_, &status_);
+        fits_close_file(std::exchange(file_.handle, nullptr), &file_.status);
         check();
     }
 
@@ -68,26 +69,24 @@ private:
     };
 
     void check() const {
-        if (status_ == 0) return;
+        if (file_.status == 0) return;
         char text[FLEN_STATUS];
-        fits_get_errstatus(status_, text);
+        fits_get_errstatus(file_.status, text);
         throw std::runtime_error(text);
     }
 
     void createTable(const std::vector<std::string>& columns) {
-        fits_create_tbl(file_, BINARY_TBL, 0, 0, nullptr, nullptr, nullptr, extension_.c_str(),
-                        &status_);
+        std::vector<fitscalls::Column> forms;
         for (const std::string& column : columns) {
             const std::vector<std::string> parts = split(column, ':');
             if (parts.size() < 2) throw std::runtime_error("a column needs a format: " + column);
-            const int number = static_cast<int>(columns_.size()) + 1;
-            fits_insert_col(file_, number, const_cast<char*>(parts[0].c_str()),
-                            const_cast<char*>(parts[1].c_str()), &status_);
-            const std::string unitKey = "TUNIT" + std::to_string(number);
-            if (parts.size() > 2)
-                fits_write_key_str(file_, unitKey.c_str(), parts[2].c_str(), nullptr, &status_);
+            forms.push_back({parts[0], parts[1], parts.size() > 2 ? parts[2] : ""});
+        }
+        fitscalls::appendTable(file_.handle, extension_, 0, forms, &file_.status);
+        for (int number = 1; number <= std::ssize(forms); ++number) {
             Column shape;
-            fits_get_coltype(file_, number, &shape.type, &shape.repeat, nullptr, &status_);
+            fits_get_coltype(file_.handle, number, &shape.type, &shape.repeat, nullptr,
+                             &file_.status);
             if (shape.type == TSTRING) shape.repeat = 1;
             columns_.push_back(shape);
         }
@@ -95,8 +94,8 @@ private:
              keywords_) {  // as a header line, whose type CFITSIO finds
             char card[FLEN_CARD];
             int type = 0;
-            fits_parse_template(const_cast<char*>(keyword.c_str()), card, &type, &status_);
-            fits_write_record(file_, card, &status_);
+            fits_parse_template(const_cast<char*>(keyword.c_str()), card, &type, &file_.status);
+            fits_write_record(file_.handle, card, &file_.status);
         }
     }
 
@@ -117,15 +116,15 @@ private:
     void writeElement(int column, long element, const std::string& text) {
         if (columns_[column - 1].type == TSTRING) {
             const char* address = text.c_str();
-            fits_write_col(file_, TSTRING, column, row_, element, 1, &address, &status_);
+            fits_write_col(file_.handle, TSTRING, column, row_, element, 1, &address,
+                           &file_.status);
         } else {
             double value = std::stod(text);
-            fits_write_col(file_, TDOUBLE, column, row_, element, 1, &value, &status_);
+            fits_write_col(file_.handle, TDOUBLE, column, row_, element, 1, &value, &file_.status);
         }
     }
 
-    fitsfile* file_ = nullptr;
-    int status_ = 0;
+    fitscalls::File file_;
     std::string extension_;
     std::vector<std::string> keywords_;
     std::vector<Column> columns_;

@@ -42,8 +42,8 @@ void BnkLst();
 // --- A bank in a file, shared by processes ---
 
 /// Creates the file and moves the process's bank into it, if there is one. An old file is only
-/// replaced if it holds a bank. The file is removed when the process that created it ends or closes
-/// the bank.
+/// replaced if it holds a bank or nothing. The file is removed when the process that created it
+/// ends or closes the bank.
 int BnkShmCreate(int bufsize, const char* path);
 /// Ends the process's bank and takes the one in the file.
 int BnkShmOpen(const char* path);

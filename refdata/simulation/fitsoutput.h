@@ -7,21 +7,16 @@
 #include <type_traits>
 #include <vector>
 
-struct ColumnForm {
-    const char *name, *form, *unit;
-};
+#include "fitscalls/fitscalls.h"
 
 class FitsOutput {
 public:
     /// Replaces an old file.
     explicit FitsOutput(const std::string& path);
-    ~FitsOutput();
-    FitsOutput(const FitsOutput&) = delete;
-    FitsOutput& operator=(const FitsOutput&) = delete;
 
     /// The primary one, row after row.
     void writeImage(int type, long width, long height, const std::vector<double>& pixels);
-    void startTable(const char* name, const std::vector<ColumnForm>& columns);
+    void startTable(const char* name, const std::vector<fitscalls::Column>& columns);
 
     // Of the last image or table.
     void writeKey(const char* name, const char* value);
@@ -31,9 +26,9 @@ public:
     template <typename T>
     void writeColumn(int column, const std::vector<T>& values, long row = 1) {
         static_assert(std::is_same_v<T, double> || std::is_same_v<T, int>);
-        fits_write_col(file_, std::is_same_v<T, int> ? TINT : TDOUBLE, column, row, 1,
+        fits_write_col(file_.handle, std::is_same_v<T, int> ? TINT : TDOUBLE, column, row, 1,
                        static_cast<LONGLONG>(values.size()), const_cast<T*>(values.data()),
-                       &status_);
+                       &file_.status);
     }
     void writeTexts(int column, std::vector<const char*> values);
 
@@ -41,6 +36,5 @@ public:
     void close();
 
 private:
-    fitsfile* file_ = nullptr;
-    int status_ = 0;
+    fitscalls::File file_;
 };

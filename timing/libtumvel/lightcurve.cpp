@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/outputfile.h"
 #include "raise.h"
 #include "timeunits.h"
@@ -41,12 +42,14 @@ Columns convert(const timing_series& series, double zero, double rescale, double
 }
 
 void writeTable(fitsfile* file, Columns& columns, int* status) {
-    const char* names[] = {"TIME", "XAX_E", "RATE1", "ERROR1", "FRACEXP"};
-    const char* formats[] = {"D", "D", "E", "E", "E"};
-    const char* units[] = {"s", "", "count/s", "count/s", ""};
     const auto rows = static_cast<LONGLONG>(columns.times.size());
-    fits_insert_btbl(file, rows, 5, const_cast<char**>(names), const_cast<char**>(formats),
-                     const_cast<char**>(units), "RATE", 0, status);
+    fitscalls::appendTable(file, "RATE", rows,
+                           {{"TIME", "D", "s"},
+                            {"XAX_E", "D", ""},
+                            {"RATE1", "E", "count/s"},
+                            {"ERROR1", "E", "count/s"},
+                            {"FRACEXP", "E", ""}},
+                           status);
     // In blocks that fit CFITSIO's buffers, since each whole column would go through all the file.
     long block = 1;
     fits_get_rowsize(file, &block, status);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "fitscalls/fitscalls.h"
 #include "text/text.h"
 
 namespace texttables {
@@ -11,15 +12,10 @@ constexpr int decimals = 3;
 
 void createTable(fitsfile* file, const TextTable& table, const std::vector<const Column*>& columns,
                  const char* extension, int* status) {
-    std::vector<char*> types, formats, units;
-    for (const Column* column : columns) {
-        types.push_back(const_cast<char*>(column->type.c_str()));
-        formats.push_back(const_cast<char*>(column->format.c_str()));
-        units.push_back(const_cast<char*>(column->unit.c_str()));
-    }
-    fits_create_tbl(file, BINARY_TBL, static_cast<long>(table.rows),
-                    static_cast<int>(columns.size()), types.data(), formats.data(), units.data(),
-                    extension, status);
+    std::vector<fitscalls::Column> forms;
+    for (const Column* column : columns)
+        forms.push_back({column->type, column->format, column->unit});
+    fitscalls::appendTable(file, extension, static_cast<long long>(table.rows), forms, status);
     for (std::size_t i = 0; i < columns.size(); ++i)
         fits_write_col_dbl(file, static_cast<int>(i) + 1, 1, 1, static_cast<long>(table.rows),
                            const_cast<double*>(columns[i]->values.data()), status);

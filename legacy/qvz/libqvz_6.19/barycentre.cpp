@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <vector>
 
 #include "arithmetic/vector3.h"
 #include "attitudes.h"
@@ -13,6 +14,14 @@ namespace {
 using vector3::Vector;
 
 constexpr double secondsPerDay = 86400;
+constexpr double undefined = -1.2e34;
+
+template <std::size_t count>
+void readDay(fitsfile* table, int column, long long row, std::array<double, count>& values,
+             int* status) {
+    const auto cell = fitscalls::readCell<double>(table, column, row, count, undefined, status);
+    std::ranges::copy(cell, values.begin());
+}
 
 /// Some successive days of the table, which serve until another day is asked for.
 class Ephemeris {
@@ -27,16 +36,13 @@ public:
         const int base = std::min(day + days - 1, last_) - days + 1;
         // A window that wasn't read to its end must serve nobody.
         base_ = 0;
-        double null = -1.2e34;
-        int status = 0, anyNull = 0;
+        int status = 0;
         const long long row = base - first_ + 1;
-        const auto read = [&](int column, int perDay, double* values) {
-            fits_read_col(table, TDOUBLE, column, row, 1, days * perDay, &null, values, &anyNull,
-                          &status);
-        };
-        read(1, 12, earth_[0].data());
-        read(2, 3, sun_[0].data());
-        read(3, 1, timeDifference_.data());
+        for (int i = 0; i < days; ++i) {
+            readDay(table, 1, row + i, earth_[i], &status);
+            readDay(table, 2, row + i, sun_[i], &status);
+        }
+        timeDifference_ = fitscalls::readCells<double>(table, 3, row, days, undefined, &status);
         if (status == 0) base_ = base;
         return status;
     }
@@ -74,7 +80,7 @@ private:
     int base_ = 0, first_ = 0, last_ = 0;
     std::array<std::array<double, 12>, days> earth_{};
     std::array<std::array<double, 3>, days> sun_{};
-    std::array<double, days> timeDifference_{};
+    std::vector<double> timeDifference_;
 };
 
 Ephemeris ephemeris;

@@ -6,7 +6,9 @@
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
+#include "missiontimes/goodtimes.h"
 
+using intervals::Interval;
 using qorlog::fail;
 using qorlog::logInfo;
 
@@ -30,30 +32,22 @@ enum class Light { none, on, afterglow };
 class Pulses {
 public:
     Pulses(const std::string& gtifile, int number, double afterglow)
-        : number_(number),
-          afterglow_(afterglow),
-          file_(gtifile, extensionOf(number)),
-          columns_(file_) {
-        columns_.connectScalar(qorfits::readOnly, "START", start_);
-        columns_.connectScalar(qorfits::readOnly, "STOP", stop_);
-        qorfits::readRow(file_);
+        : number_(number), afterglow_(afterglow), gtifile_(gtifile) {
+        list_ = missiontimes::readIntervals(qorfits::OpenFile(gtifile, extensionOf(number)));
     }
 
     int number() const { return number_; }
 
     Light lightAt(double time) {
         ++events_;
-        while (isOver(time) && qorfits::readOK(file_)) {
-            const double previous = start_;
-            qorfits::nextRow(file_);
-            qorfits::readRow(file_);
-            if (start_ < previous)
-                fail(qorfits::fileName(file_) + "[" + extensionOf(number_) +
-                     "] is not sorted by START");
+        while (current_ < list_.size() && isOver(list_[current_], time)) {
+            ++current_;
+            if (current_ < list_.size() && list_[current_].start < list_[current_ - 1].start)
+                fail(gtifile_ + "[" + extensionOf(number_) + "] is not sorted by START");
         }
-        if (time < start_ || !qorfits::readOK(file_)) return Light::none;
+        if (current_ == list_.size() || time < list_[current_].start) return Light::none;
         ++flagged_;
-        if (time <= stop_) return Light::on;
+        if (time <= list_[current_].stop) return Light::on;
         ++afterglowing_;
         return Light::afterglow;
     }
@@ -67,16 +61,15 @@ public:
     }
 
 private:
-    /// Also for an interval without its times.
-    bool isOver(double time) const {
-        return !(start_ <= stop_) || (time > stop_ && time >= stop_ + afterglow_);
+    bool isOver(const Interval& pulse, double time) const {
+        return time > pulse.stop && time >= pulse.stop + afterglow_;
     }
 
     int number_;
     double afterglow_;
-    qorfits::OpenFile file_;
-    qorfits::Router columns_;
-    double start_ = 0, stop_ = 0;
+    std::string gtifile_;
+    std::vector<Interval> list_;
+    std::size_t current_ = 0;
     long long events_ = 0, flagged_ = 0, afterglowing_ = 0;
 };
 
@@ -88,8 +81,7 @@ struct SharedFlags {
 class SourceCheck : public EventCheck {
 public:
     SourceCheck(const std::string& gtifile, const std::vector<int>& leds, double afterglow) {
-        for (const int led : leds)
-            leds_.push_back(std::make_unique<Pulses>(gtifile, led, afterglow));
+        for (const int led : leds) leds_.emplace_back(gtifile, led, afterglow);
     }
 
     /// Sets each flag once, from the light of all LEDs that share it: one that is dark doesn't
@@ -97,9 +89,9 @@ public:
     void flag(EventRow& event) override {
         if (!event.isUsable() || event.markMissingPixel()) return;
         std::array<SharedFlags, 2> flags;
-        for (const auto& led : leds_) {
-            SharedFlags& shared = flags[led->number() == ledBehindFilterWheel];
-            const Light light = led->lightAt(event.time);
+        for (Pulses& led : leds_) {
+            SharedFlags& shared = flags[led.number() == ledBehindFilterWheel];
+            const Light light = led.lightAt(event.time);
             shared.used = true;
             shared.on |= light == Light::on;
             shared.afterglow |= light == Light::afterglow;
@@ -113,12 +105,12 @@ public:
     void logCounts() const override {
         logInfo(2) << std::endl;
         logInfo(2) << "Flag ZDQ statistics" << std::endl;
-        for (const auto& led : leds_) led->logCounts();
+        for (const Pulses& led : leds_) led.logCounts();
         logInfo(2) << std::endl;
     }
 
 private:
-    std::vector<std::unique_ptr<Pulses>> leds_;  // their columns are bound to them
+    std::vector<Pulses> leds_;
 };
 
 }  // namespace

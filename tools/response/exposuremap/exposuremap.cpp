@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "fitscalls/fitscalls.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
@@ -57,11 +58,6 @@ void connectPixel(qorfits::Router& row, int mode, PartialPixel& pixel) {
     row.connectScalar(mode, "FRACTION", pixel.fraction);
 }
 
-void connectInterval(qorfits::Router& row, int mode, Interval& interval) {
-    row.connectScalar(mode, "START", interval.start);
-    row.connectScalar(mode, "STOP", interval.stop);
-}
-
 }  // namespace
 
 std::string intervalsName(std::size_t bin) { return numbered("GTIEXP", bin); }
@@ -83,7 +79,8 @@ void writeIntervals(qorfits::FilePtr table, const std::vector<Interval>& list) {
                                       {"STOP", "1D", "Upper bound of GTI", "s"}});
     Interval interval;
     qorfits::Router row(table);
-    connectInterval(row, qorfits::writeOnly, interval);
+    row.connectScalar(qorfits::writeOnly, "START", interval.start);
+    row.connectScalar(qorfits::writeOnly, "STOP", interval.stop);
     writeRows(table, list, interval);
 }
 
@@ -141,17 +138,14 @@ std::vector<double> readFractions(qorfits::FilePtr map) {
 std::vector<Interval> readIntervals(qorfits::FilePtr map, std::size_t bin) {
     const std::string name = intervalsName(bin);
     qorfits::move(map, name);
-    qorfits::convertColumns(map, {"START", "STOP"}, "s");
-    std::vector<Interval> list;
-    Interval interval;
-    qorfits::Router row(map);
-    connectInterval(row, qorfits::readOnly, interval);
-    qorfits::forEachRow(map, [&] {
-        if (!(interval.start <= interval.stop))  // true for nulls
-            fail(qorfits::fileName(map) + ": row " + std::to_string(qorfits::currentRow(map)) +
-                 " of " + name + " has no valid START and STOP");
-        list.push_back(interval);
-    });
+    int status = 0;
+    std::vector<Interval> list =
+        fitscalls::readIntervals(qorfits::cfitsioForKeywords(map), &status);
+    if (status) fail(qorfits::fileName(map) + ": can't read START and STOP of " + name);
+    for (std::size_t i = 0; i < list.size(); ++i)
+        if (!(list[i].start <= list[i].stop))  // true for nulls
+            fail(qorfits::fileName(map) + ": row " + std::to_string(i + 1) + " of " + name +
+                 " has no valid START and STOP");
     return list;
 }
 

@@ -214,10 +214,12 @@ TEST_F(QmvflagpixTest, FlagsEventsOutsideGoodTimes) {
 }
 
 TEST_F(QmvflagpixTest, FlagsPulsesOfTheCalibrationSource) {
-    writeFits(folder / "zdq.fits",
-              {intervals("GTIZDQFNON2", {{1010, 1011}, {1020, 1021}}),
-               intervals("GTIZDQFNON3", {{1030, 1031}}), intervals("GTIZDQFNON1", {{1040, 1041}}),
-               intervals("GTIZDQFNON1", {{1000, 2000}}), intervals("GTIZDQFNON4", {})});
+    writeFits(
+        folder / "zdq.fits",
+        {intervals("GTIZDQFNON2", {{1010, 1011}, {1020, 1021}}),
+         intervals("GTIZDQFNON3", {{1030000, 1031000}}).key("TUNIT1", "ms").key("TUNIT2", "ms"),
+         intervals("GTIZDQFNON1", {{1040, 1041}}), intervals("GTIZDQFNON1", {{1000, 2000}}),
+         intervals("GTIZDQFNON4", {})});
     writeEvents({1009, 1010, 1011, 1011.5, 1012, 1020, 1030, 1031.5, 1040, 1050});
     const ProgramResult result = run({"calczdq=yes"});
     ASSERT_EQ(result.status, 0) << result.out << result.err;
