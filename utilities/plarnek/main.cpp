@@ -3,10 +3,12 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdint>
 #include <cstring>
 #include <filesystem>
 #include <stdexcept>
 
+#include "cfitsiostate/cfitsiostate.h"
 #include "hducopy/hducopy.h"
 #include "libzwutils_2.7/inputnames.h"
 #include "libzwutils_2.7/outputs.h"
@@ -25,12 +27,14 @@ int moveToLast(fitsfile* file, int* status) {
     return last;
 }
 
-/// CFITSIO would fill in zeros where the end of a file is missing, once it may write there.
-void requireWhole(const std::string& path) {
+/// CFITSIO would fill in zeros where the end of a file is missing, once it may write there. Returns
+/// where the last HDU ends.
+std::uintmax_t requireWhole(const std::string& path) {
     hducopy::Input file(path);
     moveToLast(file.handle, &file.status);
     hducopy::requireComplete(file.handle, &file.status);
     hducopy::check(file.status);
+    return cfitsiostate::hduEnd(file.handle);
 }
 
 /// Returns the status.
@@ -47,11 +51,14 @@ int append(fitsfile* hdu, const std::string& path) {
     return status ? status : closing;
 }
 
-/// False where there can be no copy, or no room for one.
-bool appendToCopy(fitsfile* hdu, const std::string& path, const std::string& copy) {
+/// False where there can be no copy, or no room for one. What lies behind the end, such as that of
+/// a line, CFITSIO would take for the next HDU's begin.
+bool appendToCopy(fitsfile* hdu, const std::string& path, std::uintmax_t end,
+                  const std::string& copy) {
     std::error_code error;
-    const int status =
-        std::filesystem::copy_file(path, copy, error) ? append(hdu, copy) : WRITE_ERROR;
+    const bool isCopied = std::filesystem::copy_file(path, copy, error);
+    if (isCopied && std::filesystem::file_size(copy) > end) std::filesystem::resize_file(copy, end);
+    const int status = isCopied ? append(hdu, copy) : WRITE_ERROR;
     if (status == 0) return true;
     std::filesystem::remove(copy, error);
     if (status != WRITE_ERROR) hducopy::check(status);
@@ -77,11 +84,11 @@ void appendHdu() {
     const std::string path = zwutils::inputPath(outfile);
     // It also locks the file, for whichever way.
     zwutils::OutputDraft draft("!" + path, zwutils::OutputDraft::Inputs::mayBeReplaced);
-    requireWhole(path);
+    const std::uintmax_t end = requireWhole(path);
     if (::access(path.c_str(), W_OK) != 0)
         throw std::runtime_error("output " + path + " can't be written: " + std::strerror(errno));
     zovtaq_chat(progress, "Opened the output file:\n %s\n", outfile.c_str());
-    if (appendToCopy(hdu.handle, path, draft.path()))
+    if (appendToCopy(hdu.handle, path, end, draft.path()))
         draft.finish();
     else
         appendInPlace(hdu.handle, path);

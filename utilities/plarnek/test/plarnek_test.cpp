@@ -41,6 +41,16 @@ TEST_F(Plarnek, AnEmptySelectionChoosesNothing) {
     }
 }
 
+TEST_F(Plarnek, AppendsBehindTheLastHduNotBehindWhatFillsTheFile) {
+    const std::string whole = readText(folder / "out.fits");
+    for (const std::string& filling : {std::string("\n"), std::string(100, '\0'),
+                                       std::string(5000, ' '), std::string(2880, '\0')}) {
+        writeText(folder / "out.fits", whole + filling);
+        EXPECT_EQ(run().status, 0) << filling.size();
+        EXPECT_THAT(readColumn(folder / "out.fits", "2", "A"), ElementsAre(1)) << filling.size();
+    }
+}
+
 TEST_F(Plarnek, AppendsInPlaceWhereThereCanBeNoCopy) {
     const std::string name = std::string(240, 'x') + ".fits";  // a copy's is longer
     std::filesystem::rename(folder / "out.fits", folder / name);
