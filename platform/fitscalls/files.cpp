@@ -32,9 +32,17 @@ NameParts parse(const std::string& name) {
     return parts;
 }
 
-/// "-" and "stdin", which a selection may follow.
-bool isStandardInput(const std::string& name) {
-    return name == "-" || name == "stdin" || name.starts_with("-[") || name.starts_with("stdin[");
+/// What is selected from the standard input, "-" or "stdin"; nothing for other names.
+std::optional<std::string> selectionFromInput(const std::string& name) {
+    for (const std::string input : {"-", "stdin"}) {
+        if (!name.starts_with(input)) continue;
+        const std::string rest = name.substr(input.size());
+        if (rest.empty() || rest.starts_with('[')) return rest;
+        if (rest.size() > 1 && rest[0] == '+' &&
+            rest.find_first_not_of("0123456789", 1) == rest.npos)
+            return "[" + rest.substr(1) + "]";  // CFITSIO doesn't know it here
+    }
+    return std::nullopt;
 }
 
 /// CFITSIO would take a part of it for a selection or a template, or drop a blank at its end.
@@ -229,7 +237,7 @@ Name split(const std::string& name, const std::function<bool(const std::string&)
     const size_t plus = name.find_last_not_of("0123456789");
     if (plus < name.size() - 1 && name[plus] == '+' && isName(name.substr(0, plus)))
         return {name.substr(0, plus), name.substr(plus)};
-    if (isStandardInput(name)) return {"-", name.substr(std::min(name.find('['), name.size()))};
+    if (const auto selection = selectionFromInput(name)) return {"-", *selection};
     const NameParts parts = parse(name);
     const std::string type = parts.type, path = parts.path;
     const size_t end = name.find(path, name.starts_with(type) ? type.size() : 0) + path.size();

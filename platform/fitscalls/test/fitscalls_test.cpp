@@ -201,6 +201,7 @@ TEST_F(FitsCalls, StandardInputMayBeSelectedFrom) {
     for (const auto& [name, selection] : {std::pair("-", ""),
                                           {"stdin", ""},
                                           {"-[2]", "[2]"},
+                                          {"stdin+2", "[2]"},
                                           {"stdin[GTI][A > 1]", "[GTI][A > 1]"}}) {
         const fitscalls::Name parts = fitscalls::split(name);
         EXPECT_EQ(parts.path, "-") << name;
