@@ -8,8 +8,6 @@
 #include "libqorlog_1.0/report.h"
 #include "missiontimes/goodtimes.h"
 
-using intervals::Interval;
-using qorlog::fail;
 using qorlog::logInfo;
 
 namespace qmvflagpix {
@@ -32,22 +30,19 @@ enum class Light { none, on, afterglow };
 class Pulses {
 public:
     Pulses(const std::string& gtifile, int number, double afterglow)
-        : number_(number), afterglow_(afterglow), gtifile_(gtifile) {
-        list_ = missiontimes::readIntervals(qorfits::OpenFile(gtifile, extensionOf(number)));
+        : number_(number), afterglow_(afterglow) {
+        const qorfits::OpenFile file(gtifile, extensionOf(number));
+        pulses_ = intervals::sorted(missiontimes::readIntervals(file));
     }
 
     int number() const { return number_; }
 
     Light lightAt(double time) {
         ++events_;
-        while (current_ < list_.size() && isOver(list_[current_], time)) {
-            ++current_;
-            if (current_ < list_.size() && list_[current_].start < list_[current_ - 1].start)
-                fail(gtifile_ + "[" + extensionOf(number_) + "] is not sorted by START");
-        }
-        if (current_ == list_.size() || time < list_[current_].start) return Light::none;
+        while (current_ < pulses_.size() && isOver(pulses_[current_].stop, time)) ++current_;
+        if (current_ == pulses_.size() || time < pulses_[current_].start) return Light::none;
         ++flagged_;
-        if (time <= list_[current_].stop) return Light::on;
+        if (time <= pulses_[current_].stop) return Light::on;
         ++afterglowing_;
         return Light::afterglow;
     }
@@ -61,14 +56,11 @@ public:
     }
 
 private:
-    bool isOver(const Interval& pulse, double time) const {
-        return time > pulse.stop && time >= pulse.stop + afterglow_;
-    }
+    bool isOver(double stop, double time) const { return time > stop && time >= stop + afterglow_; }
 
     int number_;
     double afterglow_;
-    std::string gtifile_;
-    std::vector<Interval> list_;
+    std::vector<intervals::Interval> pulses_;
     std::size_t current_ = 0;
     long long events_ = 0, flagged_ = 0, afterglowing_ = 0;
 };

@@ -214,12 +214,11 @@ TEST_F(QmvflagpixTest, FlagsEventsOutsideGoodTimes) {
 }
 
 TEST_F(QmvflagpixTest, FlagsPulsesOfTheCalibrationSource) {
-    writeFits(
-        folder / "zdq.fits",
-        {intervals("GTIZDQFNON2", {{1010, 1011}, {1020, 1021}}),
-         intervals("GTIZDQFNON3", {{1030000, 1031000}}).key("TUNIT1", "ms").key("TUNIT2", "ms"),
-         intervals("GTIZDQFNON1", {{1040, 1041}}), intervals("GTIZDQFNON1", {{1000, 2000}}),
-         intervals("GTIZDQFNON4", {})});
+    writeFits(folder / "zdq.fits",
+              {intervals("GTIZDQFNON2", {{1020, 1021}, {1010, 1011}}),
+               intervals("GTIZDQFNON3", {{1030e3, 1031e3}}).key("TUNIT1", "ms").key("TUNIT2", "ms"),
+               intervals("GTIZDQFNON1", {{1040, 1041}}), intervals("GTIZDQFNON1", {{1000, 2000}}),
+               intervals("GTIZDQFNON4", {})});
     writeEvents({1009, 1010, 1011, 1011.5, 1012, 1020, 1030, 1031.5, 1040, 1050});
     const ProgramResult result = run({"calczdq=yes"});
     ASSERT_EQ(result.status, 0) << result.out << result.err;
@@ -276,7 +275,6 @@ TEST_F(QmvflagpixTest, SaysWhatIsWrong) {
     writeFits(folder / "good.fits", {intervals("GTI", {}).key("DETNAM", "PIXEL")});
     writeFits(folder / "zdq.fits",
               {intervals("GTIZDQFNON1", {{1, 2}}).key("TSTART", 1.0).key("TSTOP", 2.0)});
-    writeFits(folder / "mixed.fits", {intervals("GTIZDQFNON2", {{1020, 1021}, {1010, 1011}})});
     writeFits(folder / "dated.fits", {calorimeterEvents({{}}).key("MJDREFI", 56658)});
     writeFits(folder / "kev.fits", {calorimeterEvents({{}}).key("TUNIT11", "keV")});
     writeFits(folder / "later.fits",
@@ -296,7 +294,6 @@ TEST_F(QmvflagpixTest, SaysWhatIsWrong) {
          "Parameter filenames must be the same"},
         {{"gtifile=gti.fits"}, "gti.fits[SHORT]"},
         {{"calczdq=yes"}, "TSTART/TSTOP range for input and GTI files not compatible"},
-        {{"calczdq=yes", "inzdqgti=mixed.fits"}, "mixed.fits[GTIZDQFNON2] is not sorted by START"},
         {{"infile=dated.fits", "calczdq=yes", "inzdqgti=later.fits"},
          "later.fits and the other input count from different dates"},
         {{"infile=kev.fits", "calcctrec=yes"}, "EPI must be in eV, not keV"},
