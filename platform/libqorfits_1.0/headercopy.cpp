@@ -24,12 +24,18 @@ bool parse(std::string_view text, Number& number) {
 
 constexpr size_t cardSize = 80;
 
-/// Of these CFITSIO reads the last card, or they are no keywords.
+/// An image's distortion has a card for each of its fields, as in "DP1 = 'NAXES: 2'".
+bool isOfDistortion(std::string_view name) {
+    return (name.starts_with("DP") || name.starts_with("DQ")) &&
+           name.find_first_of("123456789") == 2;
+}
+
+/// Of the others CFITSIO reads the last card, or they are no keywords.
 bool mayStandTwice(std::string_view key) {
     static constexpr std::array structure = {"TTYPE", "TFORM", "TBCOL", "TSCAL",
                                              "TZERO", "TNULL", "TDIM",  "THEAP"};
     const std::string_view name = text::trimmed(key);
-    return name.empty() || name == "COMMENT" || name == "HISTORY" ||
+    return name.empty() || name == "COMMENT" || name == "HISTORY" || isOfDistortion(name) ||
            std::ranges::any_of(structure, [&](const char* root) { return name.starts_with(root); });
 }
 

@@ -225,11 +225,15 @@ TEST_F(Headers, OfRepeatedKeywordsOnlyTheFirstCounts) {
                        .key("OTHER", "s")
                        .key("TSCAL2", 2)
                        .key("LAST", 3)
+                       .key("DP1", "NAXES: 2")
+                       .key("NEXT", "AXIS.1: 1")
                        .row({1, 2})
                        .row({3, 4})});
     std::string text = readText(in);
-    for (const auto& [name, repeated] :
-         {std::pair{"SECOND  ", "DATE-OBS"}, {"OTHER   ", "TUNIT1  "}, {"LAST    ", "TSCAL2  "}})
+    for (const auto& [name, repeated] : {std::pair{"SECOND  ", "DATE-OBS"},
+                                         {"OTHER   ", "TUNIT1  "},
+                                         {"LAST    ", "TSCAL2  "},
+                                         {"NEXT    ", "DP1     "}})
         text.replace(text.find(name), 8, repeated);
     writeText(in, text);
     qorfits::open(in, "EVENTS", &file);
@@ -247,7 +251,7 @@ TEST_F(Headers, OfRepeatedKeywordsOnlyTheFirstCounts) {
         EXPECT_EQ(readKey(out, "EVENTS", "DATE-OBS"), "2015");
         EXPECT_EQ(readKey(out, "EVENTS", "TUNIT1"), "keV");
         EXPECT_EQ(readKey(out, "EVENTS", "OBJECT"), "field");
-        EXPECT_THAT(readText(out), testing::Not(HasSubstr("999")));
+        EXPECT_THAT(readText(out), AllOf(Not(HasSubstr("999")), HasSubstr("AXIS.1: 1")));
         EXPECT_EQ(readColumn(out, "EVENTS", "B").back(), 6) << "the last scale counts";
     }
 }
