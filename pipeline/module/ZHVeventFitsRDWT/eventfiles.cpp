@@ -31,6 +31,7 @@ void checkInput(const std::string& name) {
     check(file.status, "fits_read_key('NAXIS2')", name);
     fitscalls::requireUnit(file.handle, {"TIME", "S_TIME"}, "s");
     fitscalls::requireUnit(file.handle, {"EPI"}, "eV");
+    fitscalls::requireUnit(file.handle, {"ROLL"}, "deg");
 }
 
 bool hasColumn(fitsfile* file, const char* name) {

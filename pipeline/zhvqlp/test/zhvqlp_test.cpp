@@ -93,6 +93,8 @@ TEST_F(QuickLook, WritesTheSkyImage) {
 
 TEST_F(QuickLook, RefusesWhatItCantUse) {
     writeText(folder / "old.fits", "old");
+    writeFits(folder / "odd.teldef",
+              {headerOf(calorimeterKeywords()), pixelMap().key("TUNIT2", "deg")});
     const std::string before = readText(folder / "events.fits");
     const struct {
         std::vector<std::string> changes;
@@ -102,6 +104,7 @@ TEST_F(QuickLook, RefusesWhatItCantUse) {
         {{"ImageBinning=0"}, "Error in getting ImageBinning"},
         {{"infile=none.fits"}, "Error to open the input event file"},
         {{"teldef_file=none.fits"}, "none.fits"},
+        {{"teldef_file=odd.teldef"}, "PIXELX must be in mm, not deg"},
         {{"outputFITS=old.fits"}, "will NOT be overwritten"},
         {{"outputFITS=!events.fits"}, "events.fits"},
     };

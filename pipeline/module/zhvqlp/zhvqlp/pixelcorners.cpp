@@ -3,7 +3,9 @@
 #include <cmath>
 #include <cstdio>
 
+#include "cfaces/cfaces.h"
 #include "libzwutils_2.7/inputfile.h"
+#include "messages.h"
 
 namespace {
 
@@ -35,6 +37,13 @@ int quicklook::readPixelCorners(const std::string& path, PixelCorners& corners) 
     yFrame.read(file.handle, "Y", &status);
     fits_movabs_hdu(file.handle, 2, nullptr, &status);
     zwutils::countRows(file);
+    if (status != 0) return status;
+    cfaces::guarded(
+        &status,
+        [&] {
+            fitscalls::convertColumns(file.handle, {"PIXELX", "PIXELY"}, "mm");
+        },
+        [](const std::exception& error) { reportError(error.what()); });
     for (int row = 1; row <= pixels && status == 0; ++row) {
         const auto pixel = fitscalls::readCells<int>(file.handle, 1, row, 1, -1, &status);
         const auto x = fitscalls::readCell<double>(file.handle, 2, row, 4, NAN, &status),
