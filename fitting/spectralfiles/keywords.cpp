@@ -25,10 +25,25 @@ std::string bytesOf(int datatype, const void* value) {
     return {bytes, datatype == TSTRING ? std::strlen(bytes) + 1 : sizeOf(datatype)};
 }
 
+template <typename Read, typename Value = Read>
+int readNumber(fitsfile* file, const char* name, void* value) {
+    int status = 0;
+    if (const auto number = fitscalls::readKey<Read>(file, name, &status))
+        *static_cast<Value*>(value) = *number;
+    return status;
+}
+
+int readKeyword(fitsfile* file, int datatype, const char* name, void* value) {
+    if (datatype == TINT) return readNumber<int>(file, name, value);
+    if (datatype == TLONG) return readNumber<long long, long>(file, name, value);
+    if (datatype == TFLOAT) return readNumber<float>(file, name, value);
+    int status = 0;
+    return fits_read_key(file, datatype, name, value, nullptr, &status);
+}
+
 int readKeywordOrCell(fitsfile* file, int datatype, const char* name, long row, void* value) {
     const fitscalls::Quiet quiet;
-    int status = 0;
-    fits_read_key(file, datatype, name, value, nullptr, &status);
+    int status = readKeyword(file, datatype, name, value);
     if (status == 0 || row <= 0) return status;
     status = 0;
     int column = 0, type = 0;

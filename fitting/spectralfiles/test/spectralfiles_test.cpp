@@ -348,7 +348,7 @@ TEST_F(SpectralFiles, KeywordsAndColumns) {
     fitsfile* file =
         open({FitsTable("TABLE", {{"ONE", "1J"}, {"MANY", "3E"}, {"NAME", "4A"}, {"LONG", "99A"}})
                   .key("NUMBER", 5)
-                  .key("WORD", "text")
+                  .key("WORD", "a text that is longer than any number")
                   .row({11, std::vector<double>{1, 2, 3}, "abcd", ""})
                   .row({12, std::vector<double>{4, 5, 6}, "efgh", std::string(99, 'x')})});
     int number = 0;
