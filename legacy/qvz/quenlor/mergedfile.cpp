@@ -7,6 +7,7 @@
 #include <cstring>
 #include <numeric>
 
+#include "arithmetic/intervals.h"
 #include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/outputfile.h"
 #include "parameters.h"
@@ -260,21 +261,43 @@ void writeRows(fitsfile* file, const Merged& merged, const ScienceArray& shortes
 
 // --- File ---
 
-/// Good times outside of what all inputs cover are left out.
-void cutGoodTimes(fitsfile* table, const Window& common, int* status) {
-    const int starting = fitscalls::findColumn(table, "START"),
-              stopping = fitscalls::findColumn(table, "STOP");
-    if (starting == 0 || stopping == 0) return;
-    // What is written has the table's unit again, until rows are deleted.
+constexpr int primary = 1, scienceArray = 2, goodTimes = 3;  // HDUs of an input
+
+bool tellsGoodTimes(fitsfile* table) {
+    return fitscalls::findColumn(table, "START") && fitscalls::findColumn(table, "STOP");
+}
+
+/// What the good times of all inputs cover, in seconds. Those of one may lack a part of the
+/// others'.
+std::vector<intervals::Interval> commonGoodTimes(const Merged& merged) {
+    const Window window = merged.common();
+    std::vector<intervals::Interval> common = {{window.first, window.last}};
+    for (const ScienceArray* const input : merged.arrays) {
+        const fitscalls::Quiet quiet;
+        int status = 0;
+        if (fitscalls::moveTo(input->file(), goodTimes, &status) && tellsGoodTimes(input->file()))
+            common = intervals::common(common, fitscalls::readIntervals(input->file(), &status));
+        fits_movabs_hdu(input->file(), scienceArray, nullptr, &status);
+        require(status, ("Can't read the good times of " + input->name).c_str());
+    }
+    return common;
+}
+
+void writeGoodTimes(fitsfile* table, const std::vector<intervals::Interval>& times, int* status) {
+    const long long rows = fitscalls::countRows(table, status), wanted = std::ssize(times);
+    if (wanted < rows) fits_delete_rows(table, wanted + 1, rows - wanted, status);
+    if (wanted > rows) fits_insert_rows(table, rows, wanted - rows, status);
+    std::vector<double> starts, stops;
+    for (const auto& [start, stop] : times) {
+        starts.push_back(start);
+        stops.push_back(stop);
+    }
+    // What is written has the table's unit again.
     fitscalls::convertColumns(table, {"START", "STOP"}, "s");
-    auto starts = fitscalls::readColumn<double>(table, "START", NAN, status);
-    auto stops = fitscalls::readColumn<double>(table, "STOP", NAN, status);
-    for (double& start : starts) start = std::max(start, common.first);
-    for (double& stop : stops) stop = std::min(stop, common.last);
-    fits_write_col(table, TDOUBLE, starting, 1, 1, std::ssize(starts), starts.data(), status);
-    fits_write_col(table, TDOUBLE, stopping, 1, 1, std::ssize(stops), stops.data(), status);
-    for (long row = std::ssize(starts); row > 0 && *status == 0; --row)
-        if (!(starts[row - 1] < stops[row - 1])) fits_delete_rows(table, row, 1, status);
+    fits_write_col(table, TDOUBLE, fitscalls::findColumn(table, "START"), 1, 1, wanted,
+                   starts.data(), status);
+    fits_write_col(table, TDOUBLE, fitscalls::findColumn(table, "STOP"), 1, 1, wanted, stops.data(),
+                   status);
 }
 
 /// The keywords that tell when one input begins and ends become those of all.
@@ -289,14 +312,13 @@ void correctTimes(fitsfile* copy, const ScienceArray& input, const Merged& merge
 }
 
 void copyHdu(const ScienceArray& input, int hdu, const Merged& merged, fitsfile* output) {
-    constexpr int table = 2;
     int status = 0;
     fits_movabs_hdu(input.file(), hdu, nullptr, &status);
     fits_copy_hdu(input.file(), output, 0, &status);
     correctTimes(output, input, merged, &status);
-    cutGoodTimes(output, merged.common(), &status);
+    if (tellsGoodTimes(output)) writeGoodTimes(output, commonGoodTimes(merged), &status);
     fits_write_chksum(output, &status);
-    fits_movabs_hdu(input.file(), table, nullptr, &status);
+    fits_movabs_hdu(input.file(), scienceArray, nullptr, &status);
     require(status, ("Can't copy HDU " + std::to_string(hdu) + " of " + input.name).c_str());
 }
 
@@ -316,7 +338,6 @@ void createTable(fitsfile* file, const Merged& merged, long rowCount) {
 }
 
 void writeAll(fitsfile* file, const Merged& merged) {
-    constexpr int primary = 1, behindTable = 3;
     const auto& arrays = merged.arrays;
     copyHdu(**std::ranges::min_element(arrays, {}, &ScienceArray::rowCount), primary, merged, file);
     const auto fewest = std::ranges::min_element(
@@ -324,7 +345,7 @@ void writeAll(fitsfile* file, const Merged& merged) {
     createTable(file, merged, std::ssize((*fewest)->rows));
     writeHeader(file, merged);
     writeRows(file, merged, **fewest);
-    copyHdu(*arrays[0], behindTable, merged, file);
+    copyHdu(*arrays[0], goodTimes, merged, file);
 }
 
 std::unique_ptr<zwutils::OutputFile> create(const std::string& name) {

@@ -99,7 +99,9 @@ TEST_F(Quenlor, AddsWhatBelongsToOneSecond) {
 TEST_F(Quenlor, TellsWhatAllInputsCover) {
     const std::vector<Second> rows = {{103, {1}, 1}, {105, {1}, 1}};
     write("b.fits", {"8", "C[0~7]", rows, 103.5, 110});
-    write("c.fits", {"9", "C[14~20]", rows});
+    Input withGap{"9", "C[14~20]", rows};
+    withGap.goodTimes = {{100, 104}, {104.5, 110}};
+    write("c.fits", withGap);
     Input first{"14", "C[8~13]", rows, 100, 108};
     first.goodTimes = {{100, 102}, {103, 105}, {106, 109}, {109, 110}};
     write("a.fits", first);
@@ -108,8 +110,8 @@ TEST_F(Quenlor, TellsWhatAllInputsCover) {
     EXPECT_EQ(std::stod(key("TSTART")), 103.5);
     EXPECT_EQ(std::stod(key("TSTOP")), 108);
     EXPECT_EQ(key("TIMEZERI"), "5");
-    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "Start"), ElementsAre(103.5, 106));
-    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "Stop"), ElementsAre(105e3, 108e3));
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "Start"), ElementsAre(103.5, 104.5, 106));
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "Stop"), ElementsAre(104e3, 105e3, 108e3));
     EXPECT_EQ(std::stod(readKey(folder / "out.fits", "GTI", "TSTART").value()), 103.5);
 }
 
