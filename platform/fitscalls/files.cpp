@@ -144,19 +144,25 @@ bool isPacked(const std::string& path) {
 }
 
 /// Whether another packed file follows the first one, which CFITSIO unpacked to that size: behind
-/// the size, as each packed file ends with it, stands the next one's mark.
+/// the size, as each packed file ends with it, stands the next one's mark. Some packers add an
+/// empty one at the end, which doesn't count.
 bool hasMembersBehind(const std::string& path, long long size) {
+    constexpr std::string_view mark = "\x1f\x8b\x08";
+    constexpr std::uintmax_t largestEmpty = 64;
     std::string border;
     for (int byte = 0; byte < 4; ++byte) border += static_cast<char>(size >> 8 * byte);
-    border += "\x1f\x8b\x08";
+    border += mark;
     std::ifstream file(path, std::ios::binary);
     std::string block(1 << 20, '\0');
+    std::uintmax_t start = 0;  // of the block
     for (std::size_t kept = 0;;) {
         file.read(block.data() + kept, static_cast<std::streamsize>(block.size() - kept));
         const std::string_view read(block.data(), kept + file.gcount());
-        if (read.find(border) != read.npos) return true;
+        if (const std::size_t found = read.find(border); found != read.npos)
+            return std::filesystem::file_size(path) - start - found > largestEmpty;
         if (!file) return false;
         kept = border.size() - 1;
+        start += read.size() - kept;
         std::copy(read.end() - kept, read.end(), block.begin());
     }
 }

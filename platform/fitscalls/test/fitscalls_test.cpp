@@ -229,6 +229,7 @@ TEST_F(FitsCalls, SeveralPackedFilesInOneAreRefused) {
     ASSERT_EQ(std::system("split -b 5760 x.fits part && cat x.fits | gzip >one.gz && gzip part* && "
                           "cat part*.gz >all.gz"),
               0);
+    ASSERT_EQ(std::system("gzip </dev/null >>one.gz"), 0);
     EXPECT_EQ(extension(open("one.gz[2]")), "GTI");
     for (const char* name : {"all.gz", "all.gz[1]", "all.gz[1][START > 0]"}) {
         status = 0;
