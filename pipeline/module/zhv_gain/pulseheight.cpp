@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <ranges>
+#include <span>
 
 #include "eventbank/eventbank.h"
 #include "libzwutils_2.7/inputfile.h"
@@ -32,16 +34,19 @@ double zhvgain::Spread::operator()(int pulseHeight) const {
 zhvgain::Gains zhvgain::readGains(const std::string& file) {
     Gains gains(zhv_gain_file_read(file.c_str(), nullptr), std::free);
     if (!gains) throw modulework::ReportedFailure();
+    const std::span entries(gains->gains, gains->n);
     // Most hold at any time, whatever date the file tells.
-    const bool hasTimes =
-        std::any_of(gains->gains, gains->gains + gains->n,
-                    [](const zhv_gain& gain) { return gain.start != 0 || gain.stop != 0; });
-    if (!hasTimes) return gains;
+    const auto isLimited = [](const zhv_gain& gain) { return gain.start != 0 || gain.stop != 0; };
+    if (std::ranges::none_of(entries, isLimited)) return gains;
     zwutils::InputFile table(file);
     int hdu = 0;
     if (fits_get_hdu_num(table.handle, &hdu) == 1)
         fits_movabs_hdu(table.handle, 2, nullptr, &table.status);
-    eventbank::requireSameEpoch(table.handle, file);
+    const double shift = fitscalls::secondsBetweenEpochs(eventbank::inputFile(), table.handle);
+    for (zhv_gain& gain : entries | std::views::filter(isLimited)) {
+        gain.start += shift;
+        gain.stop += shift;
+    }
     return gains;
 }
 

@@ -22,8 +22,7 @@ public:
 };
 
 using Gains = std::unique_ptr<zhv_gains, decltype(&std::free)>;
-/// What a gain file holds. Throws after a failure, and where its times count from another date than
-/// the events'.
+/// What a gain file holds, with its times as the events count theirs. Throws after a failure.
 Gains readGains(const std::string& file);
 
 /// The gain's polynomial, which is one of the pulse height plus 1: files are made for that. Throws

@@ -223,23 +223,31 @@ TEST_F(Chain, RefusesTimesThatCountFromAnotherDate) {
                                       51545)});
     FitsTable drift("ZHV_GAIN_DRIFT", {{"START", "1D"}, {"STOP", "1D"}});
     writeFits(folder / "drift.fits", {withEpoch(drift, 51545)});
-    const std::vector<Column> columns{{"START", "1D"},  {"STOP", "1D"}, {"PIXEL", "1I"},
-                                      {"METHOD", "1I"}, {"NP", "1I"},   {"P1", "1D"}};
-    for (const int stop : {0, 99})  // a gain that always holds needs no date
-        writeFits(folder / ("gain" + std::to_string(stop) + ".fits"),
-                  {withEpoch(FitsTable("GAIN", columns), 51545)
-                       .key("PI_ESCAL", 0.5)
-                       .row({0, stop, 5, 0, 1, 2})});
-    EXPECT_EQ(run({with("ZHVphaToPI"), "gainfile=gain0.fits"}).status, 0);
-    std::filesystem::remove(folder / "out.fits");
     const std::vector<std::string> changes[] = {
-        {with("ZHVphaToPI"), "gainfile=gain99.fits"},
         {with("ZHVtimeSet"), "timfile=later.fits"},
         {with("ZHVtimeSet"), "hkfile=later.hk"},
         {with("ZHVpixelToXY"), "attitude=attitude.fits"},
         {with("ZHVphaToPI"), "driftfile=drift.fits"},
     };
     for (const auto& change : changes) expectError(change, "count from different dates");
+}
+
+/// The file's date is a day before the events'.
+TEST_F(Chain, FindsTheGainInForceWhateverTheDateThatItsTimesCountFrom) {
+    writeEvents(folder / "in.fff", {{{"TIME", 10}, {"PIXEL", 5}, {"PHA", 99}}});
+    writeFits(folder / "gains.fits", {withEpoch(FitsTable("GAIN", {{"START", "1D"},
+                                                                   {"STOP", "1D"},
+                                                                   {"PIXEL", "1I"},
+                                                                   {"METHOD", "1I"},
+                                                                   {"NP", "1I"},
+                                                                   {"P1", "1D"}}),
+                                                51543)
+                                          .key("PI_ESCAL", 0.5)
+                                          .row({0, 50, 5, 0, 1, 9})
+                                          .row({86400, 86450, 5, 0, 1, 2})
+                                          .row({0, 0, 5, 0, 1, 7})});
+    ASSERT_EQ(run({with("ZHVphaToPI"), "gainfile=gains.fits", "rand_seed=0"}).status, 0);
+    EXPECT_THAT(column("EPI"), ElementsAre(201));
 }
 
 TEST_F(Chain, SortsEventsToFindCoincidences) {
