@@ -9,15 +9,19 @@ import sys
 
 from astropy.io import fits
 
+if len(sys.argv) not in (1, 3):
+    sys.exit(__doc__)
 directions = fits.getdata('map.fits', 'OFFAXISHIST')
 regions = []
 for direction in directions if len(sys.argv) > 1 else []:
     instrument, region = sys.argv[1:]
     regions.append(f'{region}.{len(regions) + 1}')
-    subprocess.run(['plinvar', f'input={region}', f'outfile={regions[-1]}', f'instrume={instrument}',
-                    f'ra={direction["RA_PNT"]}', f'dec={direction["DEC_PNT"]}',
-                    f'roll={direction["PA_NOMXP"]}', 'startsys=RADEC', 'stopsys=DET', 'clobber=yes',
-                    'chatter=0'], check=True)
+    tool = subprocess.run(['plinvar', f'input={region}', f'outfile={regions[-1]}',
+                           f'instrume={instrument}', f'ra={direction["RA_PNT"]}',
+                           f'dec={direction["DEC_PNT"]}', f'roll={direction["PA_NOMXP"]}',
+                           'startsys=RADEC', 'stopsys=DET', 'clobber=yes', 'chatter=1'])
+    if tool.returncode:  # it has said why
+        sys.exit(1)
 
 angles, azimuths = [], []
 for direction in directions:

@@ -5,6 +5,8 @@ import sys
 import numpy
 from astropy.io import fits
 
+if len(sys.argv) != 2:
+    sys.exit(__doc__)
 with fits.open(sys.argv[1], mode='update') as file:
     rows = file['EVENTS'].data.view(numpy.ndarray)
     rows[:] = rows[rows['TIME'].argsort()]

@@ -10,6 +10,8 @@ from astropy.io import fits
 
 COUNTS = 100  # at least so many in a group of channels: then their errors are fair
 
+if len(sys.argv) < 3 or not all('=' in word for word in sys.argv[3:]):
+    sys.exit(__doc__)
 name, area, *words = sys.argv[1:]
 with fits.open(f'{name}.evt') as file:
     events, header, times = file['EVENTS'].data, file['EVENTS'].header, file['GTI'].data
