@@ -22,5 +22,7 @@ with fits.open(curve, mode='update') as file:
         table.header[key] = table.header[key] * DAY + start
     table.header['TIMEDEL'] *= DAY
     table.header['TIMEUNIT'] = 's'
+    table.header['TIMEZERO'] = 0
     for key in ('MJDREFI', 'MJDREFF', 'TIMEZERO', 'TIMESYS'):
-        table.header[key] = header.get(key, 0)
+        if key in header:
+            table.header[key] = header[key]
