@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <functional>
 
 #include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/inputfile.h"
@@ -177,7 +178,8 @@ EnergyGrid check_arf_rmf_compatibility(const RmfRecord& matrix, const ArfRecord&
     for (long i = 0; i < area.NumberEnergyRows; ++i) requireClose(matrix, area, tolerance, i);
     std::vector<double> edges(area.LowEnergy.begin(), area.LowEnergy.end());
     edges.push_back(area.HighEnergy.back());
-    if (!std::ranges::is_sorted(edges, std::less_equal()))
+    // Nor may one be missing.
+    if (std::ranges::adjacent_find(edges, std::not_fn(std::less())) != edges.end())
         throw Failure(-1, "ERROR: the energies of ARF and RMF must ascend\n");
     std::puts("ARF/RMF compatibiilty check passed successfully.\n");
     return EnergyGrid(std::move(edges));

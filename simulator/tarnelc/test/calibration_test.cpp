@@ -254,11 +254,12 @@ TEST(Responses, ShareTheirEnergies) {
                 ThrowsMessage<Failure>(HasSubstr("energy grid rance exceeds tolerance")));
     EXPECT_THAT([&] { check_arf_rmf_compatibility(RmfRecord(), area, 1); },
                 ThrowsMessage<Failure>(HasSubstr("different number of energy bins")));
-    EXPECT_THAT(([] {
-                    check_arf_rmf_compatibility(withEnergies<RmfRecord>(1),
-                                                withEnergies<ArfRecord>(1), 1);
-                }),
-                ThrowsMessage<Failure>(HasSubstr("must ascend")));
+    for (const float middle : {1.F, NAN})
+        EXPECT_THAT(([=] {
+                        check_arf_rmf_compatibility(withEnergies<RmfRecord>(middle),
+                                                    withEnergies<ArfRecord>(middle), 1);
+                    }),
+                    ThrowsMessage<Failure>(HasSubstr("must ascend")));
 }
 
 TEST(Responses, StartBehindTheirEmptyRows) {
