@@ -31,8 +31,9 @@ double medianRate(const LookupTable& table) {
     return *median;
 }
 
-/// The same of all intervals together, without those in which the clock restarted.
-double meanRate(const LookupTable& table) {
+/// Takes the rate of all intervals together, without those in which the clock restarted. Returns
+/// how many counts they take.
+double refineRate(LookupTable& table) {
     double counts = 0, advance = 0;
     for (size_t i = 1; i < table.l32ti.size(); ++i) {
         if (std::abs(table.lateness(i - 1, table.l32ti[i], table.localTime[i])) > 2 * countsPerTI)
@@ -40,7 +41,8 @@ double meanRate(const LookupTable& table) {
         counts += table.l32ti[i] - table.l32ti[i - 1];
         advance += table.localTime[i] - table.localTime[i - 1];
     }
-    return counts > 0 ? advance / counts : table.rate;
+    if (counts > 0) table.rate = advance / counts;
+    return counts;
 }
 
 void countOnAtWraps(LookupTable& table) {
@@ -115,11 +117,12 @@ void LookupTable::continueLocalTimes() {
     rate = medianRate(*this);
     countOnAtWraps(*this);
     // Housekeeping counts whole TIs, so that a single interval tells the rate only roughly.
-    rate = meanRate(*this);
+    const double counts = refineRate(*this);
     countOnAtWraps(*this);
+    // Clocks drift by less than a thousandth, but few packets tell the rate less exactly.
+    const double uncertainty = 0.001 + 2 * countsPerTI / counts;
     for (size_t i = 1; i < l32ti.size(); ++i) {
-        // Clocks drift by less than a thousandth.
-        const double tolerance = countsPerTI + std::abs(l32ti[i] - l32ti[i - 1]) / 1000;
+        const double tolerance = countsPerTI + std::abs(l32ti[i] - l32ti[i - 1]) * uncertainty;
         restartsBehind.push_back(std::abs(lateness(i - 1, l32ti[i], localTime[i])) > tolerance);
     }
 }

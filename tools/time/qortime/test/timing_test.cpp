@@ -76,14 +76,17 @@ TEST(LookupTables, HoldInGapsLongerThanARound) {
 // next.
 TEST(LookupTables, HoldInGapsAlsoBetweenRoughCounters) {
     const double countsPerTI = 64, step = 4.3 * countsPerTI;
-    LookupTable table{.localTimeMax = 1e6};
-    for (int i = 0; i < 400; ++i)
-        if (i <= 200 || i >= 250)
-            table.append(std::floor(i * step / countsPerTI) * countsPerTI, i * step);
-    table.continueLocalTimes();
-    for (const double i : {100.5, 205., 225., 245., 300.5})
-        EXPECT_THAT(calcFineTI_Lookup(1, i * step, i * step, table, qormath::TWOPOINT),
-                    testing::Optional(testing::DoubleNear(i * step, countsPerTI)));
+    for (const int packets : {200, 3}) {  // on either side of the gap
+        LookupTable table{.localTimeMax = 1e6};
+        for (int i = 200 - packets; i < 250 + packets; ++i)
+            if (i <= 200 || i >= 250)
+                table.append(std::floor(i * step / countsPerTI) * countsPerTI, i * step);
+        table.continueLocalTimes();
+        for (const double i : {197.5, 205., 225., 245., 252.5})
+            EXPECT_THAT(calcFineTI_Lookup(1, i * step, i * step, table, qormath::TWOPOINT),
+                        testing::Optional(testing::DoubleNear(i * step, countsPerTI)))
+                << packets;
+    }
 }
 
 // The board's clock makes 1000 counts a round of 80 s.
