@@ -150,8 +150,8 @@ std::optional<double> readTimeKey(fitsfile* file, const std::string& name);
 /// a second), or when just one counts in UTC. A table that doesn't tell is trusted; where one has
 /// only TIMEZERO, that is compared.
 bool haveSameEpoch(fitsfile* table, fitsfile* other);
-/// How many seconds after those of one table the times of another begin to count; 0 where one of
-/// them doesn't tell.
+/// How many seconds after those of one table the times of another begin to count; 0 where
+/// haveSameEpoch trusts them.
 double secondsBetweenEpochs(fitsfile* table, fitsfile* later);
 
 /// Copies a keyword as it stands, digits, comment and a text of any length, in place of one that is

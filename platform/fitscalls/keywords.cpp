@@ -97,12 +97,13 @@ Epoch readEpoch(fitsfile* table) {
     return epoch;
 }
 
-/// 0 where one tells nothing.
+/// 0 where one tells nothing, or where they differ by less than a second: dates may be rounded.
 double secondsBetween(const Epoch& one, const Epoch& later) {
     const auto tellsNeither = [](const Epoch& epoch) { return !epoch.date && !epoch.shift; };
     if (tellsNeither(one) || tellsNeither(later)) return 0;
     const double days = one.date && later.date ? *later.date - *one.date : 0;
-    return days * secondsPerDay + later.shift.value_or(0) - one.shift.value_or(0);
+    const double seconds = days * secondsPerDay + later.shift.value_or(0) - one.shift.value_or(0);
+    return std::abs(seconds) <= 1 ? 0 : seconds;
 }
 
 /// UTC has leap seconds. The other systems differ by what is constant, and are mixed up in files
@@ -165,8 +166,7 @@ std::optional<double> readTimeKey(fitsfile* file, const std::string& name) {
 
 bool haveSameEpoch(fitsfile* table, fitsfile* other) {
     const Epoch one = readEpoch(table), two = readEpoch(other);
-    // Dates may be rounded, by less than a second.
-    return haveSameSeconds(one.system, two.system) && std::abs(secondsBetween(two, one)) <= 1;
+    return haveSameSeconds(one.system, two.system) && secondsBetween(two, one) == 0;
 }
 
 double secondsBetweenEpochs(fitsfile* table, fitsfile* later) {
@@ -180,8 +180,9 @@ int copyKey(fitsfile* from, const std::string& name, fitsfile* to, const std::st
         const std::string text = readLongText(from, name, comment, status);
         return fits_update_key_longstr(to, newName.c_str(), text.c_str(), comment, status);
     }
-    fits_read_card(from, name.c_str(), card, status);
-    if (!text::isEqualNoCase(name, newName)) {
+    if (text::isEqualNoCase(name, newName)) {
+        fits_read_card(from, name.c_str(), card, status);
+    } else {
         fits_read_keyword(from, name.c_str(), value, comment, status);
         fits_make_key(newName.c_str(), value, comment, card, status);
     }

@@ -50,8 +50,10 @@ void readImage(FilePtr handle, Img2d<T>& rows, long long& xsize, long long& ysiz
     if (sizes[0] < 1 || sizes[1] < 1) fail(file.origin() + " has no pixels");
     // Row by row, so that a header that promises too much finds the file's end before the memory's.
     rows.clear();
-    // Among stored floats CFITSIO would also take infinity for undefined, and tiny ones for 0.
-    const bool needsNaN = std::is_floating_point_v<T> && type > 0;
+    // Among stored floats CFITSIO would also take infinity for undefined, and tiny ones for 0. In
+    // a packed image they may be whole numbers.
+    const bool needsNaN =
+        std::is_floating_point_v<T> && (type > 0 || fits_is_compressed_image(image, &status));
     T nan = std::numeric_limits<T>::quiet_NaN();
     for (LONGLONG row = 0; row < sizes[1] && status == 0; ++row)
         fits_read_img(image, memoryType<T>, row * sizes[0] + 1, sizes[0], needsNaN ? &nan : nullptr,

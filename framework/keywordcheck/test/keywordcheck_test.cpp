@@ -85,10 +85,12 @@ TEST(ConvertTime, CountsFromTheOtherTablesDate) {
     const ScratchFolder folder;
     const auto table = [](const char* name) { return FitsTable(name, {{"TIME", "1D"}}); };
     writeFits(folder / "events.fits", {table("EVENTS").key("MJDREFI", 56658).key("TIMEZERO", 5)});
-    writeFits(folder / "delays.fits", {table("EARLIER").key("MJDREFI", 56657), table("NONE")});
+    writeFits(folder / "delays.fits", {table("EARLIER").key("MJDREFI", 56657), table("NONE"),
+                                       table("ROUNDED").key("MJDREF", 56658.0000579)});
     const OpenFile events(folder / "events.fits", "EVENTS");
     EXPECT_EQ(keywordcheck::convertTime(100, events, folder / "delays.fits"), 86505);
     EXPECT_EQ(keywordcheck::convertTime(100, events, folder / "delays.fits", "NONE"), 100);
+    EXPECT_EQ(keywordcheck::convertTime(100, events, folder / "delays.fits", "ROUNDED"), 100);
 }
 
 TEST(RequireTimes, WantsOneRowWithATime) {

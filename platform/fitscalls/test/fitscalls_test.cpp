@@ -397,6 +397,7 @@ TEST_F(FitsCalls, CopiesKeywordsAsTheyStand) {
     writeFits("x.fits", {goodTimes(1).key("LONG", longText), FitsTable("B", {{"A", "1D"}})});
     const OpenFile from = open("x.fits[GTI]", READWRITE), to = open("x.fits[B]", READWRITE);
     fits_write_record(from.get(), "TSTART  =          1.500000000 / start", &status);
+    fits_write_record(from.get(), "TSTART  =          2.500000000 / again", &status);
     fits_write_record(from.get(), "HIERARCH A LONG NAME = 5 / unusual", &status);
     EXPECT_EQ(fitscalls::copyKey(from.get(), "TSTART", to.get(), "BEGIN", &status), 0);
     EXPECT_EQ(fitscalls::copyKey(from.get(), "LONG", to.get(), "LONG", &status), 0);

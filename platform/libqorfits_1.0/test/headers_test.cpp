@@ -328,6 +328,24 @@ TEST_F(Headers, ImagesRunAlongTheInnerVectors) {
     EXPECT_THAT(reals, ElementsAre(ElementsAre(INFINITY, 1e-42f)));
 }
 
+TEST_F(Headers, UndefinedPixelsOfPackedImagesAreNaN) {
+    fitsfile* packed = nullptr;
+    float pixels[] = {1, -1, 3}, undefined = -1;
+    long sizes[] = {3, 1};
+    int status = 0;
+    fits_create_file(&packed, (out + "[compress R;q -0.5]").c_str(), &status);
+    fits_create_img(packed, FLOAT_IMG, 2, sizes, &status);
+    fits_write_imgnull(packed, TFLOAT, 1, 3, pixels, &undefined, &status);
+    fits_close_file(packed, &status);
+    ASSERT_EQ(status, 0);
+    qorfits::open(out + "[1]", "", &file);
+    qorfits::Img2d<float> image;
+    long long xsize = 0, ysize = 0;
+    qorfits::readImage(file, image, xsize, ysize);
+    EXPECT_THAT(image, ElementsAre(ElementsAre(testing::FloatNear(1, 0.5), testing::IsNan(),
+                                               testing::FloatNear(3, 0.5))));
+}
+
 TEST_F(Headers, ImagesHaveThePixelsThatTheyPromise) {
     const auto read = [&](const std::string& extension) {
         qorfits::open(out, extension, &file);
