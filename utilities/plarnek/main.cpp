@@ -51,13 +51,18 @@ int append(fitsfile* hdu, const std::string& path) {
     return status ? status : closing;
 }
 
-/// False where there can be no copy, or no room for one. What lies behind the end, such as that of
-/// a line, CFITSIO would take for the next HDU's begin.
+/// What lies behind the last HDU, such as a line's end, CFITSIO would take for the next one's
+/// begin.
+void cutBehind(std::uintmax_t end, const std::string& path) {
+    if (std::filesystem::file_size(path) > end) std::filesystem::resize_file(path, end);
+}
+
+/// False where there can be no copy, or no room for one.
 bool appendToCopy(fitsfile* hdu, const std::string& path, std::uintmax_t end,
                   const std::string& copy) {
     std::error_code error;
     const bool isCopied = std::filesystem::copy_file(path, copy, error);
-    if (isCopied && std::filesystem::file_size(copy) > end) std::filesystem::resize_file(copy, end);
+    if (isCopied) cutBehind(end, copy);
     const int status = isCopied ? append(hdu, copy) : WRITE_ERROR;
     if (status == 0) return true;
     std::filesystem::remove(copy, error);
@@ -65,9 +70,10 @@ bool appendToCopy(fitsfile* hdu, const std::string& path, std::uintmax_t end,
     return false;
 }
 
-/// What is there already stays as it is, also after a failure.
-void appendInPlace(fitsfile* hdu, const std::string& path) {
+/// The HDUs that are there already stay as they are, also after a failure.
+void appendInPlace(fitsfile* hdu, const std::string& path, std::uintmax_t end) {
     fits_clear_errmsg();  // of the copy
+    cutBehind(end, path);
     const auto size = std::filesystem::file_size(path);
     const int status = append(hdu, path);
     if (status) std::filesystem::resize_file(path, size);
@@ -91,7 +97,7 @@ void appendHdu() {
     if (appendToCopy(hdu.handle, path, end, draft.path()))
         draft.finish();
     else
-        appendInPlace(hdu.handle, path);
+        appendInPlace(hdu.handle, path, end);
     zovtaq_chat(progress, "Appended input HDU to the output file.\n");
 }
 

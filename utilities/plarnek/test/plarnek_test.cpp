@@ -55,6 +55,7 @@ TEST_F(Plarnek, AppendsInPlaceWhereThereCanBeNoCopy) {
     const std::string name = std::string(240, 'x') + ".fits";  // a copy's is longer
     std::filesystem::rename(folder / "out.fits", folder / name);
     const std::string before = readText(folder / name);
+    writeText(folder / name, before + "\n");
     std::vector<std::future<int>> runs;
     for (int i = 0; i < 4; ++i)
         runs.push_back(
