@@ -22,8 +22,9 @@ double medianRate(const LookupTable& table) {
     for (size_t i = 1; i < table.l32ti.size(); ++i) {
         const double counts = table.l32ti[i] - table.l32ti[i - 1];
         const double advance = table.localTime[i] - table.localTime[i - 1];
-        if (counts > 0)
-            rates.push_back((advance < 0 ? advance + table.localTimeMax : advance) / counts);
+        const bool wraps = (advance < 0) != (counts < 0);
+        rates.push_back((wraps ? advance + std::copysign(table.localTimeMax, counts) : advance) /
+                        counts);
     }
     if (rates.empty()) return 0;
     const auto median = rates.begin() + static_cast<std::ptrdiff_t>(rates.size() / 2);
@@ -41,8 +42,8 @@ double refineRate(LookupTable& table) {
         counts += table.l32ti[i] - table.l32ti[i - 1];
         advance += table.localTime[i] - table.localTime[i - 1];
     }
-    if (counts > 0) table.rate = advance / counts;
-    return counts;
+    if (counts != 0) table.rate = advance / counts;
+    return std::abs(counts);
 }
 
 void countOnAtWraps(LookupTable& table) {
