@@ -66,7 +66,7 @@ int main(int argc, char** argv) {
     Params par;
     qorfits::FilePtr input = nullptr, output = nullptr;
     return toolrun::runTool(
-        argc, argv, "$Name: brovent_1_0 $", [&] { par = getPar(); },
+        argc, argv, [&] { par = getPar(); },
         [&] {
             qorfits::open(par.infile, "", &input);
             qorfits::create(par.outfile, "", &output);
@@ -76,5 +76,6 @@ int main(int argc, char** argv) {
         [&] {
             qorfits::close(input);
             qorfits::close(output);
-        });
+        },
+        {.tag = "$Name: brovent_1_0 $"});
 }

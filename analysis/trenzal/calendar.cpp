@@ -1,4 +1,5 @@
 #include "calendar.h"
+#include "arithmetic/day.h"
 
 #include <algorithm>
 #include <chrono>
@@ -12,7 +13,6 @@ using namespace std::chrono;
 namespace {
 
 constexpr double mjdOfUnixEpoch = 40587, jdOfMjd = 2400000.5;
-constexpr double secondsPerDay = 86400;
 
 constexpr std::string_view monthNames[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
                                            "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};

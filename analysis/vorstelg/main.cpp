@@ -85,7 +85,7 @@ int main(int argc, char** argv) {
     Params par;
     qorfits::FilePtr input = nullptr, output = nullptr;
     return toolrun::runTool(
-        argc, argv, "$Name: vorstelg_1_0 $", [&] { par = getPar(); },
+        argc, argv, [&] { par = getPar(); },
         [&] {
             qorfits::open(par.infile, "", &input);
             qorfits::create(par.outfile, "", &output);
@@ -95,5 +95,6 @@ int main(int argc, char** argv) {
         [&] {
             qorfits::close(input);
             qorfits::close(output);
-        });
+        },
+        {.tag = "$Name: vorstelg_1_0 $"});
 }

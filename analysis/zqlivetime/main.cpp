@@ -108,7 +108,7 @@ int main(int argc, char** argv) {
     std::unique_ptr<editedcopy::EditedCopy> copy;
     bool isComplete = false;
     return toolrun::runTool(
-        argc, argv, "$Name: zqlivetime_1_0 $", [&] { par = getPar(); },
+        argc, argv, [&] { par = getPar(); },
         [&] {
             const bool isUpdate = text::isNone(par.outfile);
             if (isUpdate) qorfits::setClobber(true);
@@ -122,5 +122,6 @@ int main(int argc, char** argv) {
         },
         [&] {
             if (copy) copy->finish(isComplete);
-        });
+        },
+        {.tag = "$Name: zqlivetime_1_0 $"});
 }

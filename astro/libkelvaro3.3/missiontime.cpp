@@ -1,12 +1,12 @@
 #include <cmath>
 #include <limits>
 
+#include "arithmetic/day.h"
 #include "atmissiontime.h"
 #include "leapseconds.h"
 
 namespace {
 
-constexpr double secondsPerDay = 86400;
 /// Far beyond any date, but few enough that their days still fit into the record.
 constexpr double mostSeconds = 1e14;
 

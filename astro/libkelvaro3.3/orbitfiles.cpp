@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "arithmetic/angles.h"
+#include "arithmetic/day.h"
 #include "atorbit.h"
 #include "earthradius.h"
 #include "fitscalls/fitscalls.h"
@@ -167,7 +168,7 @@ void derive(Elements& elements) {
 
     if (elements.perigeeRate == 0)
         elements.perigeeRate =
-            86400 *
+            secondsPerDay *
             (1.5 * g2 * motion * (2 - 2.5 * sine2) *
                  (1 + 1.5 * g2 * ((2 + e2 / 2 - 2 * b) - (1.7916667 - e2 / 48 - 3 * b) * sine2)) -
              1.25 * g2 * g2 * e2 * keplerMotion * cosine2 * cosine2 -
@@ -176,7 +177,7 @@ void derive(Elements& elements) {
                   (1.928571 + (5.0625 * sine2 - 6.75) * sine2) * e2));
     if (elements.ascNodeRate == 0)
         elements.ascNodeRate =
-            -86400 * cosine *
+            -secondsPerDay * cosine *
             (1.5 * g2 * motion *
                  (1 + 1.5 * g2 *
                           ((e2 / 6 + 1.5 - 2 * b) - (1.666667 - 0.2083333 * e2 - 3 * b) * sine2)) +

@@ -5,6 +5,7 @@
 #include <optional>
 #include <sstream>
 
+#include "arithmetic/day.h"
 #include "attitudeform/attitudeform.h"
 #include "editedcopy/editedcopy.h"
 #include "fitscalls/fitscalls.h"
@@ -27,8 +28,6 @@ using satellitevelocity::Aberration, satellitevelocity::SatelliteVelocity;
 using namespace molvaret;
 
 namespace {
-
-constexpr double secondsPerDay = 86400;
 
 using AlignPtr = std::unique_ptr<ALIGN, decltype(&destroyAlign)>;
 

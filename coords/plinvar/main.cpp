@@ -9,6 +9,7 @@
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/itemlist.h"
 #include "libzwutils_2.7/outputs.h"
+#include "libzwutils_2.7/release.h"
 #include "parameters.h"
 #include "pixels.h"
 #include "regionreader.h"
@@ -241,6 +242,6 @@ void finalize(const Run& run) {
 int main(int argc, char** argv) {
     Run run;
     return zwapprun::runSteps(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { run.par = getPar(); },
-        [&] { initialize(run); }, [&] { doWork(run); }, [&] { finalize(run); });
+        argc, argv, zwutils::releaseTag, [&] { run.par = getPar(); }, [&] { initialize(run); },
+        [&] { doWork(run); }, [&] { finalize(run); });
 }

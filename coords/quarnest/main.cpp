@@ -4,11 +4,13 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "arithmetic/day.h"
 #include "atmissiontime.h"
 #include "fitscalls/fitscalls.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/parameters.h"
+#include "libzwutils_2.7/release.h"
 #include "parametervalues/calibrationparameter.h"
 #include "parametervalues/referencefile.h"
 #include "satellitevelocity/orbitchoice.h"
@@ -25,8 +27,6 @@ using qorlog::logInfo;
 using namespace quarnest;
 
 namespace {
-
-constexpr double secondsPerDay = 86400;
 
 struct QuarnestParams {
     double ra = 0, dec = 0;
@@ -157,6 +157,6 @@ void finalize(const Run& run) {
 int main(int argc, char** argv) {
     Run run;
     return zwapprun::runSteps(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { run.par = getPar(); },
-        [&] { initialize(run); }, [&] { doWork(run); }, [&] { finalize(run); });
+        argc, argv, zwutils::releaseTag, [&] { run.par = getPar(); }, [&] { initialize(run); },
+        [&] { doWork(run); }, [&] { finalize(run); });
 }

@@ -2,13 +2,13 @@
 
 #include <cmath>
 
+#include "arithmetic/day.h"
 #include "text/text.h"
 #include "tolvek.h"
 
 namespace satellitevelocity {
 namespace {
 
-constexpr double secondsPerDay = 86400;
 constexpr double speedOfLight = 299792.458;  // km/s
 /// The Earth's velocity takes longer to compute than all else about an event. In this time it
 /// changes the aberration by 0.04 mas.

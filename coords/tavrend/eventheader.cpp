@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "arithmetic/day.h"
 #include "coordchain/definitionfile.h"
 #include "fitscalls/fitscalls.h"
 #include "libqorlog_1.0/report.h"
@@ -12,8 +13,6 @@ using qorlog::logInfo;
 
 namespace tavrend {
 namespace {
-
-constexpr double secondsPerDay = 86400;
 
 long long readOffset(const EventTable& events, const std::string& key, const char* axis) {
     if (qorfits::keywordExists(events, key)) return qorfits::getKeyValLLong(events, key);

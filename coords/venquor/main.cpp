@@ -6,6 +6,7 @@
 #include <optional>
 #include <stdexcept>
 
+#include "arithmetic/day.h"
 #include "ephemeris.h"
 #include "fitscalls/fitscalls.h"
 #include "libtrasvfits/attitudefile.h"
@@ -106,7 +107,6 @@ QUAT findAttitude(const SkyParams& sky, const TELDEF& teldef) {
 
 /// From the highest system below SKY, with the definition's step set for that attitude.
 const XFORM2D& findStepToSky(const SkyParams& sky, const QUAT& attitude, TELDEF& teldef) {
-    constexpr double secondsPerDay = 86400;
     double speed = 0, direction[3] = {1, 0, 0}, x = 0, y = 0;
     if (sky.mjdref)
         speed = earth_velocity(earth_longitude(*sky.mjdref + sky.time / secondsPerDay), direction);

@@ -24,11 +24,10 @@ bool shutDown() {
 
 }  // namespace
 
-int toolrun::runTool(int argc, char** argv, const std::string& tag, const Step& getPar,
-                     const Step& initialize, const Step& doWork, const Step& finalize,
-                     const RunDifferences& differences) {
-    if (const int status = qorapp::startUp(argc, argv, tag)) {
-        std::cerr << differences.startUpError << std::endl;
+int toolrun::runTool(int argc, char** argv, const Step& getPar, const Step& initialize,
+                     const Step& doWork, const Step& finalize, const RunDifferences& differences) {
+    if (const int status = qorapp::startUp(argc, argv, differences.tag)) {
+        std::cerr << "Unable to start up tool." << std::endl;
         return status;
     }
     const auto list = differences.parameterList;

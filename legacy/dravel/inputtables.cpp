@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "arithmetic/day.h"
 #include "libqorfits_1.0/readtable.h"
 #include "qorfits.h"
 #include "taskrun/taskrun.h"
@@ -11,7 +12,6 @@ using taskrun::Failure, taskrun::tell;
 namespace dravel {
 namespace {
 
-constexpr double secondsPerDay = 86400;
 /// What the mission's times count from, as its software has it: the fraction in single precision.
 constexpr double defaultDay = 48043, defaultFraction = 0.87974537037F;
 

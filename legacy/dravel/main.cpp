@@ -1,6 +1,7 @@
 /// Makes the filter file of an observation with a proportional counter: what later screening goes
 /// by, for each time of the ephemeris.
 
+#include "arithmetic/day.h"
 #include "filterfile.h"
 #include "inputtables.h"
 #include "libvuq_2.9/parameters.h"
@@ -21,7 +22,6 @@ struct DravelParams {
     int chatter;
 };
 
-constexpr double secondsPerDay = 86400;
 const std::string complaint = " ERROR : DRV_GP Ver 1.0.2:    ";
 
 std::string getName(const std::string& parameter, const char* missing) {

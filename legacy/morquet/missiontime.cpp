@@ -9,13 +9,13 @@
 #include <string>
 #include <vector>
 
+#include "arithmetic/day.h"
 #include "calendar/calendar.h"
 #include "cquvels.h"
 #include "unitfile.h"
 
 namespace {
 
-constexpr double secondsPerDay = 86400;
 constexpr char usualTable[] = "/opt/local/quvels/quvels.4.1/SunOS_5.4_sparc/refdata/leapsec.fits";
 
 struct LeapSecond {

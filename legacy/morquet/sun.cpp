@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "arithmetic/angles.h"
+#include "arithmetic/day.h"
 #include "attitude.h"
 #include "telescopeframe.h"
 
@@ -10,7 +11,6 @@ using morquet::Direction;
 
 namespace {
 
-constexpr double secondsPerDay = 86400;
 constexpr double j2000 = 2451545;
 constexpr double missionStart = 2448987.5;  // mission time 0, one day early
 

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <string>
 
+#include "arithmetic/day.h"
 #include "qwt.h"
 
 namespace {
@@ -53,6 +54,5 @@ int zjfits_del_write_key_fixdbl(fitsfile* file, const char* key, double value, i
 }
 
 double zjfits_mission2mjd_tt(int mjdrefi, double mjdreff, double seconds) {
-    constexpr double secondsPerDay = 86400;
     return mjdrefi + (mjdreff + seconds / secondsPerDay);
 }

@@ -1,5 +1,6 @@
 #include "norvtime.h"
 
+#include "arithmetic/day.h"
 #include "atmissiontime.h"
 
 namespace {
@@ -7,7 +8,6 @@ namespace {
 constexpr double norvEpoch = 51544, volqEpoch = 48988;
 constexpr int mjdrefi = 51544;
 constexpr double mjdreff = 0.00074287037037037;  // 64.184 s, by which TT was ahead of UTC
-constexpr double daySeconds = 86400;
 
 double fromMjd(double epoch, double mjd) {
     double time = 0;
@@ -64,6 +64,6 @@ int norv_mjdrefi() { return mjdrefi; }
 double norv_mjdreff() { return mjdreff; }
 
 double mjdtt2norv(double mjdTT, int refi, double reff) {
-    return (mjdTT - refi) * daySeconds - reff * daySeconds;
+    return (mjdTT - refi) * secondsPerDay - reff * secondsPerDay;
 }
-double norv2mjdtt(double time, int refi, double reff) { return time / daySeconds + reff + refi; }
+double norv2mjdtt(double time, int refi, double reff) { return time / secondsPerDay + reff + refi; }

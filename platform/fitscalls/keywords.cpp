@@ -3,13 +3,12 @@
 #include <cmath>
 #include <type_traits>
 
+#include "arithmetic/day.h"
 #include "fitscalls.h"
 #include "text/text.h"
 
 namespace fitscalls {
 namespace {
-
-constexpr double secondsPerDay = 86400;
 
 /// The value as it stands in the first of several cards. CFITSIO's searches begin where the last
 /// one ended, so the next one finds the same card at once.

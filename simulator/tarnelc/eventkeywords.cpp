@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "arithmetic/day.h"
 #include "text/text.h"
 
 namespace tarnelc {
@@ -103,7 +104,7 @@ EventKeywords::EventKeywords(const s_obs& observation, const std::string& versio
       end_(dateText(start + static_cast<std::time_t>(observation.exposure))) {
     for (std::string* name : {&observation_.mission, &observation_.instrume, &observation_.filter})
         *name = text::upperCase(*name);
-    constexpr double secondsPerDay = 86400, mjdOf1970 = 40587;
+    constexpr double mjdOf1970 = 40587;
     const double mjd = mjdOf1970 + static_cast<double>(start) / secondsPerDay;
     mjdDay_ = static_cast<long>(mjd);
     mjdFraction_ = static_cast<float>(mjd - static_cast<double>(mjdDay_));

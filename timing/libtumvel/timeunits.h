@@ -1,8 +1,8 @@
 #pragma once
 
-namespace tumvel {
+#include "arithmetic/day.h"
 
-inline constexpr double secondsPerDay = 86400;
+namespace tumvel {
 
 /// What qydectun returns and qycnvtun takes.
 enum TimeUnit {

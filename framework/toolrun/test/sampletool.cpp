@@ -62,6 +62,6 @@ void finalize(const Params& par) {
 int main(int argc, char** argv) {
     Params par;
     return toolrun::runTool(
-        argc, argv, "$Name: sampletool_1_0 $", [&] { par = getPar(); }, [&] { initialize(par); },
-        [&] { doWork(par); }, [&] { finalize(par); });
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par); }, [&] { doWork(par); },
+        [&] { finalize(par); }, {.tag = "$Name: sampletool_1_0 $"});
 }

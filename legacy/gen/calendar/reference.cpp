@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "arithmetic/day.h"
 #include "calendar.h"
 #include "cfaces/cfaces.h"
 #include "libjyv/messages.h"
@@ -41,7 +42,6 @@ double parseDay(std::string text) {
 }
 
 double secondsBetween(const Moment& from, const Moment& to) {
-    constexpr double secondsPerDay = 86400;
     return (quvels::dayNumber(to.date) - quvels::dayNumber(from.date)) * secondsPerDay +
            3600. * (to.hour - from.hour) + 60. * (to.minute - from.minute) +
            (to.second - from.second);
@@ -87,8 +87,8 @@ void fctofs_(const char* startDate, const char* startTime, const char* stopDate,
     const auto countDays = [&] {
         const double start = parseDay(first), stop = parseDay(last);
         cfaces::toPadded(stop < start ? last : first, referenceDate, referenceDateRoom);
-        *startOffset = std::max(0., start - stop) * 86400;
-        *stopOffset = std::max(0., stop - start) * 86400;
+        *startOffset = std::max(0., start - stop) * secondsPerDay;
+        *stopOffset = std::max(0., stop - start) * secondsPerDay;
     };
     const auto countSeconds = [&] {
         const Moment start = parseMoment(first, time);

@@ -7,6 +7,7 @@
 #include <optional>
 #include <vector>
 
+#include "arithmetic/day.h"
 #include "calendar/calendar.h"
 #include "cfaces/cfaces.h"
 #include "fitscalls/fitscalls.h"
@@ -60,7 +61,6 @@ std::optional<LeapTable> readTable(const std::string& name, int* status) {
 
 /// The start of a year on the table's line of time.
 double startOf(int year, const LeapTable& table) {
-    constexpr double secondsPerDay = 86400;
     double start =
         secondsPerDay * (quvels::dayNumber({year, 1, 1}) - quvels::dayNumber({table.year, 1, 1}));
     for (const LeapSecond& row : table.rows)

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "arithmetic/day.h"
 #include "cfaces/cfaces.h"
 #include "leapseconds/leapseconds.h"
 #include "libjyv/messages.h"
@@ -10,8 +11,6 @@
 
 namespace quvels {
 namespace {
-
-constexpr double secondsPerDay = 86400;
 
 void requireLeapSeconds(int year) {
     constexpr int lastWithout = 1968;

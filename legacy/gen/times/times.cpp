@@ -7,6 +7,7 @@
 #include <ctime>
 #include <optional>
 
+#include "arithmetic/day.h"
 #include "cfaces/cfaces.h"
 #include "libjyv/messages.h"
 #include "libjyv/words.h"
@@ -87,7 +88,7 @@ void tim2df_(const char* time, const int* quiet, double* fraction, int* status, 
         *status = 70;
         return;
     }
-    *fraction = (3600. * found.hour + 60. * found.minute + found.second) / 86400;
+    *fraction = (3600. * found.hour + 60. * found.minute + found.second) / secondsPerDay;
 }
 
 void gttime(int* hour, int* minute, int* second) {

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <vector>
 
+#include "arithmetic/day.h"
 #include "arithmetic/vector3.h"
 #include "attitudes.h"
 #include "keywords.h"
@@ -13,7 +14,6 @@ namespace {
 
 using vector3::Vector;
 
-constexpr double secondsPerDay = 86400;
 constexpr double undefined = -1.2e34;
 
 template <std::size_t count>

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "arithmetic/day.h"
 #include "blocks.h"
 #include "cfaces/cfaces.h"
 #include "inputchecks.h"
@@ -112,7 +113,7 @@ void readReference(fitsfile* file, double* mjdRef, int* mjdRefInteger) {
 
 /// The times already have their own zero points.
 void requireSameSystem(const InputTimes& first, const InputTimes& other) {
-    constexpr double second = 1 / 86400.;  // by which dates may be rounded
+    constexpr double second = 1 / secondsPerDay;  // by which dates may be rounded
     const auto refuse = [&](const char* difference) {
         stop({"************** ERROR **************", difference, "Your files are not compatible!",
               "Please check file:", other.name, "Not compatible with:", first.name,

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "arithmetic/day.h"
 #include "cfaces/cfaces.h"
 #include "fitsunits/fitsunits.h"
 #include "inputs.h"
@@ -17,7 +18,6 @@
 namespace qvz {
 namespace {
 
-constexpr double day = 86400;
 constexpr float undefined = -100;
 
 struct ColumnNames {
@@ -116,7 +116,9 @@ void readValues(fitsfile* file, const ColumnNames& names, const Substitute& subs
     if (error.number > 0) readInto(file, error.number, curve.rows, substitute, places.errors);
 }
 
-double inDays(double time, const std::string& unit) { return time / (day / secondsIn(unit)); }
+double inDays(double time, const std::string& unit) {
+    return time / (secondsPerDay / secondsIn(unit));
+}
 
 fitsfile* open(int unit, const std::string& name, int* isOpen) {
     int status = 0;

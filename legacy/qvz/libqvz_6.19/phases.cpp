@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "arithmetic/day.h"
 #include "blocks.h"
 #include "cfaces/cfaces.h"
 #include "inputs.h"
@@ -22,7 +23,6 @@ namespace qvz {
 namespace {
 
 constexpr std::size_t mostWindows = 128;
-constexpr double day = 86400;
 /// Files of windows count their days from here.
 constexpr double firstDay = 40000;
 
@@ -154,14 +154,14 @@ void gphaseinfo_(const void*, const void*, const double* mjdRef, const int* mjdR
 void rphasefile_(const char* file, const double* mjdRef, const int* mjdRefInteger, double* epoch,
                  double* period, int* count, double* starts, double* stops, int fileLength) {
     const qvz::Phases phases = qvz::requirePhases(fromPadded(file, fileLength));
-    *epoch = (phases.epoch + qvz::firstDay - (*mjdRefInteger + *mjdRef)) * qvz::day;
-    *period = phases.period * qvz::day;
+    *epoch = (phases.epoch + qvz::firstDay - (*mjdRefInteger + *mjdRef)) * secondsPerDay;
+    *period = phases.period * secondsPerDay;
     qvz::deliver(phases.windows, starts, stops, count);
 }
 
 void wrtphasefile_(const double* epoch, const double* period, const int* count,
                    const double* starts, const double* stops) {
-    qvz::Phases phases{*epoch / qvz::day - qvz::firstDay, *period / qvz::day, {}};
+    qvz::Phases phases{*epoch / secondsPerDay - qvz::firstDay, *period / secondsPerDay, {}};
     for (int i = 0; i < *count; ++i) phases.windows.push_back({starts[i], stops[i]});
     const std::string name = qvz::outputName();
     qvz::echo({" ", "Output PHASE_FILE has the name:", name, " ", std::string(40, '%')});

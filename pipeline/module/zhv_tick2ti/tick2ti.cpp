@@ -8,6 +8,7 @@
 #include <exception>
 #include <optional>
 
+#include "arithmetic/day.h"
 #include "cfaces/cfaces.h"
 #include "tickentries.h"
 
@@ -34,9 +35,9 @@ struct Event {
     }
     /// Whether the TI has counted on from the entry as long as the time has.
     bool agreesWith(const TickEntry& entry) const {
-        constexpr double day = 86400;
         const double seconds = age(entry), ticks = distance(entry) / tickLength;
-        return seconds - margin <= ticks && ticks <= seconds + margin && std::abs(seconds) <= day;
+        return seconds - margin <= ticks && ticks <= seconds + margin &&
+               std::abs(seconds) <= secondsPerDay;
     }
 };
 

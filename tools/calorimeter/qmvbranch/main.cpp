@@ -160,6 +160,6 @@ int main(int argc, char** argv) {
     Par par;
     Run run;
     return toolrun::runTool(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
-        [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(run); });
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, run); },
+        [&] { doWork(par, run); }, [&] { finalize(run); });
 }

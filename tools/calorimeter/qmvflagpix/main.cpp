@@ -162,6 +162,7 @@ int main(int argc, char** argv) {
     Par par;
     Run run;
     return toolrun::runTool(
-        argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { par = getPar(); },
-        [&] { initialize(par, run); }, [&] { doWork(par, run); }, [&] { finalize(run); });
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, run); },
+        [&] { doWork(par, run); }, [&] { finalize(run); },
+        {.tag = "$Name: Qorvan_24Jun2016_V003 $"});
 }

@@ -116,7 +116,6 @@ int main(int argc, char** argv) {
     Inputs inputs;
     qorfits::FilePtr output = nullptr;
     return toolrun::runTool(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = qmvgain::getPar(); },
-        [&] { initialize(par, inputs); }, [&] { doWork(par, inputs, output); },
-        [&] { qorfits::close(output); });
+        argc, argv, [&] { par = qmvgain::getPar(); }, [&] { initialize(par, inputs); },
+        [&] { doWork(par, inputs, output); }, [&] { qorfits::close(output); });
 }

@@ -277,7 +277,7 @@ int main(int argc, char** argv) {
     Calibration calibration;
     qorfits::FilePtr events = nullptr;
     return toolrun::runTool(
-        argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { par = getPar(); },
-        [&] { initialize(par, events, calibration); }, [&] { doWork(par, events, calibration); },
-        [&] { qorfits::close(events); });
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, events, calibration); },
+        [&] { doWork(par, events, calibration); }, [&] { qorfits::close(events); },
+        {.tag = "$Name: Qorvan_24Jun2016_V003 $"});
 }

@@ -290,7 +290,7 @@ int main(int argc, char** argv) {
     Params par;
     Run run;
     return toolrun::runTool(
-        argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { par = getPar(); },
-        [&] { initialize(par, run); }, [&] { doWork(par, run); },
-        [&] { qorfits::close(run.table); });
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, run); },
+        [&] { doWork(par, run); }, [&] { qorfits::close(run.table); },
+        {.tag = "$Name: Qorvan_24Jun2016_V003 $"});
 }

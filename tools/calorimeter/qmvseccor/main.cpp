@@ -223,8 +223,8 @@ int main(int argc, char** argv) {
     qorfits::FilePtr events = nullptr;
     AllPulseInfo pulses;
     return toolrun::runTool(
-        argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { par = getPar(); },
-        [&] { initialize(par, events, pulses); }, [&] { doWork(par, events, pulses); },
-        [&] { qorfits::close(events); },
-        {.parameterList = toolrun::RunDifferences::ParameterList::never});
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, events, pulses); },
+        [&] { doWork(par, events, pulses); }, [&] { qorfits::close(events); },
+        {.tag = "$Name: Qorvan_24Jun2016_V003 $",
+         .parameterList = toolrun::RunDifferences::ParameterList::never});
 }

@@ -202,8 +202,7 @@ int main(int argc, char** argv) {
     qorfits::FilePtr events = nullptr;
     GradeIntervals intervals;
     return toolrun::runTool(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
-        [&] { initialize(par, events, intervals); }, [&] { doWork(par, events, intervals); },
-        [&] { qorfits::close(events); },
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, events, intervals); },
+        [&] { doWork(par, events, intervals); }, [&] { qorfits::close(events); },
         {.parameterList = toolrun::RunDifferences::ParameterList::never});
 }

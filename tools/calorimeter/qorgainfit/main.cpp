@@ -98,7 +98,6 @@ int main(int argc, char** argv) {
     Inputs inputs;
     qorfits::FilePtr output = nullptr;
     return toolrun::runTool(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = qorgainfit::getPar(); },
-        [&] { initialize(par, inputs); }, [&] { doWork(par, inputs, output); },
-        [&] { qorfits::close(output); });
+        argc, argv, [&] { par = qorgainfit::getPar(); }, [&] { initialize(par, inputs); },
+        [&] { doWork(par, inputs, output); }, [&] { qorfits::close(output); });
 }

@@ -134,7 +134,7 @@ int main(int argc, char** argv) {
     Params par;
     Run run;
     return toolrun::runTool(
-        argc, argv, "$Name: tolvane6_19_20160511_final $",
+        argc, argv,
         [&] {
             ZWIO_init();
             par = getPar();

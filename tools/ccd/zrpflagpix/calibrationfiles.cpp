@@ -1,5 +1,6 @@
 #include "calibrationfiles.h"
 
+#include "arithmetic/day.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
@@ -12,7 +13,6 @@ using qorlog::logDebug;
 namespace zrpflagpixlib {
 namespace {
 
-constexpr double day = 86400;                           // seconds
 const qorfits::NullMark nowhere = qorfits::ifNull(-1);  // a pixel without a coordinate
 
 /// extentColumn may be null.
@@ -67,8 +67,8 @@ PixArray loadBadPix(const std::string& fileName, qorfits::FilePtr events) {
 
 PixArray loadHotPix(const std::string& fileName, qorfits::FilePtr events) {
     logDebug() << "Looking for hot pixels " << fileName << std::endl;
-    return pixelsBetween(qorfits::getKeyValDbl(events, "TSTART") - day,
-                         qorfits::getKeyValDbl(events, "TSTOP") + day,
+    return pixelsBetween(qorfits::getKeyValDbl(events, "TSTART") - secondsPerDay,
+                         qorfits::getKeyValDbl(events, "TSTOP") + secondsPerDay,
                          readPixelRows(fileName, "HOTPIX", "TIME", nullptr, events), fileName);
 }
 

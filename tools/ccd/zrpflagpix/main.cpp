@@ -154,7 +154,6 @@ int main(int argc, char** argv) {
     Outputs files;
     PixelStatusMap map;
     return toolrun::runTool(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
-        [&] { initialize(par, files, map); }, [&] { doWork(par, files, map); },
-        [&] { finalize(files); });
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, files, map); },
+        [&] { doWork(par, files, map); }, [&] { finalize(files); });
 }

@@ -130,7 +130,7 @@ int main(int argc, char** argv) {
     ColumnBounds bounds;
     qorfits::FilePtr events = nullptr;
     return toolrun::runTool(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
-        [&] { initialize(par, bounds, events); }, [&] { doWork(bounds, events); },
-        [&] { qorfits::close(events); }, {.shutDownError = "During shutDown: "});
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, bounds, events); },
+        [&] { doWork(bounds, events); }, [&] { qorfits::close(events); },
+        {.shutDownError = "During shutDown: "});
 }

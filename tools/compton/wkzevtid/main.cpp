@@ -134,7 +134,6 @@ int main(int argc, char** argv) {
     Calibration calibration;
     Files files;
     return toolrun::runTool(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
-        [&] { initialize(par, calibration, files); },
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, calibration, files); },
         [&] { reconstructOccurrences(par, calibration, files); }, [&] { finalize(files); });
 }

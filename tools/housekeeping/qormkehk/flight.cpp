@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "arithmetic/angles.h"
+#include "arithmetic/day.h"
 #include "libqorlog_1.0/report.h"
 #include "parameters.h"
 
@@ -41,8 +42,8 @@ double Flight::sunElevationAt(double time) const {
 }
 
 TimeSpan Flight::searchSpan(double time) const {
-    constexpr double day = 86400;
-    return {std::max({time - day, orbit_->start, 0.0}), std::min(time + day, orbit_->stop)};
+    return {std::max({time - secondsPerDay, orbit_->start, 0.0}),
+            std::min(time + secondsPerDay, orbit_->stop)};
 }
 
 double sunElevation(const AtVect& position, double mjd) {

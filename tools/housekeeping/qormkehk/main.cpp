@@ -44,7 +44,7 @@ int main(int argc, char** argv) {
     Inputs inputs;
     qorfits::FilePtr output = nullptr;
     return toolrun::runTool(
-        argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { par = getPar(); },
-        [&] { initialize(par, inputs, output); }, [&] { doWork(par, inputs, output); },
-        [&] { finalize(inputs, output); }, {.shutDownError = "During shutDown: "});
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, inputs, output); },
+        [&] { doWork(par, inputs, output); }, [&] { finalize(inputs, output); },
+        {.tag = "$Name: Qorvan_24Jun2016_V003 $", .shutDownError = "During shutDown: "});
 }

@@ -171,7 +171,6 @@ int main(int argc, char** argv) {
     Files files;
     Calibration calibration;
     return toolrun::runTool(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
-        [&] { initialize(par, files, calibration); }, [&] { doWork(par, files, calibration); },
-        [&] { finalize(files); });
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, files, calibration); },
+        [&] { doWork(par, files, calibration); }, [&] { finalize(files); });
 }

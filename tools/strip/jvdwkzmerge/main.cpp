@@ -90,7 +90,7 @@ int main(int argc, char** argv) {
     Files files;
     std::string family;
     return toolrun::runTool(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
-        [&] { initialize(par, files, family); }, [&] { doWork(files, family); },
-        [&] { finalize(files); }, {.shutDownError = "During shutDown: "});
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, files, family); },
+        [&] { doWork(files, family); }, [&] { finalize(files); },
+        {.shutDownError = "During shutDown: "});
 }

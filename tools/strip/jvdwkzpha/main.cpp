@@ -156,9 +156,8 @@ int main(int argc, char** argv) {
     Params par;
     Run run;
     return toolrun::runTool(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
-        [&] { initialize(par, run); }, [&] { doWork(par, run); },
-        [&] { qorfits::close(run.events); },
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, run); },
+        [&] { doWork(par, run); }, [&] { qorfits::close(run.events); },
         {.parameterList = toolrun::RunDifferences::ParameterList::beforeGetPar,
          .shutDownError = "During shutDown: "});
 }

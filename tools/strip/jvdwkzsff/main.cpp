@@ -190,7 +190,6 @@ int main(int argc, char** argv) {
     Params par;
     Run run;
     return toolrun::runTool(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
-        [&] { initialize(par, run); }, [&] { doWork(run); }, [&] { qorfits::close(run.events); },
-        {.shutDownError = "During shutDown: "});
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, run); }, [&] { doWork(run); },
+        [&] { qorfits::close(run.events); }, {.shutDownError = "During shutDown: "});
 }

@@ -103,7 +103,6 @@ int main(int argc, char** argv) {
     TimePackets packets;
     qorfits::FilePtr output = nullptr;
     return toolrun::runTool(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
-        [&] { initialize(par, output, packets); }, [&] { doWork(par, output, packets); },
-        [&] { qorfits::close(output); }, {.startUpError = "Unable to start up tool."});
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, output, packets); },
+        [&] { doWork(par, output, packets); }, [&] { qorfits::close(output); });
 }

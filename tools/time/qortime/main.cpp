@@ -101,7 +101,6 @@ int main(int argc, char** argv) {
     qorfits::FilePtr file = nullptr;
     TimeTables tables;
     return toolrun::runTool(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
-        [&] { initialize(par, file, tables); }, [&] { doWork(par, file, tables); },
-        [&] { qorfits::close(file); }, {.startUpError = "Unable to start up tool."});
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, file, tables); },
+        [&] { doWork(par, file, tables); }, [&] { qorfits::close(file); });
 }

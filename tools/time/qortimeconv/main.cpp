@@ -149,7 +149,7 @@ int main(int argc, char** argv) {
     Par par;
     qortime::leapsec::LeapSecTable leapSeconds;
     return toolrun::runTool(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
-        [&] { initialize(par, leapSeconds); }, [&] { doWork(par, leapSeconds); }, [] {},
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, leapSeconds); },
+        [&] { doWork(par, leapSeconds); }, [] {},
         {.parameterList = toolrun::RunDifferences::ParameterList::never});
 }

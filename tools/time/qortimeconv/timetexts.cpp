@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <stdexcept>
 
+#include "arithmetic/day.h"
 #include "libqorlog_1.0/report.h"
 #include "qorgen.h"
 
@@ -44,7 +45,7 @@ std::string fractionText(double fraction, int digits) {
 long daysBeyondYears(const QorDateTime& start, const QorDateTime& stop, int years) {
     const QorDateTime anniversary(start.year() + years, start.month(), start.day(), start.hour(),
                                   start.minute(), start.second(), start.subsecond());
-    return qortime::numSecInInterval(anniversary, stop, nullptr) / 86400;
+    return qortime::numSecInInterval(anniversary, stop, nullptr) / secondsPerDay;
 }
 
 }  // namespace

@@ -222,8 +222,7 @@ int main(int argc, char** argv) {
     Par par;
     Run run;
     return toolrun::runTool(
-        argc, argv, "$Name: tolvane6_19_20160511_final $", [&] { par = getPar(); },
-        [&] { initialize(par, run); }, [&] { doWork(par, run); },
-        [&] { qorfits::close(run.output); },
+        argc, argv, [&] { par = getPar(); }, [&] { initialize(par, run); },
+        [&] { doWork(par, run); }, [&] { qorfits::close(run.output); },
         {.parameterList = toolrun::RunDifferences::ParameterList::never});
 }
