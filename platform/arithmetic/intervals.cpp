@@ -4,6 +4,12 @@
 
 namespace intervals {
 
+double length(const std::vector<Interval>& list) {
+    double sum = 0;
+    for (const Interval& interval : list) sum += interval.stop - interval.start;
+    return sum;
+}
+
 double overlap(const std::vector<Interval>& ordered, const Interval& span) {
     double sum = 0, covered = span.start;
     for (const Interval& interval : ordered) {

@@ -30,6 +30,9 @@ constexpr double overlap(const Interval& a, const Interval& b) {
     return std::max(0.0, std::min(a.stop, b.stop) - std::max(a.start, b.start));
 }
 
+/// The length of all together. What several share counts each time, unless the list is merged.
+double length(const std::vector<Interval>& list);
+
 /// The length of what a list in the order of its starts covers of a span. What several intervals
 /// share counts once.
 double overlap(const std::vector<Interval>& ordered, const Interval& span);

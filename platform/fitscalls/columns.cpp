@@ -1,5 +1,7 @@
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
+#include <stdexcept>
 #include <type_traits>
 
 #include "celltexts/celltexts.h"
@@ -136,7 +138,15 @@ template std::vector<long long> readColumn(fitsfile*, const std::string&, long l
 template std::vector<float> readColumn(fitsfile*, const std::string&, float, int*);
 template std::vector<double> readColumn(fitsfile*, const std::string&, double, int*);
 
+void requireUnpacked(fitsfile* table) {
+    if (readKey<bool>(table, "ZTABLE").value_or(false))
+        throw std::runtime_error(cfitsiostate::fileName(table) +
+                                 std::string(" is packed; funpack unpacks it"));
+}
+
 std::vector<intervals::Interval> readIntervals(fitsfile* table, int* status) {
+    if (*status) return {};
+    requireUnpacked(table);
     const auto starts = readColumn<double>(table, "START", NAN, status),
                stops = readColumn<double>(table, "STOP", NAN, status);
     if (*status) return {};
@@ -150,6 +160,22 @@ std::vector<intervals::Interval> readIntervals(fitsfile* table, int* status) {
     for (std::size_t i = 0; i < list.size(); ++i) list[i] = {starts[i] * start, stops[i] * stop};
     return list;
 }
+
+template <typename T>
+void roundForWriting(fitsfile* file, std::span<T> values, int column) {
+    int settled = 0, status = 0;
+    fits_get_img_type(file, &settled, &status);  // also reads a header that has just been written
+    // An image is the second column of a table that CFITSIO keeps for it.
+    const tcolumn& target = cfitsiostate::columns(file)[column > 0 ? column - 1 : 1];
+    const int type = std::abs(target.tdatatype);
+    const bool isCut = (type == TBYTE || type == TSHORT || type == TLONG || type == TLONGLONG) &&
+                       target.tscale == 1 && target.tzero == 0;
+    if (isCut)
+        std::ranges::transform(values, values.begin(), [](T value) { return std::round(value); });
+}
+
+template void roundForWriting(fitsfile*, std::span<float>, int);
+template void roundForWriting(fitsfile*, std::span<double>, int);
 
 int appendTable(fitsfile* file, const std::string& name, long long rows,
                 const std::vector<Column>& columns, int* status) {

@@ -13,6 +13,7 @@
 #include <functional>
 #include <initializer_list>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -125,6 +126,12 @@ bool moveTo(fitsfile* file, int hdu, int* status);
 /// To the first table of that name; a primary header called so doesn't count. BAD_HDU_NUM, and no
 /// move, when there is none.
 int moveToTable(fitsfile* file, const std::string& name, int* status);
+/// To the table of the file's good times: the first called GTI, STDGTI or ALLGTI, else the first
+/// whose HDUCLAS1 is GTI, else, in a file without events, the first with START and STOP.
+/// BAD_HDU_NUM, and no move, when there is none.
+int moveToGoodTimes(fitsfile* file, int* status);
+/// The same, but a table that the file's name has selected counts first.
+int selectGoodTimes(fitsfile* file, int* status);
 /// Whether the current HDU has that EXTNAME or HDUNAME, in any case of letters.
 bool isCalled(fitsfile* file, const std::string& name);
 /// Moves to the first HDU that holds data. Without one it stays at the file's first.
@@ -187,8 +194,18 @@ template <typename T>
 std::vector<T> readCell(fitsfile* file, int column, long long row, long long count, T ifNull,
                         int* status);
 
-/// START and STOP of the current table in its order, in seconds; NaN where undefined.
+/// Throws std::runtime_error, "FILE is packed; funpack unpacks it", for a table that fpack has
+/// compressed: CFITSIO finds its columns, but not their values.
+void requireUnpacked(fitsfile* table);
+
+/// START and STOP of the current table in its order, in seconds; NaN where undefined. Throws as
+/// requireUnpacked does.
 std::vector<intervals::Interval> readIntervals(fitsfile* table, int* status);
+
+/// Rounds numbers that will be written to the current image, or to that column of the current
+/// table, if it holds whole numbers without a scale: CFITSIO would cut them.
+template <typename T>  // float or double
+void roundForWriting(fitsfile* file, std::span<T> values, int column = 0);
 
 struct Column {
     std::string name, format, unit;

@@ -69,6 +69,30 @@ int moveToTable(fitsfile* file, const std::string& name, int* status) {
     return *status = *status ? *status : BAD_HDU_NUM;
 }
 
+int moveToGoodTimes(fitsfile* file, int* status) {
+    if (*status) return *status;
+    const int start = currentHdu(file);
+    int ofClass = 0, withTimes = 0;
+    bool hasEvents = false;
+    for (int hdu = 2; moveTo(file, hdu, status); ++hdu) {
+        if (!isTable(file)) continue;
+        for (const char* name : {"GTI", "STDGTI", "ALLGTI"})
+            if (isCalled(file, name)) return 0;
+        const std::string kind = readKey<std::string>(file, "HDUCLAS1").value_or("");
+        if (!ofClass && text::isEqualNoCase(kind, "GTI")) ofClass = hdu;
+        if (!withTimes && findColumn(file, "START") && findColumn(file, "STOP")) withTimes = hdu;
+        hasEvents |= isCalled(file, "EVENTS") || text::isEqualNoCase(kind, "EVENTS");
+    }
+    const int found = ofClass ? ofClass : hasEvents ? 0 : withTimes;
+    int ignored = 0;
+    fits_movabs_hdu(file, *status || !found ? start : found, nullptr, &ignored);
+    return *status = *status || found ? *status : BAD_HDU_NUM;
+}
+
+int selectGoodTimes(fitsfile* file, int* status) {
+    return *status || currentHdu(file) != 1 ? *status : moveToGoodTimes(file, status);
+}
+
 bool isCalled(fitsfile* file, const std::string& name) {
     const auto isSame = [&](const char* key) {
         const auto found = readKey<std::string>(file, key);

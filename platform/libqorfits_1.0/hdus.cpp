@@ -3,6 +3,7 @@
 #include "file.h"
 #include "fitscalls/fitscalls.h"
 #include "headercopy.h"
+#include "selecttable.h"
 
 namespace qorfits {
 namespace {
@@ -86,6 +87,15 @@ bool nextHDU(FilePtr file, int kind) {
     const bool found = moveFrom(opened(file), opened(file).hdu() + 1, kind);
     if (found) opened(file).goTo(1);
     return found;
+}
+
+void moveToGoodTimes(FilePtr handle) {
+    QorFitsFile& file = opened(handle);
+    int status = 0;
+    if (fitscalls::moveToGoodTimes(file.settled(), &status) == BAD_HDU_NUM)
+        fail(file.originalPath() + " has no table of good times");
+    checkSearch(status, file);
+    file.goTo(1);
 }
 
 bool HDUExists(FilePtr handle, const std::string& extension) {

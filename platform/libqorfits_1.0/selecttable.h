@@ -19,4 +19,15 @@ inline void selectTable(qorfits::FilePtr file) {
         throw std::runtime_error(qorfits::fileName(file) + " has no table");
 }
 
+/// To the table of the file's good times, wherever it is; fitscalls::moveToGoodTimes tells which
+/// that is. Throws when there is none.
+#pragma GCC visibility push(default)
+void moveToGoodTimes(qorfits::FilePtr file);
+#pragma GCC visibility pop
+
+/// The usual one is that of the good times.
+inline void selectGoodTimes(qorfits::FilePtr file) {
+    if (qorfits::isPrimary(file)) moveToGoodTimes(file);
+}
+
 }  // namespace qorfits

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <stdexcept>
 #include <vector>
 
 #include "inputfile.h"
@@ -11,8 +12,13 @@ int ZWgti_read(const char* name, ZWgti* goodTimes, const char* extension, void*,
     if (*status) return *status;
     zwutils::InputFile file(name);
     fitscalls::moveToTable(file.handle, extension, &file.status);
-    const std::vector<Interval> merged =
-        intervals::merged(fitscalls::readIntervals(file.handle, &file.status));
+    std::vector<Interval> merged;
+    try {
+        merged = intervals::merged(fitscalls::readIntervals(file.handle, &file.status));
+    } catch (const std::runtime_error& error) {
+        fits_write_errmsg(error.what());
+        file.status = DATA_DECOMPRESSION_ERR;
+    }
     if (file.status) return *status = file.status;
 
     goodTimes->count = static_cast<long>(merged.size());

@@ -489,6 +489,71 @@ TEST_F(FitsCalls, GoodTimesAreInSeconds) {
     EXPECT_NE(status, 0);
 }
 
+TEST_F(FitsCalls, GoodTimesAreFoundByNameThenClassThenColumns) {
+    const auto table = [](const char* name, const char* kind = "") {
+        return FitsTable(name, {{"START", "1D"}, {"STOP", "1D"}})
+            .key("HDUCLAS1", std::string(kind));
+    };
+    const FitsTable events("EVENTS", {{"TIME", "1D"}}), led("LED", {{"TIME", "1D"}});
+    const struct {
+        const char* what;
+        std::vector<FitsTable> tables;
+        const char* found;  ///< empty where there is none
+    } cases[] = {
+        {"the first name of several", {table("PIXELS"), table("STDGTI"), table("GTI")}, "STDGTI"},
+        {"a name counts before a class", {table("NIGHT", "GTI"), table("allgti")}, "allgti"},
+        {"a class counts before columns",
+         {table("PIXELS"), events, table("NIGHT", "gti")},
+         "NIGHT"},
+        {"columns alone", {led, table("NIGHT"), table("DAY")}, "NIGHT"},
+        {"columns beside events are something else", {events, table("PIXELS")}, ""},
+        {"nothing", {led}, ""},
+    };
+    for (const auto& [what, tables, found] : cases) {
+        writeFits("x.fits", tables);
+        const OpenFile file = open("x.fits");
+        EXPECT_EQ(fitscalls::moveToGoodTimes(file.get(), &status), *found ? 0 : BAD_HDU_NUM)
+            << what;
+        EXPECT_EQ(extension(file), found) << what;
+        status = 0;
+    }
+    writeFits("x.fits", {table("GTI"), table("NIGHT")});
+    const OpenFile file = open("x.fits[NIGHT]");
+    EXPECT_EQ(fitscalls::selectGoodTimes(file.get(), &status), 0);
+    EXPECT_EQ(extension(file), "NIGHT");
+}
+
+TEST_F(FitsCalls, PackedGoodTimesArentNone) {
+    writeFits("x.fits", {goodTimes(1)});
+    {
+        const OpenFile file = open("x.fits[GTI]", READWRITE);
+        fits_update_key_log(file.get(), "ZTABLE", 1, nullptr, &status);
+    }
+    EXPECT_THAT([&] { fitscalls::readIntervals(open("x.fits[GTI]").get(), &status); },
+                testing::ThrowsMessage<std::runtime_error>("x.fits[GTI] is packed; funpack unpacks it"));
+}
+
+TEST_F(FitsCalls, NumbersAreRoundedWhereWholeOnesAreStored) {
+    writeFits(
+        "x.fits",
+        {FitsTable("T", {{"WHOLE", "1J"}, {"SCALED", "1I"}, {"REAL", "1E"}}).key("TSCAL2", 0.5)});
+    const OpenFile table = open("x.fits[T]", READWRITE);
+    for (const auto& [column, expected] : {std::pair(1, -2.), {2, -1.7}, {3, -1.7}}) {
+        std::vector<double> values{-1.7};
+        fitscalls::roundForWriting<double>(table.get(), values, column);
+        EXPECT_EQ(values[0], expected) << column;
+    }
+    const OpenFile image = open("x.fits", READWRITE);
+    long sides[] = {2, 1};
+    for (const auto& [type, expected] : {std::pair(SHORT_IMG, 2.f), {FLOAT_IMG, 1.7f}}) {
+        fits_create_img(image.get(), type, 2, sides, &status);
+        std::vector<float> values{1.7f};
+        fitscalls::roundForWriting<float>(image.get(), values);
+        EXPECT_EQ(values[0], expected) << type;
+    }
+    EXPECT_EQ(status, 0);
+}
+
 TEST(UnitFactor, KnowsUsualUnitsHoweverTheyAreWritten) {
     const struct {
         const char *given, *wanted;
