@@ -53,7 +53,7 @@ EditedCopy::EditedCopy(const std::string& input, const std::string& output)
     : output_(output.substr(output.starts_with('!'))) {
     requireInput(input);
     requirePermission(input, output_, output.starts_with('!') || qorfits::getClobber());
-    if (qorlog::get_debug()) zwutils::checkOutput("!" + output_ + ".tmp");
+    if (qorlog::get_debug()) zwutils::checkOutput(output_ + ".tmp", true);
     qorfits::cloneInPlace(input, output, &file_);
     logInfo(3) << zwutils::withFinalNames("Copied input file " + input +
                                           " to be edited as the output file " + output_ + ".")

@@ -67,7 +67,7 @@ void listRows(const DumpParams& par, std::FILE* out) {
 }
 
 void writeFile(const DumpParams& par) {
-    zwutils::OutputDraft draft("!" + par.outfile);
+    zwutils::OutputDraft draft(par.outfile, true);
     StreamPtr out(std::fopen(draft.path().c_str(), "w"), &std::fclose);
     if (!out) throw std::runtime_error("Could not create " + draft.name());
     listRows(par, out.get());

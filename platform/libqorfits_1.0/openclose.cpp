@@ -41,7 +41,7 @@ QorFitsFile* copyFile(const std::string& input, std::unique_ptr<OutputDraft> dra
     std::string location = storedPath(original);
     std::optional<OutputDraft> unpacked;
     if (gzip::isPacked(location)) {
-        unpacked.emplace("!" + path + "-unpacked");
+        unpacked.emplace(path + "-unpacked", true);
         gzip::unpack(location, unpacked->path());
         location = unpacked->path();
     }
@@ -107,11 +107,10 @@ void clone(const std::string& input, const std::string& output, FilePtr* file, b
 }
 
 void cloneInPlace(const std::string& input, const std::string& output, FilePtr* file) {
-    using enum OutputDraft::Inputs;
-    const OutputDraft::Inputs inputs =
-        zwutils::namesFile(input, output.substr(output.starts_with('!'))) ? mayBeReplaced
-                                                                          : areProtected;
-    *file = copyFile(input, std::make_unique<OutputDraft>(output, inputs), true);
+    const bool isSame = zwutils::namesFile(input, output.substr(output.starts_with('!')));
+    const zwutils::OldFile old = isSame ? zwutils::OldFile::isInput : zwutils::OldFile::isReplaced;
+    *file =
+        copyFile(input, std::make_unique<OutputDraft>(output, zwutils::isClobberSet(), old), true);
 }
 
 void expandFileList(const std::string& value, ListStringType& names) {

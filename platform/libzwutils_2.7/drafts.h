@@ -18,7 +18,7 @@ Lock lock(const std::string& path, const std::string& output);
 struct Draft {
     std::string name, target;  ///< as the user calls the output, and the place that this leads to
     bool mayReplace;
-    zwutils::OutputDraft::Inputs inputs;
+    zwutils::OldFile old;
     Lock edited;  ///< what the output is a changed copy of
     bool isFinished = false;
 };

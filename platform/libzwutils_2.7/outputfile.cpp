@@ -18,7 +18,8 @@ std::string textOf(int status) {
 WriteFailure::WriteFailure(const std::string& name, int failed)
     : std::runtime_error("can't write " + name + ": " + textOf(failed)), status(failed) {}
 
-OutputFile::OutputFile(const std::string& name) : draft_(name) {
+OutputFile::OutputFile(const std::string& name, bool mayReplace, OldFile old)
+    : draft_(name, mayReplace, old) {
     int status = 0;
     if (fitscalls::createNamed(draft_.path(), &file_, &status))
         throw WriteFailure(draft_.name(), status);

@@ -25,7 +25,8 @@ struct WriteFailure : std::runtime_error {
 class OutputFile {
 public:
     /// Throws as OutputDraft does when the output may not be written, or a WriteFailure.
-    explicit OutputFile(const std::string& name);
+    explicit OutputFile(const std::string& name, bool mayReplace = isClobberSet(),
+                        OldFile old = OldFile::isReplaced);
     ~OutputFile();
     OutputFile(const OutputFile&) = delete;
     OutputFile& operator=(const OutputFile&) = delete;

@@ -15,6 +15,7 @@
 #include "runinputs.h"
 #include "zwutils.h"
 
+using zwutils::OldFile;
 using zwutils::OutputDraft;
 
 namespace fs = std::filesystem;
@@ -35,7 +36,7 @@ bool isOpen(const std::string& path) {
 }
 
 void pack(const std::string& path, const std::string& output) {
-    const OutputDraft packed("!" + output + "-packed", OutputDraft::Inputs::mayBeReplaced);
+    const OutputDraft packed(output + "-packed", true, OldFile::isInput);
     gzip::pack(path, packed.path());
     zwutils::renameFile(packed.path(), path, output);
 }
@@ -56,21 +57,23 @@ void zwutils::endRun() {
 
 void zwutils::setRunFailed(bool failed) { hasFailed = failed; }
 
-OutputDraft::OutputDraft(const std::string& name, Inputs inputs) : name_(plainName(name)) {
+bool zwutils::isClobberSet() { return zovtaq_clobpar != 0; }
+
+OutputDraft::OutputDraft(const std::string& name, bool mayReplace, OldFile old)
+    : name_(plainName(name)) {
     requireOutputName(name_);
     const std::string target = targetOf(name_);
-    const bool mayReplace = name.starts_with('!') || zovtaq_clobpar != 0;
+    mayReplace |= name.starts_with('!');
     path_ = drafts::pathFor(target);
     if (drafts::all().contains(path_)) refuseOutput(name_, "is named for two outputs");
-    if (isRunning && inputs == Inputs::areProtected) requireNoInput(name_);
+    if (isRunning && old != OldFile::isInput) requireNoInput(name_);
     if (isOpen(target)) refuseOutput(name_, "is a file that is still open");
     if (isThere(name_) && !fs::is_regular_file(name_))
         refuseOutput(name_, "exists and is not a file");
     if (isThere(name_) && !mayReplace)
         refuseOutput(name_, "exists; set clobber to yes to replace it");
-    const bool isEdited = inputs == Inputs::mayBeReplaced;
-    drafts::add(path_, {name_, target, mayReplace, inputs,
-                        isEdited ? drafts::lock(target, name_) : nullptr});
+    drafts::add(path_, {name_, target, mayReplace, old,
+                        old == OldFile::isReplaced ? nullptr : drafts::lock(target, name_)});
 }
 
 OutputDraft::~OutputDraft() {
@@ -92,8 +95,8 @@ void OutputDraft::finish() {
     if (!isRunning) drafts::takeNames();
 }
 
-void zwutils::checkOutput(const std::string& name) {
-    const OutputDraft draft(name);
+void zwutils::checkOutput(const std::string& name, bool mayReplace) {
+    const OutputDraft draft(name, mayReplace);
     if (!std::ofstream(draft.path()))
         refuseOutput(draft.name(), std::string("can't be written: ") + std::strerror(errno));
 }

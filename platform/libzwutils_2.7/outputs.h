@@ -53,16 +53,26 @@ void noteInput(const std::string& name);
 /// Throws std::runtime_error for an input without a name, and tells which parameters are empty.
 void requireInputName(const std::string& name);
 
+/// The clobber setting (zovtaq_clobpar).
+bool isClobberSet();
+
+/// What an output has to do with the old file of its name.
+enum class OldFile {
+    isReplaced,
+    /// The output is a copy of it with changes. Others that want to change the same file wait until
+    /// this one has its name.
+    isChanged,
+    isInput  ///< the same for tools that edit in place, whose output may be their input
+};
+
 /// An output while it is written.
 class OutputDraft {
 public:
-    /// The second is for tools that edit in place: their output may be their input. Others that
-    /// want to edit the same file wait until this one has its name.
-    enum class Inputs { areProtected, mayBeReplaced };
-
-    /// A leading "!" or the clobber setting (zovtaq_clobpar) allows to replace an old file. Links
-    /// are followed. Throws std::runtime_error when the output may not be written.
-    explicit OutputDraft(const std::string& name, Inputs inputs = Inputs::areProtected);
+    /// mayReplace says whether the user allows to replace an old file; a leading "!" always does. A
+    /// program needn't look whether there is one: another run can make it until this one ends.
+    /// Links are followed. Throws std::runtime_error when the output may not be written.
+    explicit OutputDraft(const std::string& name, bool mayReplace = isClobberSet(),
+                         OldFile old = OldFile::isReplaced);
     ~OutputDraft();
     OutputDraft(const OutputDraft&) = delete;
     OutputDraft& operator=(const OutputDraft&) = delete;
@@ -82,7 +92,7 @@ private:
 
 /// For an output that is only written after long work: throws at once when it may not or can't be
 /// written.
-void checkOutput(const std::string& name);
+void checkOutput(const std::string& name, bool mayReplace = isClobberSet());
 
 /// Closes a FITS file that was written, in place of fits_close_file: that one loses up to 4 KB of
 /// the file's end on a full disk without a word. Here it is a WRITE_ERROR. Returns the status.

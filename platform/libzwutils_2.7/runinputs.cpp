@@ -77,7 +77,7 @@ void requireName(const std::string& name, bool isOutput) {
 
 void requireComplete(const std::string& input) {
     for (const auto& [path, draft] : drafts::all())
-        if (!draft.isFinished && draft.inputs == zwutils::OutputDraft::Inputs::areProtected &&
+        if (!draft.isFinished && draft.old != zwutils::OldFile::isInput &&
             zwutils::isSameFile(input, draft.target))
             throw std::runtime_error("the output " + draft.name +
                                      " can't be read before it is complete");

@@ -65,8 +65,8 @@ PlotFiles::PlotFiles(const std::string& device) : device_(device) {
         return;  // a pipe, for example, which has no old contents
     if (fs::exists(output_) && access(output_.c_str(), W_OK) != 0)
         throw std::runtime_error("The plot " + output_ + " is there already, and write-protected");
-    zwutils::checkOutput("!" + output_);
-    folder_.emplace("!" + (name.parent_path() / ".plotted").string());
+    zwutils::checkOutput(output_, true);
+    folder_.emplace(name.parent_path() / ".plotted", true);
     fs::create_directory(folder_->path());
     // The package cuts the names of further pages at the first point in a path, even a folder's.
     openFolder_ = open(folder_->path().c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
@@ -85,8 +85,7 @@ void PlotFiles::finish() {
     if (!std::ranges::all_of(files, isWhole))
         throw std::runtime_error("The plot " + output_ + " can't be written; is the disk full?");
     for (const fs::path& file : files) {
-        zwutils::OutputDraft output("!" +
-                                    (fs::path(output_).parent_path() / file.filename()).string());
+        zwutils::OutputDraft output(fs::path(output_).parent_path() / file.filename(), true);
         fs::rename(file, output.path());
         output.finish();
     }

@@ -89,7 +89,7 @@ void appendHdu() {
     zovtaq_chat(progress, "Opened the input file:\n %s\n", infile.c_str());
     const std::string path = zwutils::inputPath(outfile);
     // It also locks the file, for whichever way.
-    zwutils::OutputDraft draft("!" + path, zwutils::OutputDraft::Inputs::mayBeReplaced);
+    zwutils::OutputDraft draft(path, true, zwutils::OldFile::isInput);
     const std::uintmax_t end = requireWhole(path);
     if (::access(path.c_str(), W_OK) != 0)
         throw std::runtime_error("output " + path + " can't be written: " + std::strerror(errno));

@@ -36,7 +36,7 @@ void requireColumns(const TextTable& table) {
 void write(const std::string& name, const TextTable& table, int type, const Kind& kind) {
     if (type == 1 && kind.hasAngles) std::printf("Creating type %s_FITS_1 file.\n", kind.shortName);
     if (type == 2) std::printf("Creating type %s_FITS_2 file.\n", kind.shortName);
-    zwutils::OutputFile file("!" + name);
+    zwutils::OutputFile file(name, true);
     int status = 0, count = 0;
     fits_create_img(file, BYTE_IMG, 0, nullptr, &status);
     (type == 1 ? writeOneTable : writeTableForEachColumn)(file, table, kind, &status);

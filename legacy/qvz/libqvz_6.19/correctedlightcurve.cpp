@@ -151,7 +151,7 @@ void writeCorrected(fitsfile* input, const std::string& name, const Corrected& l
     constexpr std::size_t authorLength = 21;
     std::string author = "QVZCOL";
     author.resize(authorLength, ' ');
-    zwutils::OutputFile output("!" + name);
+    zwutils::OutputFile output(name, true);
     copyPrimary(input, output, author);
     copyLightCurve(input, output, light);
     output.finish(0);
@@ -167,7 +167,7 @@ void wrtprim_(const int* input, const int* output, const int* isInputOpen, int* 
     const std::string path = fromPadded(name, nameLength);
     try {
         // Refuses the input itself.
-        zwutils::checkOutput("!" + path);
+        zwutils::checkOutput(path, true);
         qvz::create(*output, "!" + path);
         *isOutputOpen = 1;
         qvz::copyPrimary(CUnit2FITS(*input), CUnit2FITS(*output),

@@ -82,7 +82,7 @@ int requireReplaceable(std::string path) {
     const bool mayReplace = quvels::mayReplace(path);
     if (!fitscalls::isFile(path)) return 0;
     try {
-        zwutils::checkOutput((mayReplace ? "!" : "") + path);
+        zwutils::checkOutput(path, mayReplace);
         return 0;
     } catch (const std::runtime_error& error) {
         jyv::error(error.what());

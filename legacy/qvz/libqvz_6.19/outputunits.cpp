@@ -31,7 +31,7 @@ Draft makeDraft(std::string name, const std::vector<std::string>& inputs) {
         if (zwutils::namesFile(qvz::splitName(input, "").file, name))
             throw cfaces::Failure(FILE_NOT_CREATED, "The output " + name + " is also an input");
     try {
-        return std::make_unique<zwutils::OutputDraft>((mayReplace ? "!" : "") + name);
+        return std::make_unique<zwutils::OutputDraft>(name, mayReplace);
     } catch (const std::runtime_error& error) {
         throw cfaces::Failure(FILE_NOT_CREATED, error.what());
     }

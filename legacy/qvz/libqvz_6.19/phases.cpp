@@ -116,7 +116,7 @@ std::string outputName() {
 
 void writeFile(std::string name, const Phases& phases) {
     const bool mayReplace = quvels::mayReplace(name);
-    zwutils::OutputDraft draft((mayReplace ? "!" : "") + name);
+    zwutils::OutputDraft draft(name, mayReplace);
     std::ofstream file(draft.path());
     writeWindows(file, phases);
     file.close();

@@ -529,8 +529,9 @@ TEST_F(FitsCalls, PackedGoodTimesArentNone) {
         const OpenFile file = open("x.fits[GTI]", READWRITE);
         fits_update_key_log(file.get(), "ZTABLE", 1, nullptr, &status);
     }
-    EXPECT_THAT([&] { fitscalls::readIntervals(open("x.fits[GTI]").get(), &status); },
-                testing::ThrowsMessage<std::runtime_error>("x.fits[GTI] is packed; funpack unpacks it"));
+    EXPECT_THAT(
+        [&] { fitscalls::readIntervals(open("x.fits[GTI]").get(), &status); },
+        testing::ThrowsMessage<std::runtime_error>("x.fits[GTI] is packed; funpack unpacks it"));
 }
 
 TEST_F(FitsCalls, NumbersAreRoundedWhereWholeOnesAreStored) {

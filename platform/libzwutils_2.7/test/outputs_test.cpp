@@ -78,7 +78,7 @@ TEST_F(Outputs, KeepOwnerAndPermissionsOfWhatTheyEdit) {
     struct stat before {
     }, after{};
     stat(out.c_str(), &before);
-    OutputDraft output("!" + out, OutputDraft::Inputs::mayBeReplaced);
+    OutputDraft output(out, true, zwutils::OldFile::isInput);
     write(output, "new");
     output.finish();
     stat(out.c_str(), &after);
@@ -330,7 +330,7 @@ TEST_F(OutputsOfARun, SpareWhatItHasRead) {
         startRun();
         zwutils::noteInput(input);
         expectError([&] { OutputDraft{output}; }, output, "is also an input");
-        const OutputDraft edited(output, OutputDraft::Inputs::mayBeReplaced);
+        const OutputDraft edited(output, true, zwutils::OldFile::isInput);
         zwutils::noteInput(input);
     }
     startRun();
