@@ -177,6 +177,7 @@ void doWork(Run& run) {
     }
     copier.finish();
     writePixelsTable(run, records);
+    copyGoodTimes(run.input, run.output);
 }
 
 void finalize(Run& run) {

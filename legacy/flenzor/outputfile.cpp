@@ -4,6 +4,7 @@
 #include <functional>
 #include <stdexcept>
 
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/zwutils.h"
 #include "qorlog.h"
 
@@ -169,6 +170,14 @@ void writePixels(fitsfile* table, const PixelsColumns& numbers, const ColumnInfo
     write(numbers.fraction, "FRACTION",
           [&](Pixel pixel) { return (pixel.interval.stop - pixel.interval.start) / duration; });
     write(numbers.channel, columns.channel.name, [](Pixel pixel) { return pixel.meanChannel(); });
+}
+
+void copyGoodTimes(qorfits::FilePtr events, qorfits::FilePtr output) {
+    fitsfile* const input = qorfits::cfitsio(events);
+    int status = 0;
+    if (fitscalls::moveToGoodTimes(input, &status) == BAD_HDU_NUM) return;
+    fits_copy_hdu(input, qorfits::cfitsio(output), 0, &status);
+    check(status, "unable to copy the good times of " + qorfits::fileName(events));
 }
 
 }  // namespace flenzor

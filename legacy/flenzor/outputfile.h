@@ -1,4 +1,4 @@
-/// The output: the events that are kept, and a table of the flickering pixels.
+/// The output: the events that are kept, a table of the flickering pixels, and the good times.
 #pragma once
 
 #include <string>
@@ -30,5 +30,8 @@ PixelsColumns addPixelsTable(qorfits::FilePtr events, const ColumnInfo& columns,
 /// Appends rows to PIXELS, the current table.
 void writePixels(fitsfile* table, const PixelsColumns& numbers, const ColumnInfo& columns,
                  const std::vector<FlickeringPixel>& pixels);
+
+/// Appends the input's good times, where it has any: rates of the kept events need them.
+void copyGoodTimes(qorfits::FilePtr events, qorfits::FilePtr output);
 
 }  // namespace flenzor

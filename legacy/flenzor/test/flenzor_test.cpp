@@ -123,6 +123,14 @@ TEST_F(Flenzor, KeepsEventsBeforeAPixelFlickers) {
     EXPECT_THAT(pixels("FRACTION"), ElementsAre(testing::DoubleEq(0.03)));
 }
 
+TEST_F(Flenzor, KeepsTheGoodTimes) {
+    writeFits(folder / "events.fits",
+              {FitsTable("STDGTI", {{"START", "1D"}, {"STOP", "1D"}}).row({0, 30}).row({50, 100}),
+               eventTable({{1, 0, 2, 2}})});
+    EXPECT_THAT(written({}), ElementsAre(1));
+    EXPECT_THAT(readColumn(folder / "out.fits", "STDGTI", "STOP"), ElementsAre(30, 100));
+}
+
 TEST_F(Flenzor, WorksWithoutTheColumnsThatItCanDoWithout) {
     writeFits(folder / "events.fits",
               {eventTable({{1, 0, 2, 2}, {null, 1, 2, 2}, {900, 0, 2, 2}, {1, 0, 5, 5}})});
