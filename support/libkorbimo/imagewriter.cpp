@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "blank.h"
+#include "fitscalls/fitscalls.h"
 #include "imagepixels.h"
 #include "korbimo.h"
 #include "tessvar.h"
@@ -29,6 +30,7 @@ void writePixels(fitsfile* file, const PixelImage& image, int* status) {
     std::vector<double> values(image.data[0], image.data[0] + korbimo::pixelCount(image));
     // What a null pixel holds may not fit the data type; this is stored as 0.
     korbimo::forEachNull(image, [&](long pixel) { values[pixel] = image.bzero; });
+    fitscalls::roundForWriting<double>(file, values);
     fits_write_img(file, getFITSImageDataType(&image), 1, values.size(), values.data(), status);
 }
 

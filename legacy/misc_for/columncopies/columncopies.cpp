@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cstring>
 #include <string>
+#include <type_traits>
 
 #include "celltexts/celltexts.h"
 #include "cfaces/cfaces.h"
 #include "cfitsiostate/cfitsiostate.h"
+#include "fitscalls/fitscalls.h"
 #include "messages/messages.h"
 
 using quvels::RowsToCopy;
@@ -245,6 +247,8 @@ private:
                                    pair_.to.tnull != cfitsiostate::noNull);
         fits_read_col(input_.file, type, pair_.input, inputRow_, 1, count,
                       areAllMarked ? &substitute : nullptr, values.data(), &anyNull, &status_);
+        if constexpr (std::is_same_v<Number, double>)
+            fitscalls::roundForWriting<double>(output_.file, values, pair_.output);
         fits_write_col(output_.file, type, pair_.output, outputRow_, 1, count, values.data(),
                        &status_);
         // All have been written, those that don't fit as the nearest number.

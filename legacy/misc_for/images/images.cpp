@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <string>
+#include <vector>
 
 #include "cfaces/cfaces.h"
 #include "correlation.h"
+#include "fitscalls/fitscalls.h"
 #include "imagevalues/imagevalues.h"
 #include "libjyv/messages.h"
 #include "libjyv/words.h"
@@ -72,8 +74,10 @@ void putimage_(const int* unit, const int* bitpix, const int* groupParameters, c
     constexpr int digits = -17;
     fits_update_key_dbl(file, "BSCALE", *scale, digits, "value = pixel * BSCALE + BZERO", status);
     fits_update_key_dbl(file, "BZERO", *zero, digits, "value = pixel * BSCALE + BZERO", status);
-    // It doesn't change the pixels, which older interfaces never declare constant.
-    fits_write_2d_dbl(file, 1, sizes[0], sizes[0], sizes[1], const_cast<double*>(image), status);
+    if (*status) return;
+    std::vector<double> values(image, image + sizes[0] * sizes[1]);
+    fitscalls::roundForWriting<double>(file, values);
+    fits_write_img_dbl(file, 1, 1, std::ssize(values), values.data(), status);
 }
 
 double datatopix_(const double* value, const int* axis, const int* isPosition) {

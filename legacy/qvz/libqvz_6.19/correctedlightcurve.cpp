@@ -87,6 +87,7 @@ void writeColumns(fitsfile* file, const std::vector<NewValues>& columns, int row
         for (const auto& [column, values, undefined, complaint] : columns) {
             const long count = std::min(stretch, rowCount - row);
             std::vector<float> copy(values + row, values + row + count);
+            fitscalls::roundForWriting<float>(file, copy, column);
             fits_write_colnull(file, TFLOAT, column, row + 1, 1, count, copy.data(), undefined,
                                &status);
             require(status, complaint);

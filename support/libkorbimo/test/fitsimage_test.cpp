@@ -132,6 +132,11 @@ TEST_F(FitsImage, KeepsTheScalingOfIntegers) {
     std::free(stored);
 }
 
+TEST_F(FitsImage, RoundsToWholeNumbers) {
+    write(makeImage({{0.9, -1.6, NAN}}, SHORT_IMG));
+    EXPECT_THAT(pixels(read()), ElementsAre(1, -2, NanSensitiveDoubleEq(NAN)));
+}
+
 TEST_F(FitsImage, IgnoresWhatANullPixelHeldBefore) {
     const ImagePointer image = makeImage({{1e9, 5}}, SHORT_IMG);
     setImageNull(image.get(), 0, 0);

@@ -63,6 +63,12 @@ TEST_F(ColumnCopies, StoredValuesStayAsTheyAre) {
     EXPECT_GT(column("S")[0], 0);
 }
 
+TEST_F(ColumnCopies, RealsAreRoundedToWholeNumbers) {
+    write(FitsTable("T", {{"A", "1D"}}).row({0.9}).row({-1.6}), FitsTable("T", {{"A", "1J"}}));
+    EXPECT_EQ(copy(fimcol_, {1}, 1, 1), "");
+    EXPECT_THAT(column("A"), ElementsAre(1, -2));
+}
+
 TEST_F(ColumnCopies, ListsAreCopiedWhole) {
     std::vector<double> longList(3000);
     for (int i = 0; i < 3000; ++i) longList[i] = i;

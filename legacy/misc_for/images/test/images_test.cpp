@@ -83,6 +83,20 @@ TEST(Images, AreWrittenWithTheirScale) {
     }
 }
 
+TEST(Images, OfWholeNumbersAreRounded) {
+    fitsfile* file = nullptr;
+    int status = 0;
+    fits_create_file(&file, "mem://", &status);
+    const int unit = CFITS2Unit(file), bitpix = 16, none = 0, one = 1, columns = 2;
+    const double scale = 1, zero = 0, image[] = {0.9, -1.6};
+    putimage_(&unit, &bitpix, &none, &one, &scale, &zero, &columns, &one, image, &status);
+    short stored[2] = {};
+    fits_read_img(file, TSHORT, 1, 2, nullptr, stored, nullptr, &status);
+    fits_close_file(file, &status);
+    EXPECT_EQ(status, 0);
+    EXPECT_THAT(stored, ElementsAre(1, -2));
+}
+
 TEST(Images, HaveCoordinates) {
     cvalues_ = {{0, 10}, {1, 2}, {0, 5}};
     const int axis = 2, position = 1, length = 0;

@@ -141,7 +141,9 @@ namespace {
 class LightCurve : public testing::Test {
 protected:
     FitsTable table(const std::string& rate = "RATE", const std::string& timeUnit = "s") const {
-        return FitsTable("RATE", {{"TIME", "1D", "s"}, {rate, "1E", "count/s"}, {"ERROR", "1E"}})
+        const Column whole{rate, "1J", "", -1}, real{rate, "1E", "count/s"};
+        return FitsTable("RATE",
+                         {{"TIME", "1D", "s"}, rate == "COUNTS" ? whole : real, {"ERROR", "1E"}})
             .key("TIMEUNIT", timeUnit)
             .key("TIMEDEL", 2.0)
             .key("TIMEZERO", 43200.0)
@@ -236,7 +238,7 @@ namespace {
 
 /// Leaves the input to be closed by the call.
 void copyCorrected(const std::string& from, const std::string& to, int mode) {
-    const float rates[] = {2, -99, 6}, errors[] = {1, 1, 1}, corrections[] = {0.5, 0.25, 0.5};
+    const float rates[] = {2, -99, 5.75}, errors[] = {1, 1, 1}, corrections[] = {0.5, 0.25, 0.5};
     const int rows = 3, yes = 1;
     int unit = 0, status = 0, access = READONLY;
     ftgiou_(&unit, &status);
@@ -253,7 +255,7 @@ TEST_F(LightCurve, IsCopiedWithItsCorrection) {
     const std::string copy = folder / "copy(1).fits";
     writeText(copy, "old");
     copyCorrected(folder / "lc", copy, 2);
-    EXPECT_THAT(readColumn(copy, "RATE", "COUNTS"), ElementsAre(2, testing::IsNan(), 6));
+    EXPECT_THAT(readColumn(copy, "RATE", "COUNTS"), ElementsAre(2, -1, 6));
     EXPECT_THAT(readColumn(copy, "RATE", "COLLIMAT"), ElementsAre(0.5, 0.25, 0.5));
     EXPECT_EQ(readKey(copy, "RATE", "VIGNAPP"), "T");
     EXPECT_EQ(readKey(copy, "", "AUTHOR"), "QVZCOL" + std::string(15, ' ') + "/QVZ/QGV");
