@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <functional>
 #include <optional>
+#include <utility>
 
 #include "gtitable.h"
 #include "inversion.h"
@@ -92,7 +93,7 @@ void openInput(Run& run) {
     int hdu = 0;
     if (fits_get_hdu_num(file.handle, &hdu) == 1)
         std::puts("moving to GTI extension of input file");
-    if (moveToIntervals(file.handle, &file.status))
+    if (fitscalls::selectGoodTimes(file.handle, &file.status))
         fail(file.status, withStatus("ERROR: could not move to GTI extension", file.status));
 }
 
@@ -102,7 +103,7 @@ void createOutput(Run& run) {
         fail(1, "ERROR: outfile already exists; set clobber to overwrite");
     std::printf("Creating output file %s\n", par.outfile.c_str());
     try {
-        run.output.emplace("!" + par.outfile);
+        run.output.emplace(par.outfile, par.clobber);
     } catch (const zwutils::WriteFailure& failure) {
         fail(failure.status,
              withStatus("ERROR: cannot create output file, " + par.outfile, failure.status));
@@ -213,14 +214,25 @@ void updateTime(fitsfile* output, const char* keyword, double time, const char* 
         fail(status, std::string("ERROR: could not update ") + keyword + " keyword.");
 }
 
+/// The copied keywords told of the input's intervals.
+void updateTimes(fitsfile* output, const std::vector<Interval>& rows) {
+    const Interval span =
+        rows.empty() ? Interval{} : Interval{rows.front().start, rows.back().stop};
+    updateTime(output, "TSTART", span.start, "Start Time");
+    updateTime(output, "TSTOP", span.stop, "Stop Time");
+    for (const auto& [keyword, duration] :
+         {std::pair("TELAPSE", span.stop - span.start), {"ONTIME", intervals::length(rows)}})
+        if (fitscalls::readKey<double>(output, keyword))
+            updateTime(output, keyword, duration, nullptr);
+}
+
 void doWork(const Run& run) {
     const std::vector<Interval> rows =
         inverted(readIntervals(run.input->handle, run.par.infile), run.start, run.stop, run.par.dt);
     std::printf("Writing %zu output GTI rows\n", rows.size());
     writeTimes(*run.output, 1, rows, &Interval::start, "START");
     writeTimes(*run.output, 2, rows, &Interval::stop, "STOP");
-    updateTime(*run.output, "TSTART", rows.empty() ? 0 : rows.front().start, "Start Time");
-    updateTime(*run.output, "TSTOP", rows.empty() ? 0 : rows.back().stop, "Stop Time");
+    updateTimes(*run.output, rows);
     if (rows.empty())
         std::puts("Output TSTART and TSTOP are equal; expect output file to have zero rows.");
 }

@@ -19,7 +19,7 @@ struct Table {
 Table readTable(const std::string& name, const std::string& extension) {
     zwutils::InputFile file(name);
     if (extension.empty())
-        flormek::moveToIntervals(file.handle, &file.status);
+        fitscalls::selectGoodTimes(file.handle, &file.status);
     else
         fitscalls::moveToTable(file.handle, extension, &file.status);
     if (file.status) return {};

@@ -40,6 +40,7 @@ struct Flormek : ToolTest {
                                            .key("TIMEZERI", 7.0)
                                            .key("TSTART", 50.0)
                                            .key("TSTOP", 450.0)
+                                           .key("ONTIME", 250.0)
                                            .row({100, 200})
                                            .row({250, null})
                                            .row({300, 400})});
@@ -58,13 +59,14 @@ TEST_F(Flormek, WritesTheGapsWithTheirEpoch) {
     EXPECT_THAT(readColumn(out, "GTI", "STOP"), ElementsAre(100, 300, 450));
     EXPECT_EQ(std::stod(readKey(out, "GTI", "MJDREF").value()), 55000.5);
     EXPECT_EQ(std::stod(readKey(out, "GTI", "TIMEZERI").value()), 7);
+    EXPECT_EQ(std::stod(readKey(out, "GTI", "ONTIME").value()), 200);
     EXPECT_THAT(readText(folder / "vis.gnu"),
                 HasSubstr("set arrow from 200.000000,1 to 300.000000,1 as 1 lt rgb \"blue\"\n"));
 }
 
 TEST_F(Flormek, KnowsGoodTimesByTheirUsualNamesAndUnits) {
     FitsTable good("STDGTI", {{"START", "1D", "d"}, {"STOP", "1D"}}), primary;
-    good.key("TIMEUNIT", std::string("d")).key("TSTART", 0.5).key("TSTOP", 4.0);
+    good.key("TIMEUNIT", std::string("d")).key("TSTART", 0.5).key("TSTOP", 4.0).key("TELAPSE", 9.0);
     primary.key("EXTNAME", std::string("OTHER"));
     writeFits(folder / "in.fits", {primary, good.row({1, 2}).row({3, 4}),
                                    FitsTable("OTHER", {{"START", "1D", "ms"}, {"STOP", "1D", "ms"}})
@@ -76,6 +78,7 @@ TEST_F(Flormek, KnowsGoodTimesByTheirUsualNamesAndUnits) {
     EXPECT_THAT(readColumn(out, "GTI", "START"), ElementsAre(43200, 2 * 86400));
     EXPECT_THAT(readColumn(out, "GTI", "STOP"), ElementsAre(86400, 3 * 86400));
     EXPECT_EQ(std::stod(readKey(out, "GTI", "TSTART").value()), 0.5) << "in days, by TIMEUNIT";
+    EXPECT_EQ(std::stod(readKey(out, "GTI", "TELAPSE").value()), 2.5);
 
     ASSERT_EQ(run({"infile=in.fits[OTHER]", "outfile=!out.fits"}).status, 0);
     EXPECT_THAT(readColumn(out, "GTI", "START"), ElementsAre(2, 4));
