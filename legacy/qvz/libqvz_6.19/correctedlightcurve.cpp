@@ -1,5 +1,6 @@
 #include <fitsio.h>
 
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -169,7 +170,8 @@ void wrtprim_(const int* input, const int* output, const int* isInputOpen, int* 
     try {
         // Refuses the input itself.
         zwutils::checkOutput(path, true);
-        qvz::create(*output, "!" + path);
+        std::filesystem::remove(path);
+        qvz::create(*output, path);
         *isOutputOpen = 1;
         qvz::copyPrimary(CUnit2FITS(*input), CUnit2FITS(*output),
                          std::string(quvels::wholeText(author, authorLength)));

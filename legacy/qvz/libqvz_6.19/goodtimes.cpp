@@ -184,15 +184,29 @@ Interval readSpan(fitsfile* file, const GoodTimeNames& names) {
             scale.inSeconds(readBound(file, "TSTOP", names.stopKey).value_or(0))};
 }
 
+namespace {
+
+/// To the extension that the user has chosen, else to the good times.
+void moveToGoodTimes(zwutils::InputFile& file, int extension) {
+    if (extension <= 0 && fitscalls::selectGoodTimes(file.handle, &file.status) == BAD_HDU_NUM) {
+        // Columns with names of their own don't tell.
+        extension = 1;
+        file.status = 0;
+    }
+    if (extension > 0) fits_movabs_hdu(file.handle, extension + 1, nullptr, &file.status);
+}
+
+}  // namespace
+
 GoodTimes readGoodTimes(const std::string& name, const GoodTimeNames& names) {
-    FileAndExtension place = splitName(name, "Could not parse file name for GTI file");
-    if (place.extension == 0) place.extension = 1;
-    InputExtension file(place);
+    const auto [path, extension] = splitName(name, "Could not parse file name for GTI file");
+    zwutils::InputFile file(path);
+    moveToGoodTimes(file, extension.value_or(0));
     GoodTimes times;
     if (file.status) {
-        reportError(file.isOpen() ? "Error moving to extnum in GTI files"
-                                  : "Failure to open input GTI file.",
-                    file.status);
+        reportError(
+            file.handle ? "Error moving to extnum in GTI files" : "Failure to open input GTI file.",
+            file.status);
         return times;
     }
     const TimeScale scale = readScale(file.handle);
@@ -210,45 +224,50 @@ GoodTimes readGoodTimes(const std::string& name, const GoodTimeNames& names) {
 
 namespace {
 
-/// Reports why an extension is no table of good times.
-bool hasGoodTimes(const std::string& path, int extension) {
+bool isGoodTimes(fitsfile* table) {
+    return readKey<std::string>(table, "EXTNAME") == "GTI" ||
+           readKey<std::string>(table, "HDUCLAS1") == "GTI";
+}
+
+/// The extension that the user has chosen, else that of the good times. Reports why there is none.
+std::optional<int> findGoodTimes(const std::string& path, int chosen) {
     zwutils::InputFile file(path);
     if (file.status) {
         reportError("Failure to open input file for GTI.", file.status);
-        return false;
+        return std::nullopt;
     }
-    if (quietly([&](int* s) { fits_movabs_hdu(file.handle, extension + 1, nullptr, s); })) {
+    if (chosen > 0 &&
+        quietly([&](int* s) { fits_movabs_hdu(file.handle, chosen + 1, nullptr, s); })) {
         echo({"Error moving to extnum in GTI files"});
-        return false;
+        return std::nullopt;
     }
-    for (const char* key : {"EXTNAME", "HDUCLAS1"})
-        if (readKey<std::string>(file.handle, key) == "GTI") return true;
+    const bool isFound = chosen > 0 ? isGoodTimes(file.handle)
+                                    : fitscalls::moveToGoodTimes(file.handle, &file.status) == 0;
+    int hdu = 0;
+    if (isFound) return fits_get_hdu_num(file.handle, &hdu) - 1;
     echo({" ", "Failed to find GTI extension as HDUCLAS1 value.",
           "This is probably NOT QVZ data. Continuing without",
           "applying GTI information for any input file.", " ",
           "You can over-ride this by entering the GITORFILE",
           "parameter explicitly on the command-line.",
           "Entering GTIORFILEs explicitly is recommended.", " "});
-    return false;
+    return std::nullopt;
 }
 
 }  // namespace
 
 std::optional<std::vector<std::string>> findGoodTimeTables(const std::vector<std::string>& files,
                                                            int extension) {
-    constexpr int usual = 2;
     std::vector<std::string> tables;
-    bool isAnyMissing = false;
     for (const std::string& name : files) {
         const auto [path, own] = splitName(name, "Could not parse file name for GTI file");
-        const int number = extension > 0 ? extension : own.value_or(0) > 0 ? *own : usual;
-        isAnyMissing = !hasGoodTimes(path, number);
-        if (isAnyMissing) break;
-        tables.push_back(path + "+" + std::to_string(number));
+        const auto found = findGoodTimes(path, extension > 0 ? extension : own.value_or(0));
+        if (!found) break;
+        tables.push_back(path + "+" + std::to_string(*found));
     }
     echo({" ", "The files input with GTI (ORFILE) information are:"});
     for (const std::string& name : files) echo({name});
-    return isAnyMissing ? std::nullopt : std::optional(tables);
+    return tables.size() == files.size() ? std::optional(tables) : std::nullopt;
 }
 
 }  // namespace qvz

@@ -26,8 +26,8 @@ struct GoodTimes {
 /// Problems are reported. Intervals out of order end the program.
 GoodTimes readGoodTimes(const std::string& file, const GoodTimeNames& names);
 
-/// The names of the files' own tables of good times. An extension of 0 is that of each name, or the
-/// second. Nothing when a file has none, which is reported.
+/// The names of the files' own tables of good times. An extension of 0 is that of each name, or
+/// wherever they are. Nothing when a file has none, which is reported.
 std::optional<std::vector<std::string>> findGoodTimeTables(const std::vector<std::string>& files,
                                                            int extension);
 

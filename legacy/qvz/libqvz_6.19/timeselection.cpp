@@ -164,13 +164,13 @@ FileRanges readOrFiles(Selection& selection, const std::vector<std::string>& nam
     return assign(tables, owners, selection.files, inputs);
 }
 
-/// The extension that "APPLY" tells, 2 without a number; nothing for another value.
+/// The extension that "APPLY" tells, 0 without a number; nothing for another value.
 std::optional<int> appliedExtension(const std::string& value) {
     constexpr std::string_view word = "APPLY";
-    constexpr int usual = 2, mostDigits = 3;
+    constexpr int mostDigits = 3;
     if (!value.starts_with(word)) return std::nullopt;
     const std::string digits = value.substr(word.size());
-    if (digits.empty()) return usual;
+    if (digits.empty()) return 0;
     const auto isDigit = [](unsigned char letter) { return std::isdigit(letter) != 0; };
     if (digits.size() > mostDigits || !std::ranges::all_of(digits, isDigit)) return std::nullopt;
     return std::stoi(digits);
@@ -178,7 +178,10 @@ std::optional<int> appliedExtension(const std::string& value) {
 
 /// Nothing when not all inputs have one.
 std::optional<std::vector<std::string>> findOwnTables(int extension) {
-    const auto tables = findGoodTimeTables(inputNames(), extension);
+    std::vector<std::string> names = inputNames();
+    // What a name selects are the data.
+    for (std::string& name : names) name = splitName(name, "").file;
+    const auto tables = findGoodTimeTables(names, extension);
     if (tables) {
         echo({" ", "Found GTI extensions in all input files.",
               "Proceeding to extract and apply GTIs to input."});
@@ -205,38 +208,20 @@ FileRanges selectForFiles(Selection& selection) {
 
 // --- Common ranges ---
 
-void tellEmptyAndFile(bool isLast) {
-    echo({" ", "The GTIANDFILE(s) contains NO pertinent data",
-          "within the TSTART+TIMEZERO and TSTOP+TIMEZERO", "specified."});
-    if (!isLast) return echo({"Continuing to next file."});
-    echo({"No valid data. Aborting processing", "of GTIANDFILE information. Continuing."});
-    stopIfWanted();
-}
-
-/// What all files with good times have in common; empty when none has any.
+/// What all files have in common. One that is empty or missing leaves none.
 Intervals readAndFiles(Selection& selection) {
-    const std::vector<std::string> names = expandFiles(selection.andFiles);
     std::optional<Intervals> shared;
-    for (std::size_t i = 0; i < names.size(); ++i) {
-        echo({" ", "Processing GTIANDFILE", names[i]});
-        const Intervals times = readGoodTimes(names[i], selection.names).intervals;
-        if (times.empty()) {
-            tellEmptyAndFile(i + 1 == names.size());
-            continue;
-        }
+    for (const std::string& name : expandFiles(selection.andFiles)) {
+        echo({" ", "Processing GTIANDFILE", name});
+        const Intervals times = readGoodTimes(name, selection.names).intervals;
+        shared = shared ? intervals::common(*shared, times) : intervals::merged(times);
+        if (shared->empty()) break;
         if (selection.isMinUnset) selection.timeMin = times.front().start;
         if (selection.isMaxUnset) selection.timeMax = times.back().stop;
         selection.isMinUnset = selection.isMaxUnset = false;
-        shared = shared ? intervals::common(*shared, times) : intervals::merged(times);
-        if (shared->empty()) stopForNoTimes("Merging GTIANDFILES resulted in ");
     }
-    if (shared) return *shared;
-    echo({" ", "No GTI time-ranges were found in ANY of your",
-          "GTIANDFILES! Resetting GTIANDFILES parameter",
-          "and aborting GTIAND sorting and comparisons."});
-    stopIfWanted();
-    selection.andFiles.clear();
-    return {};
+    if (!shared || shared->empty()) stopForNoTimes("Merging GTIANDFILES resulted in ");
+    return *shared;
 }
 
 Intervals readRangeFile(const std::string& name) {
@@ -282,13 +267,11 @@ std::optional<Intervals> shareWithTimeRanges(const Intervals& goodTimes, const I
 Intervals selectForAll(Selection& selection) {
     if (isGiven(selection.andFiles)) {
         const Intervals goodTimes = readAndFiles(selection);
-        if (!goodTimes.empty()) {
-            if (!selection.hasTimeRanges()) return goodTimes;
-            if (const auto shared = shareWithTimeRanges(goodTimes, readTimeRanges(selection)))
-                return *shared;
-            selection.timeRanges = noRanges;
-            return goodTimes;
-        }
+        if (!selection.hasTimeRanges()) return goodTimes;
+        if (const auto shared = shareWithTimeRanges(goodTimes, readTimeRanges(selection)))
+            return *shared;
+        selection.timeRanges = noRanges;
+        return goodTimes;
     }
     if (selection.hasTimeRanges()) return readTimeRanges(selection);
     return {{selection.timeMin.value_or(0), selection.timeMax.value_or(0)}};

@@ -237,6 +237,7 @@ TEST_F(TimeSelection, AppliesTheInputsOwnTables) {
                              .key("TSTART", start - 5)
                              .key("TSTOP", stop - 5)
                              .key("TIMEZERO", 5),
+                         FitsTable("SPARE", {{"X", "1D"}}),
                          FitsTable("STDGTI", {{"START", "1D"}, {"STOP", "1D"}})
                              .key("HDUCLAS1", "GTI")
                              .key("TIMEZERO", 5)
@@ -251,6 +252,7 @@ TEST_F(TimeSelection, AppliesTheInputsOwnTables) {
     EXPECT_EQ(own, (Spans{{13, 14}, {12, 13}, {11, 12}, {50, 51}})) << found.output;
     EXPECT_EQ(select(ordered, {.orFiles = "APPLY1"}).files, ordered)
         << "that extension has no good times";
+    EXPECT_EQ(select(ordered, {.andFiles = folder / "0"}).common, (Spans{{50, 51}}));
 }
 
 TEST_F(TimeSelection, SharesTheTimesForAll) {
@@ -261,16 +263,17 @@ TEST_F(TimeSelection, SharesTheTimesForAll) {
         Wish wish;
         Spans common;
     } cases[] = {{{.andFiles = first}, {{5, 20}, {30, 100}}},
-                 {{.andFiles = first + "," + none + "," + second}, {{50, 100}}},
+                 {{.andFiles = first + "," + second}, {{50, 100}}},
                  {{.ranges = "40-60,80-120", .andFiles = first}, {{40, 60}, {80, 100}}},
-                 {{.ranges = "100-200", .andFiles = first}, {{5, 20}, {30, 100}}},
-                 {{.andFiles = none}, {{0, 500}}}};
+                 {{.ranges = "100-200", .andFiles = first}, {{5, 20}, {30, 100}}}};
     for (const auto& [wish, common] : cases)
         EXPECT_EQ(select({{0, 500}}, wish).common, common) << wish.ranges << wish.andFiles;
-    EXPECT_EXIT(select({{0, 500}}, {.andFiles = first + " " + late}), withFailure, "");
+    for (const std::string& files : {first + " " + late, first + " " + none, none,
+                                     folder / "missing", "@" + folder / "missing"})
+        EXPECT_EXIT(select({{0, 500}}, {.andFiles = files}), withFailure, "") << files;
     EXPECT_EXIT(select({{0, 500}}, {.ranges = "300-400", .andFiles = first}), withFailure, "");
     bail_ = 1;
-    EXPECT_EXIT(select({{0, 500}}, {.andFiles = none}), withFailure, "");
+    EXPECT_EXIT(select({{0, 500}}, {.ranges = "100-200", .andFiles = first}), withFailure, "");
     bail_ = 0;
     gtiinfo_.maxgti = 2;
     EXPECT_EXIT(select({{0, 500}}, {.andFiles = first}), withFailure, "");
