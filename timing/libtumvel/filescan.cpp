@@ -37,12 +37,6 @@ std::string signOfData(fitsfile* fits) {
     return "";
 }
 
-bool holdsIntervals(fitsfile* fits) {
-    for (const char* keyword : {"HDUCLAS1", "EXTNAME"})
-        if (isOneOf(keywordText(fits, keyword), {"GTI", "ALLGTI", "STDGTI"})) return true;
-    return false;
-}
-
 /// Moves to an extension, which must be a binary table.
 bool moveToTable(fitsfile* fits, int extension) {
     int type = 0, status = 0;
@@ -50,24 +44,24 @@ bool moveToTable(fitsfile* fits, int extension) {
     return status == 0 && type == BINARY_TBL;
 }
 
-/// Only events need good times, unless an option names their table.
-bool isFound(const timing_file& file) {
-    const timing_option& intervals = file.options[options::deadTimeOrIntervals];
-    return file.data_ext && (file.gti_ext || file.data_kind == timing_binned ||
-                             (intervals.is_set && intervals.whole >= 0));
-}
-
-int searchExtensions(fitsfile* fits, timing_file& file, int* status) {
-    for (int extension = 1; !isFound(file); ++extension) {
-        if (!fitscalls::moveTo(fits, extension + 1, status)) break;
-        const std::string sign = file.data_ext ? "" : signOfData(fits);
-        if (!sign.empty()) {
-            file.data_ext = extension;
-            file.data_kind = isOfEvents(sign) ? timing_events : timing_binned;
-        }
-        if (!file.gti_ext && holdsIntervals(fits)) file.gti_ext = extension;
+/// To the first extension that shows that it holds data, unless one is chosen.
+int findData(fitsfile* fits, timing_file& file, int* status) {
+    for (int extension = 1; !file.data_ext && fitscalls::moveTo(fits, extension + 1, status);
+         ++extension) {
+        const std::string sign = signOfData(fits);
+        if (sign.empty()) continue;
+        file.data_ext = extension;
+        file.data_kind = isOfEvents(sign) ? timing_events : timing_binned;
     }
     return *status;
+}
+
+/// The extension; 0 without any.
+int findGoodTimes(fitsfile* fits, int* status) {
+    if (*status) return 0;
+    if (fitscalls::moveToGoodTimes(fits, status) == BAD_HDU_NUM) return *status = 0;
+    int hdu = 0;
+    return fits_get_hdu_num(fits, &hdu) - 1;
 }
 
 /// The option's column, or the first that fits the template.
@@ -197,9 +191,7 @@ int qyftgext(fitsfile* fits, timing_file* file, int* status) {
         if (isOfEvents(keywordText(fits, "HDUCLAS1")) || isOfEvents(keywordText(fits, "EXTNAME")))
             file->data_kind = timing_events;
     }
-    if (searchExtensions(fits, *file, status))
-        return raise(status, *status, "fits/qyftgext", "Can't read all HDUs of %s", file->name);
-    if (!file->data_ext) {
+    if (findData(fits, *file, status) == 0 && !file->data_ext) {
         zovtaq_chat(1, " Defaulting to first FITS extension\n");
         file->data_ext = 1;
     }
@@ -210,7 +202,11 @@ int qyftgext(fitsfile* fits, timing_file* file, int* status) {
             return raise(status, invalidValue, "fits/qyftgext",
                          "Error in specified GTI extension %d", intervals.whole);
         file->gti_ext = intervals.whole;
+    } else {
+        file->gti_ext = findGoodTimes(fits, status);
     }
+    if (*status)
+        return raise(status, *status, "fits/qyftgext", "Can't read all HDUs of %s", file->name);
     if (file->gti_ext) {
         fits_movabs_hdu(fits, file->gti_ext + 1, nullptr, status);
         file->gti_extname = stralloc(keywordText(fits, "EXTNAME").c_str());

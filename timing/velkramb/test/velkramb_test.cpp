@@ -89,6 +89,16 @@ TEST_F(Velkramb, CountsEachEventInGoodTimeOnce) {
                {{0, 19.95, 3, 19.95}, {19.95, 62, 3, 22.05}, {62, 100, 2, 28}});
 }
 
+TEST_F(Velkramb, KnowsGoodTimesByTheirName) {
+    const FitsTable chosen = FitsTable("NIGHT", {{"START", "1D", "s"}, {"STOP", "1D", "s"}})
+                                 .key("HDUCLAS1", "GTI")
+                                 .row({0, 20});
+    writeFits(folder / "in.fits", {chosen, eventTable({5, 25}), goodTimes({{0, 30}})});
+    expectBins({"dtnb=10"}, {{0, 10, 1, 10}, {10, 20, 0, 10}, {20, 30, 1, 10}});
+    writeFits(folder / "in.fits", {chosen, eventTable({5, 25})});
+    expectBins({"dtnb=10"}, {{0, 10, 1, 10}, {10, 20, 0, 10}});
+}
+
 // Years after the epoch, times in days are rounded by a tenth of a microsecond.
 TEST_F(Velkramb, CountsEventsOnBoundariesInTheLaterBin) {
     constexpr double start = 312345678.9;
