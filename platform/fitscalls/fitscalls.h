@@ -168,6 +168,16 @@ int copyKey(fitsfile* from, const std::string& name, fitsfile* to, const std::st
 /// Copies the keywords that say what times mean: their system, unit and zero point.
 int copyTimeKeywords(fitsfile* from, fitsfile* to, int* status);
 
+/// Writes a number in place of an old one, with the fewest digits that read back as the same. A
+/// null comment leaves the old one.
+int updateKey(fitsfile* file, const std::string& name, double value, const char* comment,
+              int* status);
+
+/// From TSTART to TSTOP, in seconds; nothing when one of them is missing.
+std::optional<intervals::Interval> readSpan(fitsfile* file);
+/// Writes both in the unit of the header's times.
+int updateSpan(fitsfile* file, const intervals::Interval& span, int* status);
+
 // --- The current table ---
 
 /// The number of the first column whose name fits, whatever the case of letters; it may have

@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstdio>
+#include <cstdlib>
 #include <type_traits>
 
 #include "arithmetic/day.h"
@@ -82,6 +84,11 @@ int readFlag(fitsfile* file, const std::string& name, bool& value) {
     return status;
 }
 
+/// The seconds of the unit in which the header tells times.
+double timeUnit(fitsfile* file) {
+    return unitFactor(readKey<std::string>(file, "TIMEUNIT").value_or(""), "s").value_or(1);
+}
+
 /// Where the times of a table begin.
 struct Epoch {
     std::optional<double> date, shift;  ///< MJDREF, days; TIMEZERO, seconds
@@ -91,9 +98,18 @@ struct Epoch {
 Epoch readEpoch(fitsfile* table) {
     Epoch epoch{readTimeKey(table, "MJDREF"), readTimeKey(table, "TIMEZERO"),
                 readKey<std::string>(table, "TIMESYS").value_or("")};
-    const auto unit = readKey<std::string>(table, "TIMEUNIT");
-    if (epoch.shift && unit) *epoch.shift *= unitFactor(*unit, "s").value_or(1);
+    if (epoch.shift) *epoch.shift *= timeUnit(table);
     return epoch;
+}
+
+/// The fewest that read back as the same number.
+int significantDigits(double value) {
+    for (int digits = 15; digits < 17; ++digits) {
+        char text[40];
+        std::snprintf(text, sizeof text, "%.*g", digits, value);
+        if (std::strtod(text, nullptr) == value) return digits;
+    }
+    return 17;
 }
 
 /// 0 where one tells nothing, or where they differ by less than a second: dates may be rounded.
@@ -194,6 +210,25 @@ int copyTimeKeywords(fitsfile* from, fitsfile* to, int* status) {
                              "TIMEZERF", "TIMEUNIT", "TIMEREF", "TASSIGN"})
         if (copyKey(from, name, to, name, status) == KEY_NO_EXIST) *status = 0;
     return *status;
+}
+
+int updateKey(fitsfile* file, const std::string& name, double value, const char* comment,
+              int* status) {
+    return fits_update_key_dbl(file, name.c_str(), value, -significantDigits(value), comment,
+                               status);
+}
+
+std::optional<intervals::Interval> readSpan(fitsfile* file) {
+    const auto start = readTimeKey(file, "TSTART"), stop = readTimeKey(file, "TSTOP");
+    if (!start || !stop) return std::nullopt;
+    const double unit = timeUnit(file);
+    return intervals::Interval{*start * unit, *stop * unit};
+}
+
+int updateSpan(fitsfile* file, const intervals::Interval& span, int* status) {
+    const double unit = timeUnit(file);
+    updateKey(file, "TSTART", span.start / unit, "Start time", status);
+    return updateKey(file, "TSTOP", span.stop / unit, "Stop time", status);
 }
 
 }  // namespace fitscalls

@@ -1,5 +1,3 @@
-#include <cstdio>
-#include <cstdlib>
 #include <sstream>
 
 #include "errors.h"
@@ -18,16 +16,6 @@ fitsfile* toRead(QorFitsFile& file, const std::string& key) {
 
 void checkRead(int status, QorFitsFile& file, const std::string& key) {
     if (status) check(status, "reading keyword " + key + " of " + file.origin());
-}
-
-/// The fewest digits that read back as the same number.
-int significantDigits(double value) {
-    for (int digits = 15; digits < 17; ++digits) {
-        char text[40];
-        std::snprintf(text, sizeof text, "%.*g", digits, value);
-        if (std::strtod(text, nullptr) == value) return digits;
-    }
-    return 17;
 }
 
 void checkWritten(int status, QorFitsFile& file, const std::string& key) {
@@ -80,8 +68,7 @@ void writeKeyValDbl(FilePtr handle, const std::string& key, double value,
                     const std::string& comment) {
     QorFitsFile& file = opened(handle);
     int status = 0;
-    fits_update_key_dbl(file.toChangeKeywords(), key.c_str(), value, -significantDigits(value),
-                        comment.c_str(), &status);
+    fitscalls::updateKey(file.toChangeKeywords(), key, value, comment.c_str(), &status);
     checkWritten(status, file, key);
 }
 

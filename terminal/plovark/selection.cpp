@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <cstring>
 #include <limits>
-#include <numeric>
 #include <optional>
 #include <utility>
 
@@ -14,7 +13,6 @@
 #include "fitscalls/lists.h"
 #include "libzwutils_2.7/inputfile.h"
 #include "libzwutils_2.7/outputfile.h"
-#include "zwutils.h"
 
 using fitscalls::readKey;
 
@@ -41,36 +39,27 @@ private:
     std::string name_;
 };
 
-bool hasColumns(const Input& file, std::initializer_list<const char*> names) {
+bool hasTimes(const Input& file) {
     int type = 0, status = 0;
     fits_get_hdu_type(file.handle, &type, &status);
-    return type == BINARY_TBL && std::ranges::all_of(names, [&](const char* name) {
-               return fitscalls::findColumn(file.handle, name) > 0;
-           });
+    return type == BINARY_TBL && fitscalls::findColumn(file.handle, "TIME") > 0;
 }
 
-/// Goes to the first table of good times; 0 when there is none.
-int findGoodTimes(Input& file) {
-    int hdu = 2;
-    for (; fitscalls::moveTo(file.handle, hdu, &file.status); ++hdu)
-        if (hasColumns(file, {"START", "STOP"})) return hdu;
-    file.check("read HDU " + std::to_string(hdu) + " of");
-    return 0;
-}
-
-/// Goes to the extension that the file's name chose, as in "times.fits[NIGHT]", or else to the
-/// first with good times. False when that has none.
-bool goToGoodTimes(Input& file) {
-    int chosen = 0;
-    fits_get_hdu_num(file.handle, &chosen);
-    return chosen == 1 ? findGoodTimes(file) > 0 : hasColumns(file, {"START", "STOP"});
+/// Goes there with one of the functions that know which table it is; 0 when there is none.
+int findGoodTimes(Input& file, int (*moveThere)(fitsfile*, int*)) {
+    int hdu = 0;
+    if (moveThere(file.handle, &file.status) == BAD_HDU_NUM) return file.status = 0;
+    file.check("find the good times of");
+    fits_get_hdu_num(file.handle, &hdu);
+    return hdu;
 }
 
 int findEventTable(Input& file) {
     int hdu = 0;
     if (fitscalls::moveToTable(file.handle, "EVENTS", &file.status) == BAD_HDU_NUM ||
-        (file.status == 0 && !hasColumns(file, {"TIME"})))
+        (file.status == 0 && !hasTimes(file)))
         throw std::runtime_error(file.name() + " has no table EVENTS with a column TIME");
+    fitscalls::requireUnpacked(file.handle);
     fitscalls::countRows(file.handle, &file.status);
     file.check("read the events of");
     fits_get_hdu_num(file.handle, &hdu);
@@ -88,13 +77,10 @@ std::vector<Interval> readIntervals(Input& file) {
 
 /// From the header of the events.
 Interval wholeTime(const Input& file) {
-    const auto start = readKey<double>(file.handle, "TSTART"),
-               stop = readKey<double>(file.handle, "TSTOP");
-    if (!start || !stop)
+    const std::optional<Interval> span = fitscalls::readSpan(file.handle);
+    if (!span)
         throw std::runtime_error(file.name() + " has neither good times nor TSTART and TSTOP");
-    const std::string unit = readKey<std::string>(file.handle, "TIMEUNIT").value_or("");
-    const double seconds = fitscalls::unitFactor(unit, "s").value_or(1);
-    return {*start * seconds, *stop * seconds};
+    return *span;
 }
 
 /// Where a column begins in each row, if it holds just doubles: these needn't be read twice.
@@ -135,6 +121,12 @@ public:
     Copy(const EventFile& file, const std::vector<Interval>& good, const std::string& output)
         : file_(file), good_(good), in_(file.name), out_(output) {}
 
+    /// Its header tells how long the observation is.
+    void copyPrimary() {
+        copyWhole(1);
+        finishHeader();
+    }
+
     /// False behind the last HDU.
     bool copyWhole(int hdu) {
         if (!moveTo(hdu)) return false;
@@ -149,7 +141,7 @@ public:
         count.kept = copyRows(count.all);
         fitscalls::copyLists(in_.handle, out_, &in_.status);
         in_.check("copy the lists of");
-        finishTable();
+        finishHeader();
         return count;
     }
 
@@ -163,7 +155,7 @@ public:
         }
         writeTimes("START", &Interval::start);
         writeTimes("STOP", &Interval::stop);
-        finishTable();
+        finishHeader();
     }
 
     void finish() { out_.finish(status_); }
@@ -250,20 +242,19 @@ private:
             if (readKey<std::string>(in_.handle, key))
                 fitscalls::copyKey(in_.handle, key, out_, key, &status_);
         fitscalls::copyTimeKeywords(in_.handle, out_, &status_);
+        const std::vector<Interval>& told = good_.empty() ? file_.own : good_;
+        fitscalls::updateSpan(out_, {told.front().start, told.back().stop}, &status_);
     }
 
     /// Makes the header true again.
-    void finishTable() {
-        const auto total = [](const std::vector<Interval>& list) {
-            return std::accumulate(
-                list.begin(), list.end(), 0.0,
-                [](double sum, const Interval& i) { return sum + (i.stop - i.start); });
-        };
-        const double duration = total(good_);
-        const double old = readKey<double>(out_, "ONTIME").value_or(total(file_.own));
-        for (const char* key : {"ONTIME", "LIVETIME", "EXPOSURE"})
+    void finishHeader() {
+        const std::optional<double> onTime = readKey<double>(out_, "ONTIME");
+        const double duration = intervals::length(good_),
+                     old = onTime.value_or(intervals::length(file_.own));
+        if (onTime) fitscalls::updateKey(out_, "ONTIME", duration, nullptr, &status_);
+        for (const char* key : {"LIVETIME", "EXPOSURE"})
             if (const std::optional<double> value = readKey<double>(out_, key); value && old > 0)
-                fits_modify_key_dbl(out_, key, *value * (duration / old), -15, nullptr, &status_);
+                fitscalls::updateKey(out_, key, *value * duration / old, nullptr, &status_);
         if (readKey<std::string>(out_, "DATASUM")) fits_write_chksum(out_, &status_);
         requireWritten();
     }
@@ -280,7 +271,7 @@ private:
 EventFile findEvents(const std::string& name) {
     Input file(name);
     EventFile found{name, findEventTable(file), 0, {}};
-    found.goodTimes = findGoodTimes(file);
+    found.goodTimes = findGoodTimes(file, fitscalls::moveToGoodTimes);
     if (found.goodTimes) {
         found.own = readIntervals(file);
     } else {
@@ -292,8 +283,8 @@ EventFile findEvents(const std::string& name) {
 
 std::vector<Interval> readGoodTimes(const std::string& name, const EventFile& events) {
     Input file(name), reference(events.name);
-    if (!goToGoodTimes(file))
-        throw std::runtime_error(name + " has no table with the columns START and STOP");
+    if (!findGoodTimes(file, fitscalls::selectGoodTimes))
+        throw std::runtime_error(name + " has no table of good times");
     fits_movabs_hdu(reference.handle, events.events, nullptr, &reference.status);
     reference.check("read");
     if (!fitscalls::haveSameEpoch(reference.handle, file.handle))
@@ -304,13 +295,10 @@ std::vector<Interval> readGoodTimes(const std::string& name, const EventFile& ev
 
 EventCount saveEvents(const EventFile& file, const std::vector<Interval>& good, bool isComplete,
                       const std::string& output) {
-    const bool mayReplace = output.starts_with('!');
-    if (zwutils::namesFile(file.name, output.substr(mayReplace)))
+    if (zwutils::namesFile(file.name, output.substr(output.starts_with('!'))))
         throw std::runtime_error("output file " + output + " is also an input");
-    if (!mayReplace && !zovtaq_clobpar && fitscalls::isFile(output))
-        throw std::runtime_error(output + " exists; to replace it: save events !" + output);
     Copy copy(file, good, output);
-    copy.copyWhole(1);
+    copy.copyPrimary();
     const EventCount count = copy.copyEvents();
     copy.writeGoodTimes();
     for (int hdu = 2; isComplete; ++hdu)

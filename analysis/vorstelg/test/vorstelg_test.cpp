@@ -26,13 +26,26 @@ struct Vorstelg : ToolTest {
 
 TEST(GoodRuns, ReachIntoTheStepsAroundThem) {
     const std::vector<double> times = {0, 10, 20, 40, 50};
-    EXPECT_THAT(vorstelg::goodRuns(times, {1, 1, 0, 1, 0}, 0, 0), ElementsAre(Interval{0, 10}));
-    EXPECT_THAT(vorstelg::goodRuns(times, {1, 1, 0, 1, 0}, 0, 0.5),
-                ElementsAre(Interval{0, 15}, Interval{40, 45}));
-    EXPECT_THAT(vorstelg::goodRuns(times, {0, 0, 0, 1, 1}, 0.5, 1), ElementsAre(Interval{30, 50}));
-    EXPECT_THAT(vorstelg::goodRuns({10, NAN, 20, 30, NAN}, {1, 0, 1, 0, 1}, 0, 0.5),
-                ElementsAre(Interval{10, 25}));
-    EXPECT_THAT(vorstelg::goodRuns(times, {0, 0, 0, 0, 1}, 0, 1), IsEmpty());
+    const Interval rows{0, 50};
+    const struct {
+        std::vector<double> times;
+        std::vector<char> isGood;
+        double before, behind;
+        Interval told;
+        std::vector<Interval> expected;
+    } cases[] = {
+        {times, {1, 1, 0, 1, 0}, 0, 0, rows, {{0, 10}}},
+        {times, {1, 1, 0, 1, 0}, 0, 0.5, rows, {{0, 15}, {40, 45}}},
+        {times, {0, 0, 0, 1, 1}, 0.5, 1, rows, {{30, 50}}},
+        {{10, NAN, 20, 30, NAN}, {1, 0, 1, 0, 1}, 0, 0.5, rows, {{10, 25}}},
+        {times, {0, 0, 0, 0, 1}, 0, 1, rows, {}},
+        {times, {1, 0, 0, 0, 1}, 0.5, 0.5, {-5, 52}, {{-5, 5}, {45, 52}}},
+        {times, {0, 0, 0, 0, 1}, 0, 1, {0, 90}, {{50, 60}}},
+        {times, {1, 0, 0, 0, 1}, 0.5, 0.5, {4, 30}, {{0, 5}, {45, 50}}},
+        {{7}, {1}, 1, 1, rows, {}},
+    };
+    for (const auto& [rowTimes, isGood, before, behind, told, expected] : cases)
+        EXPECT_EQ(vorstelg::goodRuns(rowTimes, isGood, before, behind, told), expected);
 }
 
 TEST_F(Vorstelg, WritesIntervalsThatMeetTheCondition) {
@@ -51,6 +64,29 @@ TEST_F(Vorstelg, WritesIntervalsThatMeetTheCondition) {
     while (condition.size() < 4000) condition += "||VALID2==7";
     ASSERT_EQ(run({"clobber=yes", condition}).status, 0);
     EXPECT_EQ(countRows(folder / "gti.fits", "STDGTI"), 0);
+}
+
+TEST_F(Vorstelg, TellsWhichTimeItHasSearched) {
+    const struct {
+        const char* what;
+        std::optional<Interval> told;  // by the header, in days
+        Interval expected;
+    } cases[] = {
+        {"the header's", Interval{-1, 2}, {-1, 2}},
+        {"that of the rows, where the header tells none", {}, {0, 0.5}},
+        {"or counts in another way than they do", Interval{18389, 18390}, {0, 0.5}},
+    };
+    for (const auto& [what, told, expected] : cases) {
+        FitsTable curve("RATE", {{"TIME", "1D", "s"}, {"RATE", "1E"}});
+        curve.key("TIMEUNIT", std::string("d"));
+        if (told) curve.key("TSTART", told->start).key("TSTOP", told->stop);
+        writeFits(folder / "in.fits", {curve.row({0, 1}).row({43200, 3}).row({NAN, 1})});
+        ASSERT_EQ(run({"clobber=yes", "expr=RATE<2"}).status, 0);
+        EXPECT_EQ(std::stod(*readKey(folder / "gti.fits", "STDGTI", "TSTART")), expected.start)
+            << what;
+        EXPECT_EQ(std::stod(*readKey(folder / "gti.fits", "STDGTI", "TSTOP")), expected.stop)
+            << what;
+    }
 }
 
 TEST_F(Vorstelg, TellsWhatIsWrong) {

@@ -31,8 +31,10 @@ FitsTable events() {
 class Plovark : public testing::Test {
 protected:
     Plovark() {
-        writeFits(folder / "events.fits", {events(), goodTimes({{100, 120}, {150, 170}}),
-                                           FitsTable("BADPIX", {{"X", "1J"}}).row({7})});
+        FitsTable primary, pixels("BADPIX", {{"X", "1J"}, {"START", "1D"}, {"STOP", "1D"}});
+        writeFits(folder / "events.fits",
+                  {primary.key("EXPOSURE", 20.0), events(), pixels.row({7, 0, 1}),
+                   goodTimes({{100, 120}, {150, 170}})});
         writeFits(folder / "times.fits",
                   {goodTimes({{110, 155}, {170, 300}, {NAN, 400}, {100, NAN}})});
     }
@@ -67,7 +69,8 @@ TEST_F(Plovark, CopiesTheEventsOfGoodTimes) {
     EXPECT_THAT(readColumn(out, "STDGTI", "START"), ElementsAre(110, 150));
     EXPECT_THAT(readColumn(out, "STDGTI", "STOP"), ElementsAre(120, 155));
     EXPECT_THAT(readColumn(out, "BADPIX", "X"), ElementsAre(7));
-    EXPECT_EQ(std::stod(*readKey(out, "EVENTS", "EXPOSURE")), 7.5) << "15 s of 40";
+    for (const char* hdu : {"", "EVENTS"})
+        EXPECT_EQ(std::stod(*readKey(out, hdu, "EXPOSURE")), 7.5) << "15 s of 40";
     EXPECT_THAT(readText(folder / "plovark.log"), HasSubstr("plov1> save events out.fits\n"));
     EXPECT_EQ(readText(folder / "plov_timefile.asc"), "110 120\n150 155\n");
     EXPECT_EQ(readText(folder / "linked"), "another's");
@@ -104,6 +107,7 @@ TEST_F(Plovark, NewGoodTimesKeepTheEventsZeroPoint) {
     EXPECT_THAT(result.out, HasSubstr("no good times: all from TSTART to TSTOP counts"));
     EXPECT_EQ(readKey(folder / "out.fits", "GTI", "TIMEZERI"), "7");
     EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "GTI", "TIMEZERF")), 0.5);
+    EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "GTI", "TSTOP")), 200);
 }
 
 TEST_F(Plovark, EventsKeepTheirListsAndWholeSecondsCountAsTimes) {
@@ -158,9 +162,10 @@ TEST_F(Plovark, AScriptEndsWithItsFirstError) {
         {reading + "filter time file turns.fits\nquit\nno\n", "START and STOP must be in s"},
         {reading + "filter time file cut.fits\nquit\nno\n", "the good times of cut.fits"},
         {"plov1\nread event\n./\ncutevents.fits\nyes\n", "the events of ./cutevents.fits"},
-        {reading + "extract events\nsave events times.fits\n", "save events !times.fits"},
-        {"plov1\nread event\n./\nbroken.fits\nyes\n", "can't read HDU 3 of ./broken.fits"},
+        {reading + "extract events\nsave events times.fits\n", "times.fits exists"},
+        {"plov1\nread event\n./\nbroken.fits\nyes\n", "the good times of ./broken.fits"},
         {"plov1\nread event\n./\nheadless.fits\nyes\n", "can't read the events of ./headless.fits"},
+        {"plov1\nread event\n./\npacked.fits\nyes\n", "packed.fits is packed"},
         {reading + "extract events\nsave events none/out.fits.draft-12-34\n", "none/out.fits:"},
     };
     FitsTable curve("GTI", {{"START", "1D"}, {"STOP", "1D"}});
@@ -171,6 +176,7 @@ TEST_F(Plovark, AScriptEndsWithItsFirstError) {
     promiseRows(folder / "cut.fits");
     writeFits(folder / "cutevents.fits", {events()});
     promiseRows(folder / "cutevents.fits");
+    writeFits(folder / "packed.fits", {events().key("ZTABLE", 1)});
     const std::string before = readText(folder / "events.fits"), extension = "XTENSION";
     std::string broken = before;
     broken[broken.find(extension, broken.find(extension) + 1)] = '?';
