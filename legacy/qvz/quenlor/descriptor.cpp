@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <iterator>
+#include <optional>
 #include <stdexcept>
 
 namespace quenlor {
@@ -13,13 +13,13 @@ struct Band {
     int low, high;
 };
 
-Band findBand(const std::string& text) {
+std::optional<Band> findBand(const std::string& text) {
     Band band{find_substring(text, "C["), 0, 0};
     char end = 0;
     if (band.place < 0 ||
         std::sscanf(text.c_str() + band.place, "C[%d~%d%c", &band.low, &band.high, &end) != 3 ||
         end != ']')
-        throw std::runtime_error("Could not find all C[] markers in TDDES2 keywords!");
+        return std::nullopt;
     return band;
 }
 
@@ -32,13 +32,18 @@ int find_substring(const std::string& text, const std::string& part) {
 
 std::string mergedDescriptor(const std::vector<std::string>& descriptors, float step,
                              long elementCount) {
-    std::vector<Band> bands;
-    std::ranges::transform(descriptors, std::back_inserter(bands), findBand);
-    const int low = std::ranges::min(bands, {}, &Band::low).low;
-    const int high = std::ranges::max(bands, {}, &Band::high).high;
+    const auto first = findBand(descriptors.front()), last = findBand(descriptors.back());
+    if (!first || !last)
+        throw std::runtime_error("Could not find all C[] markers in TDDES2 keywords!");
+    int low = first->low, high = last->high;
+    for (const std::string& descriptor : descriptors)
+        if (const auto band = findBand(descriptor)) {
+            low = std::min(low, band->low);
+            high = std::max(high, band->high);
+        }
     char end[100];
     std::snprintf(end, sizeof end, "C[%d~%d] & T[0.0;%16.14f;%ld]", low, high, step, elementCount);
-    return descriptors.back().substr(0, bands.back().place) + end;
+    return descriptors.back().substr(0, last->place) + end;
 }
 
 }  // namespace quenlor

@@ -11,7 +11,7 @@ namespace quenlor {
 int find_substring(const std::string& text, const std::string& part);
 
 /// That of several arrays merged: the last one's, with the channels of all. step is the time of one
-/// element in seconds. Throws std::runtime_error when one tells no channels.
+/// element in seconds. Throws std::runtime_error when the first or the last one tells no channels.
 std::string mergedDescriptor(const std::vector<std::string>& descriptors, float step,
                              long elementCount);
 

@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <optional>
+#include <string>
 
 #include "descriptor.h"
 #include "fitscalls/fitscalls.h"
@@ -65,23 +67,35 @@ Merged describe(const Arrays& arrays) {
     return merged;
 }
 
+/// Finds the rows that count. Stops at two of an input that share a step, and tells of them.
+std::optional<std::string> takeRows(const Arrays& arrays, const Window& common,
+                                    const Steps& steps) {
+    for (const auto& array : arrays) {
+        array->rows = rowsInside(array->times(), common, steps);
+        if (const auto twins = findTwins(array->times(), array->rows, steps))
+            return array->name + ": " + *twins;
+    }
+    return std::nullopt;
+}
+
 /// Rows belong together that are of the same second or, where an input has several in one, of the
-/// same TIMEDEL. Returns the length of such a step.
-double findRows(const Arrays& arrays, const Window& common) {
+/// same TIMEDEL.
+Steps findRows(const Arrays& arrays, const Window& common) {
     constexpr double latest = 1e12, shortest = 1e-6;
     if (!(std::abs(common.first) < latest && std::abs(common.last) < latest))
         throw Failure("The inputs have no usable TSTART and TSTOP");
-    double step = 1;
+    Steps steps;
+    auto twins = takeRows(arrays, common, steps);
+    const double timeStep = arrays.back()->timeStep;
+    if (twins && timeStep > shortest && timeStep < steps.length) {
+        steps.length = timeStep;
+        twins = takeRows(arrays, common, steps);
+    }
+    if (twins) throw Failure(*twins);
     for (const auto& array : arrays)
-        if (findTwins(rowsInside(array->times(), common, 1)) && array->timeStep > shortest)
-            step = std::min(array->timeStep, 1.);
-    for (const auto& array : arrays) {
-        array->rows = rowsInside(array->times(), common, step);
-        if (const auto twins = findTwins(array->rows)) throw Failure(array->name + ": " + *twins);
         if (array->rows.empty())
             throw Failure(array->name + " has no rows in the time that all inputs cover");
-    }
-    return step;
+    return steps;
 }
 
 void merge_arrays() {
@@ -91,7 +105,7 @@ void merge_arrays() {
     requireSameBins(arrays);
     requireSameEpoch(arrays);
     Merged merged = describe(arrays);
-    merged.stepLength = findRows(arrays, merged.common());
+    merged.steps = findRows(arrays, merged.common());
     const std::string output = read_outfile();
     zovtaq_clobpar = read_clobber();
     writeMerged(output, merged);

@@ -1,38 +1,37 @@
 #include "matching.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace quenlor {
 
-std::vector<RowPlace> rowsInside(const std::vector<double>& times, const Window& window,
-                                 double stepLength) {
-    // What begins a step may be rounded down.
-    constexpr double rounding = 1e-4;
-    const auto stepAt = [&](double time) { return std::trunc(time / stepLength + rounding); };
-    const double first = stepAt(window.first), last = stepAt(window.last);
-    std::vector<RowPlace> rows;
+std::vector<long> rowsInside(const std::vector<double>& times, const Window& window,
+                             const Steps& steps) {
+    const double first = steps.at(window.first), last = steps.at(window.last);
+    const auto stepOf = [&](long row) { return steps.at(times[row - 1]); };
+    std::vector<long> rows;
     rows.reserve(times.size());
-    for (long row = 1; row <= std::ssize(times); ++row) {
-        const double step = stepAt(times[row - 1]);
-        if (step >= first && step <= last) rows.push_back({static_cast<long long>(step), row});
-    }
-    if (!std::ranges::is_sorted(rows, {}, &RowPlace::step))
-        std::ranges::stable_sort(rows, {}, &RowPlace::step);
+    for (long row = 1; row <= std::ssize(times); ++row)
+        if (const double step = stepOf(row); step >= first && step <= last) rows.push_back(row);
+    if (!std::ranges::is_sorted(rows, {}, stepOf)) std::ranges::stable_sort(rows, {}, stepOf);
     return rows;
 }
 
-std::optional<std::string> findTwins(const std::vector<RowPlace>& rows) {
-    const auto twin = std::ranges::adjacent_find(rows, {}, &RowPlace::step);
+std::optional<std::string> findTwins(const std::vector<double>& times,
+                                     const std::vector<long>& rows, const Steps& steps) {
+    const auto twin =
+        std::ranges::adjacent_find(rows, {}, [&](long row) { return steps.at(times[row - 1]); });
     if (twin == rows.end()) return std::nullopt;
-    return "row " + std::to_string(twin[1].row) + " is of the same time as row " +
-           std::to_string(twin->row);
+    return "row " + std::to_string(twin[1]) + " is of the same time as row " +
+           std::to_string(*twin);
 }
 
-std::optional<long> RisingSearch::rowAt(long long step) {
-    while (next_ != end_ && next_->step < step) ++next_;
-    if (next_ == end_ || next_->step != step) return std::nullopt;
-    return next_->row;
+std::optional<long> RisingSearch::rowAt(double step) {
+    for (; next_ != end_; ++next_) {
+        const double found = steps_.at(times_[*next_ - 1]);
+        if (found > step) break;
+        if (found == step) return *next_++;
+    }
+    return std::nullopt;
 }
 
 }  // namespace quenlor

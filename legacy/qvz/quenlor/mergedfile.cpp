@@ -212,7 +212,7 @@ struct Sums {
 };
 
 /// Inputs without a row for this time add nothing.
-void sumAt(long long step, const std::vector<const ScienceArray*>& arrays,
+void sumAt(double step, const std::vector<const ScienceArray*>& arrays,
            std::vector<RisingSearch>& searches, Sums& sums) {
     std::ranges::fill(sums.elements, 0);
     std::ranges::fill(sums.inputs, 0);
@@ -241,9 +241,11 @@ void writeRows(fitsfile* file, const Merged& merged, const ScienceArray& shortes
     RowWriter writer(file,
                      sizeof(double) + 2 * (sums.elements.size() + 2 * sums.inputs.size()) + 2);
     std::vector<RisingSearch> searches;
-    for (const ScienceArray* array : merged.arrays) searches.emplace_back(array->rows);
-    for (const auto& [step, row] : shortest.rows) {
-        const double time = static_cast<double>(step) * merged.stepLength;
+    for (const ScienceArray* array : merged.arrays)
+        searches.emplace_back(array->times(), array->rows, merged.steps);
+    for (const long row : shortest.rows) {
+        const double step = merged.steps.at(shortest.times()[row - 1]);
+        const double time = step * merged.steps.length;
         sumAt(step, merged.arrays, searches, sums);
         writer.add(time);
         if (!writer.add(sums.elements) || !writer.add(sums.inputs))
@@ -261,7 +263,15 @@ void writeRows(fitsfile* file, const Merged& merged, const ScienceArray& shortes
 
 // --- File ---
 
-constexpr int primary = 1, scienceArray = 2, goodTimes = 3;  // HDUs of an input
+constexpr int primary = 1, scienceArray = 2, behindArray = 3;  // HDUs of an input
+
+/// Moves to the table, and returns its HDU; 0 where there is none.
+int findGoodTimes(const ScienceArray& input) {
+    int hdu = 0, status = 0;
+    if (fitscalls::moveToGoodTimes(input.file(), &status) == BAD_HDU_NUM) return 0;
+    require(status, ("Can't find the good times of " + input.name).c_str());
+    return fits_get_hdu_num(input.file(), &hdu);
+}
 
 bool tellsGoodTimes(fitsfile* table) {
     return fitscalls::findColumn(table, "START") && fitscalls::findColumn(table, "STOP");
@@ -273,9 +283,8 @@ std::vector<intervals::Interval> commonGoodTimes(const Merged& merged) {
     const Window window = merged.common();
     std::vector<intervals::Interval> common = {{window.first, window.last}};
     for (const ScienceArray* const input : merged.arrays) {
-        const fitscalls::Quiet quiet;
         int status = 0;
-        if (fitscalls::moveTo(input->file(), goodTimes, &status) && tellsGoodTimes(input->file()))
+        if (findGoodTimes(*input) && tellsGoodTimes(input->file()))
             common = intervals::common(common, fitscalls::readIntervals(input->file(), &status));
         fits_movabs_hdu(input->file(), scienceArray, nullptr, &status);
         require(status, ("Can't read the good times of " + input->name).c_str());
@@ -345,7 +354,8 @@ void writeAll(fitsfile* file, const Merged& merged) {
     createTable(file, merged, std::ssize((*fewest)->rows));
     writeHeader(file, merged);
     writeRows(file, merged, **fewest);
-    copyHdu(*arrays[0], goodTimes, merged, file);
+    const int goodTimes = findGoodTimes(*arrays[0]);
+    copyHdu(*arrays[0], goodTimes ? goodTimes : behindArray, merged, file);
 }
 
 std::unique_ptr<zwutils::OutputFile> create(const std::string& name) {

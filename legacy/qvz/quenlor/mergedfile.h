@@ -13,7 +13,7 @@ struct Merged {
     std::vector<const ScienceArray*> arrays;  ///< ordered by their data modes
     const ScienceArray *lastGiven = nullptr, *startsLast = nullptr, *stopsFirst = nullptr;
     std::string dataMode, descriptor;
-    double stepLength = 1;  ///< seconds; rows of the same step belong together
+    Steps steps;  ///< rows of the same one belong together
 
     Window common() const { return {startsLast->startTime, stopsFirst->stopTime}; }
 };

@@ -25,7 +25,7 @@ public:
     fitsfile* file() const { return qorfits::cfitsio(file_.get()); }
     const std::vector<double>& times() const { return times_; }
     /// Those that count, in the order of time.
-    std::vector<RowPlace> rows;
+    std::vector<long> rows;
 
     struct Row {
         std::vector<short> counts;

@@ -22,6 +22,7 @@ struct Input {
     double timeZero = 0;
     int day = 49353;
     std::vector<std::pair<double, double>> goodTimes = {{100, 110}};
+    bool hasSpareTable = false;
 };
 
 const std::string highest = "SB_C" + std::string(60, 'x');
@@ -61,7 +62,9 @@ protected:
         FitsTable times("GTI", {{"Start", "1D"}, {"Stop", "1D", "ms"}});
         times.key("ORIGIN", input.mode).key("TSTART", input.start);
         for (const auto& [start, stop] : input.goodTimes) times.row({start, stop * 1000});
-        writeFits(folder / name, {FitsTable().key("PRIMARY", name), table, times});
+        std::vector<FitsTable> tables{FitsTable().key("PRIMARY", name), table, times};
+        if (input.hasSpareTable) tables.insert(tables.begin() + 2, FitsTable("T", {{"X", "1D"}}));
+        writeFits(folder / name, tables);
     }
 
     std::vector<double> column(const std::string& name) const {
@@ -101,6 +104,7 @@ TEST_F(Quenlor, TellsWhatAllInputsCover) {
     write("b.fits", {"8", "C[0~7]", rows, 103.5, 110});
     Input withGap{"9", "C[14~20]", rows};
     withGap.goodTimes = {{100, 104}, {104.5, 110}};
+    withGap.hasSpareTable = true;
     write("c.fits", withGap);
     Input first{"14", "C[8~13]", rows, 100, 108};
     first.goodTimes = {{100, 102}, {103, 105}, {106, 109}, {109, 110}};
@@ -113,6 +117,14 @@ TEST_F(Quenlor, TellsWhatAllInputsCover) {
     EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "Start"), ElementsAre(103.5, 104.5, 106));
     EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "Stop"), ElementsAre(104e3, 105e3, 108e3));
     EXPECT_EQ(std::stod(readKey(folder / "out.fits", "GTI", "TSTART").value()), 103.5);
+}
+
+TEST_F(Quenlor, NeedsTheChannelsOfTheOuterInputs) {
+    for (const std::string descriptor : {"D[0~4] & C[14]", "D[0~4]"}) {
+        write("b.fits", {"SB_B", descriptor, {{100, {1, 2}, 1}}});
+        ASSERT_EQ(run({"clobber=yes"}).status, 0) << descriptor;
+        EXPECT_THAT(key("TDDES2"), HasSubstr("C[0~249]"));
+    }
 }
 
 /// Rows as short as these are told apart by TIMEDEL, here in steps that doubles can't hold.
