@@ -3,12 +3,13 @@
 
 #include <cmath>
 #include <memory>
-#include <numeric>
+#include <set>
 
 #include "editedcopy/editedcopy.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
+#include "libqorfits_1.0/selecttable.h"
 #include "livetime.h"
 #include "missiontimes/goodtimes.h"
 #include "qorapp.h"
@@ -29,15 +30,6 @@ struct Params {
 Params getPar() {
     return Params{qorapp::getParString("infile"), qorapp::getParString("hkfile"),
                   qorapp::getParString("outfile")};
-}
-
-std::vector<Interval> readGoodTimes(qorfits::FilePtr events) {
-    for (const char* name : {"STDGTI", "GTI"}) {
-        if (!qorfits::HDUExists(events, name)) continue;
-        qorfits::move(events, name);
-        return intervals::merged(missiontimes::readIntervals(events));
-    }
-    fail(qorfits::fileName(events) + " has no good-time intervals");
 }
 
 /// The shares of time in which the detectors are ready for events, and from when on they hold.
@@ -89,16 +81,29 @@ double liveTime(const std::vector<Interval>& good, const Shares& shares,
 }
 
 void writeTimes(qorfits::FilePtr events, const std::string& hkfile) {
-    const std::vector<Interval> good = readGoodTimes(events);
-    const double onTime = std::accumulate(
-        good.begin(), good.end(), 0.0,
-        [](double sum, const Interval& each) { return sum + each.stop - each.start; });
-    const double live = liveTime(good, readShares(hkfile, events), hkfile);
-    qorfits::writeKeyValDbl(events, "ONTIME", onTime, "[s] Sum of the good times");
-    qorfits::writeKeyValDbl(events, "LIVETIME", live, "[s] Live time in the good times");
-    qorfits::writeKeyValDbl(events, "EXPOSURE", live, "[s] Exposure");
+    qorfits::moveToGoodTimes(events);
+    const std::vector<Interval> good = intervals::merged(missiontimes::readIntervals(events));
+    const double onTime = intervals::length(good),
+                 live = liveTime(good, readShares(hkfile, events), hkfile);
+    const struct {
+        std::string name;
+        double value;
+        const char* comment;
+    } keywords[] = {{"ONTIME", onTime, "[s] Sum of the good times"},
+                    {"LIVETIME", live, "[s] Live time in the good times"},
+                    {"EXPOSURE", live, "[s] Exposure"},
+                    {"DEADC", onTime > 0 ? live / onTime : 1, "Live share of the good times"}};
+    // Others are only brought up to date where they stand.
+    const auto write = [&](const std::set<std::string>& needed) {
+        for (const auto& [name, value, comment] : keywords)
+            if (needed.contains(name) || qorfits::keywordExists(events, name))
+                qorfits::writeKeyValDbl(events, name, value, comment);
+    };
+    write({"ONTIME", "LIVETIME", "EXPOSURE"});
+    qorfits::moveToGoodTimes(events);
+    write({});
     qorfits::move(events, 1);
-    qorfits::writeKeyValDbl(events, "EXPOSURE", live, "[s] Exposure");
+    write({"EXPOSURE"});
 }
 
 }  // namespace

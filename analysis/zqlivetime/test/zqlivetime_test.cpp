@@ -11,14 +11,19 @@ namespace {
 
 struct Zqlivetime : ToolTest {
     Zqlivetime() : ToolTest("zqlivetime", {"infile=events.fits", "hkfile=hk.fits"}) {
-        writeEvents(
-            FitsTable("STDGTI", {{"START", "1D"}, {"STOP", "1D"}}).row({10, 20}).row({25, 35}));
+        writeEvents(FitsTable("STDGTI", {{"START", "1D"}, {"STOP", "1D"}})
+                        .key("ONTIME", 25.0)
+                        .row({10, 20})
+                        .row({25, 35}));
         writeHousekeeping({0, 15, 30});
     }
     void writeEvents(const FitsTable& last) const {
-        writeFits(folder / "events.fits",
-                  {FitsTable(),
-                   FitsTable("EVENTS", {{"TIME", "1D"}}).key("MJDREFI", 55197).row({12}), last});
+        writeFits(folder / "events.fits", {FitsTable(),
+                                           FitsTable("EVENTS", {{"TIME", "1D"}})
+                                               .key("MJDREFI", 55197)
+                                               .key("DEADC", 0.95)
+                                               .row({12}),
+                                           last});
     }
     void writeHousekeeping(const std::vector<double>& times, double secondShare = 0.5,
                            int day = 55197) const {
@@ -74,7 +79,10 @@ TEST_F(Zqlivetime, UpdatesTheEventFile) {
     const std::string events = folder / "events.fits";
     EXPECT_EQ(std::stod(*readKey(events, "EVENTS", "ONTIME")), 20);
     EXPECT_EQ(std::stod(*readKey(events, "EVENTS", "LIVETIME")), 5 + 2.5 + 2.5 + 5);
+    EXPECT_EQ(std::stod(*readKey(events, "EVENTS", "DEADC")), 0.75);
+    EXPECT_EQ(std::stod(*readKey(events, "STDGTI", "ONTIME")), 20);
     EXPECT_EQ(std::stod(*readKey(events, "", "EXPOSURE")), 15);
+    EXPECT_FALSE(readKey(events, "", "DEADC")) << "wasn't there";
     EXPECT_THAT(readColumn(events, "EVENTS", "TIME"), ElementsAre(12));
     // A row without a share tells nothing.
     writeHousekeeping({0, 15, 30}, NAN);
@@ -97,5 +105,5 @@ TEST_F(Zqlivetime, LeavesTheEventFileAloneAfterAnError) {
     expectError({}, "count from different dates");
     EXPECT_EQ(readText(folder / "events.fits"), before);
     writeEvents(FitsTable("OTHER", {{"A", "1J"}}));
-    expectError({}, "has no good-time intervals");
+    expectError({}, "has no table of good times");
 }
