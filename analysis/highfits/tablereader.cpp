@@ -28,6 +28,17 @@ fitsfile* complete(fitsfile* file) {
         .line("in '%s' file.\n", cfitsiostate::fileName(file));
 }
 
+/// Lets the header say that scaled columns hold doubles, so that their buffers do: whole numbers
+/// have fractions then, or are too large for their own type.
+void widenScaled(fitsfile* file, FitsHeader& header) {
+    int number = 0;
+    for (const tcolumn& column : cfitsiostate::columns(file)) {
+        const std::string format = "TFORM" + std::to_string(++number);
+        if (column.tscale != 1 || column.tzero != 0)
+            SetSVal(&header, format.c_str(), (std::to_string(column.trepeat) + "D").c_str());
+    }
+}
+
 bool isNumber(ValueType type) {
     return type != valueBits && type != valueText && type != valueLogical;
 }
@@ -36,7 +47,9 @@ bool isNumber(ValueType type) {
 
 TableReader::TableReader(fitsfile* file, int rowsAtOnce)
     : file_(complete(file)), header_(RetrieveFitsHeader(file)) {
-    if (header_.type == BINARY_TBL) GetBintableStructure(&header_, &table_, rowsAtOnce, 0, nullptr);
+    if (header_.type != BINARY_TBL) return;
+    widenScaled(file, header_);
+    GetBintableStructure(&header_, &table_, rowsAtOnce, 0, nullptr);
 }
 
 int TableReader::find(const char* name, Case letterCase, Kind kind) const {
@@ -71,9 +84,7 @@ double TableReader::number(int column, long row, unsigned element) const {
         case valueDouble:
             return elementOf<double>(data, index);
         case valueShort:
-            return table_.tzero[column] == 32768 && table_.tscal[column] == 1
-                       ? elementOf<std::uint16_t>(data, index)
-                       : elementOf<std::int16_t>(data, index);
+            return elementOf<std::int16_t>(data, index);
         default:
             return elementOf<std::int64_t>(data, index);
     }

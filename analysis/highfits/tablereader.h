@@ -9,7 +9,8 @@ namespace highfits {
 
 class TableReader {
 public:
-    /// The current HDU's table; another HDU counts as a table without columns.
+    /// The current HDU's table; another HDU counts as a table without columns. Units that columns
+    /// are to have are chosen before.
     explicit TableReader(fitsfile* file, int rowsAtOnce = 1000);
     ~TableReader() { ReleaseBintable(&header_, &table_); }
     TableReader(const TableReader&) = delete;

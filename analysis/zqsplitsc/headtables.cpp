@@ -29,9 +29,9 @@ public:
         if (!file_) throw Failure().plain(" Couldn't open files '%s'\n", name.c_str());
         highfits::moveToExtension(file_, extension.c_str(), name.c_str());
         tell(2, "Info: Find '%s' extension in\n", extension.c_str());
+        fitscalls::convertColumns(file_, {timeColumn}, "s");
         table_.emplace(file_);
         findColumns();
-        fitscalls::convertColumns(file_, {timeColumn}, "s");
         day = referencePart("MJDREFI");
         fraction = referencePart("MJDREFF");
     }

@@ -140,13 +140,14 @@ TEST_F(Tables, WaveformsAndThresholdsNeedTheirExactColumns) {
 
 TEST_F(Tables, PhaseConfigurationsHoldFromTheirTimes) {
     const std::vector<double> first = {9, 8, 7, 6, 5, 4, 3, 2, 1}, second(9, 5.0);
-    const std::string path = write(FitsTable("PHASCONF", {{"TIME", "1D"}, {"PHASCONF", "9I"}})
-                                       .row({20, second})
+    const std::string path = write(FitsTable("PHASCONF", {{"TIME", "1J"}, {"PHASCONF", "9I"}})
+                                       .key("TSCAL1", 0.5)
+                                       .row({20.5, second})
                                        .row({10, first}));
     const struct {
         double time;
         int value, isDefault;
-    } cases[] = {{5, 1, 1}, {15, 9, 0}, {25, 5, 0}};
+    } cases[] = {{5, 1, 1}, {20.2, 9, 0}, {20.7, 5, 0}};
     for (const auto& [time, value, expected] : cases) {
         PhasConfRecord found;
         int isDefault = -1;
