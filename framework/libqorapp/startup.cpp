@@ -84,6 +84,9 @@ void vuq_out_redirect(const char* message) { qorlog::macro_out("vuq_out_redirect
 void vuq_err_redirect(const char* message) {
     qorlog::macro_info(3, "vuq_err_redirect") << " *** " << message;
 }
+void vuq_warn_redirect(int level, const char* message) {
+    qorlog::macro_warn(level, "").prefix() << message;
+}
 
 std::string toolVersion(std::string tag) {
     if (tag.find("Name$") != tag.npos) return "";  // a keyword that was never filled in
@@ -136,6 +139,7 @@ int startUp(int argc, char** argv, const std::string& tag) {
     }
     vuq_msg_set_out_handler(vuq_out_redirect);
     vuq_msg_set_err_handler(vuq_err_redirect);
+    vuq_msg_set_warn_handler(vuq_warn_redirect);
     for (const Repair& repair : repairs) carryOut(repair);
 
     readFileSettings();

@@ -52,11 +52,6 @@ long long listLength(fitsfile* file, int column, long long row, int* status) {
     return length;
 }
 
-/// What makes seconds of a column of times.
-double secondsIn(fitsfile* table, const char* column) {
-    return unitFactor(columnUnit(table, findColumn(table, column), "s"), "s").value_or(0);
-}
-
 }  // namespace
 
 int findColumn(fitsfile* file, const std::string& name) {
@@ -150,12 +145,7 @@ std::vector<intervals::Interval> readIntervals(fitsfile* table, int* status) {
     const auto starts = readColumn<double>(table, "START", NAN, status),
                stops = readColumn<double>(table, "STOP", NAN, status);
     if (*status) return {};
-    const double start = secondsIn(table, "START"), stop = secondsIn(table, "STOP");
-    if (start == 0 || stop == 0) {
-        fits_write_errmsg("good times have a unit that isn't one of time");
-        *status = BAD_DATATYPE;
-        return {};
-    }
+    const double start = columnFactor(table, "START", "s"), stop = columnFactor(table, "STOP", "s");
     std::vector<intervals::Interval> list(starts.size());
     for (std::size_t i = 0; i < list.size(); ++i) list[i] = {starts[i] * start, stops[i] * stop};
     return list;

@@ -8,7 +8,7 @@ namespace fitscalls {
 /// As isComplete, but whether or not the file may be written.
 bool isWhole(fitsfile* file);
 
-/// What the header says. Where it says nothing and wanted is a unit of time, that is TIMEUNIT.
-std::string columnUnit(fitsfile* table, int column, std::string_view wanted);
+/// What the values of a column, which must be there, are multiplied by to be in that unit.
+double columnFactor(fitsfile* table, const char* name, const char* unit);
 
 }  // namespace fitscalls

@@ -209,7 +209,7 @@ std::vector<T> readCell(fitsfile* file, int column, long long row, long long cou
 void requireUnpacked(fitsfile* table);
 
 /// START and STOP of the current table in its order, in seconds; NaN where undefined. Throws as
-/// requireUnpacked does.
+/// requireUnpacked and requireFactor do.
 std::vector<intervals::Interval> readIntervals(fitsfile* table, int* status);
 
 /// Rounds numbers that will be written to the current image, or to that column of the current
@@ -226,15 +226,19 @@ int appendTable(fitsfile* file, const std::string& name, long long rows,
 
 // --- Units ---
 
-/// What values in one unit are multiplied by to be in the other. An empty unit counts as the wanted
-/// one, and so does one that differs only in case, blanks or the way a power is written.
+/// What values in one unit are multiplied by to be in the other; nothing for units of different
+/// kinds. A unit that is empty or can't be read counts as the wanted one. Counts, photons and
+/// channels don't matter: "cm**2 count/photon" is an area.
 std::optional<double> unitFactor(std::string_view given, std::string_view wanted);
+/// The same for what a file says; place is where, as in "image.fits: CUNIT1". A warning tells of a
+/// unit that can't be read. Throws std::runtime_error for another kind, as in "image.fits: CUNIT1
+/// must be in deg, not keV".
+double requireFactor(const std::string& place, std::string_view given, std::string_view wanted);
 /// From now on the columns of the current table give their values in that unit, whoever reads them,
 /// until the file moves to another HDU. For files that are only read. Columns that aren't there are
-/// passed over. Times without TUNITn have TIMEUNIT. Throws std::runtime_error, as in "FILE: ENERGY
-/// must be in keV, not Crab".
+/// passed over. Times without TUNITn have TIMEUNIT. Warns and throws as requireFactor.
 void convertColumns(fitsfile* table, std::initializer_list<const char*> names, const char* unit);
-/// Throws the same text unless the columns have that unit, or none.
+/// Does the same unless the columns have that unit, or none.
 void requireUnit(fitsfile* table, std::initializer_list<const char*> names, const char* unit);
 
 }  // namespace fitscalls

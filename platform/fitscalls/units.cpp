@@ -1,12 +1,18 @@
+#include <wcsunits.h>
+
 #include <algorithm>
+#include <array>
 #include <cctype>
+#include <cmath>
 #include <cstring>
 #include <numbers>
 #include <sstream>
 #include <stdexcept>
+#include <vector>
 
 #include "cfitsiostate/cfitsiostate.h"
 #include "details.h"
+#include "libvuq_2.9/parameters.h"
 #include "text/text.h"
 
 namespace fitscalls {
@@ -15,117 +21,210 @@ namespace {
 struct Unit {
     std::string_view kind;
     double size;  ///< in the smallest one of its kind, so that factors are exact
-    std::initializer_list<std::string_view> names;  ///< as plainName has them
+    const char* standard;
+    std::initializer_list<std::string_view> names;  ///< others, as plainName has them
 };
 
 constexpr double arcsecondsPerRadian = 180 * 3600 / std::numbers::pi;
 
+/// In any case of letters, where the standard takes S for siemens and H for henry.
 const Unit units[] = {
-    {"energy", 1, {"ev", "electronvolt", "electronvolts"}},
-    {"energy", 1e3, {"kev", "kiloelectronvolt", "kiloelectronvolts"}},
-    {"energy", 1e6, {"mev", "megaelectronvolt", "megaelectronvolts"}},
-    {"time", 1, {"us", "usec", "usecs", "microsecond", "microseconds"}},
-    {"time", 1e3, {"ms", "msec", "msecs", "millisecond", "milliseconds"}},
-    {"time", 1e6, {"s", "sec", "secs", "second", "seconds"}},
-    {"time", 60e6, {"min", "mins", "minute", "minutes"}},
-    {"time", 3600e6, {"h", "hr", "hrs", "hour", "hours"}},
-    {"time", 86400e6, {"d", "day", "days"}},
-    {"angle", 1, {"arcsec", "arcsecs", "arcsecond", "arcseconds", "asec"}},
-    {"angle", 60, {"arcmin", "arcmins", "arcminute", "arcminutes", "amin"}},
-    {"angle", 3600, {"deg", "degs", "degree", "degrees"}},
-    {"angle", arcsecondsPerRadian, {"rad", "rads", "radian", "radians"}},
-    {"length", 1, {"um", "micron", "microns", "micrometer", "micrometers", "micrometre"}},
-    {"length", 1e3, {"mm", "millimeter", "millimeters", "millimetre", "millimetres"}},
-    {"length", 1e4, {"cm", "centimeter", "centimeters", "centimetre", "centimetres"}},
-    {"length", 1e6, {"m", "meter", "meters", "metre", "metres"}},
-    {"length", 1e9, {"km", "kilometer", "kilometers", "kilometre", "kilometres"}},
-    {"area", 1, {"mm2", "mmmm", "sqmm"}},
-    {"area", 1e2, {"cm2", "cmcm", "sqcm", "cmsq"}},
-    {"area", 1e6, {"m2", "sqm"}},
-    {"speed", 1, {"m/s", "m/sec", "ms-1"}},
-    {"speed", 1e3, {"km/s", "km/sec", "kms-1", "kmsec-1"}},
+    {"energy", 1, "eV", {"electronvolt", "electronvolts"}},
+    {"energy", 1e3, "keV", {"kiloelectronvolt", "kiloelectronvolts"}},
+    {"energy", 1e6, "MeV", {"megaelectronvolt", "megaelectronvolts"}},
+    {"time", 1, "us", {"usec", "usecs", "microsecond", "microseconds"}},
+    {"time", 1e3, "ms", {"msec", "msecs", "millisecond", "milliseconds"}},
+    {"time", 1e6, "s", {"sec", "secs", "second", "seconds"}},
+    {"time", 60e6, "min", {"mins", "minute", "minutes"}},
+    {"time", 3600e6, "h", {"hr", "hrs", "hour", "hours"}},
+    {"time", 86400e6, "d", {"day", "days"}},
+    {"angle", 1, "arcsec", {"arcsecs", "arcsecond", "arcseconds", "asec", "\""}},
+    {"angle", 60, "arcmin", {"arcmins", "arcminute", "arcminutes", "amin", "'"}},
+    {"angle", 3600, "deg", {"degs", "degree", "degrees"}},
+    {"angle", arcsecondsPerRadian, "rad", {"rads", "radian", "radians"}},
+    {"length", 1, "um", {"micron", "microns", "micrometer", "micrometers", "micrometre"}},
+    {"length", 1e3, "mm", {"millimeter", "millimeters", "millimetre", "millimetres"}},
+    {"length", 1e4, "cm", {"centimeter", "centimeters", "centimetre", "centimetres"}},
+    {"length", 1e6, "m", {"meter", "meters", "metre", "metres"}},
+    {"length", 1e9, "km", {"kilometer", "kilometers", "kilometre", "kilometres"}},
+    {"area", 1, "mm2", {"mmmm", "sqmm"}},
+    {"area", 1e2, "cm2", {"cmcm", "sqcm", "cmsq"}},
+    {"area", 1e6, "m2", {"sqm"}},
+    {"number", 1, "count", {"counts", "cts"}},
 };
 
-/// A column of several numbers may tell the unit of each, as in "deg, deg, deg". Here it stands
-/// once.
-std::string singleUnit(std::string unit) {
-    std::ranges::replace(unit, ',', ' ');
-    std::istringstream words(unit);
-    std::string first, word;
-    words >> first;
-    bool isRepeated = false;
-    while (words >> word) {
-        if (word != first) return unit;
-        isRepeated = true;
-    }
-    return isRepeated ? first : unit;
+std::string_view upTo(std::string_view text, std::string_view end) {
+    return text.substr(0, text::findNoCase(text, end));
 }
 
-/// In small letters, without a remark, as in "s (TT)", blanks and what powers and products may be
-/// written with, as in "cm**2", "cm^{2}", "km.s-1".
+/// Without remarks, as in "s (TT)" and "s since 2014.0", and brackets around the whole.
+std::string_view withoutRemarks(std::string_view unit) {
+    for (const std::string_view remark : {" (", " [", " since "}) unit = upTo(unit, remark);
+    unit = text::trimmed(unit);
+    for (const std::string_view pair : {"()", "[]"})
+        if (unit.starts_with(pair[0]) && unit.find_first_of(pair, 1) == unit.size() - 1)
+            unit = text::trimmed(unit.substr(1, unit.size() - 2));
+    return text::isNone(unit) || unit == "-" ? "" : unit;
+}
+
+/// A column of several numbers may tell the unit of each, as in "deg, deg, deg" or "deg deg".
+std::vector<std::string> listed(std::string_view unit) {
+    std::vector<std::string> parts(1);
+    for (const char letter : unit)
+        if (letter == ',' || letter == ';')
+            parts.emplace_back();
+        else
+            parts.back() += letter;
+    std::istringstream words(parts.front());
+    std::string first, word;
+    words >> first;
+    while (words >> word)
+        if (word != first) return parts;
+    parts.front() = first;
+    return parts;
+}
+
+/// In small letters, without blanks and what powers and products may be written with, as in
+/// "cm**2", "cm^{2}", "sec.".
 std::string plainName(std::string_view unit) {
     std::string name;
-    for (const unsigned char letter : singleUnit(std::string(unit.substr(0, unit.find(" (")))))
+    for (const unsigned char letter : unit)
         if (!std::isspace(letter) && !std::strchr("*^+(){}.", letter))
             name += static_cast<char>(std::tolower(letter));
-    // Areas for photons are areas.
-    for (const std::string_view ending :
-         {"count/photon", "counts/photon", "ct/ph", "cts/ph", "ct/photon", "cts/photon"})
-        if (name.ends_with(ending)) return name.substr(0, name.size() - ending.size());
     return name;
 }
 
-const Unit* findUnit(const std::string& name) {
+const Unit* findUnit(std::string_view given) {
+    const std::string name = plainName(given);
     const auto* found = std::ranges::find_if(units, [&](const Unit& unit) {
-        return std::ranges::find(unit.names, name) != unit.names.end();
+        return text::isEqualNoCase(unit.standard, name) ||
+               std::ranges::find(unit.names, name) != unit.names.end();
     });
     return found == std::end(units) ? nullptr : found;
 }
 
-[[noreturn]] void refuseUnit(fitsfile* table, const std::string& column, const std::string& wanted,
-                             const std::string& given) {
-    throw std::runtime_error(cfitsiostate::fileName(table) + (": " + column) + " must be in " +
-                             wanted + ", not " + given);
+/// The same product, with the standard names of the units that we know.
+std::string inStandardNames(std::string_view unit) {
+    const auto isLetter = [](unsigned char c) { return std::isalpha(c) != 0; };
+    std::string standard;
+    for (auto at = unit.begin(); at != unit.end();) {
+        const auto end = std::find_if_not(at, unit.end(), isLetter);
+        const Unit* known = findUnit({at, end});
+        standard += known ? known->standard : std::string(at, end);
+        at = std::find_if(end, unit.end(), isLetter);
+        standard.append(end, at);
+    }
+    std::ranges::replace(standard, '{', '(');
+    std::ranges::replace(standard, '}', ')');
+    return standard;
+}
+
+/// What a unit measures, with its size in the standard's own units.
+struct Measure {
+    std::array<double, WCSUNITS_NTYPE> powers{};
+    int function = 0;  ///< a logarithm, for one
+    double size = 1;
+};
+
+std::optional<Measure> parse(std::string_view unit) {
+    // Longer than keywords are, and than the library's own texts.
+    constexpr std::size_t longest = 68, room = 256;
+    const std::string standard = inStandardNames(unit);
+    if (standard.size() > longest) return std::nullopt;
+    std::array<char, room> text{};
+    std::ranges::copy(standard, text.begin());
+    wcsutrn(0, text.data());
+    Measure measure;
+    if (wcsulexe(text.data(), &measure.function, &measure.size, measure.powers.data(), nullptr))
+        return std::nullopt;
+    // Areas for photons are areas, and energies for channels energies.
+    measure.powers[WCSUNITS_COUNT] = measure.powers[WCSUNITS_BIN] = 0;
+    return measure;
+}
+
+struct Comparison {
+    bool isReadable;
+    std::optional<double> factor;  ///< nothing for units of different kinds
+};
+
+Comparison compareOne(std::string_view given, std::string_view wanted) {
+    if (given.empty() || plainName(given) == plainName(wanted)) return {true, 1};
+    const Unit *from = findUnit(given), *to = findUnit(wanted);
+    if (from && to && from->kind == to->kind) return {true, from->size / to->size};
+    const auto one = parse(given), other = parse(wanted);
+    if (!one || !other) return {false, 1};
+    const bool isSameKind = one->powers == other->powers && one->function == other->function;
+    return {true, isSameKind ? std::optional(one->size / other->size) : std::nullopt};
+}
+
+Comparison compare(std::string_view given, std::string_view wanted) {
+    std::optional<Comparison> all;
+    for (const std::string& part : listed(withoutRemarks(given))) {
+        const Comparison one = compareOne(withoutRemarks(part), wanted);
+        if (!one.isReadable || !one.factor) return one;
+        if (all && all->factor != one.factor) return {true, std::nullopt};
+        all = one;
+    }
+    return *all;
+}
+
+[[noreturn]] void refuseUnit(const std::string& place, std::string_view wanted,
+                             std::string_view given) {
+    throw std::runtime_error(place + " must be in " + std::string(wanted) + ", not " +
+                             std::string(given));
+}
+
+std::string placeOf(fitsfile* table, const std::string& column) {
+    return cfitsiostate::fileName(table) + (": " + column);
+}
+
+/// What the header says. Where it says nothing and wanted is a unit of time, that is TIMEUNIT.
+std::string columnUnit(fitsfile* table, const char* name, std::string_view wanted) {
+    const std::string number = std::to_string(findColumn(table, name));
+    const auto own = readKey<std::string>(table, "TUNIT" + number);
+    if (own && !text::trimmed(*own).empty()) return *own;
+    const Unit* unit = findUnit(wanted);
+    if (!unit || unit->kind != "time") return "";
+    return readKey<std::string>(table, "TIMEUNIT").value_or("");
 }
 
 }  // namespace
 
 std::optional<double> unitFactor(std::string_view given, std::string_view wanted) {
-    const std::string one = plainName(given), other = plainName(wanted);
-    if (one.empty() || one == other) return 1;
-    const Unit *from = findUnit(one), *to = findUnit(other);
-    if (!from || !to || from->kind != to->kind) return std::nullopt;
-    return from->size / to->size;
+    return compare(given, wanted).factor;
 }
 
-std::string columnUnit(fitsfile* table, int column, std::string_view wanted) {
-    const auto own = readKey<std::string>(table, "TUNIT" + std::to_string(column));
-    if (own && !text::trimmed(*own).empty()) return *own;
-    const Unit* unit = findUnit(plainName(wanted));
-    if (!unit || unit->kind != "time") return "";
-    return readKey<std::string>(table, "TIMEUNIT").value_or("");
+double requireFactor(const std::string& place, std::string_view given, std::string_view wanted) {
+    const auto [isReadable, factor] = compare(given, wanted);
+    if (!isReadable)
+        vuq::warnOnce(place + " has a unit that can't be read, " + std::string(given) +
+                      "; its numbers are taken to be in " + std::string(wanted));
+    if (!factor) refuseUnit(place, wanted, given);
+    return *factor;
+}
+
+double columnFactor(fitsfile* table, const char* name, const char* unit) {
+    return requireFactor(placeOf(table, name), columnUnit(table, name, unit), unit);
 }
 
 void convertColumns(fitsfile* table, std::initializer_list<const char*> names, const char* unit) {
     for (const char* name : names) {
         const int column = findColumn(table, name);
         if (column == 0) continue;
-        const std::string given = columnUnit(table, column, unit), number = std::to_string(column);
-        const auto factor = unitFactor(given, unit);
-        if (!factor) refuseUnit(table, name, unit, given);
+        const double factor = columnFactor(table, name, unit);
+        const std::string number = std::to_string(column);
         const double scale = readKey<double>(table, "TSCAL" + number).value_or(1),
                      zero = readKey<double>(table, "TZERO" + number).value_or(0);
         int status = 0;
-        fits_set_tscale(table, column, scale * *factor, zero * *factor, &status);
+        fits_set_tscale(table, column, scale * factor, zero * factor, &status);
     }
 }
 
 void requireUnit(fitsfile* table, std::initializer_list<const char*> names, const char* unit) {
+    constexpr double rounding = 1e-9;
     for (const char* name : names)
-        if (const int column = findColumn(table, name)) {
-            const std::string given = columnUnit(table, column, unit);
-            if (unitFactor(given, unit) != 1) refuseUnit(table, name, unit, given);
-        }
+        if (findColumn(table, name) && std::abs(columnFactor(table, name, unit) - 1) > rounding)
+            refuseUnit(placeOf(table, name), unit, columnUnit(table, name, unit));
 }
 
 }  // namespace fitscalls

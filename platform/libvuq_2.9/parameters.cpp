@@ -1,5 +1,7 @@
 #include "parameters.h"
 
+#include <set>
+
 #include "faces.h"
 #include "value.h"
 
@@ -29,6 +31,11 @@ void layOver(const std::map<std::string, std::string>& values) { engine().layOve
 
 void reportError(const std::exception& error) {
     vuq_msg_get_err_handler()((error.what() + std::string("\n")).c_str());
+}
+
+void warnOnce(const std::string& text) {
+    static std::set<std::string> written;
+    if (written.insert(text).second) vuq_msg_warn(1, (text + "\n").c_str());
 }
 
 }  // namespace vuq

@@ -48,6 +48,8 @@ void layOver(const std::map<std::string, std::string>& values);
 
 /// For failures that end in a status: writes the text through the error hook of vuq.h.
 void reportError(const std::exception& error);
+/// Writes a line through the hook for warnings, unless this run has done so before.
+void warnOnce(const std::string& text);
 
 }  // namespace vuq
 #pragma GCC visibility pop

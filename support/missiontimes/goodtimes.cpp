@@ -27,8 +27,6 @@ std::vector<Interval> missiontimes::readIntervals(qorfits::FilePtr table) {
     int status = 0;
     std::vector<Interval> list =
         fitscalls::readIntervals(qorfits::cfitsioForKeywords(table), &status);
-    if (status == BAD_DATATYPE)
-        fail("START and STOP of " + qorfits::fileName(table) + " must be in a unit of time");
     char reason[FLEN_STATUS] = "";
     fits_get_errstatus(status, reason);
     if (status) fail("can't read START and STOP of " + qorfits::fileName(table) + ": " + reason);

@@ -139,14 +139,21 @@ bool findHalfWidths(fitsfile* fits, timing_file& file) {
     return file.half_widths;
 }
 
-/// An empty text is 0; one that can't be decoded is an error.
+/// No unit is 0. One that can't be read counts as seconds, with a warning; one of something else
+/// than time is an error.
 int decodeUnit(const std::string& text, const char* keyword, int* status) {
-    if (text::trimmed(text).empty()) return 0;
-    const int unit = qydectun(text.c_str());
-    if (unit == unitUnknown)
-        raise(status, noUnit, "fits/qyftgtunit", "The time unit %s of %s is unknown", text.c_str(),
-              keyword);
-    return unit;
+    const std::string_view unit = text::trimmed(text);
+    if (unit.empty() || unit == "-" || text::isNone(unit)) return 0;
+    if (const int known = qydectun(text.c_str()); known != unitUnknown) return known;
+    if (const auto seconds = fitscalls::unitFactor(text, "s"))
+        for (int code = unitSecond; code <= unitYear; ++code)
+            if (toSeconds(1, code) == *seconds) {
+                fitscalls::requireFactor(keyword, text, "s");
+                return code;
+            }
+    raise(status, noUnit, "fits/qyftgtunit", "The time unit %s of %s is unknown", text.c_str(),
+          keyword);
+    return unitUnknown;
 }
 
 void warn(const char* what, const char* consequence) {

@@ -485,8 +485,9 @@ TEST_F(FitsCalls, GoodTimesAreInSeconds) {
         EXPECT_EQ(times[1].stop, unit);
     }
     EXPECT_EQ(status, 0);
-    fitscalls::readIntervals(open("x.fits[BAD]").get(), &status);
-    EXPECT_NE(status, 0);
+    EXPECT_THAT([&] { fitscalls::readIntervals(open("x.fits[BAD]").get(), &status); },
+                testing::ThrowsMessage<std::runtime_error>(
+                    testing::EndsWith(": START must be in s, not keV")));
 }
 
 TEST_F(FitsCalls, GoodTimesAreFoundByNameThenClassThenColumns) {
@@ -575,7 +576,7 @@ TEST(UnitFactor, KnowsUsualUnitsHoweverTheyAreWritten) {
         {"m^2", "cm**2", 1e4},
         {"meter", "km", 0.001},
         {"km/s", "m/s", 1000},
-        {"Crab", "keV", {}},
+        {"Crab", "keV", 1},  // can't be read
         {"s", "keV", {}},
         {"counts / s", "counts/s", 1},
         {"deg, deg,deg", "deg", 1},
@@ -587,6 +588,26 @@ TEST(UnitFactor, KnowsUsualUnitsHoweverTheyAreWritten) {
         {"km.s^{-1}", "m/s", 1000},
         {"cm**2 count/photon", "cm2", 1},
         {"m^2 ct / ph", "cm**2", 1e4},
+        {"cm**2 count photon**-1", "cm2", 1},
+        {"M**2/photon", "cm**2", 1e4},
+        {"km/second", "m/s", 1000},
+        {"KM/HOUR", "m/s", 1 / 3.6},
+        {"eV/chan", "keV", 0.001},
+        {"ks", "s", 1000},
+        {"Angstrom", "um", 1e-4},
+        {"arcsec/s", "keV", {}},
+        {"(deg,deg,deg)", "deg", 1},
+        {"arcmin; arcmin", "deg", 1. / 60},
+        {"deg, rad", "deg", {}},
+        {"ms since 2014.0", "s", 0.001},
+        {"s [TT]", "s", 1},
+        {"[h]", "s", 3600},
+        {"none", "s", 1},
+        {"-", "s", 1},
+        {"\"", "deg", 1. / 3600},
+        {"S", "s", 1},
+        {"counts", "s", {}},
+        {"m m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m", "s", 1},
     };
     for (const auto& [given, wanted, factor] : cases) {
         const auto found = fitscalls::unitFactor(given, wanted);

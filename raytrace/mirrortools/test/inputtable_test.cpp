@@ -23,7 +23,7 @@ TEST(InputTable, ReadsColumnsOfEachType) {
                                                                        {"FLAG", "1L"},
                                                                        {"ENERGY", "1D", "keV"},
                                                                        {"GAPS", "1J", "", 0},
-                                                                       {"HARD", "1D", "MeV"}})
+                                                                       {"HARD", "1D", "s"}})
                                                       .row({7, 1.5, "two w", true, 1.5, 1, 1})
                                                       .row({-8, null, "", false, 2, null, 2})});
     const InputTable table(path, "SECOND", "opening");
