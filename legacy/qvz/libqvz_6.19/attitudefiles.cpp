@@ -257,6 +257,21 @@ struct Samples {
     double interval = 1000;  ///< seconds between them
 };
 
+/// One of two that are much closer to each other than to those around them, as where files were
+/// joined: they tell nothing of the sampling.
+std::vector<Attitude> withoutTwins(const std::vector<Attitude>& attitudes) {
+    constexpr double farther = 10;
+    const auto gapBefore = [&](std::size_t i) {
+        return i > 0 && i < attitudes.size() ? attitudes[i].time - attitudes[i - 1].time : HUGE_VAL;
+    };
+    std::vector<Attitude> found;
+    for (std::size_t i = 0; i < attitudes.size(); ++i) {
+        const double around = std::min(gapBefore(i - 1), gapBefore(i + 1));
+        if (std::isinf(around) || around <= farther * gapBefore(i)) found.push_back(attitudes[i]);
+    }
+    return found;
+}
+
 /// From an attitude to its nearer neighbour: a file may change its sampling, and have gaps.
 double samplingAt(const std::vector<Attitude>& attitudes, std::size_t i) {
     double interval = HUGE_VAL;
@@ -413,7 +428,8 @@ void rd_quatrns2_(double* start, double* stop, const void*, const char* files, c
             throw cfaces::Failure(KEY_NO_EXIST,
                                   "error getting TIMEZERO value from quaternion file");
         qvz::limitTo({file.span.start + *zero, file.span.stop + *zero}, start, stop);
-        const qvz::Samples samples = qvz::findSamples(file.read(mostRows), *zero, *start, *stop);
+        const qvz::Samples samples =
+            qvz::findSamples(qvz::withoutTwins(file.read(mostRows)), *zero, *start, *stop);
         const auto& accepted = samples.accepted;
         if (accepted.empty())
             qvz::giveUp({"ERROR: The attitude file has no quaternions for the light curve."});

@@ -141,6 +141,11 @@ TEST_F(AttitudeFile, MayHaveWildTimesAndAnotherSamplingLater) {
     found = read(1260, 1270);
     EXPECT_EQ(found.count, 2) << found.output;
     EXPECT_EQ(found.sampling, 60);
+    // As where two files were joined.
+    write(3000, 100 * arcsecond, [](int i) { return 1000 + 60. * (i - i % 2) + i % 2 * 0.01; });
+    found = read(1260, 1270);
+    EXPECT_EQ(found.count, 2) << found.output;
+    EXPECT_EQ(found.sampling, 120);
 }
 
 TEST_F(AttitudeFile, GivesTheSourceOfASpectrum) {
