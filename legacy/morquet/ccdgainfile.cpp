@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "arithmetic/gridplace.h"
 #include "gain.h"
 #include "gaindefaults.h"
 #include "unitfile.h"
@@ -136,10 +137,16 @@ void setChannels(fitsfile* table, float nominalGain, float offset) {
     if (operation_mode_.data_mode == 3) setBreaks(4096, 4096, 4096, 4096);
 }
 
+using Coefficients = std::array<float, 8>;
+
 struct Entry {
     double time;
-    std::array<std::array<float, 8>, ccdCount> coefficients;
+    std::array<Coefficients, ccdCount> coefficients;
 };
+
+bool isKnown(const Coefficients& coefficients) {
+    return std::ranges::none_of(coefficients, [](float x) { return std::isnan(x); });
+}
 
 /// How many of the coefficients are stored. The files with seven leave out the third, an exponent.
 int storedCoefficients() { return cal_.gain_corr_mode == 0 ? 6 : 8; }
@@ -147,61 +154,70 @@ int storedCoefficients() { return cal_.gain_corr_mode == 0 ? 6 : 8; }
 /// Reads the coefficients of a row, in the order of the PI conversion.
 class CoefficientReader {
 public:
-    CoefficientReader(fitsfile* table, int transformType, int rows)
+    CoefficientReader(fitsfile* table, int transformType)
         : table_(table),
           count_(storedCoefficients() == 8 && transformType != 4 ? 7 : storedCoefficients()) {
         for (int ccd = 0; ccd < ccdCount; ++ccd) {
             const std::string number = std::to_string(ccd);
             columns_[ccd] = morquet::requireColumn(table, cameraPrefix() + number,
                                                    "SnC" + number + " column do not exist");
-            ifNull_[ccd] = isKnown(columns_[ccd], rows) ? NAN : 0;
         }
     }
 
-    /// False for a row that lacks some.
-    bool read(long long row, Entry& entry, int* status) const {
-        bool isWhole = true;
+    void read(long long row, Entry& entry, int* status) const {
         for (int ccd = 0; ccd < ccdCount; ++ccd) {
-            auto cell =
-                fitscalls::readCell(table_, columns_[ccd], row, count_, ifNull_[ccd], status);
-            if (*status) return false;
+            auto cell = fitscalls::readCell<float>(table_, columns_[ccd], row, count_, NAN, status);
+            if (*status) return;
             if (count_ == 7) cell.insert(cell.begin() + 2, 1);
             std::ranges::copy(cell, entry.coefficients[ccd].begin());
-            isWhole = isWhole && std::ranges::none_of(cell, [](float x) { return std::isnan(x); });
         }
-        return isWhole;
     }
 
 private:
-    /// A CCD that no row tells of, such as a dead one, costs the others nothing.
-    bool isKnown(int column, int rows) const {
-        int status = 0;
-        const auto first = fitscalls::readCells<float>(table_, column, 1, rows, NAN, &status);
-        return !std::ranges::all_of(first, [](float x) { return std::isnan(x); });
-    }
-
     fitsfile* table_;
     int count_;
     std::array<int, ccdCount> columns_{};
-    std::array<float, ccdCount> ifNull_{};
 };
 
-/// The rows that tell everything, in the order of their times.
+/// Where a CCD's coefficients are undefined, it takes them from the nearest entries that have them.
+/// One that no entry tells of, such as a dead one, gets zeros.
+void fillGaps(std::vector<Entry>& entries, int ccd) {
+    std::vector<double> times;
+    std::vector<Coefficients> known;
+    for (const Entry& entry : entries)
+        if (isKnown(entry.coefficients[ccd])) {
+            times.push_back(entry.time);
+            known.push_back(entry.coefficients[ccd]);
+        }
+    for (Entry& entry : entries) {
+        Coefficients& own = entry.coefficients[ccd];
+        if (isKnown(own)) continue;
+        own = {};
+        if (known.empty()) continue;
+        const gridplace::Place place = gridplace::placeIn(times, entry.time);
+        for (std::size_t k = 0; k < own.size(); ++k)
+            own[k] = static_cast<float>(place.between(known[place.low][k], known[place.high][k]));
+    }
+}
+
+/// The rows that tell of any CCD, in the order of their times.
 std::vector<Entry> readRows(fitsfile* table, int transformType, int rows) {
     const int column = morquet::requireColumn(table, "TIME", "TIME column do not exist");
     int status = 0;
     const auto times = fitscalls::readCells<double>(table, column, 1, rows, NAN, &status);
     if (status) morquet::failAloud(status, "Cannot get TSTART");
-    const CoefficientReader coefficients(table, transformType, rows);
+    const CoefficientReader coefficients(table, transformType);
     std::vector<Entry> entries;
     for (int row = 0; row < rows; ++row) {
         Entry entry{times[row], {}};
-        if (coefficients.read(row + 1, entry, &status) && std::isfinite(entry.time))
+        coefficients.read(row + 1, entry, &status);
+        if (std::isfinite(entry.time) && std::ranges::any_of(entry.coefficients, isKnown))
             entries.push_back(entry);
     }
     require(status, "Error reading gain history file column data.");
     if (entries.empty()) morquet::failAloud(BAD_ROW_NUM, "Cannot get TSTART");
     std::ranges::stable_sort(entries, {}, &Entry::time);
+    for (int ccd = 0; ccd < ccdCount; ++ccd) fillGaps(entries, ccd);
     return entries;
 }
 

@@ -64,7 +64,8 @@ protected:
         std::vector<double> times = {900, 1500, 2100};
         std::string name = "wqjph2pi_140795.fits";
     };
-    /// The newest row comes first, the last one lacks a coefficient, and CCD 1 has none at all.
+    /// The newest row comes first, the last one lacks a coefficient, CCD 1 has none at all, and CCD
+    /// 2 none in the middle.
     void writeCcdHistory(const CcdFile& file) const {
         const std::string cells = std::to_string(file.coefficients) + "E";
         FitsTable table(
@@ -75,7 +76,8 @@ protected:
         std::vector<double> cell(file.coefficients), none(file.coefficients, NAN);
         for (auto time = file.times.rbegin(); time != file.times.rend(); ++time) {
             for (int k = 0; k < file.coefficients; ++k) cell[k] = *time + k;
-            table.row({*time, cell, none, cell, cell});
+            const bool isMiddle = *time == file.times[file.times.size() / 2];
+            table.row({*time, cell, none, isMiddle ? none : cell, cell});
         }
         cell.back() = NAN;
         table.row({file.times.front() + 1, cell, none, cell, cell});
@@ -200,6 +202,7 @@ TEST_F(Gain, OfCcdsIsReadInAllFormats) {
     for (const auto& each : gain_history_.ccd_coef[3]) coefficients.push_back(each[1]);
     EXPECT_THAT(coefficients, ElementsAre(1500, 1501, 1, 1502, 1503, 1504, 1505, 1506));
     EXPECT_EQ(gain_history_.ccd_coef[1][0][1], 0);
+    EXPECT_EQ(gain_history_.ccd_coef[2][0][1], 1500) << "between its neighbours";
 
     writeCcdHistory({.format = "PH2PI_T1", .coefficients = 6, .name = "other"});
     EXPECT_EQ(readCcdHistory(path), 0);
