@@ -57,6 +57,15 @@ struct Samples {
     std::vector<double> energies, values;
 };
 
+/// Whether any value lies off the known one. A twentieth is allowed: so much traced ratios scatter
+/// where few photons arrive.
+bool misses(const std::vector<double>& known, const std::vector<double>& values) {
+    constexpr double allowance = 0.05;
+    return !std::ranges::equal(known, values, [](double ratio, double value) {
+        return std::abs(value - ratio) <= allowance * std::abs(ratio);
+    });
+}
+
 /// Whether a curve leaves the range between its values at neighbouring knots. A hundredth is
 /// allowed: real ratios may have their highest one there, and traced ones aren't better known.
 bool swings(const Samples& knots, const Samples& curve) {
@@ -144,7 +153,8 @@ std::vector<double> smoothRatios(const std::vector<double>& traced,
     const int degree = std::min(static_cast<int>(traced.size()) - 1, highestDegree);
     std::vector<double> coefficients = fitPolynomial(traced, ratios, degree);
     std::vector<double> result = valuesAt(places, coefficients);
-    if (swings({traced, valuesAt(traced, coefficients)}, {places, result})) {
+    const std::vector<double> atTraced = valuesAt(traced, coefficients);
+    if (misses(ratios, atTraced) || swings({traced, atTraced}, {places, result})) {
         logInfo(2) << "no polynomial follows the ratios of off-axis to on-axis areas: they are "
                       "interpolated between the ray-traced energies"
                    << std::endl;

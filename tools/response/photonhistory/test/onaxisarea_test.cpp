@@ -54,8 +54,14 @@ TEST(SmoothRatios, FollowAPolynomialUpToItsDegree) {
         EXPECT_NEAR(smoothRatios(traced, ratios, 10, {1.5})[0], polynomial(1.5), 1e-8) << energy;
     }
     // With more points than coefficients, one that is off doesn't draw the curve through itself.
-    ratios.back() += 1;
-    EXPECT_LT(smoothRatios(traced, ratios, 2, {12})[0], ratios.back() - 0.1);
+    ratios.back() += 0.1;
+    EXPECT_LT(smoothRatios(traced, ratios, 2, {12})[0], ratios.back() - 0.02);
+}
+
+TEST(SmoothRatios, KeepAStepThatNoPolynomialFollows) {
+    // Off the axis the outer mirrors, which reflect only low energies, lose more.
+    const std::vector<double> traced{10, 20, 30, 40, 50, 60}, ratios{0.9, 0.9, 0.9, 0.5, 0.4, 0.4};
+    EXPECT_NEAR(smoothRatios(traced, ratios, 2, {35})[0], 0.7, 1e-12);
 }
 
 TEST(SmoothRatios, DontSwingBetweenTracedEnergies) {
