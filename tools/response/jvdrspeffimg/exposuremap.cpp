@@ -73,8 +73,7 @@ void checkInstrument(const Par& par, qorfits::FilePtr file) {
 
 void readGoodTimes(ExposureMap& map) {
     for (std::size_t bin = 0; bin < map.fractions.size(); ++bin)
-        for (const intervals::Interval& time : exposuremap::readIntervals(map.file, bin))
-            map.goodTimes.push_back({time, bin});
+        map.goodTimes.push_back(exposuremap::readIntervals(map.file, bin));
     logInfo(3) << "Read GTIEXPnnn extensions" << std::endl;
 }
 

@@ -15,7 +15,7 @@ namespace jvdrspeffimg {
 struct ExposureMap {
     qorfits::FilePtr file = nullptr;
     std::vector<double> fractions;  ///< of the time, in each off-axis bin
-    std::vector<GoodTime> goodTimes;
+    GoodTimes goodTimes;
     CRKeywords crkeys;
     RawGrid raw;
     // For a response alone:

@@ -33,7 +33,6 @@ namespace {
 struct Run {
     ExposureMap map;
     std::vector<TimeBin> bins;
-    std::vector<std::vector<std::size_t>> binsOfOffAxisBin;
     EfficiencyMap qemap;  ///< at the coarse energies
 
     // For the flat field:
@@ -66,7 +65,7 @@ void checkOutputs(const Par& par) {
 void readTimes(const Par& par, Run& run) {
     readExposureMap(par, run.map);
     run.bins = readTimeBins(par, run.map);
-    run.binsOfOffAxisBin = shareGoodTimes(run.map.goodTimes, run.map.fractions.size(), run.bins);
+    shareGoodTimes(run.map.goodTimes, run.bins);
     if (std::ranges::none_of(run.bins, [](const TimeBin& bin) { return bin.exposure > 0; }))
         fail("no time of " + (text::isNone(par.dattfile) ? par.emapfile : par.dattfile) +
              " lies in a good time interval of the exposure map");
@@ -170,7 +169,7 @@ void makeFlatField(const Par& par, Run& run) {
         exposure += run.bins[i].exposure;
         run.flatfield->add(run.bins[i]);
     }
-    for (const GoodTime& good : run.map.goodTimes) goodTime += good.time.stop - good.time.start;
+    for (const auto& times : run.map.goodTimes) goodTime += intervals::length(times);
     logInfo(2) << "Total exposure in VONK time bins used = " << exposure << std::endl;
     logInfo(2) << "Total exposure in GTI                 = " << goodTime << std::endl;
 
@@ -212,8 +211,7 @@ void selectPhotons(Run& run, PhotonPairs& pairs) {
 void logPairs(const Run& run, const PhotonPairs& pairs) {
     logInfo(3) << "     i           energy   photons per energy per VONK time" << std::endl;
     for (std::size_t i = 0; i < run.coarse.energies.size(); ++i) {
-        const std::vector<double>& hits = pairs.sums()[i].hits;
-        const double passed = std::accumulate(hits.begin(), hits.end(), 0.0);
+        const auto passed = static_cast<double>(pairs.sums()[i].hitCount);
         char line[80];
         std::snprintf(line, sizeof line, "%7zu  %15.7f %15.7f", i, run.coarse.energies[i],
                       passed / static_cast<double>(run.bins.size()));
@@ -236,9 +234,9 @@ AreaPoints telescopeArea(const Run& run, const PhotonPairs& pairs, const TracedP
 
 void makeResponse(const Par& par, Run& run) {
     std::vector<std::vector<Moment>> moments =
-        momentsOf(run.bins, run.binsOfOffAxisBin, run.map.raw, par.baffle);
+        momentsOf(binsByOffAxisBin(run.map.goodTimes, run.bins), run.map.raw, par.baffle);
     const TracedPairs traced = tracedPairs(*run.traced, run.map.fractions, moments);
-    PhotonPairs pairs(makeImager(par, run), std::move(moments), run.traced->energies.size(),
+    PhotonPairs pairs(makeImager(par, run), std::move(moments), run.traced->directions,
                       run.traced->blockCount());
     selectPhotons(run, pairs);
     run.insufficientphotons = par.minphoton > *std::ranges::min_element(pairs.blocks());

@@ -17,12 +17,14 @@ namespace jvdrspeffimg {
 struct Moment {
     double axisx, axisy;
     double bafflex, baffley;
+    double exposure;  ///< s
 };
 
 /// The moments of each off-axis bin, whose time bins groups tells.
-std::vector<std::vector<Moment>> momentsOf(const std::vector<TimeBin>& bins,
-                                           const std::vector<std::vector<std::size_t>>& groups,
+std::vector<std::vector<Moment>> momentsOf(const std::vector<std::vector<TimeBin>>& groups,
                                            const RawGrid& raw, const Baffle& baffle);
+/// Of all of them together, s.
+double exposureOf(const std::vector<Moment>& moments);
 
 struct Imager {
     RawGrid raw;
@@ -32,19 +34,22 @@ struct Imager {
     SAORegion* region = nullptr;  ///< the source's, if it has one
 };
 
+/// Each pair counts the exposure of its moment, divided by the photons that were traced from its
+/// direction at its energy: then it doesn't matter how many photons stand for a direction.
 class PhotonPairs {
 public:
-    /// moments has those of each off-axis bin, which the photons' directions stand for.
+    /// moments has those of each off-axis bin, which the directions stand for.
     PhotonPairs(const Imager& imager, std::vector<std::vector<Moment>> moments,
-                std::size_t energies, std::size_t blocks);
+                std::vector<photonhistory::TracedDirection> directions, std::size_t blocks);
 
     /// Whether the photon took the regular way and lies in the region.
     bool add(const photonhistory::ArrivedPhoton& photon,
              const photonhistory::TracedPhotons::Origin& origin);
 
     struct AtEnergy {
-        double fromTelescope = 0;  ///< pairs on the regular way, whether they arrive or not
-        std::vector<double> hits;  ///< pairs that arrive in each RAW pixel, row by row
+        double fromTelescope = 0;  ///< pairs on the regular way, whether they arrive or not, s
+        std::vector<double> hits;  ///< pairs that arrive in each RAW pixel, row by row, s
+        long long hitCount = 0;    ///< how many pairs these are
     };
     const std::vector<AtEnergy>& sums() const { return sums_; }
     /// The photons of each direction and energy that were added and reached the detector at some
@@ -52,12 +57,14 @@ public:
     const std::vector<long long>& blocks() const { return blocks_; }
 
 private:
-    /// Whether it reaches the detector at any of the moments.
-    bool hit(const photonhistory::ArrivedPhoton& photon, const std::vector<Moment>& moments,
-             std::vector<double>& hits) const;
+    /// Returns at how many moments the photon reaches the detector; each counts by its share.
+    long long hit(const photonhistory::ArrivedPhoton& photon, const std::vector<Moment>& moments,
+                  double share, std::vector<double>& hits) const;
 
     Imager imager_;
     std::vector<std::vector<Moment>> moments_;
+    std::vector<double> exposures_;  ///< of each direction's moments
+    std::vector<photonhistory::TracedDirection> directions_;
     std::vector<AtEnergy> sums_;
     std::vector<long long> blocks_;
 };

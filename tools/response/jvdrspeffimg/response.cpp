@@ -16,8 +16,7 @@ TracedPairs tracedPairs(const photonhistory::TracedPhotons& traced,
         pairs.projectedArea +=
             fractions[bin] * traced.geometricArea * std::cos(angles::radians(direction.theta / 60));
         for (std::size_t energy = 0; energy < pairs.atEnergy.size(); ++energy)
-            pairs.atEnergy[energy] +=
-                direction.photons[energy] * static_cast<double>(moments[bin].size());
+            if (direction.photons[energy] > 0) pairs.atEnergy[energy] += exposureOf(moments[bin]);
     }
     for (std::size_t energy = 0; energy < pairs.atEnergy.size(); ++energy)
         photonhistory::checkTraced(pairs.atEnergy[energy], traced.energies[energy]);
@@ -39,7 +38,7 @@ merzoq::Curves layerShares(const std::vector<PhotonPairs::AtEnergy>& sums,
                            const EfficiencyMap& efficiencies, const std::vector<double>& energies) {
     merzoq::Curves shares{energies, {}};
     for (std::size_t energy = 0; energy < sums.size(); ++energy) {
-        const auto& [fromTelescope, hits] = sums[energy];
+        const auto& [fromTelescope, hits, hitCount] = sums[energy];
         const merzoq::Image<merzoq::LayerEfficiency>& pixels = efficiencies[energy];
         std::vector<double> layers(merzoq::jvdLayers);
         for (std::size_t i = 0; i < hits.size(); ++i)

@@ -10,10 +10,10 @@
 
 namespace jvdrspeffimg {
 
-/// What was traced for the pairs of photons and times.
+/// What the pairs of photons and times stand for.
 struct TracedPairs {
     double projectedArea = 0;      ///< cm^2
-    std::vector<double> atEnergy;  ///< pairs
+    std::vector<double> atEnergy;  ///< exposure of the directions with traced photons, s
 };
 /// moments has those of each off-axis bin. Fails when nothing was traced at an energy.
 TracedPairs tracedPairs(const photonhistory::TracedPhotons& traced,

@@ -1,17 +1,14 @@
 /// The time of an observation, in bins during which the detector keeps its place.
 #pragma once
 
-#include <cstddef>
 #include <vector>
 
 #include "arithmetic/intervals.h"
 
 namespace jvdrspeffimg {
 
-struct GoodTime {
-    intervals::Interval time;    ///< s
-    std::size_t offAxisBin = 0;  ///< in which the source was meanwhile
-};
+/// When the source was in each off-axis bin, s.
+using GoodTimes = std::vector<std::vector<intervals::Interval>>;
 
 /// Coordinates are RAW pixels.
 struct TimeBin {
@@ -23,14 +20,16 @@ struct TimeBin {
 };
 
 /// A bin in the middle of each good time, with the optical axis at its nominal place.
-std::vector<TimeBin> binsOfGoodTimes(const std::vector<GoodTime>& goodTimes, double axisx,
-                                     double axisy);
+std::vector<TimeBin> binsOfGoodTimes(const GoodTimes& goodTimes, double axisx, double axisy);
 
-/// Shares each good time among the bins inside it: a bin gets what is nearest to its own time. They
-/// must be in time order.
-/// Returns the bins of each of the off-axis bins; one on the edge of two good times counts twice.
-std::vector<std::vector<std::size_t>> shareGoodTimes(const std::vector<GoodTime>& goodTimes,
-                                                     std::size_t offAxisBins,
-                                                     std::vector<TimeBin>& bins);
+// Bins must be in time order. Each gets what is nearest to its own time:
+
+/// Shares each good time among the bins inside it.
+void shareGoodTimes(const GoodTimes& goodTimes, std::vector<TimeBin>& bins);
+
+/// The bins of each off-axis bin, with the exposure that they have there. All good times count: a
+/// bin whose own time lies outside has what reaches into them.
+std::vector<std::vector<TimeBin>> binsByOffAxisBin(const GoodTimes& goodTimes,
+                                                   const std::vector<TimeBin>& bins);
 
 }  // namespace jvdrspeffimg

@@ -109,12 +109,29 @@ TEST_F(Jvdrspeffimg, MakesTheAreaOfTheDetectedPhotons) {
     // The bins around take over the time of the missing offset.
     writeMetrology({4.5, 4.6, 4.4, 4.5}, {0, NAN, 1, 0});
     EXPECT_THAT(areas({"dattfile=axis.fits", "filtoffsetfile=offsets.fits"}), expected(summedQe));
-    // For half of the time the photons miss the detector.
+    // From 15 to 25 s and from 35 to 40 s the photons miss the detector.
     writeMetrology({4.5, 40, 4.5, 40}, {0, 0, 0, 0});
-    EXPECT_THAT(areas({"dattfile=axis.fits"}), expected(summedQe / 2));
+    EXPECT_THAT(areas({"dattfile=axis.fits"}), expected(summedQe * 25 / 40));
     EXPECT_THAT(areas({"dattfile=axis.fits", "sampling=2"}), expected(summedQe));
     EXPECT_THAT(areas({"baffle=4.5,4.5,10,0,0.1,100", "minphoton=0"}), expected(0));
     expectError({"baffle=4.5,4.5,10,0,0.1,100", "minphoton=1"}, "1 must reach the detector");
+}
+
+TEST_F(Jvdrspeffimg, CountsEachDirectionByItsTime) {
+    // For a quarter of the time half of the photons arrived, then a fifth of them. More directions
+    // are traced for the longer time, whose good times are shorter than the steps of the metrology.
+    writeFits(folder / "map.fits",
+              exposureMap({.goodTimes = {{{0, 10}}, {{10, 12}, {12, 18}, {18, 40}}}}));
+    trace.directions = {{1, 90}, {2, 90}, {2, 90}};
+    std::vector<TestPhoton> photons;
+    for (const auto& [first, count] :
+         {std::pair(1, 50), {101, 50}, {201, 20}, {301, 20}, {401, 20}, {501, 20}})
+        for (int i = 0; i < count; ++i) photons.push_back({first + i, 0.1, 0.1});
+    writeFits(folder / "photons.fits", photonHistory(trace, photons));
+    writeMetrology({4.5, 4.5, 4.5, 4.5}, {});
+    const double expected = summedQe * (50 * 0.25 + 20 * 0.75);
+    EXPECT_NEAR(areas()[0], expected, 1e-4);
+    EXPECT_NEAR(areas({"dattfile=axis.fits"})[0], expected, 1e-4);
 }
 
 TEST_F(Jvdrspeffimg, PutsPhotonsOnTheSideWhereDetRuns) {

@@ -19,7 +19,7 @@ Imager smallImager() {
             .toDetector = photonhistory::DetTransform(),
             .apertures = {{{1, 0}, {1, 100}}}};
 }
-constexpr Moment middle{0.75, 0.75, 0.75, 0.75};
+constexpr Moment middle{0.75, 0.75, 0.75, 0.75, 1};
 
 ArrivedPhoton photonAt(double x, double y, double slope = 0) {
     const double zdir = -1 / std::sqrt(1 + slope * slope);
@@ -43,7 +43,7 @@ TEST(PhotonPairs, ArriveInTheirPixels) {
         {"beside the upper opening", photonAt(0.1, -0.1, 0.01), {0, 0, 0, 0}},
     };
     for (const auto& [place, photon, hits] : cases) {
-        PhotonPairs pairs(smallImager(), {{middle}}, 1, 1);
+        PhotonPairs pairs(smallImager(), {{middle}}, {{.photons = {1}}}, 1);
         EXPECT_TRUE(pairs.add(photon, {0, 0, 0})) << place;
         EXPECT_EQ(pairs.sums()[0].hits, hits) << place;
         EXPECT_EQ(pairs.sums()[0].fromTelescope, 1) << place;
@@ -51,32 +51,40 @@ TEST(PhotonPairs, ArriveInTheirPixels) {
     }
 }
 
-TEST(PhotonPairs, TakeTheTimesOfTheirOffAxisBin) {
-    const Moment away{5, 0.75, 5, 0.75}, half{1, 0.75, 1, 0.75};
-    PhotonPairs pairs(smallImager(), {{middle, away, half}, {away}}, 2, 4);
+TEST(PhotonPairs, ShareTheExposureOfTheirOffAxisBin) {
+    const Moment away{5, 0.75, 5, 0.75, 20}, half{1, 0.75, 1, 0.75, 4};
+    PhotonPairs pairs(smallImager(), {{middle, away, half}, {away}},
+                      {{.photons = {8, 2}}, {.photons = {5, 8}}}, 4);
     pairs.add(photonAt(-0.1, 0), {0, 1, 1});
     pairs.add(photonAt(-0.1, 0), {1, 0, 2});
-    EXPECT_THAT(pairs.sums()[1].hits, ElementsAre(0, 0, 1, 1));
-    EXPECT_EQ(pairs.sums()[1].fromTelescope, 3);
+    EXPECT_THAT(pairs.sums()[1].hits, ElementsAre(0, 0, 0.5, 2));
+    EXPECT_EQ(pairs.sums()[1].hitCount, 2);
+    EXPECT_EQ(pairs.sums()[1].fromTelescope, 12.5);
     EXPECT_THAT(pairs.sums()[0].hits, ElementsAre(0, 0, 0, 0));
-    EXPECT_EQ(pairs.sums()[0].fromTelescope, 1);
+    EXPECT_EQ(pairs.sums()[0].fromTelescope, 4);
     EXPECT_THAT(pairs.blocks(), ElementsAre(0, 1, 0, 0));
 }
 
 TEST(Moments, TurnTheBaffleAboutTheMiddleAndShiftIt) {
     const RawAxis axis{.size = 2, .scale = 0.5};
-    const TimeBin bin{
-        .axisx = 1, .axisy = 2, .deltarawx = 4, .deltarawy = 2, .sinangle = 1, .cosangle = 0};
+    const TimeBin bin{.axisx = 1,
+                      .axisy = 2,
+                      .deltarawx = 4,
+                      .deltarawy = 2,
+                      .sinangle = 1,
+                      .cosangle = 0,
+                      .exposure = 3};
     // From half a mm right of the middle to half a mm above it, and on by 2 and 1 mm.
     const auto moments =
-        momentsOf({{}, bin}, {{}, {1}}, {axis, axis}, {.xcen = 2.5, .ycen = 1.5, .apertures = {}});
+        momentsOf({{}, {bin}}, {axis, axis}, {.xcen = 2.5, .ycen = 1.5, .apertures = {}});
     EXPECT_TRUE(moments.at(0).empty());
-    const auto& [axisx, axisy, bafflex, baffley] = moments.at(1).at(0);
-    EXPECT_THAT((std::array{axisx, axisy, bafflex, baffley}), ElementsAre(0.5, 1, 2.75, 2.25));
+    const auto& [axisx, axisy, bafflex, baffley, exposure] = moments.at(1).at(0);
+    EXPECT_THAT((std::array{axisx, axisy, bafflex, baffley, exposure}),
+                ElementsAre(0.5, 1, 2.75, 2.25, 3));
 }
 
 TEST(PhotonPairs, LeaveOutOtherPaths) {
-    PhotonPairs pairs(smallImager(), {{middle}}, 1, 1);
+    PhotonPairs pairs(smallImager(), {{middle}}, {{.photons = {1}}}, 1);
     ArrivedPhoton photon = photonAt(0, 0);
     photon.path = "2062";
     EXPECT_FALSE(pairs.add(photon, {0, 0, 0}));
