@@ -14,10 +14,10 @@
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "libtrasvfits/alignmentfile.h"
+#include "libvuq_2.9/parameterqueries.h"
 #include "satellitevelocity/orbitchoice.h"
 #include "satellitevelocity/satellitevelocity.h"
 #include "velocitytable.h"
-#include "zwapprun/parameterqueries.h"
 #include "zwapprun/recordrun.h"
 #include "zwapprun/zwapprun.h"
 
@@ -56,7 +56,7 @@ struct Run {
 };
 
 MolvaretParams getPar() {
-    zwapprun::ParameterQueries ask;
+    vuq::ParameterQueries ask;
     MolvaretParams par;
     par.infile = ask.text("infile");
     par.outfile = ask.text("outfile");
@@ -70,7 +70,7 @@ MolvaretParams getPar() {
     par.orbext = ask.text("orbext");
     par.orbcol = ask.text("orbcol");
     par.orbform = ask.text("orbform");
-    ask.requireAll();
+    zwapprun::requireAll(ask);
     return par;
 }
 

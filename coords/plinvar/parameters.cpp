@@ -4,9 +4,9 @@
 
 #include "coordchain/definitionfile.h"
 #include "libqorlog_1.0/report.h"
+#include "libvuq_2.9/parameterqueries.h"
 #include "libzwutils_2.7/itemlist.h"
 #include "text/text.h"
-#include "zwapprun/parameterqueries.h"
 
 using qorlog::fail;
 using qorlog::logError;
@@ -37,7 +37,7 @@ double parseNumber(const std::string& text, const char* which) {
     return value;
 }
 
-Pointing readPointing(zwapprun::ParameterQueries& ask, const std::string& suffix) {
+Pointing readPointing(vuq::ParameterQueries& ask, const std::string& suffix) {
     return {ask.angleIfDefined("ra" + suffix), ask.angleIfDefined("dec" + suffix),
             ask.angleIfDefined("roll" + suffix)};
 }
@@ -71,7 +71,7 @@ void checkPointings(const Params& par) {
         fail("Nominal pointing DEC_NOM must be -999 or in range -90 <= DEC_NOM < 90");
 }
 
-void checkQueries(const zwapprun::ParameterQueries& ask) {
+void checkQueries(const vuq::ParameterQueries& ask) {
     const std::vector<std::string> failed = ask.failedNames();
     for (const std::string& name : failed) logError() << "Error in parameter " << name << std::endl;
     if (!failed.empty()) fail("One or more parameter errors encountered");
@@ -97,7 +97,7 @@ Input parseInput(const std::string& text) {
 }
 
 Params getPar() {
-    zwapprun::ParameterQueries ask;
+    vuq::ParameterQueries ask;
     Params par;
     const std::string input = ask.text("input");
     par.outfile = ask.text("outfile");

@@ -9,6 +9,7 @@
 #include "fitscalls/fitscalls.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
+#include "libvuq_2.9/parameterqueries.h"
 #include "libvuq_2.9/parameters.h"
 #include "libzwutils_2.7/release.h"
 #include "parametervalues/calibrationparameter.h"
@@ -17,7 +18,6 @@
 #include "satellitevelocity/satellitevelocity.h"
 #include "text/text.h"
 #include "utctime.h"
-#include "zwapprun/parameterqueries.h"
 #include "zwapprun/recordrun.h"
 #include "zwapprun/zwapprun.h"
 
@@ -43,7 +43,7 @@ struct Run {
 };
 
 QuarnestParams getPar() {
-    zwapprun::ParameterQueries ask;
+    vuq::ParameterQueries ask;
     QuarnestParams par;
     par.ra = ask.angle("ra");
     par.dec = ask.angle("dec");
@@ -55,7 +55,7 @@ QuarnestParams getPar() {
     par.orbext = ask.text("orbext");
     par.orbcol = ask.text("orbcol");
     par.orbform = ask.text("orbform");
-    ask.requireAll();
+    zwapprun::requireAll(ask);
     return par;
 }
 

@@ -2,13 +2,13 @@
 
 #include "coordchain/definitionfile.h"
 #include "libqorlog_1.0/report.h"
+#include "libvuq_2.9/parameterqueries.h"
 #include "text/text.h"
-#include "zwapprun/parameterqueries.h"
 
 using qorlog::fail;
 using qorlog::logError;
 using qorlog::logInfo;
-using zwapprun::ParameterQueries;
+using vuq::ParameterQueries;
 
 namespace tavrend {
 namespace {

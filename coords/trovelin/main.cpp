@@ -11,9 +11,9 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
+#include "libvuq_2.9/parameterqueries.h"
 #include "parametervalues/referencefile.h"
 #include "text/text.h"
-#include "zwapprun/parameterqueries.h"
 #include "zwapprun/recordrun.h"
 #include "zwapprun/zwapprun.h"
 
@@ -39,16 +39,16 @@ struct Run {
 };
 
 template <typename Value>
-Value ask(Value (zwapprun::ParameterQueries::*query)(const std::string&), const char* name,
+Value ask(Value (vuq::ParameterQueries::*query)(const std::string&), const char* name,
           const char* message) {
-    zwapprun::ParameterQueries queries;
+    vuq::ParameterQueries queries;
     const Value value = (queries.*query)(name);
     if (!queries.failedNames().empty()) fail(message);
     return value;
 }
 
 TrovelinParams getPar() {
-    using Q = zwapprun::ParameterQueries;
+    using Q = vuq::ParameterQueries;
     TrovelinParams par;
     par.infile = ask(&Q::text, "infile", "Failed to get infile");
     par.outfile = ask(&Q::text, "outfile", "Failed to get outfile");

@@ -1,6 +1,7 @@
 #include "recordrun.h"
 
 #include <exception>
+#include <stdexcept>
 
 #include "libzwutils_2.7/outputs.h"
 #include "qorlog.h"
@@ -43,4 +44,11 @@ int zwapprun::runSteps(int argc, char** argv, const char* tag, const Step& getPa
         return 1;
     }
     return good ? 0 : 1;
+}
+
+void zwapprun::requireAll(const vuq::ParameterQueries& queries) {
+    const std::vector<std::string> failed = queries.failedNames();
+    for (const std::string& name : failed)
+        qorlog_err("getPar", "Error in parameter %s.\n", name.c_str());
+    if (!failed.empty()) throw std::runtime_error("One or more parameter errors encountered.");
 }

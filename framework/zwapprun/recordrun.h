@@ -3,6 +3,8 @@
 
 #include <functional>
 
+#include "libvuq_2.9/parameterqueries.h"
+
 namespace zwapprun {
 
 /// Starts up, runs getPar, initialize and doWork up to the first that throws, and always finalize
@@ -11,5 +13,8 @@ namespace zwapprun {
 int runSteps(int argc, char** argv, const char* tag, const std::function<void()>& getPar,
              const std::function<void()>& initialize, const std::function<void()>& doWork,
              const std::function<void()>& finalize);
+
+/// Throws when a parameter couldn't be read, after an error message for each.
+void requireAll(const vuq::ParameterQueries& queries);
 
 }  // namespace zwapprun

@@ -4,16 +4,16 @@
 
 #include <stdexcept>
 
+#include "libvuq_2.9/parameterqueries.h"
 #include "qorlog.h"
 #include "text/text.h"
-#include "zwapprun/parameterqueries.h"
 
 namespace flenzor {
 namespace {
 
 constexpr std::size_t longestFileName = 1024, longestText = 74;
 
-void requireAll(const zwapprun::ParameterQueries& ask) {
+void requireAll(const vuq::ParameterQueries& ask) {
     const std::vector<std::string> failed = ask.failedNames();
     for (const std::string& name : failed) {
         const bool isFile = name == "infile" || name == "outfile";
@@ -25,7 +25,7 @@ void requireAll(const zwapprun::ParameterQueries& ask) {
 /// Reads texts, and refuses those that are too long.
 class TextQueries {
 public:
-    explicit TextQueries(zwapprun::ParameterQueries& ask) : ask_(ask) {}
+    explicit TextQueries(vuq::ParameterQueries& ask) : ask_(ask) {}
     std::string operator()(const std::string& name, std::size_t longest = longestText) {
         std::string value = ask_.text(name);
         if (value.size() > longest)
@@ -38,14 +38,14 @@ public:
     }
 
 private:
-    zwapprun::ParameterQueries& ask_;
+    vuq::ParameterQueries& ask_;
     std::string tooLong_;
 };
 
 }  // namespace
 
 FlickParams getPar() {
-    zwapprun::ParameterQueries ask;
+    vuq::ParameterQueries ask;
     TextQueries text(ask);
     FlickParams par;
     par.infile = text("infile", longestFileName);

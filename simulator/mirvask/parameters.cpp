@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <numeric>
 
+#include "libvuq_2.9/parameterqueries.h"
 #include "populationfields.h"
 #include "simulation/failure.h"
 #include "simulation/startup.h"
@@ -142,7 +143,7 @@ Params getPars(int argc, char** argv) {
     }
     Params par;
     std::string root;
-    simulation::ParameterQueries queries;
+    vuq::ParameterQueries queries(simulation::mostCharacters);
     queries.read("outfileroot", root);
     queries.read("exposure", par.obs.exposure);
     queries.read("ra", par.obs.ra);
@@ -157,7 +158,7 @@ Params getPars(int argc, char** argv) {
     queries.read("flagdgrb", par.flags.flagdgrb);
     queries.read("flaggrxe", par.flags.flaggrxe);
     forEachField(par.logNS, [&](const std::string& name, auto& value) {
-        par.flags.flaglogns ? queries.read(name.c_str(), value) : queries.skip();
+        par.flags.flaglogns ? queries.read(name, value) : queries.skip();
     });
     if (par.flags.flagswcx) {
         queries.read("swcxOVII", par.flux.swcxOVII);
@@ -171,9 +172,9 @@ Params getPars(int argc, char** argv) {
     queries.read("debug", par.debug);
     queries.read("mode", par.mode);
 
-    for (const auto& [entry, name] : queries.problems())
-        std::fprintf(stderr, "problem with entry number %d: %s\n", entry, name.c_str());
-    if (!queries.problems().empty()) throw Failure(-1, "");
+    for (const auto& [place, name] : queries.failures())
+        std::fprintf(stderr, "problem with entry number %d: %s\n", place, name.c_str());
+    if (!queries.failures().empty()) throw Failure(-1, "");
     par.files = outputFiles(root);
     const std::string text = rootFault(root, par.files) + faults(par);
     if (!text.empty()) throw Failure(-1, text);

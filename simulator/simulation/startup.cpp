@@ -45,10 +45,4 @@ std::string expand_env_path(const std::string& path) {
 
 void closeParameters() { vuq_trad_close(1); }
 
-std::string ParameterQueries::queryShortText(const char* name) {
-    const std::string value = vuq::queryText(name);
-    requireShort(value);
-    return value;
-}
-
 }  // namespace simulation

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "libvuq_2.9/parameterqueries.h"
 #include "simulation/failure.h"
 #include "simulation/startup.h"
 #include "simulation/textlines.h"
@@ -47,7 +48,7 @@ Params getPars(int argc, char** argv) {
                       "tarnel: vuq_trad_init failed\n"
                       "tarnel: check PFILES paths for tarnelc.par\n");
     Params par;
-    ParameterQueries queries;
+    vuq::ParameterQueries queries(mostCharacters);
     queries.read("mission", par.obs.mission);
     queries.read("instrume", par.obs.instrume);
     queries.read("filter", par.obs.filter);
@@ -61,28 +62,28 @@ Params getPars(int argc, char** argv) {
     queries.read("resample", par.obs.resample);
     queries.read("skipfov", par.obs.skipfov);
     queries.read("skiprmf", par.obs.skiprmf);
-    queries.readPath("insrcdeffile", par.insrcdeffile);
+    par.insrcdeffile = queries.text("insrcdeffile", expand_env_path);
     queries.read("outfile", par.outfile);
-    queries.readPath("psffile", par.calfiles.psffile);
-    queries.readPath("vigfile", par.calfiles.vigfile);
-    queries.readPath("rmffile", par.calfiles.rmffile);
-    queries.readPath("arffile", par.calfiles.arffile);
+    par.calfiles.psffile = queries.text("psffile", expand_env_path);
+    par.calfiles.vigfile = queries.text("vigfile", expand_env_path);
+    par.calfiles.rmffile = queries.text("rmffile", expand_env_path);
+    par.calfiles.arffile = queries.text("arffile", expand_env_path);
     queries.read("arfrmftol", par.calfiles.arfrmftol);
-    queries.readPath("intbackfile", par.calfiles.intbackfile);
-    queries.readPath("psbackfile", par.bgfiles.psbackfile);
-    queries.readPath("difbackfile", par.bgfiles.difbackfile);
-    queries.readPath("pszbackfile", par.bgfiles.pszbackfile);
+    par.calfiles.intbackfile = queries.text("intbackfile", expand_env_path);
+    par.bgfiles.psbackfile = queries.text("psbackfile", expand_env_path);
+    par.bgfiles.difbackfile = queries.text("difbackfile", expand_env_path);
+    par.bgfiles.pszbackfile = queries.text("pszbackfile", expand_env_path);
     queries.read("dtpileup", par.obs.dtpileup);
     bool getinfile = false;
     queries.read("getinfile", getinfile);
     queries.read("seed", par.seed);
-    queries.readPath("mdbfile", par.mdbfile);
+    par.mdbfile = queries.text("mdbfile", expand_env_path);
     queries.read("clobber", par.clobber);
     queries.read("debug", par.debug);
     queries.read("mode", par.mode);
     std::string problems;
-    for (const auto& [entry, name] : queries.problems())
-        problems += formatted("problem with entry number %d: %s!\n", entry, name.c_str());
+    for (const auto& [place, name] : queries.failures())
+        problems += formatted("problem with entry number %d: %s!\n", place, name.c_str());
     if (!problems.empty()) throw Failure(-1, problems);
     if (getinfile) installSample(par);
     return par;

@@ -12,7 +12,7 @@
 
 #include "gtitable.h"
 #include "inversion.h"
-#include "libvuq_2.9/parameters.h"
+#include "libvuq_2.9/parameterqueries.h"
 #include "libzwutils_2.7/inputfile.h"
 #include "libzwutils_2.7/outputfile.h"
 #include "parameters.h"
@@ -47,30 +47,23 @@ struct Run {
 InversionParams getPars(int argc, char** argv) {
     if (const int status = vuq_trad_init(argc, argv)) fail(status, "ERROR: vuq_trad_init failed!");
     InversionParams par;
-    bool isComplete = true;
-    const auto read = [&](const char* name, auto& value, auto query) {
-        try {
-            value = query(name);
-        } catch (const vuq::Error& error) {
-            vuq::reportError(error);
-            std::printf("getPars(): problem reading %s.\n", name);
-            isComplete = false;
-        }
-    };
-    read("infile", par.infile, vuq::queryText);
-    read("outfile", par.outfile, vuq::queryText);
-    read("outext", par.outext, vuq::queryText);
-    read("margingti", par.margingti, vuq::queryBool);
-    read("tstart", par.tstart, vuq::queryText);
-    read("tstop", par.tstop, vuq::queryText);
-    read("dt", par.dt, vuq::queryDouble);
-    read("clobber", par.clobber, vuq::queryBool);
-    read("chatter", par.chatter, vuq::queryInt);
-    read("logfile", par.logfile, vuq::queryText);
-    read("debug", par.debug, vuq::queryBool);
-    read("history", par.history, vuq::queryBool);
-    read("mode", par.mode, vuq::queryText);
-    if (!isComplete) fail(-1, "");
+    vuq::ParameterQueries queries;
+    queries.read("infile", par.infile);
+    queries.read("outfile", par.outfile);
+    queries.read("outext", par.outext);
+    queries.read("margingti", par.margingti);
+    queries.read("tstart", par.tstart);
+    queries.read("tstop", par.tstop);
+    queries.read("dt", par.dt);
+    queries.read("clobber", par.clobber);
+    queries.read("chatter", par.chatter);
+    queries.read("logfile", par.logfile);
+    queries.read("debug", par.debug);
+    queries.read("history", par.history);
+    queries.read("mode", par.mode);
+    for (const std::string& name : queries.failedNames())
+        std::printf("getPars(): problem reading %s.\n", name.c_str());
+    if (!queries.failedNames().empty()) fail(-1, "");
     if (par.outfile.starts_with('!')) {
         par.outfile.erase(0, 1);
         par.clobber = true;

@@ -4,8 +4,8 @@
 #include <filesystem>
 #include <stdexcept>
 
+#include "libvuq_2.9/parameterqueries.h"
 #include "libvuq_2.9/parameters.h"
-#include "parameterqueries.h"
 #include "qorlog.h"
 #include "recordrun.h"
 
@@ -15,7 +15,7 @@ int count = 0;
 double scale = 0, turn = 0;
 
 void getPar() {
-    zwapprun::ParameterQueries queries;
+    vuq::ParameterQueries queries;
     count = queries.whole("count");
     scale = queries.number("scale");
     turn = queries.angle("turn");
