@@ -143,25 +143,36 @@ bool isPacked(const std::string& path) {
     return std::ifstream(path, std::ios::binary).get() == 0x1f;
 }
 
-/// Whether another packed file follows the first one, which CFITSIO unpacked to that size: behind
-/// the size, as each packed file ends with it, stands the next one's mark. Some packers add an
-/// empty one at the end, which doesn't count.
-bool hasMembersBehind(const std::string& path, long long size) {
-    constexpr std::string_view mark = "\x1f\x8b\x08";
+/// The size as a packed file ends with it.
+std::string lastBytes(long long size) {
+    std::string bytes;
+    for (int byte = 0; byte < 4; ++byte) bytes += static_cast<char>(size >> 8 * byte);
+    return bytes;
+}
+
+/// Whether another packed file seems to begin in a packed one: behind an end, if that is known.
+/// Some packers add an empty one, which doesn't count.
+bool hasMembersBehind(const std::string& path, const std::string& end = "") {
+    constexpr std::size_t headerLength = 10;
     constexpr std::uintmax_t largestEmpty = 64;
-    std::string border;
-    for (int byte = 0; byte < 4; ++byte) border += static_cast<char>(size >> 8 * byte);
-    border += mark;
+    const std::string border = end + "\x1f\x8b\x08";
+    const auto isHeader = [&](std::string_view bytes) {
+        const unsigned char flags = bytes[3], effort = bytes[8];
+        return flags < 32 && (effort == 0 || effort == 2 || effort == 4);
+    };
     std::ifstream file(path, std::ios::binary);
+    std::uintmax_t start = 1;  // of the block; the first packed file begins before it
+    file.seekg(1);
     std::string block(1 << 20, '\0');
-    std::uintmax_t start = 0;  // of the block
     for (std::size_t kept = 0;;) {
         file.read(block.data() + kept, static_cast<std::streamsize>(block.size() - kept));
         const std::string_view read(block.data(), kept + file.gcount());
-        if (const std::size_t found = read.find(border); found != read.npos)
-            return std::filesystem::file_size(path) - start - found > largestEmpty;
+        for (std::size_t at = 0; (at = read.find(border, at)) != read.npos; ++at)
+            if (at + end.size() + headerLength <= read.size() &&
+                isHeader(read.substr(at + end.size())))
+                return std::filesystem::file_size(path) - start - at > largestEmpty;
         if (!file) return false;
-        kept = border.size() - 1;
+        kept = end.size() + headerLength - 1;
         start += read.size() - kept;
         std::copy(read.end() - kept, read.end(), block.begin());
     }
@@ -282,7 +293,8 @@ int openNamed(const Name& name, int mode, fitsfile** file, int* status) {
     const std::string path = storedPath(name.path);
     const bool isOnDisk = isFile(path), isPart = isFiltered(name.selection);
     const bool isSelected = !name.selection.empty();
-    if (isOnDisk && (mode == READWRITE ? isSelected : isPart && isPacked(path))) {
+    if (isOnDisk &&
+        (mode == READWRITE ? isSelected : isPart && isPacked(path) && hasMembersBehind(path))) {
         // What is opened may be a copy of a part. The whole tells whether it can be used.
         File whole;
         if (openNamed({name.path, ""}, mode, &whole.handle, status)) return *status;
@@ -294,7 +306,7 @@ int openNamed(const Name& name, int mode, fitsfile** file, int* status) {
             openAsCalled({name.path, numbered}, mode, file, status);
         }
     if (*status || !isOnDisk || isPart) return *status;
-    if (isPacked(path) && hasMembersBehind(path, cfitsiostate::fileSize(*file))) {
+    if (isPacked(path) && hasMembersBehind(path, lastBytes(cfitsiostate::fileSize(*file)))) {
         fits_write_errmsg("it holds several packed files; unpack it, since only the first is read");
         return close(file, FILE_NOT_OPENED, status);
     }
