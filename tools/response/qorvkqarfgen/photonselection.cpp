@@ -13,11 +13,7 @@ constexpr std::size_t noBin = std::numeric_limits<std::size_t>::max();
 PhotonSelection::PhotonSelection(const Detector& detector,
                                  const std::vector<merzoq::Region>& regions, Exposures exposures,
                                  const Sizes& sizes)
-    : detector_(detector),
-      regions_(regions),
-      exposures_(std::move(exposures)),
-      bin_(noBin),
-      lastHit_(detector.grid.columns(), std::vector<std::size_t>(detector.grid.rows(), noBin)) {
+    : detector_(detector), regions_(regions), exposures_(std::move(exposures)), bin_(noBin) {
     sums_.weights.assign(sizes.energies, std::vector<double>(sizes.directions));
     sums_.qeGroups.resize(detector.efficiencies.qe.count);
     sums_.contaminationGroups.resize(detector.efficiencies.contamination.count);
@@ -44,7 +40,7 @@ void PhotonSelection::add(const photonhistory::ArrivedPhoton& photon,
         ++counts.withoutQe;
     else if (!passesFilter(photon))
         ++counts.besideFilter;
-    else if (!isInRegion(*pixel, place))
+    else if (!isInRegion(*pixel))
         ++counts.besideRegion;
     else
         accept(*pixel, origin);
@@ -59,16 +55,17 @@ bool PhotonSelection::passesFilter(const photonhistory::ArrivedPhoton& photon) c
     return std::hypot(x, y) <= detector_.efficiencies.filterradius;
 }
 
-bool PhotonSelection::isInRegion(const Pixel& pixel,
-                                 const photonhistory::DetPosition& place) const {
-    return regions_.empty() || lastHit_[pixel.x][pixel.y] == bin_ ||
-           fits_in_region(place.x, place.y, regions_[bin_].get());
+bool PhotonSelection::isInRegion(const Pixel& pixel) const {
+    // Like an event, a photon counts where its pixel's centre lies: regions that share out the
+    // pixels share out the area too.
+    return regions_.empty() ||
+           fits_in_region(static_cast<double>(pixel.x) + 1, static_cast<double>(pixel.y) + 1,
+                          regions_[bin_].get());
 }
 
 void PhotonSelection::accept(const Pixel& pixel,
                              const photonhistory::TracedPhotons::Origin& origin) {
     const auto& [x, y] = pixel;
-    lastHit_[x][y] = bin_;
     ++sums_.counts.accepted;
     ++sums_.blocks[origin.block];
     sums_.weights[origin.energy][bin_] += (*exposure_)[x][y] * detector_.pixelWeights[x][y];

@@ -51,7 +51,7 @@ public:
 
 private:
     bool passesFilter(const photonhistory::ArrivedPhoton& photon) const;
-    bool isInRegion(const Pixel& pixel, const photonhistory::DetPosition& place) const;
+    bool isInRegion(const Pixel& pixel) const;
     void accept(const Pixel& pixel, const photonhistory::TracedPhotons::Origin& origin);
 
     const Detector& detector_;
@@ -61,9 +61,6 @@ private:
 
     std::size_t bin_;
     const merzoq::Image<double>* exposure_ = nullptr;
-    // The bin in which a pixel was last hit inside the region. All of it belongs to the region
-    // then.
-    merzoq::Image<std::size_t> lastHit_;
 };
 
 }  // namespace qorvkqarfgen

@@ -89,22 +89,25 @@ TEST(PhotonSelection, LeavesOutWhatTheDetectorDoesNotSee) {
     }
 }
 
-TEST(PhotonSelection, HasARegionForEachBin) {
+TEST(PhotonSelection, TakesPixelsWhoseCentresLieInTheRegionOfTheirBin) {
     const ScratchFolder folder;
     writeText(folder / "left.reg", "image;box(2,2,1,0.5,0)\n");
-    writeText(folder / "right.reg", "image;box(3,2,1,0.5,0)\n");
+    writeText(folder / "right.reg", "image;box(3,2,1.9,0.5,0)\n");  // also on the left pixel
     const auto regions = merzoq::setupregionstruct({folder / "left.reg", folder / "right.reg"});
     const Detector detector = smallDetector();
-    PhotonSelection selection(detector, regions, fullExposure, {1, 2, 2});
-    const ArrivedPhoton left = photonAt(-0.5, 0), edgeOfLeft = photonAt(-0.5, 0.4);
-    selection.add(edgeOfLeft, {0, 0, 0});
-    EXPECT_EQ(selection.sums().blocks[0], 0);
-    selection.add(left, {0, 0, 0});
-    // From now on the pixel belongs to the region, but only in this bin.
-    selection.add(edgeOfLeft, {0, 0, 0});
-    EXPECT_EQ(selection.sums().blocks[0], 2);
-    selection.add(left, {1, 0, 1});
-    EXPECT_EQ(selection.sums().blocks[1], 0);
-    selection.add(photonAt(0.5, 0), {1, 0, 1});
-    EXPECT_EQ(selection.sums().blocks[1], 1);
+    const ArrivedPhoton left = photonAt(-0.5, 0), edgeOfLeft = photonAt(-0.1, 0.4),
+                        right = photonAt(0.5, 0), edgeOfRight = photonAt(0.1, 0);
+    const struct {
+        const char* photons;
+        std::vector<ArrivedPhoton> values;
+        std::vector<long long> inBins;
+    } cases[] = {{"on the left pixel", {left, edgeOfLeft, left, edgeOfLeft}, {4, 0}},
+                 {"on the right pixel", {edgeOfRight, right, edgeOfRight}, {0, 3}},
+                 {"on both", {edgeOfRight, edgeOfLeft, right}, {1, 2}}};
+    for (const auto& [photons, values, inBins] : cases) {
+        PhotonSelection selection(detector, regions, fullExposure, {1, 2, 2});
+        for (const std::size_t bin : {0, 1})
+            for (const ArrivedPhoton& photon : values) selection.add(photon, {bin, 0, bin});
+        EXPECT_EQ(selection.sums().blocks, inBins) << photons;
+    }
 }
