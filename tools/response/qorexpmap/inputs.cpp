@@ -25,7 +25,6 @@ bool usesBadPixels(const Params& par, const Instrument& instrument) {
     return instrument.hasImage() && !text::isNone(par.m_badimgfile);
 }
 
-/// Where the file's name selects no table, the one of that name.
 void readFilter(qorfits::FilePtr file, Params& par, KeywordValues& values) {
     qorfits::move(file, "EVENTS");
     readKeywords(file, filterKeywords, values);
@@ -58,7 +57,7 @@ void checkBadPixelImage(const Params& par, const Instrument& instrument) {
 std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
                                     KeywordValues& values) {
     const OpenFile file(par.m_gtifile);
-    selectTable(file, "GTI");
+    qorfits::selectGoodTimes(file);
     logInfo(2) << "Opened GTI file " << par.m_gtifile << std::endl;
     values.m_tstart = qorfits::getKeyValDbl(file, "TSTART");
     values.m_tstop = qorfits::getKeyValDbl(file, "TSTOP");
@@ -75,13 +74,13 @@ std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
 double convertTime(double time, const Params& par, const std::string& file,
                    const std::string& extension) {
     const OpenFile goodTimes(par.m_gtifile);
-    selectTable(goodTimes, "GTI");
+    qorfits::selectGoodTimes(goodTimes);
     return keywordcheck::convertTime(time, goodTimes, file, extension);
 }
 
 void requireEpochOfGoodTimes(const Params& par, qorfits::FilePtr table) {
     const OpenFile goodTimes(par.m_gtifile);
-    selectTable(goodTimes, "GTI");
+    qorfits::selectGoodTimes(goodTimes);
     keywordcheck::requireSameEpoch(goodTimes, table);
 }
 

@@ -77,8 +77,7 @@ void previewAttitudes(const Params& par, Run& run) {
         preview.end();
     preview.report();
     if (!preview.hasGoodTime())
-        fail("no row of the EHK file " + par.m_ehkfile + " lies in a good time of " +
-             par.m_gtifile);
+        fail("the EHK file " + par.m_ehkfile + " covers no good time of " + par.m_gtifile);
     layOutWedges(par, preview, run);
 }
 

@@ -68,8 +68,12 @@ std::string rowCount(long long rows) {
 
 }  // namespace
 
-GoodTimePointer::Place GoodTimePointer::advanceTo(double time) {
-    for (; passed_ < intervals_->size() && time > current().stop; ++passed_) ++skipped;
+GoodTimePointer::Place GoodTimePointer::advanceTo(double time,
+                                                  const std::function<void()>& passOver) {
+    for (; passed_ < intervals_->size() && time > current().stop; ++passed_) {
+        ++skipped;
+        if (current().start < current().stop) passOver();
+    }
     if (passed_ == intervals_->size()) {
         ++ended;
         return behindAll;
@@ -81,6 +85,7 @@ GoodTimePointer::Place GoodTimePointer::advanceTo(double time) {
 }
 
 bool Preview::add(const EHKrow& row) {
+    const std::optional<EHKrow> previous = std::exchange(previous_, row);
     ++rows_;
     if (inGoodTime_ && row.m_time > goodTime_.current().stop) {
         ++steps_;
@@ -89,15 +94,21 @@ bool Preview::add(const EHKrow& row) {
     }
     ++steps_;
     if (!inGoodTime_) {
-        const auto place = goodTime_.advanceTo(row.m_time);
+        const auto place = goodTime_.advanceTo(row.m_time, [&] {
+            if (previous) include(*previous);
+        });
         if (place != GoodTimePointer::within) return place == GoodTimePointer::before;
     }
     ++within_;
     inGoodTime_ = true;
+    include(row);
+    return true;
+}
+
+void Preview::include(const EHKrow& row) {
     const double theta = computeTheta(target_.ra, row.m_ra_pnt, target_.dec, row.m_dec_pnt);
     thetaMin_ = std::min(thetaMin_, theta);
     thetaMax_ = std::max(thetaMax_, theta);
-    return true;
 }
 
 void Preview::end() {
@@ -119,17 +130,22 @@ void Preview::report() const {
 }
 
 bool Walk::add(const EHKrow& row) {
-    const double time = lastTime_ = row.m_time;
+    const std::optional<EHKrow> previous = std::exchange(previous_, row);
+    const double time = row.m_time;
     if (++rows_ % 5000 == 1) logOut() << "Read " << rows_ << " rows of EHK file" << std::endl;
     if (stay_ && time > goodTime_.current().stop) {
         ++steps_;
-        for (const Path path : {afterStop, leftInterval, ordinaryRow}) ++paths_[path];
-        endStay(goodTime_.current().stop);
+        ++paths_[ordinaryRow];
+        endInterval();
         goodTime_.leave();
     }
     ++steps_;
     if (!stay_) {
-        const auto place = goodTime_.advanceTo(time);
+        const auto place = goodTime_.advanceTo(time, [&] {
+            if (!previous) return;
+            addWithin(*previous);
+            endInterval();
+        });
         if (place != GoodTimePointer::within) return place == GoodTimePointer::before;
     }
     ++paths_[ordinaryRow];
@@ -156,12 +172,17 @@ void Walk::addWithin(const EHKrow& row) {
     addToStay(row, place.theta);
 }
 
+void Walk::endInterval() {
+    for (const Path path : {afterStop, leftInterval}) ++paths_[path];
+    endStay(goodTime_.current().stop);
+}
+
 void Walk::end() {
     if (!stay_) return;
     ++steps_;
     for (const Path path : {endsInInterval, closedByEnd, leftInterval, endDone}) ++paths_[path];
     debugLine("Extra iteration to trigger summation over last GTI");
-    endStay(lastTime_);
+    endStay(previous_->m_time);
     goodTime_.leave();
 }
 

@@ -2,10 +2,12 @@
 /// was; the second sorts the time into wedges.
 ///
 /// Rows come in time order. A pass says when later ones can't matter, and is told of the end.
+/// A good time that lies between two rows has the attitude of the earlier one.
 #pragma once
 
 #include <array>
 #include <cstddef>
+#include <functional>
 #include <map>
 #include <optional>
 #include <set>
@@ -30,7 +32,8 @@ public:
 
     enum Place { before, within, behindAll };
     /// Passes over the intervals that end before the time, and says where it lies in the next one.
-    Place advanceTo(double time);
+    /// Calls passOver() for each of the former that lasts, while it is the current one.
+    Place advanceTo(double time, const std::function<void()>& passOver);
     void leave() { ++passed_; }
     const Interval& current() const { return (*intervals_)[passed_]; }
     std::size_t passed() const { return passed_; }
@@ -57,8 +60,11 @@ public:
     double thetaMax() const { return thetaMax_; }
 
 private:
+    void include(const EHKrow& row);
+
     GoodTimePointer goodTime_;
     Target target_;
+    std::optional<EHKrow> previous_;
     bool inGoodTime_ = false;
     double thetaMin_ = 1e9, thetaMax_ = -1e9;
     long long rows_ = 0, steps_ = 0, after_ = 0, within_ = 0;
@@ -101,6 +107,7 @@ private:
     };
 
     void addWithin(const EHKrow& row);
+    void endInterval();
     void startStay(double start, long long wedge);
     void addToStay(const EHKrow& row, double theta);
     void endStay(double stop);
@@ -110,7 +117,7 @@ private:
     WedgeGrid grid_;
     std::optional<Stay> stay_;
     std::optional<Pointing> first_;
-    double lastTime_ = 0;
+    std::optional<EHKrow> previous_;
 
     Wedges wedges_;
     MeanPointing total_;

@@ -270,6 +270,18 @@ TEST_F(Qorexpmap, CountsGoodTimesOnceInAnyOrder) {
     EXPECT_THAT(column("GTIEXP001", "START"), ElementsAre(100, 160));
 }
 
+TEST_F(Qorexpmap, CountsABurstBetweenTwoAttitudes) {
+    writeFits(folder / "gti.fits", {FitsTable("STDGTI", {{"START", "1D", "s"}, {"STOP", "1D", "s"}})
+                                        .key("TSTART", 135)
+                                        .key("TSTOP", 155)
+                                        .row({135, 155})});
+    const ProgramResult result = run();
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(column("OFFAXISHIST", "TIMEINTERVAL"), ElementsAre(20));
+    EXPECT_THAT(column("OFFAXISHIST", "OFFAXISVAL"), ElementsAre(DoubleNear(0.5, 1e-8)));
+    EXPECT_THAT(image(), Each(Each(20)));
+}
+
 TEST_F(Qorexpmap, ReadsTheTableThatTheNameSelects) {
     writeFits(folder / "ehk.fits", {housekeeping({{100, 10, 0}, {200, 10, 0}}),
                                     housekeeping({{100, 80, 20}, {150, 80, 20}})});
@@ -320,7 +332,7 @@ TEST_F(Qorexpmap, RefusesWrongInput) {
         {{"delta=1e-12"}, "too many wedges"},
         {{"numphi=0.5"}, "NUMPHI parameter = 0; should be positive.  Exiting."},
         {{"stopsys=RAW"}, "stopsys must be FOC or SKY; exiting"},
-        {{"gtifile=late.fits"}, "no row of the EHK file ehk.fits lies in a good time of late.fits"},
+        {{"gtifile=late.fits"}, "the EHK file ehk.fits covers no good time of late.fits"},
         {{"gtifile=dated.fits", "ehkfile=later.fits"}, "count from different dates"},
         {{"gtifile=dated.fits", "pixgtifile=off.fits"},
          "the times in off.fits and the other input count from different dates"},

@@ -45,6 +45,14 @@ TEST(Preview, TakesRowsInGoodTime) {
     EXPECT_NEAR(preview.thetaMax(), 2, 1e-9);
 }
 
+TEST(Preview, TakesTheEarlierRowOfGoodTimeBetweenTwo) {
+    const std::vector<Interval> goodTimes{{0, 5}, {20, 30}, {40, 50}, {80, 90}};
+    Preview preview(goodTimes, target);
+    walk(preview, {rowAt(10, 3), rowAt(35, 1), rowAt(55, 9), rowAt(60, 0)});
+    EXPECT_NEAR(preview.thetaMin(), 1, 1e-9);
+    EXPECT_NEAR(preview.thetaMax(), 3, 1e-9);
+}
+
 TEST(Walk, SortsGoodTimeIntoWedges) {
     const struct {
         const char* observation;
@@ -61,10 +69,15 @@ TEST(Walk, SortsGoodTimeIntoWedges) {
          {{0, 100}},
          {rowAt(10, .5), rowAt(20, 1.5), rowAt(50, 1.5), rowAt(60, .5), rowAt(101, 9)},
          {{0, {{0, 20}, {60, 100}}}, {1, {{20, 60}}}}},
-        {"good time without rows doesn't count",
-         {{0, 10}, {20, 30}, {40, 50}},
-         {rowAt(5, .5), rowAt(45, .5), rowAt(55, .5)},
-         {{0, {{0, 10}, {40, 50}}}}},
+        {"good times between two rows have the earlier one's attitude",
+         {{0, 10}, {20, 25}, {30, 35}, {40, 50}, {60, 65}, {80, 90}},
+         {rowAt(5, .5), rowAt(15, 1.5), rowAt(45, .5), rowAt(55, 2.5), rowAt(70, .5),
+          rowAt(100, .5)},
+         {{0, {{0, 10}, {40, 50}, {80, 90}}}, {1, {{20, 25}, {30, 35}}}, {2, {{60, 65}}}}},
+        {"before the first row and behind the last there is no attitude",
+         {{0, 5}, {12, 18}, {25, 30}},
+         {rowAt(10, .5), rowAt(20, .5)},
+         {{0, {{12, 18}}}}},
         {"two good times without a gap",
          {{0, 10}, {10, 20}},
          {rowAt(10, .5), rowAt(15, .5), rowAt(20, .5), rowAt(21, .5)},
