@@ -10,6 +10,7 @@
 
 using model::GenTelescope, model::singleRadiansPerDegree, model::vector1Ddbl;
 using qorlog::fail;
+using qorlog::logWarning;
 
 namespace {
 
@@ -50,7 +51,12 @@ bool setRectangle(const vector1Ddbl& rectangle, const Sector& sector, const GenT
     const double x = rectangle[0] - width / 2, y = rectangle[1] - height / 2;
     for (const double cornerX : {x, x + width})
         for (const double cornerY : {y, y + height})
-            if (!liesWithin(sector, telescope, cornerX, cornerY)) return false;
+            if (!liesWithin(sector, telescope, cornerX, cornerY)) {
+                logWarning(1) << "The rectangle reaches beyond the telescope or the azimuths of "
+                                 "'annulus': photons enter the whole annulus instead"
+                              << std::endl;
+                return false;
+            }
     aperture.m_isAnnulus = false;
     aperture.m_rectXMin = x;
     aperture.m_rectYMin = y;

@@ -15,7 +15,7 @@ struct Aperture {
 };
 
 /// The rectangle of the parameters if it lies within the telescope and their azimuths, else the
-/// annulus.
+/// annulus, with a warning if there is a rectangle.
 Aperture makeAperture(const model::Param& param, const model::Telescope& telescope);
 
 /// A point drawn evenly in the aperture; takes two random numbers.

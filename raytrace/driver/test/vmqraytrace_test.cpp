@@ -93,6 +93,17 @@ TEST_F(RayTrace, ShellHasTheAreaThatItShows) {
     EXPECT_EQ(keyword("TOTNPHOT"), 20000);
 }
 
+TEST_F(RayTrace, WarnsOfARectangleThatItReplaces) {
+    const TestTelescope telescope({60});
+    for (const auto& [rectangle, isReplaced] :
+         {std::pair{"rectangle=60 0 0.2 5", false}, {"rectangle=60 0 200 5", true}}) {
+        const ProgramResult result = trace(telescope, {rectangle, "numphoton=10"});
+        ASSERT_EQ(result.status, 0) << result.err;
+        const bool isTold = result.err.find("photons enter the whole annulus") != std::string::npos;
+        EXPECT_EQ(isTold, isReplaced) << rectangle;
+    }
+}
+
 TEST_F(RayTrace, TracesEverySourceModel) {
     TestTelescope telescope({60, 62});
     telescope.addBlades();
