@@ -59,14 +59,15 @@ void writeScript(const Params& par, const Combination& combination, const std::s
             .line("'%s' file.\n", combination.scriptFile.c_str());
 }
 
-/// The rows of one of a file's tables; extension is what messages call it.
-long long countRows(const std::string& path, int hdu, const char* extension) {
+/// How many good times a file has; extension is what messages call their table.
+long long countGoodTimes(const std::string& path, const char* extension) {
     const char* name = path.c_str();
     highfits::InputFile file(name);
     highfits::checkOpened(file, name);
     int status = 0;
-    const long long rows = file.moveTo(hdu) ? fitscalls::countRows(file, &status) : -1;
-    if (rows < 0 || status)
+    fitscalls::moveToGoodTimes(file, &status);
+    const long long rows = fitscalls::countRows(file, &status);
+    if (status)
         throw Failure().line("Unable to move in %s.\n", extension).line("in '%s' file.\n", name);
     return rows;
 }
@@ -109,7 +110,7 @@ void makeGoodTimes(const SplitRun& run) {
 
 void dropWithoutGoodTimes(SplitRun& run) {
     for (Combination& combination : run.combinations) {
-        if (countRows(combination.gtiFile, 2, "STDGTI") > 0) continue;
+        if (countGoodTimes(combination.gtiFile, "STDGTI") > 0) continue;
         tell(2, "Info: rows number=%d in file '%s'.\n", 0, combination.gtiFile.c_str());
         combination.deactivate();
     }
@@ -128,7 +129,7 @@ void removeEmptyOutputs(SplitRun& run) {
     for (Combination& combination : run.combinations) {
         if (!combination.isActive()) continue;
         const char* name = combination.outFile.c_str();
-        if (countRows(combination.output->path(), 3, "GTI") > 0) {
+        if (countGoodTimes(combination.output->path(), "GTI") > 0) {
             tell(4, "Info: File '%s' is not empty.\n", name);
             continue;
         }
