@@ -9,7 +9,7 @@
 #include "reports/reports.h"
 #include "text/text.h"
 
-using highfits::InputFile;
+using highfits::ReportedFile;
 using highfits::TableReader;
 using reports::Failure;
 using reports::statusOf;
@@ -29,7 +29,8 @@ bool isText(const FitsHeader& header, const char* keyword, const char* wanted,
 }
 
 /// Moves to a detector's extension and returns its number, or -1 when there is none.
-int findExtension(InputFile& file, const char* name, const char* extension, const char* detector) {
+int findExtension(ReportedFile& file, const char* name, const char* extension,
+                  const char* detector) {
     int hdu = 2, status = 0;
     for (; fitscalls::moveTo(file, hdu, &status); ++hdu) {
         FitsHeader header = RetrieveFitsHeader(file);
@@ -43,7 +44,7 @@ int findExtension(InputFile& file, const char* name, const char* extension, cons
     return -1;
 }
 
-void moveTo(InputFile& file, const char* name, const char* extension, const char* detector,
+void moveTo(ReportedFile& file, const char* name, const char* extension, const char* detector,
             long number) {
     if (number == searched) {
         if (findExtension(file, name, extension, detector) < 0)
@@ -124,7 +125,7 @@ int ReadDisPixFile(DisPixMap map, const char* filename, long extnum, const char*
                    const char* instrument, double tstart, double tstop) {
     clear(map);
     return statusOf("ReadDisPixFile", [&] {
-        InputFile file(filename);
+        ReportedFile file(filename);
         highfits::checkOpened(file, filename);
         moveTo(file, filename, "DISPIX", detnam, extnum);
         TableReader table(file);
@@ -150,7 +151,7 @@ int ReadBadPixFile(BadPixFileMap map, const char* filename, long extnum, const c
                    const char* instrument, unsigned short flagmask, double tstart) {
     clear(map);
     return statusOf("ReadBadPixFile", [&] {
-        InputFile file(filename);
+        ReportedFile file(filename);
         highfits::checkOpened(file, filename);
         moveTo(file, filename, "BADPIX", detnam, extnum);
         TableReader table(file);
@@ -186,7 +187,7 @@ int ReadEvtBadPixExt(BadPixExtMap map, const char* evtfile, const char* detnam,
     *found = 0;
     *hdunum = -1;
     return statusOf("ReadEvtBadPixExt", [&] {
-        InputFile file(evtfile);
+        ReportedFile file(evtfile);
         highfits::checkOpened(file, evtfile);
         *hdunum = findExtension(file, evtfile, "BADPIX", detnam);
         if (*hdunum < 0) return;

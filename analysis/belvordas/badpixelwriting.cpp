@@ -181,11 +181,11 @@ int CreateBPExt(fitsfile* fp, BadPixExtMap map, int extver, const char* detnam,
 int CreateBPFile(BadPixExtMap maps[4], const char* outfile, const BPKeywordInfo* info,
                  const char* evtfile, unsigned short flagmask) {
     return statusOf("CreateBPFile", [&] {
-        highfits::InputFile events(evtfile);
+        highfits::ReportedFile events(evtfile);
         if (!events) throw Failure().line("Unable to open\n").line("'%s' file. \n", evtfile);
         if (zwutils::namesFile(evtfile, outfile))
             throw Failure().line("Unable to create\n").line("'%s' file. \n", outfile);
-        highfits::OutputFile file(outfile);
+        auto file = highfits::ReportedFile::create(outfile);
         if (!file) throw Failure().line("Unable to create\n").line("'%s' file. \n", outfile);
         copyPrimary(events, file, outfile);
         appendDetectors(file, maps, outfile, info, flagmask);

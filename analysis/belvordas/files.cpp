@@ -16,15 +16,15 @@
 
 using highfits::checkOpened;
 using highfits::closeFile;
-using highfits::InputFile;
 using highfits::moveToExtension;
+using highfits::ReportedFile;
 using reports::Failure;
 using reports::statusOf;
 
 int CopyHDUExt(const char* inName, const char* outName, const char* extName) {
     bool areOpen = false;
     const int failed = statusOf("CopyHDUExt", [&] {
-        InputFile in(inName), out(outName, READWRITE);
+        ReportedFile in(inName), out(outName, READWRITE);
         checkOpened(in, inName);
         checkOpened(out, outName);
         areOpen = true;
@@ -43,7 +43,7 @@ int CopyHDUExt(const char* inName, const char* outName, const char* extName) {
 
 int GetHDUExtNum(const char* name, const char* extName, int* hduNumberOut) {
     return statusOf("GetHDUExtNum", [&] {
-        InputFile file(name);
+        ReportedFile file(name);
         checkOpened(file, name);
         moveToExtension(file, extName, name);
         fits_get_hdu_num(file, hduNumberOut);

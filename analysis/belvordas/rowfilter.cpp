@@ -83,7 +83,7 @@ int FilterTimesByGTI(const char* infile, const char* extname, const char* gtifil
         if (ZWgti_read(gtifile, &good.list, gtiextname, nullptr, nullptr, nullptr, nullptr,
                        &status))
             throw Failure().line("Unable to read GTI info from '%s' file.\n", gtifile);
-        highfits::InputFile file(infile, READWRITE);
+        highfits::ReportedFile file(infile, READWRITE);
         highfits::checkOpened(file, infile);
         highfits::moveToExtension(file, extname, infile);
         checkEpoch(file, gtifile, gtiextname);

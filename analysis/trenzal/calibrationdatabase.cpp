@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "highfits/inputfile.h"
+#include "highfits/reportedfile.h"
 #include "reports/reports.h"
 #include "vmqmisc/calibrationlookup.h"
 
@@ -29,7 +29,7 @@ int CalGetFileName(int maxret, const char* DateObs, const char* TimeObs, const c
 
 int CalGetExtNumber(const char* filename, const char* extname, long* extnum) {
     return reports::statusOf("CalGetExtNumber", [&] {
-        highfits::InputFile file(filename);
+        highfits::ReportedFile file(filename);
         if (!file)
             throw Failure()
                 .line("CalGetExtNumber: Unable to open\n")

@@ -5,13 +5,13 @@
 #include <numeric>
 #include <vector>
 
-#include "highfits/inputfile.h"
+#include "highfits/reportedfile.h"
 #include "highfits/tablereader.h"
 #include "reports/reports.h"
 #include "timedrows/rowinforce.h"
 #include "vmqheaders.h"
 
-using highfits::InputFile;
+using highfits::ReportedFile;
 using highfits::TableReader;
 using reports::Failure;
 using reports::statusOf;
@@ -21,18 +21,18 @@ namespace {
 
 constexpr int details = 4;
 
-void checkOpened(const InputFile& file, const char* path) {
+void checkOpened(const ReportedFile& file, const char* path) {
     if (!file) throw Failure().line("Unable to open\n").line("'%s' file.\n", path);
     tell(details, "Info: reading '%s' file.\n", path);
     if (!IsVMQ_File(file))
         tell(2, "Warning: `%s' is not a Vurko/VMQ file, task could work not properly\n", path);
 }
 
-void close(InputFile& file, const char* path) {
+void close(ReportedFile& file, const char* path) {
     if (!file.close()) throw Failure(details).line("Unable to close\n").line("'%s' file.\n ", path);
 }
 
-void moveTo(InputFile& file, const char* extension, const char* path) {
+void moveTo(ReportedFile& file, const char* extension, const char* path) {
     if (!file.moveTo(extension))
         throw Failure()
             .line("Unable to find  '%s' extension\n", extension)
@@ -59,7 +59,7 @@ std::array<int, count> findColumns(const TableReader& table, const char* const (
 
 int ReadCalSourcesFile(const char* path, CalSourceRecord* out, int hdu) {
     return statusOf("ReadCalSourcesFile", [&] {
-        InputFile file(path);
+        ReportedFile file(path);
         checkOpened(file, path);
         if (!file.moveTo(hdu))
             throw Failure().line("Unable to move in %d HDU\n", hdu).line("in '%s' file.\n", path);
@@ -90,7 +90,7 @@ int ReadColFile(const char* path, fitsfile* fptr, WaveColumnRecord* out) {
 
 int ReadThrFile(const char* path, int hdu, int vmqvsub, ThresholdRecord* out) {
     return statusOf("ReadThrFile", [&] {
-        InputFile file(path);
+        ReportedFile file(path);
         checkOpened(file, path);
         if (hdu == -1)
             moveTo(file, "VMQVSUB", path);
@@ -121,7 +121,7 @@ int GetPhasConf(const char* path, PhasConfRecord* out, int* isdefault, double ti
     std::iota(std::begin(ordinary.values), std::end(ordinary.values), 1);
     *out = ordinary;
     return statusOf("GetPhasConf", [&] {
-        InputFile file(path);
+        ReportedFile file(path);
         checkOpened(file, path);
         moveTo(file, "PHASCONF", path);
         TableReader table(file);

@@ -54,7 +54,7 @@ void ManageDMKeywords(FitsHeader* header, const char* mtype, const char* mform,
 
 int GetAttitudeATTFLAG(const char* attName, char* flagOut) {
     return reports::statusOf("GetAttitudeATTFLAG", [&] {
-        highfits::InputFile file(attName);
+        highfits::ReportedFile file(attName);
         highfits::checkOpened(file, attName);
         highfits::moveToExtension(file, "ATTITUDE", attName);
         FitsHeader header = RetrieveFitsHeader(file);

@@ -4,10 +4,10 @@
 #include <string_view>
 
 #include "highfits/cards.h"
-#include "highfits/inputfile.h"
+#include "highfits/reportedfile.h"
 #include "reports/reports.h"
 
-using highfits::InputFile;
+using highfits::ReportedFile;
 using highfits::textOf;
 using reports::Failure;
 using reports::statusOf;
@@ -26,7 +26,7 @@ bool isText(const FitsHeader& header, const char* keyword, std::string_view want
 template <typename Read>
 int withEvents(const char* routine, const char* name, Read read) {
     return statusOf(routine, [&] {
-        InputFile file(name);
+        ReportedFile file(name);
         if (!file)
             throw Failure()
                 .line("%s: Unable to open\n", routine)

@@ -4,7 +4,7 @@
 #include <span>
 
 #include "badpixels.h"
-#include "highfits/inputfile.h"
+#include "highfits/reportedfile.h"
 #include "highfits/tablereader.h"
 #include "removal.h"
 #include "reports/messages.h"
@@ -115,7 +115,7 @@ int AddBadPix(int rawx, int rawy, BadPixel pixel, BadPixelMap map) {
 int GetBadPix(const char* filename, BadPixelMap amp1, BadPixelMap amp2, int origin, int hdunum,
               double tlimit) {
     return reports::statusOf("GetBadPix", [&] {
-        highfits::InputFile file(filename);
+        highfits::ReportedFile file(filename);
         if (!file)
             throw Failure()
                 .line("GetBadPix: Unable to open\n")

@@ -62,7 +62,7 @@ std::string readExpression(const std::string& rangeFile, int combination) {
     const char* name = rangeFile.c_str();
     const std::string extension = "CHU" + std::to_string(combination);
     tell(2, "Info: Open '%s' file and move in HDU '%s'.\n", name, extension.c_str());
-    highfits::InputFile file(name);
+    highfits::ReportedFile file(name);
     if (!file) throw Failure().line("Unable to open\n").line("eccolo '%s' file.\n", name);
     if (!file.moveTo(extension.c_str()))
         throw Failure()

@@ -87,7 +87,7 @@ private:
     }
 
     std::string name_;
-    highfits::InputFile file_;
+    highfits::ReportedFile file_;
     std::optional<TableReader> table_;
     int time_ = 0, quaternion_ = 0;
     std::array<int, statusCount> status_{};
@@ -97,7 +97,7 @@ private:
 /// The primary header of a sorted table that stays gets the date from which its times count.
 void addReferenceDate(const std::string& name, double day, double fraction) {
     const char* file = name.c_str();
-    highfits::InputFile sorted(file, READWRITE);
+    highfits::ReportedFile sorted(file, READWRITE);
     if (!sorted) throw Failure().line("Unable to create\n").line("'%s' file. \n", file);
     if (!sorted.moveTo(1))
         throw Failure().line("Unable to move in primary header\n").line("in '%s' file.\n", file);

@@ -40,8 +40,8 @@ void copyKeywords(fitsfile* from, fitsfile* to, const std::string& name) {
 }  // namespace
 
 MergedTable::MergedTable(const std::string& name, const std::string& housekeeping)
-    : name_(name), file_(name.c_str()) {
-    highfits::InputFile heads(housekeeping.c_str());
+    : name_(name), file_(highfits::ReportedFile::create(name.c_str())) {
+    highfits::ReportedFile heads(housekeeping.c_str());
     if (!heads)
         throw Failure().line("Unable to open\n").line("'%s' file. \n", housekeeping.c_str());
     if (!file_) throw Failure().line("Unable to create\n").line("'%s' file. \n", name.c_str());

@@ -4,7 +4,7 @@
 
 #include "headmerge.h"
 #include "highfits/fitsheader.h"
-#include "highfits/inputfile.h"
+#include "highfits/reportedfile.h"
 
 namespace zqsplitsc {
 
@@ -38,7 +38,7 @@ private:
     void addColumns(const FitsHeader& housekeeping);
 
     std::string name_;
-    highfits::OutputFile file_;
+    highfits::ReportedFile file_;
     BintableInfo table_{};
     FitsHeader header_{};
     long buffered_ = 0;

@@ -29,7 +29,7 @@ void checkInput(const std::string& name, const char* what) {
 class EventsHeader {
 public:
     explicit EventsHeader(const char* name) : name_(name) {
-        highfits::InputFile file(name);
+        highfits::ReportedFile file(name);
         highfits::checkOpened(file, name);
         highfits::moveToExtension(file, "EVENTS", name);
         header_ = RetrieveFitsHeader(file);

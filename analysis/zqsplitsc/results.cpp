@@ -42,7 +42,7 @@ void checkOld(const char* name) {
 
 void stamp(const zwutils::OutputDraft& output) {
     const char* name = output.name().c_str();
-    highfits::InputFile file(output.path().c_str(), READWRITE);
+    highfits::ReportedFile file(output.path().c_str(), READWRITE);
     highfits::checkOpened(file, name);
     highfits::moveToExtension(file, "EVENTS", name);
     int hdu = 0, status = 0;
@@ -55,7 +55,7 @@ void stamp(const zwutils::OutputDraft& output) {
 }
 
 double readExposure(const char* name) {
-    highfits::InputFile file(name);
+    highfits::ReportedFile file(name);
     highfits::checkOpened(file, name);
     const auto exposure = fitscalls::readKey<double>(file, "EXPOSURE");
     if (!exposure)

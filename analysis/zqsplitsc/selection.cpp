@@ -62,7 +62,7 @@ void writeScript(const Params& par, const Combination& combination, const std::s
 /// How many good times a file has; extension is what messages call their table.
 long long countGoodTimes(const std::string& path, const char* extension) {
     const char* name = path.c_str();
-    highfits::InputFile file(name);
+    highfits::ReportedFile file(name);
     highfits::checkOpened(file, name);
     int status = 0;
     fitscalls::moveToGoodTimes(file, &status);

@@ -1,4 +1,3 @@
-/// Open FITS files that are closed with their scope.
 #pragma once
 
 #include <utility>
@@ -8,14 +7,18 @@
 
 namespace highfits {
 
-class OpenFile {
+/// An open FITS file, closed with the object. What fails at either is reported, as this layer does.
+class ReportedFile {
 public:
-    explicit OpenFile(fitsfile* file) : file_(file) {}
-    ~OpenFile() {
+    explicit ReportedFile(const char* name, int mode = READONLY)
+        : ReportedFile(OpenFitsFile(name, mode)) {}
+    /// Replaces an old file.
+    static ReportedFile create(const char* name) { return ReportedFile(OpenWriteFitsFile(name)); }
+    ~ReportedFile() {
         if (file_) CloseFitsFile(file_);
     }
-    OpenFile(const OpenFile&) = delete;
-    OpenFile& operator=(const OpenFile&) = delete;
+    ReportedFile(const ReportedFile&) = delete;
+    ReportedFile& operator=(const ReportedFile&) = delete;
 
     /// Null when it couldn't be opened.
     operator fitsfile*() const { return file_; }
@@ -37,17 +40,9 @@ public:
     }
 
 private:
+    explicit ReportedFile(fitsfile* file) : file_(file) {}
+
     fitsfile* file_;
-};
-
-struct InputFile : OpenFile {
-    explicit InputFile(const char* name, int mode = READONLY)
-        : OpenFile(OpenFitsFile(name, mode)) {}
-};
-
-/// Replaces an old file.
-struct OutputFile : OpenFile {
-    explicit OutputFile(const char* name) : OpenFile(OpenWriteFitsFile(name)) {}
 };
 
 }  // namespace highfits
