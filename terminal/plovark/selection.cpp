@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstdint>
 #include <cstring>
 #include <limits>
@@ -69,8 +70,6 @@ int findEventTable(Input& file) {
 /// Of the current table.
 std::vector<Interval> readIntervals(Input& file) {
     std::vector<Interval> list = fitscalls::readIntervals(file.handle, &file.status);
-    if (file.status == BAD_DATATYPE)
-        throw std::runtime_error(file.name() + ": START and STOP must be in s");
     file.check("read the good times of");
     return intervals::merged(std::move(list));
 }
@@ -99,7 +98,15 @@ double storedDouble(const unsigned char* bytes) {
 /// Tells which times lie in a list of merged intervals. Those of events mostly lie near the last.
 class Inside {
 public:
-    explicit Inside(const std::vector<Interval>& merged) : intervals_(merged) {}
+    /// The intervals are parts of the events' own good times. Where these go on behind one, its
+    /// very end belongs to what follows: a camera's frames may all begin at full seconds, and each
+    /// counts in one choice of times alone.
+    Inside(const std::vector<Interval>& merged, const std::vector<Interval>& own)
+        : intervals_(merged) {
+        for (Interval& interval : intervals_)
+            if (!std::ranges::binary_search(own, interval.stop, {}, &Interval::stop))
+                interval.stop = std::nextafter(interval.stop, interval.start);
+    }
 
     bool operator()(double time) {
         if (current_ < intervals_.size() && intervals::covers(intervals_[current_], time))
@@ -111,7 +118,7 @@ public:
     }
 
 private:
-    const std::vector<Interval>& intervals_;
+    std::vector<Interval> intervals_;
     std::size_t current_ = 0;
 };
 
@@ -189,7 +196,7 @@ private:
         fits_read_key_lng(in_.handle, "NAXIS1", &width, nullptr, &in_.status);
         const long long blockRows = std::max(1LL, (1LL << 20) / std::max(width, 1L));
         std::vector<unsigned char> bytes(blockRows * width);
-        Inside isInside(good_);
+        Inside isInside(good_, file_.own);
         fitscalls::convertColumns(in_.handle, {"TIME"}, "s");
         const int timeColumn = fitscalls::findColumn(in_.handle, "TIME");
         const std::optional<long long> timeOffset = plainOffset(in_.handle, timeColumn);
@@ -266,6 +273,17 @@ private:
     int status_ = 0;  ///< of the output
 };
 
+/// The end of an own good time that a time stands for. Light curves count in days, which puts their
+/// times off by less than a microsecond, and the first and the last event lie on such ends.
+double settled(double time, const std::vector<Interval>& own) {
+    constexpr double rounding = 1e-6;
+    const auto near = std::ranges::lower_bound(own, time - rounding, {}, &Interval::stop);
+    if (near != own.end())
+        for (const double end : {near->start, near->stop})
+            if (std::abs(end - time) <= rounding) return end;
+    return time;
+}
+
 }  // namespace
 
 EventFile findEvents(const std::string& name) {
@@ -290,7 +308,10 @@ std::vector<Interval> readGoodTimes(const std::string& name, const EventFile& ev
     if (!fitscalls::haveSameEpoch(reference.handle, file.handle))
         throw std::runtime_error("the times of " + name + " and " + events.name +
                                  " count from different dates (MJDREF, TIMEZERO)");
-    return readIntervals(file);
+    std::vector<Interval> list = readIntervals(file);
+    for (Interval& interval : list)
+        interval = {settled(interval.start, events.own), settled(interval.stop, events.own)};
+    return list;
 }
 
 EventCount saveEvents(const EventFile& file, const std::vector<Interval>& good, bool isComplete,

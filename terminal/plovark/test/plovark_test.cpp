@@ -76,6 +76,23 @@ TEST_F(Plovark, CopiesTheEventsOfGoodTimes) {
     EXPECT_EQ(readText(folder / "linked"), "another's");
 }
 
+TEST_F(Plovark, EachEventBelongsToOneOfSeveralChoices) {
+    // Also those at their ends, though times that have been days are off by some 1e-7 s.
+    const struct {
+        std::pair<double, double> times;
+        std::vector<double> kept;
+    } choices[] = {
+        {{100 + 3e-7, 110}, {100}}, {{110, 160}, {110, 120, 150}}, {{160, 170 - 3e-7}, {160, 170}}};
+    for (const auto& [times, kept] : choices) {
+        writeFits(folder / "times.fits", {goodTimes({times})});
+        EXPECT_EQ(runScript(reading + "filter time file times.fits\nextract events\n"
+                                      "save events !out.fits\nno\nquit\nno")
+                      .status,
+                  0);
+        EXPECT_EQ(readColumn(folder / "out.fits", "EVENTS", "TIME"), kept);
+    }
+}
+
 TEST_F(Plovark, ANameMayChooseTheTableOfGoodTimes) {
     writeFits(folder / "times.fits", {goodTimes({{110, 300}}), goodTimes({{95, 105}})});
     EXPECT_EQ(runScript(reading + "filter time file {times.fits[2]}\nextract events\n"
@@ -159,7 +176,7 @@ TEST_F(Plovark, AScriptEndsWithItsFirstError) {
         {reading + "filter time file script.xco\nquit\nno\n", "script.xco"},
         {reading + "filter time file ~nosuchuser/times.fits\nquit\nno\n", "~nosuchuser/times.fits"},
         {reading + "filter time file curve.fits\nquit\nno\n", "count from different dates"},
-        {reading + "filter time file turns.fits\nquit\nno\n", "START and STOP must be in s"},
+        {reading + "filter time file energies.fits\nquit\nno\n", "START must be in s, not keV"},
         {reading + "filter time file cut.fits\nquit\nno\n", "the good times of cut.fits"},
         {"plov1\nread event\n./\ncutevents.fits\nyes\n", "the events of ./cutevents.fits"},
         {reading + "extract events\nsave events times.fits\n", "times.fits exists"},
@@ -170,8 +187,8 @@ TEST_F(Plovark, AScriptEndsWithItsFirstError) {
     };
     FitsTable curve("GTI", {{"START", "1D"}, {"STOP", "1D"}});
     writeFits(folder / "curve.fits", {curve.key("TIMEZERO", 1e8).row({0, 50})});
-    FitsTable turns("GTI", {{"START", "1D", "turns"}, {"STOP", "1D", "turns"}});
-    writeFits(folder / "turns.fits", {turns.row({0, 50})});
+    FitsTable energies("GTI", {{"START", "1D", "keV"}, {"STOP", "1D", "keV"}});
+    writeFits(folder / "energies.fits", {energies.row({0, 50})});
     writeFits(folder / "cut.fits", {goodTimes({{110, 155}})});
     promiseRows(folder / "cut.fits");
     writeFits(folder / "cutevents.fits", {events()});
