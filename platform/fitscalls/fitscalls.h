@@ -127,7 +127,7 @@ bool moveTo(fitsfile* file, int hdu, int* status);
 /// move, when there is none.
 int moveToTable(fitsfile* file, const std::string& name, int* status);
 /// To the table of the file's good times: the first called GTI, STDGTI or ALLGTI, else the first
-/// whose HDUCLAS1 is GTI, else, in a file without events, the first with START and STOP.
+/// whose HDUCLAS1 says so, else, in a file without events, the first with START and STOP.
 /// BAD_HDU_NUM, and no move, when there is none.
 int moveToGoodTimes(fitsfile* file, int* status);
 /// The same, but a table that the file's name has selected counts first.

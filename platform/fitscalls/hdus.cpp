@@ -71,17 +71,18 @@ int moveToTable(fitsfile* file, const std::string& name, int* status) {
 
 int moveToGoodTimes(fitsfile* file, int* status) {
     if (*status) return *status;
+    constexpr const char* names[] = {"GTI", "STDGTI", "ALLGTI"};
     const int start = currentHdu(file);
     int ofClass = 0, withTimes = 0;
     bool hasEvents = false;
     for (int hdu = 2; moveTo(file, hdu, status); ++hdu) {
         if (!isTable(file)) continue;
-        for (const char* name : {"GTI", "STDGTI", "ALLGTI"})
-            if (isCalled(file, name)) return 0;
+        if (std::ranges::any_of(names, [&](auto name) { return isCalled(file, name); })) return 0;
         const std::string kind = readKey<std::string>(file, "HDUCLAS1").value_or("");
-        if (!ofClass && text::isEqualNoCase(kind, "GTI")) ofClass = hdu;
+        const auto isKind = [&](const char* name) { return text::isEqualNoCase(kind, name); };
+        if (!ofClass && std::ranges::any_of(names, isKind)) ofClass = hdu;
         if (!withTimes && findColumn(file, "START") && findColumn(file, "STOP")) withTimes = hdu;
-        hasEvents |= isCalled(file, "EVENTS") || text::isEqualNoCase(kind, "EVENTS");
+        hasEvents |= isCalled(file, "EVENTS") || isKind("EVENTS");
     }
     const int found = ofClass ? ofClass : hasEvents ? 0 : withTimes;
     int ignored = 0;
