@@ -78,7 +78,7 @@ void doWork(Run& run) {
     writeMassAbsorption(run.energy, constants, *run.output);
 
     const RoughnessModel model = findRoughnessModel(run.param.m_roughmodel);
-    OutputFile& file = run.output->m_file;
+    ReflectivityFile& file = run.output->m_file;
     file.moveTo(run.output->m_reflectivityHDU);
     file.check("moving to reflectivity extension in");
     for (size_t i = 0; i < constants.size(); ++i) {

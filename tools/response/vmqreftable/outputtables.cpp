@@ -20,7 +20,7 @@ size_t absorptionColumn(size_t material) { return material + 2; }
 
 double inkeV(const Photon& photon) { return photon.m_energy * 0.001; }
 
-void writeFileKeywords(const Param& param, OutputFile& file) {
+void writeFileKeywords(const Param& param, ReflectivityFile& file) {
     const struct {
         const char* key;
         std::string value;
@@ -45,7 +45,7 @@ void writeFileKeywords(const Param& param, OutputFile& file) {
 }
 
 void writeCalibrationKeywords(const Param& param, const Surface& surface, const Energy& energy,
-                              OutputFile& file) {
+                              ReflectivityFile& file) {
     const std::string range = "ENERG(" + toString(energy.m_photons.front().m_energy) + "-" +
                               toString(energy.m_photons.back().m_energy) + ")eV";
     const bool isMultilayer =
@@ -68,13 +68,13 @@ void writeCalibrationKeywords(const Param& param, const Surface& surface, const 
     file.check("writing keywords to");
 }
 
-void writeVersionKeyword(OutputFile& file) {
+void writeVersionKeyword(ReflectivityFile& file) {
     file.writeText("VERSION", "v1.07", "Version number of vmqreftable code");
     ZWpar_stamp(file.file(), 0, file.status());
     file.check("writing keywords to");
 }
 
-void writeSubstrateKeywords(const std::vector<Material>& materials, OutputFile& file) {
+void writeSubstrateKeywords(const std::vector<Material>& materials, ReflectivityFile& file) {
     const auto isSubstrate = [](const Material& m) { return m.m_substratecount > 0; };
     const auto precollimator =
         std::ranges::find(materials, precollimatorMaterial, &Material::m_name);
@@ -101,10 +101,10 @@ void writeSubstrateKeywords(const std::vector<Material>& materials, OutputFile& 
 }
 
 int createReflectivityTable(const Param& param, const Energy& energy, const Angle& angle,
-                            const Surface& surface, OutputFile& file) {
+                            const Surface& surface, ReflectivityFile& file) {
     const std::string list = std::to_string(angle.m_angle.size()) + "D";
-    std::vector<OutputFile::Column> columns{{"Energy", "1D", "keV", "Energy"},
-                                            {"Angle", list, "rad", "Angle of incidence"}};
+    std::vector<ReflectivityFile::Column> columns{{"Energy", "1D", "keV", "Energy"},
+                                                  {"Angle", list, "rad", "Angle of incidence"}};
     for (size_t group = 1; group <= surface.m_groups.size(); ++group)
         for (const auto& [name, meaning] :
              {std::pair("RefProb", "reflection"), std::pair("TranProb", "transmission")})
@@ -124,11 +124,11 @@ int createReflectivityTable(const Param& param, const Energy& energy, const Angl
 }
 
 int createAbsorptionTable(const Param& param, const Energy& energy, const Surface& surface,
-                          OutputFile& file) {
+                          ReflectivityFile& file) {
     const std::vector<Material>& materials = surface.m_materials;
     if (materials.size() > 99)
         fail("Cannot have more than 99 materials for mass absorption coefficients.");
-    std::vector<OutputFile::Column> columns{{"Energy", "1D", "keV", "Energy"}};
+    std::vector<ReflectivityFile::Column> columns{{"Energy", "1D", "keV", "Energy"}};
     for (size_t number = 1; number <= materials.size(); ++number)
         columns.push_back({"mabscoef" + twoDigits(number), "1D", "cm**2 / g",
                            "Mass absorption coefficient for material " + std::to_string(number)});
@@ -151,8 +151,8 @@ int createAbsorptionTable(const Param& param, const Energy& energy, const Surfac
 
 Output initialize_output(const Param& param, const Energy& energy, const Angle& angle,
                          const Surface& surface) {
-    Output output{OutputFile(param.m_outfile)};
-    OutputFile& file = output.m_file;
+    Output output{ReflectivityFile(param.m_outfile)};
+    ReflectivityFile& file = output.m_file;
     file.removeOld(param.m_outext, "desired HDU already exists in file");
     file.removeOld(absorptionTable, "mass absorption HDU already exists in file");
     output.m_reflectivityHDU = createReflectivityTable(param, energy, angle, surface, file);
@@ -163,7 +163,7 @@ Output initialize_output(const Param& param, const Energy& energy, const Angle& 
 void writeMassAbsorption(const Energy& energy,
                          const std::vector<std::vector<OpticalConstants>>& constants,
                          Output& output) {
-    OutputFile& file = output.m_file;
+    ReflectivityFile& file = output.m_file;
     file.moveTo(output.m_absorptionHDU);
     file.check("moving to mass absorption extension in");
     const auto writeColumn = [&](size_t column, const auto& valueAt) {
@@ -181,7 +181,7 @@ void writeMassAbsorption(const Energy& energy,
 
 void writeProbabilities(const Energy& energy, size_t index, const Angle& angle,
                         const std::vector<Probabilities>& groups, Output& output) {
-    OutputFile& file = output.m_file;
+    ReflectivityFile& file = output.m_file;
     const size_t row = index + 1;
     file.writeNumbers(1, row, {inkeV(energy.m_photons[index])});
     file.writeNumbers(2, row, angle.m_angle);

@@ -7,14 +7,14 @@
 #include "grids.h"
 #include "multilayer.h"
 #include "opticalconstants.h"
-#include "outputfile.h"
 #include "parameters.h"
+#include "reflectivityfile.h"
 #include "surface.h"
 
 namespace vmqreftable {
 
 struct Output {
-    OutputFile m_file;
+    ReflectivityFile m_file;
     int m_reflectivityHDU = 0, m_absorptionHDU = 0;
 };
 

@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <cmath>
+#include <future>
 
 #include <gmock/gmock.h>
 
@@ -137,6 +139,23 @@ TEST_F(Vmqreftable, AddsItsTablesToAnOldFile) {
     EXPECT_EQ(countRows(out, "2"), 1);
     EXPECT_EQ(countRows(out, "3"), 1);
     EXPECT_ANY_THROW(countRows(out, "4"));
+}
+
+TEST_F(Vmqreftable, LosesNoTableOfRunsAtTheSameTime) {
+    std::string energies = "energyfile=";  // so many that the runs overlap
+    for (int i = 0; i < 400; ++i) energies += "1.5 ";
+    const std::vector<std::string> tables{"ONE", "TWO", "THREE", "FOUR"};
+    const auto successes = [&](const std::string& clobber) {
+        std::vector<std::future<int>> runs;
+        for (const std::string& table : tables)
+            runs.push_back(std::async(std::launch::async, [&, table] {
+                return run({energies, "outext=" + table, clobber}).status;
+            }));
+        return std::ranges::count_if(runs, [](std::future<int>& each) { return each.get() == 0; });
+    };
+    EXPECT_EQ(successes("clobber=no"), 1) << "of those that make a new file";
+    EXPECT_EQ(successes("clobber=yes"), 4);
+    for (const std::string& table : tables) EXPECT_EQ(countRows(out, table), 400) << table;
 }
 
 TEST_F(Vmqreftable, FillsItsOwnTablesAmongOthersOfTheirNames) {

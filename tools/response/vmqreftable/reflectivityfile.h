@@ -13,10 +13,11 @@ namespace vmqreftable {
 
 /// A FITS file to which tables are added. Whatever fails is kept until the next check, which
 /// throws; its argument tells the step, as for checkForFITSError.
-class OutputFile {
+class ReflectivityFile {
 public:
-    /// A new file, or a copy of the old one unless the name begins with "!".
-    explicit OutputFile(const std::string& name);
+    /// A new file, or a changed copy of the old one unless the name begins with "!". Other runs
+    /// that change the same file wait until this one has ended.
+    explicit ReflectivityFile(const std::string& name);
 
     /// If the old file has such an extension, it is deleted, or without clobber refused.
     void removeOld(const std::string& extension, const std::string& refusal);
