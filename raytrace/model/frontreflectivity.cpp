@@ -36,28 +36,24 @@ void checkGroups(const InputTable& table, const Param& param, const Telescope& t
          " do not match. ABORTING.");
 }
 
-/// The rows that the run needs.
-struct Rows {
-    long first, count;
-};
-
 /// Vector cells of consecutive rows, one behind the other.
-vector1Ddbl readCells(const InputTable& table, const std::string& column, const Rows& rows,
-                      long cellLength, const std::string& what) {
+vector1Ddbl readCells(const InputTable& table, const std::string& column, long firstRow,
+                      long rowCount, long cellLength, const std::string& what) {
     const int number = table.columnNumber(column, "getting " + what + " column number in");
     const long length = table.cellLength(number);
     if (length != cellLength)
         fail("Column " + column + " in " + table.name() + " has " + toString(length) +
              " values in a row instead of " + toString(cellLength));
-    return table.cells(number, rows.first, rows.count * cellLength,
-                       "reading " + what + " column in");
+    return table.cells(number, firstRow, rowCount * cellLength, "reading " + what + " column in");
 }
 
-Rows readEnergies(const InputTable& table, const Photons& photons, ReflectTransGrids& grids) {
+ReflectivityRows readEnergies(const InputTable& table, const Photons& photons,
+                              ReflectTransGrids& grids) {
     long first = 0, last = 0;
     grids.m_frontReflEnergies = getRowsInEnergyRange(table, photons, first, last);
     grids.m_numFrontEnergies = grids.m_frontReflEnergies.size();
-    return {first, grids.m_numFrontEnergies};
+    const std::string unit = table.text("TUNIT" + toString(table.columnNumber("ENERGY")));
+    return {first, grids.m_numFrontEnergies, table.rowCount(), unit};
 }
 
 void readAngles(const InputTable& table, ReflectTransGrids& grids) {
@@ -65,7 +61,7 @@ void readAngles(const InputTable& table, ReflectTransGrids& grids) {
         table.cellLength(table.columnNumber("ANGLE", "getting angle column number in"));
     table.convert("ANGLE", "rad");
     vector1Ddbl& angles = grids.m_frontAngles;
-    angles = readCells(table, "ANGLE", {1, 1}, grids.m_numFrontAngles, "angle");
+    angles = readCells(table, "ANGLE", 1, 1, grids.m_numFrontAngles, "angle");
     if (std::adjacent_find(angles.begin(), angles.end(), std::greater_equal<>()) != angles.end())
         fail("The angles in " + table.name() + " must ascend");
 }
@@ -77,14 +73,15 @@ void storeGroup(const vector1Ddbl& cells, size_t group, vector3Ddbl& grid) {
         for (vector1Ddbl& groups : angles) groups[group] = *cell++;
 }
 
-void readProbabilities(const InputTable& table, const Rows& rows,
+void readProbabilities(const InputTable& table, const ReflectivityRows& rows,
                        const std::vector<std::string>& names, ReflectTransGrids& grids) {
     grids.m_frontRefl.assign(rows.count,
                              vector2Ddbl(grids.m_numFrontAngles, vector1Ddbl(names.size())));
     grids.m_frontTran = grids.m_frontRefl;
     const auto store = [&](const std::string& column, const char* what, size_t group,
                            vector3Ddbl& grid) {
-        const vector1Ddbl cells = readCells(table, column, rows, grids.m_numFrontAngles, what);
+        const vector1Ddbl cells =
+            readCells(table, column, rows.first, rows.count, grids.m_numFrontAngles, what);
         checkProbabilities(cells, column, table.name());
         storeGroup(cells, group, grid);
     };
@@ -97,8 +94,8 @@ void readProbabilities(const InputTable& table, const Rows& rows,
 }
 
 /// Reads what the materials absorb, if the file tells.
-void readAbsorption(const InputTable& table, Param& param, Telescope& telescope,
-                    ReflectTransGrids& grids, SurfaceProperties& properties) {
+void readAbsorption(const InputTable& table, const ReflectivityRows& rows, Param& param,
+                    Telescope& telescope, ReflectTransGrids& grids, SurfaceProperties& properties) {
     bool& doTransmission = properties.m_doThickTransmission;
     doTransmission = !text::isNone(param.m_transmode);
     if (!doTransmission && !param.m_doExtObjects) return;
@@ -120,7 +117,7 @@ void readAbsorption(const InputTable& table, Param& param, Telescope& telescope,
     }
     checkForFITSError(status, "moving to MASS_ABSORPTION extension in", table.name());
     properties.m_shellGroup.assign(telescope.m_sectorsShells.m_numShells, 0);
-    getMassAbsorptionData(table, param, telescope.m_numGroups, pcolMaterial, grids,
+    getMassAbsorptionData(table, param, telescope.m_numGroups, pcolMaterial, rows, grids,
                           properties.m_shellGroup);
 }
 
@@ -133,10 +130,10 @@ SurfaceProperties readReflectTrans(Param& param, const Photons& photons, Telesco
     checkGroups(table, param, telescope);
     SurfaceProperties properties;
     properties.m_isMultilayer = table.flag("MULTLAYR");
-    const Rows rows = readEnergies(table, photons, reflectTransGrids);
+    const ReflectivityRows rows = readEnergies(table, photons, reflectTransGrids);
     readAngles(table, reflectTransGrids);
     readProbabilities(table, rows, telescope.m_uniqueFrontNames, reflectTransGrids);
-    readAbsorption(table, param, telescope, reflectTransGrids, properties);
+    readAbsorption(table, rows, param, telescope, reflectTransGrids, properties);
     getMirrorBackData(param, photons, reflectTransGrids);
     if (param.m_doPcolRefl) getMirrorPcolData(param, photons, reflectTransGrids);
     return properties;

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 
+#include "fitscalls/fitscalls.h"
 #include "libqorlog_1.0/report.h"
 #include "reflectivitytables.h"
 #include "utilities.h"
@@ -120,10 +122,24 @@ void setupTDFSurface(const Param& param, long numGroups, int pcolMaterialIndex,
              param.m_frontreffile + " is missing or negative");
 }
 
+/// Those of the reflectivities themselves, counted from 0.
+std::vector<size_t> sameRows(const ReflectivityRows& reflectivities, const InputTable& table) {
+    if (table.rowCount() != reflectivities.all)
+        fail("The MASS_ABSORPTION extension of " + table.name() +
+             " has no column Energy, and not as many rows as the reflectivities");
+    std::vector<size_t> rows(reflectivities.count);
+    std::iota(rows.begin(), rows.end(), reflectivities.first - 1);
+    return rows;
+}
+
 /// The rows for the energies of the reflectivities, counted from 0. A selection may have left out
 /// some of those.
-std::vector<size_t> rowsAt(const vector1Ddbl& energies, const InputTable& table) {
-    const vector1Ddbl own = table.column<double>("ENERGY", "keV");
+std::vector<size_t> rowsAt(const vector1Ddbl& energies, const ReflectivityRows& reflectivities,
+                           const InputTable& table) {
+    if (!fitscalls::findColumn(table.file(), "ENERGY")) return sameRows(reflectivities, table);
+    const std::string& unit = reflectivities.energyUnit;
+    vector1Ddbl own = table.column<double>("ENERGY", unit.c_str());
+    for (double& energy : own) energy *= fitscalls::unitFactor(unit, "keV").value();
     std::vector<size_t> rows;
     for (const double energy : energies) {
         const auto row = std::ranges::min_element(own, {}, [energy](double other) {
@@ -141,11 +157,11 @@ std::vector<size_t> rowsAt(const vector1Ddbl& energies, const InputTable& table)
 }  // namespace
 
 void getMassAbsorptionData(const InputTable& table, const Param& param, long numGroups,
-                           int pcolMaterialIndex, ReflectTransGrids& grids,
-                           std::vector<int>& shellGroup) {
+                           int pcolMaterialIndex, const ReflectivityRows& reflectivities,
+                           ReflectTransGrids& grids, std::vector<int>& shellGroup) {
     Materials materials;
     grids.m_massAbsCoeff.assign(grids.m_numFrontEnergies, vector1Ddbl(grids.m_numMaterials));
-    const std::vector<size_t> rows = rowsAt(grids.m_frontReflEnergies, table);
+    const std::vector<size_t> rows = rowsAt(grids.m_frontReflEnergies, reflectivities, table);
     for (long i = 0; i < grids.m_numMaterials; ++i) {
         const std::string suffix = (i + 1 < 10 ? "0" : "") + toString(i + 1);
         materials.densities.push_back(table.number("DENSIT" + suffix, "reading density keywords"));

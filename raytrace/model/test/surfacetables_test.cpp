@@ -36,19 +36,24 @@ protected:
 
     ReflectTransGrids readAbsorption(std::vector<int>& shellGroup) {
         writeTelescope(folder.path(), telescope);
-        const mirrortools::InputTable table(folder / "front.fits[MASS_ABSORPTION]");
+        return readAbsorption(shellGroup, "front.fits[MASS_ABSORPTION]");
+    }
+    ReflectTransGrids readAbsorption(std::vector<int>& shellGroup, const std::string& file) {
+        const mirrortools::InputTable table(folder / file);
         ReflectTransGrids grids;
         grids.m_numMaterials = 1;
         grids.m_frontReflEnergies = energies;
         grids.m_numFrontEnergies = energies.size();
-        model::getMassAbsorptionData(table, param, 1, 2, grids, shellGroup);
+        model::getMassAbsorptionData(table, param, 1, 2, reflectivities, grids, shellGroup);
         return grids;
     }
 
     const ScratchFolder folder;
     model::Param param;
     TestTelescope telescope{{60}};
-    std::vector<double> energies{1, 4};  ///< of the reflectivities
+    // Of the reflectivities:
+    std::vector<double> energies{1, 4};
+    model::ReflectivityRows reflectivities{2, 2, 4, "keV"};
 };
 
 }  // namespace
@@ -134,6 +139,34 @@ TEST_F(SurfaceTables, AbsorptionMustBeKnownAtTheEnergiesOfTheReflectivities) {
     energies = {3};
     EXPECT_THAT([&] { readAbsorption(shellGroup); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("has no row for 3 keV")));
+}
+
+TEST_F(SurfaceTables, AbsorptionMayLeaveItsEnergiesToTheReflectivities) {
+    writeTelescope(folder.path(), telescope);
+    std::vector<int> shellGroup;
+    energies = {1, 2};
+    reflectivities.energyUnit = "eV";
+    const struct {
+        const char* energies;
+        Column column;
+        double perKeV;
+    } cases[] = {{"none", {"REMARK", "1D"}, 0},
+                 {"without a unit", {"Energy", "1D"}, 1000},
+                 {"in another unit", {"Energy", "1D", "keV"}, 1}};
+    for (const auto& [name, column, perKeV] : cases) {
+        FitsTable table("MASS_ABSORPTION", {column, {"mabscoef01", "1D"}});
+        table.key("DENSIT01", 10.0).key("MATERI01", "Gold");
+        for (const double energy : {0.5, 1., 2., 4.}) table.row({energy * perKeV, 50 / energy});
+        writeFits(folder / "absorption.fits", {table});
+        EXPECT_THAT(readAbsorption(shellGroup, "absorption.fits").m_massAbsCoeff,
+                    ElementsAre(ElementsAre(50), ElementsAre(25)))
+            << name;
+    }
+    reflectivities.all = 5;
+    writeFits(folder / "short.fits",
+              {FitsTable("MASS_ABSORPTION", {{"mabscoef01", "1D"}}).row({1})});
+    EXPECT_THAT([&] { readAbsorption(shellGroup, "short.fits"); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("not as many rows")));
 }
 
 TEST_F(SurfaceTables, UnknownMaterialIsAnErrorWhereItCounts) {
