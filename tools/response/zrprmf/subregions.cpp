@@ -75,12 +75,15 @@ std::vector<ColumnValues> columnsOf(ResponseData& data, long long energies) {
             {"CONST_AMP", &data.constAmp, energies}};
 }
 
-/// A subregion without one of its corners would just have no counts.
+/// A subregion without one of its corners would just have no counts. Rows that only fill the table
+/// have no corner at all, and so lie on no map.
 void requireCorners(const ResponseData& data, const std::string& file) {
-    for (const ResponseData::Values* corners : {&data.cornerDetx, &data.cornerDety})
-        for (const std::vector<double>& places : *corners)
-            if (!std::ranges::all_of(places, [](double place) { return std::isfinite(place); }))
-                fail(file + " has a subregion without one of its corners");
+    const auto isKnown = [](double place) { return std::isfinite(place); };
+    for (size_t row = 0; row < data.size(); ++row) {
+        const auto known = std::ranges::count_if(data.cornerDetx[row], isKnown) +
+                           std::ranges::count_if(data.cornerDety[row], isKnown);
+        if (known != 0 && known != 8) fail(file + " has a subregion without one of its corners");
+    }
 }
 
 bool overlaps(const std::vector<double>& corners, long long lower, long long upper) {

@@ -123,6 +123,7 @@ TEST_F(Zrprmf, TakesTheProfilesOfTheObservation) {
         {"the last epoch begins at the middle", {{0, 1, 0.1}, {1500, 1, 0.2}}, 0.2},
         {"between epochs", {{0, 1, 0.1}, {1200, 1, 0.2}, {1501, 1, 0.3}}, 0.2},
         {"before all epochs", {{1600, 1, 0.1}, {1700, 1, 0.2}}, 0.1},
+        {"beside a filler row", {{0, NAN, 0.1}, {0, 1, 0.2}}, 0.2},
     };
     for (const auto& [name, subregions, width] : cases) {
         writeFits(folder / "par.fits", {profiles(subregions)});
@@ -185,6 +186,8 @@ TEST_F(Zrprmf, RefusesWhatItCantUse) {
         {"more than its NSUBREG of 2", weightMap(),
          profiles({{0, 1, 0.1}, {0, 100, 0.1}, {0, 301, 0.1}})},
         {"par.fits has no TIME in row 2", weightMap(), profiles({{0, 1, 0.1}, {NAN, 100, 0.1}})},
+        {"par.fits has a subregion without one of its corners", weightMap(),
+         profiles({{0, 1, 0.1}, {0, -1, 0.1}})},
         {"ENERGY of par.fits", weightMap(), profiles(one, {1})},
         {"ENERGY of par.fits", weightMap(), profiles(one, {1, 3, 2})},
         {"Sum of all weights in subregions is zero", weightMap({{0, -1}}), profiles(one)},
