@@ -151,6 +151,27 @@ std::vector<intervals::Interval> readIntervals(fitsfile* table, int* status) {
     return list;
 }
 
+int writeIntervals(fitsfile* table, const std::vector<intervals::Interval>& list, int* status) {
+    int column = 0;
+    fits_get_num_cols(table, &column, status);
+    for (; column > 0; --column)
+        if (column != findColumn(table, "START") && column != findColumn(table, "STOP"))
+            fits_delete_col(table, column, status);
+    const long long rows = countRows(table, status), wanted = std::ssize(list);
+    if (wanted < rows) fits_delete_rows(table, wanted + 1, rows - wanted, status);
+    if (wanted > rows) fits_insert_rows(table, rows, wanted - rows, status);
+    // What is written has the columns' own unit again.
+    convertColumns(table, {"START", "STOP"}, "s");
+    const auto write = [&](const char* name, double intervals::Interval::*end) {
+        std::vector<double> times;
+        for (const intervals::Interval& interval : list) times.push_back(interval.*end);
+        fits_write_col(table, TDOUBLE, findColumn(table, name), 1, 1, wanted, times.data(), status);
+    };
+    write("START", &intervals::Interval::start);
+    write("STOP", &intervals::Interval::stop);
+    return *status;
+}
+
 template <typename T>
 void roundForWriting(fitsfile* file, std::span<T> values, int column) {
     int settled = 0, status = 0;

@@ -214,6 +214,9 @@ void requireUnpacked(fitsfile* table);
 /// START and STOP of the current table in its order, in seconds; NaN where undefined. Throws as
 /// requireUnpacked and requireFactor do.
 std::vector<intervals::Interval> readIntervals(fitsfile* table, int* status);
+/// Puts these intervals, in seconds, in place of the current table's. Columns other than START and
+/// STOP go: nobody knows what they would be for the new ones.
+int writeIntervals(fitsfile* table, const std::vector<intervals::Interval>& list, int* status);
 
 /// Rounds numbers that will be written to the current image, or to that column of the current
 /// table, if it holds whole numbers without a scale: CFITSIO would cut them.

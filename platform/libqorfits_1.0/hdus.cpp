@@ -89,13 +89,17 @@ bool nextHDU(FilePtr file, int kind) {
     return found;
 }
 
-void moveToGoodTimes(FilePtr handle) {
+bool findGoodTimes(FilePtr handle) {
     QorFitsFile& file = opened(handle);
     int status = 0;
-    if (fitscalls::moveToGoodTimes(file.settled(), &status) == BAD_HDU_NUM)
-        fail(file.originalPath() + " has no table of good times");
+    if (fitscalls::moveToGoodTimes(file.settled(), &status) == BAD_HDU_NUM) return false;
     checkSearch(status, file);
     file.goTo(1);
+    return true;
+}
+
+void moveToGoodTimes(FilePtr file) {
+    if (!findGoodTimes(file)) fail(opened(file).originalPath() + " has no table of good times");
 }
 
 bool HDUExists(FilePtr handle, const std::string& extension) {

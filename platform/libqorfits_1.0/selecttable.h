@@ -20,8 +20,10 @@ inline void selectTable(qorfits::FilePtr file) {
 }
 
 /// To the table of the file's good times, wherever it is; fitscalls::moveToGoodTimes tells which
-/// that is. Throws when there is none.
+/// that is. False, and no move, when there is none.
 #pragma GCC visibility push(default)
+bool findGoodTimes(qorfits::FilePtr file);
+/// The same, but throws when there is none.
 void moveToGoodTimes(qorfits::FilePtr file);
 #pragma GCC visibility pop
 

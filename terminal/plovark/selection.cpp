@@ -156,12 +156,10 @@ public:
         if (file_.goodTimes) {
             moveTo(file_.goodTimes);
             startEmptyTable();
-            keepOnlyTimes();
         } else {
             createGoodTimes();
         }
-        writeTimes("START", &Interval::start);
-        writeTimes("STOP", &Interval::stop);
+        fitscalls::writeIntervals(out_, good_, &status_);
         finishHeader();
     }
 
@@ -220,25 +218,6 @@ private:
             kept += fitting;
         }
         return kept;
-    }
-
-    /// Nobody knows what other columns would be for the new intervals.
-    void keepOnlyTimes() {
-        int column = 0;
-        fits_get_num_cols(out_, &column, &status_);
-        for (; column > 0; --column)
-            if (column != fitscalls::findColumn(out_, "START") &&
-                column != fitscalls::findColumn(out_, "STOP"))
-                fits_delete_col(out_, column, &status_);
-    }
-
-    /// In the column's own unit.
-    void writeTimes(const char* name, double Interval::*end) {
-        std::vector<double> times;
-        for (const Interval& interval : good_) times.push_back(interval.*end);
-        fitscalls::convertColumns(out_, {name}, "s");
-        fits_write_col(out_, TDOUBLE, fitscalls::findColumn(out_, name), 1, 1, std::ssize(times),
-                       times.data(), &status_);
     }
 
     void createGoodTimes() {

@@ -292,23 +292,6 @@ std::vector<intervals::Interval> commonGoodTimes(const Merged& merged) {
     return common;
 }
 
-void writeGoodTimes(fitsfile* table, const std::vector<intervals::Interval>& times, int* status) {
-    const long long rows = fitscalls::countRows(table, status), wanted = std::ssize(times);
-    if (wanted < rows) fits_delete_rows(table, wanted + 1, rows - wanted, status);
-    if (wanted > rows) fits_insert_rows(table, rows, wanted - rows, status);
-    std::vector<double> starts, stops;
-    for (const auto& [start, stop] : times) {
-        starts.push_back(start);
-        stops.push_back(stop);
-    }
-    // What is written has the table's unit again.
-    fitscalls::convertColumns(table, {"START", "STOP"}, "s");
-    fits_write_col(table, TDOUBLE, fitscalls::findColumn(table, "START"), 1, 1, wanted,
-                   starts.data(), status);
-    fits_write_col(table, TDOUBLE, fitscalls::findColumn(table, "STOP"), 1, 1, wanted, stops.data(),
-                   status);
-}
-
 /// The keywords that tell when one input begins and ends become those of all.
 void correctTimes(fitsfile* copy, const ScienceArray& input, const Merged& merged, int* status) {
     for (const auto& [name, comment, source, text] : keywords) {
@@ -325,7 +308,7 @@ void copyHdu(const ScienceArray& input, int hdu, const Merged& merged, fitsfile*
     fits_movabs_hdu(input.file(), hdu, nullptr, &status);
     fits_copy_hdu(input.file(), output, 0, &status);
     correctTimes(output, input, merged, &status);
-    if (tellsGoodTimes(output)) writeGoodTimes(output, commonGoodTimes(merged), &status);
+    if (tellsGoodTimes(output)) fitscalls::writeIntervals(output, commonGoodTimes(merged), &status);
     fits_write_chksum(output, &status);
     fits_movabs_hdu(input.file(), scienceArray, nullptr, &status);
     require(status, ("Can't copy HDU " + std::to_string(hdu) + " of " + input.name).c_str());

@@ -1,15 +1,20 @@
 /// Appends the occurrences of one file of the strip imager or the Compton camera to those of
 /// another.
 
+#include <algorithm>
+
+#include "fitscalls/fitscalls.h"
 #include "jvdwkzevtid.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
+#include "missiontimes/goodtimes.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "toolrun/toolrun.h"
 
+using intervals::Interval;
 using qorlog::fail;
 using qorlog::logInfo;
 
@@ -65,17 +70,73 @@ void initialize(const Par& par, Files& files, std::string& family) {
                    << std::endl;
 }
 
-void doWork(const Files& files, const std::string& family) {
-    if (!files.second) return;
+void appendOccurrences(const Files& files, const std::string& family) {
     jvdwkzevtid::SFFRowData row(family);
+    jvdwkzevtid::List<short> withoutNoise(row.m_pha.values.size());
     qorfits::Router input(files.second), output(files.output);
     row.connectAll(input, qorfits::readOnly);
     row.connectAll(output, qorfits::writeOnly);
+    const char* const optional = "PHA_NSUB";
+    if (qorfits::haveColumn(files.second, optional) &&
+        qorfits::haveColumn(files.output, optional)) {
+        withoutNoise.connect(input, qorfits::readOnly, optional);
+        withoutNoise.connect(output, qorfits::writeOnly, optional);
+    }
     qorfits::lastRow(files.output);
     qorfits::forEachRow(files.second, [&] {
         qorfits::nextRow(files.output);
         qorfits::writeRow(files.output);
     });
+}
+
+/// Makes the output's header tell of the second file's time, too.
+void extendSpan(const Files& files) {
+    fitsfile *const output = qorfits::cfitsio(files.output), *const second =
+                                                                 qorfits::cfitsioForKeywords(
+                                                                     files.second);
+    const auto first = fitscalls::readSpan(output), added = fitscalls::readSpan(second);
+    if (!first || !added) return;
+    int status = 0;
+    const auto copyDate = [&](const char* name) {
+        if (fitscalls::readKey<std::string>(second, name))
+            fitscalls::copyKey(second, name, output, name, &status);
+    };
+    if (added->start < first->start) copyDate("DATE-OBS");
+    if (added->stop > first->stop) copyDate("DATE-END");
+    fitscalls::updateSpan(
+        output, {std::min(first->start, added->start), std::max(first->stop, added->stop)},
+        &status);
+    if (status) fail("can't write the time of " + qorfits::fileName(files.output));
+}
+
+/// A file that lacks them was good all the time.
+std::vector<Interval> readGoodTimes(qorfits::FilePtr file) {
+    if (qorfits::findGoodTimes(file)) return missiontimes::readIntervals(file);
+    const auto span = fitscalls::readSpan(qorfits::cfitsioForKeywords(file));
+    return span ? std::vector{*span} : std::vector<Interval>{};
+}
+
+/// Both files are at their occurrences.
+void joinTimes(const Files& files) {
+    extendSpan(files);
+    if (qorfits::findGoodTimes(files.output)) {
+        std::vector<Interval> good = missiontimes::readIntervals(files.output);
+        std::ranges::copy(readGoodTimes(files.second), std::back_inserter(good));
+        extendSpan(files);
+        int status = 0;
+        if (fitscalls::writeIntervals(qorfits::cfitsio(files.output),
+                                      intervals::merged(std::move(good)), &status))
+            fail("can't write the good times of " + qorfits::fileName(files.output));
+    }
+    qorfits::move(files.output, 1);
+    qorfits::move(files.second, 1);
+    extendSpan(files);
+}
+
+void doWork(const Files& files, const std::string& family) {
+    if (!files.second) return;
+    appendOccurrences(files, family);
+    if (qorfits::numRows(files.second) > 0) joinTimes(files);
 }
 
 void finalize(Files& files) {

@@ -55,9 +55,59 @@ TEST_F(JvdwkzmergeTest, AppendsTheSecondFile) {
         EXPECT_THAT(output("EPI"), ElementsAre(50, 20, 60, 20, 30, 20, 40, 20));
         const Numbers flags = output(column), appended = bitCell(bits, {3});
         EXPECT_EQ(Numbers(flags.begin() + 2 * bits, flags.begin() + 3 * bits), appended);
-        EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "EVENTS", "TSTOP")), 2000);
         EXPECT_THAT(run({"infile1=second.fits", "infile2=first.fits"}).out, HasSubstr(notSorted));
     }
+}
+
+TEST_F(JvdwkzmergeTest, TellsTheTimesOfBothFiles) {
+    const auto write = [this](const char* name, double start, double stop, const char* from,
+                              const char* to, const std::vector<FitsTable>& others) {
+        std::vector<FitsTable> tables = {imagerOccurrences({occurrence(5)})};
+        tables.insert(tables.end(), others.begin(), others.end());
+        for (FitsTable& table : tables)
+            table.key("TSTART", start).key("TSTOP", stop).key("DATE-OBS", from).key("DATE-END", to);
+        writeFits(folder / name, tables);
+    };
+    const FitsTable late =
+        FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}}).row({2000, 2500}).row({2700, 3000});
+    const FitsTable early = FitsTable("STDGTI", {{"START", "1D", "ms"}, {"STOP", "1D", "ms"}})
+                                .row({1.1e6, 1.2e6})
+                                .row({1.3e6, 2.1e6});
+    write("first.fits", 2000, 3000, "2016-03-02", "2016-03-03", {late});
+    write("second.fits", 1000, 2100, "2016-03-01", "2016-03-02", {early});
+    write("whole.fits", 1000, 2100, "2016-03-01", "2016-03-02", {});
+    const struct {
+        const char *first, *second, *table;
+        Numbers starts, stops;
+    } cases[] = {
+        {"first.fits", "second.fits", "GTI", {1100, 1300, 2700}, {1200, 2500, 3000}},
+        {"second.fits", "first.fits", "STDGTI", {1.1e6, 1.3e6, 2.7e6}, {1.2e6, 2.5e6, 3e6}},
+        {"first.fits", "whole.fits", "GTI", {1000, 2700}, {2500, 3000}},
+    };
+    for (const auto& [first, second, table, starts, stops] : cases) {
+        SCOPED_TRACE(first + std::string(" and ") + second);
+        ASSERT_EQ(run({std::string("infile1=") + first, std::string("infile2=") + second}).status,
+                  0);
+        const std::string out = folder / "out.fits";
+        EXPECT_EQ(readColumn(out, table, "START"), starts);
+        EXPECT_EQ(readColumn(out, table, "STOP"), stops);
+        for (const std::string extension : {"EVENTS", table}) {
+            EXPECT_EQ(std::stod(*readKey(out, extension, "TSTART")), 1000);
+            EXPECT_EQ(std::stod(*readKey(out, extension, "TSTOP")), 3000);
+            EXPECT_EQ(readKey(out, extension, "DATE-OBS"), "2016-03-01");
+            EXPECT_EQ(readKey(out, extension, "DATE-END"), "2016-03-03");
+        }
+    }
+}
+
+TEST_F(JvdwkzmergeTest, KeepsHeightsWithoutNoiseThatBothFilesHave) {
+    writeFits(folder / "first.fits", {imagerOccurrences({occurrence(5)})});
+    writeFits(folder / "second.fits", {imagerOccurrences({occurrence(6)})});
+    const std::string column = "[EVENTS][col *; PHA_NSUB(1I)=OCCURRENCE_ID]",
+                      first = "infile1=first.fits" + column;
+    ASSERT_EQ(run({first, "infile2=second.fits" + column}).status, 0);
+    EXPECT_THAT(output("PHA_NSUB"), ElementsAre(5, 6));
+    EXPECT_EQ(run({first}).status, 0);
 }
 
 TEST_F(JvdwkzmergeTest, CopiesTheOtherFileWhenOneIsEmpty) {
