@@ -1,5 +1,9 @@
 #include "journey.h"
 
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+
 #include "arithmetic/angles.h"
 #include "coordchain/definitionfile.h"
 #include "libqorlog_1.0/report.h"
@@ -184,6 +188,24 @@ double Journey::convertAngle(double angle) const {
     return turn > 360 - rounding ? 0 : turn;
 }
 
+/// A sector runs anticlockwise from its first angle to the second, so that a mirror swaps them.
+std::pair<double, double> Journey::convertSector(double first, double second,
+                                                 bool countsFromOwnAngle) const {
+    // A whole turn lacks what rounding may take in a file: CFITSIO takes equal angles for nothing.
+    constexpr double wholeTurn = 360 - 2e-8;
+    const double width = std::min(second - first + (second < first ? 360 : 0), wholeTurn);
+    const bool isMirrored = std::sin(angles::radians(convertAngle(90) - convertAngle(0))) < 0;
+    double start = isMirrored ? second : first;
+    if (!countsFromOwnAngle) {
+        start = convertAngle(start);
+    } else {
+        if (isMirrored) start = 0 - start;
+        // Who reads a region on the sky turns these angles as all others.
+        if (route_.stop.kind == EndKind::radec) start -= image_->rotation;
+    }
+    return {start, start + width};
+}
+
 Shape Journey::convert(const Shape& shape) {
     Shape converted = shape;
     std::vector<double>& parameters = converted.parameters;
@@ -203,9 +225,10 @@ Shape Journey::convert(const Shape& shape) {
                 parameters[i] = convertAngle(parameters[i]);
                 break;
             case 's':
-                if (route_.stop.kind == EndKind::radec) parameters[i] -= image_->rotation;
+                std::tie(parameters[i], parameters[i + 1]) =
+                    convertSector(parameters[i], parameters[i + 1], shape.hasOwnAngle());
                 break;
-            default:  // y has come with x, and numbers stay
+            default:  // y has come with x, a sector's end with its start, and numbers stay
                 break;
         }
     return converted;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "parameters.h"
@@ -48,6 +49,8 @@ private:
     coordchain::Position follow(coordchain::Position position);
     double convertLength(double length) const;
     double convertAngle(double angle) const;
+    std::pair<double, double> convertSector(double first, double second,
+                                            bool countsFromOwnAngle) const;
     XFORM2D linearPart(int system) const;
     bool leadsToPixels(int system) const;
 

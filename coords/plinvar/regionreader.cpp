@@ -205,8 +205,7 @@ double Reader::readSize(const std::string& text) const {
 /// Positions have become pixels, so angles must count from the image's axes.
 void Reader::turnOntoImage(Shape& shape) const {
     for (size_t i = 0; i < shape.parameters.size(); ++i)
-        if (shape.codeOf(i) == 'a' || shape.codeOf(i) == 's')
-            shape.parameters[i] += image_->rotation;
+        if (shape.isAngle(i)) shape.parameters[i] += image_->rotation;
 }
 
 /// Two opposite corners of the turned rectangle, as CFITSIO takes them, become centre, width and

@@ -39,15 +39,23 @@ Shape withCorners(const Shape& rectangle, const SkyImage* image) {
     return corners;
 }
 
-void writeShape(std::ostream& file, const Shape& shape) {
+/// Some readers take an annulus' second angle for a size, and all take the first one for both.
+size_t countWritten(const Shape& shape) {
+    const std::vector<double>& p = shape.parameters;
+    const bool hasTwoAngles = shape.type == elliptannulus_rgn || shape.type == boxannulus_rgn;
+    return p.size() - (hasTwoAngles && p[6] == p[7]);
+}
+
+void writeShape(std::ostream& file, const Shape& shape, const char* lengthUnit) {
     const ShapeKind& kind = kindOf(shape.type);
     file << signOf(shape) << kind.name << "(";
-    for (size_t i = 0; i < shape.parameters.size(); ++i) {
+    for (size_t i = 0; i < countWritten(shape); ++i) {
         if (i > 0) file << ",";
-        if (shape.codeOf(i) == 'n' || shape.codeOf(i) == 's')
+        if (shape.codeOf(i) == 'n')
             file << static_cast<long long>(shape.parameters[i]);
         else
             file << shape.parameters[i];
+        if (shape.codeOf(i) == 'l') file << lengthUnit;
     }
     file << ")" << kind.remark << "\n";
 }
@@ -58,7 +66,10 @@ void writeRegion(std::ostream& file, const std::vector<Shape>& shapes, const Sky
     writeHead(file);
     file << (image ? "fk5\n" : "physical\n") << std::fixed << std::setprecision(8);
     for (const Shape& shape : shapes)
-        writeShape(file, shape.type == rectangle_rgn ? withCorners(shape, image) : shape);
+        if (shape.type == rectangle_rgn)
+            writeShape(file, withCorners(shape, image), "");
+        else
+            writeShape(file, shape, image ? "d" : "");
 }
 
 void writePixels(std::ostream& file, const std::set<int>& pixels, const Shape& first) {

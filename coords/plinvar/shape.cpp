@@ -2,13 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string_view>
 
 namespace plinvar {
 
 const ShapeKind& kindOf(RgnShapeType type) {
     static constexpr ShapeKind kinds[] = {
         {point_rgn, "point", "xy", " # point=circle"},
-        {line_rgn, "line", "xyxy", " # line 0 0"},
+        {line_rgn, "line", "xyxy", " # line=0 0"},
         {circle_rgn, "circle", "xyl"},
         {annulus_rgn, "annulus", "xyll"},
         {ellipse_rgn, "ellipse", "xylla"},
@@ -17,11 +18,11 @@ const ShapeKind& kindOf(RgnShapeType type) {
         {boxannulus_rgn, "box", "xyllllaa"},
         {rectangle_rgn, "rectangle", "xylla"},
         {diamond_rgn, "diamond", "xylla"},
-        {sector_rgn, "sector", "xyss"},
+        {sector_rgn, "sector", "xyse"},
         {poly_rgn, "polygon", "xy"},
-        {panda_rgn, "panda", "xyssnlln"},
-        {epanda_rgn, "epanda", "xyssnllllna"},
-        {bpanda_rgn, "bpanda", "xyssnllllna"},
+        {panda_rgn, "panda", "xysenlln"},
+        {epanda_rgn, "epanda", "xysenllllna"},
+        {bpanda_rgn, "bpanda", "xysenllllna"},
     };
     return *std::find_if(std::begin(kinds), std::end(kinds),
                          [type](const ShapeKind& kind) { return kind.type == type; });
@@ -29,6 +30,10 @@ const ShapeKind& kindOf(RgnShapeType type) {
 
 char Shape::codeOf(size_t parameter) const {
     return kindOf(type).codes[type == poly_rgn ? parameter % 2 : parameter];
+}
+
+bool Shape::isAngle(size_t parameter) const {
+    return std::string_view("ase").find(codeOf(parameter)) != std::string_view::npos;
 }
 
 bool Shape::isNull() const {

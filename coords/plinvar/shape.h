@@ -11,9 +11,9 @@ namespace plinvar {
 struct ShapeKind {
     RgnShapeType type;
     const char* name;
-    /// What its parameters are, in order: "xy" a position, "l" a length, "a" an angle, "n" a number
-    /// that no conversion changes. "s" is a whole angle of a sector, which only turns between the
-    /// sky and its image. A polygon has more positions.
+    /// What its parameters are, in order: "xy" a position, "l" a length, "a" an angle, "se" the
+    /// angles where a sector starts and ends, "n" a number that no conversion changes. A polygon
+    /// has more positions.
     const char* codes;
     const char* remark = "";  ///< behind the shape in a file
 };
@@ -29,6 +29,9 @@ struct Shape {
 
     /// What the parameter is, as ShapeKind tells.
     char codeOf(size_t parameter) const;
+    bool isAngle(size_t parameter) const;
+    /// Its sector counts from the angle by which the whole shape is turned, not from the x axis.
+    bool hasOwnAngle() const { return type == epanda_rgn || type == bpanda_rgn; }
     bool isNull() const;
 };
 

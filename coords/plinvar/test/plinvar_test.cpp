@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <array>
 #include <cmath>
 #include <sstream>
 
@@ -114,20 +115,6 @@ TEST_F(Plinvar, LeavesItsResultInTheParameterFile) {
     EXPECT_THAT(readText(folder / "plinvar.par"), HasSubstr("outx,r,hl,INDEF,"));
 }
 
-/// A region file in pixels as CFITSIO, and so many programs, takes it.
-struct ReadRegion {
-    explicit ReadRegion(const std::string& path) {
-        fits_read_rgnfile(path.c_str(), nullptr, &region, &status);
-    }
-    ~ReadRegion() {
-        if (region) fits_free_region(region);
-    }
-    bool holds(double x, double y) const { return fits_in_region(x, y, region) != 0; }
-
-    SAORegion* region = nullptr;
-    int status = 0;
-};
-
 TEST_F(Plinvar, ConvertsShapes) {
     const std::vector<std::string> upperLeft{"multisegpar=2"};
     const struct {
@@ -149,12 +136,24 @@ TEST_F(Plinvar, ConvertsShapes) {
         {"both angles of an annulus", "ellipse(128.5,128.5,1,2,3,4,10,20)", "det", "foc", imager,
          "+ellipse(256.50000000,256.50000000,2.00000000,4.00000000,6.00000000,8.00000000,"
          "32.50000000,42.50000000)"},
-        {"numbers, which stay",
-         "pie(10,20,45.7,90)",
+        {"a sector in a mirror",
+         "pie(100,200,45.7,90)",
+         "act",
+         "det",
+         {},
+         "+sector(100.00000000,441.00000000,270.00000000,314.30000000)"},
+        {"a whole ring, which CFITSIO doesn't take from an angle to itself",
+         "panda(1,2,0,360,4,5,6,1)",
          "det",
          "foc",
          {},
-         "+sector(157.00000000,172.00000000,45,90)"},
+         "+panda(148.00000000,154.00000000,0.00000000,359.99999998,4,5.00000000,6.00000000,1)"},
+        {"a line",
+         "line(1,2,3,4)",
+         "det",
+         "foc",
+         {},
+         "+line(148.00000000,154.00000000,150.00000000,156.00000000) # line=0 0"},
         {"a point",
          "point(10,20)",
          "det",
@@ -179,34 +178,89 @@ TEST_F(Plinvar, ConvertsShapes) {
         EXPECT_EQ(convertRegion(text, from, to, others),
                   "physical\n" + std::string(expected) + "\n")
             << what;
-        EXPECT_EQ(ReadRegion(folder / "out.reg").status, 0) << what;
     }
 }
 
-TEST_F(Plinvar, TurnsRectanglesAsOthersReadThem) {
-    convertRegion("rectangle(120,125,140,130,30)\n", "det", "foc", imager);
-    const ReadRegion there(folder / "in.reg"), converted(folder / "out.reg");
-    ASSERT_EQ(there.status + converted.status, 0);
-    // FOC is turned by 22.5 degrees about the middle, with pixels half as large.
+using Place = std::array<double, 2>;
+
+/// A region file as CFITSIO, and so many programs, takes it.
+struct ReadRegion {
+    ReadRegion(const std::string& path, WCSdata sky) {
+        int status = 0;
+        EXPECT_EQ(fits_read_rgnfile(path.c_str(), &sky, &region, &status), 0) << readText(path);
+    }
+    ~ReadRegion() {
+        if (region) fits_free_region(region);
+    }
+    bool holds(const Place& place) const {
+        return region && fits_in_region(place[0], place[1], region) != 0;
+    }
+
+    SAORegion* region = nullptr;
+};
+
+/// The imager's FOC is turned by 22.5 degrees about the middle, with pixels half as large.
+Place onTurnedPlane(const Place& place) {
     const double sine = std::sin(M_PI / 8), cosine = std::cos(M_PI / 8);
-    int inside = 0;
-    for (double x = 115; x < 145; x += 0.7)
-        for (double y = 115; y < 145; y += 0.7) {
-            const double dx = 2 * (x - 128.5), dy = 2 * (y - 128.5);
-            EXPECT_EQ(
-                converted.holds(256.5 + cosine * dx - sine * dy, 256.5 + sine * dx + cosine * dy),
-                there.holds(x, y))
-                << x << ", " << y;
-            inside += there.holds(x, y);
+    const double x = 2 * (place[0] - 128.5), y = 2 * (place[1] - 128.5);
+    return {256.5 + cosine * x - sine * y, 256.5 + sine * x + cosine * y};
+}
+
+TEST_F(Plinvar, RegionsHoldTheSamePlacesAsBefore) {
+    const double pixel = 0.05 / 5600 * 180 / M_PI;
+    const WCSdata none{}, sky{1, 80, 0, 800.5, 800.5, -pixel, pixel, -50, "-TAN"};
+    const struct {
+        const char *from, *to;
+        std::vector<std::string> others;
+        Place (*convert)(const Place&);
+        WCSdata coordinates;
+    } routes[] = {
+        {"det", "foc", imager, onTurnedPlane, none},
+        {"act",
+         "det",
+         {},
+         [](const Place& place) {
+             return Place{place[0], 641 - place[1]};
+         },
+         none},
+        {"sky", "radec", {"rollnom=50"}, [](const Place& place) { return place; }, sky},
+    };
+    for (const char* shape : {
+             "circle(128,129,9)",
+             "annulus(128,129,4,9)",
+             "ellipse(128,129,9,4,30)",
+             "ellipse(128,129,4,2,9,4,30)",
+             "box(128,129,15,7,30)",
+             "box(128,129,7,3,15,7,30)",
+             "rectangle(120,125,140,130,30)",
+             "diamond(128,129,15,7,30)",
+             "polygon(120,120,135,124,130,138)",
+             "pie(128,129,20.3,75.6)",
+             "pie(128,129,320.3,75.6)",
+             "panda(128,129,20.3,175.6,3,4,9,2)",
+             "epanda(128,129,20.3,175.6,3,4,2,12,6,2,30)",
+             "bpanda(128,129,-20.3,75.6,3,4,2,18,12,2,30)",
+         })
+        for (const auto& [from, to, others, convert, coordinates] : routes) {
+            convertRegion(shape + std::string("\n"), from, to, others);
+            const ReadRegion there(folder / "in.reg", none);
+            const ReadRegion converted(folder / "out.reg", coordinates);
+            int inside = 0, different = 0;
+            for (double x = 115; x < 145; x += 0.7)
+                for (double y = 115; y < 145; y += 0.7) {
+                    inside += there.holds({x, y});
+                    different += there.holds({x, y}) != converted.holds(convert({x, y}));
+                }
+            EXPECT_GT(inside, 50) << shape;
+            EXPECT_EQ(different, 0) << shape << " from " << from << " to " << to;
         }
-    EXPECT_GT(inside, 100);
 }
 
 /// The numbers between the brackets of a region's only shape.
 std::vector<double> numbersOf(std::string region) {
     region = region.substr(region.find('(') + 1);
     for (char& letter : region)
-        if (letter == ',') letter = ' ';
+        if (letter == ',' || letter == 'd') letter = ' ';
     std::istringstream stream(region);
     std::vector<double> numbers;
     for (double number; stream >> number;) numbers.push_back(number);
@@ -216,6 +270,11 @@ std::vector<double> numbersOf(std::string region) {
 TEST_F(Plinvar, ConvertsShapesOnTheSky) {
     const std::vector<std::string> turned{"roll=20", "rollnom=50"};
     const double pixel = 0.05 / 5600 * 180 / M_PI;
+    EXPECT_EQ(
+        convertRegion("ellipse(800.5,800.5,1,2,3,4,10)", "sky", "radec"),
+        "fk5\n+ellipse(80.00000000,0.00000000,0.00051157d,0.00102314d,0.00153471d,0.00204628d,"
+        "10.00000000)\n")
+        << "with units, and one angle for both rings";
     EXPECT_THAT(numbersOf(convertRegion("fk5;box(80,0,0.01,0.02,10)\n", "radec", "sky", turned)),
                 Pointwise(DoubleNear(1e-5), {800.5, 800.5, 0.01 / pixel, 0.02 / pixel, 320.0}));
     for (const char* shape :
@@ -232,7 +291,8 @@ TEST_F(Plinvar, ConvertsShapesOnTheSky) {
                               "epanda(80,0,60,150,3,0.01,0.02,0.03,0.04,2,10)"}) {
         const std::string image =
             convertRegion(std::string("fk5;") + shape, "radec", "sky", turned);
-        EXPECT_THAT(image, HasSubstr(",10,100")) << "the image is turned by 50 degrees";
+        EXPECT_THAT(image, HasSubstr(",10.00000000,100.00000000"))
+            << "the image is turned by 50 degrees";
         EXPECT_THAT(numbersOf(convertRegion(image, "sky", "radec", turned)),
                     Pointwise(DoubleNear(2e-5), numbersOf(shape)));
     }
