@@ -80,11 +80,9 @@ double liveTime(const std::vector<Interval>& good, const Shares& shares,
     return sum;
 }
 
-void writeTimes(qorfits::FilePtr events, const std::string& hkfile) {
-    qorfits::moveToGoodTimes(events);
-    const std::vector<Interval> good = intervals::merged(missiontimes::readIntervals(events));
-    const double onTime = intervals::length(good),
-                 live = liveTime(good, readShares(hkfile, events), hkfile);
+/// Brings the current header's totals up to date, and adds those that are needed.
+void updateTotals(qorfits::FilePtr events, double onTime, double live,
+                  const std::set<std::string>& needed) {
     const struct {
         std::string name;
         double value;
@@ -93,17 +91,30 @@ void writeTimes(qorfits::FilePtr events, const std::string& hkfile) {
                     {"LIVETIME", live, "[s] Live time in the good times"},
                     {"EXPOSURE", live, "[s] Exposure"},
                     {"DEADC", onTime > 0 ? live / onTime : 1, "Live share of the good times"}};
-    // Others are only brought up to date where they stand.
-    const auto write = [&](const std::set<std::string>& needed) {
-        for (const auto& [name, value, comment] : keywords)
-            if (needed.contains(name) || qorfits::keywordExists(events, name))
-                qorfits::writeKeyValDbl(events, name, value, comment);
+    const auto isThere = [&](const std::string& name) {
+        return qorfits::keywordExists(events, name);
     };
-    write({"ONTIME", "LIVETIME", "EXPOSURE"});
+    for (const auto& [name, value, comment] : keywords)
+        if (needed.contains(name) || isThere(name))
+            qorfits::writeKeyValDbl(events, name, value, comment);
+    if (isThere("TELAPSE") && isThere("TSTART") && isThere("TSTOP"))
+        qorfits::writeKeyValDbl(
+            events, "TELAPSE",
+            qorfits::getKeyValDbl(events, "TSTOP") - qorfits::getKeyValDbl(events, "TSTART"),
+            "TSTOP - TSTART");
+}
+
+void writeTimes(qorfits::FilePtr events, const std::string& hkfile) {
     qorfits::moveToGoodTimes(events);
-    write({});
+    const std::vector<Interval> good = intervals::merged(missiontimes::readIntervals(events));
+    const double onTime = intervals::length(good),
+                 live = liveTime(good, readShares(hkfile, events), hkfile);
+    qorfits::move(events, "EVENTS");
+    updateTotals(events, onTime, live, {"ONTIME", "LIVETIME", "EXPOSURE"});
+    qorfits::moveToGoodTimes(events);
+    updateTotals(events, onTime, live, {});
     qorfits::move(events, 1);
-    write({"EXPOSURE"});
+    updateTotals(events, onTime, live, {"EXPOSURE"});
 }
 
 }  // namespace
