@@ -65,25 +65,38 @@ double localAverage(int count, double start, double radius, At at, Weight weight
     return average;
 }
 
-/// The middle of the window that holds most counts; the feature may have moved out of reach of the
-/// place where it should be.
-double fullestWindow(const CalProfile& profile, const std::vector<double>& counts, double radius) {
+/// The counts of the windows around each mesh point.
+std::vector<double> countInWindows(const CalProfile& profile, const std::vector<double>& counts,
+                                   double radius) {
     const double step = profile.mesh[1] - profile.mesh[0];
     const int reach = static_cast<int>(std::min(radius / step, 1.0 * profile.count));
-    double inWindow = 0, most = 0;
-    int first = 0, last = 0;  // of adjoining windows that hold as many
+    std::vector<double> inWindows(profile.count);
+    double inWindow = 0;
     for (int bin = -reach; bin < profile.count; ++bin) {
         if (bin + reach < profile.count) inWindow += counts[bin + reach];
         if (bin > reach) inWindow -= counts[bin - reach - 1];
-        if (bin < 0 || inWindow < most) continue;
-        if (inWindow > most)
-            first = bin;
-        else if (bin != last + 1)
-            continue;
-        most = inWindow;
-        last = bin;
+        if (bin >= 0) inWindows[bin] = inWindow;
     }
-    return profile.mesh[(first + last) / 2];
+    return inWindows;
+}
+
+/// The middle of the window that holds most counts; the feature may have moved out of reach of the
+/// place where it should be. Few events leave several places with as many, of which the nearest to
+/// that one counts.
+double fullestWindow(const CalProfile& profile, const std::vector<double>& counts, double radius) {
+    const std::vector<double> inWindows = countInWindows(profile, counts, radius);
+    const double most = *std::ranges::max_element(inWindows);
+    double nearest = HUGE_VAL;
+    for (auto first = inWindows.begin(); first != inWindows.end();) {
+        // Adjoining windows that hold the same events are one place.
+        const auto end = std::find_if(first, inWindows.end(), [&](double n) { return n != most; });
+        const double middle = profile.mesh[(first + (end - first - 1) / 2) - inWindows.begin()];
+        if (end != first &&
+            std::abs(middle - profile.average) < std::abs(nearest - profile.average))
+            nearest = middle;
+        first = std::find(end, inWindows.end(), most);
+    }
+    return nearest;
 }
 
 void describeGroup(const std::vector<EventData>& events, int count, const CalProfile& profile,

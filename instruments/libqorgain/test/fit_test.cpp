@@ -179,7 +179,7 @@ TEST(FitEvents, ReportsWhatItCantFit) {
         {"no event on the mesh", {place - 1000, place + 1000, place + 1000}, NAN},
         {"farther than the search goes", std::vector<double>(50, place + 55), place + 55},
         {"barely farther", std::vector<double>(50, place + 28), place + 28},
-        {"two events far apart", {place - 50, place + 50}, place - 50},
+        {"two events far apart", {place - 50, place + 40}, place + 40},
     };
     for (const auto& [name, energies, average] : cases) {
         std::vector<EventData> events(energies.size());
