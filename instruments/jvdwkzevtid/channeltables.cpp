@@ -31,11 +31,7 @@ void jvdwkzevtid::remap::load(const std::string& fileName, const std::string& fa
         row.connectScalar(qorfits::readOnly, "CAMERAZ", channel.position.z);
     }
     table.clear();
-    qorfits::forEachRow(file, [&] {
-        // Without its place, a channel of the Compton camera tells nothing of a photon's way.
-        if (family != "WKZ" || !std::isnan(vector3::length(channel.position)))
-            table.add(readout, channel);
-    });
+    qorfits::forEachRow(file, [&] { table.add(readout, channel); });
 }
 
 int jvdwkzevtid::remap::getREADOUT_ID(const DataType& table, int readout) {

@@ -59,7 +59,7 @@ constexpr int unknown = -999;  ///< the numbers and places of a channel that isn
 struct Channel {
     int readoutId = unknown, asicId = unknown;  ///< before remapping
     int layer = unknown, rawx = unknown, rawy = unknown, sensorId = unknown;
-    vector3::Vector position = {NAN, NAN, NAN};  ///< CAMERAX to CAMERAZ
+    vector3::Vector position = {NAN, NAN, NAN};  ///< CAMERAX to CAMERAZ, NaN where undefined
 };
 using DataType = ReadoutTable<Channel>;
 

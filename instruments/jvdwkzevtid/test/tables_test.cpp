@@ -44,7 +44,7 @@ TEST(Remapping, TellsWhereAReadoutLies) {
     EXPECT_EQ(remap::getRAWY(table, 256 + 128), 1);
 }
 
-TEST(Remapping, LeavesOutChannelsWithoutAPlace) {
+TEST(Remapping, KeepsWhatIsKnownOfAChannel) {
     const ScratchFolder folder;
     FitsTable channels("REMAPPING", {{"READOUT_ID_RMAP", "1I"},
                                      {"READOUT_ID", "1I"},
@@ -65,7 +65,8 @@ TEST(Remapping, LeavesOutChannelsWithoutAPlace) {
     remap::load(folder / "remapping.fits", "WKZ", table);
     EXPECT_EQ(remap::getLAYER(table, 1), 5);
     EXPECT_EQ(remap::getCAMERAX(table, 1), 20);
-    EXPECT_EQ(remap::getLAYER(table, 2), remap::unknown);
+    EXPECT_EQ(remap::getLAYER(table, 2), 5);
+    EXPECT_TRUE(std::isnan(remap::getCAMERAY(table, 2)));
     EXPECT_EQ(remap::getLAYER(table, 3), remap::unknown);
 }
 

@@ -60,6 +60,7 @@ bool isGood(const Par& par, const Calibration& calibration, const Signal& signal
         {active == 0, "has a bad active channel flag"},
         {active == 2 && par.strangepix == 0, "is strange (and strangepix parameter = 0)"},
         {signal.layerType < 0, "lies on no layer"},
+        {std::isnan(vector3::length(signal.position)), "has no place in the camera"},
     };
     bool good = true;
     for (const auto& [applies, reason] : faults) {

@@ -245,6 +245,8 @@ TEST(Wkzevtid, ScreensSignalsAsTheParametersSay) {
         {"numsignal=0", atThreshold, RECO_ONE_SIGNAL},
         {"numsignal=0", unknown, RECO_ALL_SIGNALS_LOW},
         {"numsignal=0", withoutEnergy, RECO_ONE_GOOD_SIGNAL},
+        {"remapfile=remapping.fits[1][col *; CAMERAY=CAMERAY/0]", atThreshold,
+         RECO_ALL_SIGNALS_LOW},
     };
     const CameraFolder folder;
     for (const auto& [change, occurrence, outcome] : cases) {
