@@ -2,12 +2,19 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <deque>
+#include <functional>
+#include <optional>
+#include <utility>
 
+#include "arithmetic/intervals.h"
+#include "fitscalls/fitscalls.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
-#include "missiontimes/goodtimes.h"
 
+using intervals::Interval;
 using qorlog::logInfo;
 
 namespace qmvflagpix {
@@ -24,25 +31,68 @@ int ledOf(const std::string& extension) {
     return 0;
 }
 
+/// An LED's pulses in the order of their starts. There may be millions, so they are read one by one
+/// unless a row breaks the order.
+class PulseList {
+public:
+    PulseList(const std::string& gtifile, int led) : file_(gtifile, extensionOf(led)), row_(file_) {
+        fitscalls::requireUnpacked(qorfits::cfitsioForKeywords(file_));
+        qorfits::convertColumns(file_, {"START", "STOP"}, "s");
+        row_.connectScalar(qorfits::readOnly, "START", pulse_.start);
+        row_.connectScalar(qorfits::readOnly, "STOP", pulse_.stop);
+        const bool isInOrder = isOrdered();
+        number_ = 0;
+        if (!isInOrder) readAll();
+    }
+
+    /// Nothing behind the last one.
+    std::optional<Interval> next() {
+        if (latestFirst_.empty()) return readNext();
+        const Interval pulse = latestFirst_.back();
+        latestFirst_.pop_back();
+        return pulse;
+    }
+
+private:
+    std::optional<Interval> readNext() {
+        while (qorfits::readRowAt(file_, ++number_))
+            if (pulse_.start <= pulse_.stop) return pulse_;  // false for nulls
+        return std::nullopt;
+    }
+    bool isOrdered() {
+        double latest = -HUGE_VAL;
+        while (const auto pulse = readNext())
+            if (pulse->start < std::exchange(latest, pulse->start)) return false;
+        return true;
+    }
+    void readAll() {
+        while (const auto pulse = readNext()) latestFirst_.push_back(*pulse);
+        std::ranges::sort(latestFirst_, std::greater(), &Interval::start);
+    }
+
+    qorfits::OpenFile file_;
+    qorfits::Router row_;
+    long long number_ = 0;
+    Interval pulse_;
+    std::vector<Interval> latestFirst_;
+};
+
 enum class Light { none, on, afterglow };
 
 /// An LED's pulses, walked through once along with events in time order.
 class Pulses {
 public:
     Pulses(const std::string& gtifile, int number, double afterglow)
-        : number_(number), afterglow_(afterglow) {
-        const qorfits::OpenFile file(gtifile, extensionOf(number));
-        pulses_ = intervals::sorted(missiontimes::readIntervals(file));
-    }
+        : number_(number), afterglow_(afterglow), list_(gtifile, number), pulse_(list_.next()) {}
 
     int number() const { return number_; }
 
     Light lightAt(double time) {
         ++events_;
-        while (current_ < pulses_.size() && isOver(pulses_[current_].stop, time)) ++current_;
-        if (current_ == pulses_.size() || time < pulses_[current_].start) return Light::none;
+        while (pulse_ && isOver(pulse_->stop, time)) pulse_ = list_.next();
+        if (!pulse_ || time < pulse_->start) return Light::none;
         ++flagged_;
-        if (time <= pulses_[current_].stop) return Light::on;
+        if (time <= pulse_->stop) return Light::on;
         ++afterglowing_;
         return Light::afterglow;
     }
@@ -60,8 +110,8 @@ private:
 
     int number_;
     double afterglow_;
-    std::vector<intervals::Interval> pulses_;
-    std::size_t current_ = 0;
+    PulseList list_;
+    std::optional<Interval> pulse_;  ///< the first that isn't over
     long long events_ = 0, flagged_ = 0, afterglowing_ = 0;
 };
 
@@ -102,7 +152,7 @@ public:
     }
 
 private:
-    std::vector<Pulses> leds_;
+    std::deque<Pulses> leds_;
 };
 
 }  // namespace
