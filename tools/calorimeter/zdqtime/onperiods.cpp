@@ -87,8 +87,9 @@ void LedHistory::switchOff(const LedRow& row, long long rowNumber, bool isLast) 
         return;
     } else if (periods_.empty()) {
         // It may have been on for long: the table can be a part of a longer one.
-        requireWithinTable(std::max(lastOn_, tableStart_), row.off, rowNumber);
-        add(periodBefore(row.off, lastOn_, row.settings, corrections_), false);
+        const double on = std::max(lastOn_, tableStart_);
+        requireWithinTable(on, row.off, rowNumber);
+        add(periodBefore(row.off, on, row.settings, corrections_), false);
     } else {
         ++stopDoubles_;
         logInfo(2) << "*** Two stop times in a row for LED " << led_
