@@ -10,8 +10,10 @@
 
 namespace {
 
-/// Puts the cursor on the row that holds at a time. The earliest one also holds before.
+/// Puts the cursor on the row that holds at a time. The earliest one also holds before, and an only
+/// one always: it may lack a TIME.
 void moveToRowAt(qorfits::FilePtr table, double time) {
+    if (qorfits::numRows(table) == 1) return qorfits::gotoRow(table, 1);
     qorfits::convertColumns(table, {"TIME"}, "s");
     const auto times = qorfits::readColumn<double>(table, "TIME");
     const double earliest = std::accumulate(times.begin(), times.end(), double{NAN},

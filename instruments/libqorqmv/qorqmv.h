@@ -69,7 +69,7 @@ int calcGrade(double previousTime, double time, double nextTime, double primary,
               double midHigh);
 
 // The following files have one table, in which a row holds from its TIME on, the earliest one also
-// before.
+// before. An only one needs no TIME.
 
 namespace qmvdt {
 

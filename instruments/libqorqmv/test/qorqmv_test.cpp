@@ -24,6 +24,14 @@ FitsTable gainTable(double temperature, int pixels) {
     return table;
 }
 
+std::vector<Column> intervalColumns() {
+    std::vector<Column> columns{{"TIME", "1D"}};
+    for (const char* name : {"DTPRIMARY", "DTLOWMID", "DTMIDHIGH", "ANTDTPRE", "ANTDTFOL",
+                             "ANTSHIFTA", "ANTSHIFTB", "PROXDT", "CTRECDT", "CTELDT", "ZDQDT"})
+        columns.push_back({name, "1D"});
+    return columns;
+}
+
 }  // namespace
 
 TEST(EnergyGain, LoadsATableForEachTemperature) {
@@ -148,10 +156,7 @@ TEST(Grade, FollowsFromTheGapsBeforeAndAfter) {
 
 TEST(TimeIntervals, AreThoseOfTheLastChange) {
     const ScratchFolder folder;
-    std::vector<Column> columns{{"TIME", "1D"}};
-    for (const char* name : {"DTPRIMARY", "DTLOWMID", "DTMIDHIGH", "ANTDTPRE", "ANTDTFOL",
-                             "ANTSHIFTA", "ANTSHIFTB", "PROXDT", "CTRECDT", "CTELDT", "ZDQDT"})
-        columns.push_back({name, "1D"});
+    std::vector<Column> columns = intervalColumns();
     columns[1].unit = "ms";
     writeFits(folder / "deltimes.fits",
               {FitsTable("DELTIMES", columns)
@@ -167,6 +172,21 @@ TEST(TimeIntervals, AreThoseOfTheLastChange) {
         EXPECT_EQ(found.primary, primary) << time;
         EXPECT_EQ(found.sourceAfterglow, primary + 10) << time;
     }
+}
+
+TEST(TimeIntervals, NeedNoTimeWhereTheyNeverChange) {
+    const ScratchFolder folder;
+    FitsTable table("DELTIMES", intervalColumns());
+    qorqmv::qmvdt::QMVTimeIntervals found;
+    writeFits(folder / "one.fits", {table.row({null, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11})});
+    for (const std::string name : {"one.fits", "one.fits[1][col -TIME; *]"}) {
+        found = {};
+        qorqmv::qmvdt::loadQMVTimeIntervals(folder / name, 5, found);
+        EXPECT_EQ(found.sourceAfterglow, 11) << name;
+    }
+    writeFits(folder / "two.fits", {table.row({null, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11})});
+    EXPECT_THAT([&] { qorqmv::qmvdt::loadQMVTimeIntervals(folder / "two.fits", 5, found); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("has no row with a TIME")));
 }
 
 TEST(SampleCount, CoefficientsComeForEveryPixel) {
