@@ -2,6 +2,7 @@
 
 #include "columnplan.h"
 #include "eventconversion.h"
+#include "fitscalls/fitscalls.h"
 #include "libqorlog_1.0/report.h"
 
 using qorlog::fail;
@@ -32,6 +33,7 @@ public:
     void scale(const std::string& key, double value, const std::string& comment) {
         fits_update_key_dbl(fits_, key.c_str(), value, decimals, comment.c_str(), &status_);
     }
+    void addEquinox() { fitscalls::addEquinox(fits_, &status_); }
     void history(const std::string& text) { fits_write_history(fits_, text.c_str(), &status_); }
     void check(const std::string& message) const {
         if (status_ == 0) return;
@@ -118,6 +120,7 @@ void describeSystem(qorfits::FilePtr events, const Params& par, const TELDEF2& t
         keys.place("TCROT" + columns.y, roll == 0 ? 0 : roll, "Sky coordinate roll (deg)");
         // By default it is 0 for an image that is centred on the celestial pole.
         keys.place("LONP" + columns.y, 180, "Native longitude of the celestial pole (deg)");
+        keys.addEquinox();
     }
     writeAxis(keys, columns.x, x);
     writeAxis(keys, columns.y, y);

@@ -176,6 +176,10 @@ int copyTimeKeywords(fitsfile* from, fitsfile* to, int* status);
 int updateKey(fitsfile* file, const std::string& name, double value, const char* comment,
               int* status);
 
+/// Says that the sky coordinates are those of 2000, unless a keyword tells their equinox or frame:
+/// image viewers else take them for those of 1950.
+int addEquinox(fitsfile* file, int* status);
+
 /// From TSTART to TSTOP, in seconds; nothing when one of them is missing.
 std::optional<intervals::Interval> readSpan(fitsfile* file);
 /// Writes both in the unit of the header's times.

@@ -218,6 +218,13 @@ int updateKey(fitsfile* file, const std::string& name, double value, const char*
                                status);
 }
 
+int addEquinox(fitsfile* file, int* status) {
+    for (const char* name : {"EQUINOX", "RADESYS", "RADECSYS"})
+        if (readKey<std::string>(file, name)) return *status;
+    return fits_update_key_fixdbl(file, "EQUINOX", 2000, 1, "Equinox of the sky coordinates",
+                                  status);
+}
+
 std::optional<intervals::Interval> readSpan(fitsfile* file) {
     const auto start = readTimeKey(file, "TSTART"), stop = readTimeKey(file, "TSTOP");
     if (!start || !stop) return std::nullopt;

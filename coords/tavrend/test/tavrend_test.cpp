@@ -154,6 +154,7 @@ TEST_F(Tavrend, FindsTheDirectionsOfEvents) {
     }
     EXPECT_THAT(readKey(folder / "out.fits", "EVENTS", "TCROT21"), Optional(HasSubstr("81.0")));
     EXPECT_THAT(readKey(folder / "out.fits", "EVENTS", "LONP21"), Optional(HasSubstr("180.0")));
+    EXPECT_THAT(readKey(folder / "out.fits", "EVENTS", "EQUINOX"), Optional(HasSubstr("2000.")));
 }
 
 TEST_F(Tavrend, ComesBackToThePixel) {

@@ -5,6 +5,7 @@
 
 #include "arithmetic/angles.h"
 #include "eventbank/tablecolumns.h"
+#include "fitscalls/fitscalls.h"
 #include "libqwt/fitshelpers.h"
 #include "modulework/modulework.h"
 
@@ -98,6 +99,20 @@ std::vector<Axis> findAxes(const teldef_coord_record& teldef, const AtEuler& att
             y};
 }
 
+/// How X and Y lie on the sky: in a projection that is turned against the reference's roll.
+void writeProjection(fitsfile* events, double roll) {
+    const int x = zhvevents::columnNumber(events, "X"), y = zhvevents::columnNumber(events, "Y");
+    if (x <= 0 || y <= 0) return;
+    const std::string ofX = std::to_string(x), ofY = std::to_string(y);
+    int status = 0;
+    fits_update_key_str(events, ("TCTYP" + ofX).c_str(), "RA---TAN", "X coordinate type", &status);
+    fits_update_key_str(events, ("TCTYP" + ofY).c_str(), "DEC--TAN", "Y coordinate type", &status);
+    fits_update_key_fixdbl(events, ("TCROT" + ofY).c_str(), 0 - roll, 5, "Sky rotation (deg)",
+                           &status);
+    fitscalls::addEquinox(events, &status);
+    check(status, "fits_update_key('TCTYP', 'TCROT', 'EQUINOX')");
+}
+
 void writeCalibrationPixel(fitsfile* events, const teldef_coord_mission& known) {
     const struct {
         const char* key;
@@ -131,5 +146,6 @@ void zhvcoordinates::writeColumnKeywords(fitsfile* events, const teldef_coord_re
         const int column = zhvevents::columnNumber(events, axis.column);
         if (column > 0) describe(events, column, axis);
     }
+    writeProjection(events, skyReference[2]);
     writeCalibrationPixel(events, *teldef.mission);
 }

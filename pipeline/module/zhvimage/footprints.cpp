@@ -36,8 +36,8 @@ void zhv_cornercoord(const teldef_coord_record* teldef, int pixel, int mode, dou
 }
 
 void zhv_skycornercoord(const teldef_coord_record* teldef, int pixel, double* x, double* y,
-                        double skyX, double skyY, double roll) {
-    const double angle = angles::radians(roll), cosine = std::cos(angle), sine = std::sin(angle);
+                        double skyX, double skyY, double angle) {
+    const double turn = angles::radians(angle), cosine = std::cos(turn), sine = std::sin(turn);
     const Point middle = focalPoint(teldef, pixel, centre);
     for (int corner = 0; corner <= corners; ++corner) {
         const Point point = focalPoint(teldef, pixel, corner % corners + 1);

@@ -31,6 +31,7 @@ void writeAxes(fitsfile* file, const ImageMakerParams& params, int* status) {
     fits_write_key_str(file, "CUNIT2", "deg", nullptr, status);
     fits_write_key_str(file, "CTYPE1", "RA---TAN", nullptr, status);
     fits_write_key_str(file, "CTYPE2", "DEC--TAN", nullptr, status);
+    fits_write_key_dbl(file, "CROTA2", params.crota, allDigits, nullptr, status);
 }
 
 bool startsWithAny(std::string_view text, std::initializer_list<std::string_view> beginnings) {
@@ -83,6 +84,7 @@ int writeImage(const FootprintImage& image, const char* filename, fitsfile* even
     const int description = findDescription(events, &status);
     if (hasFailed(status, "Error in searching for fits keywords from event file=n")) return status;
     copyDescription(events, description, file, &status);
+    if (params.is_sky) fitscalls::addEquinox(file, &status);
     if (hasFailed(status, "Error copying keywords from event file to image\n")) return status;
 
     fits_write_img(file, TINT, 1, image.npixels, image.rows[0], &status);
@@ -90,7 +92,7 @@ int writeImage(const FootprintImage& image, const char* filename, fitsfile* even
 
     int eventHdu = 0, type = 0;
     fits_get_hdu_num(events, &eventHdu);
-    fitscalls::moveToTable(events, "GTI", &status);
+    fitscalls::moveToGoodTimes(events, &status);
     if (hasFailed(status, "Error finding GTI extension in event file\n")) return status;
     fitscalls::countRows(events, &status);
     if (hasFailed(status, "The GTI extension of the event file is cut short\n")) return status;

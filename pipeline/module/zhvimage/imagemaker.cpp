@@ -207,6 +207,7 @@ int readImageScaleParams(ImageMakerParams* params, fitsfile* events,
             !readScale(events, "TCRVL", columns[axis], params->crval[axis]) ||
             !readScale(events, "TCDLT", columns[axis], params->cdelt[axis]))
             return reportScale(KEY_NO_EXIST, "Error reading image scale values from %s\n", *params);
+    readScale(events, "TCROT", columns[1], params->crota);  // 0 where it is missing
     std::puts("readImageScaleParams: done reading TC status=0");
     tellPixels(*teldef->mission);
     return 0;
@@ -273,7 +274,9 @@ int paint_sky_pixels(long, long, long, long count, int, iteratorCol* table, void
         if (pixels[i] < 0 || pixels[i] >= info.teldef->mission->seg_num) continue;
         if (!hasPlace(x, y, i)) continue;
         double cornerX[corners + 1], cornerY[corners + 1];
-        zhv_skycornercoord(info.teldef, pixels[i], cornerX, cornerY, x[i], y[i], roll[i]);
+        // X and Y are turned against the roll of the sky's reference.
+        zhv_skycornercoord(info.teldef, pixels[i], cornerX, cornerY, x[i], y[i],
+                           roll[i] + info.params->crota);
         paint(info.image, cornerX, cornerY, 1);
     }
     return 0;

@@ -14,6 +14,7 @@ struct ImageMakerParams {
     std::string eventext, eventfile, teldef, outfile;
     std::string timecol = "TIME";
     double crpix[2], crval[2], cdelt[2];  ///< of the axes, as the event table tells them
+    double crota = 0;                     ///< the same of the sky's rotation, in degrees
 };
 
 /// What an image of the sky is made of.
@@ -43,9 +44,9 @@ void releaseInfo(ImageInfo* info);
 // image's coordinates, in which pixels count from 1.
 /// In detector (mode 0) or focal-plane coordinates (mode 1).
 void zhv_cornercoord(const teldef_coord_record* teldef, int pixel, int mode, double* x, double* y);
-/// Around a place on the sky, turned by the roll angle in degrees.
+/// Around a place on the sky, turned by an angle in degrees.
 void zhv_skycornercoord(const teldef_coord_record* teldef, int pixel, double* x, double* y,
-                        double skyX, double skyY, double roll);
+                        double skyX, double skyY, double angle);
 
 FootprintImage* zhv_det_image(ImageMakerParams* params, fitsfile* events, int* status);
 FootprintImage* zhv_sky_image(ImageMakerParams* params, fitsfile* events, int* status);

@@ -98,6 +98,35 @@ TEST_F(Chain, GivesTimesEnergiesAndCoordinates) {
     expectValidChecksums(folder / "out.fits");
 }
 
+/// As CFITSIO, and so many programs, takes the keywords of X and Y.
+TEST_F(Chain, KeywordsTellWhereATurnedImageShowsAnEvent) {
+    writeEvents(folder / "in.fff", {{}});
+    const auto directionWith = [&](const char* roll) {
+        EXPECT_EQ(run({with("ZHVpixelToXY"), "pointing=user", "ref_alpha=50", "ref_delta=30", roll,
+                       "clobber=yes"})
+                      .status,
+                  0);
+        fitsfile* file = nullptr;
+        double value[2], pixel[2], step[2], rotation = 0, ra = 0, dec = 0;
+        int status = 0;
+        char type[5] = "";
+        fits_open_table(&file, (folder / "out.fits").c_str(), READONLY, &status);
+        fits_read_tbl_coord(file, 11, 12, &value[0], &value[1], &pixel[0], &pixel[1], &step[0],
+                            &step[1], &rotation, type, &status);
+        fits_close_file(file, &status);
+        fits_pix_to_world(column("X")[0], column("Y")[0], value[0], value[1], pixel[0], pixel[1],
+                          step[0], step[1], rotation, type, &ra, &dec, &status);
+        EXPECT_EQ(status, 0);
+        return std::pair{ra, dec};
+    };
+    constexpr double pixel = 0.0077;  // degrees, of which both places are whole numbers
+    const auto [ra, dec] = directionWith("ref_roll=0");
+    const auto [turnedRa, turnedDec] = directionWith("ref_roll=33");
+    EXPECT_NEAR(turnedRa, ra, 1.5 * pixel);
+    EXPECT_NEAR(turnedDec, dec, 1.5 * pixel);
+    EXPECT_EQ(key("EQUINOX"), "2000.0");
+}
+
 TEST_F(Chain, CorrectsTheAberrationOfLight) {
     // A star that is seen at X 35.118 stands 20" further on where the Earth came from: at 35.61
     // and, four months later, at 34.42 by the standard's velocity of the Earth.

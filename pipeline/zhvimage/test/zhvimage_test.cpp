@@ -41,6 +41,23 @@ TEST_F(Image, ShowsEventsWhereTheyAre) {
     }
 }
 
+/// X and Y may be turned as the telescope was; then pixels lie in them as in the focal plane.
+TEST_F(Image, TurnsPixelsAgainstTheSkyOfTheColumns) {
+    Keywords keywords = calorimeterKeywords();
+    keywords["DET_SCAL"] = 0.1;  // so that a pixel covers several of the image's
+    writeFits(folder / "teldef.fits", {headerOf(keywords), pixelMap()});
+    const auto imageOf = [&](double roll, double skyRotation) {
+        const FitsTable table = events({{{"PIXEL", 9}, {"X", 20}, {"Y", 40}, {"ROLL", roll}}});
+        writeEventTable(folder / "events.fits", FitsTable(table).key("TCROT12", skyRotation));
+        EXPECT_EQ(run({"clobber=yes"}).status, 0);
+        EXPECT_EQ(std::stod(*readKey(folder / "image.fits", "", "CROTA2")), skyRotation);
+        return readPixelRows(folder / "image.fits", "");
+    };
+    const auto straight = imageOf(0, 0);
+    EXPECT_TRUE(imageOf(30, -30) == straight);
+    EXPECT_FALSE(imageOf(30, 0) == straight);
+}
+
 TEST_F(Image, LeavesOutEventsWithoutAPlaceOnTheSky) {
     Keywords keywords = calorimeterKeywords();
     keywords["DET_SCAL"] = 0.1;  // so that pixels reach the image from 0, 0

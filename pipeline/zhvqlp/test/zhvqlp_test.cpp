@@ -23,15 +23,17 @@ protected:
     static inline const EventValues event{
         {"PIXEL", 9}, {"X", 700}, {"Y", 800}, {"DETX", 2}, {"DETY", 5}};
 
-    void writeFile(const std::string& creator, const std::vector<EventValues>& rows = {
-                                                   event,
-                                                   event,
-                                                   {{"X", 1537}},
-                                                   {{"X", null}, {"Y", null}},
-                                                   {{"X", 900}, {"Y", 900}, {"PIXEL", 3}}}) const {
+    void writeFile(const std::string& creator,
+                   const std::vector<EventValues>& rows = {event,
+                                                           event,
+                                                           {{"X", 1537}},
+                                                           {{"X", null}, {"Y", null}},
+                                                           {{"X", 900}, {"Y", 900}, {"PIXEL", 3}}},
+                   double skyRotation = 0) const {
         FitsTable table = events(rows);
         if (!creator.empty()) table.key("CREATOR", creator);
-        writeEventTable(folder / "events.fits", table.key("TCRPX11", 768.5)
+        writeEventTable(folder / "events.fits", table.key("TCROT12", skyRotation)
+                                                    .key("TCRPX11", 768.5)
                                                     .key("TCRPX12", 768.5)
                                                     .key("TCDLT11", -0.0003)
                                                     .key("TCDLT12", 0.0003)
@@ -89,6 +91,23 @@ TEST_F(QuickLook, WritesTheSkyImage) {
     EXPECT_NEAR(spot.y, 400.25, 0.5);
     EXPECT_EQ(std::stod(*readKey(folder / "sky.fits", "", "CRPIX1")), 384.5);
     EXPECT_EQ(std::stod(*readKey(folder / "sky.fits", "", "CDELT1")), -0.0006);
+}
+
+TEST_F(QuickLook, TurnsPixelsAgainstTheSkyOfTheColumns) {
+    Keywords keywords = calorimeterKeywords();
+    keywords["DET_XSCL"] = keywords["DET_YSCL"] = 0.1;  // pixels of 6 by 6 on the sky
+    writeFits(folder / "teldef.fits", {headerOf(keywords), pixelMap()});
+    const auto imageOf = [&](double roll, double skyRotation) {
+        EventValues turned = event;
+        turned.emplace("ROLL", roll);
+        writeFile("", {turned}, skyRotation);
+        EXPECT_EQ(plot({"ImageBinning=1", "clobber=yes"}).status, 0);
+        EXPECT_EQ(std::stod(*readKey(folder / "sky.fits", "", "CROTA2")), skyRotation);
+        return readPixelRows(folder / "sky.fits", "");
+    };
+    const auto straight = imageOf(0, 0);
+    EXPECT_TRUE(imageOf(30, -30) == straight);
+    EXPECT_FALSE(imageOf(30, 0) == straight);
 }
 
 TEST_F(QuickLook, RefusesWhatItCantUse) {

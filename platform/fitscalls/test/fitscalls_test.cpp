@@ -420,6 +420,22 @@ TEST_F(FitsCalls, CopiesKeywordsAsTheyStand) {
     EXPECT_EQ(fitscalls::copyKey(from.get(), "NONE", to.get(), "NONE", &status), KEY_NO_EXIST);
 }
 
+TEST_F(FitsCalls, SkyCoordinatesAreThoseOf2000UnlessTheHeaderTells) {
+    const struct {
+        const char *key, *value, *equinox;
+    } cases[] = {{"OBJECT", "Crab", "2000.0"},
+                 {"EQUINOX", "1950", "1950"},
+                 {"RADESYS", "FK4", nullptr},
+                 {"RADECSYS", "FK5", nullptr}};
+    for (const auto& [key, value, equinox] : cases) {
+        writeFits("x.fits", {goodTimes(1).key(key, value)});
+        fitscalls::addEquinox(open("x.fits[GTI]", READWRITE).get(), &status);
+        EXPECT_EQ(status, 0) << key;
+        EXPECT_EQ(readKey("x.fits", "GTI", "EQUINOX").value_or("none"), equinox ? equinox : "none")
+            << key;
+    }
+}
+
 TEST_F(FitsCalls, TellsWhetherTimesCountFromTheSameDate) {
     const auto table = [](const char* name) { return FitsTable(name, {{"TIME", "1D"}}); };
     writeFits("x.fits", {table("TT")

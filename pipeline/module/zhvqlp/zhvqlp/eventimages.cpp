@@ -64,8 +64,9 @@ void count(const Event& event, GradeCounts& counts) {
 
 class Painter {
 public:
-    Painter(EventSource source, const PixelCorners& corners, EventImages& images)
-        : source_(source), corners_(corners), images_(images) {}
+    Painter(EventSource source, double skyRotation, const PixelCorners& corners,
+            EventImages& images)
+        : source_(source), skyRotation_(skyRotation), corners_(corners), images_(images) {}
 
     void add(const Event& event) {
         if (!(event.x >= 1 && event.x <= skySide && event.y >= 1 && event.y <= skySide)) return;
@@ -90,7 +91,7 @@ private:
 
     Corners footprintOf(const Event& event) const {
         const Corners& pixel = corners_[event.pixel];
-        const double angle = angles::radians(event.roll), cosine = std::cos(angle),
+        const double angle = angles::radians(event.roll + skyRotation_), cosine = std::cos(angle),
                      sine = std::sin(angle);
         const bool isObserved = source_ == EventSource::observed;
         const Point centre = isObserved ? centreOf(pixel) : Point{0, 0};
@@ -113,6 +114,7 @@ private:
     }
 
     EventSource source_;
+    double skyRotation_;
     const PixelCorners& corners_;
     EventImages& images_;
 };
@@ -128,11 +130,11 @@ GradeCounts& GradeCounts::operator+=(const GradeCounts& other) {
     return *this;
 }
 
-void quicklook::readEvents(qorfits::FilePtr events, EventSource source, const PixelCorners& corners,
-                           EventImages& images) {
+void quicklook::readEvents(qorfits::FilePtr events, EventSource source, double skyRotation,
+                           const PixelCorners& corners, EventImages& images) {
     constexpr long long reportedRows = 10000;
     EventReader reader(events);
-    Painter painter(source, corners, images);
+    Painter painter(source, skyRotation, corners, images);
     qorfits::forEachRow(events, [&] {
         painter.add(reader.event);
         const long long row = qorfits::currentRow(events);

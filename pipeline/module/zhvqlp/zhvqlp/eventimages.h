@@ -37,8 +37,9 @@ struct EventImages {
 /// Simulated events have no place on the sky.
 enum class EventSource { observed, simulated };
 
-/// Counts all rows of the table. What lies outside the images isn't counted.
-void readEvents(qorfits::FilePtr events, EventSource source, const PixelCorners& corners,
-                EventImages& images);
+/// Counts all rows of the table, whose X and Y show the sky turned by an angle in degrees. What
+/// lies outside the images isn't counted.
+void readEvents(qorfits::FilePtr events, EventSource source, double skyRotation,
+                const PixelCorners& corners, EventImages& images);
 
 }  // namespace quicklook

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "drawing.h"
+#include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/outputfile.h"
 #include "messages.h"
 
@@ -61,15 +62,15 @@ std::optional<SkyDirection> directionAt(const SkyAxis& x, const SkyAxis& y, doub
     SkyDirection direction{};
     int status = 0;
     fits_pix_to_world(place, place, x.reference, y.reference, x.referencePixel, y.referencePixel,
-                      x.increment, y.increment, 0, const_cast<char*>("-TAN"), &direction.ra,
-                      &direction.dec, &status);
+                      x.increment, y.increment, y.rotation, const_cast<char*>("-TAN"),
+                      &direction.ra, &direction.dec, &status);
     if (status) return std::nullopt;
     return direction;
 }
 
-void drawPixelAxes() {
+void drawPixelAxes(const char* reason) {
     quicklook::echo("### Warning ###");
-    quicklook::echo("It seems like the sky image includes North or South pole.");
+    quicklook::echo(reason);
     quicklook::echo("Coordinate grids are not drawn.");
     cpgbox("cmst", 0, 0, "cmst", 0, 0);
     cpgmtxt("t", 2.5F, 0.5F, 0.5F, "Sky Coordinate X (pixel)");
@@ -124,6 +125,8 @@ void writeKeywords(fitsfile* file, int binning, const SkyAxis& x, const SkyAxis&
     writeReal("CRVAL2", y.reference, "Center Declination");
     writeReal("CDELT1", x.increment * binning, "X increment (deg/pixel)");
     writeReal("CDELT2", y.increment * binning, "Y increment (deg/pixel)");
+    writeReal("CROTA2", y.rotation, "Sky rotation (deg)");
+    fitscalls::addEquinox(file, status);
     fits_write_key_str(file, "CUNIT1", "deg", "X in degree", status);
     fits_write_key_str(file, "CUNIT2", "deg", "Y in degree", status);
     fits_write_date(file, status);
@@ -148,10 +151,12 @@ void quicklook::drawSky(const EventImages& images, const SkyAxis& x, const SkyAx
     const auto edgeBehind = [&](int cell) { return cell * images.binning + 0.5; };
     const auto first = directionAt(x, y, edgeBehind(cells.first - 1)),
                last = directionAt(x, y, edgeBehind(cells.last));
-    if (first && last && std::abs(first->dec - last->dec) >= 0.001)
+    if (y.rotation != 0)
+        drawPixelAxes("North isn't up in the sky image.");
+    else if (first && last && std::abs(first->dec - last->dec) >= 0.001)
         drawSkyAxes(*first, *last);
     else
-        drawPixelAxes();
+        drawPixelAxes("It seems like the sky image includes North or South pole.");
 }
 
 void quicklook::writeSkyFile(const EventImages& images, const SkyAxis& x, const SkyAxis& y,

@@ -10,6 +10,7 @@ namespace quicklook {
 /// How a sky column's pixels lie on the sky, in degrees.
 struct SkyAxis {
     double reference, referencePixel, increment;
+    double rotation;  ///< of the sky against both axes, as that of Y tells it
 };
 
 /// The page with the footprints of the events, in the middle of the field. Contours are of the sky

@@ -137,7 +137,8 @@ public:
         const std::string number = std::to_string(qorfits::name2Num(file_, column));
         return {qorfits::getKeyValDbl(file_, "TCRVL" + number),
                 qorfits::getKeyValDbl(file_, "TCRPX" + number),
-                qorfits::getKeyValDbl(file_, "TCDLT" + number)};
+                qorfits::getKeyValDbl(file_, "TCDLT" + number),
+                fitscalls::readKey<double>(qorfits::cfitsio(file_), "TCROT" + number).value_or(0)};
     }
 
     std::optional<EulerAngles> eulerAngles() const {
@@ -219,7 +220,7 @@ void plot(const Parameters& par, const quicklook::PixelCorners& corners) {
     const SkyAxis x = events.axis("X"), y = events.axis("Y");
     const std::optional<EulerAngles> euler = events.eulerAngles();
     EventImages images(par.binning);
-    quicklook::readEvents(events.table(), events.source(), corners, images);
+    quicklook::readEvents(events.table(), events.source(), y.rotation, corners, images);
     if (par.writesFits) quicklook::writeSkyFile(images, x, y, par.infile.text, par.outputFits.text);
 
     // Only what is simulated has enough events for contours.
