@@ -1,6 +1,5 @@
 #include "delay.h"
 
-#include <cmath>
 #include <stdexcept>
 #include <vector>
 
@@ -30,7 +29,7 @@ void qormission::delay::loadAndGet(const std::string& fileName, const std::strin
         seconds.push_back(second);
     });
     const auto found = timedrows::rowInForce(starts, time);
-    if (!found || std::isnan(firsts[*found]))
+    if (!found)
         throw std::runtime_error(fileName + " has no delay of " + system + " at mission time " +
                                  std::to_string(time));
     delay1 = firsts[*found];

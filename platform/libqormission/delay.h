@@ -12,7 +12,8 @@
 #pragma GCC visibility push(default)
 namespace qormission::delay {
 
-/// Throws when the file has no delay for the system at that time.
+/// Throws when the file has no row for the system at that time. An undefined delay is NaN: systems
+/// with one unit do without the other's.
 void loadAndGet(const std::string& file, const std::string& system, double time, double& delay1,
                 double& delay2);
 

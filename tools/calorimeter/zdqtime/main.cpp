@@ -1,6 +1,7 @@
 /// Times the calorimeter's calibration source, whose four LEDs shine in pulses: turns the counters
 /// of their switches into times, and these into good-time intervals.
 
+#include <cmath>
 #include <sstream>
 
 #include "deltatimes/deltatimes.h"
@@ -64,6 +65,7 @@ void loadClock(Par& par, qorfits::FilePtr table, Clock& clock) {
     qormission::delay::loadAndGet(par.delayfile, "FW",
                                   keywordcheck::convertTime(start, table, par.delayfile),
                                   clock.delay, unused);
+    if (std::isnan(clock.delay)) fail("the delay of FW is null in " + par.delayfile);
 }
 
 void settleAfterglow(Par& par, qorfits::FilePtr table) {

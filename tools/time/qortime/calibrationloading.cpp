@@ -31,11 +31,13 @@ void loadDelays(qorfits::FilePtr table, const std::string& system, const std::st
                << calibration.delay2 << std::endl;
 }
 
-/// A system with one unit may do without the second delay.
+/// Only those that count must be there.
 void checkDelays(const ExtensionKind& kind, const Par& par, const Calibration& calibration) {
     const Delay which = rulesOf(kind).delay;
-    const bool needsSecond = which == Delay::second || which == Delay::byBoard;
-    if (needsSecond && std::isnan(calibration.delay2))
+    const bool needsFirst = which == Delay::first || which == Delay::byBoard,
+               needsSecond = which == Delay::second || which == Delay::byBoard;
+    if ((needsFirst && std::isnan(calibration.delay1)) ||
+        (needsSecond && std::isnan(calibration.delay2)))
         fail("the delay of " + kind.delayname + " is null in " + par.delayfile);
 }
 

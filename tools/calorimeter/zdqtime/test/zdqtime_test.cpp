@@ -182,7 +182,7 @@ TEST_F(ZdqtimeTest, SaysWhatIsWrong) {
         folder / "delay.fits",
         {FitsTable("DELAY", {{"SYSTEM", "8A"}, {"TIME", "1D"}, {"DELAY1", "1D"}, {"DELAY2", "1D"}})
              .row({"FW", 0, null, 0})});
-    expectError({}, "delay.fits has no delay of FW");
+    expectError({}, "the delay of FW is null in delay.fits");
     EXPECT_EQ(readText(folder / "hk.fits"), before);
     EXPECT_ANY_THROW(countRows(folder / "zdq_cs.gti", "GTIZDQCSON1"));
 }

@@ -77,6 +77,16 @@ TEST_F(QortimeTest, GivesTheRowsOfEveryInstrumentTheirTimes) {
     }
 }
 
+TEST_F(QortimeTest, NeedsOnlyTheDelayOfTheUnit) {
+    writeFits(
+        folder / "delay.fits",
+        {FitsTable("DELAY", {{"SYSTEM", "8A"}, {"TIME", "1D"}, {"DELAY1", "1D"}, {"DELAY2", "1D"}})
+             .row({"WKZ", 0, null, 0.25})});
+    writeFits(folder / "raw.fits", {table("EVENTS", "WKZ2", "QK1", "", {{.time = 1100}})});
+    ASSERT_EQ(run().status, 0);
+    EXPECT_THAT(column("EVENTS", "TIME"), ElementsAre(DoubleNear(1100.25, 1e-6)));
+}
+
 TEST_F(QortimeTest, GivesIntervalsAndPulsesBothTheirTimes) {
     const std::vector<Row> rows = {{.time = 1990, .end = 1995, .board = 3},
                                    {.time = 1998, .end = 2003, .board = 3},
@@ -259,12 +269,14 @@ TEST_F(QortimeTest, LeavesNoOutputAfterAnError) {
          "",
          {"delayfile=single.fits"},
          "delay of JVD is null in single"},
+        {"EVENTS", "WKZ1", "QK1", "", {"delayfile=single.fits"}, "delay of WKZ is null in single"},
         {"HK_WKZ1_QK1_SCL", "WKZ1", "QK4", "", {}, "Expected DETNAM = QK1, QK2, or QK3"},
     };
     writeFits(
         folder / "single.fits",
         {FitsTable("DELAY", {{"SYSTEM", "8A"}, {"TIME", "1D"}, {"DELAY1", "1D"}, {"DELAY2", "1D"}})
-             .row({"JVD", 0, 0.5, null})});
+             .row({"JVD", 0, 0.5, null})
+             .row({"WKZ", 0, null, 0.5})});
     writeFits(folder / "later.fits", {timTable({}, {0, 3000}).key("MJDREFI", 56659)});
     writeFits(folder / "norows.fits", {table("EVENTS", "QMV", "PIXEL", "PX_NORMAL", {})});
     for (const auto& [extname, instrume, detnam, datamode, arguments, message] : cases) {
