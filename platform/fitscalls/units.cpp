@@ -42,6 +42,7 @@ const Unit units[] = {
     {"angle", 60, "arcmin", {"arcmins", "arcminute", "arcminutes", "amin", "'"}},
     {"angle", 3600, "deg", {"degs", "degree", "degrees"}},
     {"angle", arcsecondsPerRadian, "rad", {"rads", "radian", "radians"}},
+    {"length", 1e-4, "Angstrom", {"angstroms", "ang", "a"}},
     {"length", 1, "um", {"micron", "microns", "micrometer", "micrometers", "micrometre"}},
     {"length", 1e3, "mm", {"millimeter", "millimeters", "millimetre", "millimetres"}},
     {"length", 1e4, "cm", {"centimeter", "centimeters", "centimetre", "centimetres"}},
@@ -51,6 +52,9 @@ const Unit units[] = {
     {"area", 1e2, "cm2", {"cmcm", "sqcm", "cmsq"}},
     {"area", 1e6, "m2", {"sqm"}},
     {"number", 1, "count", {"counts", "cts"}},
+    {"number", 1, "photon", {"photons"}},
+    {"number", 1, "chan", {"channel", "channels"}},
+    {"number", 1, "adu", {}},
 };
 
 std::string_view upTo(std::string_view text, std::string_view end) {
@@ -158,6 +162,7 @@ Comparison compareOne(std::string_view given, std::string_view wanted) {
 }
 
 Comparison compare(std::string_view given, std::string_view wanted) {
+    wanted = withoutRemarks(wanted);  // it may be another column's
     std::optional<Comparison> all;
     for (const std::string& part : listed(withoutRemarks(given))) {
         const Comparison one = compareOne(withoutRemarks(part), wanted);

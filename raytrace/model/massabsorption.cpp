@@ -139,7 +139,8 @@ std::vector<size_t> rowsAt(const vector1Ddbl& energies, const ReflectivityRows& 
     if (!fitscalls::findColumn(table.file(), "ENERGY")) return sameRows(reflectivities, table);
     const std::string& unit = reflectivities.energyUnit;
     vector1Ddbl own = table.column<double>("ENERGY", unit.c_str());
-    for (double& energy : own) energy *= fitscalls::unitFactor(unit, "keV").value();
+    const double factor = fitscalls::unitFactor(unit, "keV").value();
+    for (double& energy : own) energy *= factor;
     std::vector<size_t> rows;
     for (const double energy : energies) {
         const auto row = std::ranges::min_element(own, {}, [energy](double other) {

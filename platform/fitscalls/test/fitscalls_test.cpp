@@ -623,6 +623,10 @@ TEST(UnitFactor, KnowsUsualUnitsHoweverTheyAreWritten) {
         {"\"", "deg", 1. / 3600},
         {"S", "s", 1},
         {"counts", "s", {}},
+        {"keV", "eV (centre)", 1000},
+        {"KEV/Channel", "eV", 1000},
+        {"ADU", "keV", {}},
+        {"A", "um", 1e-4},
         {"m m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m", "s", 1},
     };
     for (const auto& [given, wanted, factor] : cases) {
