@@ -85,7 +85,7 @@ void vuq_err_redirect(const char* message) {
     qorlog::macro_info(3, "vuq_err_redirect") << " *** " << message;
 }
 void vuq_warn_redirect(int level, const char* message) {
-    qorlog::macro_warn(level, "").prefix() << message;
+    qorlog::macro_warn(level, "").prefix() << zwutils::withFinalNames(message);
 }
 
 std::string toolVersion(std::string tag) {

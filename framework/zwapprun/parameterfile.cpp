@@ -8,6 +8,7 @@
 #include "cfaces/cfaces.h"
 #include "connectors.h"
 #include "libvuq_2.9/parameters.h"
+#include "libzwutils_2.7/outputs.h"
 #include "zwapprun.h"
 
 namespace {
@@ -40,8 +41,10 @@ void redirectMessages(AppData* record) {
     setHandlers({
         .err = printError,
         .out = [](const char* text) { messageRecord->printout("", "%s", text); },
-        .warn = [](int level,
-                   const char* text) { messageRecord->printwarn(level, "", "%s", text); },
+        .warn =
+            [](int level, const char* text) {
+                messageRecord->printwarn(level, "", "%s", zwutils::withFinalNames(text).c_str());
+            },
         .info = [](int level,
                    const char* text) { messageRecord->printinfo(level, "", "%s", text); },
     });

@@ -216,7 +216,10 @@ void convertColumns(fitsfile* table, std::initializer_list<const char*> names, c
     for (const char* name : names) {
         const int column = findColumn(table, name);
         if (column == 0) continue;
-        const double factor = columnFactor(table, name, unit);
+        // An output has its units from an input, which has told of them.
+        const double factor = cfitsiostate::isWritable(table)
+                                  ? unitFactor(columnUnit(table, name, unit), unit).value_or(1)
+                                  : columnFactor(table, name, unit);
         const std::string number = std::to_string(column);
         const double scale = readKey<double>(table, "TSCAL" + number).value_or(1),
                      zero = readKey<double>(table, "TZERO" + number).value_or(0);

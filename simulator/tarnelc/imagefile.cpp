@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "cfitsiostate/cfitsiostate.h"
 #include "simulation/failure.h"
 #include "simulation/textlines.h"
 
@@ -25,8 +26,9 @@ const char* typeName(int type) {
 
 double lengthFactor(zwutils::InputFile& file, const std::string& keyword, std::string_view unit) {
     const std::string given = fitscalls::readKey<std::string>(file.handle, keyword).value_or("");
-    const auto factor = fitscalls::unitFactor(given, unit);
-    if (factor && (unit != focalUnit || *factor == 1)) return *factor;
+    const std::string place = cfitsiostate::fileName(file.handle) + (": " + keyword);
+    const double factor = fitscalls::requireFactor(place, given, unit);
+    if (unit != focalUnit || factor == 1) return factor;
     throw Failure(-1, "  ERROR! The image's " + keyword + " must be " + std::string(unit) +
                           ", not " + given + ".\n");
 }

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "cfitsiostate/cfitsiostate.h"
 #include "keywords.h"
 #include "options.h"
 #include "raise.h"
@@ -141,18 +142,20 @@ bool findHalfWidths(fitsfile* fits, timing_file& file) {
 
 /// No unit is 0. One that can't be read counts as seconds, with a warning; one of something else
 /// than time is an error.
-int decodeUnit(const std::string& text, const char* keyword, int* status) {
+int decodeUnit(fitsfile* fits, const std::string& keyword, int* status) {
+    const std::string text = keywordText(fits, keyword);
     const std::string_view unit = text::trimmed(text);
     if (unit.empty() || unit == "-" || text::isNone(unit)) return 0;
     if (const int known = qydectun(text.c_str()); known != unitUnknown) return known;
     if (const auto seconds = fitscalls::unitFactor(text, "s"))
         for (int code = unitSecond; code <= unitYear; ++code)
             if (toSeconds(1, code) == *seconds) {
-                fitscalls::requireFactor(keyword, text, "s");
+                fitscalls::requireFactor(cfitsiostate::fileName(fits) + (": " + keyword), text,
+                                         "s");
                 return code;
             }
-    raise(status, noUnit, "fits/qyftgtunit", "The time unit %s of %s is unknown", text.c_str(),
-          keyword);
+    raise(status, noUnit, "fits/qyftgtunit", "The time unit %s of %s in %s is unknown",
+          text.c_str(), keyword.c_str(), cfitsiostate::fileName(fits));
     return unitUnknown;
 }
 
@@ -180,8 +183,8 @@ int qyftgtunit(fitsfile* fits, int time_system, int column, int* header_unit, in
                int* status) {
     if (*status) return *status;
     const std::string key = "TUNIT" + std::to_string(column);
-    *header_unit = decodeUnit(keywordText(fits, "TIMEUNIT"), "TIMEUNIT", status);
-    *column_unit = column ? decodeUnit(keywordText(fits, key), key.c_str(), status) : 0;
+    *header_unit = decodeUnit(fits, "TIMEUNIT", status);
+    *column_unit = column ? decodeUnit(fits, key, status) : 0;
     if (*status) return *status;
     if (!*header_unit && !*column_unit) {
         if (time_system == noSystem || time_system == fromReference)
@@ -224,7 +227,7 @@ int qyftgtky(fitsfile* fits, timing_file* file, int* status) {
         const bool isNeeded = file->data_kind == timing_binned;
         if (!isNeeded && !text.empty() && qydectun(text.c_str()) == unitUnknown)
             file->timedel_col = 0;  // as in frames
-        else if (const int unit = decodeUnit(text, key.c_str(), status))
+        else if (const int unit = decodeUnit(fits, key, status))
             file->width_unit = unit;
         if (*status) return *status;
     }

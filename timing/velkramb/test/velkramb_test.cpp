@@ -291,7 +291,7 @@ TEST_F(Velkramb, SaysWhatIsWrong) {
         {{"cfile1=in.fits,nogti.fits", "dtnb=10"}, "bins are asked for"},
         {{"cfile1=long.fits", "dtnb=10"}, "1000000000 bins are asked for"},
         {{"binmode=BAYES", "binblock=2147483647"}, "2147483647 bins are asked for"},
-        {{"cfile1=minutes.fits"}, "The time unit min of TUNIT1 is unknown"},
+        {{"cfile1=minutes.fits"}, "The time unit min of TUNIT1 in minutes.fits is unknown"},
         {{"cfile1=norate.fits"}, "No rate or count column in extension 1 of norate.fits"},
         {{"cfile1=in.fits XX3"}, "Unknown file option: XX3"},
         {{"cfile1=/// in.fits"}, "Invalid bounds in filename list"},

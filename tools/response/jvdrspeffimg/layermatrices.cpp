@@ -13,12 +13,11 @@ namespace {
 
 std::string layerName(int layer) { return "RMF_LAYER" + std::to_string(layer); }
 
-void convertTokeV(const std::string& unit, const std::string& file,
+void convertTokeV(const std::string& column, const std::string& unit,
                   std::initializer_list<std::vector<double>*> energies) {
-    const auto factor = fitscalls::unitFactor(unit, "keV");
-    if (!factor) fail(file + ": energies must be in keV, not " + unit);
+    const double factor = fitscalls::requireFactor(column, unit, "keV");
     for (std::vector<double>* values : energies)
-        for (double& value : *values) value *= *factor;
+        for (double& value : *values) value *= factor;
 }
 
 }  // namespace
@@ -40,8 +39,8 @@ void LayerMatrices::readLayout(vosket::RMFData& matrix) {
     vosket::copyRMFData(&layout_, &matrix);
     layout_.file = nullptr;
     bins_ = {matrix.energyLow, matrix.energyHigh, matrix.energyMid};
-    convertTokeV(matrix.energyUnit, file_, {&bins_.low, &bins_.high, &bins_.centre});
-    convertTokeV(matrix.channelEnergyUnit, file_,
+    convertTokeV(file_ + ": ENERG_LO", matrix.energyUnit, {&bins_.low, &bins_.high, &bins_.centre});
+    convertTokeV(file_ + ": E_MIN", matrix.channelEnergyUnit,
                  {&layout_.channelLow, &layout_.channelHigh, &layout_.channelMid});
     // The output's channels count from 0, whatever those of the matrices do.
     layout_.channelMin = layout_.firstChannelMin = 0;
