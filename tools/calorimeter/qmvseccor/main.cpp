@@ -120,27 +120,29 @@ enum Counter {
 using Counts = std::array<long long, counters>;
 
 void logCounts(const Counts& counts) {
-    constexpr const char* labels[counters] = {"Number of events read:",
-                                              "Number skipped b/c bad PROC_STATUS:",
-                                              "Number skipped b/c TIME=NULL:",
-                                              "Number skipped b/c baseline/lost/rejected:",
-                                              "Number skipped b/c PHA=NULL:",
-                                              "Number of primaries:",
-                                              "Number of secondaries:",
-                                              "Number of mid-res secondaries (ITYPE=2):",
-                                              "Number of low-res secondaries (ITYPE=4):",
-                                              "Number of orphans (no correction):",
-                                              "Number of mid-res orphans:",
-                                              "Number of low-res orphans:",
-                                              "Number of corrections made:",
-                                              "Number of output PHA=NULL b/c out-of-range:",
-                                              "Number skipped b/c delta-time out-of-range:"};
+    constexpr std::pair<Counter, const char*> lines[] = {
+        {read, "Number of events read:"},
+        {badStatus, "Number skipped b/c bad PROC_STATUS:"},
+        {nullTime, "Number skipped b/c TIME=NULL:"},
+        {notAPulse, "Number skipped b/c baseline/lost/rejected:"},
+        {nullPha, "Number skipped b/c PHA=NULL:"},
+        {primaries, "Number of primaries:"},
+        {secondaries, "Number of secondaries:"},
+        {midSecondaries, "Number of mid-res secondaries (ITYPE=2):"},
+        {lowSecondaries, "Number of low-res secondaries (ITYPE=4):"},
+        {orphans, "Number of orphans (no correction):"},
+        {midOrphans, "Number of mid-res orphans:"},
+        {lowOrphans, "Number of low-res orphans:"},
+        {corrected, "Number of corrections made:"},
+        {nullOutput, "Number of output PHA=NULL b/c out-of-range:"},
+        {farPairs, "Number skipped b/c delta-time out-of-range:"},
+    };
     constexpr size_t width = 47;
     logInfo(2) << "Results of secondary assignment: " << std::endl;
-    for (int i = 0; i < counters; ++i) {
-        std::string label = std::string("  ") + labels[i];
+    for (const auto& [counter, text] : lines) {
+        std::string label = std::string("  ") + text;
         label.resize(width, ' ');
-        logInfo(2) << label << counts[i] << std::endl;
+        logInfo(2) << label << counts[counter] << std::endl;
     }
 }
 

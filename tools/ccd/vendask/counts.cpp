@@ -1,34 +1,35 @@
 #include "counts.h"
 
+#include <utility>
+
 #include "libqorlog_1.0/report.h"
 
 using qorlog::logInfo;
 
 void vendasklib::Counts::log() const {
-    static constexpr const char* labels[noVideoTemperature] = {
-        "  Number of events read:                   ",
-        "  Number successfully processed:           ",
-        "  Number filled with NULLs:                ",
-        "    bad PROC_STATUS:                       ",
-        "    TIME=NULL:                             ",
-        "    PHAS[0] < event threshold:             ",
-        "    CCD_ID out of range:                   ",
-        "    SEGMENT out of range:                  ",
-        "    READNODE out of range:                 ",
-        "    RAWX out of range:                     ",
-        "    ACTY out of range:                     ",
-        "    ADCAVE = NULL:                         ",
-        "    input startcol = NULL:                 ",
-        "    PHAS[0-8] < par.negativeph:            ",
-        "    NULL set by even/odd correction:       ",
-        "    NULL set by charge trail correction:   ",
-        "    NULL set by CTI correction:            ",
-        "    NULL set by grade/PHA calculation:     ",
-        "    NULL set by gain (PHA->PI) correction: ",
+    static constexpr std::pair<Counter, const char*> lines[] = {
+        {read, "  Number of events read:                   "},
+        {processed, "  Number successfully processed:           "},
+        {nulls, "  Number filled with NULLs:                "},
+        {badProcStatus, "    bad PROC_STATUS:                       "},
+        {nullTime, "    TIME=NULL:                             "},
+        {belowEventThreshold, "    PHAS[0] < event threshold:             "},
+        {badCcdId, "    CCD_ID out of range:                   "},
+        {badSegment, "    SEGMENT out of range:                  "},
+        {badReadNode, "    READNODE out of range:                 "},
+        {badRawx, "    RAWX out of range:                     "},
+        {badActy, "    ACTY out of range:                     "},
+        {nullAdcAve, "    ADCAVE = NULL:                         "},
+        {nullStartColumn, "    input startcol = NULL:                 "},
+        {belowMinimum, "    PHAS[0-8] < par.negativeph:            "},
+        {nullFromEvenOdd, "    NULL set by even/odd correction:       "},
+        {nullFromChargeTrail, "    NULL set by charge trail correction:   "},
+        {nullFromCti, "    NULL set by CTI correction:            "},
+        {nullFromGrading, "    NULL set by grade/PHA calculation:     "},
+        {nullFromGain, "    NULL set by gain (PHA->PI) correction: "},
     };
     logInfo(2) << "Number of events with special status:      " << std::endl;
-    for (int counter = 0; counter < noVideoTemperature; ++counter)
-        logInfo(2) << labels[counter] << counts_[counter] << std::endl;
+    for (const auto& [counter, label] : lines) logInfo(2) << label << counts_[counter] << std::endl;
     // Their pulse heights are a little off.
     if (const long long count = counts_[noVideoTemperature])
         logInfo(2) << "  no video temperature: " << count << std::endl;
