@@ -26,10 +26,8 @@ struct Inputs {
 };
 
 std::vector<intervals::Interval> readGoodTimes(const std::string& name) {
-    qorfits::FilePtr table = nullptr;
-    qorfits::open(name, "", &table);
-    const qorfits::OpenFile owner(table);
-    qorfits::selectTable(table, "GTI");
+    const qorfits::OpenFile table(name);
+    qorfits::selectGoodTimes(table);
     logInfo(2) << "Opened GTI file: " << name << std::endl;
     return missiontimes::readIntervals(table);
 }

@@ -77,9 +77,9 @@ TEST_F(QorgainfitTest, TakesFilesInTimeOrderAndHeedsGoodTimes) {
     writeEvents("first.fits", 1000, 100);
     writeEvents("second.fits", 1100, 200);
     writeText(folder / "files", "second.fits\nfirst.fits\n");
-    writeFits(
-        folder / "gti.fits",
-        {FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}}).row({1000, 1059}).row({1080, 1199})});
+    writeFits(folder / "gti.fits", {FitsTable("STDGTI", {{"START", "1D"}, {"STOP", "1D"}})
+                                        .row({1000, 1059})
+                                        .row({1080, 1199})});
     const struct {
         const char* spangti;
         std::vector<double> events, exposures;
