@@ -114,7 +114,9 @@ std::vector<bool> heldAtLimits(const std::vector<Variable>& variables, const For
     return isHeld;
 }
 
-/// A step that would cross a limit ends there, and the others are solved anew.
+/// A step that would cross a limit goes half of the way, and the others are solved anew. The first
+/// steps are long, and from a limit there may be no way back: a line without width has the same
+/// flux in each bin wherever it lies there.
 std::vector<double> stepWithinLimits(const std::vector<Variable>& variables, const Form& form,
                                      double damping) {
     std::vector<bool> isFixed = heldAtLimits(variables, form);
@@ -125,8 +127,13 @@ std::vector<double> stepWithinLimits(const std::vector<Variable>& variables, con
         for (std::size_t i = 0; i < steps.size(); ++i) {
             if (isFixed[i]) continue;
             const auto& [value, low, high, step] = variables[i];
-            steps[i] = std::clamp(solved[i], low - value, high - value);
-            if (steps[i] != solved[i]) isCut = isFixed[i] = true;
+            const double room = (solved[i] < 0 ? low : high) - value;
+            steps[i] = solved[i];
+            if (std::abs(solved[i]) <= std::abs(room)) continue;
+            // Halves never arrive. So near, the rest of the way matters little.
+            const bool isNear = std::abs(room) < 1000 * step;
+            steps[i] = isNear ? room : room / 2;
+            isCut = isFixed[i] = true;
         }
     }
     return steps;
@@ -146,6 +153,14 @@ std::vector<Variable> moved(std::vector<Variable> variables, const std::vector<d
     return variables;
 }
 
+/// Of the curvature, with zeros for what is held.
+Matrix factorOfFree(Matrix curvature, const std::vector<bool>& isHeld) {
+    for (std::size_t i = 0; i < isHeld.size(); ++i)
+        for (std::size_t k = 0; k < isHeld.size(); ++k)
+            if (isHeld[i] || isHeld[k]) curvature[i][k] = 0;
+    return choleskyFactor(curvature);
+}
+
 /// By how much the sum falls if it has this form.
 double expectedGain(const Form& form, const std::vector<double>& steps) {
     double gain = 0;
@@ -157,25 +172,9 @@ double expectedGain(const Form& form, const std::vector<double>& steps) {
     return gain;
 }
 
-}  // namespace
-
-Matrix choleskyFactor(const Matrix& matrix) {
-    Matrix factor(matrix.size(), std::vector<double>(matrix.size()));
-    for (std::size_t i = 0; i < matrix.size(); ++i)
-        for (std::size_t k = 0; k <= i; ++k) {
-            double rest = matrix[i][k];
-            for (std::size_t j = 0; j < k; ++j) rest -= factor[i][j] * factor[k][j];
-            if (i == k)
-                // Rounding leaves about this much of a row that depends on the others.
-                factor[i][i] = rest > 1e-14 * matrix[i][i] ? std::sqrt(rest) : 0;
-            else
-                factor[i][k] = factor[k][k] > 0 ? rest / factor[k][k] : 0;
-        }
-    return factor;
-}
-
-Minimum minimise(std::vector<Variable> variables, const Residuals& residuals, int iterations,
-                 double precision, double damping) {
+/// To the minimum that the slope leads to.
+Minimum descend(std::vector<Variable> variables, const Residuals& residuals, int iterations,
+                double precision, double damping) {
     std::valarray<double> here = residuals(valuesOf(variables));
     double sum = sumOfSquares(here);
     bool isReached = false;
@@ -202,17 +201,46 @@ Minimum minimise(std::vector<Variable> variables, const Residuals& residuals, in
         damping = isBetter ? std::max(damping / 10, 1e-9) : damping * 10;
         if (isBetter) form = formAt(variables, residuals, here);
     }
-    return {valuesOf(variables), sum, heldAtLimits(variables, form), isReached, damping};
+    std::vector<bool> isHeld = heldAtLimits(variables, form);
+    const Matrix factor = factorOfFree(form.curvature, isHeld);
+    for (std::size_t i = 0; i < isHeld.size(); ++i) isHeld[i] = factor[i][i] == 0;
+    return {valuesOf(variables), sum, isHeld, isReached, damping};
+}
+
+}  // namespace
+
+Matrix choleskyFactor(const Matrix& matrix) {
+    Matrix factor(matrix.size(), std::vector<double>(matrix.size()));
+    for (std::size_t i = 0; i < matrix.size(); ++i)
+        for (std::size_t k = 0; k <= i; ++k) {
+            double rest = matrix[i][k];
+            for (std::size_t j = 0; j < k; ++j) rest -= factor[i][j] * factor[k][j];
+            if (i == k)
+                // Rounding leaves about this much of a row that depends on the others.
+                factor[i][i] = rest > 1e-14 * matrix[i][i] ? std::sqrt(rest) : 0;
+            else
+                factor[i][k] = factor[k][k] > 0 ? rest / factor[k][k] : 0;
+        }
+    return factor;
+}
+
+Minimum minimise(std::vector<Variable> variables, const Residuals& residuals, int iterations,
+                 double precision, double damping) {
+    const Minimum first = descend(variables, residuals, iterations, precision, damping);
+    if (!first.isReached || std::ranges::count(first.isHeld, true) == 0) return first;
+    // What has lost its effect on the way, as the energy of a line whose flux became 0, may have
+    // got anywhere. It begins anew beside the others, which are about right by now.
+    for (std::size_t i = 0; i < variables.size(); ++i)
+        if (!first.isHeld[i]) variables[i].value = first.values[i];
+    const Minimum second = descend(variables, residuals, iterations, precision, damping);
+    return second.sum < first.sum - precision ? second : first;
 }
 
 Matrix covarianceAt(std::vector<Variable> variables, const std::vector<bool>& isHeld,
                     const Residuals& residuals) {
     const std::size_t size = isHeld.size();
-    Matrix matrix = formAt(variables, residuals, residuals(valuesOf(variables))).curvature;
-    for (std::size_t i = 0; i < size; ++i)
-        for (std::size_t k = 0; k < size; ++k)
-            if (isHeld[i] || isHeld[k]) matrix[i][k] = 0;
-    const Matrix factor = choleskyFactor(matrix);
+    const Form form = formAt(variables, residuals, residuals(valuesOf(variables)));
+    const Matrix factor = factorOfFree(form.curvature, isHeld);
     Matrix covariance;
     for (std::size_t i = 0; i < size; ++i) {
         std::vector<double> unit(size);

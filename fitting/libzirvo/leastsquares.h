@@ -17,19 +17,21 @@ using Matrix = std::vector<std::vector<double>>;
 
 struct Minimum {
     std::vector<double> values;
-    double sum;                ///< of the squares
-    std::vector<bool> isHeld;  ///< at its limit, beyond which the sum would fall
-    bool isReached;            ///< false when the iterations ran out
-    double damping;            ///< of the last step
+    double sum;  ///< of the squares
+    /// At its limit, beyond which the sum would fall, or without an effect of its own.
+    std::vector<bool> isHeld;
+    bool isReached;  ///< false when the iterations ran out
+    double damping;  ///< of the last step
 };
 
 /// The terms whose squares are summed. NaN makes all functions throw std::domain_error.
 using Residuals = std::function<std::valarray<double>(const std::vector<double>&)>;
 
 /// By Levenberg and Marquardt's method. Ends when the next iteration would gain less than
-/// precision. To go on after the last iteration, begin with its damping.
+/// precision; where variables are held then, they begin once more, and the lower minimum counts. To
+/// go on after the last iteration, begin with its damping.
 Minimum minimise(std::vector<Variable> variables, const Residuals& residuals, int iterations,
-                 double precision, double damping = 1e-3);
+                 double precision, double damping = 10);
 
 /// Of variables at the minimum, for residuals in standard deviations; 0 for what is held or has no
 /// effect.

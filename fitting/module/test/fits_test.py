@@ -253,6 +253,22 @@ class Simulations(EngineTest):
         engine.doZirvoCmd(['fit'])
         self.assertNear(engine.getParTuple(handle, 2, 1)[0], [0.1])
 
+    def test_minimum_is_found_from_usual_values(self):
+        for statistic, expression, values in (
+                ('cash', 'absorption*(power+line)', (0.1, 0, 1.8, 1, 6.7, 0.05, 0.05)),
+                ('cash', 'power+blackbody', (1.8, 1, 0.5, 0.5)),
+                ('chi', 'power+blackbody', (1.8, 1, 2, 0.5)),
+                ('chi', 'bremsstrahlung+power', (0.6, 1, 1.5, 0.3))):
+            engine.dataCmd(['none'])
+            engine.doZirvoCmd(['statistic', statistic])
+            model = engine.createModel(expression, '', 1)[0]
+            engine.setPars(model, tuple(range(1, len(values) + 1)),
+                           tuple(str(value) for value in values), 1)
+            engine.doFakeit([self.settings(exposure='1e5')], 0, '', 1)
+            engine.createModel(expression, '', 1)
+            engine.doZirvoCmd(['fit'])
+            self.assertAlmostEqual(engine.getStatistic(), 0, 3, (statistic, expression))
+
     def test_correction_is_simulated_too(self):
         engine.readSpectrum('a.pha')
         engine.setBackgrnd(1, 'back.pha', 1)
