@@ -11,7 +11,7 @@ std::mt19937_64 generator;
 
 }  // namespace
 
-void seedRandom(int seed) { generator.seed(static_cast<unsigned>(seed)); }
+void seedRandom(unsigned seed) { generator.seed(seed); }
 
 double uniformDeviate() { return static_cast<double>(generator() >> 11) * 0x1p-53; }
 

@@ -4,7 +4,7 @@
 #pragma GCC visibility push(default)
 namespace zirvo {
 
-void seedRandom(int seed);
+void seedRandom(unsigned seed);
 double uniformDeviate();  ///< from 0 up to, but not including, 1
 double normalDeviate();   ///< around 0, with a standard deviation of 1
 

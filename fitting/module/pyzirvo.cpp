@@ -1,6 +1,6 @@
 #include <cstdlib>
-#include <ctime>
 #include <iostream>
+#include <random>
 
 #include "functions.h"
 #include "libzirvo/commands.h"
@@ -126,7 +126,7 @@ void zirvoLibInit() {
     QXstream::defineChannel(tperr, new PyqxIO(nullptr, &std::cerr), 0);
     zirvo::registerModels();
     QXGlobal::createStdInterfaceCmdMap();
-    zirvo::seedRandom(static_cast<int>(std::time(nullptr)));
+    zirvo::seedRandom(std::random_device()());
     // The environment keeps the pointer.
     static std::string program =
         "ZIRVO_CURRENT=" + std::string(std::getenv("ZOVTAQ")) + "/bin/zirvo";
