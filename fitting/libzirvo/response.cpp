@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "gain.h"
-#include "inputfile.h"
 #include "numbers.h"
+#include "spectralfile.h"
 #include "streams.h"
 
 namespace zirvo {
@@ -34,7 +34,7 @@ Response::Response(unsigned source, std::size_t channels) : source_(source), edg
 
 Response::Response(unsigned source, std::size_t channels, const std::string& path)
     : source_(source), path_(path) {
-    const InputFile file(path);
+    const SpectralFile file(path);
     file.requireExtension(C_SPII_load_matrix(file, 0, &matrix_), "response matrix");
     file.require(C_SPII_load_ebounds(file, 0, &matrix_), "energies of channels (EBOUNDS)");
     if (matrix_.NumberEnergyRows < 1 || matrix_.ChannelEmin.empty()) file.require(1, "energies");
@@ -54,7 +54,7 @@ void Response::setArf(const std::string& path) {
     ArfRecord area;
     UsedFile used;
     if (!path.empty()) {
-        const InputFile file(path);
+        const SpectralFile file(path);
         used = file.use();
         file.requireExtension(C_SPII_load_arf(file, 0, &area), "effective areas");
         if (const long row = settleAreas(&area))

@@ -5,7 +5,7 @@
 #include <span>
 
 #include "fitscalls/fitscalls.h"
-#include "inputfile.h"
+#include "spectralfile.h"
 #include "streams.h"
 #include "text/text.h"
 
@@ -74,7 +74,7 @@ private:
 }  // namespace
 
 RawSpectrum readSpectrum(const std::string& path) {
-    const InputFile file(path);
+    const SpectralFile file(path);
     PhaRecord record;
     int status = loadSpectrum(file, 0, &record);
     file.requireExtension(status, status == KEY_NO_EXIST ? "keyword DETCHANS" : "spectrum");

@@ -9,10 +9,10 @@
 
 namespace zirvo {
 
-/// A FITS file that the user named, open for reading.
-class InputFile {
+/// A spectrum, response or areas that the user named, open for reading.
+class SpectralFile {
 public:
-    explicit InputFile(const std::string& path);  ///< throws YellowAlert
+    explicit SpectralFile(const std::string& path);  ///< throws YellowAlert
 
     operator fitsfile*() const { return file_.handle; }
     /// For what is read from it to keep.

@@ -1,11 +1,11 @@
-#include "inputfile.h"
+#include "spectralfile.h"
 
 #include "libzwutils_2.7/inputnames.h"
 #include "streams.h"
 
 namespace zirvo {
 
-InputFile::InputFile(const std::string& path) : path_(path) {
+SpectralFile::SpectralFile(const std::string& path) : path_(path) {
     try {
         pathOnDisk_ = zwutils::inputPath(path);
         fitscalls::openNamed({pathOnDisk_, zwutils::inputSelection(path)}, READONLY, &file_.handle,
@@ -20,14 +20,14 @@ InputFile::InputFile(const std::string& path) : path_(path) {
     fits_get_hdu_num(*this, &chosenHdu_);
 }
 
-void InputFile::require(int status, const std::string& what) const {
+void SpectralFile::require(int status, const std::string& what) const {
     if (status == END_OF_FILE) throw YellowAlert("The file " + path_ + " is cut short.");
     if (status == BAD_DATATYPE)
         throw YellowAlert("The file " + path_ + " has columns in other units than it should.");
     if (status != 0) throw YellowAlert("The file " + path_ + " has no " + what + ".");
 }
 
-void InputFile::requireExtension(int status, const std::string& what) const {
+void SpectralFile::requireExtension(int status, const std::string& what) const {
     int hdu = 0;
     fits_get_hdu_num(*this, &hdu);
     const bool isElsewhere = chosenHdu_ > 1 && hdu != chosenHdu_;
