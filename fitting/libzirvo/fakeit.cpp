@@ -90,7 +90,7 @@ std::unique_ptr<SpectralData> newSpectrum(std::unique_ptr<Response> response) {
     RawSpectrum raw;
     raw.firstChannel = response->firstChannel();
     raw.exposure = usualExposure;
-    raw.rates = raw.variances = RealArray(channels);
+    raw.rates = raw.variances = raw.systematicVariances = RealArray(channels);
     raw.areaScale = raw.backScale = RealArray(1, channels);
     raw.grouping.assign(channels, 0);
     raw.isBad.assign(channels, false);
@@ -114,6 +114,7 @@ void setCounts(RawSpectrum& raw, const RealArray& expectedRates, double exposure
     raw.rates = counts(expectedRates * exposure, isNoisy) / exposure;
     raw.isPoisson = true;
     raw.variances = raw.rates / exposure;
+    raw.systematicVariances = 0;
 }
 
 /// A simulated spectrum before it takes the place of the other counts.

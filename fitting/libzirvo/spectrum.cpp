@@ -105,6 +105,9 @@ RawSpectrum readSpectrum(const std::string& path) {
         raw.variances /= raw.exposure * raw.exposure;
     }
     if (raw.isPoisson) raw.variances = raw.rates / raw.exposure;
+    RealArray systematicErrors = rows.ordered<RealArray>(record.SysError) * raw.rates;
+    systematicErrors[systematicErrors != systematicErrors] = 0;  // undefined ones are NaN
+    raw.systematicVariances = systematicErrors * systematicErrors;
     raw.areaScale = rows.ordered<RealArray>(record.AreaScaling);
     raw.backScale = rows.ordered<RealArray>(record.BackScaling);
     // Some files have a 0 where nobody has measured it.
@@ -171,7 +174,7 @@ RealArray SpectralData::errors(const RawSpectrum& spectrum) const {
     const double least = 1 / (spectrum.exposure * spectrum.exposure);
     for (std::size_t i = 0; i < variances.size(); ++i)
         if (spectrum.isPoisson || variances[i] == 0) variances[i] = std::max(poisson[i], least);
-    return std::sqrt(variances);
+    return std::sqrt(variances + channels_.sums(spectrum.systematicVariances));
 }
 
 RealArray SpectralData::backgroundScales() const {
@@ -195,7 +198,9 @@ RealArray SpectralData::netErrors() const {
     const RealArray own = errors(raw_);
     if (!background.spectrum) return own;
     const RealArray scales = backgroundScales();
-    return std::sqrt(own * own + channels_.sums(background.spectrum->variances * scales * scales));
+    const RealArray variances =
+        background.spectrum->variances + background.spectrum->systematicVariances;
+    return std::sqrt(own * own + channels_.sums(variances * scales * scales));
 }
 
 RealArray SpectralData::rawModelRates(const Model& model) const {

@@ -24,6 +24,8 @@ struct RawSpectrum {
     bool hasOneAreaScale = true, hasOneBackScale = true;
     RealArray rates;      ///< counts/s
     RealArray variances;  ///< of the rates
+    /// Of what the response leaves uncertain, however many counts there are.
+    RealArray systematicVariances;
     RealArray areaScale, backScale;
     std::vector<int> grouping;  ///< 1 begins a channel of several, -1 continues it, 0 is one alone
     std::vector<bool> isBad;

@@ -56,6 +56,19 @@ class Spectra(EngineTest):
         self.assertFalse(engine.getSpectrumInvariants(1)[3])
         self.assertNear(engine.getSpectrumInvariants(1)[2], [3, 0.5, 1.5])
 
+    def test_systematic_errors(self):
+        shares = ('SYS_ERR', 'E', [0.5, 0.25, float('nan'), 0])
+        for columns, keys, squares in (
+                ([], {}, [4 + 4, 16 + 16, 9, 1]),
+                ([('GROUPING', 'I', [1, -1, 1, 1])], {}, [20 + 20, 9, 1]),
+                ([('STAT_ERR', 'E', [1, 2, 3, 4])], {'POISSERR': False}, [5, 20, 9, 16])):
+            write_spectrum('s.pha', [4, 16, 9, 0], 1.0, columns=[shares, *columns], **keys)
+            engine.dataCmd(['1', 's.pha'])
+            self.assertNear([error ** 2 for error in engine.getSpectrumInvariants(1)[2]], squares)
+        engine.readSpectrum('a.pha')
+        engine.setBackgrnd(2, 's.pha', 0)
+        self.assertNear([engine.getRate(2)[1] ** 2], [10 + (5 + 20 + 9 + 16)])
+
     def test_background_and_correction(self):
         write_spectrum('b.pha', [10, 20, 30, 40], 20.0, BACKSCAL=2.0)
         write_spectrum('c.pha', [10, 10, 10, 10], 10.0)
