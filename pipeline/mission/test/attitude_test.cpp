@@ -149,7 +149,7 @@ TEST_F(AttitudeFile, WithAFaultIsRefused) {
                                 .row({4, 0})
                                 .row({5, 0})});
     writeFits(folder / "turns",
-              {FitsTable(), FitsTable("ATTITUDE", {{"TIME", "1D"}, {"EULER", "3D", "turns"}})});
+              {FitsTable(), FitsTable("ATTITUDE", {{"TIME", "1D"}, {"EULER", "3D", "keV"}})});
     writeFits(folder / "empty",
               {FitsTable(), FitsTable("ATTITUDE", {{"TIME", "1D"}, {"QPARAM", "4D"}})});
     const struct {
@@ -157,7 +157,7 @@ TEST_F(AttitudeFile, WithAFaultIsRefused) {
     } cases[] = {{"none", "opening attitude file in"},        {"short", "only 2 lines in file"},
                  {"other", "finding ATTITUDE extension in"},  {"angles", "locating columns in"},
                  {"narrow", "locating columns in"},           {"empty", "reading last row in"},
-                 {"turns", "EULER must be in deg, not turns"}};
+                 {"turns", "EULER must be in deg, not keV"}};
     for (const auto& [name, message] : cases)
         EXPECT_THAT(
             errorsOf([&, path = folder / name] { EXPECT_EQ(openAttFile(path.c_str()), nullptr); }),
