@@ -106,11 +106,11 @@ void clone(const std::string& input, const std::string& output, FilePtr* file, b
     *file = copyFile(input, std::make_unique<OutputDraft>(output), room);
 }
 
-void cloneInPlace(const std::string& input, const std::string& output, FilePtr* file) {
+void cloneInPlace(const std::string& input, const std::string& output, FilePtr* file,
+                  bool mayReplace) {
     const bool isSame = zwutils::namesFile(input, output.substr(output.starts_with('!')));
     const zwutils::OldFile old = isSame ? zwutils::OldFile::isInput : zwutils::OldFile::isReplaced;
-    *file =
-        copyFile(input, std::make_unique<OutputDraft>(output, zwutils::isClobberSet(), old), true);
+    *file = copyFile(input, std::make_unique<OutputDraft>(output, mayReplace, old), true);
 }
 
 void expandFileList(const std::string& value, ListStringType& names) {

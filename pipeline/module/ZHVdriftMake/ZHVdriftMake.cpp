@@ -13,7 +13,6 @@
 #include "text/text.h"
 #include "zandrok.h"
 #include "zhv_gain/pulseheight.h"
-#include "zwutils.h"
 
 using eventbank::Key;
 using modulework::enter;
@@ -85,9 +84,9 @@ std::unique_ptr<Run> run;
 
 std::unique_ptr<DriftFile> createFile() {
     if (text::isNone(par.driftfile.text)) modulework::fail("driftfile must name the new history");
-    zovtaq_clobpar = par.clobber;
     const std::string creator = formatted("QWT %s %s", name, ZHVdriftMake_version);
-    return std::make_unique<DriftFile>(par.driftfile.text, creator, eventbank::inputFile());
+    return std::make_unique<DriftFile>(par.driftfile.text, par.clobber, creator,
+                                       eventbank::inputFile());
 }
 
 void start() {

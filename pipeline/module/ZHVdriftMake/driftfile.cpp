@@ -15,8 +15,9 @@ constexpr int pixels = 32, startColumn = 1, stopColumn = 2, firstPixelColumn = 3
 
 }  // namespace
 
-DriftFile::DriftFile(const std::string& name, const std::string& creator, fitsfile* events)
-    : file_(name) {
+DriftFile::DriftFile(const std::string& name, bool clobber, const std::string& creator,
+                     fitsfile* events)
+    : file_(name, clobber) {
     createTable();
     writeKeywords(creator, events);
 }

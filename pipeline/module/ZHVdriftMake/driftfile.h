@@ -14,8 +14,9 @@ namespace zhvdrift {
 /// pixels.
 class DriftFile {
 public:
-    /// The header takes over what the events' has of the standard keywords.
-    DriftFile(const std::string& name, const std::string& creator, fitsfile* events);
+    /// The header takes over what the events' has of the standard keywords. clobber allows to
+    /// replace an old file.
+    DriftFile(const std::string& name, bool clobber, const std::string& creator, fitsfile* events);
 
     void write(const DriftRow& row);
     /// Completes the file. The first row is made to begin at that time.

@@ -138,7 +138,7 @@ void EventFiles::editInput() {
     reader_.reset();
     qorfits::close(input_);
     const std::string path = zwutils::inputPath(name_);
-    qorfits::cloneInPlace(path, "!" + path, &input_);
+    qorfits::cloneInPlace(path, path, &input_, true);
     qorfits::move(input_, eventHdu);
     output_ = input_;
     bindOutput();

@@ -210,12 +210,10 @@ void writeIntervals(fitsfile* file, const std::vector<Interval>& intervals) {
 
 void updateTimeKeywords(fitsfile* file, const std::vector<double>& times,
                         const std::vector<Interval>& intervals) {
-    double onTime = 0;
-    for (const Interval& interval : intervals) onTime += interval.stop - interval.start;
     zhvSetDefaultKeywordValues(&stdkeys);
     stdkeys.value[ZHV_TSTART].real = times.front();
     stdkeys.value[ZHV_TSTOP].real = times.back();
-    stdkeys.value[ZHV_ONTIME].real = onTime;
+    stdkeys.value[ZHV_ONTIME].real = intervals::length(intervals);
     for (const int hdu : {intervalHdu, eventHdu}) {
         moveTo(file, hdu);
         if (zhvUpdateStdTimeKeys(file, &stdkeys) != 0) throw modulework::ReportedFailure();

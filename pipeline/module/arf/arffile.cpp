@@ -6,7 +6,6 @@
 
 #include "fitscalls/fitscalls.h"
 #include "modulework/modulework.h"
-#include "zwutils.h"
 
 using arf::ArfFile;
 
@@ -63,9 +62,8 @@ void createTable(fitsfile* file, const teldef_coord_record* teldef, long rows, i
 
 ArfFile::ArfFile(const std::string& name, bool clobber, const teldef_coord_record* teldef,
                  long rows) {
-    zovtaq_clobpar = clobber;
     try {
-        file_.emplace(name);
+        file_.emplace(name, clobber);
     } catch (const std::exception& error) {
         modulework::fail("creating ARF file '%s' failed\n%s", name.c_str(), error.what());
     }
