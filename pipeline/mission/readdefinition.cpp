@@ -332,14 +332,15 @@ void findTable(const DefinitionFile& file, const Definition& definition, PlaceTa
     }
 }
 
-/// Reads the places of a row.
-void readPlaces(const DefinitionFile& file, const PlaceTable& table, long row, int status,
+/// Reads the places of a row. One that isn't needed may be missing, and is NaN then.
+void readPlaces(const DefinitionFile& file, const PlaceTable& table, long row, bool isNeeded,
                 double* x, double* y) {
+    int status = 0;
     for (const auto& [column, values] : {std::pair{table.xColumn, x}, {table.yColumn, y}}) {
         const auto cell =
             fitscalls::readCell<double>(file.get(), column, row, table.places, NAN, &status);
         checkRead(file, table, status);
-        if (std::ranges::any_of(cell, [](double place) { return std::isnan(place); }))
+        if (isNeeded && std::ranges::any_of(cell, [](double place) { return std::isnan(place); }))
             fail(-1, "norv_coord: row %ld of %s lacks a place in '%s'\n", row, table.extension,
                  file.name);
         std::ranges::copy(cell, values);
@@ -357,13 +358,15 @@ void readPixelMap(const DefinitionFile& file, Definition& definition) {
         int status = 0;
         teldef_zhv_pixel pixel{};
         const auto cell = fitscalls::readCells<int>(file.get(), map.whoColumn, row, 1, -1, &status);
-        readPlaces(file, map, row, status, pixel.xcorner, pixel.ycorner);
+        checkRead(file, map, status);
         const int number = cell.front();
         if (number < 0 || number > 31)
             fail(-1, "norv_coord: PIXEL=%d in PIXEL_MAP invalid for ZHV in '%s'\n", number,
                  file.name);
         if (!known.insert(number).second)
             fail(-1, "norv_coord: PIXEL=%d in PIXEL_MAP duplicated in '%s'\n", number, file.name);
+        const bool seesTheSky = number != definition.values.calpixel;
+        readPlaces(file, map, row, seesTheSky, pixel.xcorner, pixel.ycorner);
         pixel.x = std::accumulate(pixel.xcorner, pixel.xcorner + 4, 0.0) / 4;
         pixel.y = std::accumulate(pixel.ycorner, pixel.ycorner + 4, 0.0) / 4;
         definition.values.pixel[number] = pixel;
@@ -411,7 +414,7 @@ void readUnits(const DefinitionFile& file, Definition& definition) {
         if (unit == nullptr) continue;
         if (!known.insert(unit).second)
             fail(-1, "norv_coord: %s duplicated in '%s'\n", detector.c_str(), file.name);
-        readPlaces(file, table, row, status, &unit->intx, &unit->inty);
+        readPlaces(file, table, row, true, &unit->intx, &unit->inty);
     }
 }
 

@@ -107,9 +107,14 @@ TEST_F(TeldefFile, WithAFaultyPixelMapIsRefused) {
     expectRefusal({header, pixelMap(31)}, "NAXIS2=31 in PIXEL_MAP invalid");
     expectRefusal({header, pixelMap(32, 32)}, "PIXEL=32 in PIXEL_MAP invalid");
     expectRefusal({header, pixelMap(32, 1)}, "PIXEL=1 in PIXEL_MAP duplicated");
-    const std::vector<double> corners{1, 2, 3, NAN};
-    expectRefusal({header, pixelMap(31).row({31, corners, corners})},
-                  "row 32 of PIXEL_MAP lacks a place");
+    expectRefusal({header, pixelMapWithoutCornersOf31()}, "row 32 of PIXEL_MAP lacks a place");
+
+    Keywords calibrated = calorimeterKeywords();
+    for (const char* key :
+         {"CALPIXEL", "CAL_DETX", "CAL_DETY", "CAL_FOCX", "CAL_FOCY", "CAL_X", "CAL_Y", "CAL_ROLL"})
+        calibrated[key] = 31;
+    writeFits(path, {headerOf(calibrated), pixelMapWithoutCornersOf31()});
+    EXPECT_NE(read(path), nullptr) << "the calibration pixel sees no sky";
 }
 
 FitsTable unitTable(const std::string& first, double firstPlace = 0) {

@@ -1,6 +1,7 @@
 /// Telescope definition files for tests.
 #pragma once
 
+#include <cmath>
 #include <map>
 #include <string>
 #include <variant>
@@ -92,6 +93,11 @@ inline FitsTable pixelMap(int rows = 32, int firstPixel = 0) {
                  std::vector{low, low, low + 0.6, low + 0.6}});
     }
     return map;
+}
+
+inline FitsTable pixelMapWithoutCornersOf31() {
+    const std::vector<double> corners{1, 2, 3, NAN};
+    return pixelMap(31).row({31, corners, corners});
 }
 
 inline std::string writeCalorimeter(const std::string& path) {

@@ -58,6 +58,18 @@ TEST_F(QuickLook, ShowsTheEventsOfBothKindsOfFile) {
     EXPECT_THAT(readText(folder / "plot_0001.svg"), HasSubstr("<path"));
 }
 
+TEST_F(QuickLook, TheCalibrationPixelNeedsNoCorners) {
+    writeFile("", {event, {{"PIXEL", 31}, {"X", 700}, {"Y", 800}}});
+    Keywords keywords = calorimeterKeywords();
+    for (const int calibrationPixel : {30, 31}) {
+        keywords["CALPIXEL"] = calibrationPixel;
+        writeFits(folder / "teldef.fits", {headerOf(keywords), pixelMapWithoutCornersOf31()});
+        const ProgramResult result = plot();
+        EXPECT_EQ(result.status, calibrationPixel == 31 ? 0 : 1);
+        EXPECT_EQ(std::filesystem::exists(folder / "plot_0003.svg"), calibrationPixel == 31);
+    }
+}
+
 TEST_F(QuickLook, ShowsASingleEvent) {
     writeFile("", {event});
     const ProgramResult result = plot({"gdevice=plot.2/svg"});

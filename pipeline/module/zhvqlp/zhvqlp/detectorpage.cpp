@@ -77,11 +77,11 @@ std::vector<int> quicklook::orderOf(const std::vector<float>& values) {
 }
 
 void quicklook::fillPixels(const PixelValues& counts, const PixelCorners& corners) {
-    std::vector<int> inUse;
+    std::vector<int> drawn;
     std::vector<float> values;
     for (int pixel = 0; pixel < pixels; ++pixel)
-        if (isInUse(pixel)) {
-            inUse.push_back(pixel);
+        if (isDrawn(pixel, corners)) {
+            drawn.push_back(pixel);
             values.push_back(counts[pixel]);
         }
     const auto [low, high] = std::ranges::minmax(values);
@@ -92,7 +92,7 @@ void quicklook::fillPixels(const PixelValues& counts, const PixelCorners& corner
         const Colour colour = colourOf((values[entry] - low) / range);
         cpgscr(index, colour.red, colour.green, colour.blue);
         cpgsci(index--);
-        const Corners& pixel = corners[inUse[entry]];
+        const Corners& pixel = corners[drawn[entry]];
         cpgpoly(4, inArcminutes(pixel.x).data(), inArcminutes(pixel.y).data());
     }
     cpgsci(foreground);
@@ -123,7 +123,7 @@ void quicklook::drawDetector(const PixelValues& counts, const PixelCorners& corn
                              overlay.levels);
     cpgsch(0.5F);
     for (int pixel = 0; pixel < pixels; ++pixel)
-        if (isInUse(pixel)) labelPixel(pixel, counts[pixel], corners[pixel]);
+        if (isDrawn(pixel, corners)) labelPixel(pixel, counts[pixel], corners[pixel]);
     cpgsch(1);
     drawAxes();
 }

@@ -76,7 +76,7 @@ public:
             ++images_.detector.at(event.detx, event.dety);
         if (event.pixel < 0 || event.pixel >= quicklook::pixels) return;
         count(event, images_.counts[event.pixel]);
-        if (!quicklook::isInUse(event.pixel)) return;
+        if (!quicklook::isDrawn(event.pixel, corners_)) return;
         images_.footprints.addFootprint(
             footprintOf(event), quicklook::footprintArea(images_.binning), images_.footprintRange);
         ++images_.painted;

@@ -1,5 +1,6 @@
 #include "pixelcorners.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 
@@ -29,12 +30,20 @@ struct Frame {
 
 }  // namespace
 
+bool quicklook::isDrawn(int pixel, const PixelCorners& corners) {
+    const auto isMissing = [](float place) { return std::isnan(place); };
+    return isInUse(pixel) && std::ranges::none_of(corners[pixel].x, isMissing) &&
+           std::ranges::none_of(corners[pixel].y, isMissing);
+}
+
 int quicklook::readPixelCorners(const std::string& path, PixelCorners& corners) {
     zwutils::InputFile file(path);
     int& status = file.status;
     Frame xFrame, yFrame;
     xFrame.read(file.handle, "X", &status);
     yFrame.read(file.handle, "Y", &status);
+    if (status != 0) return status;
+    const auto calibrationPixel = fitscalls::readKey<int>(file.handle, "CALPIXEL");
     fits_movabs_hdu(file.handle, 2, nullptr, &status);
     zwutils::countRows(file);
     if (status != 0) return status;
@@ -50,10 +59,12 @@ int quicklook::readPixelCorners(const std::string& path, PixelCorners& corners) 
                    y = fitscalls::readCell<double>(file.handle, 3, row, 4, NAN, &status);
         if (status == 0 && (pixel[0] < 0 || pixel[0] >= pixels)) status = BAD_ROW_NUM;
         for (int corner = 0; corner < 4 && status == 0; ++corner) {
-            if (std::isnan(x[corner]) || std::isnan(y[corner])) status = BAD_ROW_NUM;
             corners[pixel[0]].x[corner] = xFrame.pixelOf(x[corner]);
             corners[pixel[0]].y[corner] = yFrame.pixelOf(y[corner]);
         }
+        if (status == 0 && isInUse(pixel[0]) && pixel[0] != calibrationPixel &&
+            !isDrawn(pixel[0], corners))
+            status = BAD_ROW_NUM;
     }
     return status;
 }
