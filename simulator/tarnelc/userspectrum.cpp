@@ -59,17 +59,27 @@ std::vector<Bin> parsedBins(const std::vector<std::string>& lines, int layout) {
             throw Failure(-1, "ERROR: the spectrum's line has too few numbers: " + line + "\n");
         bins.push_back({numbers[0], layout == 1 ? 0 : numbers[1], numbers[layout]});
     }
-    std::ranges::sort(bins, {}, &Bin::centre);
+    // At a jump, an energy stands twice; the order of the file tells which value is below it.
+    if (!bins.empty() && bins.back().centre < bins.front().centre) std::ranges::reverse(bins);
+    std::ranges::stable_sort(bins, {}, &Bin::centre);
     return bins;
 }
 
-/// Where a bin ends, whose centre is in its middle. That's halfway to the next centre where only
-/// rounding tells them apart, which would add up from bin to bin, and where the bin would hold the
-/// next centre, too.
-double edgeBehind(const Bin& bin, double nextCentre) {
-    const double edge = 2 * bin.centre - bin.low, halfway = (bin.centre + nextCentre) / 2;
-    const bool isSame = std::abs(edge - halfway) < rounding * (nextCentre - bin.centre);
-    return isSame || edge >= nextCentre ? halfway : edge;
+/// Where a bin ends, which isn't the last. With its centre in its middle, its beginning tells that;
+/// but errors in one edge, as from rounding, would go on to all others. So the edge only counts
+/// where the bin is as wide as the step before it, or the next one as wide as the step behind that.
+/// Elsewhere the bin ends halfway to the next centre.
+double edgeBehind(const std::vector<Bin>& bins, std::size_t i) {
+    const double centre = bins[i].centre, next = bins[i + 1].centre;
+    const double edge = 2 * centre - bins[i].low, halfway = (centre + next) / 2;
+    if (edge <= centre || edge >= next) return halfway;
+    const auto isAt = [&](double place) {
+        return std::abs(edge - place) < rounding * (next - centre);
+    };
+    if (i == 0) return isAt(halfway) ? halfway : edge;
+    const bool isLikeBefore = isAt(centre + (centre - bins[i - 1].centre) / 2);
+    const bool isLikeBehind = i + 2 < bins.size() && isAt(next - (bins[i + 2].centre - next) / 2);
+    return isLikeBefore || isLikeBehind ? edge : halfway;
 }
 
 /// Bins without widths lie side by side, with their centres in the middle.
@@ -82,7 +92,7 @@ void placeContiguous(std::vector<Bin>& bins) {
     else if (bins.front().low < 0)
         bins.front().low = bins[0].centre / 2;
     for (std::size_t i = 1; i < bins.size(); ++i)
-        bins[i - 1].high = bins[i].low = edgeBehind(bins[i - 1], bins[i].centre);
+        bins[i - 1].high = bins[i].low = edgeBehind(bins, i - 1);
     bins.back().high = 2 * bins.back().centre - bins.back().low;
 }
 
@@ -116,6 +126,8 @@ SpectrumTable spectrumTable(const std::vector<std::string>& lines, int layout, i
     if (!bins.empty()) layout == 1 ? placeContiguous(bins) : placeByWidths(bins);
     if (unit.isDensity)
         for (Bin& bin : bins) bin.value *= bin.high - bin.low;
+    // As at a jump from 0 where the spectrum begins.
+    std::erase_if(bins, [](const Bin& bin) { return bin.low == bin.high && bin.value == 0; });
     turnIntoEnergies(bins, unit.axis);
     if (bins.empty()) throw Failure(-1, "ERROR: the spectrum has no data\n");
     SpectrumTable table;
