@@ -1,5 +1,7 @@
 #include "imagefile.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdio>
 
@@ -33,6 +35,13 @@ double lengthFactor(zwutils::InputFile& file, const std::string& keyword, std::s
                           ", not " + given + ".\n");
 }
 
+/// CDi_j stands in place of CDELT, where images may be turned.
+bool hasMatrix(zwutils::InputFile& file) {
+    return std::ranges::any_of(std::array{"CD1_1", "CD1_2", "CD2_1", "CD2_2"}, [&](auto name) {
+        return fitscalls::readKey<double>(file.handle, name).has_value();
+    });
+}
+
 }  // namespace
 
 HduName::HduName(const std::string& name) {
@@ -62,7 +71,12 @@ SkyGrid readGrid(zwutils::InputFile& file, std::string_view unit) {
     const double x = lengthFactor(file, "CUNIT1", unit), y = lengthFactor(file, "CUNIT2", unit);
     SkyGrid grid;
     grid.reference = {x * readNumber(file, "CRVAL1"), y * readNumber(file, "CRVAL2")};
-    grid.pixelSize = {x * readNumber(file, "CDELT1"), y * readNumber(file, "CDELT2")};
+    const bool isTurned = unit != focalUnit && hasMatrix(file);
+    const auto size = [&](const char* keyword) {
+        return isTurned ? fitscalls::readKey<double>(file.handle, keyword).value_or(1)
+                        : readNumber(file, keyword);
+    };
+    grid.pixelSize = {x * size("CDELT1"), y * size("CDELT2")};
     grid.referencePixel = {readNumber(file, "CRPIX1"), readNumber(file, "CRPIX2")};
     if (file.status == 0 && (grid.pixelSize.x == 0 || grid.pixelSize.y == 0))
         file.status = BAD_DIMEN;

@@ -175,6 +175,16 @@ TEST(SourceImages, MayBeTurnedOrInOtherFrames) {
           {"CD2_2", 0.1 * half}},
          9.773948,
          20.211988},
+        {"turned by a matrix alone",
+         "RA---ARC",
+         {{"CD1_1", -0.1 * half},
+          {"CD1_2", 0.1 * half},
+          {"CD2_1", 0.1 * half},
+          {"CD2_2", 0.1 * half},
+          {"CDELT1", NAN},
+          {"CDELT2", NAN}},
+         9.773948,
+         20.211988},
         {"galactic", "GLON-ARC", {{"CRVAL1", 121}, {"CRVAL2", -43}}, 11.038658, 19.839356},
         {"of 1950", "RA---ARC", {{"EQUINOX", 1950}}, 10.339163, 20.273857},
         {"of 1950, in an old file", "RA---ARC", {{"EPOCH", 1950}}, 10.339163, 20.273857},
@@ -185,7 +195,8 @@ TEST(SourceImages, MayBeTurnedOrInOtherFrames) {
         std::map<std::string, double> header{{"CRVAL1", 10}, {"CRVAL2", 20},   {"CRPIX1", 1},
                                              {"CRPIX2", 1},  {"CDELT1", -0.1}, {"CDELT2", 0.1}};
         for (const auto& [key, value] : keys) header[key] = value;
-        for (const auto& [key, value] : header) image.key(key, value);
+        for (const auto& [key, value] : header)
+            if (!std::isnan(value)) image.key(key, value);
         writeFits(folder / "image.fits", {image});
         const SourceImage source = process_image(folder / "image.fits", {imageSource}, false);
         Random random(1);
