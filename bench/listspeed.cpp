@@ -54,7 +54,7 @@ struct Occurrence {
 void makeInput(const std::string& path) {
     Occurrence occurrence;
     qorfits::FilePtr file = nullptr;
-    qorfits::create("!" + path, "", &file);
+    qorfits::create(path, "", &file);
     qorfits::addEmptyTbl(file, "EVENTS");
     qorfits::insertColAfter(file, "TIME", "1D", "");
     qorfits::insertColAfter(file, "OTHER", "64B", "");
@@ -88,7 +88,7 @@ void forEachRow(qorfits::FilePtr file, const std::function<void(long long)>& pro
 void decode(const std::string& input, const std::string& output) {
     Occurrence occurrence;
     qorfits::FilePtr file = nullptr;
-    qorfits::clone(input + "[EVENTS]", "!" + output, &file, true);
+    qorfits::clone(input + "[EVENTS]", output, &file, true);
     qorfits::Router row(file);
     occurrence.raw.connect(row, qorfits::readOnly);
     for (auto& list : occurrence.ofChips) list.connect(row, qorfits::writeOnly);
@@ -106,7 +106,7 @@ void decode(const std::string& input, const std::string& output) {
 void convert(const std::string& input, const std::string& output) {
     Occurrence occurrence;
     qorfits::FilePtr file = nullptr;
-    qorfits::clone(input + "[EVENTS]", "!" + output, &file, true);
+    qorfits::clone(input + "[EVENTS]", output, &file, true);
     qorfits::Router row(file);
     for (auto& list : occurrence.ofChips) list.connect(row, qorfits::readOnly);
     for (auto& list : occurrence.ofReadouts) list.connect(row, qorfits::readOnly);
@@ -124,7 +124,7 @@ void merge(const std::string& first, const std::string& second, const std::strin
     Occurrence occurrence;
     qorfits::FilePtr source = nullptr, target = nullptr;
     qorfits::open(second, "EVENTS", &source);
-    qorfits::clone(first + "[EVENTS]", "!" + output, &target, true);
+    qorfits::clone(first + "[EVENTS]", output, &target, true);
     qorfits::Router in(source), out(target);
     for (const auto& [row, mode] :
          {std::pair(&in, qorfits::readOnly), {&out, qorfits::writeOnly}}) {
@@ -166,6 +166,7 @@ void report(const std::string& task, const std::string& input, const std::functi
 }  // namespace
 
 int main() {
+    qorfits::setClobber(true);
     const std::filesystem::path folder = std::filesystem::temp_directory_path() / "listspeed";
     std::filesystem::create_directories(folder);
     const std::string raw = folder / "raw.fits", decoded = folder / "decoded.fits";

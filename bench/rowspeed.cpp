@@ -94,7 +94,7 @@ void processRows(qorfits::FilePtr file) {
 
 void loop(const std::string& input, const std::string& output, bool extended) {
     qorfits::FilePtr file = nullptr;
-    qorfits::clone(input, "!" + output, &file, true);
+    qorfits::clone(input, output, &file, true);
     qorfits::move(file, "EVENTS");
     if (extended) extendTable(file);
     processRows(file);
@@ -112,7 +112,7 @@ double seconds(const std::function<void()>& task) {
 
 void append(const std::string& output, bool lists) {
     qorfits::FilePtr file = nullptr;
-    qorfits::create("!" + output, "", &file);
+    qorfits::create(output, "", &file);
     qorfits::addEmptyTbl(file, "EVENTS");
     if (lists) {
         qorfits::addEmptyTbl(file, "BEHIND");
@@ -141,7 +141,7 @@ void compare() {
     const std::filesystem::path folder = std::filesystem::temp_directory_path() / "rowspeed";
     std::filesystem::create_directories(folder);
     const std::string input = folder / "in.fits", output = folder / "out.fits";
-    makeEvents("!" + input);
+    makeEvents(input);
     for (int round = 1; round <= 5; ++round) {
         const double copy = seconds([&] {
             if (std::system(("cp '" + input + "' '" + output + "'").c_str())) std::exit(1);
@@ -159,11 +159,12 @@ void compare() {
 }  // namespace
 
 int main(int argc, char** argv) {
+    qorfits::setClobber(true);
     const std::vector<std::string> words(argv + 1, argv + argc);
     const std::string task = words.empty() ? "compare" : words[0];
     const std::map<std::string, std::pair<size_t, std::function<void()>>> tasks = {
         {"compare", {0, compare}},
-        {"make", {2, [&] { makeEvents("!" + words[1]); }}},
+        {"make", {2, [&] { makeEvents(words[1]); }}},
         {"loop", {3, [&] { loop(words[1], words[2], false); }}},
         {"extend", {3, [&] { loop(words[1], words[2], true); }}},
         {"append", {2, [&] { append(words[1], false); }}},

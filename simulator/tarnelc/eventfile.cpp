@@ -55,13 +55,13 @@ void EventFile::create(const std::string& outfile, bool clobber) {
     const bool mayReplace = clobber || outfile.starts_with('!');
     const std::string name = eventFileName(outfile.substr(outfile.starts_with('!')));
     if (!name.empty() && (mayReplace || !std::filesystem::exists(name)) &&
-        createAt((mayReplace ? "!" : "") + name))
+        createAt(name, mayReplace))
         return;
     constexpr int mostNumbered = 98;
     for (int number = 0; number <= mostNumbered; ++number) {
         const std::string other =
             number == 0 ? "sim_output.fits" : formatted("sim_output%02d.fits", number);
-        if (!std::filesystem::exists(other) && createAt(other)) return;
+        if (!std::filesystem::exists(other) && createAt(other, false)) return;
     }
     throw Failure(status_, formatted("Failure on photon event file open statement\nCFITSIO status: "
                                      "%d\n",
@@ -69,9 +69,9 @@ void EventFile::create(const std::string& outfile, bool clobber) {
 }
 
 /// Throws std::runtime_error for a file that the run has read.
-bool EventFile::createAt(const std::string& name) {
+bool EventFile::createAt(const std::string& name, bool mayReplace) {
     try {
-        file_.emplace(name);
+        file_.emplace(name, mayReplace);
         return true;
     } catch (const zwutils::WriteFailure& failure) {
         status_ = failure.status;

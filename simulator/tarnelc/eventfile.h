@@ -26,7 +26,7 @@ public:
 
 private:
     void create(const std::string& outfile, bool clobber);
-    bool createAt(const std::string& name);
+    bool createAt(const std::string& name, bool mayReplace);
     void appendBlock(std::span<const Event> events);
     void write_gti();
     void write_checksums();

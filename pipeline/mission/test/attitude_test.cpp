@@ -154,9 +154,9 @@ TEST_F(AttitudeFile, WithAFaultIsRefused) {
               {FitsTable(), FitsTable("ATTITUDE", {{"TIME", "1D"}, {"QPARAM", "4D"}})});
     const struct {
         const char *name, *message;
-    } cases[] = {{"none", "opening attitude file in"},        {"short", "only 2 lines in file"},
-                 {"other", "finding ATTITUDE extension in"},  {"angles", "locating columns in"},
-                 {"narrow", "locating columns in"},           {"empty", "reading last row in"},
+    } cases[] = {{"none", "opening attitude file in"},       {"short", "only 2 lines in file"},
+                 {"other", "finding ATTITUDE extension in"}, {"angles", "locating columns in"},
+                 {"narrow", "locating columns in"},          {"empty", "reading last row in"},
                  {"turns", "EULER must be in deg, not keV"}};
     for (const auto& [name, message] : cases)
         EXPECT_THAT(
