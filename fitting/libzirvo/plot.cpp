@@ -14,10 +14,27 @@ namespace zirvo {
 namespace {
 
 void requireKind(const std::string& kind) {
-    constexpr std::array kinds = {"data", "counts", "model", "residuals"};
+    constexpr std::array kinds = {"data", "counts", "model", "residuals", "deviations"};
     if (std::ranges::find(kinds, kind) == kinds.end())
         throw YellowAlert("There is no plot \"" + kind +
-                          "\", only data, counts, model and residuals.");
+                          "\", only data, counts, model, residuals and deviations.");
+}
+
+/// Whether it shows how far the data are from the model.
+bool isDifference(const std::string& kind) { return kind == "residuals" || kind == "deviations"; }
+
+void subtractModel(PlotBins& bins) {
+    for (std::size_t i = 0; i < bins.y.size(); ++i) {
+        bins.y[i] -= bins.model[i];
+        bins.model[i] = 0;
+    }
+}
+
+void divideByErrors(PlotBins& bins) {
+    for (std::size_t i = 0; i < bins.y.size(); ++i) {
+        bins.y[i] = bins.yError[i] > 0 ? bins.y[i] / bins.yError[i] : NAN;
+        bins.yError[i] = 1;
+    }
 }
 
 std::vector<float> toFloat(const std::vector<double>& values) {
@@ -75,11 +92,8 @@ PlotBins PlotDirector::dataBins(const std::string& kind, const SpectralData& spe
     const bool isJoined = settings.rebinnedSpectrum == -1 ||
                           settings.rebinnedSpectrum == static_cast<int>(spectrum.number);
     PlotBins bins = joined(channelsOf(kind, spectrum), isJoined ? settings.rebinning : Rebinning{});
-    if (kind != "residuals") return bins;
-    for (std::size_t i = 0; i < bins.y.size(); ++i) {
-        bins.y[i] -= bins.model[i];
-        bins.model[i] = 0;
-    }
+    if (isDifference(kind)) subtractModel(bins);
+    if (kind == "deviations") divideByErrors(bins);
     return bins;
 }
 
@@ -133,10 +147,11 @@ vkb::Panel PlotDirector::panelOf(const std::string& kind,
     const std::string area = settings.area ? "/cm^2" : "";
     vkb::Panel panel;
     panel.x = {unit, settings.xLog, {}};
-    panel.y = {isModel            ? "photons/cm^2/s/" + density
-               : kind == "counts" ? "counts" + area
-                                  : kind + ", counts/s" + area,
-               settings.yLog && kind != "residuals",
+    panel.y = {isModel                ? "photons/cm^2/s/" + density
+               : kind == "counts"     ? "counts/channel" + area
+               : kind == "deviations" ? "deviations, sigma"
+                                      : kind + ", counts/s/channel" + area,
+               settings.yLog && !isDifference(kind),
                {}};
     int colour = 1;  // the data's; the next is the model's
     for (const PlotBins& bins : spectra) {
@@ -148,7 +163,7 @@ vkb::Panel PlotDirector::panelOf(const std::string& kind,
             panel.curves.push_back(
                 {x, toFloat(bins.y), xError, toFloat(bins.yError), vkb::Style::points, colour});
         addSteps(bins.model);
-        if (settings.background && !isModel && kind != "residuals") addSteps(bins.background);
+        if (settings.background && !isModel && !isDifference(kind)) addSteps(bins.background);
         std::ranges::for_each(bins.components, addSteps);
         colour = colour % 14 + 2;
     }

@@ -32,7 +32,8 @@ struct PlotSettings {
 
 class PlotDirector {
 public:
-    /// Draws a panel for each of "data", "counts", "model", "residuals". Throws YellowAlert.
+    /// Draws a panel for each of "data", "counts", "model", "residuals" and "deviations", which are
+    /// residuals in units of their errors. Throws YellowAlert.
     void plot(const std::vector<std::string>& kinds);
     /// Throws YellowAlert for a command that the plotter can't carry out.
     void addCommand(const std::string& command);

@@ -161,8 +161,8 @@ class Settings(EngineTest):
 class Documentation(EngineTest):
     def test_script(self):
         with open(os.path.join(os.path.dirname(__file__), '../../../docs/spectra.md')) as file:
-            blocks = file.read().split('```')[1::2]
-            script = ''.join(block.removeprefix('python') for block in blocks)
+            blocks = file.read().split('```python')[1:]
+            script = ''.join(block.partition('```')[0] for block in blocks)
         results = {}
         exec(script, results)
         self.assertLess(abs(results['values'][0] - 1.8), 5 * results['sigma'])
@@ -215,12 +215,16 @@ class Plots(EngineTest):
         self.addCleanup(engine.setplotCmd, ['lastrebin', '0', '1', '-1', 'quad'])
         engine.setplotCmd(['lastrebin', '15', '3', '-1', 'poiss-2'])
         self.assertEqual(engine.getplotSettings('lastrebin'), (15, 3, -1, 'poiss-2'))
-        engine.doPlot(['data', 'residuals'])
+        engine.doPlot(['data', 'residuals', 'deviations'])
         # 100 counts aren't 15 times their error; with the next 200 they are.
         self.assertEqual(self.plotted('x', 'y'), [[1.5, 3, 4], [15, 30, 40]])
         self.assertAlmostEqual(self.plotted('yerr')[0][0], 299.75 ** 0.5 / 20)
         self.assertEqual(self.plotted('x', 'yerr', panel=2), self.plotted('x', 'yerr'))
         self.assertNear(*self.plotted('y', panel=2), [-2.5, -10, -15])
+        self.assertNear(*self.plotted('y', panel=3),
+                        [-2.5 / (299.75 ** 0.5 / 20), -10 / (299.75 ** 0.5 / 10),
+                         -15 / (399.75 ** 0.5 / 10)])
+        self.assertEqual(self.plotted('yerr', 'model', panel=3), [[1] * 3, [0] * 3])
 
         engine.setplotCmd(['area', 'on'])
         self.addCleanup(engine.setplotCmd, ['area', 'off'])
