@@ -1,22 +1,25 @@
 #!/usr/bin/python3
-"""directions.py [INSTRUMENT REGION]: what an area needs of the exposure map, map.fits
+"""directions.py MAP [INSTRUMENT REGION]: what an area needs of an exposure map
 
 Prints the directions from which the source shone, as offaxis and roll for vmqraytrace, and regions,
-the files with the region on the detector for each of them: eval "$(directions.py ZRP source.reg)"
-makes variables of the shell of them."""
+the files with the region on the detector for each of them: eval "$(directions.py ...)" makes
+variables of the shell of them."""
 import subprocess
 import sys
 
 from astropy.io import fits
 
-if len(sys.argv) not in (1, 3):
+if len(sys.argv) not in (2, 4):
     sys.exit(__doc__)
-directions = fits.getdata('map.fits', 'OFFAXISHIST')
+name, *region = sys.argv[1:]
+directions = fits.getdata(name, 'OFFAXISHIST')
+if not len(directions):
+    sys.exit(f'{name} has no exposure')
 regions = []
-for direction in directions if len(sys.argv) > 1 else []:
-    instrument, region = sys.argv[1:]
-    regions.append(f'{region}.{len(regions) + 1}')
-    tool = subprocess.run(['plinvar', f'input={region}', f'outfile={regions[-1]}',
+for direction in directions if region else []:
+    instrument, file = region
+    regions.append(f'{file}.{len(regions) + 1}')
+    tool = subprocess.run(['plinvar', f'input={file}', f'outfile={regions[-1]}',
                            f'instrume={instrument}', f'ra={direction["RA_PNT"]}',
                            f'dec={direction["DEC_PNT"]}', f'roll={direction["PA_NOMXP"]}',
                            'startsys=RADEC', 'stopsys=DET', 'clobber=yes', 'chatter=1'])

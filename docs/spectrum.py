@@ -1,20 +1,43 @@
 #!/usr/bin/python3
 """spectrum.py NAME AREA [KEYWORD=VALUE ...]: the spectrum NAME.pha of the events in NAME.evt
 
-AREA is that of their region, in any unit that the background's has, too. The keywords name the files
-that a fit needs: RESPFILE, ANCRFILE, BACKFILE."""
+AREA is that of their region, in any unit that the background's has, too, or a file of events: then
+their rate stands for it. The keywords name the files that a fit needs: RESPFILE, ANCRFILE,
+BACKFILE."""
 import sys
 
 import numpy
 from astropy.io import fits
 
-COUNTS = 100  # at least so many in a group of channels: then their errors are fair
+
+def read(name):
+    """The events, their header, and for how many seconds the instrument looked."""
+    with fits.open(name) as file:
+        events, header, times = file['EVENTS'].data, file['EVENTS'].header, file['GTI'].data
+    exposure = (times['STOP'] - times['START']).sum()
+    if 'LIVETIME' in header and 'ONTIME' in header:  # by zqlivetime
+        exposure *= header['LIVETIME'] / header['ONTIME']
+    if header['INSTRUME'] == 'ZRP':  # the CCD camera doesn't look while it is read
+        dead = ('TIMTRANB', 'EXPDEADB', 'FLUSHIMB', 'TIMTRANA', 'EXPDEADA')
+        exposure *= header['TIMEDEL'] / (header['TIMEDEL'] + sum(header[key] for key in dead))
+    if not len(events) or not exposure > 0:
+        sys.exit(f'{name} has {len(events)} events in {exposure:.6g} s. Are its region and its '
+                 'good times right?')
+    return events, header, exposure
+
+
+def areaIn(word):
+    try:
+        return float(word)
+    except ValueError:
+        events, _, exposure = read(word)
+        return len(events) / exposure
+
 
 if len(sys.argv) < 3 or not all('=' in word for word in sys.argv[3:]):
     sys.exit(__doc__)
 name, area, *words = sys.argv[1:]
-with fits.open(f'{name}.evt') as file:
-    events, header, times = file['EVENTS'].data, file['EVENTS'].header, file['GTI'].data
+events, header, exposure = read(f'{name}.evt')
 
 
 def limits(column):
@@ -25,20 +48,10 @@ def limits(column):
 low, high = limits('PI')
 channels = events['PI'][(events['PI'] >= low) & (events['PI'] <= high)] - low
 counts = numpy.bincount(channels, minlength=high - low + 1)
-grouping, found = [], COUNTS
-for count in counts:
-    begins = found >= COUNTS
-    grouping.append(1 if begins else -1)
-    found = count + (0 if begins else found)
-exposure = (times['STOP'] - times['START']).sum()
-if header['INSTRUME'] == 'ZRP':  # the CCD camera doesn't look while it is read
-    dead = ('TIMTRANB', 'EXPDEADB', 'FLUSHIMB', 'TIMTRANA', 'EXPDEADA')
-    exposure *= header['TIMEDEL'] / (header['TIMEDEL'] + sum(header[key] for key in dead))
-
 spectrum = fits.BinTableHDU.from_columns(name='SPECTRUM', columns=[
     fits.Column('CHANNEL', 'J', array=numpy.arange(low, high + 1)),
-    fits.Column('COUNTS', 'J', array=counts), fits.Column('GROUPING', 'I', array=grouping)])
-spectrum.header.update(EXPOSURE=exposure, BACKSCAL=float(area), DETCHANS=counts.size)
+    fits.Column('COUNTS', 'J', array=counts)])
+spectrum.header.update(EXPOSURE=exposure, BACKSCAL=areaIn(area), DETCHANS=counts.size)
 spectrum.header.update(dict(word.split('=') for word in words))
 hdus = fits.HDUList([fits.PrimaryHDU(), spectrum])
 

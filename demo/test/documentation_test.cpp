@@ -36,18 +36,38 @@ std::string readText(const fs::path& path) {
     return text.str();
 }
 
-/// The commands of a page, which are indented, or of the sections that are named.
+/// The commands of a page, which stand in blocks for the shell, or of the sections that are named.
 std::string commandsOf(const std::string& page, const std::vector<std::string>& sections = {}) {
     std::istringstream lines(readText(DOCUMENTATION "/" + page));
     std::string commands;
-    bool isWanted = sections.empty();
+    bool isWanted = sections.empty(), isCommand = false;
     for (std::string line; std::getline(lines, line);) {
         if (line.starts_with("## ") && !sections.empty())
             isWanted = std::ranges::find(sections, line.substr(3)) != sections.end();
-        if (isWanted && line.starts_with("    ")) commands += line.substr(4) + "\n";
+        if (line.starts_with("```"))
+            isCommand = line == "```sh";
+        else if (isWanted && isCommand)
+            commands += line + "\n";
     }
     EXPECT_NE(commands, "") << page;
     return commands;
+}
+
+/// As the shell divides a command, but with its quotes.
+std::vector<std::string> wordsOf(const std::string& command) {
+    std::vector<std::string> words(1);
+    char quote = 0;
+    for (const char each : command) {
+        if (each == quote)
+            quote = 0;
+        else if (!quote && (each == '"' || each == '\''))
+            quote = each;
+        if (each == ' ' && !quote)
+            words.emplace_back();
+        else
+            words.back() += each;
+    }
+    return words;
 }
 
 /// The text with other numbers and names, each of which must stand there.
@@ -85,17 +105,15 @@ TEST(Documentation, NamesParametersThatItsProgramsHave) {
     for (const char* page : {"ccd.md", "calorimeter.md", "stripimager.md", "comptoncamera.md"}) {
         std::istringstream commands(commandsOf(page));
         for (std::string line; std::getline(commands, line);) {
-            const std::string program = line.substr(0, line.find(' '));
-            const fs::path file = BUILD "/pfiles/" + program + ".par";
+            const std::vector<std::string> words = wordsOf(line);
+            const fs::path file = BUILD "/pfiles/" + words[0] + ".par";
             if (!fs::exists(file)) continue;
             const std::string parameters = "\n" + readText(file);
-            std::istringstream words(line.substr(program.size()));
-            for (std::string word; words >> word; ++count) {
-                const std::size_t start = word.find_first_not_of("\"'"), end = word.find('=');
-                const std::string name = word.substr(start, end - start);
-                if (end == word.npos || name.ends_with(')')) continue;  // the rest of a value
+            for (std::size_t i = 1; i < words.size(); ++i, ++count) {
+                const std::size_t start = words[i].find_first_not_of("\"'");
+                const std::string name = words[i].substr(start, words[i].find('=') - start);
                 EXPECT_NE(parameters.find("\n" + name + ","), parameters.npos)
-                    << page << ": " << word << " in " << line;
+                    << page << ": " << name << " in " << line;
             }
         }
     }
@@ -164,6 +182,7 @@ FitsTable events() {
     for (const char* name : {"TIMTRANB", "FLUSHIMB", "TIMTRANA"}) table.key(name, 0.0);
     table.key("DATE-OBS", std::string("2016-03-01T12:34:56"));
     table.key("MJDREFI", 56658).key("TSTART", start).key("TSTOP", start + 1200);
+    table.key("ONTIME", 1200.0).key("LIVETIME", 960.0);
     std::vector<double> good(48), bad(48);
     bad[0] = 1;
     for (int i = 0; i < 2000; ++i) {
@@ -194,11 +213,11 @@ TEST(Documentation, LeadsFromEventsOfTheCameraToTheirResponse) {
     const ScratchFolder folder;
     const Environment database = writeCalibration(folder.path());
     writeObservation(folder.path());
-    // The small detector has its own axis, and no bad pixels. Its map doesn't reach the region.
-    // Fewer photons will do.
-    runCommands(adapted(commandsOf("ccd.md", {"Source and background", "The response"}),
-                        {{"905.5,905.5", "800.5,800.5"},
-                         {"badimgfile=bad.img", "badimgfile=NONE"},
+    // The small detector has no bad pixels, and its map doesn't reach the region. Fewer photons
+    // will do.
+    runCommands(adapted(commandsOf("ccd.md", {"Your source", "Good times", "Source and background",
+                                              "The response"}),
+                        {{"badimgfile=bad.img", "badimgfile=NONE"},
                          {"regionfile=$regions", "regionfile=NONE"},
                          {"numphoton=50000", "numphoton=5000"},
                          {"numphoton=20000", "numphoton=5000"}}),
@@ -209,7 +228,12 @@ TEST(Documentation, LeadsFromEventsOfTheCameraToTheirResponse) {
     const std::vector<double> counts = readColumn(folder / "source.pha", "SPECTRUM", "COUNTS");
     EXPECT_EQ(counts.at(1000), 1250) << "the good ones of grades below 7";
     EXPECT_EQ(counts.at(2000), 0) << "those outside the region";
-    EXPECT_EQ(readKey(folder / "source.pha", "SPECTRUM", "EXPOSURE"), "900.0");
+    EXPECT_EQ(readKey(folder / "source.pha", "SPECTRUM", "EXPOSURE"), "720.0")
+        << "the light's share of each frame, and the live time's";
+    runCommands("spectrum.py source source.evt", folder.path(), {});
+    EXPECT_NEAR(std::stod(readKey(folder / "source.pha", "SPECTRUM", "BACKSCAL").value()),
+                1250 / 720., 1e-9)
+        << "events that tell the area by their rate";
     EXPECT_TRUE(fs::exists(folder / "source.reg.2")) << "a region for each direction";
 }
 
@@ -228,16 +252,16 @@ TEST(Documentation, FollowsTheImagersOpticalAxis) {
                     "typemotion=3", "freq1=0.1", "xamp1=0.5", "seed=1"},
                    environment);
     ASSERT_EQ(simulation.status, 0) << simulation.err;
-    std::string wanted;
+    std::string wanted = commandsOf("stripimager.md", {"Your source"});
     std::istringstream commands(commandsOf("stripimager.md"));
     for (std::string line; std::getline(commands, line);)
         if (line.starts_with("vonk2det") || line.starts_with("skelvon") ||
-            line.find("outfile=axis.fits") != line.npos)
+            line.find("outfile=$unit.axis") != line.npos)
             wanted += line + "\n";
     runCommands(wanted, folder.path(), environment);
     // RAW's middle is where ACT's lies, but for the motion. Some times have none.
-    const auto axis = readColumn(folder / "axis.fits", "VONK_OFFSETS", "RAWX_FLOAT");
-    const auto offsets = readColumn(folder / "offsets.fits", "VONK_OFFSETS", "DELTARAWX");
+    const auto axis = readColumn(folder / "JVD1.axis", "VONK_OFFSETS", "RAWX_FLOAT");
+    const auto offsets = readColumn(folder / "JVD1.offsets", "VONK_OFFSETS", "DELTARAWX");
     ASSERT_EQ(axis.size(), offsets.size());
     int count = 0;
     for (std::size_t i = 0; i < axis.size(); ++i) {
@@ -253,4 +277,16 @@ TEST(Documentation, LeadsFromSimulatedEventsToAFit) {
     runCommands(commandsOf("selections.md"), folder.path(), {});
     EXPECT_GT(countRows(folder / "source.evt", "EVENTS"), 1000);
     EXPECT_GT(countRows(folder / "source.evt", "GTI"), 1);
+    EXPECT_TRUE(fs::exists(folder / "source.png"));
+    // The groups end where the fit does, at 8 keV.
+    const auto groups = readColumn(folder / "source.pha", "SPECTRUM", "GROUPING"),
+               isOutside = readColumn(folder / "source.pha", "SPECTRUM", "QUALITY"),
+               energies = readColumn(folder / "source.rmf", "EBOUNDS", "E_MIN");
+    const auto end = std::ranges::find_if(energies, [](double keV) { return keV > 7.999; });
+    const std::size_t first = end - energies.begin();
+    EXPECT_EQ((std::vector{isOutside[first - 1], isOutside[first], groups[first]}),
+              (std::vector<double>{0, 1, 1}));
+    runCommands("rm source.arf; if fit.py source.pha 0.5-8 2-10 other.png; then exit 1; fi",
+                folder.path(), {});
+    EXPECT_FALSE(fs::exists(folder / "other.png")) << "a fit without the area that it should have";
 }
