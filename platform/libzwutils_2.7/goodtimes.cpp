@@ -17,7 +17,7 @@ int ZWgti_read(const char* name, ZWgti* goodTimes, const char* extension, void*,
         merged = intervals::merged(fitscalls::readIntervals(file.handle, &file.status));
     } catch (const std::runtime_error& error) {
         fits_write_errmsg(error.what());
-        file.status = DATA_DECOMPRESSION_ERR;
+        file.status = BAD_DATATYPE;
     }
     if (file.status) return *status = file.status;
 
