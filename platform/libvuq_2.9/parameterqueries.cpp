@@ -21,18 +21,14 @@ double queryAngle(const std::string& name) {
 
 template <typename Call>
 auto ParameterQueries::attempt(const std::string& name, const Call& call) {
-    queries_.push_back({name, 0});
+    queries_.push_back({name});
     try {
         return call(name);
-    } catch (const Error& error) {
-        queries_.back().status = error.status;
-        // Whether a number may be undefined, the caller knows.
-        if (error.status != VUQ_UNDEFINED) reportError(error);
     } catch (const std::exception& error) {
-        queries_.back().status = VUQ_BAD_ARGUMENT;
+        queries_.back().hasFailed = true;
         reportError(error);
+        return decltype(call(name)){};
     }
-    return decltype(call(name)){};
 }
 
 std::string ParameterQueries::text(const std::string& name) {
@@ -56,17 +52,20 @@ double ParameterQueries::number(const std::string& name) { return attempt(name, 
 double ParameterQueries::angle(const std::string& name) { return attempt(name, queryAngle); }
 
 std::optional<double> ParameterQueries::angleIfDefined(const std::string& name) {
-    const double value = angle(name);
-    int& status = queries_.back().status;
-    if (status == 0) return value;
-    if (status == VUQ_UNDEFINED) status = 0;
-    return {};
+    return attempt(name, [](const std::string& parameter) -> std::optional<double> {
+        try {
+            return queryAngle(parameter);
+        } catch (const Error& error) {
+            if (error.status != VUQ_UNDEFINED) throw;
+            return std::nullopt;
+        }
+    });
 }
 
 std::vector<ParameterQueries::Failure> ParameterQueries::failures() const {
     std::vector<Failure> failed;
     for (int place = 0; place < std::ssize(queries_); ++place)
-        if (queries_[place].status != 0) failed.push_back({place, queries_[place].name});
+        if (queries_[place].hasFailed) failed.push_back({place, queries_[place].name});
     return failed;
 }
 

@@ -59,7 +59,7 @@ private:
 
     struct Query {
         std::string name;
-        int status = 0;
+        bool hasFailed = false;
     };
     std::vector<Query> queries_;
     std::size_t longestText_;
