@@ -58,11 +58,12 @@ struct Samples {
 };
 
 /// Whether any value lies off the known one. A twentieth is allowed: so much traced ratios scatter
-/// where few photons arrive.
+/// where few photons arrive. Where none do, a polynomial through the 0 is as far off as it is
+/// rounded.
 bool misses(const std::vector<double>& known, const std::vector<double>& values) {
-    constexpr double allowance = 0.05;
+    constexpr double allowance = 0.05, rounding = 1e-6;
     return !std::ranges::equal(known, values, [](double ratio, double value) {
-        return std::abs(value - ratio) <= allowance * std::abs(ratio);
+        return std::abs(value - ratio) <= allowance * std::abs(ratio) + rounding;
     });
 }
 

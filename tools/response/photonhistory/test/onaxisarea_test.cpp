@@ -1,5 +1,7 @@
 #include "onaxisarea.h"
 
+#include <algorithm>
+#include <cmath>
 #include <gmock/gmock.h>
 
 using photonhistory::smoothRatios;
@@ -56,6 +58,12 @@ TEST(SmoothRatios, FollowAPolynomialUpToItsDegree) {
     // With more points than coefficients, one that is off doesn't draw the curve through itself.
     ratios.back() += 0.1;
     EXPECT_LT(smoothRatios(traced, ratios, 2, {12})[0], ratios.back() - 0.02);
+    // One through a ratio of 0 is off by its rounding alone.
+    const auto falling = [](double energy) { return std::pow(1 - energy / 70.5, 2); };
+    traced = {14, 28, 45.3, 70.5};
+    std::ranges::transform(traced, ratios.begin(), falling);
+    ratios.resize(traced.size());
+    EXPECT_NEAR(smoothRatios(traced, ratios, 10, {20})[0], falling(20), 1e-8);
 }
 
 TEST(SmoothRatios, KeepAStepThatNoPolynomialFollows) {
