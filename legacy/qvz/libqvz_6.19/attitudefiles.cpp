@@ -257,17 +257,30 @@ struct Samples {
     double interval = 1000;  ///< seconds between them
 };
 
+/// The step that three quarters of the times don't exceed: where two files overlap, every second
+/// one is short. Gaps are longer.
+double usualStep(const std::vector<Attitude>& attitudes) {
+    std::vector<double> steps;
+    for (std::size_t i = 1; i < attitudes.size(); ++i)
+        steps.push_back(attitudes[i].time - attitudes[i - 1].time);
+    if (steps.empty()) return HUGE_VAL;
+    const auto usual = steps.begin() + std::ssize(steps) * 3 / 4;
+    std::ranges::nth_element(steps, usual);
+    return *usual;
+}
+
 /// One of two that are much closer to each other than to those around them, as where files were
-/// joined: they tell nothing of the sampling.
+/// joined: they tell nothing of the sampling. Two of the usual sampling between gaps do.
 std::vector<Attitude> withoutTwins(const std::vector<Attitude>& attitudes) {
     constexpr double farther = 10;
+    const double usual = usualStep(attitudes);
     const auto gapBefore = [&](std::size_t i) {
         return i > 0 && i < attitudes.size() ? attitudes[i].time - attitudes[i - 1].time : HUGE_VAL;
     };
     std::vector<Attitude> found;
     for (std::size_t i = 0; i < attitudes.size(); ++i) {
-        const double around = std::min(gapBefore(i - 1), gapBefore(i + 1));
-        if (std::isinf(around) || around <= farther * gapBefore(i)) found.push_back(attitudes[i]);
+        const double around = std::min({gapBefore(i - 1), gapBefore(i + 1), usual});
+        if (around <= farther * gapBefore(i)) found.push_back(attitudes[i]);
     }
     return found;
 }

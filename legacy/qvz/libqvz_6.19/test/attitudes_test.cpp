@@ -146,6 +146,11 @@ TEST_F(AttitudeFile, MayHaveWildTimesAndAnotherSamplingLater) {
     found = read(1260, 1270);
     EXPECT_EQ(found.count, 2) << found.output;
     EXPECT_EQ(found.sampling, 120);
+    // Two of the usual sampling between long gaps
+    write(40, 100 * arcsecond, [](int i) {
+        return 1000 + 0.1 * i + (i < 21 ? 0 : i < 23 ? 10 : 20);
+    });
+    EXPECT_EQ(read(1022.1, 1022.2).count, 2);
 }
 
 TEST_F(AttitudeFile, GivesTheSourceOfASpectrum) {
