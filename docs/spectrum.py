@@ -64,3 +64,4 @@ if header['INSTRUME'] == 'ZRP':  # its response depends on the events' places
         hdus['WMAP'].header[key] = header[key]
     hdus['WMAP'].header.update({'MTYPE1': 'DET', 'X-OFFSET': 1, 'Y-OFFSET': 1, 'WMREBIN': binning})
 hdus.writeto(f'{name}.pha', overwrite=True)
+print(f'{name}.pha: {counts.sum()} events in {exposure:.6g} s')
