@@ -6,6 +6,7 @@ import sys
 
 from astropy.io import fits
 
+sys.tracebacklimit = 0  # the reason of a failure will do
 DAY = 86400
 if len(sys.argv) != 3:
     sys.exit(__doc__)

@@ -9,6 +9,7 @@ import sys
 
 from astropy.io import fits
 
+sys.tracebacklimit = 0  # the reason of a failure will do
 if len(sys.argv) not in (2, 4):
     sys.exit(__doc__)
 name, *region = sys.argv[1:]

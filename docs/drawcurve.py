@@ -6,6 +6,7 @@ import tempfile
 
 from astropy.io import fits
 
+sys.tracebacklimit = 0  # the reason of a failure will do
 if len(sys.argv) != 3:
     sys.exit(__doc__)
 curve, picture = sys.argv[1:]

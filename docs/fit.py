@@ -10,6 +10,7 @@ from astropy.io import fits
 
 import _pyZirvo as engine
 
+sys.tracebacklimit = 0  # the reason of a failure will do
 parser = argparse.ArgumentParser(description=__doc__)
 parser.add_argument('spectra', nargs='+', help='as spectrum.py makes them')
 parser.add_argument('energies', help='from which to which to fit, in keV, as in 0.5-10')
@@ -79,7 +80,4 @@ def fit(arguments):
     engine.doPlot(['data', 'deviations'])
 
 
-try:
-    fit(parser.parse_args())
-except Exception as error:
-    sys.exit(f'fit.py: {error}')
+fit(parser.parse_args())

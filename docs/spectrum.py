@@ -9,6 +9,8 @@ import sys
 import numpy
 from astropy.io import fits
 
+sys.tracebacklimit = 0  # the reason of a failure will do
+
 
 def read(name):
     """The events, their header, and for how many seconds the instrument looked."""
