@@ -132,26 +132,36 @@ std::vector<size_t> sameRows(const ReflectivityRows& reflectivities, const Input
     return rows;
 }
 
-/// The rows for the energies of the reflectivities, counted from 0. A selection may have left out
-/// some of those.
-std::vector<size_t> rowsAt(const vector1Ddbl& energies, const ReflectivityRows& reflectivities,
-                           const InputTable& table) {
-    if (!fitscalls::findColumn(table.file(), "ENERGY")) return sameRows(reflectivities, table);
-    const std::string& unit = reflectivities.energyUnit;
-    vector1Ddbl own = table.column<double>("ENERGY", unit.c_str());
-    const double factor = fitscalls::unitFactor(unit, "keV").value();
-    for (double& energy : own) energy *= factor;
+/// The row of each energy, counted from 0; those up to the first energy without one.
+std::vector<size_t> matchingRows(const vector1Ddbl& energies, const vector1Ddbl& own) {
     std::vector<size_t> rows;
     for (const double energy : energies) {
         const auto row = std::ranges::min_element(own, {}, [energy](double other) {
             return std::isnan(other) ? INFINITY : std::fabs(other - energy);
         });
         // They may have been written with fewer digits.
-        if (row == own.end() || !isNearlyEqual(energy, *row, 0.001))
-            fail("The MASS_ABSORPTION extension of " + table.name() + " has no row for " +
-                 toString(energy) + " keV, unlike the reflectivities");
+        if (row == own.end() || !isNearlyEqual(energy, *row, 0.001)) break;
         rows.push_back(row - own.begin());
     }
+    return rows;
+}
+
+/// The rows for the energies of the reflectivities, counted from 0. A selection may have left out
+/// some of those.
+std::vector<size_t> rowsAt(const vector1Ddbl& energies, const ReflectivityRows& reflectivities,
+                           const InputTable& table) {
+    const int column = fitscalls::findColumn(table.file(), "ENERGY");
+    if (column == 0) return sameRows(reflectivities, table);
+    vector1Ddbl own = table.column<double>("ENERGY", "keV");
+    std::vector<size_t> rows = matchingRows(energies, own);
+    if (rows.size() < energies.size() && table.textOr("", "TUNIT" + toString(column)).empty()) {
+        const double factor = fitscalls::unitFactor(reflectivities.energyUnit, "keV").value();
+        for (double& energy : own) energy *= factor;
+        rows = matchingRows(energies, own);
+    }
+    if (rows.size() < energies.size())
+        fail("The MASS_ABSORPTION extension of " + table.name() + " has no row for " +
+             toString(energies[rows.size()]) + " keV, unlike the reflectivities");
     return rows;
 }
 

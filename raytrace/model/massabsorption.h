@@ -13,7 +13,7 @@ namespace model {
 struct ReflectivityRows {
     long first, count;  ///< those that the run needs, from 1
     long all;
-    std::string energyUnit;  ///< also of absorption that doesn't tell its own
+    std::string energyUnit;  ///< where absorption doesn't tell its own, this or keV
 };
 
 /// Reads the materials' absorption at the front energies from the MASS_ABSORPTION extension, where

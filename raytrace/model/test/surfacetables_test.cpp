@@ -152,6 +152,7 @@ TEST_F(SurfaceTables, AbsorptionMayLeaveItsEnergiesToTheReflectivities) {
         double perKeV;
     } cases[] = {{"none", {"REMARK", "1D"}, 0},
                  {"without a unit", {"Energy", "1D"}, 1000},
+                 {"in keV without a unit", {"Energy", "1D"}, 1},
                  {"in another unit", {"Energy", "1D", "keV"}, 1}};
     for (const auto& [name, column, perKeV] : cases) {
         FitsTable table("MASS_ABSORPTION", {column, {"mabscoef01", "1D"}});
