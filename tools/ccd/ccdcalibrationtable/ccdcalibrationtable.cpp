@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "epochs.h"
+#include "fitscalls/fitscalls.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/columnlength.h"
 #include "libqorfits_1.0/readtable.h"
@@ -82,7 +83,7 @@ void CalibrationTable::selectTable() const {
                                  kind_.nameInErrors ? kind_.nameInErrors : kind_.title);
 }
 
-std::vector<size_t> CalibrationTable::findEpoch() const {
+std::vector<size_t> CalibrationTable::findEpoch(const char* place) const {
     const auto timeInTable = [&](double time) {
         return observation_.file ? keywordcheck::convertTime(time, observation_.file, file_) : time;
     };
@@ -95,18 +96,24 @@ std::vector<size_t> CalibrationTable::findEpoch() const {
     if (!epoch)
         fail("First time in " + fileName_ + " should not be greater than TSTART in event file");
     const auto isNeeded = [&](size_t row) { return row < times.size() && times[row] == *epoch; };
+    const auto isFiller = [&](size_t row) {
+        int status = 0;
+        const auto places =
+            fitscalls::readColumn<double>(qorfits::cfitsio(file_), place, NAN, &status);
+        return status == 0 && std::isnan(places[row]);
+    };
     std::vector<size_t> rows;
     for (size_t row = 0; row < times.size(); ++row) {
         if (isNeeded(row)) rows.push_back(row);
         // It may be one of those beside it.
-        if (std::isnan(times[row]) && (isNeeded(row - 1) || isNeeded(row + 1)))
+        if (std::isnan(times[row]) && (isNeeded(row - 1) || isNeeded(row + 1)) && !isFiller(row))
             fail(fileName_ + " has no TIME in row " + std::to_string(row + 1));
     }
     return rows;
 }
 
 void CalibrationTable::readEpoch(const std::vector<ColumnValues>& columns) const {
-    const std::vector<size_t> rows = findEpoch();
+    const std::vector<size_t> rows = findEpoch(columns.front().column);
     logDebug() << "Starting row " << kind_.fileType << " QUIRN file: " << rows.front() + 1
                << std::endl;
     std::vector<std::vector<double>> cells;

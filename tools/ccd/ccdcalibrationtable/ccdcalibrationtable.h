@@ -50,11 +50,13 @@ public:
 
     /// Appends the rows of the epoch in force to the columns' values. These are all with its TIME,
     /// which may count from another date than the observation's. A whole number that is null is -1.
+    /// The first column tells which part of the detector a row is for; rows without that and
+    /// without TIME only fill the table.
     void readEpoch(const std::vector<ColumnValues>& columns) const;
 
 private:
     void selectTable() const;
-    std::vector<size_t> findEpoch() const;
+    std::vector<size_t> findEpoch(const char* place) const;
 
     const TableKind& kind_;
     const Observation& observation_;

@@ -124,6 +124,7 @@ TEST_F(Zrprmf, TakesTheProfilesOfTheObservation) {
         {"between epochs", {{0, 1, 0.1}, {1200, 1, 0.2}, {1501, 1, 0.3}}, 0.2},
         {"before all epochs", {{1600, 1, 0.1}, {1700, 1, 0.2}}, 0.1},
         {"beside a filler row", {{0, NAN, 0.1}, {0, 1, 0.2}}, 0.2},
+        {"beside one without TIME", {{0, 1, 0.2}, {NAN, NAN, 0.1}}, 0.2},
     };
     for (const auto& [name, subregions, width] : cases) {
         writeFits(folder / "par.fits", {profiles(subregions)});
