@@ -662,3 +662,13 @@ TEST_F(FitsCalls, ColumnsGiveTheirValuesInTheUnitThatIsWanted) {
     EXPECT_NO_THROW(fitscalls::requireUnit(file.get(), {"LOW", "NONE"}, "keV"));
     EXPECT_ANY_THROW(fitscalls::requireUnit(file.get(), {"ENERGY"}, "keV"));
 }
+
+TEST_F(FitsCalls, TellOnceOfAUnitThatCantBeReadAndNotOfOutputs) {
+    writeFits("x.fits", {FitsTable("T", {{"ENERGY", "1E", "Flurp"}}).row({2})});
+    testing::internal::CaptureStderr();
+    for (const int mode : {READONLY, READONLY, READWRITE})
+        fitscalls::convertColumns(open("x.fits[T]", mode).get(), {"ENERGY"}, "keV");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "x.fits[T]: ENERGY has a unit that can't be read, Flurp; its numbers are taken to be "
+              "in keV\n");
+}
