@@ -31,7 +31,7 @@ PixelsColumns addPixelsTable(qorfits::FilePtr events, const ColumnInfo& columns,
 void writePixels(fitsfile* table, const PixelsColumns& numbers, const ColumnInfo& columns,
                  const std::vector<FlickeringPixel>& pixels);
 
-/// Appends the input's good times, where it has any: rates of the kept events need them.
+/// Appends the input's good times, where any can be found: rates of the kept events need them.
 void copyGoodTimes(qorfits::FilePtr events, qorfits::FilePtr output);
 
 }  // namespace flenzor

@@ -85,8 +85,12 @@ int moveToGoodTimes(fitsfile* file, int* status) {
         hasEvents |= isCalled(file, "EVENTS") || isKind("EVENTS");
     }
     const int found = ofClass ? ofClass : hasEvents ? 0 : withTimes;
+    if (*status && found) {  // what is broken lies behind it
+        fits_clear_errmark();
+        *status = 0;
+    }
     int ignored = 0;
-    fits_movabs_hdu(file, *status || !found ? start : found, nullptr, &ignored);
+    fits_movabs_hdu(file, found ? found : start, nullptr, &ignored);
     return *status = *status || found ? *status : BAD_HDU_NUM;
 }
 

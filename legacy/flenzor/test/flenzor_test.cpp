@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <fstream>
+
 #include "parameters.h"
 #include "phasereport.h"
 #include "testing/fitstable.h"
@@ -129,6 +131,10 @@ TEST_F(Flenzor, KeepsTheGoodTimes) {
                eventTable({{1, 0, 2, 2}})});
     EXPECT_THAT(written({}), ElementsAre(1));
     EXPECT_THAT(readColumn(folder / "out.fits", "STDGTI", "STOP"), ElementsAre(30, 100));
+    // Broken HDUs behind the events don't matter.
+    writeFits(folder / "events.fits", {eventTable({{1, 0, 2, 2}})});
+    std::ofstream(folder / "events.fits", std::ios::app) << std::string(2880, 'x');
+    EXPECT_THAT(written({"clobber=yes"}), ElementsAre(1));
 }
 
 TEST_F(Flenzor, WorksWithoutTheColumnsThatItCanDoWithout) {

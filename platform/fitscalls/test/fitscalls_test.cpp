@@ -538,6 +538,9 @@ TEST_F(FitsCalls, GoodTimesAreFoundByNameThenClassThenColumns) {
     const OpenFile file = open("x.fits[NIGHT]");
     EXPECT_EQ(fitscalls::selectGoodTimes(file.get(), &status), 0);
     EXPECT_EQ(extension(file), "NIGHT");
+    writeFits("y.fits", {table("NIGHT", "GTI")});
+    std::ofstream("y.fits", std::ios::app) << std::string(2880, 'x');
+    EXPECT_EQ(fitscalls::moveToGoodTimes(open("y.fits").get(), &status), 0) << "before broken HDUs";
 }
 
 TEST_F(FitsCalls, PackedGoodTimesArentNone) {
