@@ -160,11 +160,11 @@ int writeIntervals(fitsfile* table, const std::vector<intervals::Interval>& list
     const long long rows = countRows(table, status), wanted = std::ssize(list);
     if (wanted < rows) fits_delete_rows(table, wanted + 1, rows - wanted, status);
     if (wanted > rows) fits_insert_rows(table, rows, wanted - rows, status);
-    // What is written has the columns' own unit again.
-    convertColumns(table, {"START", "STOP"}, "s");
     const auto write = [&](const char* name, double intervals::Interval::*end) {
+        // A unit that can't be read is an input's, which has had its warning.
+        const double unit = unitFactor(columnUnit(table, name, "s"), "s").value_or(1);
         std::vector<double> times;
-        for (const intervals::Interval& interval : list) times.push_back(interval.*end);
+        for (const intervals::Interval& interval : list) times.push_back(interval.*end / unit);
         fits_write_col(table, TDOUBLE, findColumn(table, name), 1, 1, wanted, times.data(), status);
     };
     write("START", &intervals::Interval::start);

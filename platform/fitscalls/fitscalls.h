@@ -245,9 +245,8 @@ std::optional<double> unitFactor(std::string_view given, std::string_view wanted
 /// must be in deg, not keV".
 double requireFactor(const std::string& place, std::string_view given, std::string_view wanted);
 /// From now on the columns of the current table give their values in that unit, whoever reads them,
-/// until the file moves to another HDU; those of an output take them in it. Columns that aren't
-/// there are passed over. Times without TUNITn have TIMEUNIT. Warns, but not of outputs, and throws
-/// as requireFactor.
+/// until the file moves to another HDU. For files that are only read. Columns that aren't there are
+/// passed over. Times without TUNITn have TIMEUNIT. Warns and throws as requireFactor.
 void convertColumns(fitsfile* table, std::initializer_list<const char*> names, const char* unit);
 /// Does the same unless the columns have that unit, or none.
 void requireUnit(fitsfile* table, std::initializer_list<const char*> names, const char* unit);

@@ -183,16 +183,6 @@ std::string placeOf(fitsfile* table, const std::string& column) {
     return cfitsiostate::fileName(table) + (": " + column);
 }
 
-/// What the header says. Where it says nothing and wanted is a unit of time, that is TIMEUNIT.
-std::string columnUnit(fitsfile* table, const char* name, std::string_view wanted) {
-    const std::string number = std::to_string(findColumn(table, name));
-    const auto own = readKey<std::string>(table, "TUNIT" + number);
-    if (own && !text::trimmed(*own).empty()) return *own;
-    const Unit* unit = findUnit(wanted);
-    if (!unit || unit->kind != "time") return "";
-    return readKey<std::string>(table, "TIMEUNIT").value_or("");
-}
-
 }  // namespace
 
 std::optional<double> unitFactor(std::string_view given, std::string_view wanted) {
@@ -208,6 +198,15 @@ double requireFactor(const std::string& place, std::string_view given, std::stri
     return *factor;
 }
 
+std::string columnUnit(fitsfile* table, const char* name, std::string_view wanted) {
+    const std::string number = std::to_string(findColumn(table, name));
+    const auto own = readKey<std::string>(table, "TUNIT" + number);
+    if (own && !text::trimmed(*own).empty()) return *own;
+    const Unit* unit = findUnit(wanted);
+    if (!unit || unit->kind != "time") return "";
+    return readKey<std::string>(table, "TIMEUNIT").value_or("");
+}
+
 double columnFactor(fitsfile* table, const char* name, const char* unit) {
     return requireFactor(placeOf(table, name), columnUnit(table, name, unit), unit);
 }
@@ -216,10 +215,7 @@ void convertColumns(fitsfile* table, std::initializer_list<const char*> names, c
     for (const char* name : names) {
         const int column = findColumn(table, name);
         if (column == 0) continue;
-        // An output has its units from an input, which has told of them.
-        const double factor = cfitsiostate::isWritable(table)
-                                  ? unitFactor(columnUnit(table, name, unit), unit).value_or(1)
-                                  : columnFactor(table, name, unit);
+        const double factor = columnFactor(table, name, unit);
         const std::string number = std::to_string(column);
         const double scale = readKey<double>(table, "TSCAL" + number).value_or(1),
                      zero = readKey<double>(table, "TZERO" + number).value_or(0);

@@ -661,17 +661,27 @@ TEST_F(FitsCalls, ColumnsGiveTheirValuesInTheUnitThatIsWanted) {
     const auto message = testing::ThrowsMessage<std::runtime_error>(
         testing::EndsWith(": LOW must be in s, not keV"));
     EXPECT_THAT([&] { fitscalls::convertColumns(file.get(), {"LOW"}, "s"); }, message);
+    // CFITSIO could write to the rows that it selects.
+    const OpenFile selected = open("x.fits[T][LOW > 2]");
+    EXPECT_THAT([&] { fitscalls::convertColumns(selected.get(), {"LOW"}, "s"); }, message);
     EXPECT_THAT([&] { fitscalls::requireUnit(file.get(), {"LOW"}, "s"); }, message);
     EXPECT_NO_THROW(fitscalls::requireUnit(file.get(), {"LOW", "NONE"}, "keV"));
     EXPECT_ANY_THROW(fitscalls::requireUnit(file.get(), {"ENERGY"}, "keV"));
 }
 
-TEST_F(FitsCalls, TellOnceOfAUnitThatCantBeReadAndNotOfOutputs) {
-    writeFits("x.fits", {FitsTable("T", {{"ENERGY", "1E", "Flurp"}}).row({2})});
+TEST_F(FitsCalls, GoodTimesTellOnceOfAUnitThatCantBeReadAndNotWhenWritten) {
+    for (const char* name : {"x.fits", "copy.fits"})
+        writeFits(
+            name,
+            {FitsTable("GTI", {{"START", "1D", "Flurp"}, {"STOP", "1D", "ms"}}).row({2, 3000})});
     testing::internal::CaptureStderr();
-    for (const int mode : {READONLY, READONLY, READWRITE})
-        fitscalls::convertColumns(open("x.fits[T]", mode).get(), {"ENERGY"}, "keV");
+    for (int again = 0; again < 2; ++again) {
+        const auto times = fitscalls::readIntervals(open("x.fits[GTI]").get(), &status);
+        fitscalls::writeIntervals(open("copy.fits[GTI]", READWRITE).get(), times, &status);
+    }
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
-              "x.fits[T]: ENERGY has a unit that can't be read, Flurp; its numbers are taken to be "
-              "in keV\n");
+              "x.fits[GTI]: START has a unit that can't be read, Flurp; its numbers are taken to "
+              "be in s\n");
+    EXPECT_THAT(readColumn("copy.fits", "GTI", "START"), ElementsAre(2));
+    EXPECT_THAT(readColumn("copy.fits", "GTI", "STOP"), ElementsAre(3000));
 }
