@@ -92,7 +92,10 @@ int openAsCalled(const Name& name, int mode, fitsfile** file, int* status) {
     fits_open_file(file, (plain.text() + name.selection).c_str(), mode, status);
     if (whole)
         cfitsiostate::setFileName(whole, name.path);
-    else if (plain.isOther() && *status == 0)
+    else if (*status == 0 && isFiltered(name.selection))
+        // A copy in memory, which messages would call so.
+        cfitsiostate::setFileName(*file, name.path + name.selection);
+    else if (*status == 0 && plain.isOther())
         cfitsiostate::setFileName(*file, name.path);
     int ignored = 0;
     if (whole) fits_close_file(whole, &ignored);
