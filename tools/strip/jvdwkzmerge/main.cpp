@@ -116,21 +116,21 @@ std::vector<Interval> readGoodTimes(qorfits::FilePtr file) {
     return span ? std::vector{*span} : std::vector<Interval>{};
 }
 
-/// Both files are at their occurrences.
+/// Both files are at their occurrences. Other headers of the second one may lack its time.
 void joinTimes(const Files& files) {
     extendSpan(files);
-    if (qorfits::findGoodTimes(files.output)) {
-        std::vector<Interval> good = missiontimes::readIntervals(files.output);
-        std::ranges::copy(readGoodTimes(files.second), std::back_inserter(good));
-        extendSpan(files);
-        int status = 0;
-        if (fitscalls::writeIntervals(qorfits::cfitsio(files.output),
-                                      intervals::merged(std::move(good)), &status))
-            fail("can't write the good times of " + qorfits::fileName(files.output));
-    }
     qorfits::move(files.output, 1);
-    qorfits::move(files.second, 1);
     extendSpan(files);
+    if (!qorfits::findGoodTimes(files.output)) return;
+    extendSpan(files);
+    std::vector<Interval> good = missiontimes::readIntervals(files.output);
+    // Those that have no times yet can't be joined.
+    if (good.empty() && qorfits::numRows(files.output) > 0) return;
+    std::ranges::copy(readGoodTimes(files.second), std::back_inserter(good));
+    int status = 0;
+    if (fitscalls::writeIntervals(qorfits::cfitsio(files.output),
+                                  intervals::merged(std::move(good)), &status))
+        fail("can't write the good times of " + qorfits::fileName(files.output));
 }
 
 void doWork(const Files& files, const std::string& family) {

@@ -76,6 +76,10 @@ TEST_F(JvdwkzmergeTest, TellsTheTimesOfBothFiles) {
     write("first.fits", 2000, 3000, "2016-03-02", "2016-03-03", {late});
     write("second.fits", 1000, 2100, "2016-03-01", "2016-03-02", {early});
     write("whole.fits", 1000, 2100, "2016-03-01", "2016-03-02", {});
+    writeFits(
+        folder / "bare.fits",
+        {imagerOccurrences({occurrence(5)}).key("TSTART", 1000.0).key("DATE-OBS", "2016-03-01"),
+         FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}}).row({1100, 1200})});
     const struct {
         const char *first, *second, *table;
         Numbers starts, stops;
@@ -83,6 +87,7 @@ TEST_F(JvdwkzmergeTest, TellsTheTimesOfBothFiles) {
         {"first.fits", "second.fits", "GTI", {1100, 1300, 2700}, {1200, 2500, 3000}},
         {"second.fits", "first.fits", "STDGTI", {1.1e6, 1.3e6, 2.7e6}, {1.2e6, 2.5e6, 3e6}},
         {"first.fits", "whole.fits", "GTI", {1000, 2700}, {2500, 3000}},
+        {"first.fits", "bare.fits", "GTI", {1100, 2000, 2700}, {1200, 2500, 3000}},
     };
     for (const auto& [first, second, table, starts, stops] : cases) {
         SCOPED_TRACE(first + std::string(" and ") + second);
@@ -98,6 +103,14 @@ TEST_F(JvdwkzmergeTest, TellsTheTimesOfBothFiles) {
             EXPECT_EQ(readKey(out, extension, "DATE-END"), "2016-03-03");
         }
     }
+}
+
+TEST_F(JvdwkzmergeTest, KeepsGoodTimesThatAreStillCounters) {
+    const FitsTable raw =
+        FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}, {"L32TI", "1K"}}).row({null, null, 7});
+    writeFits(folder / "first.fits", {imagerOccurrences({occurrence(5)}), raw});
+    ASSERT_EQ(run({"infile1=first.fits", "infile2=first.fits"}).status, 0);
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "L32TI"), ElementsAre(7));
 }
 
 TEST_F(JvdwkzmergeTest, KeepsHeightsWithoutNoiseThatBothFilesHave) {
