@@ -199,11 +199,10 @@ void writeTimes(fitsfile* output, int column, const std::vector<Interval>& rows,
         fail(status, std::string("ERROR: could not write output ") + name + " data.");
 }
 
-void updateTime(fitsfile* output, const char* keyword, double time, const char* comment) {
+void updateNumber(fitsfile* output, const char* keyword, double value, const char* comment) {
     constexpr int decimals = 14;
     int status = 0;
-    if (fits_update_key_dbl(output, keyword, time / keywordUnit(output), decimals, comment,
-                            &status))
+    if (fits_update_key_dbl(output, keyword, value, decimals, comment, &status))
         fail(status, std::string("ERROR: could not update ") + keyword + " keyword.");
 }
 
@@ -211,12 +210,14 @@ void updateTime(fitsfile* output, const char* keyword, double time, const char* 
 void updateTimes(fitsfile* output, const std::vector<Interval>& rows) {
     const Interval span =
         rows.empty() ? Interval{} : Interval{rows.front().start, rows.back().stop};
-    updateTime(output, "TSTART", span.start, "Start Time");
-    updateTime(output, "TSTOP", span.stop, "Stop Time");
-    for (const auto& [keyword, duration] :
-         {std::pair("TELAPSE", span.stop - span.start), {"ONTIME", intervals::length(rows)}})
+    const double unit = keywordUnit(output);
+    updateNumber(output, "TSTART", span.start / unit, "Start Time");
+    updateNumber(output, "TSTOP", span.stop / unit, "Stop Time");
+    // ONTIME is in seconds, like an exposure.
+    for (const auto& [keyword, duration] : {std::pair("TELAPSE", (span.stop - span.start) / unit),
+                                            {"ONTIME", intervals::length(rows)}})
         if (fitscalls::readKey<double>(output, keyword))
-            updateTime(output, keyword, duration, nullptr);
+            updateNumber(output, keyword, duration, nullptr);
 }
 
 void doWork(const Run& run) {

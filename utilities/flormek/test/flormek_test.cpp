@@ -67,6 +67,7 @@ TEST_F(Flormek, WritesTheGapsWithTheirEpoch) {
 TEST_F(Flormek, KnowsGoodTimesByTheirUsualNamesAndUnits) {
     FitsTable good("STDGTI", {{"START", "1D", "d"}, {"STOP", "1D"}}), primary;
     good.key("TIMEUNIT", std::string("d")).key("TSTART", 0.5).key("TSTOP", 4.0).key("TELAPSE", 9.0);
+    good.key("ONTIME", 9.0);
     primary.key("EXTNAME", std::string("OTHER"));
     writeFits(folder / "in.fits", {primary, good.row({1, 2}).row({3, 4}),
                                    FitsTable("OTHER", {{"START", "1D", "ms"}, {"STOP", "1D", "ms"}})
@@ -79,6 +80,7 @@ TEST_F(Flormek, KnowsGoodTimesByTheirUsualNamesAndUnits) {
     EXPECT_THAT(readColumn(out, "GTI", "STOP"), ElementsAre(86400, 3 * 86400));
     EXPECT_EQ(std::stod(readKey(out, "GTI", "TSTART").value()), 0.5) << "in days, by TIMEUNIT";
     EXPECT_EQ(std::stod(readKey(out, "GTI", "TELAPSE").value()), 2.5);
+    EXPECT_EQ(std::stod(readKey(out, "GTI", "ONTIME").value()), 1.5 * 86400) << "always in s";
 
     ASSERT_EQ(run({"infile=in.fits[OTHER]", "outfile=!out.fits"}).status, 0);
     EXPECT_THAT(readColumn(out, "GTI", "START"), ElementsAre(2, 4));
