@@ -6,6 +6,7 @@
 #include <set>
 
 #include "editedcopy/editedcopy.h"
+#include "fitscalls/fitscalls.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
@@ -97,11 +98,11 @@ void updateTotals(qorfits::FilePtr events, double onTime, double live,
     for (const auto& [name, value, comment] : keywords)
         if (needed.contains(name) || isThere(name))
             qorfits::writeKeyValDbl(events, name, value, comment);
-    if (isThere("TELAPSE") && isThere("TSTART") && isThere("TSTOP"))
-        qorfits::writeKeyValDbl(
-            events, "TELAPSE",
-            qorfits::getKeyValDbl(events, "TSTOP") - qorfits::getKeyValDbl(events, "TSTART"),
-            "TSTOP - TSTART");
+    fitsfile* const header = qorfits::cfitsioForKeywords(events);
+    const auto start = fitscalls::readKey<double>(header, "TSTART"),
+               stop = fitscalls::readKey<double>(header, "TSTOP");
+    if (isThere("TELAPSE") && start && stop)
+        qorfits::writeKeyValDbl(events, "TELAPSE", *stop - *start, "TSTOP - TSTART");
 }
 
 void writeTimes(qorfits::FilePtr events, const std::string& hkfile) {

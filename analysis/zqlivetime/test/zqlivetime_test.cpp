@@ -13,6 +13,9 @@ struct Zqlivetime : ToolTest {
     Zqlivetime() : ToolTest("zqlivetime", {"infile=events.fits", "hkfile=hk.fits"}) {
         writeEvents(FitsTable("STDGTI", {{"START", "1D"}, {"STOP", "1D"}})
                         .key("ONTIME", 25.0)
+                        .key("TELAPSE", 30.0)
+                        .key("TSTART", "unknown")
+                        .key("TSTOP", 35.0)
                         .row({10, 20})
                         .row({25, 35}));
         writeHousekeeping({0, 15, 30});
@@ -22,6 +25,9 @@ struct Zqlivetime : ToolTest {
                                            FitsTable("EVENTS", {{"TIME", "1D"}})
                                                .key("MJDREFI", 55197)
                                                .key("DEADC", 0.95)
+                                               .key("TELAPSE", 30.0)
+                                               .key("TSTART", 10.0)
+                                               .key("TSTOP", 35.0)
                                                .row({12}),
                                            last});
     }
@@ -80,6 +86,7 @@ TEST_F(Zqlivetime, UpdatesTheEventFile) {
     EXPECT_EQ(std::stod(*readKey(events, "EVENTS", "ONTIME")), 20);
     EXPECT_EQ(std::stod(*readKey(events, "EVENTS", "LIVETIME")), 5 + 2.5 + 2.5 + 5);
     EXPECT_EQ(std::stod(*readKey(events, "EVENTS", "DEADC")), 0.75);
+    EXPECT_EQ(std::stod(*readKey(events, "EVENTS", "TELAPSE")), 25);
     EXPECT_EQ(std::stod(*readKey(events, "STDGTI", "ONTIME")), 20);
     EXPECT_EQ(std::stod(*readKey(events, "", "EXPOSURE")), 15);
     EXPECT_FALSE(readKey(events, "", "DEADC")) << "wasn't there";
