@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "fitscalls/fitscalls.h"
@@ -43,20 +44,21 @@ std::vector<char> findRows(const Params& par, qorfits::FilePtr table) {
 
 /// The time of which the table tells. Some light curves count it in another way than their rows, in
 /// which case, as without the keywords, the rows alone tell.
-Interval spanOf(fitsfile* table, const std::vector<double>& times) {
+std::optional<Interval> spanOf(fitsfile* table, const std::vector<double>& times) {
     const auto told = fitscalls::readSpan(table);
     const auto isTime = [](double time) { return !std::isnan(time); };
     const auto first = std::ranges::find_if(times, isTime);
-    if (first == times.end()) return told.value_or(Interval{});
+    if (first == times.end()) return told;
     const Interval rows{*first, *std::find_if(times.rbegin(), times.rend(), isTime)};
-    return told && intervals::meet(*told, rows) ? *told : rows;
+    return told && intervals::meet(*told, rows) ? told : rows;
 }
 
 /// Those that tell what the times mean, and whose they are.
-void writeKeywords(fitsfile* from, fitsfile* to, const Interval& span, const std::string& name) {
+void writeKeywords(fitsfile* from, fitsfile* to, const std::optional<Interval>& span,
+                   const std::string& name) {
     int status = 0;
     fitscalls::copyTimeKeywords(from, to, &status);
-    fitscalls::updateSpan(to, span, &status);
+    if (span) fitscalls::updateSpan(to, *span, &status);
     for (const char* keyword : {"TELESCOP", "INSTRUME", "OBS_ID"})
         if (const auto value = fitscalls::readKey<std::string>(from, keyword))
             fits_update_key_longstr(to, keyword, value->c_str(), nullptr, &status);
@@ -89,9 +91,11 @@ void makeIntervals(const Params& par, qorfits::FilePtr input, qorfits::FilePtr o
         qorfits::insertColAfter(output, column, "1D", "");
         qorfits::setTUnit(output, column, "s");
     }
-    const Interval span = spanOf(qorfits::cfitsio(input), times);
+    const std::optional<Interval> span = spanOf(qorfits::cfitsio(input), times);
     writeKeywords(qorfits::cfitsio(input), qorfits::cfitsio(output), span, par.outfile);
-    writeIntervals(vorstelg::goodRuns(times, isGood, par.partBefore, par.partBehind, span), output);
+    writeIntervals(vorstelg::goodRuns(times, isGood, par.partBefore, par.partBehind,
+                                      span.value_or(Interval{})),
+                   output);
 }
 
 }  // namespace

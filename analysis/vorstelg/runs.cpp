@@ -15,11 +15,12 @@ void dropWithoutTime(std::vector<double>& times, std::vector<char>& isGood) {
     times.resize(kept);
 }
 
-/// The step that ends at a row, or behind the last one.
-double stepTo(std::size_t row, const std::vector<double>& times) {
-    if (times.size() < 2) return 0;
-    const std::size_t end = std::clamp<std::size_t>(row, 1, times.size() - 1);
-    return times[end] - times[end - 1];
+/// 0 for less than two rows.
+double shortestStep(const std::vector<double>& times) {
+    double shortest = times.size() < 2 ? 0 : HUGE_VAL;
+    for (std::size_t row = 1; row < times.size(); ++row)
+        shortest = std::min(shortest, times[row] - times[row - 1]);
+    return shortest;
 }
 
 }  // namespace
@@ -29,15 +30,19 @@ std::vector<intervals::Interval> vorstelg::goodRuns(std::vector<double> times,
                                                     double partBehind,
                                                     const intervals::Interval& told) {
     dropWithoutTime(times, isGood);
+    const double outside = shortestStep(times);
+    const auto stepTo = [&](std::size_t row) {
+        return row == 0 || row == times.size() ? outside : times[row] - times[row - 1];
+    };
     std::vector<intervals::Interval> runs;
     for (std::size_t row = 0, next = 0; row < times.size(); row = next) {
         next = row + 1;
         if (!isGood[row]) continue;
         while (next < times.size() && isGood[next]) ++next;
-        const intervals::Interval run{std::max(times[row] - partBefore * stepTo(row, times),
-                                               std::min(told.start, times.front())),
-                                      std::min(times[next - 1] + partBehind * stepTo(next, times),
-                                               std::max(told.stop, times.back()))};
+        const intervals::Interval run{
+            std::max(times[row] - partBefore * stepTo(row), std::min(told.start, times.front())),
+            std::min(times[next - 1] + partBehind * stepTo(next),
+                     std::max(told.stop, times.back()))};
         if (run.start < run.stop) runs.push_back(run);
     }
     return runs;

@@ -8,7 +8,7 @@ namespace vorstelg {
 
 /// The times of each run of good rows, from its first to its last. It also covers these parts of
 /// the steps to the rows before and behind it. The first and the last row have such a step, too, as
-/// long as the next one, but not beyond the time of which the table tells. Runs without a length
+/// long as the shortest, but not beyond the time of which the table tells. Runs without a length
 /// are left out, and so are rows whose time is NaN.
 std::vector<intervals::Interval> goodRuns(std::vector<double> times, std::vector<char> isGood,
                                           double partBefore, double partBehind,
