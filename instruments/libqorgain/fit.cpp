@@ -87,14 +87,14 @@ double fullestWindow(const CalProfile& profile, const std::vector<double>& count
     const std::vector<double> inWindows = countInWindows(profile, counts, radius);
     const double most = *std::ranges::max_element(inWindows);
     double nearest = HUGE_VAL;
-    for (auto first = inWindows.begin(); first != inWindows.end();) {
+    for (int first = 0, end = 0; first < profile.count; first = end) {
+        end = first + 1;
+        if (inWindows[first] != most) continue;
         // Adjoining windows that hold the same events are one place.
-        const auto end = std::find_if(first, inWindows.end(), [&](double n) { return n != most; });
-        const double middle = profile.mesh[(first + (end - first - 1) / 2) - inWindows.begin()];
-        if (end != first &&
-            std::abs(middle - profile.average) < std::abs(nearest - profile.average))
+        while (end < profile.count && inWindows[end] == most) ++end;
+        const double middle = profile.mesh[(first + end - 1) / 2];
+        if (std::abs(middle - profile.average) < std::abs(nearest - profile.average))
             nearest = middle;
-        first = std::find(end, inWindows.end(), most);
     }
     return nearest;
 }
