@@ -91,9 +91,8 @@ void appendOccurrences(const Files& files, const std::string& family) {
 
 /// Makes the output's header tell of the second file's time, too.
 void extendSpan(const Files& files) {
-    fitsfile *const output = qorfits::cfitsio(files.output), *const second =
-                                                                 qorfits::cfitsioForKeywords(
-                                                                     files.second);
+    fitsfile* const output = qorfits::cfitsio(files.output);
+    fitsfile* const second = qorfits::cfitsioForKeywords(files.second);
     const auto first = fitscalls::readSpan(output), added = fitscalls::readSpan(second);
     if (!first || !added) return;
     int status = 0;
