@@ -88,5 +88,5 @@ long settleAreas(ArfRecord* record);
 /// A spectrum for simulations: STAT_ERR, QUALITY, GROUPING, AREASCAL and BACKSCAL count with their
 /// column's first row for all channels.
 int C_SPII_load_pha(fitsfile* file, int extensionVersion, PhaRecord* record);
-/// A spectrum for fits: these columns count channel by channel.
+/// A spectrum for fits: these columns count channel by channel, and SYS_ERR may be a keyword.
 int loadSpectrum(fitsfile* file, int extensionVersion, PhaRecord* record);

@@ -210,7 +210,12 @@ int C_SPII_load_pha(fitsfile* file, int extensionVersion, PhaRecord* record) {
 }
 
 int loadSpectrum(fitsfile* file, int extensionVersion, PhaRecord* record) {
-    return load(file, extensionVersion, *record,
-                [](const ChannelTable& table, const char* name, const char*, auto fallback,
-                   auto& values) { table.readQuantity(name, fallback, values); });
+    const int status =
+        load(file, extensionVersion, *record,
+             [](const ChannelTable& table, const char* name, const char*, auto fallback,
+                auto& values) { table.readQuantity(name, fallback, values); });
+    if (status != 0 || fitscalls::findColumn(file, "SYS_ERR")) return status;
+    const auto common = fitscalls::readKey<double>(file, "SYS_ERR").value_or(0);
+    std::ranges::fill(record->SysError, static_cast<float>(common));
+    return 0;
 }

@@ -59,10 +59,11 @@ class Spectra(EngineTest):
     def test_systematic_errors(self):
         shares = ('SYS_ERR', 'E', [0.5, 0.25, float('nan'), 0])
         for columns, keys, squares in (
-                ([], {}, [4 + 4, 16 + 16, 9, 1]),
-                ([('GROUPING', 'I', [1, -1, 1, 1])], {}, [20 + 20, 9, 1]),
-                ([('STAT_ERR', 'E', [1, 2, 3, 4])], {'POISSERR': False}, [5, 20, 9, 16])):
-            write_spectrum('s.pha', [4, 16, 9, 0], 1.0, columns=[shares, *columns], **keys)
+                ([], {'SYS_ERR': 0.5}, [4 + 4, 16 + 64, 9 + 20.25, 1]),
+                ([shares], {'SYS_ERR': 0}, [4 + 4, 16 + 16, 9, 1]),
+                ([shares, ('GROUPING', 'I', [1, -1, 1, 1])], {}, [20 + 20, 9, 1]),
+                ([shares, ('STAT_ERR', 'E', [1, 2, 3, 4])], {'POISSERR': False}, [5, 20, 9, 16])):
+            write_spectrum('s.pha', [4, 16, 9, 0], 1.0, columns=columns, **keys)
             engine.dataCmd(['1', 's.pha'])
             self.assertNear([error ** 2 for error in engine.getSpectrumInvariants(1)[2]], squares)
         engine.readSpectrum('a.pha')
