@@ -126,8 +126,9 @@ SpectrumTable spectrumTable(const std::vector<std::string>& lines, int layout, i
     if (!bins.empty()) layout == 1 ? placeContiguous(bins) : placeByWidths(bins);
     if (unit.isDensity)
         for (Bin& bin : bins) bin.value *= bin.high - bin.low;
-    // As at a jump from 0 where the spectrum begins.
-    std::erase_if(bins, [](const Bin& bin) { return bin.low == bin.high && bin.value == 0; });
+    // As at a jump from 0 where the spectrum begins. A width of 0 in the file is a mistake.
+    if (layout == 1)
+        std::erase_if(bins, [](const Bin& bin) { return bin.low == bin.high && bin.value == 0; });
     turnIntoEnergies(bins, unit.axis);
     if (bins.empty()) throw Failure(-1, "ERROR: the spectrum has no data\n");
     SpectrumTable table;

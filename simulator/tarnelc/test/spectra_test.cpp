@@ -108,6 +108,7 @@ TEST(UserSpectra, MustHaveLinesAndBinsThatCanBeUsed) {
         {{}, 1, 1, "no data"},
         {{"1 2"}, 1, 1, "need two lines"},
         {{"1 2", "1 2"}, 1, 1, "don't ascend"},
+        {{"1 0.5 1", "2 0 9", "3 0.5 1"}, 2, 2, "don't ascend"},
         {{"1 2", "2 3;4"}, 1, 1, "can't read the spectrum's line: 2 3;4"},
         {{"1 2", "2 3"}, 2, 1, "too few numbers: 1 2"},
         {{"1 1 2"}, 2, 3, "no data"},  // but for endless energies
