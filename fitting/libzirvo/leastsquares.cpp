@@ -126,13 +126,14 @@ std::vector<double> stepWithinLimits(const std::vector<Variable>& variables, con
         const std::vector<double> solved = solveFree(form, isFixed, steps, damping);
         for (std::size_t i = 0; i < steps.size(); ++i) {
             if (isFixed[i]) continue;
-            const auto& [value, low, high, step] = variables[i];
-            const double room = (solved[i] < 0 ? low : high) - value;
+            const auto& variable = variables[i];
+            const double room = (solved[i] < 0 ? variable.low : variable.high) - variable.value;
             steps[i] = solved[i];
             if (std::abs(solved[i]) <= std::abs(room)) continue;
-            // Halves never arrive. So near, the rest of the way matters little.
-            const bool isNear = std::abs(room) < 1000 * step;
-            steps[i] = isNear ? room : room / 2;
+            // Halves never arrive, but the others' errors depend on whether it is at its limit. So
+            // it goes all the way where the sum hardly changes beside the 1 of an error.
+            const double change = room * (2 * form.gradient[i] + form.curvature[i][i] * room);
+            steps[i] = std::abs(change) < 0.1 ? room : room / 2;
             isCut = isFixed[i] = true;
         }
     }

@@ -269,6 +269,13 @@ class Simulations(EngineTest):
             engine.doZirvoCmd(['fit'])
             self.assertAlmostEqual(engine.getStatistic(), 0, 3, (statistic, expression))
 
+    def test_minimum_beyond_a_limit(self):
+        engine.doFakeit([self.settings(response='a.rmf', exposure='0.3')], 0, '', 1)
+        model = engine.createModel('bremsstrahlung', '', 1)[0]  # softer at any temperature
+        engine.doZirvoCmd(['fit'])
+        value, sigma, _, _, _, _, _, _, state, _, _ = engine.getParTuple(model, 1, 0)
+        self.assertEqual((value[0], sigma, state), (100, -1, 'at limit'))
+
     def test_correction_is_simulated_too(self):
         engine.readSpectrum('a.pha')
         engine.setBackgrnd(1, 'back.pha', 1)
