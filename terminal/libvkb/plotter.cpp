@@ -33,11 +33,14 @@ void include(Range& range, float place) {
 
 void include(Range& range, const Axis& axis, const std::vector<float>& values,
              const std::vector<float>& errors) {
+    constexpr float decade = 10;
     for (std::size_t i = 0; i < values.size(); ++i) {
-        include(range, placeOn(axis, values[i]));
-        if (errors.empty()) continue;
-        include(range, placeOn(axis, values[i] - errorAt(errors, i)));
-        include(range, placeOn(axis, values[i] + errorAt(errors, i)));
+        if (std::isnan(placeOn(axis, values[i]))) continue;  // it isn't drawn
+        const float error = errorAt(errors, i), low = values[i] - error, high = values[i] + error;
+        include(range, placeOn(axis, high));
+        // What may as well be 0 would stretch a logarithmic axis by any number of decades.
+        const bool mayBeZero = axis.isLog && low <= 0;
+        include(range, placeOn(axis, mayBeZero ? std::max(values[i], high / decade) : low));
     }
 }
 

@@ -95,6 +95,15 @@ TEST_F(Jqm, NumbersOnLogarithmicAxesKeepApart) {
     EXPECT_TRUE(std::ranges::is_sorted(beginnings, std::greater()));
 }
 
+TEST_F(Jqm, WhatMayBeZeroHardlyStretchesLogarithmicAxes) {
+    const auto numbers = [&](const std::string& least) {
+        writeText(folder / "data.jqm", "1 " + least + " 2\n2 100 1\n");
+        return lettersBesideThePlot("errors 2\nlog y\n");
+    };
+    EXPECT_EQ(numbers("1e-9"), numbers("1e-8"));
+    EXPECT_NE(numbers("1e-8"), numbers("1.9")) << "more than a tenth of its upper end";
+}
+
 TEST_F(Jqm, AxesHaveSeveralNumbers) {
     writeText(folder / "data.jqm", "1 1\n2 1\n");
     EXPECT_EQ(lettersBesideThePlot("range y -3.9 3.9\n").size(), 4) << "-2, 0 and 2";
