@@ -14,7 +14,6 @@
 using qorlog::fail;
 using qorlog::logDebug;
 using qorlog::logInfo;
-using qorlog::logWarning;
 
 namespace photonhistory {
 namespace {
@@ -134,8 +133,8 @@ void checkCoverage(const std::vector<double>& traced, const std::vector<double>&
     range << "the ray-traced photons cover " << traced.front() << " to " << traced.back() << " keV";
     if (covered == 0) fail(range.str() + ", where " + response + " has no energies");
     if (covered < std::ssize(energies))
-        logWarning(1) << range.str() << "; beyond them the effective area is 0, though " << response
-                      << " goes on" << std::endl;
+        logInfo(1) << range.str() << "; beyond them the effective area is 0, though " << response
+                   << " goes on" << std::endl;
 }
 
 void checkTraced(double photons, double energy) {

@@ -23,8 +23,8 @@ AreaPoints pointsAtTraced(const std::vector<double>& traced, const AreaPoints& t
 /// Reads a table on a finer grid, which must reach from the first to the last traced energy.
 AreaPoints readFineArea(const std::string& file, const std::vector<double>& traced);
 
-/// Warns when the photons cover only some of a response's energies, and throws when they cover
-/// none.
+/// Tells when the photons cover only some of a response's energies, as is usual, and throws when
+/// they cover none.
 void checkCoverage(const std::vector<double>& traced, const std::vector<double>& energies,
                    const std::string& response);
 

@@ -53,7 +53,7 @@ struct Qorvkqarfgen : ToolTest {
     std::vector<double> transmissions(const std::vector<std::string>& changes = {}) {
         const ProgramResult result = run(changes);
         EXPECT_EQ(result.status, 0) << result.err;
-        EXPECT_THAT(result.err, HasSubstr("photons cover 2 to 4 keV"));
+        EXPECT_THAT(result.out, HasSubstr("photons cover 2 to 4 keV"));
         const std::vector<double> areas = readColumn(folder / "out.arf", "SPECRESP", "SPECRESP");
         return {areas.at(1) / 50, areas.at(2) / 30, areas.at(3) / 20};
     }
