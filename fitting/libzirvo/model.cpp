@@ -20,10 +20,17 @@ ComponentType componentType(const ComponentInfo& info) {
     QXModelFunction::refuseMixing();
 }
 
+[[noreturn]] void refuseComponent(const std::string& component) {
+    std::string known;
+    for (const auto& [key, info] : QXModelFunction::s_nameCache)
+        known += (known.empty() ? "" : ", ") + info.name;
+    throw YellowAlert("There is no model component \"" + component + "\", only " + known + ".");
+}
+
 const ComponentInfo& infoOf(const std::string& component) {
     const auto found = QXModelFunction::exactMatch(component);
     if (found == QXModelFunction::s_nameCache.end() || !QXFunctionMap.contains(component))
-        throw YellowAlert("There is no model component \"" + component + "\".");
+        refuseComponent(component);
     return found->second;
 }
 
