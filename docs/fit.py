@@ -26,6 +26,7 @@ FEWEST_GROUPS = 5
 def marks(counts, number):
     """1 where a group of channels begins, -1 where it goes on, for groups with alike counts."""
     group = (counts.cumsum() - counts) * number // counts.sum()
+    group = numpy.minimum(group, number - 1)  # empty channels at the end are none of their own
     return numpy.where(numpy.diff(group, prepend=-1) > 0, 1, -1)
 
 
@@ -33,7 +34,8 @@ def group(name, low, high, size):
     """Writes into a spectrum which channels count between two energies, and in which groups."""
     with fits.open(name, mode='update') as file:
         table = file['SPECTRUM']
-        bounds = fits.getdata(table.header['RESPFILE'], 'EBOUNDS')
+        response = os.path.join(os.path.dirname(name), table.header['RESPFILE'])
+        bounds = fits.getdata(response, 'EBOUNDS')
         middle = (bounds['E_MIN'] + bounds['E_MAX']) / 2
         isCounted = (middle > low) & (middle < high)
         counts = table.data['COUNTS'][isCounted]
@@ -64,9 +66,9 @@ def read(name):
 def fit(arguments):
     low, high = map(float, arguments.energies.split('-'))
     for spectrum in arguments.spectra:
+        group(spectrum, low, high, arguments.counts)
         folder, name = os.path.split(spectrum)
         with contextlib.chdir(folder or '.'):  # where the files lie that it names
-            group(name, low, high, arguments.counts)
             read(name)
     engine.createModel(arguments.model, '', 1)
     engine.doZirvoCmd(['statistic', arguments.statistic])

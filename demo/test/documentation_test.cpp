@@ -5,6 +5,7 @@
 #include <cmath>
 #include <filesystem>
 #include <fstream>
+#include <numeric>
 #include <sstream>
 
 #include "testdata/areacalibration.h"
@@ -67,6 +68,7 @@ std::vector<std::string> wordsOf(const std::string& command) {
         else
             words.back() += each;
     }
+    std::erase(words, "");  // such as those of an indented line
     return words;
 }
 
@@ -90,6 +92,7 @@ void runCommands(const std::string& commands, const std::string& folder, Environ
     environment["PATH"] = folder + "/programs:" DOCUMENTATION ":" BUILD "/bin:/usr/bin:/bin";
     environment["ZOVTAQ"] = BUILD;
     environment["ZEMP_DATA"] = BUILD "/refdata";
+    environment["PYTHONPATH"] = BUILD "/lib";
     environment["PYTHONDONTWRITEBYTECODE"] = "1";
     // CFITSIO's calculator of columns loses some memory.
     environment["ASAN_OPTIONS"] = "detect_leaks=0";
@@ -106,7 +109,7 @@ TEST(Documentation, NamesParametersThatItsProgramsHave) {
         std::istringstream commands(commandsOf(page));
         for (std::string line; std::getline(commands, line);) {
             const std::vector<std::string> words = wordsOf(line);
-            const fs::path file = BUILD "/pfiles/" + words[0] + ".par";
+            const fs::path file = BUILD "/pfiles/" + (words.empty() ? "" : words[0]) + ".par";
             if (!fs::exists(file)) continue;
             const std::string parameters = "\n" + readText(file);
             for (std::size_t i = 1; i < words.size(); ++i, ++count) {
@@ -286,6 +289,12 @@ TEST(Documentation, LeadsFromSimulatedEventsToAFit) {
     const std::size_t first = end - energies.begin();
     EXPECT_EQ((std::vector{isOutside[first - 1], isOutside[first], groups[first]}),
               (std::vector<double>{0, 1, 1}));
+    // There are no events in the last channels.
+    runCommands("fit.py source.pha 0.5-12.5 2-10 wide.png", folder.path(), {});
+    const auto wide = readColumn(folder / "source.pha", "SPECTRUM", "GROUPING"),
+               counts = readColumn(folder / "source.pha", "SPECTRUM", "COUNTS");
+    const auto lastGroup = std::find(wide.rbegin(), wide.rend(), 1).base() - wide.begin() - 1;
+    EXPECT_GT(std::accumulate(counts.begin() + lastGroup, counts.end(), 0.), 100);
     runCommands("rm source.arf; if fit.py source.pha 0.5-8 2-10 other.png; then exit 1; fi",
                 folder.path(), {});
     EXPECT_FALSE(fs::exists(folder / "other.png")) << "a fit without the area that it should have";
