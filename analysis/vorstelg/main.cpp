@@ -53,11 +53,24 @@ std::optional<Interval> spanOf(fitsfile* table, const std::vector<double>& times
     return told && intervals::meet(*told, rows) ? told : rows;
 }
 
+/// Lets the header count in seconds, as the rows do. That of a light curve counts in days.
+void countInSeconds(fitsfile* table, int* status) {
+    const auto unit = fitscalls::readKey<std::string>(table, "TIMEUNIT");
+    const double seconds = fitscalls::unitFactor(unit.value_or(""), "s").value_or(1);
+    if (seconds == 1) return;
+    const auto zero = fitscalls::readTimeKey(table, "TIMEZERO");
+    for (const char* part : {"TIMEZERI", "TIMEZERF"})
+        if (fitscalls::readKey<double>(table, part)) fits_delete_key(table, part, status);
+    if (zero) fitscalls::updateKey(table, "TIMEZERO", *zero * seconds, nullptr, status);
+    fits_update_key_str(table, "TIMEUNIT", "s", nullptr, status);
+}
+
 /// Those that tell what the times mean, and whose they are.
 void writeKeywords(fitsfile* from, fitsfile* to, const std::optional<Interval>& span,
                    const std::string& name) {
     int status = 0;
     fitscalls::copyTimeKeywords(from, to, &status);
+    countInSeconds(to, &status);
     if (span) fitscalls::updateSpan(to, *span, &status);
     for (const char* keyword : {"TELESCOP", "INSTRUME", "OBS_ID"})
         if (const auto value = fitscalls::readKey<std::string>(from, keyword))

@@ -70,15 +70,15 @@ TEST_F(Vorstelg, TellsWhichTimeItHasSearched) {
     const struct {
         const char* what;
         std::optional<Interval> told;  // by the header, in days
-        Interval expected;
+        Interval expected;             // s
     } cases[] = {
-        {"the header's", Interval{-1, 2}, {-1, 2}},
-        {"that of the rows, where the header tells none", {}, {0, 0.5}},
-        {"or counts in another way than they do", Interval{18389, 18390}, {0, 0.5}},
+        {"the header's", Interval{-1, 2}, {-86400, 172800}},
+        {"that of the rows, where the header tells none", {}, {0, 43200}},
+        {"or counts in another way than they do", Interval{18389, 18390}, {0, 43200}},
     };
     for (const auto& [what, told, expected] : cases) {
         FitsTable curve("RATE", {{"TIME", "1D", "s"}, {"RATE", "1E"}});
-        curve.key("TIMEUNIT", std::string("d"));
+        curve.key("TIMEUNIT", std::string("d")).key("TIMEZERO", 3.0);
         if (told) curve.key("TSTART", told->start).key("TSTOP", told->stop);
         writeFits(folder / "in.fits", {curve.row({0, 1}).row({43200, 3}).row({NAN, 1})});
         ASSERT_EQ(run({"clobber=yes", "expr=RATE<2"}).status, 0);
@@ -86,6 +86,7 @@ TEST_F(Vorstelg, TellsWhichTimeItHasSearched) {
             << what;
         EXPECT_EQ(std::stod(*readKey(folder / "gti.fits", "STDGTI", "TSTOP")), expected.stop)
             << what;
+        EXPECT_EQ(std::stod(*readKey(folder / "gti.fits", "STDGTI", "TIMEZERO")), 3 * 86400);
     }
 }
 
