@@ -7,7 +7,6 @@
 #include "files.h"
 #include "fitscalls/fitscalls.h"
 #include "highfits/checkedfile.h"
-#include "libzwutils_2.7/inputfile.h"
 #include "reports/reports.h"
 #include "zwutils.h"
 
@@ -23,9 +22,10 @@ struct GoodTimes {
 };
 
 void checkEpoch(fitsfile* events, const char* gtifile, const char* extension) {
-    zwutils::InputFile good(gtifile);
-    fitscalls::moveToGoodTimes(good.handle, extension, &good.status);
-    if (good.status == 0 && !fitscalls::haveSameEpoch(events, good.handle))
+    highfits::ReportedFile good(gtifile);
+    highfits::checkOpened(good, gtifile);
+    highfits::moveToExtension(good, extension, gtifile);
+    if (!fitscalls::haveSameEpoch(events, good))
         throw Failure()
             .line("the times count from another date (MJDREF, TIMEZERO)\n")
             .line("in '%s' file.\n", gtifile);

@@ -132,9 +132,6 @@ int moveToTable(fitsfile* file, const std::string& name, int* status);
 int moveToGoodTimes(fitsfile* file, int* status);
 /// The same, but a table that the file's name has selected counts first.
 int selectGoodTimes(fitsfile* file, int* status);
-/// To the table of that name. For callers who always say "GTI", that stands for the file's good
-/// times where no table is called so.
-int moveToGoodTimes(fitsfile* file, const std::string& name, int* status);
 /// Whether the current HDU has that EXTNAME or HDUNAME, in any case of letters.
 bool isCalled(fitsfile* file, const std::string& name);
 /// Moves to the first HDU that holds data. Without one it stays at the file's first.

@@ -98,13 +98,6 @@ int selectGoodTimes(fitsfile* file, int* status) {
     return *status || currentHdu(file) != 1 ? *status : moveToGoodTimes(file, status);
 }
 
-int moveToGoodTimes(fitsfile* file, const std::string& name, int* status) {
-    if (*status || moveToTable(file, name, status) != BAD_HDU_NUM) return *status;
-    if (!text::isEqualNoCase(name, "GTI")) return *status;
-    *status = 0;
-    return moveToGoodTimes(file, status);
-}
-
 bool isCalled(fitsfile* file, const std::string& name) {
     const auto isSame = [&](const char* key) {
         const auto found = readKey<std::string>(file, key);

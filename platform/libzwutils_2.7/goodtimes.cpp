@@ -11,7 +11,7 @@ int ZWgti_read(const char* name, ZWgti* goodTimes, const char* extension, void*,
                void*, int* status) {
     if (*status) return *status;
     zwutils::InputFile file(name);
-    fitscalls::moveToGoodTimes(file.handle, extension, &file.status);
+    fitscalls::moveToTable(file.handle, extension, &file.status);
     std::vector<Interval> merged;
     try {
         merged = intervals::merged(fitscalls::readIntervals(file.handle, &file.status));

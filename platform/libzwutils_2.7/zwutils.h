@@ -118,8 +118,8 @@ struct ZWgti {
     double* start;
     double* stop;
 };
-/// Reads the columns START and STOP of an extension; release the result with ZWgti_free. Where none
-/// is called "GTI", that stands for the file's good times. Callers pass null for the four pointers.
+/// Reads the columns START and STOP of an extension; release the result with ZWgti_free. Callers
+/// pass null for the four pointers.
 int ZWgti_read(const char* file, ZWgti* intervals, const char* extension, void*, void*, void*,
                void*, int* status);
 /// For each time the index of the interval that holds it, or -1.

@@ -74,8 +74,9 @@ TEST_F(FitsTest, GoodTimesCountAsTheRowsDo) {
         });
         return said;
     };
-    FitsTable times("STDGTI", {{"START", "1D", "min"}, {"STOP", "1D", "min"}});
-    writeFits(good, {FitsTable(), times.key("MJDREF", 55197.0).row({1, 2})});
+    writeFits(good, {FitsTable(), FitsTable("GTI", {{"START", "1D", "min"}, {"STOP", "1D", "min"}})
+                                      .key("MJDREF", 55197.0)
+                                      .row({1, 2})});
     EXPECT_EQ(filter("s", 55197), "");
     EXPECT_THAT(readColumn(events, "EVENTS", "TIME"), ElementsAre(100));
     EXPECT_THAT(filter("d", 55197), HasSubstr("TIME must be in s, not d"));
