@@ -78,20 +78,6 @@ void writeKeywords(fitsfile* from, fitsfile* to, const std::optional<Interval>& 
     fitscheck::check(status, "can't write keywords to " + name);
 }
 
-void writeIntervals(const std::vector<Interval>& good, qorfits::FilePtr output) {
-    double start = 0, stop = 0;
-    qorfits::Router row(output);
-    row.connectScalar(qorfits::writeOnly, "START", start);
-    row.connectScalar(qorfits::writeOnly, "STOP", stop);
-    qorfits::firstRow(output);
-    for (const Interval& interval : good) {
-        start = interval.start;
-        stop = interval.stop;
-        qorfits::writeRow(output);
-        qorfits::nextRow(output);
-    }
-}
-
 void makeIntervals(const Params& par, qorfits::FilePtr input, qorfits::FilePtr output) {
     const std::vector<char> isGood = findRows(par, input);
     // Not before, since the condition is written for the file's own numbers.
@@ -106,9 +92,11 @@ void makeIntervals(const Params& par, qorfits::FilePtr input, qorfits::FilePtr o
     }
     const std::optional<Interval> span = spanOf(qorfits::cfitsio(input), times);
     writeKeywords(qorfits::cfitsio(input), qorfits::cfitsio(output), span, par.outfile);
-    writeIntervals(vorstelg::goodRuns(times, isGood, par.partBefore, par.partBehind,
-                                      span.value_or(Interval{})),
-                   output);
+    const std::vector<Interval> good = vorstelg::goodRuns(
+        times, isGood, par.partBefore, par.partBehind, span.value_or(Interval{}));
+    int status = 0;
+    fitscalls::writeIntervals(qorfits::cfitsio(output), good, &status);
+    fitscheck::check(status, "can't write the good times to " + par.outfile);
 }
 
 }  // namespace
