@@ -96,12 +96,9 @@ std::vector<size_t> CalibrationTable::findEpoch(const char* place) const {
     if (!epoch)
         fail("First time in " + fileName_ + " should not be greater than TSTART in event file");
     const auto isNeeded = [&](size_t row) { return row < times.size() && times[row] == *epoch; };
-    const auto isFiller = [&](size_t row) {
-        int status = 0;
-        const auto places =
-            fitscalls::readColumn<double>(qorfits::cfitsio(file_), place, NAN, &status);
-        return status == 0 && std::isnan(places[row]);
-    };
+    int status = 0;
+    const auto places = fitscalls::readColumn<double>(qorfits::cfitsio(file_), place, NAN, &status);
+    const auto isFiller = [&](size_t row) { return status == 0 && std::isnan(places[row]); };
     std::vector<size_t> rows;
     for (size_t row = 0; row < times.size(); ++row) {
         if (isNeeded(row)) rows.push_back(row);
