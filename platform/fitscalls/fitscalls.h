@@ -233,6 +233,8 @@ int appendTable(fitsfile* file, const std::string& name, long long rows,
 
 // --- Units ---
 
+/// False for a text that tells no unit: an empty one, "none" or "-".
+bool tellsUnit(std::string_view text);
 /// What values in one unit are multiplied by to be in the other; nothing for units of different
 /// kinds. A unit that is empty or can't be read counts as the wanted one. Counts, photons and
 /// channels don't matter: "cm**2 count/photon" is an area.

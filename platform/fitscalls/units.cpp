@@ -68,7 +68,7 @@ std::string_view withoutRemarks(std::string_view unit) {
     for (const std::string_view pair : {"()", "[]"})
         if (unit.starts_with(pair[0]) && unit.find_first_of(pair, 1) == unit.size() - 1)
             unit = text::trimmed(unit.substr(1, unit.size() - 2));
-    return text::isNone(unit) || unit == "-" ? "" : unit;
+    return tellsUnit(unit) ? unit : "";
 }
 
 /// A column of several numbers may tell the unit of each, as in "deg, deg, deg" or "deg deg".
@@ -184,6 +184,11 @@ std::string placeOf(fitsfile* table, const std::string& column) {
 }
 
 }  // namespace
+
+bool tellsUnit(std::string_view text) {
+    text = text::trimmed(text);
+    return !text.empty() && text != "-" && !text::isNone(text);
+}
 
 std::optional<double> unitFactor(std::string_view given, std::string_view wanted) {
     return compare(given, wanted).factor;

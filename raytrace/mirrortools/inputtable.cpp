@@ -22,11 +22,6 @@ namespace {
 
 std::string unitKey(int column) { return "TUNIT" + std::to_string(column); }
 
-/// These tables may have one unit or another, so none can be taken for granted.
-bool isNoUnit(const std::string& unit) {
-    return text::trimmed(unit).empty() || text::isNone(text::trimmed(unit));
-}
-
 /// What the table library throws tells the action, too.
 template <typename Step>
 auto attempt(const std::string& action, const std::string& fileName, Step step) {
@@ -163,7 +158,8 @@ std::vector<double> InputTable::numbers(const std::string& column, const char* u
 
 std::vector<double> InputTable::energies(const std::string& column, const char* unit) const {
     const std::string own = text(unitKey(columnNumber(column)), "checking units of energy in");
-    if (isNoUnit(own) || !fitscalls::unitFactor(own, "keV"))
+    // Some tables have eV and others keV, so none can be taken for granted.
+    if (!fitscalls::tellsUnit(own) || !fitscalls::unitFactor(own, "keV"))
         fail("Energy column must have TUNIT of eV or keV, in file " + name_);
     return numbers(column, unit);
 }
@@ -195,7 +191,7 @@ void InputTable::requireUnit(const std::string& column, const std::string& unit,
                              const std::string& subject, const std::string& verb,
                              std::source_location where) const {
     const std::string keyword = unitKey(columnNumber(column)), own = text(keyword);
-    if (isNoUnit(own) || fitscalls::unitFactor(own, unit) != 1)
+    if (!fitscalls::tellsUnit(own) || fitscalls::unitFactor(own, unit) != 1)
         fail(subject + ", and " + keyword + " needs to " + verb + " '" + unit + "' in " + name_,
              where);
     fitscalls::requireFactor(name_ + ": " + column, own, unit);  // warns where it can't be read

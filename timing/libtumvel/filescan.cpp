@@ -229,8 +229,8 @@ int qyftgcol(fitsfile* fits, timing_file* file, int* status) {
     file->fracexp_col = fitscalls::findColumn(fits, "FRACEXP*");
     if (file->fracexp_col) {
         file->dead_col = 0;
-        const std::string unit = columnKeyword(fits, "TUNIT", file->fracexp_col);
-        if (!unit.empty() && !text::isNone(unit)) file->fracexp_col = 0;
+        if (fitscalls::tellsUnit(columnKeyword(fits, "TUNIT", file->fracexp_col)))
+            file->fracexp_col = 0;
     }
     file->channel_col = chooseColumn(fits, *file, options::channelColumn, "PHA*");
     if (file->channel_col && fitscalls::findColumn(fits, "PHAS")) file->channel_col = 0;

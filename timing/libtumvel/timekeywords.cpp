@@ -5,7 +5,6 @@
 #include "keywords.h"
 #include "options.h"
 #include "raise.h"
-#include "text/text.h"
 #include "timeunits.h"
 #include "tumvel.h"
 #include "zwio.h"
@@ -144,16 +143,13 @@ bool findHalfWidths(fitsfile* fits, timing_file& file) {
 /// than time is an error.
 int decodeUnit(fitsfile* fits, const std::string& keyword, int* status) {
     const std::string text = keywordText(fits, keyword);
-    const std::string_view unit = text::trimmed(text);
-    if (unit.empty() || unit == "-" || text::isNone(unit)) return 0;
+    if (!fitscalls::tellsUnit(text)) return 0;
     if (const int known = qydectun(text.c_str()); known != unitUnknown) return known;
-    if (const auto seconds = fitscalls::unitFactor(text, "s"))
-        for (int code = unitSecond; code <= unitYear; ++code)
-            if (toSeconds(1, code) == *seconds) {
-                fitscalls::requireFactor(cfitsiostate::fileName(fits) + (": " + keyword), text,
-                                         "s");
-                return code;
-            }
+    for (int code = unitSecond; code <= unitYear; ++code)
+        if (fitscalls::unitFactor(text, "s") == toSeconds(1, code)) {
+            fitscalls::requireFactor(cfitsiostate::fileName(fits) + (": " + keyword), text, "s");
+            return code;
+        }
     raise(status, noUnit, "fits/qyftgtunit", "The time unit %s of %s in %s is unknown",
           text.c_str(), keyword.c_str(), cfitsiostate::fileName(fits));
     return unitUnknown;
