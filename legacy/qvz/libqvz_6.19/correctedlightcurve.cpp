@@ -1,6 +1,5 @@
 #include <fitsio.h>
 
-#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -37,9 +36,10 @@ void setAuthor(fitsfile* file, const std::string& author) {
     }
 }
 
+/// Replaces an old file.
 void create(int unit, const std::string& path) {
     int status = 0;
-    fitscalls::createUnit(unit, path, &status);
+    fitscalls::createUnit(unit, "!" + path, &status);
     require(status, "unable to open outfile");
 }
 
@@ -170,7 +170,6 @@ void wrtprim_(const int* input, const int* output, const int* isInputOpen, int* 
     try {
         // Refuses the input itself.
         zwutils::checkOutput(path, true);
-        std::filesystem::remove(path);
         qvz::create(*output, path);
         *isOutputOpen = 1;
         qvz::copyPrimary(CUnit2FITS(*input), CUnit2FITS(*output),

@@ -176,16 +176,6 @@ void setMissingBounds(GoodTimes& times) {
     }
 }
 
-}  // namespace
-
-Interval readSpan(fitsfile* file, const GoodTimeNames& names) {
-    const TimeScale scale = readScale(file);
-    return {scale.inSeconds(readBound(file, "TSTART", names.startKey).value_or(0)),
-            scale.inSeconds(readBound(file, "TSTOP", names.stopKey).value_or(0))};
-}
-
-namespace {
-
 /// To the extension that the user has chosen, else to the good times.
 void moveToGoodTimes(zwutils::InputFile& file, int extension) {
     if (extension <= 0 && fitscalls::selectGoodTimes(file.handle, &file.status) == BAD_HDU_NUM) {
@@ -197,6 +187,12 @@ void moveToGoodTimes(zwutils::InputFile& file, int extension) {
 }
 
 }  // namespace
+
+Interval readSpan(fitsfile* file, const GoodTimeNames& names) {
+    const TimeScale scale = readScale(file);
+    return {scale.inSeconds(readBound(file, "TSTART", names.startKey).value_or(0)),
+            scale.inSeconds(readBound(file, "TSTOP", names.stopKey).value_or(0))};
+}
 
 GoodTimes readGoodTimes(const std::string& name, const GoodTimeNames& names) {
     const auto [path, extension] = splitName(name, "Could not parse file name for GTI file");
