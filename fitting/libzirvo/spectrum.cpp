@@ -71,12 +71,10 @@ private:
     long first_;
 };
 
-}  // namespace
-
-RawSpectrum readSpectrum(const std::string& path) {
-    const SpectralFile file(path);
+/// The record of a file that holds a spectrum to fit, with a channel in each row.
+PhaRecord readRecord(const SpectralFile& file, const std::string& path) {
     PhaRecord record;
-    int status = loadSpectrum(file, 0, &record);
+    const int status = loadSpectrum(file, 0, &record);
     file.requireExtension(status, status == KEY_NO_EXIST ? "keyword DETCHANS" : "spectrum");
     if (valuesInRow(file, "COUNTS") == 0 && valuesInRow(file, "RATE") == 0)
         file.require(COL_NOT_FOUND, "column COUNTS or RATE");
@@ -86,16 +84,11 @@ RawSpectrum readSpectrum(const std::string& path) {
     if (valuesInRow(file, record.Hduclas3 == "RATE" ? "RATE" : "COUNTS") > 1)
         throw YellowAlert("The file " + path +
                           " has a spectrum in each row; it must have a channel there.");
+    return record;
+}
 
-    const std::size_t channels = record.NumberChannels;
-    const std::size_t fileRows = fitscalls::countRows(file, &status);
-    const ChannelRows rows(record, std::min(fileRows, channels), path);
-    RawSpectrum raw;
-    raw.name = path;
-    raw.file = file.use();
-    raw.firstChannel = rows.first();
-    raw.exposure = record.ExposureTime;
-    raw.correctionScale = record.CorrectionScale;
+/// The exposure is known by then.
+void setRates(const PhaRecord& record, const ChannelRows& rows, RawSpectrum& raw) {
     raw.rates = rows.ordered<RealArray>(record.ChannelValues);
     raw.variances = rows.ordered<RealArray>(record.StatError);
     raw.variances *= raw.variances;
@@ -108,6 +101,24 @@ RawSpectrum readSpectrum(const std::string& path) {
     RealArray systematicErrors = rows.ordered<RealArray>(record.SysError) * raw.rates;
     systematicErrors[systematicErrors != systematicErrors] = 0;  // undefined ones are NaN
     raw.systematicVariances = systematicErrors * systematicErrors;
+}
+
+}  // namespace
+
+RawSpectrum readSpectrum(const std::string& path) {
+    const SpectralFile file(path);
+    const PhaRecord record = readRecord(file, path);
+    const std::size_t channels = record.NumberChannels;
+    int status = 0;
+    const std::size_t fileRows = fitscalls::countRows(file, &status);
+    const ChannelRows rows(record, std::min(fileRows, channels), path);
+    RawSpectrum raw;
+    raw.name = path;
+    raw.file = file.use();
+    raw.firstChannel = rows.first();
+    raw.exposure = record.ExposureTime;
+    raw.correctionScale = record.CorrectionScale;
+    setRates(record, rows, raw);
     raw.areaScale = rows.ordered<RealArray>(record.AreaScaling);
     raw.backScale = rows.ordered<RealArray>(record.BackScaling);
     // Some files have a 0 where nobody has measured it.
