@@ -1,5 +1,4 @@
 #include "calendar.h"
-#include "arithmetic/day.h"
 
 #include <algorithm>
 #include <chrono>
@@ -7,6 +6,8 @@
 #include <cstdio>
 #include <iterator>
 #include <string_view>
+
+#include "arithmetic/day.h"
 
 using namespace std::chrono;
 

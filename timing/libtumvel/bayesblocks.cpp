@@ -1,9 +1,9 @@
 #include <cmath>
 #include <vector>
 
+#include "arithmetic/day.h"
 #include "binning.h"
 #include "raise.h"
-#include "timeunits.h"
 #include "tumvel.h"
 
 using namespace tumvel;

@@ -5,8 +5,8 @@
 #include <cstdlib>
 #include <limits>
 
+#include "arithmetic/day.h"
 #include "raise.h"
-#include "timeunits.h"
 
 using namespace tumvel;
 

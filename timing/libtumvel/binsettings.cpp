@@ -7,11 +7,11 @@
 #include <sstream>
 #include <string>
 
+#include "arithmetic/day.h"
 #include "binning.h"
 #include "qmb.h"
 #include "raise.h"
 #include "text/text.h"
-#include "timeunits.h"
 #include "tumvel.h"
 #include "zwio.h"
 #include "zwutils.h"

@@ -5,10 +5,10 @@
 #include <span>
 #include <vector>
 
+#include "arithmetic/day.h"
 #include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/outputfile.h"
 #include "raise.h"
-#include "timeunits.h"
 #include "tumvel.h"
 #include "zwio.h"
 

@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 
+#include "arithmetic/day.h"
 #include "libqorfits_1.0/openfile.h"
 #include "raise.h"
 #include "timeunits.h"

@@ -2,10 +2,10 @@
 #include <limits>
 #include <vector>
 
+#include "arithmetic/day.h"
 #include "arithmetic/intervals.h"
 #include "binning.h"
 #include "raise.h"
-#include "timeunits.h"
 
 using namespace tumvel;
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "arithmetic/day.h"
 #include "cfitsiostate/cfitsiostate.h"
 #include "keywords.h"
 #include "options.h"

@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "arithmetic/day.h"
 #include "raise.h"
 #include "text/text.h"
 #include "timeunits.h"

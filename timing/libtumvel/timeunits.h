@@ -1,7 +1,5 @@
 #pragma once
 
-#include "arithmetic/day.h"
-
 namespace tumvel {
 
 /// What qydectun returns and qycnvtun takes.
