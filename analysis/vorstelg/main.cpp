@@ -55,13 +55,12 @@ std::optional<Interval> spanOf(fitsfile* table, const std::vector<double>& times
 
 /// Lets the header count in seconds, as the rows do. That of a light curve counts in days.
 void countInSeconds(fitsfile* table, int* status) {
-    const auto unit = fitscalls::readKey<std::string>(table, "TIMEUNIT");
-    const double seconds = fitscalls::unitFactor(unit.value_or(""), "s").value_or(1);
-    if (seconds == 1) return;
+    const double unit = fitscalls::timeUnit(table);
+    if (unit == 1) return;
     const auto zero = fitscalls::readTimeKey(table, "TIMEZERO");
     for (const char* part : {"TIMEZERI", "TIMEZERF"})
         if (fitscalls::readKey<double>(table, part)) fits_delete_key(table, part, status);
-    if (zero) fitscalls::updateKey(table, "TIMEZERO", *zero * seconds, nullptr, status);
+    if (zero) fitscalls::updateKey(table, "TIMEZERO", *zero * unit, nullptr, status);
     fits_update_key_str(table, "TIMEUNIT", "s", nullptr, status);
 }
 

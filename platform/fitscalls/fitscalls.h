@@ -177,6 +177,8 @@ int updateKey(fitsfile* file, const std::string& name, double value, const char*
 /// image viewers else take them for those of 1950.
 int addEquinox(fitsfile* file, int* status);
 
+/// How many seconds the unit has in which the header tells times.
+double timeUnit(fitsfile* file);
 /// From TSTART to TSTOP, in seconds; nothing when one of them is missing.
 std::optional<intervals::Interval> readSpan(fitsfile* file);
 /// Writes both in the unit of the header's times.

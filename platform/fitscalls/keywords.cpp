@@ -84,11 +84,6 @@ int readFlag(fitsfile* file, const std::string& name, bool& value) {
     return status;
 }
 
-/// The seconds of the unit in which the header tells times.
-double timeUnit(fitsfile* file) {
-    return unitFactor(readKey<std::string>(file, "TIMEUNIT").value_or(""), "s").value_or(1);
-}
-
 /// Where the times of a table begin.
 struct Epoch {
     std::optional<double> date, shift;  ///< MJDREF, days; TIMEZERO, seconds
@@ -223,6 +218,10 @@ int addEquinox(fitsfile* file, int* status) {
         if (readKey<std::string>(file, name)) return *status;
     return fits_update_key_fixdbl(file, "EQUINOX", 2000, 1, "Equinox of the sky coordinates",
                                   status);
+}
+
+double timeUnit(fitsfile* file) {
+    return unitFactor(readKey<std::string>(file, "TIMEUNIT").value_or(""), "s").value_or(1);
 }
 
 std::optional<intervals::Interval> readSpan(fitsfile* file) {
