@@ -25,9 +25,9 @@ FEWEST_GROUPS = 5
 
 def marks(counts, number):
     """1 where a group of channels begins, -1 where it goes on, for groups with alike counts."""
-    group = (counts.cumsum() - counts) * number // counts.sum()
-    group = numpy.minimum(group, number - 1)  # empty channels at the end are none of their own
-    return numpy.where(numpy.diff(group, prepend=-1) > 0, 1, -1)
+    groups = (counts.cumsum() - counts) * number // counts.sum()
+    groups = numpy.minimum(groups, number - 1)  # empty channels at the end are none of their own
+    return numpy.where(numpy.diff(groups, prepend=-1) > 0, 1, -1)
 
 
 def group(name, low, high, size):
