@@ -12,6 +12,7 @@
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/parameterqueries.h"
+#include "libzwutils_2.7/release.h"
 #include "parametervalues/referencefile.h"
 #include "text/text.h"
 #include "zwapprun/recordrun.h"
@@ -236,7 +237,7 @@ void doWork(Run& run) {
 int main(int argc, char** argv) {
     Run run;
     const int status = zwapprun::runSteps(
-        argc, argv, "$Name: Qorvan_24Jun2016_V003 $", [&] { run.par = getPar(); },
-        [&] { initialize(run); }, [&] { doWork(run); }, [&] { qorfits::close(run.output); });
+        argc, argv, zwutils::laterReleaseTag, [&] { run.par = getPar(); }, [&] { initialize(run); },
+        [&] { doWork(run); }, [&] { qorfits::close(run.output); });
     return run.status ? run.status : status;
 }

@@ -177,5 +177,5 @@ int main(int argc, char** argv) {
     return toolrun::runTool(
         argc, argv, [&] { par = getPar(); }, [&] { initialize(par, run); },
         [&] { doWork(par, run); }, [&] { qorfits::close(run.events); },
-        {.tag = "$Name: Qorvan_24Jun2016_V003 $"});
+        {.tag = zwutils::laterReleaseTag});
 }

@@ -163,6 +163,5 @@ int main(int argc, char** argv) {
     Run run;
     return toolrun::runTool(
         argc, argv, [&] { par = getPar(); }, [&] { initialize(par, run); },
-        [&] { doWork(par, run); }, [&] { finalize(run); },
-        {.tag = "$Name: Qorvan_24Jun2016_V003 $"});
+        [&] { doWork(par, run); }, [&] { finalize(run); }, {.tag = zwutils::laterReleaseTag});
 }

@@ -279,5 +279,5 @@ int main(int argc, char** argv) {
     return toolrun::runTool(
         argc, argv, [&] { par = getPar(); }, [&] { initialize(par, events, calibration); },
         [&] { doWork(par, events, calibration); }, [&] { qorfits::close(events); },
-        {.tag = "$Name: Qorvan_24Jun2016_V003 $"});
+        {.tag = zwutils::laterReleaseTag});
 }

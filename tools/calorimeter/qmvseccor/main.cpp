@@ -227,6 +227,6 @@ int main(int argc, char** argv) {
     return toolrun::runTool(
         argc, argv, [&] { par = getPar(); }, [&] { initialize(par, events, pulses); },
         [&] { doWork(par, events, pulses); }, [&] { qorfits::close(events); },
-        {.tag = "$Name: Qorvan_24Jun2016_V003 $",
+        {.tag = zwutils::laterReleaseTag,
          .parameterList = toolrun::RunDifferences::ParameterList::never});
 }

@@ -46,5 +46,5 @@ int main(int argc, char** argv) {
     return toolrun::runTool(
         argc, argv, [&] { par = getPar(); }, [&] { initialize(par, inputs, output); },
         [&] { doWork(par, inputs, output); }, [&] { finalize(inputs, output); },
-        {.tag = "$Name: Qorvan_24Jun2016_V003 $", .shutDownError = "During shutDown: "});
+        {.tag = zwutils::laterReleaseTag, .shutDownError = "During shutDown: "});
 }
