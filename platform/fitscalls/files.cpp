@@ -159,6 +159,7 @@ bool hasMembersBehind(const std::string& path, const std::string& end = "") {
     constexpr std::size_t headerLength = 10;
     constexpr std::uintmax_t largestEmpty = 64;
     const std::string border = end + "\x1f\x8b\x08";
+    // A large file has these three bytes by chance, too.
     const auto isHeader = [&](std::string_view bytes) {
         const unsigned char flags = bytes[3], effort = bytes[8];
         return flags < 32 && (effort == 0 || effort == 2 || effort == 4);
