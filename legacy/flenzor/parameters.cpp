@@ -13,50 +13,32 @@ namespace {
 
 constexpr std::size_t longestFileName = 1024, longestText = 74;
 
-void requireAll(const vuq::ParameterQueries& ask) {
-    const std::vector<std::string> failed = ask.failedNames();
-    for (const std::string& name : failed) {
-        const bool isFile = name == "infile" || name == "outfile";
-        qorlog_err("getPar", "Failed to get %s%s\n", isFile ? "" : "parameter ", name.c_str());
-    }
-    if (!failed.empty()) throw std::runtime_error("One or more parameters can't be read.");
+/// Reports each that couldn't be read.
+void requireAll(const vuq::ParameterQueries& files, const vuq::ParameterQueries& others) {
+    const std::vector<std::string> failedFiles = files.failedNames(),
+                                   failedOthers = others.failedNames();
+    for (const std::string& name : failedFiles)
+        qorlog_err("getPar", "Failed to get %s\n", name.c_str());
+    for (const std::string& name : failedOthers)
+        qorlog_err("getPar", "Failed to get parameter %s\n", name.c_str());
+    if (!failedFiles.empty() || !failedOthers.empty())
+        throw std::runtime_error("One or more parameters can't be read.");
 }
-
-/// Reads texts, and refuses those that are too long.
-class TextQueries {
-public:
-    explicit TextQueries(vuq::ParameterQueries& ask) : ask_(ask) {}
-    std::string operator()(const std::string& name, std::size_t longest = longestText) {
-        std::string value = ask_.text(name);
-        if (value.size() > longest)
-            tooLong_ += "\nParameter " + name + " has more than " + std::to_string(longest) +
-                        " characters.";
-        return value;
-    }
-    void requireAll() const {
-        if (!tooLong_.empty()) throw std::runtime_error(tooLong_.substr(1));
-    }
-
-private:
-    vuq::ParameterQueries& ask_;
-    std::string tooLong_;
-};
 
 }  // namespace
 
 FlickParams getPar() {
-    vuq::ParameterQueries ask;
-    TextQueries text(ask);
+    vuq::ParameterQueries files(longestFileName), ask(longestText);
     FlickParams par;
-    par.infile = text("infile", longestFileName);
-    par.outfile = text("outfile", longestFileName);
-    par.timecol = text("timecol");
-    par.chipcol = text("chipcol");
-    par.xcol = text("xcol");
-    par.ycol = text("ycol");
-    par.chancol = text("chancol");
-    par.gradecol = text("gradecol");
-    par.grade = text("grade");
+    par.infile = files.text("infile");
+    par.outfile = files.text("outfile");
+    par.timecol = ask.text("timecol");
+    par.chipcol = ask.text("chipcol");
+    par.xcol = ask.text("xcol");
+    par.ycol = ask.text("ycol");
+    par.chancol = ask.text("chancol");
+    par.gradecol = ask.text("gradecol");
+    par.grade = ask.text("grade");
     par.n_division = ask.whole("n_division");
     par.cleanimg = ask.flag("cleanimg");
     par.cellsize = ask.whole("cellsize");
@@ -68,16 +50,15 @@ FlickParams getPar() {
     par.bthresh = ask.whole("bthresh");
     par.duration = ask.flag("duration");
     par.sigma = ask.number("sigma");
-    par.firstchip = text("firstchip");
-    par.lastchip = text("lastchip");
-    par.xmin = text("xmin");
-    par.xmax = text("xmax");
-    par.ymin = text("ymin");
-    par.ymax = text("ymax");
-    par.chanmin = text("chanmin");
-    par.chanmax = text("chanmax");
-    requireAll(ask);
-    text.requireAll();
+    par.firstchip = ask.text("firstchip");
+    par.lastchip = ask.text("lastchip");
+    par.xmin = ask.text("xmin");
+    par.xmax = ask.text("xmax");
+    par.ymin = ask.text("ymin");
+    par.ymax = ask.text("ymax");
+    par.chanmin = ask.text("chanmin");
+    par.chanmax = ask.text("chanmax");
+    requireAll(files, ask);
     return par;
 }
 
