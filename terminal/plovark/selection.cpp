@@ -46,10 +46,11 @@ bool hasTimes(const Input& file) {
     return type == BINARY_TBL && fitscalls::findColumn(file.handle, "TIME") > 0;
 }
 
-/// Goes there with one of the functions that know which table it is; 0 when there is none.
-int findGoodTimes(Input& file, int (*moveThere)(fitsfile*, int*)) {
+/// Moves to the table, and returns its HDU; 0 when there is none.
+int findGoodTimes(Input& file) {
     int hdu = 0;
-    if (moveThere(file.handle, &file.status) == BAD_HDU_NUM) return file.status = 0;
+    if (fitscalls::moveToGoodTimes(file.handle, &file.status) == BAD_HDU_NUM)
+        return file.status = 0;
     file.check("find the good times of");
     fits_get_hdu_num(file.handle, &hdu);
     return hdu;
@@ -268,7 +269,7 @@ double settled(double time, const std::vector<Interval>& own) {
 EventFile findEvents(const std::string& name) {
     Input file(name);
     EventFile found{name, findEventTable(file), 0, {}};
-    found.goodTimes = findGoodTimes(file, fitscalls::moveToGoodTimes);
+    found.goodTimes = findGoodTimes(file);
     if (found.goodTimes) {
         found.own = readIntervals(file);
     } else {
@@ -280,8 +281,9 @@ EventFile findEvents(const std::string& name) {
 
 std::vector<Interval> readGoodTimes(const std::string& name, const EventFile& events) {
     Input file(name), reference(events.name);
-    if (!findGoodTimes(file, fitscalls::selectGoodTimes))
+    if (fitscalls::selectGoodTimes(file.handle, &file.status) == BAD_HDU_NUM)
         throw std::runtime_error(name + " has no table of good times");
+    file.check("find the good times of");
     fits_movabs_hdu(reference.handle, events.events, nullptr, &reference.status);
     reference.check("read");
     if (!fitscalls::haveSameEpoch(reference.handle, file.handle))
