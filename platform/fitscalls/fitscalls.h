@@ -132,6 +132,8 @@ int moveToTable(fitsfile* file, const std::string& name, int* status);
 int moveToGoodTimes(fitsfile* file, int* status);
 /// The same, but a table that the file's name has selected counts first.
 int selectGoodTimes(fitsfile* file, int* status);
+/// Whether the current HDU's name or HDUCLAS1 says so.
+bool isGoodTimes(fitsfile* file);
 /// Whether the current HDU has that EXTNAME or HDUNAME, in any case of letters.
 bool isCalled(fitsfile* file, const std::string& name);
 /// Moves to the first HDU that holds data. Without one it stays at the file's first.

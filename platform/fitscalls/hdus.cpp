@@ -34,6 +34,20 @@ bool isTable(fitsfile* file) {
     return type != IMAGE_HDU;
 }
 
+bool isOfClass(fitsfile* file, const char* name) {
+    return text::isEqualNoCase(readKey<std::string>(file, "HDUCLAS1").value_or(""), name);
+}
+
+constexpr const char* goodTimes[] = {"GTI", "STDGTI", "ALLGTI"};
+
+bool isCalledGoodTimes(fitsfile* file) {
+    return std::ranges::any_of(goodTimes, [&](auto name) { return isCalled(file, name); });
+}
+
+bool isOfGoodTimes(fitsfile* file) {
+    return std::ranges::any_of(goodTimes, [&](auto name) { return isOfClass(file, name); });
+}
+
 }  // namespace
 
 bool moveTo(fitsfile* file, int hdu, int* status) {
@@ -71,18 +85,15 @@ int moveToTable(fitsfile* file, const std::string& name, int* status) {
 
 int moveToGoodTimes(fitsfile* file, int* status) {
     if (*status) return *status;
-    constexpr const char* names[] = {"GTI", "STDGTI", "ALLGTI"};
     const int start = currentHdu(file);
     int ofClass = 0, withTimes = 0;
     bool hasEvents = false;
     for (int hdu = 2; moveTo(file, hdu, status); ++hdu) {
         if (!isTable(file)) continue;
-        if (std::ranges::any_of(names, [&](auto name) { return isCalled(file, name); })) return 0;
-        const std::string kind = readKey<std::string>(file, "HDUCLAS1").value_or("");
-        const auto isKind = [&](const char* name) { return text::isEqualNoCase(kind, name); };
-        if (!ofClass && std::ranges::any_of(names, isKind)) ofClass = hdu;
+        if (isCalledGoodTimes(file)) return 0;
+        if (!ofClass && isOfGoodTimes(file)) ofClass = hdu;
         if (!withTimes && findColumn(file, "START") && findColumn(file, "STOP")) withTimes = hdu;
-        hasEvents |= isCalled(file, "EVENTS") || isKind("EVENTS");
+        hasEvents |= isCalled(file, "EVENTS") || isOfClass(file, "EVENTS");
     }
     const int found = ofClass ? ofClass : hasEvents ? 0 : withTimes;
     if (*status && found) {  // what is broken lies behind it
@@ -97,6 +108,8 @@ int moveToGoodTimes(fitsfile* file, int* status) {
 int selectGoodTimes(fitsfile* file, int* status) {
     return *status || currentHdu(file) != 1 ? *status : moveToGoodTimes(file, status);
 }
+
+bool isGoodTimes(fitsfile* file) { return isCalledGoodTimes(file) || isOfGoodTimes(file); }
 
 bool isCalled(fitsfile* file, const std::string& name) {
     const auto isSame = [&](const char* key) {

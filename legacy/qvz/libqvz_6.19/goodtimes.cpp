@@ -220,11 +220,6 @@ GoodTimes readGoodTimes(const std::string& name, const GoodTimeNames& names) {
 
 namespace {
 
-bool isGoodTimes(fitsfile* table) {
-    return readKey<std::string>(table, "EXTNAME") == "GTI" ||
-           readKey<std::string>(table, "HDUCLAS1") == "GTI";
-}
-
 /// The extension that the user has chosen, else that of the good times. Reports why there is none.
 std::optional<int> findGoodTimes(const std::string& path, int chosen) {
     zwutils::InputFile file(path);
@@ -237,7 +232,7 @@ std::optional<int> findGoodTimes(const std::string& path, int chosen) {
         echo({"Error moving to extnum in GTI files"});
         return std::nullopt;
     }
-    const bool isFound = chosen > 0 ? isGoodTimes(file.handle)
+    const bool isFound = chosen > 0 ? fitscalls::isGoodTimes(file.handle)
                                     : fitscalls::moveToGoodTimes(file.handle, &file.status) == 0;
     int hdu = 0;
     if (isFound) return fits_get_hdu_num(file.handle, &hdu) - 1;

@@ -239,7 +239,6 @@ TEST_F(TimeSelection, AppliesTheInputsOwnTables) {
                              .key("TIMEZERO", 5),
                          FitsTable("SPARE", {{"X", "1D"}}),
                          FitsTable("STDGTI", {{"START", "1D"}, {"STOP", "1D"}})
-                             .key("HDUCLAS1", "GTI")
                              .key("TIMEZERO", 5)
                              .row({start + i - 5, start + i - 4})});
         Padded(name).text.copy(gtiorfiles_.names[i], 160);
@@ -250,6 +249,7 @@ TEST_F(TimeSelection, AppliesTheInputsOwnTables) {
     Spans own;
     for (int file = 0; file < 4; ++file) own.push_back(found.files.at(found.places[2 * file] - 1));
     EXPECT_EQ(own, (Spans{{13, 14}, {12, 13}, {11, 12}, {50, 51}})) << found.output;
+    EXPECT_EQ(select(ordered, {.orFiles = "APPLY3"}).files, found.files);
     EXPECT_EQ(select(ordered, {.orFiles = "APPLY1"}).files, ordered)
         << "that extension has no good times";
     EXPECT_EQ(select(ordered, {.andFiles = folder / "0"}).common, (Spans{{50, 51}}));
