@@ -26,7 +26,7 @@ std::vector<double> cumulativeShares(const std::vector<double>& pixels);
 
 /// The keywords that place an image: CRVAL, CRPIX and CDELT, which is 1 where CDi_j stands for it
 /// on the sky. Its lengths, which may be no directions, are in that unit when CUNIT is missing.
-/// Throws a Failure for one of another kind.
+/// Throws std::runtime_error for one of another kind.
 SkyGrid readGrid(zwutils::InputFile& file, std::string_view unit);
 /// In the focal plane, as mission databases usually have it. Theirs may be another, which they
 /// don't tell: an image in cm could be meant either way, and is refused.

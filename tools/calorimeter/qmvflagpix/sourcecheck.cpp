@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <deque>
-#include <functional>
 #include <optional>
 #include <utility>
 
@@ -67,7 +66,10 @@ private:
     }
     void readAll() {
         while (const auto pulse = readNext()) latestFirst_.push_back(*pulse);
-        std::ranges::sort(latestFirst_, std::greater(), &Interval::start);
+        // Most are in order already, which sorting the other way round would take ten times as
+        // long.
+        latestFirst_ = intervals::sorted(std::move(latestFirst_));
+        std::ranges::reverse(latestFirst_);
     }
 
     qorfits::OpenFile file_;
