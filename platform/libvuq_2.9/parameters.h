@@ -36,6 +36,9 @@ bool queryBool(const std::string& name);
 int queryInt(const std::string& name);
 long queryLong(const std::string& name);
 double queryDouble(const std::string& name);
+/// The number in a text that belongs to a parameter, such as an entry of its list, or a value that
+/// may also be a word. Refuses what queryDouble does: anything else, and NaN.
+double toDouble(const std::string& name, const std::string& text);
 
 /// For this run and, where the parameter's mode has an "l", for the next, as vuq.h tells.
 void set(const std::string& name, const std::string& value);

@@ -54,7 +54,6 @@ std::string fromList(const Parameter& parameter, const std::string& text) {
     throw Error(VUQ_NOT_IN_LIST, quote(parameter.name, text) + " is none of " + parameter.minimum);
 }
 
-/// NaN lies in no range.
 void checkRange(const Parameter& parameter, const std::string& text) {
     const double value = toDouble(parameter.name, text);
     if (!isUndefined(parameter.minimum) && !(value >= toDouble(parameter.name, parameter.minimum)))
@@ -108,7 +107,8 @@ int toInt(const std::string& name, const std::string& text) {
 double toDouble(const std::string& name, const std::string& text) {
     requireDefined(name, text);
     const auto value = parse<double>(text);
-    if (!value) throw Error(VUQ_WRONG_TYPE, quote(name, text) + " is no number");
+    if (!value || std::isnan(*value))
+        throw Error(VUQ_WRONG_TYPE, quote(name, text) + " is no number");
     return *value;
 }
 

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "parameterfile.h"
+#include "parameters.h"
 
 /// Parameter values are texts; these give their meaning. What doesn't fit throws an Error that
 /// names the parameter.
@@ -16,8 +17,7 @@ std::string checkedValue(const Parameter& parameter, const std::string& text);
 // An undefined number throws VUQ_UNDEFINED.
 bool toBool(const std::string& name, const std::string& text);
 int toInt(const std::string& name, const std::string& text);
-long toLong(const std::string& name, const std::string& text);
-double toDouble(const std::string& name, const std::string& text);
+long toLong(const std::string& name, const std::string& text);  // toDouble is in parameters.h
 
 /// The shortest text that reads back as the same number.
 std::string toText(double value);

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <initializer_list>
+#include <string>
+#include <string_view>
+
+namespace parametervalues {
+
+/// Which of the choices a parameter's value names, in any case of letters; "y" and "n" stand for
+/// YES and NO. What names none counts as `otherwise`, and a warning says so.
+std::string_view choiceOf(const std::string& parameter, std::string_view value,
+                          std::initializer_list<std::string_view> choices,
+                          std::string_view otherwise);
+
+}  // namespace parametervalues
