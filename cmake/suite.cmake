@@ -114,6 +114,25 @@ function(suite_tool name)
   endif()
 endfunction()
 
+# suite_script(NAME [RUNS ...] [TESTS ...] [TEST_LINKS ...])
+#
+# The Python program NAME.py, which is also the name of its target. RUNS are the programs and
+# modules that it uses.
+function(suite_script name)
+  cmake_parse_arguments(ARG "" "" "RUNS;TESTS;TEST_LINKS" ${ARGN})
+  set(source ${CMAKE_CURRENT_SOURCE_DIR}/${name}.py)
+  set(program ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${name}.py)
+  add_custom_command(OUTPUT ${program} DEPENDS ${source}
+                     COMMAND ${CMAKE_COMMAND} -E copy ${source} ${program})
+  add_custom_target(${name}.py ALL DEPENDS ${program})
+  if(ARG_RUNS)
+    add_dependencies(${name}.py ${ARG_RUNS})
+  endif()
+  if(ARG_TESTS)
+    suite_tests(${name}_test SOURCES ${ARG_TESTS} LINKS ${ARG_TEST_LINKS} PROGRAMS ${name}.py)
+  endif()
+endfunction()
+
 # suite_tests(NAME SOURCES ... [LINKS ...] [PROGRAMS ...])
 #
 # A GoogleTest program; PROGRAMS are those that it runs.

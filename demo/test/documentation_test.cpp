@@ -87,12 +87,11 @@ void runCommands(const std::string& commands, const std::string& folder, Environ
     // With the sanitizers, the fits' module needs a program that has them, too.
     fs::create_directory(folder + "/programs");
     writeText(folder + "/programs/fit.py",
-              "#!/bin/sh\nexec " BUILD "/test/pythonhost " DOCUMENTATION "/fit.py \"$@\"\n");
+              "#!/bin/sh\nexec " BUILD "/test/pythonhost " BUILD "/bin/fit.py \"$@\"\n");
     fs::permissions(folder + "/programs/fit.py", fs::perms::owner_all);
-    environment["PATH"] = folder + "/programs:" DOCUMENTATION ":" BUILD "/bin:/usr/bin:/bin";
+    environment["PATH"] = folder + "/programs:" BUILD "/bin:/usr/bin:/bin";
     environment["ZOVTAQ"] = BUILD;
     environment["ZEMP_DATA"] = BUILD "/refdata";
-    environment["PYTHONPATH"] = BUILD "/lib";
     environment["PYTHONDONTWRITEBYTECODE"] = "1";
     // CFITSIO's calculator of columns loses some memory.
     environment["ASAN_OPTIONS"] = "detect_leaks=0";

@@ -15,7 +15,7 @@ void registerModels() {
     const char* root = std::getenv("ZOVTAQ");
     if (!root || !*root)
         throw RedAlert("ZOVTAQ isn't set; it names the folder of the installation.");
-    const std::string folder = std::string(root) + "/zirvo";
+    const std::string folder = std::string(root) + "/refdata";
     createFunctionMap();
     QXModelFunction::updateComponentList(folder + "/model.dat");
     QXModelFunction::updateComponentList(folder + "/mixmodel.dat");

@@ -8,6 +8,7 @@ import sys
 import numpy
 from astropy.io import fits
 
+sys.path.append(os.path.dirname(os.path.realpath(__file__)) + '/../lib')
 import _pyZirvo as engine
 
 sys.tracebacklimit = 0  # the reason of a failure will do
