@@ -34,8 +34,7 @@ teldef_coord_record* readDefinition(const std::string& file, int* status) {
     if (teldef)
         std::fprintf(stderr, "%s is for %s\n", file.c_str(), teldef->instrume);
     else
-        std::fprintf(stderr, "Error; Cannot allocate TELDEF struct.\n%s does not exist?\n",
-                     file.c_str());
+        std::fputs("Error; Cannot allocate TELDEF struct.\n", stderr);  // the reason is told
     norv_coord_free(teldef);
     *status = noDefinition;
     return nullptr;
