@@ -1,12 +1,22 @@
 #include "sorting.h"
 
+#include <cmath>
 #include <numeric>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
 namespace {
+
+/// NaN comes last: it is neither less nor greater, and would keep others from their places.
+template <typename Element>
+bool isBefore(const Element& a, const Element& b) {
+    if constexpr (std::is_floating_point_v<Element>)
+        if (std::isnan(b)) return !std::isnan(a);
+    return a < b;
+}
 
 /// Puts element into the heap below place, whose last member is end - 1.
 template <typename Element, typename IsLess>
@@ -20,8 +30,7 @@ void siftDown(Element* heap, int place, int end, Element element, IsLess isLess)
     heap[place] = std::move(element);
 }
 
-/// A heapsort of our own: unlike the standard library's sorts it stays in the array with NaN, and
-/// older callers rely on its order of equal elements.
+/// A heapsort of our own, as older callers rely on its order of equal elements.
 template <typename Element, typename IsLess>
 void sort(Element* elements, int count, IsLess isLess) {
     for (int place = count / 2 - 1; place >= 0; --place)
@@ -38,7 +47,7 @@ template <typename Key>
 void sortIndex(int count, int* index, Key key) {
     if (count < 1) return;
     std::iota(index, index + count, 1);
-    sort(index, count, [&](int a, int b) { return key(a - 1) < key(b - 1); });
+    sort(index, count, [&](int a, int b) { return isBefore(key(a - 1), key(b - 1)); });
 }
 
 }  // namespace
@@ -57,8 +66,8 @@ void fcidxs_(const int* count, const char* texts, int* index, int length) {
               [&](std::ptrdiff_t i) { return std::string_view(texts + i * length, length); });
 }
 
-void fcsrtd_(const int* count, double* values) { sort(values, *count, std::less<>()); }
-void fcsrte_(const int* count, float* values) { sort(values, *count, std::less<>()); }
+void fcsrtd_(const int* count, double* values) { sort(values, *count, isBefore<double>); }
+void fcsrte_(const int* count, float* values) { sort(values, *count, isBefore<float>); }
 void fcsrtl_(const int* count, int* values) {
     sort(values, *count, [](int a, int b) { return a == 0 && b != 0; });
 }

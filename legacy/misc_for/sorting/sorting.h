@@ -1,4 +1,4 @@
-/// Arrays in ascending order. Equal elements needn't keep theirs; NaN may stand anywhere.
+/// Arrays in ascending order. Equal elements needn't keep theirs; NaN comes last.
 #pragma once
 
 #pragma GCC visibility push(default)

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-using testing::ElementsAre, testing::UnorderedElementsAre;
+using testing::ElementsAre;
 
 TEST(Sorting, IndexesCountFromOne) {
     const int three = 3, five = 5;
@@ -31,19 +31,34 @@ TEST(Sorting, EqualElementsAreInTheOrderOfTheHeap) {
 }
 
 TEST(Sorting, ArraysInPlace) {
-    const int three = 3, four = 4, none = 0;
+    const int three = 3, none = 0;
     double values[] = {3, 1, 2};
     fcsrtd_(&none, values);
     EXPECT_THAT(values, ElementsAre(3, 1, 2));
     fcsrtd_(&three, values);
     EXPECT_THAT(values, ElementsAre(1, 2, 3));
-    float odd[] = {2, NAN, 1, NAN};
-    fcsrte_(&four, odd);
-    EXPECT_THAT(odd, UnorderedElementsAre(1, 2, testing::IsNan(), testing::IsNan()));
     int logicals[] = {1, 0, 1};
     fcsrtl_(&three, logicals);
     EXPECT_THAT(logicals, ElementsAre(0, 1, 1));
     char texts[] = "b a ab";
     fcsrts_(&three, texts, 2);
     EXPECT_STREQ(texts, "a abb ");
+}
+
+TEST(Sorting, NanComesLast) {
+    const int count = 7;
+    const double values[] = {4, NAN, 3, 1, NAN, 2, 0};
+    const float single[] = {4, NAN, 3, 1, NAN, 2, 0};
+    const auto isSorted = ElementsAre(0, 1, 2, 3, 4, testing::IsNan(), testing::IsNan());
+    int index[count];
+    fcidxd_(&count, values, index);
+    EXPECT_THAT(std::vector(index, index + 5), ElementsAre(7, 4, 6, 3, 1));
+    fcidxe_(&count, single, index);
+    EXPECT_THAT(std::vector(index, index + 5), ElementsAre(7, 4, 6, 3, 1));
+    std::vector sorted(values, values + count);
+    fcsrtd_(&count, sorted.data());
+    EXPECT_THAT(sorted, isSorted);
+    std::vector sortedSingle(single, single + count);
+    fcsrte_(&count, sortedSingle.data());
+    EXPECT_THAT(sortedSingle, isSorted);
 }
