@@ -34,16 +34,14 @@ void evaluatepoly(double x, double& result, int degree, double* coeffs) {
 
 void getQuadraticCoefficients(double x1, double y1, double x2, double y2, double x3, double y3,
                               double& a, double& b, double& c, bool& ok) {
-    // Rounding can hide from the determinant that two of them are equal.
     ok = x1 != x2 && x1 != x3 && x2 != x3;
     if (!ok) return;
-    double i11, i12, i13, i21, i22, i23, i31, i32, i33;
-    inverse3x3(x1 * x1, x1, 1, x2 * x2, x2, 1, x3 * x3, x3, 1, i11, i12, i13, i21, i22, i23, i31,
-               i32, i33, ok);
-    if (!ok) return;
-    a = i11 * y1 + i12 * y2 + i13 * y3;
-    b = i21 * y1 + i22 * y2 + i23 * y3;
-    c = i31 * y1 + i32 * y2 + i33 * y3;
+    // Divided differences: powers of abscissae far from 0, such as dates, would leave no digits for
+    // what their points differ by.
+    const double slope = (y2 - y1) / (x2 - x1);
+    a = ((y3 - y2) / (x3 - x2) - slope) / (x3 - x1);
+    b = slope - a * (x1 + x2);
+    c = y1 - x1 * (slope - a * x2);
 }
 
 }  // namespace qormath
