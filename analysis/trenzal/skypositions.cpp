@@ -9,6 +9,7 @@
 #include "arithmetic/angles.h"
 #include "arithmetic/day.h"
 #include "arithmetic/sexagesimal.h"
+#include "text/plainlocale.h"
 #include "text/text.h"
 
 namespace {
@@ -33,6 +34,7 @@ std::optional<double> sixtieths(const char* text, const char* format) {
 }
 
 double parsed(const char* text, int* ok, const char* marks, const char* format, double unit) {
+    const text::PlainLocale plain;
     const std::string_view trimmed = text::trimmed(text ? text : "");
     std::optional<double> value;
     if (trimmed.find_first_of(marks) == trimmed.npos) {

@@ -10,6 +10,7 @@
 #include <string>
 
 #include "reports/messages.h"
+#include "text/plainlocale.h"
 #include "text/text.h"
 
 namespace {
@@ -105,6 +106,7 @@ char* Double2DecHex(double value, char* buf) {
 }
 
 char* FormatDouble(char* buf, double value) {
+    const text::PlainLocale plain;
     const int length = std::sprintf(buf, "%.15G", value);
     if (std::isfinite(value) && value == std::trunc(value) && !std::strchr(buf, 'E'))
         std::strcpy(buf + length, ".0");

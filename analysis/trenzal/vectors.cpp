@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "reports/messages.h"
+#include "text/plainlocale.h"
 #include "text/text.h"
 #include "vmqmisc/median.h"
 
@@ -54,6 +55,7 @@ int describe(const T* values, unsigned count, double stats[2], int flag, va_list
 std::optional<double> boundIn(std::string_view text, double ifEmpty) {
     const std::string bound(text::trimmed(text));
     if (bound.empty()) return ifEmpty;
+    const text::PlainLocale plain;
     char* end = nullptr;
     const double number = std::strtod(bound.c_str(), &end);
     return *end ? std::nullopt : std::optional(number);

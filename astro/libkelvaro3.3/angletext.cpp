@@ -5,6 +5,7 @@
 #include "arithmetic/angles.h"
 #include "arithmetic/sexagesimal.h"
 #include "atangletext.h"
+#include "text/plainlocale.h"
 
 using angles::degreesPerRadian, angles::radiansPerDegree;
 
@@ -32,6 +33,7 @@ AngleText parse(const char* text, int wholeLetter) {
         if (letter == wholeLetter) found.parts.whole = takeField(c);
         if (letter == 'm') found.parts.minutes = takeField(c);
     }
+    const text::PlainLocale plain;
     found.parts.seconds = std::strtod(field, nullptr);
     return found;
 }

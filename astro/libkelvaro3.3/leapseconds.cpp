@@ -11,6 +11,7 @@
 
 #include "atmissiontime.h"
 #include "fitscalls/fitscalls.h"
+#include "text/plainlocale.h"
 
 namespace {
 
@@ -184,6 +185,7 @@ Rows readText(std::FILE* file, const std::string& name) {
     Rows rows;
     AtTimeD date;
     double step = 0;
+    const text::PlainLocale plain;
     while (std::fscanf(file, "%d %d %d %d %d %d %lf %lf", &date.year, &date.month, &date.day,
                        &date.hour, &date.minute, &date.second, &date.fraction, &step) == 8) {
         if (rows.size() == maxRows) {

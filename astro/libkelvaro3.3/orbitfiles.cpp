@@ -11,6 +11,7 @@
 #include "atorbit.h"
 #include "earthradius.h"
 #include "fitscalls/fitscalls.h"
+#include "text/plainlocale.h"
 
 AtOrbElem atElement;
 
@@ -46,6 +47,7 @@ public:
     }
     bool readSet(ElementSet& set) {
         set.eccentricityRate = set.inclinationRate = 0;
+        const text::PlainLocale plain;
         for (double* const value :
              {&set.semiMajorAxis, &set.eccentricity, &set.inclination, &set.ascNode, &set.perigee,
               &set.meanAnomaly, &set.semiMajorAxisRate, &set.ascNodeRate, &set.perigeeRate,

@@ -13,6 +13,7 @@
 #include "atrigidity.h"
 #include "atspline.h"
 #include "fitscalls/fitscalls.h"
+#include "text/plainlocale.h"
 
 namespace {
 
@@ -173,6 +174,7 @@ int atRigSet(const char* filename) {
                                                                std::fclose);
     if (!file) return -10;
     double values[mapLats][fileLons];
+    const text::PlainLocale plain;
     for (auto& row : values)
         for (double& value : row)
             if (std::fscanf(file.get(), "%lf", &value) != 1 || std::isnan(value)) return -10;

@@ -9,6 +9,7 @@
 #include "cfaces/cfaces.h"
 #include "fitscalls/fitscalls.h"
 #include "jorvask.h"
+#include "text/plainlocale.h"
 #include "text/text.h"
 #include "zwio.h"
 
@@ -23,6 +24,7 @@ struct Range {
 };
 
 Range parseRange(const char* text) {
+    const text::PlainLocale plain;
     Range range;
     int end = 0;
     if (std::sscanf(text, "%f-%f%n", &range.low, &range.high, &end) == 2)

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "text/plainlocale.h"
 #include "text/text.h"
 
 namespace qorgen {
@@ -17,6 +18,7 @@ bool history = true;
 std::string strtoupper(std::string text) { return text::upperCase(text); }
 
 bool isNumber(std::string text) {
+    const text::PlainLocale plain;
     char* end = nullptr;
     std::strtod(text.c_str(), &end);
     return !text.empty() && end == text.c_str() + text.size();

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "residualdark.h"
+#include "text/plainlocale.h"
 #include "text/text.h"
 #include "unitfile.h"
 
@@ -117,6 +118,7 @@ void readRDDparam(RDDparam* param, const char* path, int sensor, int ccd, int mo
 
 void readASCIIExpTailRDDparam(RDDparam* param, std::FILE* stream, int sensor, int mode,
                               double accuracy, double time) {
+    const text::PlainLocale plain;
     char line[1024];
     TextParameters found;
     double reference = NAN;

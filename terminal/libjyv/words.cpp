@@ -9,6 +9,7 @@
 
 #include "cfaces/cfaces.h"
 #include "jyv.h"
+#include "text/plainlocale.h"
 #include "text/text.h"
 
 namespace jyv {
@@ -210,6 +211,7 @@ std::optional<double> toNumber(std::string_view word) {
     std::string number(word);
     std::ranges::replace_if(
         number, [](char c) { return isOneOf("Dd", c); }, 'e');
+    const text::PlainLocale plain;
     char* end = nullptr;
     const double value = std::strtod(number.c_str(), &end);
     return *end ? std::nullopt : std::optional(value);

@@ -1,6 +1,7 @@
 #include <cmath>
 #include <gmock/gmock.h>
 
+#include "commalocale.h"
 #include "fitstable.h"
 #include "scratchfolder.h"
 
@@ -45,4 +46,12 @@ TEST(FitsTable, ReadsBackImages) {
     EXPECT_THAT(readPixelRows(path, "MAP"), ElementsAre(ElementsAre(7, 8)));
     EXPECT_EQ(readKey(path, "", "OBJECT"), "Crab");
     EXPECT_EQ(readKey(path, "MAP", "SCALE"), "2");
+}
+
+TEST(CommaLocale, HoldsWhileItLives) {
+    {
+        const CommaLocale locale;
+        EXPECT_EQ(std::stod("1,5"), 1.5);
+    }
+    EXPECT_EQ(std::stod("1.5"), 1.5);
 }

@@ -9,6 +9,7 @@
 #include "options.h"
 #include "qmb.h"
 #include "raise.h"
+#include "text/plainlocale.h"
 #include "tumvel.h"
 #include "zwio.h"
 #include "zwutils.h"
@@ -103,6 +104,7 @@ int qymatchopt_int(const char* token, const char* option, timing_option* pair) {
 int qymatchopt_dbl(const char* token, const char* option, timing_option* pair) {
     if (!beginsWith(token, option)) return 0;
     pair->is_set = 1;
+    const text::PlainLocale plain;
     pair->real = std::strtod(token + 2, nullptr);
     return 1;
 }

@@ -5,6 +5,7 @@
 
 #include "cfaces/cfaces.h"
 #include "imagerecords.h"
+#include "text/plainlocale.h"
 
 using Card = std::array<char, FLEN_CARD>;
 
@@ -83,6 +84,7 @@ int get_header_key_double(const HeaderRecords* header, const char* name, double*
     char text[FLEN_VALUE];
     if (const int status = findValue(*header, name, text)) return status;
     std::ranges::replace(text, 'D', 'E');  // the exponents of older programs
+    const text::PlainLocale plain;
     char* end = nullptr;
     const double number = std::strtod(text, &end);
     if (end == text || *end) return BAD_DOUBLEKEY;

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "testing/captured.h"
+#include "testing/commalocale.h"
 #include "testing/scratchfolder.h"
 #include "trenzal/foldersearch.h"
 #include "trenzal/texts.h"
@@ -191,6 +192,7 @@ TEST(Texts, AreFoundInLists) {
 }
 
 TEST(Texts, TellNumbers) {
+    const CommaLocale callersLocale;
     EXPECT_STREQ(Unsigned2DecHex((1 << 16) + 10, nullptr), "0001.000A");
     EXPECT_STREQ(Double2DecHex(1.5, nullptr), "0001.8000");
     const struct {

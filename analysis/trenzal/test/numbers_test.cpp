@@ -4,6 +4,7 @@
 
 #include "reports/messages.h"
 #include "testing/captured.h"
+#include "testing/commalocale.h"
 #include "trenzal/gamma.h"
 #include "trenzal/randomnumbers.h"
 #include "trenzal/vectors.h"
@@ -142,6 +143,7 @@ TEST(Vectors, HaveMediansAndMeans) {
 }
 
 TEST(Intervals, AreReadFromTexts) {
+    const CommaLocale callersLocale;
     zovtaq_chatpar = 0;
     const struct {
         const char* text;
@@ -150,7 +152,7 @@ TEST(Intervals, AreReadFromTexts) {
         const char* message;
     } cases[] = {
         {"1-2,3-", 2, 2, {3, infinity}, ""},
-        {"-5", 2, 1, {0, 5}, ""},
+        {"-5.5", 2, 1, {0, 5.5}, ""},
         {"", 1, 1, {0, infinity}, ""},
         {"7", 2, 1, {7, infinity}, "Missing upper boundary"},
         {"2-1", 2, -1, {}, "lower boundary is larger"},

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "arithmetic/angles.h"
+#include "testing/commalocale.h"
 #include "trenzal/calendar.h"
 #include "trenzal/frames.h"
 #include "trenzal/skypositions.h"
@@ -75,6 +76,7 @@ TEST(SkyPositions, AreWrittenWithCarry) {
 }
 
 TEST(SkyPositions, AreReadInBothForms) {
+    const CommaLocale callersLocale;
     const struct {
         const char* text;
         double (*read)(const char*, int*);

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "records.h"
+#include "testing/commalocale.h"
 
 namespace {
 
@@ -50,6 +51,7 @@ TEST(Sexagesimal, DeclinationsSplitAndJoin) {
 }
 
 TEST(Sexagesimal, Texts) {
+    const CommaLocale callersLocale;
     const struct {
         const char* text;
         double (*parse)(const char*);

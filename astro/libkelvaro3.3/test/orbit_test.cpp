@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "records.h"
+#include "testing/commalocale.h"
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 
@@ -28,6 +29,7 @@ struct OrbitFile {
     AtOrbElem3 load(double mjd, int rateFlag = 0) const {
         AtOrbElem3 elements;
         elements.meanMotionRate = 7;
+        const CommaLocale callersLocale;
         EXPECT_EQ(atSetElement3(&elements, path.c_str(), mjd, rateFlag), 0);
         return elements;
     }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "records.h"
+#include "testing/commalocale.h"
 #include "testing/scratchfolder.h"
 
 namespace {
@@ -38,13 +39,14 @@ TEST(Rigidity, BuiltInMap) {
 }
 
 TEST(Rigidity, TextMapReplacesTheBuiltInOneWhole) {
+    const CommaLocale callersLocale;
     const ScratchFolder folder;
     const std::string path = folder / "map.txt";
     std::string text;
     for (int lat = 35; lat >= -35; lat -= 5)
         for (int lon = -15; lon <= 375; lon += 15)
-            text +=
-                std::to_string(100 + lat + (lon % 360 == 30 ? 3 : 0)) + (lon == 375 ? "\n" : " ");
+            text += std::to_string(100 + lat + (lon % 360 == 30 ? 3 : 0)) +
+                    (lon == 375 ? ".0\n" : ".0 ");
     writeText(path, text.substr(0, text.size() / 2));
     EXPECT_EQ(atRigSet(path.c_str()), -10);
     EXPECT_NEAR(rigidity(0, 0), 11.95, 1e-12);

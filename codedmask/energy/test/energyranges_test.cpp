@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "jorvask.h"
+#include "testing/commalocale.h"
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 #include "zwio.h"
@@ -36,11 +37,12 @@ std::string errorsOf(const std::string& spec) {
 }  // namespace
 
 TEST(EnergyBins, AreReadFromAText) {
+    const CommaLocale callersLocale;
     const struct {
         const char* text;
         Ranges expected;
     } cases[] = {
-        {"15-25, 25-50,50-", {{15, 25}, {25, 50}, {50, 65536}}},
+        {"15-25.5, 25.5-50,50-", {{15, 25.5}, {25.5, 50}, {50, 65536}}},
         {"-", {{0, 65536}}},
         {"-150 ,", {{0, 150}}},
         {"15-25,abc", {}},

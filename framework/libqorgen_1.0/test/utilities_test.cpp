@@ -7,11 +7,13 @@
 #include "qorgen.h"
 #include "qorrandom.h"
 #include "qortest.h"
+#include "testing/commalocale.h"
 #include "testing/scratchfolder.h"
 
 namespace {
 
 TEST(IsNumber, WantsTheWholeText) {
+    const CommaLocale callersLocale;
     for (const char* text : {" 12", "-1.5e3", "0x1F", "inf"})
         EXPECT_TRUE(qorgen::isNumber(text)) << text;
     for (const char* text : {"12 ", "", " ", "1,5", "QUIRN"})

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "testing/captured.h"
+#include "testing/commalocale.h"
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 
@@ -152,6 +153,7 @@ TEST_F(ResidualDark, ReadsPoissonTablesOfOtherCcds) {
 }
 
 TEST_F(ResidualDark, ReadsTexts) {
+    const CommaLocale callersLocale;
     const std::string text = folder / "rdd.txt";
     writeText(text,
               "! made by hand\n1000 the reference\n1 4 9 9 9 9 9 9 9 9\n"

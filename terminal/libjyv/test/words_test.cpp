@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "jyv.h"
+#include "testing/commalocale.h"
 
 using testing::ElementsAre;
 
@@ -42,11 +43,12 @@ TEST(Numbers, AreToldFromOtherWords) {
 }
 
 TEST(Expressions, FollowTheirPrecedence) {
+    const CommaLocale callersLocale;
     const struct {
         const char* text;
         double value;
     } cases[] = {
-        {"2+3*4", 14},
+        {"2.5+3*4", 14.5},
         {"(2+3)*4", 20},
         {"2*(3+4)", 14},
         {"2^3^2", 64},

@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "qmb.h"
+#include "testing/commalocale.h"
 #include "testing/scratchfolder.h"
 #include "tumvel.h"
 
@@ -48,4 +49,11 @@ TEST_F(BinSettings, APowerOfTwoMustBeANumberOfBins) {
     EXPECT_EQ(params.nbint, 1024);
     readParameters("100", "2000000000");
     EXPECT_EQ(status, -1);
+}
+
+TEST(FileOptions, HaveDecimalPoints) {
+    const CommaLocale callersLocale;
+    timing_option pair{};
+    EXPECT_EQ(qymatchopt_dbl("MU1.25", "MU", &pair), 1);
+    EXPECT_EQ(pair.real, 1.25);
 }

@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "testing/commalocale.h"
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 
@@ -20,6 +21,7 @@ TEST(HeaderRecords, KeepAndCopyWhatTheFilterAccepts) {
     int status = 0;
     fits_open_file(&file, (folder / "in.fits[ROWS]").c_str(), READWRITE, &status);
     ASSERT_EQ(fetch_header_records_fits(header.get(), file), 0);
+    const CommaLocale callersLocale;
     long whole = 0;
     double real = 0;
     char name[FLEN_VALUE];
