@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "arithmetic/day.h"
 #include "keywords.h"
 #include "libzwutils_2.7/inputnames.h"
 #include "options.h"
@@ -147,6 +148,18 @@ int readFile(fitsfile* fits, timing_file& file, int* status) {
     return qysummfile(&file, status);
 }
 
+/// The events of one file count until the next begins, so the rest would be lost. Good times may
+/// share a frame, or what rounding makes of a moment.
+int requireSuccession(const timing_input_series& series, const timing_file& file, double endBefore,
+                      int* status) {
+    const double shared = (endBefore - file.gti_start) * secondsPerDay;
+    if (*status || file.gti_ext == 0 || shared <= std::max(file.timedel, 1e-3)) return *status;
+    return raise(
+        status, invalidValue, "par/qyskimfiles",
+        "The good times of %s and %s overlap: a series takes events from one file at a time",
+        series.files[file.number - 2]->name, file.name);
+}
+
 int skimFile(timing_file& file, timing_input_series& series, int* status) {
     zovtaq_chat(2, " Series %d file %d: %s\n", series.number, file.number, file.name);
     fitsfile* fits = nullptr;
@@ -157,9 +170,11 @@ int skimFile(timing_file& file, timing_input_series& series, int* status) {
     int selected = 0;
     file.data_ext = fits_get_hdu_num(fits, &selected) - 1;
     readFile(fits, file, status);
-    qyupdtser(&file, &series, status);
+    if (series.nfiles > 1 && file.gti_ext) keepToGoodTimes(fits, file, status);
     fits_close_file(fits, &closing);
-    return *status;
+    const double endBefore = series.stop;
+    qyupdtser(&file, &series, status);
+    return file.number > 1 ? requireSuccession(series, file, endBefore, status) : *status;
 }
 
 /// Without any the exposure of events is unknown, and so are all rates.

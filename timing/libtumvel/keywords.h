@@ -3,6 +3,7 @@
 #include <string>
 
 #include "fitscalls/fitscalls.h"
+#include "tumvel.h"
 
 namespace tumvel {
 
@@ -10,5 +11,9 @@ namespace tumvel {
 inline std::string keywordText(fitsfile* file, const std::string& key) {
     return fitscalls::readKey<std::string>(file, key).value_or("");
 }
+
+/// Takes the span of a file's good times from their rows: where a file was cut from a longer one,
+/// TSTART and TSTOP may still be that one's.
+int keepToGoodTimes(fitsfile* fits, timing_file& file, int* status);
 
 }  // namespace tumvel

@@ -18,7 +18,8 @@ constexpr double never = std::numeric_limits<double>::infinity();
 /// The points of a series in the order of their times.
 class Points {
 public:
-    Points(const timing_input_series& input, int* status) : status_(status) {
+    Points(const timing_input_series& input, double accuracy, int* status)
+        : status_(status), accuracy_(accuracy), isOneFile_(input.nfiles == 1) {
         qyftbufinit(&buffer_, input.data_kind, input.nfiles, input.files, status);
         read();
     }
@@ -47,8 +48,16 @@ private:
             if (*status_) ahead_.valid = 0;
             if (!ahead_.valid) return;
             checkOrder();
-        } while (ahead_.valid && ahead_.time < latest_);  // another file had this time
+            // Another file had this time.
+        } while (ahead_.valid && (ahead_.time < latest_ || isBesideGoodTimes()));
         latest_ = ahead_.time;
+    }
+
+    /// Events that don't count anyway, which could hide those of the next file.
+    bool isBesideGoodTimes() const {
+        return !isOneFile_ && file_->gti_ext != 0 &&
+               (ahead_.time < file_->gti_start - accuracy_ ||
+                ahead_.time > file_->gti_stop + accuracy_);
     }
 
     void checkOrder() {
@@ -64,6 +73,8 @@ private:
     }
 
     int* status_;
+    double accuracy_;
+    bool isOneFile_;
     timing_read_buffer buffer_;
     timing_point ahead_{};
     const timing_file* file_ = nullptr;
@@ -164,7 +175,7 @@ private:
 int qybinseries(timing_bin_state* state, const timing_input_series* input, timing_series* table,
                 int* status) {
     if (*status) return *status;
-    Points points(*input, status);
+    Points points(*input, state->accuracy, status);
     Pass pass(*state, *table, status);
     if (input->data_kind == timing_events)
         pass.binEvents(points, readGoodTimes(*input, status));

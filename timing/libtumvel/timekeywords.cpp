@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "arithmetic/day.h"
 #include "cfitsiostate/cfitsiostate.h"
@@ -111,6 +112,24 @@ void findSpan(fitsfile* fits, timing_file& file, int* status) {
         raise(status, noSpan, "fits/qyftgtky", "Failed to determine start and stop time");
 }
 
+/// From the earliest start of the good times to the latest stop, with all offsets. The current HDU
+/// has their rows.
+Span spanOfRows(fitsfile* fits, const timing_file& file, int* status) {
+    const auto edge = [&](int column, double (*choose)(double, double)) {
+        const auto cells =
+            fitscalls::readCells<double>(fits, column, 1, file.gti_nrows, NAN, status);
+        const double found = std::accumulate(cells.begin(), cells.end(), double(NAN), choose);
+        return toDays(found, file.gti_unit) + file.day_offset + file.gti_timezero;
+    };
+    return {edge(file.gti_start_col, std::fmin), edge(file.gti_stop_col, std::fmax)};
+}
+
+/// Nothing is known of the time beside the chosen rows.
+void setGoodSpan(timing_file& file, const Span& span) {
+    file.gti_start = file.first_row > 1 ? std::max(span.start, file.start) : span.start;
+    file.gti_stop = file.last_row < file.nrows ? std::min(span.stop, file.stop) : span.stop;
+}
+
 double findOffset(fitsfile* fits, const timing_file& file, const std::optional<double>& reference) {
     switch (file.time_system) {
         case mjd:
@@ -161,6 +180,14 @@ void warn(const char* what, const char* consequence) {
 }
 
 }  // namespace
+
+int tumvel::keepToGoodTimes(fitsfile* fits, timing_file& file, int* status) {
+    if (*status || file.gti_nrows == 0) return *status;
+    fits_movabs_hdu(fits, file.gti_ext + 1, nullptr, status);
+    const Span span = spanOfRows(fits, file, status);
+    if (std::isfinite(span.start) && std::isfinite(span.stop)) setGoodSpan(file, span);
+    return *status;
+}
 
 int qyftgdky(fitsfile* fits, const char* int_key, const char* frac_key, const char* key,
              double* value, int* status) {
@@ -250,22 +277,14 @@ int qyftgtgti(fitsfile* fits, timing_file* file, int* status) {
     if (qyftgtunit(fits, file->time_system, file->gti_start_col, &unit, &file->gti_unit, status))
         return *status;
     file->gti_timezero = toDays(fitscalls::readTimeKey(fits, "TIMEZERO").value_or(0), unit);
-    if (const auto keywords = spanOfKeywords(fits, unit)) {
-        file->gti_start = keywords->start + file->day_offset;
-        file->gti_stop = keywords->stop + file->day_offset;
-    } else if (rows > 0) {
-        const double offset = file->day_offset + file->gti_timezero;
-        file->gti_start = toDays(readCell(fits, file->gti_start_col, 1), file->gti_unit) + offset;
-        file->gti_stop = toDays(readCell(fits, file->gti_stop_col, rows), file->gti_unit) + offset;
-    } else {  // nothing is good
-        file->gti_start = file->start;
-        file->gti_stop = file->stop;
-    }
-    if (!std::isfinite(file->gti_start) || !std::isfinite(file->gti_stop))
+    Span span{file->start, file->stop};  // where nothing is good
+    if (const auto keywords = spanOfKeywords(fits, unit))
+        span = {keywords->start + file->day_offset, keywords->stop + file->day_offset};
+    else if (rows > 0)
+        span = spanOfRows(fits, *file, status);
+    if (!std::isfinite(span.start) || !std::isfinite(span.stop))
         return raise(status, noSpan, here, "Failed to determine GTI start and stop time");
-    // Nothing is known of the time beside the chosen rows.
-    if (file->first_row > 1) file->gti_start = std::max(file->gti_start, file->start);
-    if (file->last_row < file->nrows) file->gti_stop = std::min(file->gti_stop, file->stop);
+    setGoodSpan(*file, span);
     if (file->start < file->gti_start && !file->options[options::firstRow].is_set) {
         zovtaq_chat(4, " Warning: start time: %17.10g\n", file->start);
         zovtaq_chat(4, " Conflicts with GTI start time: %17.10g\n", file->gti_start);

@@ -260,6 +260,37 @@ TEST_F(Velkramb, BinsOfCountsAllowForRounding) {
     EXPECT_EQ(countRows(folder / "out.fits", "RATE"), 2) << "each takes three of the rows";
 }
 
+// Parts of a file keep the TSTART and TSTOP of the whole.
+TEST_F(Velkramb, JoinsEventFilesThatFollowEachOther) {
+    const auto write = [&](const char* name, const std::vector<double>& times, double start,
+                           double stop) {
+        writeFits(folder / name,
+                  {eventTable(times).key("TSTART", 0.0).key("TSTOP", 100.0),
+                   goodTimes({{start, stop}}).key("TSTART", 0.0).key("TSTOP", 100.0)});
+    };
+    write("early.fits", {1, 12, 49, 1e6}, 0, 50);
+    write("late.fits", {51, 62, 63}, 50, 70);
+    write("other.fits", {2, 13, 45, 65}, 0, 70);
+    expectBins({"cfile1=early.fits,late.fits", "dtnb=10"}, {{0, 10, 1, 10},
+                                                            {10, 20, 1, 10},
+                                                            {20, 30, 0, 10},
+                                                            {30, 40, 0, 10},
+                                                            {40, 50, 1, 10},
+                                                            {50, 60, 1, 10},
+                                                            {60, 70, 2, 10}});
+    const struct {
+        const char *files, *message;
+    } refused[] = {
+        {"cfile1=late.fits,early.fits", "infiles are not time-ordered"},
+        {"cfile1=early.fits,other.fits", "The good times of early.fits and other.fits overlap"},
+    };
+    for (const auto& [files, message] : refused) {
+        const ProgramResult result = run({files, "dtnb=10"});
+        EXPECT_NE(result.status, 0) << files;
+        EXPECT_THAT(result.err, HasSubstr(message));
+    }
+}
+
 TEST_F(Velkramb, SaysWhatIsWrong) {
     const auto good = goodTimes({{0, 100}});
     writeFits(folder / "in.fits", {eventTable({1, 2, 3, 90}), good});
