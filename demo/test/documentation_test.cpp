@@ -5,7 +5,6 @@
 #include <cmath>
 #include <filesystem>
 #include <fstream>
-#include <numeric>
 #include <sstream>
 
 #include "testdata/areacalibration.h"
@@ -230,11 +229,11 @@ TEST(Documentation, LeadsFromEventsOfTheCameraToTheirResponse) {
     const std::vector<double> counts = readColumn(folder / "source.pha", "SPECTRUM", "COUNTS");
     EXPECT_EQ(counts.at(1000), 1250) << "the good ones of grades below 7";
     EXPECT_EQ(counts.at(2000), 0) << "those outside the region";
-    EXPECT_EQ(readKey(folder / "source.pha", "SPECTRUM", "EXPOSURE"), "720.0")
-        << "the light's share of each frame, and the live time's";
+    EXPECT_EQ(readKey(folder / "source.pha", "SPECTRUM", "EXPOSURE"), "900.0")
+        << "the light's share of each frame, which the live time knows, too";
     runCommands("spectrum.py source source.evt", folder.path(), {});
     EXPECT_NEAR(std::stod(readKey(folder / "source.pha", "SPECTRUM", "BACKSCAL").value()),
-                1250 / 720., 1e-9)
+                1250 / 900., 1e-9)
         << "events that tell the area by their rate";
     EXPECT_TRUE(fs::exists(folder / "source.reg.2")) << "a region for each direction";
 }
@@ -280,20 +279,7 @@ TEST(Documentation, LeadsFromSimulatedEventsToAFit) {
     EXPECT_GT(countRows(folder / "source.evt", "EVENTS"), 1000);
     EXPECT_GT(countRows(folder / "source.evt", "GTI"), 1);
     EXPECT_TRUE(fs::exists(folder / "source.png"));
-    // The groups end where the fit does, at 8 keV.
-    const auto groups = readColumn(folder / "source.pha", "SPECTRUM", "GROUPING"),
-               isOutside = readColumn(folder / "source.pha", "SPECTRUM", "QUALITY"),
-               energies = readColumn(folder / "source.rmf", "EBOUNDS", "E_MIN");
-    const auto end = std::ranges::find_if(energies, [](double keV) { return keV > 7.999; });
-    const std::size_t first = end - energies.begin();
-    EXPECT_EQ((std::vector{isOutside[first - 1], isOutside[first], groups[first]}),
-              (std::vector<double>{0, 1, 1}));
-    // There are no events in the last channels.
-    runCommands("fit.py source.pha 0.5-12.5 2-10 wide.png", folder.path(), {});
-    const auto wide = readColumn(folder / "source.pha", "SPECTRUM", "GROUPING"),
-               counts = readColumn(folder / "source.pha", "SPECTRUM", "COUNTS");
-    const auto lastGroup = std::find(wide.rbegin(), wide.rend(), 1).base() - wide.begin() - 1;
-    EXPECT_GT(std::accumulate(counts.begin() + lastGroup, counts.end(), 0.), 100);
+    EXPECT_FALSE(fs::exists(folder / "plov_timefile.asc")) << "what only plovark needs";
     runCommands("rm source.arf; if fit.py source.pha 0.5-8 2-10 other.png; then exit 1; fi",
                 folder.path(), {});
     EXPECT_FALSE(fs::exists(folder / "other.png")) << "a fit without the area that it should have";

@@ -2,28 +2,37 @@
 """curvetimes.py CURVE EVENTS: lets a light curve by velkramb count its times as the events do
 
 Until then they count from a day of its own, so that nothing found in it can be compared."""
+import shutil
 import sys
 
-from astropy.io import fits
+from fitsscript import findTable, fits, openFile, replacing
 
-sys.tracebacklimit = 0  # the reason of a failure will do
 DAY = 86400
 if len(sys.argv) != 3:
     sys.exit(__doc__)
 curve, events = sys.argv[1:]
-header = fits.getheader(events, 'EVENTS')
+with openFile(events) as file:
+    header = findTable(file, 'EVENTS?').header
+if 'MJDREFI' in header:
+    reference = header['MJDREFI'] + header.get('MJDREFF', 0)
+else:
+    reference = header['MJDREF']
 # velkramb's days begin at the modified Julian date 40000.
-start = (40000 - header['MJDREFI'] - header['MJDREFF']) * DAY - header.get('TIMEZERO', 0)
-with fits.open(curve, mode='update') as file:
-    table = file['RATE']
-    if table.header['TIMEUNIT'] == 's':
+start = (40000 - reference) * DAY - header.get('TIMEZERO', 0)
+with openFile(curve) as file:
+    if findTable(file, 'RATE').header.get('TIMEUNIT') != 'd':
         sys.exit(f'{curve} counts its times as the events do already')
-    table.data['TIME'] += table.header['TIMEZERO'] * DAY + start
-    for key in ('TSTART', 'TSTOP'):
-        table.header[key] = table.header[key] * DAY + start
-    table.header['TIMEDEL'] *= DAY
-    table.header['TIMEUNIT'] = 's'
-    table.header['TIMEZERO'] = 0
-    for key in ('MJDREFI', 'MJDREFF', 'TIMEZERO', 'TIMESYS'):
-        if key in header:
-            table.header[key] = header[key]
+with replacing(curve) as draft:
+    shutil.copy(curve, draft)
+    with fits.open(draft, mode='update') as file:
+        table = findTable(file, 'RATE')
+        table.data['TIME'] += table.header['TIMEZERO'] * DAY + start
+        for key in ('TSTART', 'TSTOP'):
+            table.header[key] = table.header[key] * DAY + start
+        if 'TIMEDEL' in table.header:  # bins of different widths have none
+            table.header['TIMEDEL'] *= DAY
+        table.header['TIMEUNIT'] = 's'
+        table.header['TIMEZERO'] = 0
+        for key in ('MJDREFI', 'MJDREFF', 'MJDREF', 'TIMEZERO', 'TIMESYS'):
+            if key in header:
+                table.header[key] = header[key]

@@ -7,13 +7,15 @@ variables of the shell of them."""
 import subprocess
 import sys
 
-from astropy.io import fits
+from fitsscript import findTable, openFile
 
-sys.tracebacklimit = 0  # the reason of a failure will do
 if len(sys.argv) not in (2, 4):
     sys.exit(__doc__)
 name, *region = sys.argv[1:]
-directions = fits.getdata(name, 'OFFAXISHIST')
+# After a failure the shell must not go on with the directions of an earlier source.
+print('offaxis=failed roll=failed regions=failed', flush=True)
+with openFile(name) as file:
+    directions = findTable(file, 'OFFAXISHIST').data
 if not len(directions):
     sys.exit(f'{name} has no exposure')
 regions = []

@@ -4,17 +4,22 @@ import subprocess
 import sys
 import tempfile
 
-from astropy.io import fits
+from fitsscript import findTable, numbers, numpy, openFile
 
-sys.tracebacklimit = 0  # the reason of a failure will do
 if len(sys.argv) != 3:
     sys.exit(__doc__)
 curve, picture = sys.argv[1:]
-bins = fits.getdata(curve, 'RATE')
+with openFile(curve) as file:
+    table = findTable(file, 'RATE')
+    names = ('TIME', 'XAX_E', 'RATE1', 'ERROR1')
+    bins = numpy.column_stack([numbers(table, name) for name in names])
+bins = bins[numpy.isfinite(bins).all(axis=1)]
+if not len(bins):
+    sys.exit(f'{curve} has no bins with a rate')
+bins[:, 0] -= bins[0, 0]
 with tempfile.NamedTemporaryFile('w') as file:
     print('errors 1 3\npoints\nxlabel s after the first bin\nylabel counts/s', file=file)
-    for bin in bins:
-        print(bin['TIME'] - bins['TIME'][0], bin['XAX_E'], bin['RATE1'], bin['ERROR1'], file=file)
+    numpy.savetxt(file, bins, '%.9g')
     file.flush()
     # jqm asks for commands.
     commands = f'device {picture}/png\nplot\nexit\n'

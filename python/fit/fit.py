@@ -4,78 +4,148 @@ import argparse
 import contextlib
 import os
 import sys
+import tempfile
 
-import numpy
-from astropy.io import fits
+from fitsscript import findTable, fits, numbers, numpy, openFile
 
 sys.path.append(os.path.dirname(os.path.realpath(__file__)) + '/../lib')
 import _pyZirvo as engine
 
-sys.tracebacklimit = 0  # the reason of a failure will do
 parser = argparse.ArgumentParser(description=__doc__)
 parser.add_argument('spectra', nargs='+', help='as spectrum.py makes them')
 parser.add_argument('energies', help='from which to which to fit, in keV, as in 0.5-10')
 parser.add_argument('band', help='of the flux, in keV, as in 2-10')
 parser.add_argument('picture', help='such as source.png')
 parser.add_argument('--model', default='power', help="such as 'absorption*power'")
-parser.add_argument('--counts', type=int, default=300, help='in a group of channels')
+parser.add_argument('--counts', type=int, help='in a group of channels; else as many as suit all')
 parser.add_argument('--statistic', default='chi', help='chi, or cash where counts are few')
 
 FEWEST_GROUPS = 5
+CERTAIN = 3  # standard deviations by which a source is more than its background
 
 
-def marks(counts, number):
+def usualSize(counts):
+    """Of a group. chi takes away about one count of each, so groups grow with the counts: then that
+    stays below a quarter of the flux's error. Groups of less than 20 would lose too much."""
+    return max(20, min(counts // FEWEST_GROUPS, max(300, int(4 * counts ** 0.5))))
+
+
+def marks(counts, size):
     """1 where a group of channels begins, -1 where it goes on, for groups with alike counts."""
-    groups = (counts.cumsum() - counts) * number // counts.sum()
-    groups = numpy.minimum(groups, number - 1)  # empty channels at the end are none of their own
+    total = max(counts.sum(), 1)
+    before = counts.cumsum() - counts
+    # Empty channels at the end are no group of their own.
+    before = numpy.minimum(before, before[counts > 0].max(initial=0))
+    groups = before * max(total // size, 1) // total
     return numpy.where(numpy.diff(groups, prepend=-1) > 0, 1, -1)
 
 
-def group(name, low, high, size):
-    """Writes into a spectrum which channels count between two energies, and in which groups."""
-    with fits.open(name, mode='update') as file:
-        table = file['SPECTRUM']
-        response = os.path.join(os.path.dirname(name), table.header['RESPFILE'])
-        bounds = fits.getdata(response, 'EBOUNDS')
-        middle = (bounds['E_MIN'] + bounds['E_MAX']) / 2
-        isCounted = (middle > low) & (middle < high)
-        counts = table.data['COUNTS'][isCounted]
-        number = counts.sum() // size
-        if number < FEWEST_GROUPS:
-            sys.exit(f'{name} has only {counts.sum()} counts from {low:g} to {high:g} keV. Give a '
-                     'smaller size of groups, as in --counts 20.')
-        grouping = numpy.ones(isCounted.size, int)
-        grouping[isCounted] = marks(counts, number)
-        columns = [column for column in table.columns if column.name in ('CHANNEL', 'COUNTS')]
-        columns += [fits.Column('GROUPING', 'I', array=grouping),
-                    fits.Column('QUALITY', 'I', array=~isCounted)]
-        file['SPECTRUM'] = fits.BinTableHDU.from_columns(columns, table.header)
-    print(f'{name}: {low:g} to {high:g} keV, in groups of {counts.sum() // number} counts',
-          flush=True)
+def channelEnergies(spectrum, header):
+    """In the middle of each channel (keV), and the first one's number."""
+    response = str(header.get('RESPFILE', 'NONE')).strip()
+    if response.upper() in ('', 'NONE'):
+        sys.exit(f'{spectrum} names no response (RESPFILE)')
+    with openFile(os.path.join(os.path.dirname(spectrum), response)) as file:
+        bounds = findTable(file, 'EBOUNDS')
+        energies = (numbers(bounds, 'E_MIN') + numbers(bounds, 'E_MAX')) / 2
+        return energies, numbers(bounds, 'CHANNEL').min()
 
 
-def read(name):
+def countsAndQuality(table):
+    names = [name.upper() for name in table.columns.names]
+    if 'COUNTS' in names:
+        counts = numbers(table, 'COUNTS')
+    else:
+        counts = numbers(table, 'RATE') * table.header['EXPOSURE']
+    quality = numbers(table, 'QUALITY') if 'QUALITY' in names else 0
+    return numpy.rint(counts).astype(int), table.header.get('QUALITY', quality)
+
+
+def group(name, low, high, size, copy):
+    """Writes a copy of a spectrum with groups of good channels between two energies. Returns what
+    lies outside, as the engine counts it."""
+    with openFile(name) as file:
+        table = findTable(file, 'SPECTRUM')
+        energies, first = channelEnergies(name, table.header)
+        channels = numbers(table, 'CHANNEL')
+        # Some files leave out channels; others count from 0 what their response counts from 1.
+        places = channels - (channels.min() if channels.size == energies.size else first)
+        if places.min() < 0 or places.max() >= energies.size:
+            sys.exit(f'{name} has other channels than its response')
+        counts, isGood = numpy.zeros(energies.size, int), numpy.zeros(energies.size, bool)
+        counts[places], quality = countsAndQuality(table)
+        isGood[places] = quality == 0
+        isInside = (energies > low) & (energies < high)
+        fitted = numpy.flatnonzero(isGood & isInside)
+        total = counts[fitted].sum()
+        size = size or usualSize(total)
+        grouping = numpy.ones(energies.size, int)
+        for part in numpy.split(fitted, numpy.flatnonzero(numpy.diff(fitted) > 1) + 1):
+            grouping[part] = marks(counts[part], size)
+        if (grouping[fitted] == 1).sum() < FEWEST_GROUPS:
+            sys.exit(f'{name} has only {total} counts from {low:g} to {high:g} keV, too few for '
+                     f'{FEWEST_GROUPS} groups of {size}. Spectra without a background can be '
+                     'fitted with --counts 1 --statistic cash.')
+        columns = [column for column in table.columns if column.name.upper() != 'GROUPING']
+        columns.append(fits.Column('GROUPING', 'I', array=grouping[places]))
+        grouped = fits.BinTableHDU.from_columns(columns, table.header)
+        grouped.header.remove('GROUPING', ignore_missing=True)  # it would count for all channels
+        fits.HDUList([fits.PrimaryHDU(), grouped]).writeto(copy)
+    print(f'{name}: {low:g} to {high:g} keV, {total} counts in groups of {size}', flush=True)
+    return numpy.cumsum(grouping == 1)[~isInside]
+
+
+def read(name, low, high, size):
     """Also what the spectrum names, without which the engine would go on."""
-    spectrum = engine.readSpectrum(name)
-    header = fits.getheader(name, 'SPECTRUM')
+    folder, file = os.path.split(name)
+    with tempfile.TemporaryDirectory() as place:
+        copy = os.path.join(place, file)
+        outside = group(name, low, high, size, copy)
+        header = fits.getheader(copy, 'SPECTRUM')
+        with contextlib.chdir(folder or '.'):  # where the files lie that it names
+            spectrum = engine.readSpectrum(copy)
+    number = engine.getIndexFromHandle(spectrum)
     if header.get('BACKFILE', 'NONE') != 'NONE':
-        engine.getBackgrnd(engine.getIndexFromHandle(spectrum), 0)
+        engine.getBackgrnd(number, 0)
     if header.get('ANCRFILE', 'NONE') != 'NONE':
         engine.getArf(engine.getResponse(spectrum, 0)[3])
+    if outside.size:
+        engine.doZirvoCmd(['ignore', *(f'{number}:{point}' for point in outside)])
+    return number
+
+
+def tellLimits(model, count):
+    for number in range(1, count + 1):
+        (value, *_), sigma, isFrozen, link, _, name, _, _, state, *_ = engine.getParTuple(
+            model, number, 0)
+        if isFrozen or link or sigma >= 0:
+            continue
+        if state == 'at limit':
+            print(f'{name} lies at its limit, {value:g}, so it has no error. Those of the others '
+                  'hold for this value.')
+        else:
+            print(f'{name} has no effect, so it has no error.')
+
+
+def tellDoubt(numbers):
+    """Whatever is left of a background looks like a source to a fit."""
+    excesses = [net / error for net, error, *_ in map(engine.getRate, numbers)]
+    excess = sum(excesses) / len(excesses) ** 0.5
+    if excess < CERTAIN:
+        print('This is no detection: all counts together exceed the background by '
+              f'{excess:.1f} standard deviations.')
 
 
 def fit(arguments):
     low, high = map(float, arguments.energies.split('-'))
-    for spectrum in arguments.spectra:
-        group(spectrum, low, high, arguments.counts)
-        folder, name = os.path.split(spectrum)
-        with contextlib.chdir(folder or '.'):  # where the files lie that it names
-            read(name)
-    engine.createModel(arguments.model, '', 1)
+    spectra = [read(name, low, high, arguments.counts) for name in arguments.spectra]
+    model, *_, count, _ = engine.createModel(arguments.model, '', 1)
     engine.doZirvoCmd(['statistic', arguments.statistic])
     engine.doZirvoCmd(['fit'])
     engine.fluxCmd(1, arguments.band.split('-'))
     print('Errors are one standard deviation.')
+    tellLimits(model, count)
+    tellDoubt(spectra)
     for setting in (['device', arguments.picture + '/png'], ['xaxis', 'keV'], ['xlog', 'on'],
                     ['ylog', 'on'], ['lastrebin', '5', '10000'],  # joins channels up to 5 sigma
                     ['command', 'title', ' '.join(arguments.spectra)]):

@@ -3,6 +3,7 @@
 
 TIMES are files of good times, or tables in them, as in events.evt[GTI]. What lies in all of them,
 and in the good times that EVENTS has itself, is good. plovark does the work."""
+import pathlib
 import subprocess
 import sys
 
@@ -17,4 +18,6 @@ extract events
 save events {{outfile=!{output}}} no
 quit no
 '''
-sys.exit(subprocess.run(['plovark', '@/dev/stdin'], input=script, text=True).returncode)
+result = subprocess.run(['plovark', '@/dev/stdin'], input=script, text=True)
+pathlib.Path('plov_timefile.asc').unlink(missing_ok=True)  # the times, which OUTPUT has too
+sys.exit(result.returncode)

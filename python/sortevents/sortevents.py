@@ -1,13 +1,19 @@
 #!/usr/bin/python3
 """sortevents.py FILE: sorts the table EVENTS by TIME, in place"""
+import shutil
 import sys
 
-import numpy
-from astropy.io import fits
+from fitsscript import findTable, fits, numpy, openFile, replacing
 
-sys.tracebacklimit = 0  # the reason of a failure will do
 if len(sys.argv) != 2:
     sys.exit(__doc__)
-with fits.open(sys.argv[1], mode='update') as file:
-    rows = file['EVENTS'].data.view(numpy.ndarray)
-    rows[:] = rows[rows['TIME'].argsort()]
+name = sys.argv[1]
+with openFile(name) as file:
+    order = findTable(file, 'EVENTS').data['TIME'].argsort(kind='stable')
+if (numpy.diff(order) == 1).all():
+    sys.exit()
+with replacing(name) as draft:
+    shutil.copy(name, draft)
+    with fits.open(draft, mode='update') as file:
+        rows = findTable(file, 'EVENTS').data.view(numpy.ndarray)
+        rows[:] = rows[order]

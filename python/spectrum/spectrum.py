@@ -6,34 +6,34 @@ their rate stands for it. The keywords name the files that a fit needs: RESPFILE
 BACKFILE."""
 import sys
 
-import numpy
-from astropy.io import fits
-
-sys.tracebacklimit = 0  # the reason of a failure will do
+from fitsscript import findTable, fits, goodTimes, numbers, numpy, openFile, replacing
 
 
 def read(name):
     """The events, their header, and for how many seconds the instrument looked."""
-    with fits.open(name) as file:
-        events, header, times = file['EVENTS'].data, file['EVENTS'].header, file['GTI'].data
-    exposure = (times['STOP'] - times['START']).sum()
-    if 'LIVETIME' in header and 'ONTIME' in header:  # by zqlivetime
-        exposure *= header['LIVETIME'] / header['ONTIME']
+    with openFile(name) as file:
+        table, times = findTable(file, 'EVENTS'), goodTimes(file)
+        events, header = table.data, table.header
+        exposure = (numbers(times, 'STOP') - numbers(times, 'START')).sum()
     if header['INSTRUME'] == 'ZRP':  # the CCD camera doesn't look while it is read
         dead = ('TIMTRANB', 'EXPDEADB', 'FLUSHIMB', 'TIMTRANA', 'EXPDEADA')
         exposure *= header['TIMEDEL'] / (header['TIMEDEL'] + sum(header[key] for key in dead))
-    if not len(events) or not exposure > 0:
-        sys.exit(f'{name} has {len(events)} events in {exposure:.6g} s. Are its region and its '
-                 'good times right?')
+    elif 'LIVETIME' in header and header.get('ONTIME', 0) > 0:  # by zqlivetime
+        exposure *= header['LIVETIME'] / header['ONTIME']
+    if not exposure > 0:
+        sys.exit(f'{name} has an exposure of {exposure:.6g} s. Are its good times right?')
     return events, header, exposure
 
 
 def areaIn(word):
     try:
-        return float(word)
+        area = float(word)
     except ValueError:
         events, _, exposure = read(word)
-        return len(events) / exposure
+        area = len(events) / exposure
+    if not area > 0:
+        sys.exit(f'{word} tells an area of {area:g}')
+    return area
 
 
 if len(sys.argv) < 3 or not all('=' in word for word in sys.argv[3:]):
@@ -53,8 +53,10 @@ counts = numpy.bincount(channels, minlength=high - low + 1)
 spectrum = fits.BinTableHDU.from_columns(name='SPECTRUM', columns=[
     fits.Column('CHANNEL', 'J', array=numpy.arange(low, high + 1)),
     fits.Column('COUNTS', 'J', array=counts)])
-spectrum.header.update(EXPOSURE=exposure, BACKSCAL=areaIn(area), DETCHANS=counts.size)
-spectrum.header.update(dict(word.split('=') for word in words))
+spectrum.header.update(
+    TELESCOP=header['TELESCOP'], INSTRUME=header['INSTRUME'], HDUCLASS='OGIP', HDUCLAS1='SPECTRUM',
+    CHANTYPE='PI', POISSERR=True, DETCHANS=counts.size, EXPOSURE=exposure, BACKSCAL=areaIn(area))
+spectrum.header.update(dict(word.split('=', 1) for word in words))
 hdus = fits.HDUList([fits.PrimaryHDU(), spectrum])
 
 if header['INSTRUME'] == 'ZRP':  # its response depends on the events' places
@@ -65,5 +67,6 @@ if header['INSTRUME'] == 'ZRP':  # its response depends on the events' places
     for key in ('TELESCOP', 'INSTRUME', 'DATAMODE', 'CISTATUS', 'TSTART', 'TSTOP', 'DATE-OBS'):
         hdus['WMAP'].header[key] = header[key]
     hdus['WMAP'].header.update({'MTYPE1': 'DET', 'X-OFFSET': 1, 'Y-OFFSET': 1, 'WMREBIN': binning})
-hdus.writeto(f'{name}.pha', overwrite=True)
+with replacing(f'{name}.pha') as draft:
+    hdus.writeto(draft)
 print(f'{name}.pha: {counts.sum()} events in {exposure:.6g} s')

@@ -1,0 +1,105 @@
+#include <gmock/gmock.h>
+
+#include <functional>
+
+#include "testdata/responsematrix.h"
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
+
+using testing::HasSubstr, testing::Not;
+
+namespace {
+
+constexpr int channels = 100;
+
+/// Channels of 0.1 keV, with these columns behind the counts.
+FitsTable spectrum(const std::vector<std::string>& others,
+                   const std::function<std::vector<Cell>(int channel)>& rowOf) {
+    std::vector<Column> columns{{"CHANNEL", "1J"}, {"COUNTS", "1J"}};
+    for (const std::string& name : others) columns.push_back({name, "1E"});
+    FitsTable table("SPECTRUM", columns);
+    for (int channel = 0; channel < channels; ++channel) {
+        std::vector<Cell> row{channel};
+        for (const Cell& cell : rowOf(channel)) row.push_back(cell);
+        table.row(row);
+    }
+    return table.key("DETCHANS", channels)
+        .key("EXPOSURE", 10.0)
+        .key("RESPFILE", std::string("even.rmf"));
+}
+
+class Fit : public testing::Test {
+protected:
+    Fit() {
+        std::vector<double> edges;
+        for (int i = 0; i <= channels; ++i) edges.push_back((i + 1) * 0.1);
+        writeFits(folder / "even.rmf", responseMatrix(edges, "keV"));
+    }
+
+    /// With the sanitizers, the module needs a program that has them, too.
+    ProgramResult run(std::vector<std::string> arguments = {}) const {
+        arguments.insert(arguments.begin(),
+                         {BUILD "/bin/fit.py", "source.pha", "1-9", "2-10", "source.png"});
+        return runProgram("../test/pythonhost", folder.path(), arguments);
+    }
+
+    const ScratchFolder folder;
+};
+
+double statisticIn(const std::string& output) {
+    const std::string before = "Fit statistic chi: ";
+    const std::size_t at = output.find(before);
+    return at == output.npos ? NAN : std::stod(output.substr(at + before.size()));
+}
+
+}  // namespace
+
+TEST_F(Fit, TakesWhatTheSpectrumSaysOfItsChannelsAndLeavesItAsItWas) {
+    // Every second channel has a half more; one is bad, and those from 9 keV on aren't fitted.
+    writeFits(folder / "source.pha",
+              {spectrum({"QUALITY", "SYS_ERR", "GROUPING"}, [](int channel) -> std::vector<Cell> {
+                   if (channel == 50) return {1000000, 5, 0, 1};
+                   if (channel >= 89) return {1000000, 0, 0, 1};
+                   return {channel % 2 ? 300 : 450, 0, 0.2, channel % 2 ? 1 : -1};
+               }).key("GROUPING", 0)});
+    const std::string before = readText(folder / "source.pha");
+    const ProgramResult result = run({"--counts", "300"});
+    EXPECT_EQ(result.status, 0) << result.err;
+    // 20 % of each count are uncertain, as are the two sides of the mean.
+    EXPECT_THAT(statisticIn(result.out), testing::AllOf(testing::Gt(20), testing::Lt(150)))
+        << result.out;
+    EXPECT_EQ(readText(folder / "source.pha"), before);
+}
+
+TEST_F(Fit, GroupsGrowWithTheCounts) {
+    const struct {
+        int counts;  ///< in each of 50 channels from 1 keV on; the other 30 are empty
+        const char *size, *groups;
+    } cases[] = {{1, "has only 50 counts from 1 to 9 keV, too few for 5 groups of 20", ""},
+                 {8, "400 counts in groups of 80\n", " for 5 channels"},
+                 {60, "3000 counts in groups of 300\n", " for 10 channels"},
+                 {1800, "90000 counts in groups of 1200\n", " for 50 channels"}};
+    for (const auto& [counts, size, groups] : cases) {
+        writeFits(folder / "source.pha", {spectrum({}, [&](int channel) -> std::vector<Cell> {
+                      return {channel < 59 ? counts : 0};
+                  })});
+        const ProgramResult result = run();
+        EXPECT_THAT(result.out + result.err, AllOf(HasSubstr(size), HasSubstr(groups)));
+    }
+}
+
+TEST_F(Fit, TellsWhatItsErrorsCantTell) {
+    const auto write = [&](const std::string& name, int more) {
+        writeFits(folder / name, {spectrum({}, [&](int channel) -> std::vector<Cell> {
+                                      return {100 + more + channel % 3};
+                                  }).key("BACKFILE", std::string(more ? "back.pha" : "NONE"))});
+    };
+    write("back.pha", 0);
+    write("source.pha", 1);
+    EXPECT_THAT(run().out, HasSubstr("This is no detection"));
+    write("source.pha", 200);
+    // What rises towards low energies isn't absorbed.
+    const ProgramResult result = run({"--model", "absorption*power"});
+    EXPECT_THAT(result.out, HasSubstr("nH lies at its limit, 0, so it has no error."));
+    EXPECT_THAT(result.out, Not(HasSubstr("no detection")));
+}

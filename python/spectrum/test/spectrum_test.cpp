@@ -1,0 +1,102 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "testing/program.h"
+#include "testing/scratchfolder.h"
+#include "testing/testevents.h"
+
+using testing::ElementsAre, testing::HasSubstr;
+
+namespace {
+
+FitsTable events(const std::string& instrument, const std::vector<int>& channels) {
+    FitsTable table("EVENTS", {{"TIME", "1D", "s"}, {"PI", "1J", "", -1}});
+    for (const int channel : channels) table.row({100, channel});
+    return table.key("TELESCOP", std::string("QORVAN"))
+        .key("INSTRUME", instrument)
+        .key("TLMIN2", 0)
+        .key("TLMAX2", 3);
+}
+
+FitsTable times(const std::string& name, double seconds) {
+    return FitsTable(name, {{"START", "1D", "s"}, {"STOP", "1D", "s"}}).row({100, 100 + seconds});
+}
+
+class Spectrum : public testing::Test {
+protected:
+    ProgramResult run(const std::vector<FitsTable>& tables,
+                      const std::vector<std::string>& keywords = {}) const {
+        writeFits(folder / "source.evt", tables);
+        std::vector<std::string> arguments{"source", "35"};
+        arguments.insert(arguments.end(), keywords.begin(), keywords.end());
+        return runProgram("spectrum.py", folder.path(), arguments);
+    }
+    std::string key(const std::string& name) const {
+        return readKey(folder / "source.pha", "SPECTRUM", name).value_or("none");
+    }
+
+    const ScratchFolder folder;
+};
+
+}  // namespace
+
+TEST_F(Spectrum, CountsEachChannelAndNamesWhatFitsWant) {
+    const ProgramResult result =
+        run({events("QMV", {1, 3, 3, -1, 0}), times("GTI", 50)}, {"RESPFILE=a=b.rmf"});
+    EXPECT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(readColumn(folder / "source.pha", "SPECTRUM", "CHANNEL"), ElementsAre(0, 1, 2, 3));
+    EXPECT_THAT(readColumn(folder / "source.pha", "SPECTRUM", "COUNTS"), ElementsAre(1, 1, 0, 2));
+    const std::pair<const char*, const char*> keys[] = {
+        {"TELESCOP", "QORVAN"},   {"INSTRUME", "QMV"},  {"HDUCLASS", "OGIP"},
+        {"HDUCLAS1", "SPECTRUM"}, {"CHANTYPE", "PI"},   {"POISSERR", "T"},
+        {"EXPOSURE", "50.0"},     {"BACKSCAL", "35.0"}, {"RESPFILE", "a=b.rmf"}};
+    for (const auto& [name, value] : keys) EXPECT_EQ(key(name), value) << name;
+}
+
+TEST_F(Spectrum, ExposureIsTheLengthOfTheGoodTimes) {
+    const auto source = [] { return events("QMV", {1}); };
+    const struct {
+        const char* moment;
+        std::vector<FitsTable> tables;
+        double exposure;
+    } cases[] = {
+        {"names count in their order, not that of the tables",
+         {times("ALLGTI", 900), times("STDGTI", 40), source()},
+         40},
+        {"a chip's digits belong to a name, other letters don't",
+         {times("GTILOST", 1), source(), times("GTI0", 50)},
+         50},
+        {"a name counts before a class",
+         {source(), times("NIGHT", 7).key("HDUCLAS1", std::string("GTI")), times("ALLGTI", 60)},
+         60},
+        {"a class will do",
+         {times("NIGHT", 7), source(), times("DAY", 70).key("HDUCLAS1", std::string("gti"))},
+         70},
+        {"other units",
+         {source(), FitsTable("GTI", {{"START", "1D", "d"}, {"STOP", "1D", "d"}}).row({1, 1.5})},
+         43200},
+        {"dead time", {source().key("ONTIME", 100.0).key("LIVETIME", 80.0), times("GTI", 50)}, 40},
+    };
+    for (const auto& [moment, tables, exposure] : cases) {
+        const ProgramResult result = run(tables);
+        ASSERT_EQ(result.status, 0) << moment << result.err;
+        EXPECT_DOUBLE_EQ(std::stod(key("EXPOSURE")), exposure) << moment;
+    }
+}
+
+TEST_F(Spectrum, ABackgroundMayHaveNoEventsButNeedsAnExposure) {
+    ASSERT_EQ(run({events("QMV", {}), times("GTI", 50)}).status, 0);
+    EXPECT_THAT(readColumn(folder / "source.pha", "SPECTRUM", "COUNTS"), ElementsAre(0, 0, 0, 0));
+
+    for (const auto& [tables, reason] :
+         {std::pair{std::vector{events("QMV", {1}), times("GTI", 0)}, "an exposure of 0 s"},
+          {std::vector{events("QMV", {1}), times("SLEWS", 50)}, "source.evt has no good times"}}) {
+        const ProgramResult result = run(tables);
+        EXPECT_EQ(result.status, 1);
+        EXPECT_THAT(result.err, HasSubstr(reason));
+        EXPECT_EQ(key("EXPOSURE"), "50.0") << "the old file stays";
+    }
+    const auto files = std::filesystem::directory_iterator(folder.path());
+    EXPECT_EQ(std::distance(begin(files), end(files)), 2) << "no draft is left";
+}
