@@ -136,7 +136,9 @@ void writeExampleBackground(FitsOutput& file) {
 // Four chips with gaps between them, behind the round hole of the camera's filter.
 void writeExampleMap(FitsOutput& file) {
     constexpr int size = 660;
-    constexpr double halfDetector = 300, halfGap = 3, radius = 392;  // pixels
+    // The map's pixels are half as wide as the detector's, which are whole or not there.
+    constexpr double detectorPixel = 2, halfDetector = 150 * detectorPixel,
+                     halfGap = 2 * detectorPixel, radius = 392;
     std::vector<double> pixels;
     for (int row = 0; row < size; ++row)
         for (int column = 0; column < size; ++column) {

@@ -46,15 +46,17 @@ void removeSourceLists(const s_files& files) {
     std::filesystem::remove(files.zsource_txtfile, isMissing);
 }
 
-void tellEnd(const s_files& files) {
+void tellEnd(const s_files& files, bool hasSources) {
     std::printf("\nSky Background computation complete.\nPrimary output FITS file: %s\n",
                 files.difspec_fitsfile.c_str());
-    std::printf(
-        "See also:\n   %s (ASCII energy vs. spectra)\n"
-        "   %s (ASCII tarnel point source input)\n"
-        "   %s (ASCII tarnel diffuse source input)\n\n",
-        files.difspec_datfile.c_str(), files.psource_txtfile.c_str(),
-        files.difsource_txtfile.c_str());
+    std::printf("See also:\n   %s (ASCII energy vs. spectra)\n", files.difspec_datfile.c_str());
+    if (hasSources)
+        std::printf(
+            "   %s (ASCII tarnel point source input: psbackfile)\n"
+            "   %s (ASCII tarnel redshifts and own columns of gas of these: pszbackfile)\n",
+            files.psource_txtfile.c_str(), files.zsource_txtfile.c_str());
+    std::printf("   %s (ASCII tarnel diffuse source input: difbackfile)\n\n",
+                files.difsource_txtfile.c_str());
 }
 
 void run(int argc, char** argv) {
@@ -66,7 +68,7 @@ void run(int argc, char** argv) {
     const bool hasSources = buildBackground(par, random);
     zwutils::endRun();
     if (!hasSources) removeSourceLists(par.files);
-    tellEnd(par.files);
+    tellEnd(par.files, hasSources);
 }
 
 }  // namespace

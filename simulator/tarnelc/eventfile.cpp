@@ -61,7 +61,11 @@ void EventFile::create(const std::string& outfile, bool clobber) {
     for (int number = 0; number <= mostNumbered; ++number) {
         const std::string other =
             number == 0 ? "sim_output.fits" : formatted("sim_output%02d.fits", number);
-        if (!std::filesystem::exists(other) && createAt(other, false)) return;
+        if (std::filesystem::exists(other) || !createAt(other, false)) continue;
+        if (!name.empty())
+            std::printf("WARNING: %s isn't replaced: the events go to %s\n", name.c_str(),
+                        other.c_str());
+        return;
     }
     throw Failure(status_, formatted("Failure on photon event file open statement\nCFITSIO status: "
                                      "%d\n",

@@ -55,7 +55,13 @@ TEST_F(Mirvask, WritesWhatTheSimulatorReads) {
 }
 
 TEST_F(Mirvask, SimulatorTakesItsLists) {
-    ASSERT_EQ(run({"spectype1=2"}).status, 0);
+    const ProgramResult background = run({"spectype1=2"});
+    ASSERT_EQ(background.status, 0);
+    for (const char* list : {"pscat_sky.txt (ASCII tarnel point source input: psbackfile)",
+                             "pszcat_sky.txt (ASCII tarnel redshifts and own columns of gas of "
+                             "these: pszbackfile)",
+                             "difcat_sky.txt (ASCII tarnel diffuse source input: difbackfile)"})
+        EXPECT_THAT(background.out, HasSubstr(list));
     const ProgramResult simulation =
         runProgram("tarnelc", folder.path(),
                    {"insrcdeffile=difcat_sky.txt", "psbackfile=pscat_sky.txt",

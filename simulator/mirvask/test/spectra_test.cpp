@@ -85,6 +85,22 @@ TEST(HotGas, FollowsFromSurveyRates) {
     }
 }
 
+// Behind the bubble, a harder sky is a hotter halo: each step is of the twentieth part of a decade.
+TEST(HotGas, TemperaturesRiseInEqualSteps) {
+    s_obs obs;
+    obs.nhgal = 1e20;
+    double last = 0.1719;
+    int steps = 0;
+    for (double hard = 100; hard < 300; hard += 0.1) {
+        const double next = hotGas({600, 200, hard}, obs, 0).haloTemperature;
+        if (next == last) continue;
+        EXPECT_NEAR(next / last, std::pow(10, 0.05), 0.001) << next;
+        last = next;
+        ++steps;
+    }
+    EXPECT_EQ(steps, 10);
+}
+
 TEST(SkyMap, Pixels) {
     const SkyMap map{{4, 3, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}}};
     EXPECT_EQ(map.at(0, -90), 1);

@@ -100,7 +100,9 @@ TEST_F(Tarnelc, RepeatsItselfWithASeed) {
 TEST_F(Tarnelc, LeavesOldFilesAlone) {
     std::ofstream(folder / "sim.fits") << "old";
     std::ofstream(folder / "sim_output.fits") << "old";
-    EXPECT_THAT(run().out, HasSubstr("output file: sim_output01.fits"));
+    EXPECT_THAT(run().out, AllOf(HasSubstr("WARNING: sim.fits isn't replaced: the events go to "
+                                           "sim_output01.fits\n"),
+                                 HasSubstr("output file: sim_output01.fits")));
     EXPECT_EQ(readText(folder / "sim.fits"), "old");
     // Not even clobber replaces what the run has read.
     const std::string image = folder / "image.fits";
