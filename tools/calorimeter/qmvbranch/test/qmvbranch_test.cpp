@@ -236,17 +236,21 @@ TEST_F(QmvbranchTest, ChoosesTheExposure) {
     const struct {
         std::vector<std::pair<const char*, double>> keys;
         double exposure;
+        std::vector<std::pair<double, double>> good = {};
     } cases[] = {
         {{{"EXPOSURE", 500}, {"ONTIME", 800}}, 500},
         {{{"EXPOSURE", 0}, {"ONTIME", 800}}, 800},
-        {{{"LIVETIME", 400}}, 400},
+        {{{"LIVETIME", 400}}, 400, {{1000, 1300}}},
+        {{}, 300, {{1500, 1700}, {1000, 1100}, {1050, 1100}}},
         {{}, 1000},
         {{{"TSTOP", 1000}}, 250},
     };
-    for (const auto& [keys, exposure] : cases) {
+    for (const auto& [keys, exposure, good] : cases) {
         FitsTable events = calorimeterEvents({{}, {{"TIME", 1750.0}}});
         for (const auto& [name, value] : keys) events.key(name, value);
-        writeFits(folder / "real.fits", {events});
+        FitsTable goodTimes("GTI", {{"START", "1D", "s"}, {"STOP", "1D", "s"}});
+        for (const auto& [start, stop] : good) goodTimes.row({start, stop});
+        writeFits(folder / "real.fits", {events, goodTimes});
         const ProgramResult result = run({"infile=real.fits", "filetype=REAL"});
         ASSERT_EQ(result.status, 0) << result.err;
         EXPECT_NEAR(key("BRANCHCALC", "RATETOT"), 2 / exposure, 1e-9) << exposure;
