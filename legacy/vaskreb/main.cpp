@@ -69,6 +69,21 @@ Cuts findExtremes(const Image& image) {
     return extremes.min > extremes.max ? Cuts{0, 0} : extremes;
 }
 
+/// Rates, below 1 in each pixel, would all become 0.
+void requireWholeNumbers(InputFile& file, const std::string& name, const Image& image) {
+    if (file.status || image.extremes.min != image.extremes.max) return;
+    std::vector<double> values(image.pixels.size());
+    double undefined = NAN;
+    int hasUndefined = 0;
+    fits_read_img(file.handle, TDOUBLE, 1, static_cast<LONGLONG>(values.size()), &undefined,
+                  values.data(), &hasUndefined, &file.status);
+    std::erase_if(values, [](double value) { return std::isnan(value); });
+    if (values.empty() || std::ranges::min(values) == std::ranges::max(values)) return;
+    throw Failure("The pixels of " + name +
+                  " don't differ in whole numbers, which alone count. Scale them: '" + name +
+                  "[pixr X*1e4]'");
+}
+
 std::vector<int> allocIntMap(const Size& size) {
     std::ostringstream map;
     map << size.nx << 'x' << size.ny << " integer work map";
@@ -86,11 +101,12 @@ Image readImage(const std::string& name, const Size& size) {
     int hasUndefined = 0;
     fits_read_imgnull(file.handle, TINT, 1, size.pixelCount(), image.pixels.data(),
                       image.isUndefined.data(), &hasUndefined, &file.status);
+    image.extremes = findExtremes(image);
+    requireWholeNumbers(file, name, image);
     if (file.status) throw Failure("Unable to read the image " + name, file.status);
     // They count for nothing in the histogram.
     for (std::size_t i = 0; i < image.pixels.size(); ++i)
         if (image.isUndefined[i]) image.pixels[i] = 0;
-    image.extremes = findExtremes(image);
     return image;
 }
 

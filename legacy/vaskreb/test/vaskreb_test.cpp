@@ -74,6 +74,15 @@ TEST_F(Vaskreb, MakesDarkImagesBlack) {
     EXPECT_THAT(encoded({"cutmode=hist"}), ElementsAre(ElementsAre(0, 0), ElementsAre(0, 0)));
 }
 
+TEST_F(Vaskreb, WantsRatesScaled) {
+    writeFits(folder / "rates.fits",
+              {FitsTable::image("", {{0, 0.0031, 0.0062}, {0.001, 0, NAN}})});
+    expectError({"rfile=rates.fits"},
+                "The pixels of rates.fits don't differ in whole numbers, which alone count. "
+                "Scale them: 'rates.fits[pixr X*1e4]'");
+    EXPECT_THAT(encoded({"rfile=rates.fits[pixr X*1e4]"})[0], ElementsAre(0, 15, 31 + 31 * green));
+}
+
 TEST_F(Vaskreb, RefusesWhatItCannotCombine) {
     write("small.fits", {{1, 2, 3}});
     write("cut.fits", {{1, 2, 3}});
