@@ -18,6 +18,18 @@ namespace {
 /// data needn't be moved then.
 constexpr int roomForKeywords = 200;
 
+/// CFITSIO copies a table for ages whose heap is said to begin far behind the file's end.
+void requireComplete(fitsfile* old, const std::string& name) {
+    int status = 0, count = 0;
+    fits_get_num_hdus(old, &count, &status);
+    for (int hdu = 1; hdu <= count; ++hdu) {
+        if (fits_movabs_hdu(old, hdu, nullptr, &status) || !fitscalls::isComplete(old))
+            fail(name + " is broken: the data of its HDU " + std::to_string(hdu) +
+                 " aren't there to their end");
+    }
+    fits_movabs_hdu(old, 1, nullptr, &status);
+}
+
 }  // namespace
 
 ReflectivityFile::ReflectivityFile(const std::string& name) {
@@ -42,6 +54,7 @@ void ReflectivityFile::copyFrom(const std::string& oldFile) {
     fitscalls::openNamed(oldFile, READONLY, &old.handle, &status_);
     check("opening");
     logInfo(2) << "Processing file: " << oldFile << std::endl;
+    requireComplete(old.handle, oldFile);
     fits_copy_file(old.handle, file(), 1, 1, 1, &status_);
     check("copying");
 }

@@ -141,6 +141,17 @@ TEST_F(Vmqreftable, AddsItsTablesToAnOldFile) {
     EXPECT_ANY_THROW(countRows(out, "4"));
 }
 
+TEST_F(Vmqreftable, RefusesAnOldFileWhoseDataCannotBeCopied) {
+    writeFits(
+        out,
+        {FitsTable("OTHER", {{"LIST", "1PJ"}}).row({std::vector<double>{1, 2}}).key("SPARE", 0)});
+    const std::string heap = "THEAP   =  1152921504606846977", whole = readText(out);
+    const std::string broken = std::string(whole).replace(whole.find("SPARE "), heap.size(), heap);
+    writeText(out, broken);
+    EXPECT_THAT(run().err, HasSubstr("out.fits is broken: the data of its HDU 2"));
+    EXPECT_EQ(readText(out), broken);
+}
+
 TEST_F(Vmqreftable, LosesNoTableOfRunsAtTheSameTime) {
     std::string energies = "energyfile=";  // so many that the runs overlap
     for (int i = 0; i < 400; ++i) energies += "1.5 ";
