@@ -5,6 +5,7 @@
 #include <map>
 #include <optional>
 
+#include "exposuremap/filterwheel.h"
 #include "inputs.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
@@ -42,24 +43,16 @@ void unset(const char* parameter, std::string& value) {
     vuq::set(parameter, value);
 }
 
-struct Filter {
-    const char *name, *codeName;  // no code for a filter that lets everything through
-};
-constexpr Filter filters[] = {{"OPEN", nullptr}, {"UNDEF", nullptr},  {"FE55", "FE55TRANS"},
-                              {"BE", "BETRANS"}, {"ND", "ND25TRANS"}, {"POLY", "POLYTRANS"}};
-
-const Filter& findFilter(const Params& par) {
-    std::string name = qorgen::strtoupper(par.m_fwtype_used);
-    if (name.starts_with("OPEN")) name = "OPEN";
-    const auto filter = std::ranges::find(filters, name, &Filter::name);
-    if (filter == std::end(filters)) fail("Bad FWTYPE parameter = " + par.m_fwtype + "; exiting");
+const exposuremap::Filter& findFilter(const Params& par) {
+    const exposuremap::Filter* filter = exposuremap::findFilter(par.m_fwtype_used);
+    if (!filter) fail("Bad FWTYPE parameter = " + par.m_fwtype + "; exiting");
     return *filter;
 }
 
 void findCalorimeterFiles(Params& par, const KeywordValues& values, const Instrument& instrument) {
     resolve(par, instrument,
             {"obffile", &Params::m_obffile, "optical blocking filter", "TRANSBLOCKING"});
-    const Filter& filter = findFilter(par);
+    const exposuremap::Filter& filter = findFilter(par);
     if (filter.codeName && !text::isNone(par.m_fwfile))
         resolve(par, instrument, {"fwfile", &Params::m_fwfile, "filter wheel", filter.codeName});
     else

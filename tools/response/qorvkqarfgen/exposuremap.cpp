@@ -1,8 +1,8 @@
 #include "exposuremap.h"
 
-#include <algorithm>
 #include <limits>
 
+#include "exposuremap/filterwheel.h"
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/calibrationparameter.h"
 #include "photonhistory/photonhistory.h"
@@ -11,6 +11,7 @@
 #include "text/text.h"
 
 using qorlog::fail;
+using qorlog::logWarning;
 
 namespace qorvkqarfgen {
 namespace {
@@ -64,30 +65,21 @@ void readPixels(ExposureMap& map, bool isCalorimeter) {
                          isCalorimeter);
 }
 
-struct Filter {
-    const char *name, *codeName;
-};
-constexpr Filter filters[] = {
-    {"FE55", "FE55TRANS"}, {"BE", "BETRANS"}, {"ND", "ND25TRANS"}, {"POLY", "POLYTRANS"}};
-
-/// The filters' own names are short; what follows them is dropped.
-std::string shortName(const std::string& filter) {
-    return filter.size() > 4 ? qorgen::strtoupper(filter.substr(0, 4)) : filter;
-}
-
 void readFilter(Par& par, ExposureMap& map) {
     map.filter = qorfits::getKeyValStr(map.file, "FILTER");
-    const std::string name = shortName(map.filter);
-    const auto known = std::ranges::find(filters, name, &Filter::name);
-    if (known == std::end(filters)) {
-        if (name != "OPEN") map.filter = "OPEN1";
+    const exposuremap::Filter* filter = exposuremap::findFilter(map.filter);
+    if (!filter)
+        logWarning(1) << "FILTER '" << map.filter
+                      << "' isn't known; the area is that without a filter" << std::endl;
+    if (!filter || !filter->codeName) {
+        if (!qorgen::strtoupper(map.filter).starts_with("OPEN")) map.filter = "OPEN1";
         return;
     }
     map.hasFilter = !text::isNone(par.fwfile);
     par.fwfile = parametervalues::resolveParameter("fwfile", par.fwfile,
                                                    {.fileType = "filter wheel",
                                                     .instrument = par.instrume,
-                                                    .codeName = known->codeName,
+                                                    .codeName = filter->codeName,
                                                     .telescope = par.telescop});
 }
 

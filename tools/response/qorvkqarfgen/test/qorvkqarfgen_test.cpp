@@ -92,13 +92,19 @@ TEST_F(Qorvkqarfgen, KnowsWhatStandsBeforeTheCalorimeter) {
     } cases[] = {{"OPEN2", "OPEN", share},
                  {"BE", "OPEN", share * 0.8},
                  {"POLYIMIDE", "CLOSED", share * 0.8 * 0.5},
-                 {"unknown", "CLOSE", share * 0.5}};
+                 {"ND25", "OPEN", share * 0.8},
+                 {"Fe55", "OPEN", share * 0.8},
+                 {"nd", "OPEN", share * 0.8},
+                 {"UNDEF", "OPEN", share},
+                 {"Beryl", "CLOSE", share * 0.5}};
     for (const auto& [filter, gateValve, transmission] : cases) {
         writeFits(folder / "map.fits",
                   exposureMap({.instrument = "QMV", .filter = filter, .gateValve = gateValve}));
         EXPECT_THAT(transmissions({"instrume=QMV", "qefile=none", "contamifile=none"}),
                     Pointwise(DoubleNear(1e-6), {transmission, transmission, transmission}))
             << filter;
+        const bool isWarned = run({"instrume=QMV"}).err.find("isn't known") != std::string::npos;
+        EXPECT_EQ(isWarned, filter == "Beryl") << filter;
     }
 }
 
