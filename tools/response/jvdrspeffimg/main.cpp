@@ -180,17 +180,21 @@ void makeFlatField(const Par& par, Run& run) {
 
 Imager makeImager(const Par& par, const Run& run) {
     const CRKeywords& keys = run.map.crkeys;
+    photonhistory::FocalPlane plane{.optaxisx = keys.optaxisx,
+                                    .optaxisy = keys.optaxisy,
+                                    .detxscl = keys.rawxscl,
+                                    .detyscl = keys.rawyscl,
+                                    .optxflip = keys.optxflip,
+                                    .optyflip = keys.optyflip,
+                                    .rotation = keys.optrotd};
+    const photonhistory::DetTransform toRegion(plane);
+    // The telescope is turned against DET, whose axes RAW may run against.
+    plane.optaxisx = plane.optaxisy = 0;
+    plane.detxscl = keys.detxflip;
+    plane.detyscl = keys.detyflip;
     return {.raw = run.map.raw,
-            .toRegion = photonhistory::DetTransform({.optaxisx = keys.optaxisx,
-                                                     .optaxisy = keys.optaxisy,
-                                                     .detxscl = keys.rawxscl,
-                                                     .detyscl = keys.rawyscl,
-                                                     .optxflip = keys.optxflip,
-                                                     .optyflip = keys.optyflip,
-                                                     .rotation = keys.optrotd}),
-            .toDetector = photonhistory::DetTransform({.optxflip = keys.detxflip * keys.optxflip,
-                                                       .optyflip = keys.detyflip * keys.optyflip,
-                                                       .rotation = keys.optrotd}),
+            .toRegion = toRegion,
+            .toDetector = photonhistory::DetTransform(plane),
             .apertures = par.baffle.apertures,
             .region = run.regions.empty() ? nullptr : run.regions.front().get()};
 }

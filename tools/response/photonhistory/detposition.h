@@ -6,7 +6,7 @@ namespace photonhistory {
 /// How the telescope's focal plane lies on the detector.
 struct FocalPlane {
     double optaxisx = 0, optaxisy = 0;  ///< DET pixel of the optical axis
-    double detxscl = 1, detyscl = 1;    ///< mm per pixel
+    double detxscl = 1, detyscl = 1;    ///< mm per pixel; negative for an axis that runs back
     double optxflip = 1, optyflip = 1;  ///< 1 or -1
     double rotation = 0;                ///< degrees
 };

@@ -135,13 +135,19 @@ TEST_F(Jvdrspeffimg, CountsEachDirectionByItsTime) {
 }
 
 TEST_F(Jvdrspeffimg, PutsPhotonsOnTheSideWhereDetRuns) {
-    // They arrive 0.2 pixels beside the optical axis, which is 0.1 pixels from the edge of RAW, the
-    // eight pixels in the middle of DET's twelve.
-    for (const int flip : {1, -1}) {
+    // They arrive 0.2 pixels right of and above the optical axis, which is 0.1 pixels from the
+    // right edge of RAW, the eight pixels in the middle of DET's twelve. A quarter turn takes them
+    // to its left in DET.
+    const struct {
+        int flip;
+        double rotation;
+        bool arrive;
+    } cases[] = {{1, 0, false}, {-1, 0, true}, {1, 90, true}, {-1, 90, false}};
+    for (const auto& [flip, rotation, arrive] : cases) {
         auto map = exposureMap({});
-        map[0].key("OPTAXISX", 6.5 + flip * 3.9).key("DETXFLIP", flip);
+        map[0].key("OPTAXISX", 6.5 + flip * 3.9).key("DETXFLIP", flip).key("OPT_ROTD", rotation);
         writeFits(folder / "map.fits", map);
-        EXPECT_EQ(areas({"minphoton=0"})[0] > 0, flip == -1);
+        EXPECT_EQ(areas({"minphoton=0"})[0] > 0, arrive) << flip << " " << rotation;
     }
 }
 
