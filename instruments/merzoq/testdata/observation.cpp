@@ -7,7 +7,7 @@ FitsTable housekeeping(const std::vector<TestAttitude>& attitudes) {
         for (const char* coordinate : {"_RA_PNT", "_DEC_PNT"})
             columns.push_back({axis + coordinate, "1D", "deg"});
     FitsTable table("EHK", columns);
-    table.key("TELESCOP", "QORVAN").key("TSTART", 0.0).key("OBJECT", "target");
+    table.key("TELESCOP", "QORVAN").key("TSTART", 0.0).key("OBJECT", "target").key("EXPOSURE", 1e6);
     table.key("RA_OBJ", 80.0).key("DEC_OBJ", 20.0);
     table.key("RA_NOM", 80.0).key("DEC_NOM", 20.0).key("PA_NOM", 0.0);
     for (const auto& [time, ra, dec, roll] : attitudes)

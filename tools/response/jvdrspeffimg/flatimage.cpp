@@ -4,6 +4,7 @@
 
 #include "arithmetic/angles.h"
 #include "qormission.h"
+#include "regridding/imageaxes.h"
 
 namespace jvdrspeffimg {
 namespace {
@@ -13,22 +14,6 @@ struct Axis {
     std::string type;
     double value, pixel, step;
 };
-
-void writePixelAxis(qorfits::FilePtr file, const std::string& number, const Axis& axis) {
-    qorfits::writeKeyValDbl(file, "CRVAL" + number, axis.value,
-                            "Reference coord " + axis.type.substr(3));
-    qorfits::writeKeyValDbl(file, "CRPIX" + number, axis.pixel,
-                            "Reference pixel " + axis.type.substr(3));
-    qorfits::writeKeyValDbl(file, "CDELT" + number, axis.step, axis.type.substr(3) + " increment");
-    if (axis.type.starts_with("ACT"))
-        qorfits::writeKeyValStr(file, "CUNIT" + number, "", axis.type.substr(3) + " units");
-    qorfits::writeKeyValStr(file, "CTYPE" + number, axis.type, "Coordinate type");
-}
-
-void writePixelAxes(qorfits::FilePtr file, const std::string& system, long xsize, long ysize) {
-    writePixelAxis(file, "1", {system + "X", centreOf(xsize), centreOf(xsize), 1});
-    writePixelAxis(file, "2", {system + "Y", centreOf(ysize), centreOf(ysize), 1});
-}
 
 void writeSkyAxis(qorfits::FilePtr file, const std::string& number, const Axis& axis) {
     qorfits::writeKeyValStr(file, "CTYPE" + number, axis.type, "Coordinate axis");
@@ -42,14 +27,15 @@ void writeAxes(qorfits::FilePtr file, StopSystem system, const CRKeywords& keys)
     const double degreesPerPixel = angles::degrees(1 / keys.focallenpix());
     switch (system) {
         case StopSystem::act:
-            return writePixelAxes(file, "ACT", keys.actxsiz, keys.actysiz);
+            return regridding::writePixelAxes(file, "ACT", keys.actxsiz, keys.actysiz);
         case StopSystem::det:
-            return writePixelAxes(file, "DET", keys.detxsiz, keys.detysiz);
+            return regridding::writePixelAxes(file, "DET", keys.detxsiz, keys.detysiz);
         case StopSystem::foc:
-            return writePixelAxes(file, "FOC", keys.focxsiz, keys.focysiz);
+            return regridding::writePixelAxes(file, "FOC", keys.focxsiz, keys.focysiz);
         case StopSystem::sky:
             writeSkyAxis(file, "1", {"RA---TAN", keys.ranom, centre, -degreesPerPixel});
             writeSkyAxis(file, "2", {"DEC--TAN", keys.decnom, centre, degreesPerPixel});
+            regridding::writeEquinox(file);
     }
 }
 

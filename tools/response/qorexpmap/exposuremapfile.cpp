@@ -5,6 +5,7 @@
 #include "exposuremap/exposuremap.h"
 #include "libqorlog_1.0/report.h"
 #include "qormission.h"
+#include "regridding/imageaxes.h"
 
 using exposuremap::OffAxisBin;
 using qorlog::logInfo;
@@ -77,15 +78,31 @@ void writeOrigin(qorfits::FilePtr file, const KeywordValues& values) {
     qorfits::writeKeyValStr(file, "CREATOR", "qorexpmap", "Software that created this file");
 }
 
+void writeSkyAxes(qorfits::FilePtr image, const KeywordValues& values) {
+    KeywordValues sky = values;
+    sky.m_ctype1 = "RA---TAN";
+    sky.m_ctype2 = "DEC--TAN";
+    sky.m_crval1 = values.m_ra_nom;
+    sky.m_crval2 = values.m_dec_nom;
+    sky.m_crpix1 = sky.m_crpix2 = values.m_sky_center;
+    sky.m_cdelt1 = values.m_skyx_inc;
+    sky.m_cdelt2 = values.m_skyy_inc;
+    writeAxes(image, sky);
+    regridding::writeEquinox(image);
+}
+
 }  // namespace
 
 void createExposureMap(const std::string& outfile, qorfits::FilePtr source,
-                       const KeywordValues& values, qorfits::FilePtr& file) {
+                       const Instrument& instrument, const KeywordValues& values, double exposure,
+                       qorfits::FilePtr& file) {
     qorfits::create(outfile, "", &file);
     logInfo(2) << "Created output file " << qorfits::fileName(file) << std::endl;
     copyAllKeywords(source, file, qormission::keyword::primary);
     writeOrigin(file, values);
-    writeAxes(file, values);
+    qorfits::writeKeyValDbl(file, "EXPOSURE", exposure, "Total exposure");
+    // An image has its own.
+    if (!instrument.hasImage()) writeAxes(file, values);
 }
 
 void writeHistogram(qorfits::FilePtr file, qorfits::FilePtr source, const Instrument& instrument,
@@ -132,21 +149,18 @@ void writePartialPixels(qorfits::FilePtr file, long long number, const KeywordVa
     exposuremap::writePartialPixels(file, pixels);
 }
 
-void writeImage(qorfits::FilePtr file, const PixelRows<float>& image, const KeywordValues& values,
-                long long mapCount) {
+void writeImage(qorfits::FilePtr file, const PixelRows<float>& image, StopSystem system,
+                const KeywordValues& values, long long mapCount) {
     qorfits::move(file, 1);
     qorfits::writeImage(file, "", image);
-    KeywordValues sky = values;
-    sky.m_ctype1 = "RA---TAN";
-    sky.m_ctype2 = "DEC--TAN";
-    sky.m_crval1 = values.m_ra_nom;
-    sky.m_crval2 = values.m_dec_nom;
-    sky.m_crpix1 = sky.m_crpix2 = values.m_sky_center;
-    sky.m_cdelt1 = values.m_skyx_inc;
-    sky.m_cdelt2 = values.m_skyy_inc;
-    writeKeywords(file, originKeywords, sky);
-    writeAxes(file, sky);
-    writeKeywords(file, imagePointingKeywords, sky);
+    writeKeywords(file, originKeywords, values);
+    if (system == StopSystem::det)
+        regridding::writePixelAxes(file, "DET", values.m_det_xsiz, values.m_det_ysiz);
+    else if (system == StopSystem::foc)
+        regridding::writePixelAxes(file, "FOC", values.m_foc_xsiz, values.m_foc_ysiz);
+    else
+        writeSkyAxes(file, values);
+    writeKeywords(file, imagePointingKeywords, values);
     qorfits::writeKeyValLLong(file, "NUMEXMAP", mapCount, "Number of component maps");
     qorfits::writeKeyValLLong(file, "NUMTHETA", values.m_numtheta, "Number of unique theta bins");
 }

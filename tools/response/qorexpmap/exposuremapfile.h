@@ -8,13 +8,16 @@
 #include "keywordvalues.h"
 #include "pixels.h"
 #include "qorfits.h"
+#include "transform.h"
 #include "walk.h"
 
 namespace qorexpmap {
 
-/// Creates the file with a primary header that describes the observation, as does the source's.
+/// Creates the file with a primary header that describes the observation, as does the source's;
+/// exposure is that of the map, s.
 void createExposureMap(const std::string& outfile, qorfits::FilePtr source,
-                       const KeywordValues& values, qorfits::FilePtr& file);
+                       const Instrument& instrument, const KeywordValues& values, double exposure,
+                       qorfits::FilePtr& file);
 
 /// What a histogram needs beside the wedges.
 struct HistogramFrame {
@@ -33,7 +36,7 @@ void writeIntervals(qorfits::FilePtr file, long long number, const KeywordValues
 void writePartialPixels(qorfits::FilePtr file, long long number, const KeywordValues& values,
                         const PixelRows<double>& shares);
 
-void writeImage(qorfits::FilePtr file, const PixelRows<float>& image, const KeywordValues& values,
-                long long mapCount);
+void writeImage(qorfits::FilePtr file, const PixelRows<float>& image, StopSystem system,
+                const KeywordValues& values, long long mapCount);
 
 }  // namespace qorexpmap

@@ -184,13 +184,14 @@ void doWork(const Params& par, Run& run) {
     std::optional<MapImage> image;
     if (run.instrument->hasImage()) image.emplace(findStopSystem(par.m_stopsys), run.values);
 
-    createExposureMap(par.m_outfile, run.attitudes.file(), run.values, run.output);
+    createExposureMap(par.m_outfile, run.attitudes.file(), *run.instrument, run.values,
+                      exposure.seconds, run.output);
     logIdleWedges(run, exposure.wedges);
     writeHistogram(run.output, run.attitudes.file(), *run.instrument, run.values, exposure.wedges,
                    {.target = run.target(), .grid = run.grid, .exposure = exposure.seconds});
     writeWedges(run, flags, exposure, image ? &*image : nullptr);
     if (image)
-        writeImage(run.output, image->finish(), run.values,
+        writeImage(run.output, image->finish(), findStopSystem(par.m_stopsys), run.values,
                    static_cast<long long>(exposure.wedges.size()));
 }
 

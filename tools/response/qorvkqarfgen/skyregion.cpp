@@ -2,6 +2,7 @@
 
 #include "libqorlog_1.0/report.h"
 #include "merzoq.h"
+#include "qorgen.h"
 #include "text/text.h"
 
 using qorlog::fail;
@@ -13,6 +14,12 @@ namespace {
 
 long long sizeOf(qorfits::FilePtr image, const std::string& key) {
     return qorfits::keywordExists(image, key) ? qorfits::getKeyValLLong(image, key) : 0;
+}
+
+/// Images of other coordinates tell so.
+bool showsSky(qorfits::FilePtr image) {
+    return !qorfits::keywordExists(image, "CTYPE1") ||
+           qorgen::strtoupper(qorfits::getKeyValStr(image, "CTYPE1")).starts_with("RA");
 }
 
 WCSdata readCoordinates(qorfits::FilePtr image) {
@@ -40,6 +47,12 @@ bool touches(SAORegion* region, long long xsize, long long ysize) {
 void checkSkyRegion(qorfits::FilePtr map, const std::string& regionFile) {
     const long long xsize = sizeOf(map, "NAXIS1"), ysize = sizeOf(map, "NAXIS2");
     if (xsize <= 0 || ysize <= 0 || text::isNone(regionFile)) return;
+    if (!showsSky(map)) {
+        logInfo(2) << "The exposure map's image isn't one of the sky: whether the region touches "
+                      "it isn't known"
+                   << std::endl;
+        return;
+    }
     WCSdata coordinates = readCoordinates(map);
     int status = 0;
     const merzoq::Region region = merzoq::readRegion(regionFile, &coordinates, status);

@@ -85,8 +85,12 @@ TEST_F(Qorexpmap, TellsWhereAndWhenTheTargetWas) {
     EXPECT_EQ(std::stod(*key("GTIEXP002", "TSTOP")), 200);
     EXPECT_EQ(countRows(folder / "out.fits", "PARTIALEXP002"), 0);
     EXPECT_THAT(image(), Each(Each(100)));
-    EXPECT_EQ(key("", "CTYPE1"), "RA---TAN");
     EXPECT_EQ(key("", "NUMEXMAP"), "2");
+    EXPECT_EQ(std::stod(*key("", "EXPOSURE")), 100) << "not that of the housekeeping";
+    EXPECT_EQ(key("", "CTYPE1"), "DETX");
+    EXPECT_EQ(key("", "CUNIT1"), std::nullopt);
+    EXPECT_EQ(std::stod(*key("", "CRVAL2")), std::stod(*key("", "CRPIX2")));
+    EXPECT_EQ(std::stod(*key("", "CDELT1")), 1);
 }
 
 TEST_F(Qorexpmap, LeavesOutWhenPixelsWereOff) {
@@ -142,6 +146,7 @@ TEST_F(Qorexpmap, RegridsToTheFocalPlane) {
                                        .key("FOC_YOFF", -0.5)
                                        .key("FOC_ROTD", 90.0)});
     ASSERT_EQ(run({"stopsys=Foc", "instmap=one.map"}).status, 0);
+    EXPECT_EQ(key("", "CTYPE2"), "FOCY");
     // From FOC's centre, at (4.5, 3) in DET, the pixel lies 2.5 to the left and 2 up.
     const ImageSpot spot(image());
     EXPECT_NEAR(spot.x, 12.5 - 2 * 2, 1e-3);
@@ -186,6 +191,8 @@ TEST_F(Qorexpmap, RegridsToTheSky) {
         const ImageSpot spot(image());
         EXPECT_NEAR(spot.x, xSky, 0.01);
         EXPECT_NEAR(spot.y, ySky, 0.01);
+        EXPECT_EQ(key("", "CTYPE1"), "RA---TAN");
+        EXPECT_EQ(std::stod(*key("", "EQUINOX")), 2000);
         // A pixel of SKY in degrees.
         EXPECT_NEAR(std::stod(*key("", "CDELT2")), read->systems.back().y_scale, 1e-12);
         EXPECT_NEAR(std::stod(*key("", "CRVAL1")), raNominal, 1e-12);

@@ -220,4 +220,7 @@ TEST_F(Qorvkqarfgen, RefusesWrongInput) {
         EXPECT_FALSE(std::filesystem::exists(folder / "out.arf")) << message;
     }
     EXPECT_EQ(run({"emapfile=image.fits", "skyregfile=none"}).status, 0);
+    image[0].key("CTYPE1", "DETX");
+    writeFits(folder / "image.fits", image);
+    EXPECT_EQ(run({"emapfile=image.fits", "skyregfile=away.reg"}).status, 0);
 }

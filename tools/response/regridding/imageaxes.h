@@ -1,0 +1,15 @@
+/// What the headers of images tell of their pixels.
+#pragma once
+
+#include <string>
+
+#include "qorfits.h"
+
+namespace regridding {
+
+/// That they are those of a system such as DET.
+void writePixelAxes(qorfits::FilePtr image, const std::string& system, long width, long height);
+/// From which year the directions of one of the sky count.
+void writeEquinox(qorfits::FilePtr image);
+
+}  // namespace regridding
