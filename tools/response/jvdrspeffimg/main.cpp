@@ -230,8 +230,10 @@ AreaPoints telescopeArea(const Run& run, const PhotonPairs& pairs, const TracedP
     logInfo(3) << "Computing ratios of weights" << std::endl;
     const std::vector<double> coarseRatios = offAxisRatios(pairs.sums(), traced, run.coarse);
     logInfo(3) << "Fitting polynomial" << std::endl;
+    std::vector<long long> photons;
+    for (const PhotonPairs::AtEnergy& sum : pairs.sums()) photons.push_back(sum.photonCount);
     const std::vector<double> ratios = photonhistory::smoothRatios(
-        run.coarse.energies, coarseRatios, highestDegree, telescope.energies);
+        {run.coarse.energies, coarseRatios, photons}, highestDegree, telescope.energies);
     for (std::size_t i = 0; i < ratios.size(); ++i) telescope.areas[i] *= ratios[i];
     return telescope;
 }

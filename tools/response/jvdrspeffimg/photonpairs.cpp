@@ -73,6 +73,7 @@ bool PhotonPairs::add(const photonhistory::ArrivedPhoton& photon,
     const double share = 1 / directions_[origin.direction].photons[origin.energy];
     AtEnergy& sum = sums_[origin.energy];
     sum.fromTelescope += exposures_[origin.direction] * share;
+    ++sum.photonCount;
     if (imager_.region) {
         const photonhistory::DetPosition place = imager_.toRegion(photon.x, photon.y);
         if (!fits_in_region(place.x, place.y, imager_.region)) return false;

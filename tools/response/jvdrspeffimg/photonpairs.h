@@ -47,9 +47,10 @@ public:
              const photonhistory::TracedPhotons::Origin& origin);
 
     struct AtEnergy {
-        double fromTelescope = 0;  ///< pairs on the regular way, whether they arrive or not, s
-        std::vector<double> hits;  ///< pairs that arrive in each RAW pixel, row by row, s
-        long long hitCount = 0;    ///< how many pairs these are
+        double fromTelescope = 0;   ///< pairs on the regular way, whether they arrive or not, s
+        long long photonCount = 0;  ///< how many photons these have
+        std::vector<double> hits;   ///< pairs that arrive in each RAW pixel, row by row, s
+        long long hitCount = 0;     ///< how many pairs these are
     };
     const std::vector<AtEnergy>& sums() const { return sums_; }
     /// The photons of each direction and energy that were added and reached the detector at some

@@ -38,7 +38,7 @@ merzoq::Curves layerShares(const std::vector<PhotonPairs::AtEnergy>& sums,
                            const EfficiencyMap& efficiencies, const std::vector<double>& energies) {
     merzoq::Curves shares{energies, {}};
     for (std::size_t energy = 0; energy < sums.size(); ++energy) {
-        const auto& [fromTelescope, hits, hitCount] = sums[energy];
+        const auto& [fromTelescope, photonCount, hits, hitCount] = sums[energy];
         const merzoq::Image<merzoq::LayerEfficiency>& pixels = efficiencies[energy];
         std::vector<double> layers(merzoq::jvdLayers);
         for (std::size_t i = 0; i < hits.size(); ++i)

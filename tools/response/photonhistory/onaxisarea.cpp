@@ -56,14 +56,17 @@ struct Samples {
     std::vector<double> energies, values;
 };
 
-/// Whether any value lies off the known one. A twentieth is allowed: so much traced ratios scatter
-/// where few photons arrive. Where none do, a polynomial through the 0 is as far off as it is
-/// rounded.
-bool misses(const std::vector<double>& known, const std::vector<double>& values) {
-    constexpr double allowance = 0.05, rounding = 1e-6;
-    return !std::ranges::equal(known, values, [](double ratio, double value) {
-        return std::abs(value - ratio) <= allowance * std::abs(ratio) + rounding;
-    });
+/// Whether any value lies off the known ratio. Where no photon arrives, a polynomial through the 0
+/// is as far off as it is rounded.
+bool misses(const TracedRatios& known, const std::vector<double>& values) {
+    constexpr double leastAllowance = 0.05, rounding = 1e-6;
+    for (std::size_t i = 0; i < values.size(); ++i) {
+        const double scatter = 1 / std::sqrt(std::max(1.0, static_cast<double>(known.photons[i])));
+        const double allowance = std::max(leastAllowance, 3 * scatter);
+        const double ratio = known.ratios[i];
+        if (!(std::abs(values[i] - ratio) <= allowance * std::abs(ratio) + rounding)) return true;
+    }
+    return false;
 }
 
 /// Whether a curve leaves the range between its values at neighbouring knots. A hundredth is
@@ -144,22 +147,22 @@ void checkOnAxis(double area, double energy) {
     if (!(area > 0)) failAt(energy, "is no on-axis effective area");
 }
 
-std::vector<double> smoothRatios(const std::vector<double>& traced,
-                                 const std::vector<double>& ratios, int highestDegree,
+std::vector<double> smoothRatios(const TracedRatios& traced, int highestDegree,
                                  const std::vector<double>& energies) {
+    const auto& [knots, ratios, photons] = traced;
     std::vector<double> places;
     for (const double energy : energies)
-        places.push_back(std::clamp(energy, traced.front(), traced.back()));
-    const int degree = std::min(static_cast<int>(traced.size()) - 1, highestDegree);
-    std::vector<double> coefficients = fitPolynomial(traced, ratios, degree);
+        places.push_back(std::clamp(energy, knots.front(), knots.back()));
+    const int degree = std::min(static_cast<int>(knots.size()) - 1, highestDegree);
+    std::vector<double> coefficients = fitPolynomial(knots, ratios, degree);
     std::vector<double> result = valuesAt(places, coefficients);
-    const std::vector<double> atTraced = valuesAt(traced, coefficients);
-    if (misses(ratios, atTraced) || swings({traced, atTraced}, {places, result})) {
+    const std::vector<double> atTraced = valuesAt(knots, coefficients);
+    if (misses(traced, atTraced) || swings({knots, atTraced}, {places, result})) {
         logInfo(2) << "no polynomial follows the ratios of off-axis to on-axis areas: they are "
                       "interpolated between the ray-traced energies"
                    << std::endl;
         std::ranges::transform(places, result.begin(), [&](double energy) {
-            return gridplace::interpolated(traced, ratios, energy);
+            return gridplace::interpolated(knots, ratios, energy);
         });
     }
     for (double& ratio : result) ratio = std::max(ratio, 0.0);

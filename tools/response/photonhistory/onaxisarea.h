@@ -32,13 +32,16 @@ void checkCoverage(const std::vector<double>& traced, const std::vector<double>&
 void checkTraced(double photons, double energy);
 void checkOnAxis(double area, double energy);
 
-/// Off the axis the area is smaller, by ratios known at the traced energies. These are the ratios
-/// at other energies, by a polynomial through the known ones or, where they are too many for its
-/// highest degree, close to them. Where it would miss a known ratio by more than 5 %, or swing
-/// between the traced energies, the known ratios are interpolated; beyond them the last one holds.
-/// No ratio is below 0.
-std::vector<double> smoothRatios(const std::vector<double>& traced,
-                                 const std::vector<double>& ratios, int highestDegree,
+/// Off the axis the area is smaller, by ratios known at the traced energies.
+struct TracedRatios {
+    std::vector<double> energies, ratios;
+    std::vector<long long> photons;  ///< that each ratio was counted from
+};
+/// The ratios at other energies, by a polynomial through the known ones or, where they are too many
+/// for its highest degree, close to them. Where it would miss a known ratio by more than 5 % and
+/// three times the scatter of its photons, or swing between the traced energies, the known ratios
+/// are interpolated; beyond them the last one holds. No ratio is below 0.
+std::vector<double> smoothRatios(const TracedRatios& traced, int highestDegree,
                                  const std::vector<double>& energies);
 
 }  // namespace photonhistory

@@ -159,6 +159,14 @@ void checkPhotons(const Par& par, const PhotonSums& sums, Run& run) {
     logDebug() << "Total number of event rows = " << counts.rows << std::endl;
 }
 
+/// Those of all directions.
+std::vector<long long> photonsAtEnergies(const Run& run, const PhotonSums& sums) {
+    std::vector<long long> photons(run.traced->energies.size());
+    for (std::size_t block = 0; block < sums.blocks.size(); ++block)
+        photons[block % photons.size()] += sums.blocks[block];
+    return photons;
+}
+
 /// The effective area at each energy of the fine table.
 std::vector<double> fineAreas(const Run& run, const PhotonSums& sums) {
     constexpr int highestDegree = 10;
@@ -170,7 +178,8 @@ std::vector<double> fineAreas(const Run& run, const PhotonSums& sums) {
             "A wider energy range must be selected in order for the arf to be calculated "
             "correctly.");
     const std::vector<double> fineRatios =
-        photonhistory::smoothRatios(run.coarse.energies, ratios, highestDegree, run.fine.energies);
+        photonhistory::smoothRatios({run.coarse.energies, ratios, photonsAtEnergies(run, sums)},
+                                    highestDegree, run.fine.energies);
     const std::vector<double> transmissions = meanTransmissions(run.detector.efficiencies, sums);
     std::vector<double> areas = run.fine.areas;
     for (std::size_t i = 0; i < areas.size(); ++i) areas[i] *= fineRatios[i] * transmissions[i];

@@ -4,9 +4,20 @@
 #include <cmath>
 #include <gmock/gmock.h>
 
-using photonhistory::smoothRatios;
 using testing::AllOf, testing::Each, testing::Ge, testing::HasSubstr, testing::Le;
 using testing::ThrowsMessage;
+
+namespace {
+
+/// The ratios are those of so many photons each.
+std::vector<double> smoothRatios(const std::vector<double>& traced,
+                                 const std::vector<double>& ratios, int highestDegree,
+                                 const std::vector<double>& energies, long long photons = 1000000) {
+    return photonhistory::smoothRatios(
+        {traced, ratios, std::vector<long long>(traced.size(), photons)}, highestDegree, energies);
+}
+
+}  // namespace
 
 TEST(CoarseArea, IsThatOfTheTracedEnergies) {
     const photonhistory::AreaPoints table{{1, 2, 3, 4, 5, 6}, {10, 20, 30, 40, 50, 60}};
@@ -70,6 +81,12 @@ TEST(SmoothRatios, KeepAStepThatNoPolynomialFollows) {
     // Off the axis the outer mirrors, which reflect only low energies, lose more.
     const std::vector<double> traced{10, 20, 30, 40, 50, 60}, ratios{0.9, 0.9, 0.9, 0.5, 0.4, 0.4};
     EXPECT_NEAR(smoothRatios(traced, ratios, 2, {35})[0], 0.7, 1e-12);
+}
+
+TEST(SmoothRatios, AreNotDrawnThroughTheScatterOfFewPhotons) {
+    const std::vector<double> traced{1, 2, 3, 4, 5, 6}, ratios{0.9, 0.8, 0.9, 0.8, 0.9, 0.8};
+    EXPECT_NEAR(smoothRatios(traced, ratios, 0, {2}, 1000)[0], 0.85, 1e-12);
+    EXPECT_NEAR(smoothRatios(traced, ratios, 0, {2}, 10000)[0], 0.8, 1e-12);
 }
 
 TEST(SmoothRatios, DontSwingBetweenTracedEnergies) {
