@@ -1,5 +1,6 @@
 #include "exposuremap.h"
 
+#include <cmath>
 #include <cstdio>
 
 #include "fitscalls/fitscalls.h"
@@ -128,6 +129,25 @@ std::vector<OffAxisPlace> readPlaces(qorfits::FilePtr map) {
     row.connectScalar(qorfits::readOnly, "AZIMUTH", place.azimuth);
     qorfits::forEachRow(map, [&] { places.push_back(place); });
     return places;
+}
+
+std::vector<Pointing> readPointings(qorfits::FilePtr map) {
+    std::vector<Pointing> pointings;
+    qorfits::move(map, "OFFAXISHIST");
+    if (!qorfits::haveColumn(map, "RANOMXP")) return pointings;
+    qorfits::convertColumns(map, {"RANOMXP", "DECNOMXP", "PA_NOMXP"}, "deg");
+    Pointing pointing;
+    qorfits::Router row(map);
+    row.connectScalar(qorfits::readOnly, "RANOMXP", pointing.ra);
+    row.connectScalar(qorfits::readOnly, "DECNOMXP", pointing.dec);
+    row.connectScalar(qorfits::readOnly, "PA_NOMXP", pointing.roll);
+    qorfits::forEachRow(map, [&] {
+        if (!std::isfinite(pointing.ra + pointing.dec + pointing.roll))
+            fail(qorfits::fileName(map) + ": row " + std::to_string(pointings.size() + 1) +
+                 " of OFFAXISHIST has no pointing");
+        pointings.push_back(pointing);
+    });
+    return pointings;
 }
 
 std::vector<double> readFractions(qorfits::FilePtr map) {

@@ -63,6 +63,12 @@ double convertTime(double time, qorfits::FilePtr map, const std::string& file,
 std::vector<OffAxisPlace> readPlaces(qorfits::FilePtr map);
 /// The places' alone.
 std::vector<double> readFractions(qorfits::FilePtr map);
+/// Where the satellite pointed on average, degrees.
+struct Pointing {
+    double ra = 0, dec = 0, roll = 0;
+};
+/// That of each off-axis bin; none in a map that doesn't tell.
+std::vector<Pointing> readPointings(qorfits::FilePtr map);
 /// Throws where an interval is none.
 std::vector<intervals::Interval> readIntervals(qorfits::FilePtr map, std::size_t bin);
 /// None in a map without the table. Throws for a pixel beside the detector or without a fraction.

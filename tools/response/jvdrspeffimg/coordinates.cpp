@@ -36,7 +36,8 @@ StopSystem findStopSystem(const std::string& stopsys) {
     return static_cast<StopSystem>(found - names);
 }
 
-XFORM2D computeXform2dActToDetFocOrSky(StopSystem system, const CRKeywords& keys) {
+XFORM2D computeXform2dActToDetFocOrSky(StopSystem system, const CRKeywords& keys,
+                                       const exposuremap::Pointing& pointing) {
     const XFORM2D toDet = actToDet(keys);
     logTransform("Xform2d for ACT to DET:", toDet);
     if (system == StopSystem::det) return toDet;
@@ -44,8 +45,8 @@ XFORM2D computeXform2dActToDetFocOrSky(StopSystem system, const CRKeywords& keys
     const DETINFOC detector{centreOf(keys.detxsiz), keys.focxoff, keys.focyoff,
                             keys.dettofocscale(),   keys.focrotd, focCentre};
     // Rolls count as position angles do.
-    const SKYVIEW sky{-1,          keys.ranom, keys.decnom, keys.ranom,
-                      keys.decnom, keys.panom, focCentre,   keys.focallenpix()};
+    const SKYVIEW sky{-1,           keys.ranom,    keys.decnom, pointing.ra,
+                      pointing.dec, pointing.roll, focCentre,   keys.focallenpix()};
     const bool toSky = system == StopSystem::sky;
     DETTOSKY steps;
     findDetToSky(&steps, &detector, toSky ? &sky : nullptr);

@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "exposuremap/exposuremap.h"
 #include "trasv.h"
 
 namespace jvdrspeffimg {
@@ -34,7 +35,8 @@ struct CRKeywords {
 /// The middle of an axis.
 constexpr double centreOf(long size) { return (static_cast<double>(size) + 1) / 2; }
 
-/// From ACT pixels to those of another system.
-XFORM2D computeXform2dActToDetFocOrSky(StopSystem system, const CRKeywords& keys);
+/// From ACT pixels to those of another system; on the sky, while the satellite pointed there.
+XFORM2D computeXform2dActToDetFocOrSky(StopSystem system, const CRKeywords& keys,
+                                       const exposuremap::Pointing& pointing);
 
 }  // namespace jvdrspeffimg

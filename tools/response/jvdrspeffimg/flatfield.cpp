@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <utility>
 
 using regridding::ImagePointer, regridding::newImage;
 
@@ -58,9 +60,10 @@ void FlatField::moveToAct() {
         std::fill_n(rawImage_->data[y], rawImage_->width, 0);
 }
 
-ImagePointer FlatField::finish() {
+ImagePointer FlatField::take() {
     if (place_) moveToAct();
-    return std::move(actImage_);
+    place_.reset();
+    return std::exchange(actImage_, newImage(actImage_->width, actImage_->height));
 }
 
 void multiply(PixelImage& image, double factor) {
@@ -69,14 +72,25 @@ void multiply(PixelImage& image, double factor) {
                        [factor](double value) { return value * factor; });
 }
 
-ImagePointer inSystem(StopSystem system, const CRKeywords& keys, ImagePointer actImage) {
+ImagePointer inSystem(StopSystem system, const CRKeywords& keys,
+                      const exposuremap::Pointing& pointing, ImagePointer actImage) {
     if (system == StopSystem::act) return actImage;
     const bool isDet = system == StopSystem::det;
     ImagePointer result =
         isDet ? newImage(keys.detxsiz, keys.detysiz) : newImage(keys.focxsiz, keys.focysiz);
-    regridding::regridByArea(*actImage, *result, computeXform2dActToDetFocOrSky(system, keys));
+    regridding::regridByArea(*actImage, *result,
+                             computeXform2dActToDetFocOrSky(system, keys, pointing));
     if (!isDet) multiply(*result, keys.dettofocscale() * keys.dettofocscale());
     return result;
+}
+
+void addTo(ImagePointer& sum, ImagePointer image) {
+    if (!sum)
+        sum = std::move(image);
+    else
+        for (long y = 0; y < image->height; ++y)
+            std::transform(image->data[y], image->data[y] + image->width, sum->data[y],
+                           sum->data[y], std::plus<>());
 }
 
 }  // namespace jvdrspeffimg

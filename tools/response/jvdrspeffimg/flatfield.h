@@ -25,8 +25,8 @@ public:
               std::optional<Vignetting> vignetting);
 
     void add(const TimeBin& bin);
-    /// In ACT pixels; seconds times weights.
-    regridding::ImagePointer finish();
+    /// What was added, in ACT pixels: seconds times weights. The next bin begins anew.
+    regridding::ImagePointer take();
 
 private:
     void sumRawPixels(const TimeBin& bin);
@@ -42,9 +42,12 @@ private:
 
 void multiply(PixelImage& image, double factor);
 
-/// The ACT image in another system. Each pixel's value stays what it is, however large the new
-/// pixels are.
+/// The ACT image in another system; on the sky, while the satellite pointed there. Each pixel's
+/// value stays what it is, however large the new pixels are.
 regridding::ImagePointer inSystem(StopSystem system, const CRKeywords& keys,
+                                  const exposuremap::Pointing& pointing,
                                   regridding::ImagePointer actImage);
+/// Adds an image to a sum, which begins as null.
+void addTo(regridding::ImagePointer& sum, regridding::ImagePointer image);
 
 }  // namespace jvdrspeffimg

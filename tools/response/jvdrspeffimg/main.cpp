@@ -65,8 +65,8 @@ void checkOutputs(const Par& par) {
 void readTimes(const Par& par, Run& run) {
     readExposureMap(par, run.map);
     run.bins = readTimeBins(par, run.map);
-    shareGoodTimes(run.map.goodTimes, run.bins);
-    if (std::ranges::none_of(run.bins, [](const TimeBin& bin) { return bin.exposure > 0; }))
+    if (std::ranges::all_of(binsInside(run.map.goodTimes, run.bins),
+                            [](const std::vector<TimeBin>& bins) { return bins.empty(); }))
         fail("no time of " + (text::isNone(par.dattfile) ? par.emapfile : par.dattfile) +
              " lies in a good time interval of the exposure map");
 }
@@ -158,24 +158,41 @@ void initialize(const Par& par, Run& run) {
     qorapp::writeParametersToLog();
 }
 
+/// Adds the off-axis bins' time bins in the pointing of each or, without pointings, in the nominal
+/// one. Returns their exposure, s.
+double sumFlatField(Run& run, const std::vector<exposuremap::Pointing>& pointings) {
+    const CRKeywords& keys = run.map.crkeys;
+    const std::vector<std::vector<TimeBin>> groups = binsInside(run.map.goodTimes, run.bins);
+    const auto takeAt = [&](const exposuremap::Pointing& pointing) {
+        addTo(run.flatimage, inSystem(run.system, keys, pointing, run.flatfield->take()));
+    };
+    double exposure = 0;
+    std::size_t count = 0;
+    for (std::size_t group = 0; group < groups.size(); ++group) {
+        for (const TimeBin& bin : groups[group]) {
+            if (count++ % 500 == 0)
+                logInfo(1) << "VONK time index " << count - 1 << " of " << run.bins.size()
+                           << std::endl;
+            exposure += bin.exposure;
+            run.flatfield->add(bin);
+        }
+        if (!pointings.empty() && !groups[group].empty()) takeAt(pointings[group]);
+    }
+    if (pointings.empty()) takeAt({keys.ranom, keys.decnom, keys.panom});
+    return exposure;
+}
+
 void makeFlatField(const Par& par, Run& run) {
     logInfo(3) << "Computing flat field image" << std::endl;
     logInfo(3) << "Number of VONK times to be processed=" << run.bins.size() << std::endl;
-    double exposure = 0, goodTime = 0;
-    for (std::size_t i = 0; i < run.bins.size(); ++i) {
-        if (i % 500 == 0)
-            logInfo(1) << "VONK time index " << i << " of " << run.bins.size() << std::endl;
-        if (!(run.bins[i].exposure > 0)) continue;
-        exposure += run.bins[i].exposure;
-        run.flatfield->add(run.bins[i]);
-    }
+    const bool isSky = run.system == StopSystem::sky;
+    const double exposure = sumFlatField(run, isSky ? exposuremap::readPointings(run.map.file)
+                                                    : std::vector<exposuremap::Pointing>());
+    double goodTime = 0;
     for (const auto& times : run.map.goodTimes) goodTime += intervals::length(times);
     logInfo(2) << "Total exposure in VONK time bins used = " << exposure << std::endl;
     logInfo(2) << "Total exposure in GTI                 = " << goodTime << std::endl;
-
-    run.flatimage = run.flatfield->finish();
     if (par.isEfficiencyMap()) multiply(*run.flatimage, 1 / exposure);
-    run.flatimage = inSystem(run.system, run.map.crkeys, std::move(run.flatimage));
 }
 
 Imager makeImager(const Par& par, const Run& run) {
@@ -240,7 +257,7 @@ AreaPoints telescopeArea(const Run& run, const PhotonPairs& pairs, const TracedP
 
 void makeResponse(const Par& par, Run& run) {
     std::vector<std::vector<Moment>> moments =
-        momentsOf(binsByOffAxisBin(run.map.goodTimes, run.bins), run.map.raw, par.baffle);
+        momentsOf(binsAround(run.map.goodTimes, run.bins), run.map.raw, par.baffle);
     const TracedPairs traced = tracedPairs(*run.traced, run.map.fractions, moments);
     PhotonPairs pairs(makeImager(par, run), std::move(moments), run.traced->directions,
                       run.traced->blockCount());

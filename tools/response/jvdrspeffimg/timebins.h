@@ -16,20 +16,20 @@ struct TimeBin {
     double axisx = 0, axisy = 0;          ///< where the optical axis met the detector
     double deltarawx = 0, deltarawy = 0;  ///< to be added to RAW, before it is turned
     double sinangle = 0, cosangle = 1;
-    double exposure = 0;  ///< s; 0 outside the good times
+    double exposure = 0;  ///< s, in the good times
 };
 
 /// A bin in the middle of each good time, with the optical axis at its nominal place.
 std::vector<TimeBin> binsOfGoodTimes(const GoodTimes& goodTimes, double axisx, double axisy);
 
-// Bins must be in time order. Each gets what is nearest to its own time:
+// What each off-axis bin has of the bins, which must be in time order. Each gets the exposure of
+// the good time that is nearest to its own time:
 
-/// Shares each good time among the bins inside it.
-void shareGoodTimes(const GoodTimes& goodTimes, std::vector<TimeBin>& bins);
-
-/// The bins of each off-axis bin, with the exposure that they have there. All good times count: a
-/// bin whose own time lies outside has what reaches into them.
-std::vector<std::vector<TimeBin>> binsByOffAxisBin(const GoodTimes& goodTimes,
-                                                   const std::vector<TimeBin>& bins);
+/// Those inside the good times.
+std::vector<std::vector<TimeBin>> binsInside(const GoodTimes& goodTimes,
+                                             const std::vector<TimeBin>& bins);
+/// Here all good times count: a bin whose own time lies outside has what reaches into them.
+std::vector<std::vector<TimeBin>> binsAround(const GoodTimes& goodTimes,
+                                             const std::vector<TimeBin>& bins);
 
 }  // namespace jvdrspeffimg

@@ -9,14 +9,21 @@ double exposureOf(const std::vector<std::pair<double, double>>& goodTimes) {
 }
 
 FitsTable offAxisHistogram(const ImagerMap& map) {
-    FitsTable table(
-        "OFFAXISHIST",
-        {{"OFFAXISVAL", "1D"}, {"AZIMUTH", "1D"}, {"TIMEINTERVAL", "1D"}, {"FRACTION", "1D"}});
+    std::vector<Column> columns{
+        {"OFFAXISVAL", "1D"}, {"AZIMUTH", "1D"}, {"TIMEINTERVAL", "1D"}, {"FRACTION", "1D"}};
+    if (!map.declinations.empty())
+        for (const char* name : {"RANOMXP", "DECNOMXP", "PA_NOMXP"})
+            columns.push_back({name, "1D"});
+    FitsTable table("OFFAXISHIST", columns);
     double total = 0;
     for (const auto& times : map.goodTimes) total += exposureOf(times);
-    double angle = 0;
-    for (const auto& times : map.goodTimes)
-        table.row({++angle, 90, exposureOf(times), exposureOf(times) / total});
+    for (std::size_t bin = 0; bin < map.goodTimes.size(); ++bin) {
+        const double exposure = exposureOf(map.goodTimes[bin]);
+        std::vector<Cell> cells{static_cast<double>(bin + 1), 90, exposure, exposure / total};
+        if (!map.declinations.empty())
+            cells.insert(cells.end(), {83.6, map.declinations.at(bin), 0});
+        table.row(cells);
+    }
     table.key("INSTRUME", "JVD1").key("TSTART", 0.0).key("MJDREFI", 56658);
     table.key("NUMEXMAP", map.goodTimes.size()).key("RAW_XSIZ", static_cast<double>(map.rawSize));
     for (const std::string axis : {"X", "Y"}) {

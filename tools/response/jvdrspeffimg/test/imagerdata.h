@@ -13,6 +13,9 @@ struct ImagerMap {
     std::vector<std::vector<std::pair<double, double>>> goodTimes{{{0, 40}}};
     int rawSize = 8, actSize = 12;
     double pixel = 0.5;  ///< mm
+    /// Declinations of the pointing in each off-axis bin, at the nominal right ascension and roll;
+    /// older maps don't tell them.
+    std::vector<double> declinations = {};
 };
 /// Its exposure map: OFFAXISHIST, whose keywords can be replaced, and GTIEXPnnn.
 std::vector<FitsTable> exposureMap(const ImagerMap& map);

@@ -228,6 +228,20 @@ TEST_F(Jvdrspeffimg, PutsTheSkysDirectionsIntoTheHeader) {
                 1e-6);
 }
 
+TEST_F(Jvdrspeffimg, FollowsThePointingOnTheSky) {
+    writeHole(2, 7);
+    const ImageSpot still(flatField({"stopsys=SKY"}));
+    EXPECT_EQ(std::stod(readKey(folder / "flat.fits", "", "EQUINOX").value()), 2000);
+    // For a quarter of the time the satellite points four pixels further north.
+    const double pixel = 0.25 / 5600 / radiansPerDegree;
+    writeFits(folder / "map.fits", exposureMap({.goodTimes = {{{0, 30}}, {{30, 40}}},
+                                                .declinations = {22, 22 + 4 * pixel}}));
+    const ImageSpot moving(flatField({"stopsys=SKY"}));
+    EXPECT_NEAR(moving.x, still.x, 1e-3);
+    EXPECT_NEAR(moving.y, still.y + 1, 1e-3);
+    EXPECT_NEAR(moving.sum, still.sum, 1e-5);
+}
+
 TEST_F(Jvdrspeffimg, AveragesTheFlatFieldOverTime) {
     // 15 and 25 s; the second time the detector has moved by two pixels.
     writeMetrology({4.5, 4.5}, {0, 2});
