@@ -8,10 +8,7 @@ namespace fitscalls {
 /// As isComplete, but whether or not the file may be written.
 bool isWhole(fitsfile* file);
 
-/// The unit of a column, which must be there, as the header says it. Where it says nothing and
-/// wanted is a unit of time, that is TIMEUNIT.
+/// The unit of a column, which must be there, as the header says it. Where it says nothing that can
+/// be read and wanted is a unit of time, that is TIMEUNIT.
 std::string columnUnit(fitsfile* table, const char* name, std::string_view wanted);
-/// What the values of a column, which must be there, are multiplied by to be in that unit.
-double columnFactor(fitsfile* table, const char* name, const char* unit);
-
 }  // namespace fitscalls

@@ -237,7 +237,7 @@ int appendTable(fitsfile* file, const std::string& name, long long rows,
 
 // --- Units ---
 
-/// False for a text that tells no unit: an empty one, "none" or "-".
+/// False for a text that tells no unit: an empty one, "none", "N/A" or "-".
 bool tellsUnit(std::string_view text);
 /// What values in one unit are multiplied by to be in the other; nothing for units of different
 /// kinds. A unit that is empty or can't be read counts as the wanted one. Counts, photons and
@@ -247,9 +247,12 @@ std::optional<double> unitFactor(std::string_view given, std::string_view wanted
 /// unit that can't be read. Throws std::runtime_error for another kind, as in "image.fits: CUNIT1
 /// must be in deg, not keV".
 double requireFactor(const std::string& place, std::string_view given, std::string_view wanted);
+/// What the values of a column, which must be there, are multiplied by to be in that unit. Times
+/// without a TUNITn that can be read have TIMEUNIT. Warns and throws as requireFactor.
+double columnFactor(fitsfile* table, const char* name, const char* unit);
 /// From now on the columns of the current table give their values in that unit, whoever reads them,
 /// until the file moves to another HDU. For files that are only read. Columns that aren't there are
-/// passed over. Times without TUNITn have TIMEUNIT. Warns and throws as requireFactor.
+/// passed over. Warns and throws as columnFactor.
 void convertColumns(fitsfile* table, std::initializer_list<const char*> names, const char* unit);
 /// Does the same unless the columns have that unit, or none.
 void requireUnit(fitsfile* table, std::initializer_list<const char*> names, const char* unit);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cctype>
+#include <charconv>
 #include <cmath>
 #include <cstring>
 #include <numbers>
@@ -26,18 +27,23 @@ struct Unit {
 };
 
 constexpr double arcsecondsPerRadian = 180 * 3600 / std::numbers::pi;
+constexpr double electronvoltsPerErg = 1e-7 / 1.602176634e-19;
 
 /// In any case of letters, where the standard takes S for siemens and H for henry.
 const Unit units[] = {
     {"energy", 1, "eV", {"electronvolt", "electronvolts"}},
     {"energy", 1e3, "keV", {"kiloelectronvolt", "kiloelectronvolts"}},
     {"energy", 1e6, "MeV", {"megaelectronvolt", "megaelectronvolts"}},
-    {"time", 1, "us", {"usec", "usecs", "microsecond", "microseconds"}},
-    {"time", 1e3, "ms", {"msec", "msecs", "millisecond", "milliseconds"}},
-    {"time", 1e6, "s", {"sec", "secs", "second", "seconds"}},
-    {"time", 60e6, "min", {"mins", "minute", "minutes"}},
-    {"time", 3600e6, "h", {"hr", "hrs", "hour", "hours"}},
-    {"time", 86400e6, "d", {"day", "days"}},
+    {"energy", 1e9, "GeV", {"gigaelectronvolt", "gigaelectronvolts"}},
+    {"energy", electronvoltsPerErg, "erg", {"ergs"}},
+    {"time", 1, "ns", {"nsec", "nsecs", "nanosecond", "nanoseconds"}},
+    {"time", 1e3, "us", {"usec", "usecs", "microsecond", "microseconds"}},
+    {"time", 1e6, "ms", {"msec", "msecs", "millisecond", "milliseconds"}},
+    {"time", 1e9, "s", {"sec", "secs", "second", "seconds"}},
+    {"time", 60e9, "min", {"mins", "minute", "minutes"}},
+    {"time", 1e12, "ks", {"ksec", "ksecs", "kilosecond", "kiloseconds"}},
+    {"time", 3600e9, "h", {"hr", "hrs", "hour", "hours"}},
+    {"time", 86400e9, "d", {"day", "days", "mjd", "jd", "tjd", "hjd", "bjd"}},
     {"angle", 1, "arcsec", {"arcsecs", "arcsecond", "arcseconds", "asec", "\""}},
     {"angle", 60, "arcmin", {"arcmins", "arcminute", "arcminutes", "amin", "'"}},
     {"angle", 3600, "deg", {"degs", "degree", "degrees"}},
@@ -48,6 +54,8 @@ const Unit units[] = {
     {"length", 1e4, "cm", {"centimeter", "centimeters", "centimetre", "centimetres"}},
     {"length", 1e6, "m", {"meter", "meters", "metre", "metres"}},
     {"length", 1e9, "km", {"kilometer", "kilometers", "kilometre", "kilometres"}},
+    {"speed", 1, "m/s", {"ms-1"}},  // the standard's 1/ms
+    {"speed", 1e3, "km/s", {"kms-1"}},
     {"area", 1, "mm2", {"mmmm", "sqmm"}},
     {"area", 1e2, "cm2", {"cmcm", "sqcm", "cmsq"}},
     {"area", 1e6, "m2", {"sqm"}},
@@ -57,19 +65,10 @@ const Unit units[] = {
     {"number", 1, "adu", {}},
 };
 
-std::string_view upTo(std::string_view text, std::string_view end) {
-    return text.substr(0, text::findNoCase(text, end));
-}
-
-/// Without remarks, as in "s (TT)" and "s since 2014.0", and brackets around the whole.
-std::string_view withoutRemarks(std::string_view unit) {
-    for (const std::string_view remark : {" (", " [", " since "}) unit = upTo(unit, remark);
-    unit = text::trimmed(unit);
-    for (const std::string_view pair : {"()", "[]"})
-        if (unit.starts_with(pair[0]) && unit.find_first_of(pair, 1) == unit.size() - 1)
-            unit = text::trimmed(unit.substr(1, unit.size() - 2));
-    return tellsUnit(unit) ? unit : "";
-}
+/// Remarks behind a unit, as in "s(TT)" and "deg J2000".
+constexpr std::string_view systems[] = {"TT",  "TDT", "TDB",  "TAI",     "UTC",  "UT1",     "UT",
+                                        "TCG", "TCB", "GPS",  "MET",     "ET",   "J2000.0", "J2000",
+                                        "FK5", "FK4", "ICRS", "B1950.0", "B1950"};
 
 /// A column of several numbers may tell the unit of each, as in "deg, deg, deg" or "deg deg".
 std::vector<std::string> listed(std::string_view unit) {
@@ -107,6 +106,37 @@ const Unit* findUnit(std::string_view given) {
     return found == std::end(units) ? nullptr : found;
 }
 
+std::string_view upTo(std::string_view text, std::string_view end) {
+    return text.substr(0, text::findNoCase(text, end));
+}
+
+/// Without the name of a time system or a sky frame at its end.
+std::string_view withoutSystem(std::string_view unit) {
+    constexpr std::string_view before = " ,;_-([", behind = " )]";
+    const std::string_view text = unit.substr(0, unit.find_last_not_of(behind) + 1);
+    for (const std::string_view name : systems) {
+        if (text.size() < name.size()) continue;
+        const std::string_view rest = text.substr(0, text.size() - name.size());
+        if (!text::isEqualNoCase(text.substr(rest.size()), name)) continue;
+        const std::string_view own = rest.substr(0, rest.find_last_not_of(before) + 1);
+        // Watts aren't "wa" in TT.
+        if (own.size() < rest.size() || own.empty() || findUnit(own)) return own;
+    }
+    return unit;
+}
+
+/// Without remarks, as in "s (TT)", "s since 2014.0" and "BJD - 2457000, days", and brackets around
+/// the whole.
+std::string_view withoutRemarks(std::string_view unit) {
+    for (const std::string_view remark : {" (", " [", " since ", " - "}) unit = upTo(unit, remark);
+    unit = text::trimmed(unit);
+    for (const std::string_view pair : {"()", "[]"})
+        if (unit.starts_with(pair[0]) && unit.find_first_of(pair, 1) == unit.size() - 1)
+            unit = text::trimmed(unit.substr(1, unit.size() - 2));
+    unit = withoutSystem(unit);
+    return tellsUnit(unit) ? unit : "";
+}
+
 /// The same product, with the standard names of the units that we know.
 std::string inStandardNames(std::string_view unit) {
     const auto isLetter = [](unsigned char c) { return std::isalpha(c) != 0; };
@@ -130,14 +160,21 @@ struct Measure {
     double size = 1;
 };
 
+/// The library never returns from some texts with other letters.
+bool isAscii(std::string_view text) {
+    return std::ranges::all_of(text, [](char letter) { return letter >= ' ' && letter <= '~'; });
+}
+
 std::optional<Measure> parse(std::string_view unit) {
+    if (!isAscii(unit)) return std::nullopt;
     // Longer than keywords are, and than the library's own texts.
     constexpr std::size_t longest = 68, room = 256;
     const std::string standard = inStandardNames(unit);
     if (standard.size() > longest) return std::nullopt;
     std::array<char, room> text{};
     std::ranges::copy(standard, text.begin());
-    wcsutrn(0, text.data());
+    constexpr int parserError = 9;
+    if (wcsutrn(0, text.data()) == parserError) return std::nullopt;
     Measure measure;
     if (wcsulexe(text.data(), &measure.function, &measure.size, measure.powers.data(), nullptr))
         return std::nullopt;
@@ -151,7 +188,7 @@ struct Comparison {
     std::optional<double> factor;  ///< nothing for units of different kinds
 };
 
-Comparison compareOne(std::string_view given, std::string_view wanted) {
+Comparison compareNames(std::string_view given, std::string_view wanted) {
     if (given.empty() || plainName(given) == plainName(wanted)) return {true, 1};
     const Unit *from = findUnit(given), *to = findUnit(wanted);
     if (from && to && from->kind == to->kind) return {true, from->size / to->size};
@@ -159,6 +196,30 @@ Comparison compareOne(std::string_view given, std::string_view wanted) {
     if (!one || !other) return {false, 1};
     const bool isSameKind = one->powers == other->powers && one->function == other->function;
     return {true, isSameKind ? std::optional(one->size / other->size) : std::nullopt};
+}
+
+/// Takes the number off that a unit begins with, as in "0.01 keV", and returns it. Powers, as in
+/// "10**3 s", are left to the library.
+double takeNumber(std::string_view& unit) {
+    double number = 1;
+    const char* const end = unit.data() + unit.size();
+    if (unit.empty() || !(std::isdigit(static_cast<unsigned char>(unit[0])) || unit[0] == '.'))
+        return 1;
+    const auto [last, error] = std::from_chars(unit.data(), end, number);
+    const std::string_view rest = text::trimmed({last, end});
+    if (error != std::errc() || rest.empty() || !std::isalpha(static_cast<unsigned char>(rest[0])))
+        return 1;
+    unit = rest;
+    return number;
+}
+
+Comparison compareOne(std::string_view given, std::string_view wanted) {
+    const double number = takeNumber(given), divisor = takeNumber(wanted);
+    Comparison names = compareNames(given, wanted);
+    if (!names.isReadable || !names.factor) return names;
+    const double factor = *names.factor * number / divisor;
+    if (!std::isfinite(factor) || factor <= 0) return {false, 1};
+    return {true, factor};
 }
 
 Comparison compare(std::string_view given, std::string_view wanted) {
@@ -173,6 +234,16 @@ Comparison compare(std::string_view given, std::string_view wanted) {
     return *all;
 }
 
+/// Whether a text tells a unit that can be read.
+bool isUnderstood(std::string_view text, std::string_view wanted) {
+    return !withoutRemarks(text).empty() && compare(text, wanted).isReadable;
+}
+
+void warnOfUnit(const std::string& place, std::string_view given, std::string_view taken) {
+    vuq::warnOnce(place + " has a unit that can't be read, " + std::string(given) +
+                  "; its numbers are taken to be in " + std::string(taken));
+}
+
 [[noreturn]] void refuseUnit(const std::string& place, std::string_view wanted,
                              std::string_view given) {
     throw std::runtime_error(place + " must be in " + std::string(wanted) + ", not " +
@@ -183,11 +254,16 @@ std::string placeOf(fitsfile* table, const std::string& column) {
     return cfitsiostate::fileName(table) + (": " + column);
 }
 
+std::string ownUnit(fitsfile* table, const char* name) {
+    const std::string number = std::to_string(findColumn(table, name));
+    return readKey<std::string>(table, "TUNIT" + number).value_or("");
+}
+
 }  // namespace
 
 bool tellsUnit(std::string_view text) {
     text = text::trimmed(text);
-    return !text.empty() && text != "-" && !text::isNone(text);
+    return !text.empty() && text != "-" && !text::isNone(text) && !text::isEqualNoCase(text, "N/A");
 }
 
 std::optional<double> unitFactor(std::string_view given, std::string_view wanted) {
@@ -196,24 +272,24 @@ std::optional<double> unitFactor(std::string_view given, std::string_view wanted
 
 double requireFactor(const std::string& place, std::string_view given, std::string_view wanted) {
     const auto [isReadable, factor] = compare(given, wanted);
-    if (!isReadable)
-        vuq::warnOnce(place + " has a unit that can't be read, " + std::string(given) +
-                      "; its numbers are taken to be in " + std::string(wanted));
+    if (!isReadable) warnOfUnit(place, given, wanted);
     if (!factor) refuseUnit(place, wanted, given);
     return *factor;
 }
 
 std::string columnUnit(fitsfile* table, const char* name, std::string_view wanted) {
-    const std::string number = std::to_string(findColumn(table, name));
-    const auto own = readKey<std::string>(table, "TUNIT" + number);
-    if (own && !text::trimmed(*own).empty()) return *own;
+    const std::string own = ownUnit(table, name);
     const Unit* unit = findUnit(wanted);
-    if (!unit || unit->kind != "time") return "";
-    return readKey<std::string>(table, "TIMEUNIT").value_or("");
+    if (!unit || unit->kind != "time" || isUnderstood(own, wanted)) return own;
+    const auto common = readKey<std::string>(table, "TIMEUNIT").value_or("");
+    return withoutRemarks(own).empty() || isUnderstood(common, wanted) ? common : own;
 }
 
 double columnFactor(fitsfile* table, const char* name, const char* unit) {
-    return requireFactor(placeOf(table, name), columnUnit(table, name, unit), unit);
+    const std::string place = placeOf(table, name), own = ownUnit(table, name),
+                      taken = columnUnit(table, name, unit);
+    if (taken != own && !withoutRemarks(own).empty()) warnOfUnit(place, own, taken);
+    return requireFactor(place, taken, unit);
 }
 
 void convertColumns(fitsfile* table, std::initializer_list<const char*> names, const char* unit) {

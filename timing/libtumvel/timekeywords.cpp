@@ -159,19 +159,23 @@ bool findHalfWidths(fitsfile* fits, timing_file& file) {
     return file.half_widths;
 }
 
-/// No unit is 0. One that can't be read counts as seconds, with a warning; one of something else
-/// than time is an error.
-int decodeUnit(fitsfile* fits, const std::string& keyword, int* status) {
-    const std::string text = keywordText(fits, keyword);
+/// That of a column's times or, for column 0, of the header's. No unit is 0. One that can't be read
+/// counts as TIMEUNIT or as seconds, with a warning; one of something else than time is an error.
+int decodeUnit(fitsfile* fits, int column, int* status) {
+    const std::string number = std::to_string(column),
+                      keyword = column ? "TUNIT" + number : "TIMEUNIT",
+                      text = keywordText(fits, keyword), file = cfitsiostate::fileName(fits);
     if (!fitscalls::tellsUnit(text)) return 0;
     if (const int known = qydectun(text.c_str()); known != unitUnknown) return known;
-    for (int code = unitSecond; code <= unitYear; ++code)
-        if (fitscalls::unitFactor(text, "s") == toSeconds(1, code)) {
-            fitscalls::requireFactor(cfitsiostate::fileName(fits) + (": " + keyword), text, "s");
-            return code;
-        }
+    if (fitscalls::unitFactor(text, "s")) {
+        const std::string name = keywordText(fits, "TTYPE" + number);
+        const double seconds = column ? fitscalls::columnFactor(fits, name.c_str(), "s")
+                                      : fitscalls::requireFactor(file + ": TIMEUNIT", text, "s");
+        for (int code = unitSecond; code <= unitYear; ++code)
+            if (seconds == toSeconds(1, code)) return code;
+    }
     raise(status, noUnit, "fits/qyftgtunit", "The time unit %s of %s in %s is unknown",
-          text.c_str(), keyword.c_str(), cfitsiostate::fileName(fits));
+          text.c_str(), keyword.c_str(), file.c_str());
     return unitUnknown;
 }
 
@@ -206,9 +210,8 @@ int qyftgdky(fitsfile* fits, const char* int_key, const char* frac_key, const ch
 int qyftgtunit(fitsfile* fits, int time_system, int column, int* header_unit, int* column_unit,
                int* status) {
     if (*status) return *status;
-    const std::string key = "TUNIT" + std::to_string(column);
-    *header_unit = decodeUnit(fits, "TIMEUNIT", status);
-    *column_unit = column ? decodeUnit(fits, key, status) : 0;
+    *header_unit = decodeUnit(fits, 0, status);
+    *column_unit = column ? decodeUnit(fits, column, status) : 0;
     if (*status) return *status;
     if (!*header_unit && !*column_unit) {
         if (time_system == noSystem || time_system == fromReference)
@@ -246,12 +249,11 @@ int qyftgtky(fitsfile* fits, timing_file* file, int* status) {
         return raise(status, invalidValue, "fits/qyftgtky", "Could not decode integration time");
     file->width_unit = file->column_unit;
     if (file->timedel_col) {
-        const std::string key = "TUNIT" + std::to_string(file->timedel_col),
-                          text = keywordText(fits, key);
+        const std::string text = keywordText(fits, "TUNIT" + std::to_string(file->timedel_col));
         const bool isNeeded = file->data_kind == timing_binned;
         if (!isNeeded && !text.empty() && qydectun(text.c_str()) == unitUnknown)
             file->timedel_col = 0;  // as in frames
-        else if (const int unit = decodeUnit(fits, key, status))
+        else if (const int unit = decodeUnit(fits, file->timedel_col, status))
             file->width_unit = unit;
         if (*status) return *status;
     }

@@ -34,8 +34,8 @@ int qydectun(const char* text) {
         begins(unit, "MICROSEC") || begins(unit, "MMS"))
         return unitMicrosecond;
     if (begins(unit, "MS") || begins(unit, "MILLI")) return unitMillisecond;
-    for (const char* day : {"MJD", "JD", "TJD"})
-        if (text::isEqualNoCase(unit, day)) return unitDay;
+    for (const char* day : {"MJD", "JD", "TJD", "HJD", "BJD"})
+        if (begins(unit, day)) return unitDay;
     if (begins(unit, "S")) return unitSecond;
     if (begins(unit, "D")) return unitDay;
     if (begins(unit, "H")) return unitHour;

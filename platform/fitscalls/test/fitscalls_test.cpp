@@ -630,6 +630,29 @@ TEST(UnitFactor, KnowsUsualUnitsHoweverTheyAreWritten) {
         {"KEV/Channel", "eV", 1000},
         {"ADU", "keV", {}},
         {"A", "um", 1e-4},
+        {"KSEC", "s", 1000},
+        {"nsec", "us", 1e-3},
+        {"GEV", "keV", 1e6},
+        {"ergs", "GeV", 1 / 1.602176634e-3},
+        {"1000 s", "ks", 1},
+        {"0.01 keV", "eV", 10},
+        {"1E3 s", "ms", 1e6},
+        {"10**3 s", "s", 1000},
+        {"ms-1", "km/s", 0.001},
+        {"km s-1", "m/s", 1000},
+        {"1/s", "s", {}},
+        {"BJD - 2457000, days", "s", 86400},
+        {"N/A", "s", 1},
+        {"ms TT", "s", 0.001},
+        {"ms(TT)", "s", 0.001},
+        {"ms, utc", "s", 0.001},
+        {"sTDB", "ms", 1000},
+        {"rad J2000", "deg", 180 / M_PI},
+        {"watt", "s", 1},  // can't be read
+        {"10**400 s", "s", 1},
+        {"0 ms", "s", 1},
+        {"\xb5s", "s", 1},  // in Latin-1
+        {"\x80", "s", 1},
         {"m m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m.m", "s", 1},
     };
     for (const auto& [given, wanted, factor] : cases) {
@@ -667,6 +690,24 @@ TEST_F(FitsCalls, ColumnsGiveTheirValuesInTheUnitThatIsWanted) {
     EXPECT_THAT([&] { fitscalls::requireUnit(file.get(), {"LOW"}, "s"); }, message);
     EXPECT_NO_THROW(fitscalls::requireUnit(file.get(), {"LOW", "NONE"}, "keV"));
     EXPECT_ANY_THROW(fitscalls::requireUnit(file.get(), {"ENERGY"}, "keV"));
+}
+
+TEST_F(FitsCalls, TimesWhoseOwnUnitCantBeReadHaveTheHeaders) {
+    writeFits(
+        "x.fits",
+        {FitsTable("GTI",
+                   {{"START", "1D", "Flurp"}, {"STOP", "1D", "N/A"}, {"ENERGY", "1D", "Flurp"}})
+             .key("TIMEUNIT", "d")
+             .row({2, 3, 4})});
+    const OpenFile file = open("x.fits[GTI]");
+    testing::internal::CaptureStderr();
+    EXPECT_THAT(fitscalls::readIntervals(file.get(), &status),
+                ElementsAre(intervals::Interval{2 * 86400., 3 * 86400.}));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "x.fits[GTI]: START has a unit that can't be read, Flurp; its numbers are taken to "
+              "be in d\n");
+    fitscalls::convertColumns(file.get(), {"ENERGY"}, "keV");
+    EXPECT_THAT(fitscalls::readColumn<double>(file.get(), "ENERGY", -7, &status), ElementsAre(4));
 }
 
 TEST_F(FitsCalls, GoodTimesTellOnceOfAUnitThatCantBeReadAndNotWhenWritten) {

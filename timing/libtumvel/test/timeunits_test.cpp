@@ -10,9 +10,16 @@ TEST(TimeUnits, AreKnownByTheirBeginnings) {
         int unit;
         double days;  // of 1
     } cases[] = {
-        {"s", 1, 1. / 86400},    {"SECONDS", 1, 1. / 86400}, {"d", 2, 1},
-        {"mjd", 2, 1},           {"msec", 3, 1. / 86400e3},  {"Micro", 4, 1. / 86400e6},
-        {"us", 4, 1. / 86400e6}, {"hr", 5, 1. / 24},         {"year", 6, 365.25},
+        {"s", 1, 1. / 86400},
+        {"SECONDS", 1, 1. / 86400},
+        {"d", 2, 1},
+        {"mjd", 2, 1},
+        {"HJD (UTC)", 2, 1},
+        {"msec", 3, 1. / 86400e3},
+        {"Micro", 4, 1. / 86400e6},
+        {"us", 4, 1. / 86400e6},
+        {"hr", 5, 1. / 24},
+        {"year", 6, 365.25},
     };
     for (const auto& [text, unit, days] : cases) {
         EXPECT_EQ(qydectun(text), unit) << text;
