@@ -4,10 +4,8 @@ import struct
 import sys
 import zlib
 
-import numpy
-from astropy.io import fits
+from fitsscript import numpy, openFile, replacing
 
-sys.tracebacklimit = 0  # the reason of a failure will do
 SMALLEST_SIDE = 500  # pixels of the picture
 
 
@@ -19,7 +17,7 @@ def chunk(kind, content):
 if len(sys.argv) != 3:
     sys.exit(__doc__)
 name, picture = sys.argv[1:]
-with fits.open(name) as file:
+with openFile(name) as file:
     image = next((hdu.data for hdu in file if hdu.is_image and hdu.header['NAXIS'] == 2), None)
 if image is None:
     sys.exit(f'{name} has no image')
@@ -31,6 +29,6 @@ pixels = levels[::-1].astype('u1').repeat(scale, 0).repeat(scale, 1)
 height, width = pixels.shape
 rows = numpy.insert(pixels, 0, 0, axis=1)  # each begins with its filter, which is none
 form = struct.pack('>2I5B', width, height, 8, 0, 0, 0, 0)  # grey levels of 8 bits
-with open(picture, 'wb') as file:
+with replacing(picture) as draft, open(draft, 'wb') as file:
     file.write(b'\x89PNG\r\n\x1a\n' + chunk(b'IHDR', form) +
                chunk(b'IDAT', zlib.compress(rows.tobytes())) + chunk(b'IEND', b''))
