@@ -1,11 +1,12 @@
 #include <fitsio.h>
 
-#include <algorithm>
 #include <cmath>
 #include <vector>
 
 #include "files.h"
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/lists.h"
+#include "fitscalls/rows.h"
 #include "highfits/checkedfile.h"
 #include "reports/reports.h"
 #include "zwutils.h"
@@ -49,27 +50,16 @@ std::vector<double> readTimes(fitsfile* file, const char* name) {
     return times;
 }
 
-/// Closes the gaps block by block, which is quicker than deleting rows one by one.
+/// Those whose place in the good times isn't negative.
 int keepRows(fitsfile* file, const std::vector<long>& places) {
-    const auto rows = long(places.size());
-    const auto isRemoved = [](long place) { return place < 0; };
+    std::vector<long long> rows;
+    for (std::size_t i = 0; i < places.size(); ++i)
+        if (places[i] >= 0) rows.push_back(static_cast<long long>(i) + 1);
+    if (rows.size() == places.size()) return 0;
     int status = 0;
-    long width = 0, kept = std::ranges::find_if(places, isRemoved) - places.begin();
-    fits_read_key(file, TLONG, "NAXIS1", &width, nullptr, &status);
-    constexpr long blockSize = 1 << 20;
-    const long most = std::max(blockSize / std::max(width, 1L), 1L);
-    std::vector<unsigned char> block(std::size_t(most) * width);
-    for (long first = kept; first < rows; first += most) {
-        const long count = std::min(most, rows - first);
-        fits_read_tblbytes(file, first + 1, 1, LONGLONG{count} * width, block.data(), &status);
-        long used = 0;
-        for (long row = 0; row < count; ++row)
-            if (!isRemoved(places[first + row]))
-                std::copy_n(&block[row * width], width, &block[used++ * width]);
-        fits_write_tblbytes(file, kept + 1, 1, LONGLONG{used} * width, block.data(), &status);
-        kept += used;
-    }
-    if (kept < rows) fits_delete_rows(file, kept + 1, rows - kept, &status);
+    fitscalls::requireListsWithin(file, &status);  // while the file is as it was
+    fitscalls::copyRows(file, rows, file, 1, &status);
+    fits_delete_rows(file, std::ssize(rows) + 1, std::ssize(places) - std::ssize(rows), &status);
     return status;
 }
 

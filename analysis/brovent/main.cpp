@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "fitscalls/lists.h"
+#include "fitscalls/rows.h"
 #include "fitscheck/fitscheck.h"
 #include "libqorfits_1.0/readtable.h"
 #include "qorapp.h"
@@ -24,40 +26,29 @@ Params getPar() {
     return par;
 }
 
-struct Rows {
-    Rows(fitsfile* table, long long number, const std::string& name) : count(number) {
-        int status = 0;
-        fits_read_key(table, TLONGLONG, "NAXIS1", &width, nullptr, &status);
-        bytes.resize(count * width);
-        fits_read_tblbytes(table, 1, 1, count * width, bytes.data(), &status);
-        fitscheck::check(status, "can't read the rows of " + name);
-    }
-    unsigned char* row(long long place) { return bytes.data() + place * width; }
-
-    long long count, width = 0;
-    std::vector<unsigned char> bytes;
-};
-
-/// Puts the rows into a copy of their table.
-void writeRows(fitsfile* table, Rows& rows, const std::vector<long long>& order,
-               const std::string& name) {
+/// Deletes the last rows of a copy of the input's table.
+void cut(fitsfile* table, long long kept, const Params& par) {
     int status = 0;
-    const auto kept = static_cast<long long>(order.size());
-    for (long long row = 0; row < kept; ++row)
-        fits_write_tblbytes(table, row + 1, 1, rows.width, rows.row(order[row]), &status);
-    if (kept < rows.count) fits_delete_rows(table, kept + 1, rows.count - kept, &status);
-    fitscheck::check(status, "can't write the rows of " + name);
+    LONGLONG count = 0;
+    fits_get_num_rowsll(table, &count, &status);
+    if (kept == count) return;
+    fitscalls::requireListsWithin(table, &status);
+    fitscheck::check(status, "can't take rows out of " + par.infile);
+    fits_delete_rows(table, kept + 1, count - kept, &status);
+    fitscheck::check(status, "can't delete rows of " + par.outfile);
 }
 
 void sort(const Params& par, qorfits::FilePtr input, qorfits::FilePtr output) {
     const std::vector<double> values = qorfits::readColumn<double>(input, par.column);
-    Rows rows(qorfits::cfitsio(input), qorfits::numRows(input), par.infile);
+    std::vector<long long> rows = brovent::risingOrder(values, par.isUnique);
+    for (long long& row : rows) ++row;  // places count from 0
+    fitsfile *const from = qorfits::cfitsio(input), *const to = qorfits::cfitsio(output);
     int status = 0;
     // With what its lists hold, which the rows only point to.
-    fits_copy_hdu(qorfits::cfitsio(input), qorfits::cfitsio(output), 0, &status);
+    fits_copy_hdu(from, to, 0, &status);
+    fitscalls::copyRows(from, rows, to, 1, &status);
     fitscheck::check(status, "can't copy the table to " + par.outfile);
-    writeRows(qorfits::cfitsio(output), rows, brovent::risingOrder(values, par.isUnique),
-              par.outfile);
+    cut(to, std::ssize(rows), par);
 }
 
 }  // namespace

@@ -1,17 +1,14 @@
 #include "events.h"
 
-#include <algorithm>
 #include <climits>
-#include <cstring>
 #include <stdexcept>
 
-#include "cfitsiostate/cfitsiostate.h"
 #include "fitscalls/lists.h"
+#include "fitscalls/rows.h"
 
 namespace flenzor {
 namespace {
 
-constexpr long long pendingBytes = 1 << 19;
 /// Stands for an undefined whole number; no range holds it.
 constexpr int undefined = INT_MIN;
 
@@ -48,13 +45,10 @@ const Event& EventReader::complete() {
     return event_;
 }
 
-RowCopier::RowCopier(qorfits::FilePtr from, qorfits::FilePtr to)
-    : from_(from), to_(to), width_(cfitsiostate::rowLength(qorfits::cfitsio(to))) {}
-
 void RowCopier::copy(long long row) {
-    if (!rows_.empty() && (row < rows_.back() || (row - rows_.front() + 1) * width_ > pendingBytes))
-        writePending();
+    constexpr std::size_t most = 1 << 16;
     rows_.push_back(row);
+    if (rows_.size() == most) writePending();
 }
 
 void RowCopier::finish() {
@@ -65,20 +59,10 @@ void RowCopier::finish() {
 }
 
 void RowCopier::writePending() {
-    if (rows_.empty()) return;
-    fitsfile *const from = qorfits::cfitsio(from_), *const to = qorfits::cfitsio(to_);
-    const long long first = rows_.front();
-    bytes_.resize((rows_.back() - first + 1) * width_);
     int status = 0;
-    fits_read_tblbytes(from, first, 1, std::ssize(bytes_), bytes_.data(), &status);
-    check(status, "Unable to read events");
-    unsigned char* end = bytes_.data();
-    for (const long long row : rows_) {
-        std::memmove(end, &bytes_[(row - first) * width_], width_);
-        end += width_;
-    }
-    fits_write_tblbytes(to, written_ + 1, 1, end - bytes_.data(), bytes_.data(), &status);
-    check(status, "Unable to write events");
+    fitscalls::copyRows(qorfits::cfitsio(from_), rows_, qorfits::cfitsio(to_), written_ + 1,
+                        &status);
+    check(status, "Unable to copy events of " + qorfits::fileName(from_));
     written_ += std::ssize(rows_);
     rows_.clear();
 }

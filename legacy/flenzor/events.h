@@ -44,7 +44,7 @@ private:
 /// Appends rows of one table to another with the same columns, many at once.
 class RowCopier {
 public:
-    RowCopier(qorfits::FilePtr from, qorfits::FilePtr to);
+    RowCopier(qorfits::FilePtr from, qorfits::FilePtr to) : from_(from), to_(to) {}
     void copy(long long row);
     /// Writes what is pending.
     void finish();
@@ -53,9 +53,8 @@ private:
     void writePending();
 
     const qorfits::FilePtr from_, to_;
-    long long width_ = 0, written_ = 0;
+    long long written_ = 0;
     std::vector<long long> rows_;
-    std::vector<unsigned char> bytes_;
 };
 
 }  // namespace flenzor

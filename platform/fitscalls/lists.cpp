@@ -17,7 +17,7 @@ cfitsiostate::Size bytesOf(long long count, int type) {
 
 /// CFITSIO would follow a wild cell to the end of the disk. An empty list may begin anywhere, but
 /// CFITSIO refuses that, too.
-int requireListsWithin(fitsfile* table, int column, int type, long long size, int* status) {
+int requireWithin(fitsfile* table, int column, int type, long long size, int* status) {
     constexpr long long blockRows = 1 << 16;
     LONGLONG rows = 0;
     fits_get_num_rowsll(table, &rows, status);
@@ -37,21 +37,38 @@ int requireListsWithin(fitsfile* table, int column, int type, long long size, in
     return *status;
 }
 
+/// With a gap before the lists it may be below 0.
+long long sizeOfLists(const fitsfile* table) {
+    return static_cast<long long>(cfitsiostate::mainDataSize(table)) +
+           cfitsiostate::bytesBehindRows(table) - cfitsiostate::heapStart(table);
+}
+
+/// For a table whose lists take, or will take, that many bytes.
+int requireWithin(fitsfile* table, long long size, int* status) {
+    int columns = 0;
+    fits_get_num_cols(table, &columns, status);  // returns to the table if need be
+    for (int column = 1; column <= columns && *status == 0; ++column) {
+        int type = 0;
+        fits_get_coltypell(table, column, &type, nullptr, nullptr, status);
+        if (type < 0) requireWithin(table, column, type, size, status);
+    }
+    return *status;
+}
+
 }  // namespace
+
+int requireListsWithin(fitsfile* table, int* status) {
+    int columns = 0;
+    fits_get_num_cols(table, &columns, status);
+    return *status ? *status : requireWithin(table, sizeOfLists(table), status);
+}
 
 int copyLists(fitsfile* from, fitsfile* copy, int* status) {
     int columns = 0;
     fits_get_num_cols(from, &columns, status);  // returns to the table if need be
     if (*status) return *status;
-    const long long start = cfitsiostate::heapStart(from);
-    const long long size = static_cast<long long>(cfitsiostate::mainDataSize(from)) +
-                           cfitsiostate::bytesBehindRows(from) - start;
-    for (int column = 1; column <= columns; ++column) {
-        int type = 0;
-        fits_get_coltypell(copy, column, &type, nullptr, nullptr, status);
-        if (type < 0 && requireListsWithin(copy, column, type, size, status)) return *status;
-    }
-    if (size <= 0) return *status;
+    const long long start = cfitsiostate::heapStart(from), size = sizeOfLists(from);
+    if (requireWithin(copy, size, status) || size <= 0) return *status;
     fits_modify_key_lng(copy, "PCOUNT", size, "&", status);
     fits_set_hdustruc(copy, status);
     const long long target = cfitsiostate::heapStart(copy);

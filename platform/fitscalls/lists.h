@@ -10,4 +10,8 @@ namespace fitscalls {
 /// with BAD_HEAP_PTR, before it writes, where a cell points beyond the lists that there are.
 int copyLists(fitsfile* from, fitsfile* copy, int* status);
 
+/// Must precede the deletion of rows, as CFITSIO crashes where a cell points beyond the lists that
+/// there are. Fails with BAD_HEAP_PTR then. The table must be open for writing.
+int requireListsWithin(fitsfile* table, int* status);
+
 }  // namespace fitscalls

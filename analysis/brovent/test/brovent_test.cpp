@@ -10,7 +10,7 @@ namespace {
 
 struct Brovent : ToolTest {
     Brovent() : ToolTest("brovent", {"infile=in.fits[HEAD]", "outfile=out.fits", "columns=TIME"}) {
-        FitsTable table("HEAD", {{"TIME", "1D"}, {"LIST", "1PJ"}, {"NAME", "1A"}});
+        FitsTable table("HEAD", {{"TIME", "1D"}, {"LIST", "1QJ"}, {"NAME", "1A"}});
         table.key("MJDREFI", 55197);
         const std::pair<double, const char*> rows[] = {{3, "c"}, {1, "a"}, {3, "C"}, {2, "b"}};
         for (const auto& [time, name] : rows)
@@ -40,6 +40,17 @@ TEST_F(Brovent, SortsTheSelectedTable) {
             .status,
         0);
     EXPECT_THAT(readTextColumn(folder / "out.fits", "HEAD", "NAME"), ElementsAre("a", "b", "c"));
+}
+
+TEST_F(Brovent, RefusesToTakeRowsOutWhereAListIsDamaged) {
+    constexpr LONGLONG count = (1LL << 62) - 1;  // four bytes each, which wrap around
+    fitsfile* file = nullptr;
+    int status = 0;
+    fits_open_file(&file, (folder / "in.fits[HEAD]").c_str(), READWRITE, &status);
+    fits_write_descript(file, 2, 1, count, 4, &status);
+    fits_close_file(file, &status);
+    ASSERT_EQ(status, 0);
+    expectError({"unique=yes"}, "can't take rows out of in.fits[HEAD]");
 }
 
 TEST_F(Brovent, TellsWhatIsWrong) {

@@ -5,6 +5,7 @@
 #include <exception>
 
 #include "eventbank/tablecolumns.h"
+#include "fitscalls/rows.h"
 #include "libqorfits_1.0/cloneinplace.h"
 #include "libzwutils_2.7/inputfile.h"
 #include "libzwutils_2.7/inputnames.h"
@@ -171,14 +172,9 @@ bool EventFiles::chooseWritten() {
 }
 
 void EventFiles::copyRow(long long from, long long to) {
-    fitsfile *const source = inputHandle(), *const target = outputHandle();
-    long long length = 0;
     int status = 0;
-    fits_read_key(source, TLONGLONG, "NAXIS1", &length, nullptr, &status);
-    std::vector<unsigned char> row(length);
-    fits_read_tblbytes(source, from, 1, length, row.data(), &status);
-    fits_write_tblbytes(target, to, 1, length, row.data(), &status);
-    check(status, "fits_read/write_tblbytes()");
+    check(fitscalls::copyRows(inputHandle(), {&from, 1}, outputHandle(), to, &status),
+          "copying an event");
 }
 
 void EventFiles::writeRow(long long row) {

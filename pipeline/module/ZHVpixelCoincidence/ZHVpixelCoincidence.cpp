@@ -5,7 +5,6 @@
 #include <cmath>
 #include <cstdio>
 #include <numeric>
-#include <span>
 
 #include "celltexts/celltexts.h"
 #include "coincidences.h"
@@ -13,6 +12,7 @@
 #include "eventbank/eventbank.h"
 #include "eventbank/tablecolumns.h"
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/rows.h"
 #include "modulework/modulework.h"
 #include "zandrok.h"
 
@@ -89,34 +89,11 @@ int calibrationPixel(fitsfile* input) {
 }
 
 /// The rows, from 1, in the order of their times.
-std::vector<std::uint32_t> sortRows(const std::vector<double>& times) {
-    std::vector<std::uint32_t> rows(times.size());
+std::vector<long long> sortRows(const std::vector<double>& times) {
+    std::vector<long long> rows(times.size());
     std::iota(rows.begin(), rows.end(), 1);
-    std::ranges::stable_sort(rows, {}, [&](std::uint32_t row) { return times[row - 1]; });
+    std::ranges::stable_sort(rows, {}, [&](long long row) { return times[row - 1]; });
     return rows;
-}
-
-/// Takes the rows in blocks, and reads each block's in the order of the file, which is much faster.
-void copyRows(fitsfile* input, fitsfile* output, const std::vector<std::uint32_t>& rows) {
-    constexpr long long blockBytes = 1 << 24;
-    long long length = 0;
-    int status = 0;
-    fits_read_key(input, TLONGLONG, "NAXIS1", &length, nullptr, &status);
-    check(status, "fits_read_key_lng(\"NAXIS1\")");
-    const std::size_t blockRows = std::max(blockBytes / length, 1LL);
-    std::vector<unsigned char> bytes(length * std::min(blockRows, rows.size()));
-    for (std::size_t first = 0; first < rows.size(); first += blockRows) {
-        const auto block = std::span(rows).subspan(first, std::min(blockRows, rows.size() - first));
-        std::vector<std::uint32_t> places(block.size());
-        std::iota(places.begin(), places.end(), 0);
-        std::ranges::sort(places, {}, [&](std::uint32_t place) { return block[place]; });
-        for (const std::uint32_t place : places) {
-            fits_read_tblbytes(input, block[place], 1, length, &bytes[place * length], &status);
-            if (status) check(status, formatted("fits_read_tblbytes(irow=%u)", block[place]));
-        }
-        fits_write_tblbytes(output, first + 1, 1, length * block.size(), bytes.data(), &status);
-        check(status, formatted("fits_write_tblbytes(orow=%zu)", first + 1));
-    }
 }
 
 /// Brings the output, which is a copy of the input, into the order of time. Returns its times.
@@ -130,9 +107,10 @@ std::vector<double> sortEvents(fitsfile* input, fitsfile* output) {
     if (input == output)
         modulework::fail("events that aren't in TIME order need an output file of their own");
     std::printf("   sorting %zu events ...\n", times.size());
-    const std::vector<std::uint32_t> rows = sortRows(times);
+    const std::vector<long long> rows = sortRows(times);
     std::printf("   writing %zu events ...\n", times.size());
-    copyRows(input, output, rows);
+    int status = 0;
+    check(fitscalls::copyRows(input, rows, output, 1, &status), "copying the events");
     std::ranges::sort(times);
     return times;
 }

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "fitscalls/rows.h"
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 
@@ -13,19 +14,13 @@ namespace {
 int copySomeRows(const std::string& from, const std::string& to) {
     fitsfile *source = nullptr, *copy = nullptr;
     int status = 0, closing = 0;
-    long width = 0;
     fits_open_file(&source, (from + "[1]").c_str(), READONLY, &status);
     fits_create_file(&copy, to.c_str(), &status);
     fits_copy_header(source, copy, &status);
     for (const char* key : {"NAXIS2", "PCOUNT"})
         fits_modify_key_lng(copy, key, 0, nullptr, &status);
     fits_set_hdustruc(copy, &status);
-    fits_read_key_lng(source, "NAXIS1", &width, nullptr, &status);
-    std::vector<unsigned char> row(width);
-    for (const int number : {1, 3}) {
-        fits_read_tblbytes(source, number, 1, width, row.data(), &status);
-        fits_write_tblbytes(copy, (number + 1) / 2, 1, width, row.data(), &status);
-    }
+    fitscalls::copyRows(source, std::vector<long long>{1, 3}, copy, 1, &status);
     fitscalls::copyLists(source, copy, &status);
     fits_close_file(source, &closing);
     fits_close_file(copy, &closing);
