@@ -11,10 +11,17 @@ from fitsscript import findTable, fits, numbers, numpy, openFile
 sys.path.append(os.path.dirname(os.path.realpath(__file__)) + '/../lib')
 import _pyZirvo as engine
 
+
+def interval(text):
+    low, high = map(float, text.split('-'))
+    return low, high
+
+
 parser = argparse.ArgumentParser(description=__doc__)
 parser.add_argument('spectra', nargs='+', help='as spectrum.py makes them')
-parser.add_argument('energies', help='from which to which to fit, in keV, as in 0.5-10')
-parser.add_argument('band', help='of the flux, in keV, as in 2-10')
+parser.add_argument('energies', type=interval,
+                    help='from which to which to fit, in keV, as in 0.5-10')
+parser.add_argument('band', type=interval, help='of the flux, in keV, as in 2-10')
 parser.add_argument('picture', help='such as source.png')
 parser.add_argument('--model', default='power', help="such as 'absorption*power'")
 parser.add_argument('--counts', type=int, help='in a group of channels; else as many as suit all')
@@ -137,12 +144,11 @@ def tellDoubt(numbers):
 
 
 def fit(arguments):
-    low, high = map(float, arguments.energies.split('-'))
-    spectra = [read(name, low, high, arguments.counts) for name in arguments.spectra]
+    spectra = [read(name, *arguments.energies, arguments.counts) for name in arguments.spectra]
     model, *_, count, _ = engine.createModel(arguments.model, '', 1)
     engine.doZirvoCmd(['statistic', arguments.statistic])
     engine.doZirvoCmd(['fit'])
-    engine.fluxCmd(1, arguments.band.split('-'))
+    engine.fluxCmd(1, [str(energy) for energy in arguments.band])
     print('Errors are one standard deviation.')
     tellLimits(model, count)
     tellDoubt(spectra)

@@ -10,8 +10,8 @@ try:
     from astropy.io import fits
 except ModuleNotFoundError as missing:
     package = missing.name.partition('.')[0]
-    sys.exit(f'{os.path.basename(sys.argv[0])} needs the package {package} for {sys.executable}, '
-             f'which Debian calls python3-{package}')
+    sys.exit(f'{os.path.basename(sys.argv[0])} needs the package {package}, in Debian python3-'
+             f'{package}, which {sys.executable} lacks')
 
 SIZES = {'min': 60, 'h': 3600, 'd': 86400, 'eV': 1e-3, 'MeV': 1e3}  # in s or keV
 
