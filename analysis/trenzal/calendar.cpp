@@ -38,13 +38,13 @@ double ModJulday(unsigned month, unsigned year, double day) {
 
 double ModJulday2(std::tm t, double fraction) {
     const double seconds = 3600.0 * t.tm_hour + 60.0 * t.tm_min + t.tm_sec + fraction;
-    return ModJulday(t.tm_mon + 1, t.tm_year + 1900, t.tm_mday + seconds / secondsPerDay);
+    return ModJulday(t.tm_mon + 1, t.tm_year + 1900, t.tm_mday + seconds / day::seconds);
 }
 
 void ModJulday2Inv(std::tm* t, double* fraction, double mjd) {
     const double day = std::floor(mjd);
     double seconds = 0;
-    *fraction = std::modf(secondsPerDay * (mjd - day), &seconds);
+    *fraction = std::modf(day::seconds * (mjd - day), &seconds);
     const hh_mm_ss time{std::chrono::seconds(int(seconds))};
     const year_month_day date(sys_days(days(int(day - mjdOfUnixEpoch))));
     t->tm_year = int(date.year()) - 1900;

@@ -51,7 +51,7 @@ double parsed(const char* text, int* ok, const char* marks, const char* format, 
 void Aberration(double t, double ra, double dec, double* dra, double* ddec, double* lon) {
     constexpr double kappa = 9.936508497454117e-05;
     constexpr double cosObliquity = 0.917482062076896, sinObliquity = 0.3977771559141213;
-    const double days = t / secondsPerDay - 2557.5;  // since noon of 2000-01-01
+    const double days = t / day::seconds - 2557.5;  // since noon of 2000-01-01
     const double anomaly = angles::radians(std::fmod(357.528 + 0.9856003 * days, 360));
     const double meanLongitude = std::fmod(280.46 + 0.9856474 * days, 360);
     const double longitude = angles::radians(std::fmod(

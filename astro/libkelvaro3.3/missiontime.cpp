@@ -16,9 +16,9 @@ void addSeconds(double seconds, double fraction, AtTimeD* time) {
         atMJDateD(std::numeric_limits<double>::quiet_NaN(), time);
         return;
     }
-    const double days = std::floor(seconds / secondsPerDay);
+    const double days = std::floor(seconds / day::seconds);
     time->day += static_cast<int>(days);
-    time->second += static_cast<int>(seconds - secondsPerDay * days);
+    time->second += static_cast<int>(seconds - day::seconds * days);
     time->fraction = fraction;
     atReformatAtTimeD(time);
 }
@@ -30,20 +30,20 @@ int atAtTimeDToMission(double epoch, const AtTimeD* time, double* mission) {
     const AtTimeD midnight{time->year, time->month, time->day, 0, 0, 0, 0};
     double day = 0;
     atMJulianD(&midnight, &day);
-    const double start = secondsPerDay * (day - epoch);
+    const double start = day::seconds * (day - epoch);
     const double second = time->hour * 3600. + time->minute * 60. + time->second;
     double steps = 0;
     for (const AtLeapSecRow& row : rows) {
         const auto firstDay = static_cast<double>(row.mjd);
         if (firstDay <= epoch) continue;
         if (firstDay == day + 1) {
-            if (row.step < 0 && second >= secondsPerDay + row.step) {
-                *mission = start + secondsPerDay + row.step + steps;
+            if (row.step < 0 && second >= day::seconds + row.step) {
+                *mission = start + day::seconds + row.step + steps;
                 return row.step;
             }
-            if (row.step > 0 && second > secondsPerDay - 1) {
-                *mission = start + time->fraction + steps +
-                           std::fmin(second, secondsPerDay - 1 + row.step);
+            if (row.step > 0 && second > day::seconds - 1) {
+                *mission =
+                    start + time->fraction + steps + std::fmin(second, day::seconds - 1 + row.step);
                 return row.step;
             }
         } else if (firstDay <= day) {

@@ -170,7 +170,7 @@ void derive(Elements& elements) {
 
     if (elements.perigeeRate == 0)
         elements.perigeeRate =
-            secondsPerDay *
+            day::seconds *
             (1.5 * g2 * motion * (2 - 2.5 * sine2) *
                  (1 + 1.5 * g2 * ((2 + e2 / 2 - 2 * b) - (1.7916667 - e2 / 48 - 3 * b) * sine2)) -
              1.25 * g2 * g2 * e2 * keplerMotion * cosine2 * cosine2 -
@@ -179,7 +179,7 @@ void derive(Elements& elements) {
                   (1.928571 + (5.0625 * sine2 - 6.75) * sine2) * e2));
     if (elements.ascNodeRate == 0)
         elements.ascNodeRate =
-            -secondsPerDay * cosine *
+            -day::seconds * cosine *
             (1.5 * g2 * motion *
                  (1 + 1.5 * g2 *
                           ((e2 / 6 + 1.5 - 2 * b) - (1.666667 - 0.2083333 * e2 - 3 * b) * sine2)) +

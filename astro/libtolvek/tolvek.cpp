@@ -55,7 +55,7 @@ int convertUnitvToLongLatDeg(const double v[3], double* lon, double* lat) {
 }
 
 void earthVelcAtMJD(double mjd, double velocity[3]) {
-    constexpr double halfMinute = 30 / secondsPerDay, kmPerAstronomicalUnit = 149597870;
+    constexpr double halfMinute = 30 / day::seconds, kmPerAstronomicalUnit = 149597870;
     // The Sun seems to move the opposite way.
     const double scale = -kmPerAstronomicalUnit / 60 / speedOfLight;
     toArray(scale * (sunAt(mjd + halfMinute) - sunAt(mjd - halfMinute)), velocity);
@@ -84,7 +84,7 @@ int findAberrationCorrection(void* orbit, int annual, int orbital, int invertAnn
     if (invertAnnual) negate3Vector(earthDirection);
     if (orbital) {
         status = findSplitOrbVelocityInGenOrbFile(orbit, &orbitSpeed, orbitDirection,
-                                                  (mjd - mjdref) * secondsPerDay);
+                                                  (mjd - mjdref) * day::seconds);
         orbitSpeed /= speedOfLight;
     }
     if (invertOrbital) negate3Vector(orbitDirection);

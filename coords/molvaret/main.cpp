@@ -166,7 +166,7 @@ void initialize(Run& run) {
     logInfo(2) << "Input attitude format:    " << par.attform << std::endl;
     const ReferenceDate date = readReferenceDate(file);
     const auto timeZero = fitscalls::readTimeKey(qorfits::cfitsioForKeywords(file), "TIMEZERO");
-    run.mjdref = date.days + date.fraction + timeZero.value_or(0) / secondsPerDay;
+    run.mjdref = date.days + date.fraction + timeZero.value_or(0) / day::seconds;
     run.form = checkAttitudeColumn(file, par);
     run.result = findResult(file, par);
     keywordcheck::requireTimes(file, par.infile);
@@ -192,7 +192,7 @@ AttitudeValues correctAttitude(const Run& run, double time, const AttitudeValues
     auto& [ra, dec, roll, unused] = pointing;
     SatelliteVelocity::Shift shift;
     if (!velocity.find(time, shift)) failWithoutVelocity(time, run.par.orbfile);
-    if (qorlog::get_debug()) logVelocity(time, run.mjdref + time / secondsPerDay, shift, ra, dec);
+    if (qorlog::get_debug()) logVelocity(time, run.mjdref + time / day::seconds, shift, ra, dec);
     satellitevelocity::correctPosition(shift, ra, dec);
     return attitudeform::convertAttitude(pointing, AttitudeForm::pointing, run.form, *run.align);
 }

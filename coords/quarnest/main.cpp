@@ -94,7 +94,7 @@ struct Epoch {
 };
 
 Epoch findEpoch(const Run& run) {
-    constexpr double startOfLeapSeconds = 41317, ttFromUtc = 42.184 / secondsPerDay;
+    constexpr double startOfLeapSeconds = 41317, ttFromUtc = 42.184 / day::seconds;
     if (!run.orbit) return {startOfLeapSeconds + ttFromUtc, startOfLeapSeconds};
     const qorfits::OpenFile orbit(run.par.orbfile, run.par.orbext);
     return {run.orbit->mjdref, std::floor(run.orbit->mjdref),
@@ -110,11 +110,11 @@ void correct(Run& run) {
     atAtTimeDToMission(epoch.day, &*utc, &time);
     qorlog_info(3, "doWork", "mission_time = %20.6f\n", time);
     qorlog_info(3, "doWork", "MJD(TT) = %20.10f MJDREF(TT) = %20.10f\n",
-                time / secondsPerDay + epoch.mjdref, epoch.mjdref);
+                time / day::seconds + epoch.mjdref, epoch.mjdref);
 
     satellitevelocity::SatelliteVelocity velocity;
     satellitevelocity::SatelliteVelocity::Shift shift;
-    velocity.followAnnual(par.annual, epoch.mjdref + epoch.zero / secondsPerDay);
+    velocity.followAnnual(par.annual, epoch.mjdref + epoch.zero / day::seconds);
     velocity.setOrbital(par.orbital, run.orbit.get());
     if (!velocity.find(time - epoch.zero, shift))
         fail("Orbit file " + par.orbfile + " has no velocity at the time " + par.time);

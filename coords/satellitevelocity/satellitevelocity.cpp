@@ -53,7 +53,7 @@ bool SatelliteVelocity::find(double time, Shift& shift) {
         return true;
     }
     if (follows_ && !(std::abs(time - annualTime_) < annualValidity)) {
-        findAnnual(mjdref_ + time / secondsPerDay);
+        findAnnual(mjdref_ + time / day::seconds);
         annualTime_ = time;
     }
     Shift orbitalPart;

@@ -76,13 +76,13 @@ double readFirst(const EventTable& events, const std::vector<std::string>& keys)
 
 double readReferenceDate(const EventTable& events, const std::string& reason) {
     const auto timeZero = fitscalls::readTimeKey(qorfits::cfitsioForKeywords(events), "TIMEZERO");
-    return readTime(events, "MJDREF", reason) + timeZero.value_or(0) / secondsPerDay;
+    return readTime(events, "MJDREF", reason) + timeZero.value_or(0) / day::seconds;
 }
 
 double readObservationDate(const EventTable& events) {
     if (qorfits::keywordExists(events, "MJD-OBS")) return qorfits::getKeyValDbl(events, "MJD-OBS");
     const std::string reason = "aberration=yes followsun=no MJD-OBS=missing";
-    return readReferenceDate(events, reason) + readTime(events, "TSTART", reason) / secondsPerDay;
+    return readReferenceDate(events, reason) + readTime(events, "TSTART", reason) / day::seconds;
 }
 
 Multisegment readMultisegment(const EventTable& events, const TELDEF2& teldef, const Route& route,

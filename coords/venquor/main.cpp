@@ -109,7 +109,7 @@ QUAT findAttitude(const SkyParams& sky, const TELDEF& teldef) {
 const XFORM2D& findStepToSky(const SkyParams& sky, const QUAT& attitude, TELDEF& teldef) {
     double speed = 0, direction[3] = {1, 0, 0}, x = 0, y = 0;
     if (sky.mjdref)
-        speed = earth_velocity(earth_longitude(*sky.mjdref + sky.time / secondsPerDay), direction);
+        speed = earth_velocity(earth_longitude(*sky.mjdref + sky.time / day::seconds), direction);
     setSkyCoordCenterInTeldef(&teldef, sky.ra, sky.dec, 0);
     if (convertDetectorToSkyUsingTeldef(&teldef, &x, &y, &attitude, direction, 0, 0, speed) != 0)
         throw std::runtime_error("The telescope points too far from the sky image's centre");

@@ -97,7 +97,7 @@ std::vector<EphemRow> readEphem(AncillaryFile& file, double mjdRef) {
     std::vector<EphemRow> rows;
     qorfits::forEachRow(file.handle(), [&] {
         if (std::isnan(day + fraction)) return;
-        found.time = (day - mjdRef + fraction) * secondsPerDay;
+        found.time = (day - mjdRef + fraction) * day::seconds;
         found.day = static_cast<int>(std::floor(day + fraction));
         rows.push_back(found);
     });

@@ -55,7 +55,7 @@ void run(int& chatter) {
     for (const FilterRow& row : rows)
         if (!row.liveShare)
             tell(1, " ERROR : DRV_GEO1.4.0:         error calculating LIVETIME at MJD ",
-                 std::to_string(data.mjdRef + row.time / secondsPerDay));
+                 std::to_string(data.mjdRef + row.time / day::seconds));
     writeFilterFile(par.infile, par.outfile, data, rows);
 }
 

@@ -425,12 +425,12 @@ void volqtout_(const double* time, int* year, int* month, int* day, int* hour, i
     using namespace std::chrono;
     constexpr int farthest = 10'000'000;  // days, within the calendar's years
     constexpr sys_days start = 1993y / January / 1;
-    const int dayCount = morquet::truncated(std::floor(*time / secondsPerDay), -farthest, farthest);
+    const int dayCount = morquet::truncated(std::floor(*time / day::seconds), -farthest, farthest);
     const year_month_day date(start + days(dayCount));
     *year = static_cast<int>(date.year());
     *month = static_cast<int>(static_cast<unsigned>(date.month()));
     *day = static_cast<int>(static_cast<unsigned>(date.day()));
-    const double rest = *time - dayCount * secondsPerDay;
+    const double rest = *time - dayCount * day::seconds;
     *hour = morquet::truncated(rest / 3600, 0, 23);
     *minute = morquet::truncated((rest - *hour * 3600) / 60, 0, 59);
     *second = static_cast<float>(rest - *hour * 3600 - *minute * 60);

@@ -81,7 +81,7 @@ void carry(AtTime& time, int minuteLength) {
     if (time.second < minuteLength) return;
     const AtTime minute{time.year, time.month, time.day, time.hour, time.minute + 1, 0, 0};
     // Half a second in, rounding can't lead back into the minute before.
-    const AtTime next = toCalendar(toMjd(minute) + 0.5 / secondsPerDay);
+    const AtTime next = toCalendar(toMjd(minute) + 0.5 / day::seconds);
     time = {next.year, next.month, next.day, next.hour, next.minute, time.second - minuteLength,
             time.msec};
 }
@@ -121,12 +121,12 @@ void readLeapTable(const char* path) {
 double attime2volq(AtTime time) {
     const LeapTable& leaps = leapTable();
     const double mjd = toMjd(time);
-    double seconds = (mjd - leaps.epoch) * secondsPerDay;
+    double seconds = (mjd - leaps.epoch) * day::seconds;
     for (const LeapSecond& leap : leaps.entries) {
         if (mjd < leap.mjd) break;
         // Second 60 has the MJD of the next day's first one.
         const bool isWithin =
-            mjd < leap.mjd + leap.seconds / secondsPerDay && !isSameMinute(time, leap.end);
+            mjd < leap.mjd + leap.seconds / day::seconds && !isSameMinute(time, leap.end);
         if (!isWithin) seconds += leap.seconds;
     }
     return seconds;
@@ -136,7 +136,7 @@ void volq2attime(double seconds, AtTime* time) {
     const Place place = findPlace(seconds);
     const double inserted = place.within ? place.within->seconds : 0;
     AtTime found =
-        toCalendar((seconds - place.ended - inserted) / secondsPerDay + leapTable().epoch);
+        toCalendar((seconds - place.ended - inserted) / day::seconds + leapTable().epoch);
     double tenths = round(found.msec * 10.);
     if (tenths >= 10000) {
         tenths -= 10000;
@@ -154,7 +154,7 @@ double mjd2volq(double mjd) { return attime2volq(toCalendar(mjd)); }
 double volq2mjd(double seconds) {
     const Place place = findPlace(seconds);
     if (place.within) return place.within->mjd;
-    return (seconds - place.ended) / secondsPerDay + leapTable().epoch;
+    return (seconds - place.ended) / day::seconds + leapTable().epoch;
 }
 
 #pragma GCC visibility push(default)
@@ -180,8 +180,8 @@ void volq2ut_(const double* seconds, int* day, int* month, int* year, int* hour,
     const double even = *seconds - static_cast<double>(std::count_if(
                                        std::begin(leapSecondEnds), std::end(leapSecondEnds),
                                        [&](double end) { return *seconds >= end; }));
-    int days = morquet::truncated(even / secondsPerDay, 0);
-    const double rest = even - days * secondsPerDay;
+    int days = morquet::truncated(even / day::seconds, 0);
+    const double rest = even - days * day::seconds;
     *hour = morquet::truncated(rest / 3600);
     *minute = morquet::truncated((rest - *hour * 3600.) / 60);
     *second = static_cast<float>(rest - *hour * 3600. - *minute * 60.);

@@ -65,7 +65,7 @@ float sep_ang_rad_(const float* ra1, const float* dec1, const float* ra2, const 
 
 void aberration_(const double* time, const float* ra, const float* dec, float* dra, float* ddec,
                  float* sun_lon) {
-    const double longitude = solarLongitude(*time / secondsPerDay + (missionStart - j2000));
+    const double longitude = solarLongitude(*time / day::seconds + (missionStart - j2000));
     const Direction shift = aberration(forDirections, {*ra, *dec}, longitude);
     *dra = static_cast<float>(shift.ra);
     *ddec = static_cast<float>(shift.dec);
@@ -74,7 +74,7 @@ void aberration_(const double* time, const float* ra, const float* dec, float* d
 
 void sun_sat_ang_(const double* time, const float* euler, float* x_axis, float* y_axis,
                   float* z_axis, float* sun, float* aberr) {
-    const double jd = *time / secondsPerDay + missionStart;
+    const double jd = *time / day::seconds + missionStart;
     solar_(&jd, sun);
     const Direction pointing{euler[0], angles::pi / 2 - euler[1]};
     store(aberration(forSatellite, pointing, sun[2]), sun[2], aberr);

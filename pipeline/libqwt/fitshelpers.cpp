@@ -54,5 +54,5 @@ int zjfits_del_write_key_fixdbl(fitsfile* file, const char* key, double value, i
 }
 
 double zjfits_mission2mjd_tt(int mjdrefi, double mjdreff, double seconds) {
-    return mjdrefi + (mjdreff + seconds / secondsPerDay);
+    return mjdrefi + (mjdreff + seconds / day::seconds);
 }

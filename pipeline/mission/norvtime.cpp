@@ -64,6 +64,6 @@ int norv_mjdrefi() { return mjdrefi; }
 double norv_mjdreff() { return mjdreff; }
 
 double mjdtt2norv(double mjdTT, int refi, double reff) {
-    return (mjdTT - refi) * secondsPerDay - reff * secondsPerDay;
+    return (mjdTT - refi) * day::seconds - reff * day::seconds;
 }
-double norv2mjdtt(double time, int refi, double reff) { return time / secondsPerDay + reff + refi; }
+double norv2mjdtt(double time, int refi, double reff) { return time / day::seconds + reff + refi; }

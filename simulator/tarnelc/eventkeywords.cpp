@@ -105,7 +105,7 @@ EventKeywords::EventKeywords(const s_obs& observation, const std::string& versio
     for (std::string* name : {&observation_.mission, &observation_.instrume, &observation_.filter})
         *name = text::upperCase(*name);
     constexpr double mjdOf1970 = 40587;
-    const double mjd = mjdOf1970 + static_cast<double>(start) / secondsPerDay;
+    const double mjd = mjdOf1970 + static_cast<double>(start) / day::seconds;
     mjdDay_ = static_cast<long>(mjd);
     mjdFraction_ = static_cast<float>(mjd - static_cast<double>(mjdDay_));
 }

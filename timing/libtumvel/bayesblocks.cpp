@@ -90,10 +90,10 @@ int qybayesblock(const timing_params* params, timing_series* table, timing_bin_s
     if (bins > mostBins) return refuseBins(bins, status);
     // Each comes before those that are there, so that the breaks stand in the order of time.
     for (const auto& [first, last] : blocks) {
-        const double start = table->time[first] - table->width[first] / 2 / secondsPerDay;
-        const double stop = table->time[last] + table->width[last] / 2 / secondsPerDay;
-        const double width = (stop - start) * secondsPerDay / params->binblock;
-        if (width < state->accuracy * secondsPerDay)
+        const double start = table->time[first] - table->width[first] / 2 / day::seconds;
+        const double stop = table->time[last] + table->width[last] / 2 / day::seconds;
+        const double width = (stop - start) * day::seconds / params->binblock;
+        if (width < state->accuracy * day::seconds)
             return raise(status, invalidValue, here, "A block of %g s is too short for %d bins",
                          width * params->binblock, params->binblock);
         if (first == 0) {

@@ -20,13 +20,13 @@ bool hasFixedLength(const timing_bin_state& state) {
 /// rounding would add up from bin to bin.
 double edgeOf(const timing_bin_state& state) {
     if (state.mode == timing_linear)
-        return state.row_start + (state.row_bins + 1) * state.dtnb / secondsPerDay;
+        return state.row_start + (state.row_bins + 1) * state.dtnb / day::seconds;
     const double growth = std::pow(state.logbase, state.nbins - state.first_bin);
-    return state.bin_start + state.dtnb * growth / secondsPerDay;
+    return state.bin_start + state.dtnb * growth / day::seconds;
 }
 
 void open(timing_bin_state& state, double time) {
-    const double next = state.row_start + state.row_bins * state.dtnb / secondsPerDay;
+    const double next = state.row_start + state.row_bins * state.dtnb / day::seconds;
     if (state.row_bins == 0 || std::abs(time - next) > state.accuracy) {
         state.row_start = time;
         state.row_bins = 0;
@@ -67,7 +67,7 @@ Share shareOf(const timing_point& point, const timing_gti& gti, double start, do
     if (gti.valid) {
         const double overlap =
             std::min(stop, gti.start + gti.duration) - std::max(start, gti.start);
-        share.exposure = gti.weight * std::max(overlap, 0.0) * secondsPerDay;
+        share.exposure = gti.weight * std::max(overlap, 0.0) * day::seconds;
     }
     if (!point.valid) return share;
     if (point.is_event) {
@@ -77,12 +77,12 @@ Share shareOf(const timing_point& point, const timing_gti& gti, double start, do
             share.counts = share.variance = point.rate;
         return share;
     }
-    const double half = point.dt / 2 / secondsPerDay;
+    const double half = point.dt / 2 / day::seconds;
     const double overlap = std::min(stop, point.time + half) - std::max(start, point.time - half);
     if (overlap <= 0 || point.dt <= 0) return share;
     // What rounding alone leaves out belongs to it, or bins of counts would take a row more.
     const bool isWhole = 2 * half - overlap < std::min(accuracy, half / 50);
-    share.exposure = (isWhole ? 1 : overlap * secondsPerDay / point.dt) * point.exposure;
+    share.exposure = (isWhole ? 1 : overlap * day::seconds / point.dt) * point.exposure;
     share.counts = point.rate * share.exposure;
     share.variance = point.error * point.error * share.exposure * share.exposure;
     return share;
@@ -93,7 +93,7 @@ void add(timing_bin_state& state, const Share& share, double start, double stop)
     state.sum += share.counts;
     state.sum_var += share.variance;
     state.exposure += share.exposure;
-    state.span += (std::max(start - state.bin_end, 0.0) + stop - start) * secondsPerDay;
+    state.span += (std::max(start - state.bin_end, 0.0) + stop - start) * day::seconds;
     state.bin_end = stop;
 }
 
@@ -107,7 +107,7 @@ bool isFull(const timing_bin_state& state, double counts) {
 void endBeforeGap(timing_bin_state& state, double start, double counts, timing_series& table,
                   int* status) {
     if (!state.is_open || state.gapintv == TIMING_UNDEFINED) return;
-    if ((start - state.bin_end - state.accuracy) * secondsPerDay <= state.gapintv) return;
+    if ((start - state.bin_end - state.accuracy) * day::seconds <= state.gapintv) return;
     if (isFull(state, counts))
         qyaddnewbin(&state, &table, status);
     else
@@ -147,7 +147,7 @@ int tumvel::requireRoom(const timing_bin_state& state, double start, double stop
     const bool isEqual =
         state.mode == timing_linear || (state.mode == timing_log && state.logbase == 1);
     const double end = state.breaks ? std::min(stop, state.breaks->time) : stop;
-    const double wanted = state.nbins + (end - start) * secondsPerDay / state.dtnb;
+    const double wanted = state.nbins + (end - start) * day::seconds / state.dtnb;
     return isEqual && wanted > mostBins ? refuseBins(wanted, status) : *status;
 }
 
@@ -223,7 +223,7 @@ int qyaddnewbin(timing_bin_state* state, timing_series* table, int* status) {
     table->exposure[bin] = static_cast<float>(state->exposure);
     table->width[bin] = state->mode == timing_linear ? state->dtnb
                         : state->mode == timing_log
-                            ? (state->bin_end - state->bin_start) * secondsPerDay
+                            ? (state->bin_end - state->bin_start) * day::seconds
                             : state->span;
     table->time[bin] = (state->bin_start + state->bin_end) / 2;
     table->count = ++state->nbins;
@@ -237,7 +237,7 @@ int qymergebin(timing_bin_state* state, timing_series* table, int* status) {
     constexpr double nearness = 1e-7;
     const int last = state->nbins - 1;
     if (last < 1) return qyaddnewbin(state, table, status);
-    const double half = table->width[last] / 2 / secondsPerDay;
+    const double half = table->width[last] / 2 / day::seconds;
     const double start = table->time[last] - half;
     if (std::abs(table->time[last] + half - state->bin_start) > nearness)
         return qyaddnewbin(state, table, status);
@@ -279,13 +279,13 @@ int qyfreeser(timing_series* table, int* status) {
 int qyupdtexpo(const timing_gti* next_gti, timing_gti* gti, int64_t* index, double* t,
                timing_series* table, int* status) {
     for (; *status == 0 && *index < table->count; ++*index) {
-        const double width = table->width[*index] / secondsPerDay;
+        const double width = table->width[*index] / day::seconds;
         const double start = table->time[*index] - width / 2, stop = start + width;
         if (*t <= start) table->exposure[*index] = 0;
         const double from = std::max(*t, start);
         const bool isReached = next_gti->valid && stop >= next_gti->start;
         const double to = isReached ? std::max(from, next_gti->start) : stop;
-        table->exposure[*index] += static_cast<float>((to - from) * secondsPerDay * gti->weight);
+        table->exposure[*index] += static_cast<float>((to - from) * day::seconds * gti->weight);
         if (!isReached) continue;
         *t = std::max(*t, next_gti->start);
         gti->start = next_gti->start;

@@ -22,7 +22,7 @@ namespace {
 
 /// In seconds. Times resolve no less.
 double shortestBin(const timing_params& params) {
-    return std::max(1e-6, accuracyOf(params) * secondsPerDay);
+    return std::max(1e-6, accuracyOf(params) * day::seconds);
 }
 
 constexpr int highestPower = 30;  // of two in an int
@@ -32,13 +32,13 @@ int powerOfTwo(int count) {
     return static_cast<int>(std::bit_ceil(static_cast<unsigned>(std::max(count, 1))));
 }
 
-double spanInSeconds(const timing_params& params) { return params.total_span * secondsPerDay; }
+double spanInSeconds(const timing_params& params) { return params.total_span * day::seconds; }
 
 /// How many bins of that width the data take with their gaps. Whole multiples stay some, whichever
 /// way the times are rounded.
 int countBins(const timing_params& params, double width) {
     constexpr double most = 1e9;
-    const double span = spanInSeconds(params) - accuracyOf(params) * secondsPerDay;
+    const double span = spanInSeconds(params) - accuracyOf(params) * day::seconds;
     return static_cast<int>(std::clamp(std::ceil(span / width), 1., most));
 }
 

@@ -152,7 +152,7 @@ int readFile(fitsfile* fits, timing_file& file, int* status) {
 /// share a frame, or what rounding makes of a moment.
 int requireSuccession(const timing_input_series& series, const timing_file& file, double endBefore,
                       int* status) {
-    const double shared = (endBefore - file.gti_start) * secondsPerDay;
+    const double shared = (endBefore - file.gti_start) * day::seconds;
     if (*status || file.gti_ext == 0 || shared <= std::max(file.timedel, 1e-3)) return *status;
     return raise(
         status, invalidValue, "par/qyskimfiles",

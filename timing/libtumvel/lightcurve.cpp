@@ -28,7 +28,7 @@ Columns convert(const timing_series& series, double zero, double rescale, double
     for (int64_t i = 0; i < series.count; ++i) {
         const float exposure = series.exposure[i];
         const bool isKnown = exposure != 0;
-        columns.times.push_back((series.time[i] - zero) * secondsPerDay);
+        columns.times.push_back((series.time[i] - zero) * day::seconds);
         columns.halves.push_back(series.width[i] / 2);
         columns.rates.push_back(
             isKnown ? static_cast<float>(series.counts[i] / exposure * rescale + offset)
@@ -86,14 +86,14 @@ void writeKeywords(fitsfile* file, const timing_task& task, const timing_series&
                        status);
     const std::span widths(series.width, series.count);
     if (!widths.empty() && std::ranges::all_of(widths, [&](double w) { return w == widths[0]; }))
-        fits_write_key_dbl(file, "TIMEDEL", widths[0] / secondsPerDay, decimals,
-                           "Width of each bin", status);
+        fits_write_key_dbl(file, "TIMEDEL", widths[0] / day::seconds, decimals, "Width of each bin",
+                           status);
 }
 
 void write(const timing_task& task, const timing_params& params, const timing_series& series) {
     zwutils::OutputFile file(params.outfile);
     int status = 0;
-    const double firstHalf = series.count > 0 ? series.width[0] / 2 / secondsPerDay : 0;
+    const double firstHalf = series.count > 0 ? series.width[0] / 2 / day::seconds : 0;
     const double zero = series.start + firstHalf;
     Columns columns = convert(series, zero, params.rescale, params.offset);
     writeTable(file, columns, &status);

@@ -108,9 +108,9 @@ void fill(const timing_file& file, const Reader& cells, int64_t row, timing_poin
             : (!file.timedel_col && file.timedel > 0 ? file.timedel : 0);
     const double relative = file.time_col
                                 ? converted(cells.time.value, file.column_unit, unitDay)
-                                : static_cast<double>(row - 1) * file.timedel / secondsPerDay;
+                                : static_cast<double>(row - 1) * file.timedel / day::seconds;
     point.time =
-        file.timezero + file.day_offset + file.pixel_shift * point.dt / secondsPerDay + relative;
+        file.timezero + file.day_offset + file.pixel_shift * point.dt / day::seconds + relative;
     // Where a column counts, a rate is a count by the bin's width.
     const double unit = file.holds_counts ? point.dt : 1;
     point.null_rate = file.rate_col && (cells.rate.isMissing() || unit == 0);

@@ -122,7 +122,7 @@ public:
         const timing_gti none{};
         while (points.ahead().valid && *status_ == 0) {
             const timing_point point = points.take();
-            const double half = point.dt / 2 / secondsPerDay;
+            const double half = point.dt / 2 / day::seconds;
             // Bins of fixed length go on through gaps.
             if (state_.mode == timing_counts) start = std::max(start, point.time - half);
             if (point.time + half > start) bin(point, none, start, point.time + half);

@@ -60,9 +60,9 @@ double widthOf(fitsfile* fits, const timing_file& file, int64_t row) {
 double timeOf(fitsfile* fits, const timing_file& file, int64_t row) {
     const double relative = file.time_col
                                 ? toDays(readCell(fits, file.time_col, row), file.column_unit)
-                                : static_cast<double>(row - 1) * file.timedel / secondsPerDay;
+                                : static_cast<double>(row - 1) * file.timedel / day::seconds;
     return file.timezero + file.day_offset + relative +
-           file.pixel_shift * widthOf(fits, file, row) / secondsPerDay;
+           file.pixel_shift * widthOf(fits, file, row) / day::seconds;
 }
 
 /// The outer edge of the file's first row with a time, or of its last one.
@@ -71,7 +71,7 @@ double edgeOf(fitsfile* fits, const timing_file& file, bool isFirst) {
     const int64_t end = isFirst ? file.last_row : file.first_row;
     while (row != end && std::isnan(timeOf(fits, file, row))) row += isFirst ? 1 : -1;
     const double half = file.data_kind == timing_binned ? widthOf(fits, file, row) / 2 : 0;
-    return timeOf(fits, file, row) + (isFirst ? -half : half) / secondsPerDay;
+    return timeOf(fits, file, row) + (isFirst ? -half : half) / day::seconds;
 }
 
 int chooseRows(timing_file& file, int* status) {

@@ -15,10 +15,10 @@ namespace {
 /// By unit code, which counts from 1.
 constexpr struct {
     double days, seconds;
-} lengths[] = {{1 / secondsPerDay, 1},
-               {1, secondsPerDay},
-               {1 / (secondsPerDay * 1e3), 1e-3},
-               {1 / (secondsPerDay * 1e6), 1e-6},
+} lengths[] = {{1 / day::seconds, 1},
+               {1, day::seconds},
+               {1 / (day::seconds * 1e3), 1e-3},
+               {1 / (day::seconds * 1e6), 1e-6},
                {1. / 24, 3600},
                {365.25, 31557600}};
 
@@ -63,9 +63,8 @@ int qydaytostr(double days, int decimals, char* text, int* status) {
     text[0] = '\0';
     if (!(std::abs(days) < 1e9)) return *status = BAD_DATE;
     const double steps = std::pow(10, decimals);  // what the text resolves of a second
-    const double seconds = std::round(std::abs(days) * secondsPerDay * steps) / steps;
-    const double whole = std::floor(seconds / secondsPerDay),
-                 rest = seconds - whole * secondsPerDay;
+    const double seconds = std::round(std::abs(days) * day::seconds * steps) / steps;
+    const double whole = std::floor(seconds / day::seconds), rest = seconds - whole * day::seconds;
     const int hours = static_cast<int>(rest / 3600);
     const int minutes = static_cast<int>((rest - hours * 3600) / 60);
     char time[FLEN_VALUE];

@@ -42,7 +42,7 @@ double parseDay(std::string text) {
 }
 
 double secondsBetween(const Moment& from, const Moment& to) {
-    return (quvels::dayNumber(to.date) - quvels::dayNumber(from.date)) * secondsPerDay +
+    return (quvels::dayNumber(to.date) - quvels::dayNumber(from.date)) * day::seconds +
            3600. * (to.hour - from.hour) + 60. * (to.minute - from.minute) +
            (to.second - from.second);
 }
@@ -87,8 +87,8 @@ void fctofs_(const char* startDate, const char* startTime, const char* stopDate,
     const auto countDays = [&] {
         const double start = parseDay(first), stop = parseDay(last);
         cfaces::toPadded(stop < start ? last : first, referenceDate, referenceDateRoom);
-        *startOffset = std::max(0., start - stop) * secondsPerDay;
-        *stopOffset = std::max(0., stop - start) * secondsPerDay;
+        *startOffset = std::max(0., start - stop) * day::seconds;
+        *stopOffset = std::max(0., stop - start) * day::seconds;
     };
     const auto countSeconds = [&] {
         const Moment start = parseMoment(first, time);

@@ -62,7 +62,7 @@ std::optional<LeapTable> readTable(const std::string& name, int* status) {
 /// The start of a year on the table's line of time.
 double startOf(int year, const LeapTable& table) {
     double start =
-        secondsPerDay * (quvels::dayNumber({year, 1, 1}) - quvels::dayNumber({table.year, 1, 1}));
+        day::seconds * (quvels::dayNumber({year, 1, 1}) - quvels::dayNumber({table.year, 1, 1}));
     for (const LeapSecond& row : table.rows)
         if (start >= row.moment - row.step) start += row.step;
     return start;

@@ -37,16 +37,16 @@ double secondsFromYear(const Moment& moment, int referenceYear, const std::strin
 Moment momentAfterYear(double seconds, int referenceYear, const std::string& file, int* status) {
     const int reference = fullYear(referenceYear);
     const double rest = seconds - leapSeconds(seconds, reference, file, status);
-    double days = std::floor(rest / secondsPerDay);
+    double days = std::floor(rest / day::seconds);
     constexpr double mostDays = std::numeric_limits<int>::max() / 2;
     if (!(std::abs(days) < mostDays)) {
         jyv::error("No date is " + std::to_string(seconds) + " seconds from a year");
         if (*status == 0) *status = 1;
         return {};
     }
-    double ofDay = std::max(0., rest - days * secondsPerDay);
+    double ofDay = std::max(0., rest - days * day::seconds);
     // Barely before midnight, this is rounded to it.
-    if (ofDay >= secondsPerDay) ++days, ofDay = 0;
+    if (ofDay >= day::seconds) ++days, ofDay = 0;
     const int hour = static_cast<int>(ofDay / 3600);
     const int minute = static_cast<int>((ofDay - 3600. * hour) / 60);
     return {dateOfDay(dayNumber({reference, 1, 1}) + static_cast<int>(days)), hour, minute,

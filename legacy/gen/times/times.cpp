@@ -88,7 +88,7 @@ void tim2df_(const char* time, const int* quiet, double* fraction, int* status, 
         *status = 70;
         return;
     }
-    *fraction = (3600. * found.hour + 60. * found.minute + found.second) / secondsPerDay;
+    *fraction = (3600. * found.hour + 60. * found.minute + found.second) / day::seconds;
 }
 
 void gttime(int* hour, int* minute, int* second) {

@@ -60,7 +60,7 @@ public:
     }
     Vector velocity(int day, double t) const {
         const auto [p, v, a, j] = derivatives(day);
-        return (v + t * a + t * t / 2 * j) / secondsPerDay;
+        return (v + t * a + t * t / 2 * j) / day::seconds;
     }
 
 private:
@@ -121,7 +121,7 @@ void qvzbarycen_(const int* unit, const void*, const double* ra, const double* d
         delay += solarDelay * std::log(beyondSun) + timeDifference +
                  vector3::dot(offset, vector3::fromArray(speed));
     *newDay = *day;
-    *newFraction = *fraction + delay / secondsPerDay;
+    *newFraction = *fraction + delay / day::seconds;
     if (*newFraction >= 1) {
         ++*newDay;
         *newFraction -= 1;

@@ -113,7 +113,7 @@ void readReference(fitsfile* file, double* mjdRef, int* mjdRefInteger) {
 
 /// The times already have their own zero points.
 void requireSameSystem(const InputTimes& first, const InputTimes& other) {
-    constexpr double second = 1 / secondsPerDay;  // by which dates may be rounded
+    constexpr double second = 1 / day::seconds;  // by which dates may be rounded
     const auto refuse = [&](const char* difference) {
         stop({"************** ERROR **************", difference, "Your files are not compatible!",
               "Please check file:", other.name, "Not compatible with:", first.name,

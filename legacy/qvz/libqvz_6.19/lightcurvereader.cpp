@@ -117,7 +117,7 @@ void readValues(fitsfile* file, const ColumnNames& names, const Substitute& subs
 }
 
 double inDays(double time, const std::string& unit) {
-    return time / (secondsPerDay / secondsIn(unit));
+    return time / (day::seconds / secondsIn(unit));
 }
 
 fitsfile* open(int unit, const std::string& name, int* isOpen) {

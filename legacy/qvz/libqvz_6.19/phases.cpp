@@ -154,14 +154,14 @@ void gphaseinfo_(const void*, const void*, const double* mjdRef, const int* mjdR
 void rphasefile_(const char* file, const double* mjdRef, const int* mjdRefInteger, double* epoch,
                  double* period, int* count, double* starts, double* stops, int fileLength) {
     const qvz::Phases phases = qvz::requirePhases(fromPadded(file, fileLength));
-    *epoch = (phases.epoch + qvz::firstDay - (*mjdRefInteger + *mjdRef)) * secondsPerDay;
-    *period = phases.period * secondsPerDay;
+    *epoch = (phases.epoch + qvz::firstDay - (*mjdRefInteger + *mjdRef)) * day::seconds;
+    *period = phases.period * day::seconds;
     qvz::deliver(phases.windows, starts, stops, count);
 }
 
 void wrtphasefile_(const double* epoch, const double* period, const int* count,
                    const double* starts, const double* stops) {
-    qvz::Phases phases{*epoch / secondsPerDay - qvz::firstDay, *period / secondsPerDay, {}};
+    qvz::Phases phases{*epoch / day::seconds - qvz::firstDay, *period / day::seconds, {}};
     for (int i = 0; i < *count; ++i) phases.windows.push_back({starts[i], stops[i]});
     const std::string name = qvz::outputName();
     qvz::echo({" ", "Output PHASE_FILE has the name:", name, " ", std::string(40, '%')});

@@ -37,7 +37,7 @@ struct Event {
     bool agreesWith(const TickEntry& entry) const {
         const double seconds = age(entry), ticks = distance(entry) / tickLength;
         return seconds - margin <= ticks && ticks <= seconds + margin &&
-               std::abs(seconds) <= secondsPerDay;
+               std::abs(seconds) <= day::seconds;
     }
 };
 

@@ -67,8 +67,8 @@ PixArray loadBadPix(const std::string& fileName, qorfits::FilePtr events) {
 
 PixArray loadHotPix(const std::string& fileName, qorfits::FilePtr events) {
     logDebug() << "Looking for hot pixels " << fileName << std::endl;
-    return pixelsBetween(qorfits::getKeyValDbl(events, "TSTART") - secondsPerDay,
-                         qorfits::getKeyValDbl(events, "TSTOP") + secondsPerDay,
+    return pixelsBetween(qorfits::getKeyValDbl(events, "TSTART") - day::seconds,
+                         qorfits::getKeyValDbl(events, "TSTOP") + day::seconds,
                          readPixelRows(fileName, "HOTPIX", "TIME", nullptr, events), fileName);
 }
 

@@ -42,8 +42,8 @@ double Flight::sunElevationAt(double time) const {
 }
 
 TimeSpan Flight::searchSpan(double time) const {
-    return {std::max({time - secondsPerDay, orbit_->start, 0.0}),
-            std::min(time + secondsPerDay, orbit_->stop)};
+    return {std::max({time - day::seconds, orbit_->start, 0.0}),
+            std::min(time + day::seconds, orbit_->stop)};
 }
 
 double sunElevation(const AtVect& position, double mjd) {

@@ -45,7 +45,7 @@ std::string fractionText(double fraction, int digits) {
 long daysBeyondYears(const QorDateTime& start, const QorDateTime& stop, int years) {
     const QorDateTime anniversary(start.year() + years, start.month(), start.day(), start.hour(),
                                   start.minute(), start.second(), start.subsecond());
-    return qortime::numSecInInterval(anniversary, stop, nullptr) / secondsPerDay;
+    return qortime::numSecInInterval(anniversary, stop, nullptr) / day::seconds;
 }
 
 }  // namespace
