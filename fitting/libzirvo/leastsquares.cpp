@@ -36,18 +36,40 @@ std::valarray<double> derivative(const std::vector<Variable>& variables, std::si
     return (residuals(values) - here) / step;
 }
 
+double lengthOf(const std::valarray<double>& residuals) {
+    return std::sqrt(sumOfSquares(residuals));
+}
+
+constexpr double noChange = 1e-6;  ///< of the residuals: rounding alone makes as much
+
+/// For a variable whose step changes nothing, as that of a width that begins at 0: by the smallest
+/// of wider steps that does, if there is one.
+std::valarray<double> derivativeByWiderStep(std::vector<Variable> variables, std::size_t i,
+                                            const Residuals& residuals,
+                                            const std::valarray<double>& here) {
+    constexpr double wider = 10, widest = 1e5;
+    auto& [value, low, high, step] = variables[i];
+    const double last = std::min(widest * step, (high - low) / 2);
+    while (step < last) {
+        step = std::min(wider * step, last);
+        std::valarray<double> next = derivative(variables, i, residuals, here);
+        if (lengthOf(next) * step > noChange) return next;
+    }
+    return std::valarray<double>(here.size());
+}
+
 /// The variable's step becomes smaller until it is small beside what changes the sum by 1.
 std::valarray<double> derivativeBySmallStep(std::vector<Variable>& variables, std::size_t i,
                                             const Residuals& residuals,
                                             const std::valarray<double>& here) {
     constexpr double largest = 2e-3;
     std::valarray<double> best = derivative(variables, i, residuals, here);
-    double change = std::sqrt(sumOfSquares(best)) * variables[i].step;
+    double change = lengthOf(best) * variables[i].step;
     while (change > largest) {
         const double step = variables[i].step;
         variables[i].step *= largest / change / 2;
         std::valarray<double> next = derivative(variables, i, residuals, here);
-        const double nextChange = std::sqrt(sumOfSquares(next)) * variables[i].step;
+        const double nextChange = lengthOf(next) * variables[i].step;
         if (nextChange > change / 2) {
             // The model jumps, so a smaller step only makes its derivative worse.
             variables[i].step = step;
@@ -56,7 +78,7 @@ std::valarray<double> derivativeBySmallStep(std::vector<Variable>& variables, st
         best = std::move(next);
         change = nextChange;
     }
-    return best;
+    return change > noChange ? best : derivativeByWiderStep(variables, i, residuals, here);
 }
 
 Form formAt(std::vector<Variable>& variables, const Residuals& residuals,

@@ -17,8 +17,9 @@ extern "C" {
 
 /// E^-index: 1 photon/cm2/s/keV at 1 keV. Parameter: photon index.
 QXCCall powerLaw;
-/// One photon/cm2/s around an energy. Parameters: energy (keV), standard deviation (keV); without a
-/// width, all of it is in one bin.
+/// One photon/cm2/s around an energy. Parameters: energy (keV), standard deviation (keV). It counts
+/// as at least half as wide as its bin, so that fits can find its energy; with a deviation below 0,
+/// all of it is in one bin.
 QXCCall emissionLine;
 /// One photon/cm2/s over all energies. Parameter: kT (keV).
 QXCCall blackBody;

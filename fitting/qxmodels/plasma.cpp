@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "qxmodels/binintegrals.h"
+#include "qxmodels/plasma.h"
 #include "qxmodels/plasmatable.h"
 
 namespace {
@@ -57,8 +58,8 @@ struct Bremsstrahlung {
 // One spectrum of a plasma at rest, in photons cm3/s.
 class Plasma {
 public:
-    Plasma(const RealArray& energy, double kT, double abundance)
-        : energy_(energy), density_{kT}, place_(kT), abundance_(abundance) {}
+    Plasma(const RealArray& energy, double kT, double abundance, qxmodels::Lines lines)
+        : energy_(energy), density_{kT}, place_(kT), abundance_(abundance), lines_(lines) {}
 
     RealArray spectrum() const {
         RealArray flux = (lightElements + abundance_ * heavyElements) *
@@ -79,8 +80,21 @@ private:
             if (line.energy < energy_[0]) continue;
             while (bin < flux.size() && energy_[bin + 1] <= line.energy) ++bin;
             if (bin == flux.size()) return;
-            flux[bin] += strength(line);
+            addLine(line, bin, flux);
         }
+    }
+
+    double middle(size_t bin) const { return (energy_[bin] + energy_[bin + 1]) / 2; }
+
+    // What goes to the nearer neighbour grows from none in the middle of the bin to half at its
+    // edge, beyond which the bins change their parts.
+    void addLine(const PlasmaFeature& line, size_t bin, RealArray& flux) const {
+        const double photons = strength(line), distance = line.energy - middle(bin);
+        const size_t neighbour = distance < 0 ? bin - 1 : bin + 1;  // none beyond either end
+        const bool isDivided = lines_ == qxmodels::Lines::divided && neighbour < flux.size();
+        const double share = isDivided ? distance / (middle(neighbour) - middle(bin)) : 0;
+        flux[bin] += (1 - share) * photons;
+        if (isDivided) flux[neighbour] += share * photons;
     }
 
     // Each edge adds to the bins above it, and to its part of the bin that it lies in.
@@ -107,6 +121,7 @@ private:
     const Recombination density_;
     const qxmodels::TemperaturePlace place_;
     const double abundance_;
+    const qxmodels::Lines lines_;
 };
 
 }  // namespace
@@ -119,13 +134,16 @@ void bremsstrahlung(const RealArray& energy, const RealArray& params, int, RealA
     if (kT > 0) flux = normDensity * lightElements * binIntegrals(energy, Bremsstrahlung{kT});
 }
 
+RealArray qxmodels::plasmaFlux(const RealArray& energy, const RealArray& params, Lines lines) {
+    const double kT = params[0], stretch = 1 + params[2];
+    if (kT <= 0) return RealArray(energy.size() - 1);
+    const RealArray emitted = energy * stretch;
+    // Photons arrive more slowly than they left.
+    return normDensity / stretch * Plasma(emitted, kT, params[1], lines).spectrum();
+}
+
 void thermalPlasma(const RealArray& energy, const RealArray& params, int, RealArray& flux,
                    RealArray& fluxError, const std::string&) {
     fluxError.resize(0);
-    flux.resize(energy.size() - 1);
-    const double kT = params[0], stretch = 1 + params[2];
-    if (kT <= 0) return;
-    const RealArray emitted = energy * stretch;
-    // Photons arrive more slowly than they left.
-    flux = normDensity / stretch * Plasma(emitted, kT, params[1]).spectrum();
+    flux = qxmodels::plasmaFlux(energy, params, qxmodels::Lines::divided);
 }

@@ -12,7 +12,7 @@ extern "C" {
 /* Prepares the tables, which the first model that needs them would do too. */
 void FNINIT(void);
 
-/* Thermal plasma. Parameters: kT (keV), abundance, redshift. */
+/* Thermal plasma, with each line in one bin. Parameters: kT (keV), abundance, redshift. */
 void qxrays_(const float* energy, const int* nFlux, const float* params, const int* spectrumNumber,
              float* flux, float* fluxError);
 /* Black body. Parameter: kT (keV). */
@@ -21,7 +21,7 @@ void qxblbd_(const float* energy, const int* nFlux, const float* params, const i
 /* Bremsstrahlung. Parameter: kT (keV). */
 void qxbrms_(const float* energy, const int* nFlux, const float* params, const int* spectrumNumber,
              float* flux, float* fluxError);
-/* Line. Parameters: energy, standard deviation (keV); 0 or less puts it into one bin. */
+/* Line. Parameters: energy, standard deviation (keV); below 0, it is in one bin. */
 void qxgaul_(const float* energy, const int* nFlux, const float* params, const int* spectrumNumber,
              float* flux, float* fluxError);
 /* Transmission, from 0 to 1. Parameters, always both: hydrogen column (1e22/cm2), redshift. */

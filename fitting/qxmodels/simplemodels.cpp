@@ -23,6 +23,19 @@ void fillOneBin(const RealArray& energy, double lineEnergy, RealArray& flux) {
         flux[above - std::begin(energy) - 1] = 1;
 }
 
+double binWidthAt(const RealArray& energy, double at) {
+    // Beyond the bins, that of the nearest one.
+    const auto above = std::upper_bound(std::begin(energy) + 1, std::end(energy) - 1, at);
+    return *above - *(above - 1);
+}
+
+// If a bin held all of a line, a fit couldn't find the line's energy: where it lies in there would
+// make no difference, and at the edge the flux would jump. So a narrow line counts as at least half
+// as wide as its bin, and becomes wider without a step.
+double widthForBin(double deviation, double bin) {
+    return deviation < bin ? (bin + deviation * deviation / bin) / 2 : deviation;
+}
+
 }  // namespace
 
 void powerLaw(const RealArray& energy, const RealArray& params, int, RealArray& flux,
@@ -46,10 +59,11 @@ void emissionLine(const RealArray& energy, const RealArray& params, int, RealArr
     fluxError.resize(0);
     flux.resize(energy.size() - 1);
     const double centre = params[0], deviation = params[1];
-    if (deviation <= 0) return fillOneBin(energy, centre, flux);
+    if (deviation < 0) return fillOneBin(energy, centre, flux);
+    const double width = widthForBin(deviation, binWidthAt(energy, centre));
     fillWithDifferences(
         energy,
-        [=](double at) { return std::erf((at - centre) / (deviation * std::numbers::sqrt2)) / 2; },
+        [=](double at) { return std::erf((at - centre) / (width * std::numbers::sqrt2)) / 2; },
         flux);
 }
 

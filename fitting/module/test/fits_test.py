@@ -269,6 +269,35 @@ class Simulations(EngineTest):
             engine.doZirvoCmd(['fit'])
             self.assertAlmostEqual(engine.getStatistic(), 0, 3, (statistic, expression))
 
+    def test_lines_within_a_bin_are_found(self):
+        """Each moves by about a bin of the dummy response, 0.04 keV."""
+        for expression, frozen, truth, begin in (
+                ('power+line', (4,), {3: 6.41, 4: 0}, {3: 6.36}),
+                ('power+line', (), {3: 6.41, 4: 0.03}, {3: 6.45, 4: 0}),
+                ('plasma', (2,), {1: 4, 3: 0.05}, {1: 4.2, 3: 0.056})):
+            engine.dataCmd(['none'])
+            model = engine.createModel(expression, '', 1)[0]
+            for values in (truth, begin):
+                engine.setPars(model, tuple(values), tuple(map(str, values.values())), 1)
+                if values is truth:
+                    engine.doFakeit([self.settings(exposure='1e5')], 0, '', 1)
+            for number in (3, 4):
+                engine.setParFreeze(model, number, number in frozen, 1)
+            engine.doZirvoCmd(['fit'])
+            value, sigma = engine.getParTuple(model, 3, 0)[:2]
+            self.assertAlmostEqual(value[0], truth[3], 5, expression)
+            self.assertTrue(0 < sigma < 0.01, (expression, sigma))
+
+    def test_start_where_small_steps_change_nothing(self):
+        def flat(energies, parameters, flux):
+            flux[:] = [1 + parameters[0] ** 4 * energy for energy in energies[:-1]]
+        engine.addPyComp(flat, ('rise  0.5 0.01 0 0 1 1',), 'add', False, False, 'flat')
+        model = engine.createModel('flat', '', 1)[0]
+        engine.doFakeit([self.settings(response='a.rmf', exposure='1e5')], 0, '', 1)
+        engine.setPars(model, (1,), ('0',), 1)
+        engine.doZirvoCmd(['fit'])
+        self.assertAlmostEqual(engine.getParTuple(model, 1, 0)[0][0], 0.5, 4)
+
     def test_minimum_beyond_a_limit(self):
         engine.doFakeit([self.settings(response='a.rmf', exposure='0.3')], 0, '', 1)
         model = engine.createModel('bremsstrahlung', '', 1)[0]  # softer at any temperature

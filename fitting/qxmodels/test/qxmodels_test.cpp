@@ -82,6 +82,25 @@ TEST(Models, PlasmaDoesNotDependOnTheBins) {
     EXPECT_NEAR(evaluate(thermalPlasma, {1.25, 1.3}, {0.6, 1, 0})[0], 0.005972196, 1e-7);
 }
 
+// In a bin as a whole, a line would have the same flux wherever in the bin it lies.
+TEST(Models, FluxFollowsNarrowLinesWithinABin) {
+    const RealArray edges = grid(6, 7, 10);
+    const auto meanEnergy = [&](const RealArray& flux) {
+        double sum = 0;
+        for (size_t i = 0; i < flux.size(); ++i) sum += flux[i] * (edges[i] + edges[i + 1]) / 2;
+        return sum / flux.sum();
+    };
+    for (const double energy : {6.4, 6.42, 6.45, 6.49})
+        for (const double width : {0., 0.05, 0.09999, 0.1})
+            EXPECT_NEAR(meanEnergy(evaluate(emissionLine, edges, {energy, width})), energy, 1e-3)
+                << width;
+    // The gas is too cool for more than the line of iron at 6.7 keV.
+    const auto shifted = [&](double redshift) {
+        return meanEnergy(evaluate(thermalPlasma, edges, {2, 1e4, redshift}));
+    };
+    EXPECT_NEAR(shifted(0.035) / shifted(0.034), 1.034 / 1.035, 2e-4);
+}
+
 TEST(Models, GridsFromEnergy0StayFinite) {
     for (QXCCall* model : {powerLaw, blackBody, bremsstrahlung, thermalPlasma, photoAbsorption}) {
         const RealArray flux = evaluate(model, {0, 0.1, 0.2}, {1, 1, 0});
@@ -97,7 +116,7 @@ TEST(Arrays, GasWithoutHeatEmitsNothing) {
 TEST(Arrays, NarrowLineIsInOneBin) {
     EXPECT_THAT(evaluate(qxgaul_, {1, 2, 3, 4}, {2, -0.1f}), ElementsAre(0, 1, 0));
     EXPECT_THAT(evaluate(qxgaul_, {1, 2, 3, 4}, {0.9f, -0.1f}), Each(0));
-    EXPECT_THAT(evaluate(qxgaul_, {1, 2, 3, 4}, {4, 0}), Each(0));
+    EXPECT_THAT(evaluate(qxgaul_, {1, 2, 3, 4}, {4, -0.1f}), Each(0));
 }
 
 TEST(Arrays, Absorption) {
