@@ -111,6 +111,7 @@ RealArray counts(const RealArray& expected, bool isNoisy) {
 void setCounts(RawSpectrum& raw, const RealArray& expectedRates, double exposure, bool isNoisy) {
     raw.file.reset();
     raw.exposure = exposure;
+    raw.expectedRates = expectedRates;
     raw.rates = counts(expectedRates * exposure, isNoisy) / exposure;
     raw.isPoisson = true;
     raw.variances = raw.rates / exposure;
@@ -138,7 +139,7 @@ Simulated simulate(SpectralData& spectrum, const std::string& name, const std::s
     Exposures exposures{result.raw.exposure, result.raw.correctionScale,
                         background ? background->exposure : 1};
     readExposures(exposureText, exposures);
-    RealArray expected = spectrum.rawModelRates() + spectrum.rawBackgroundRates();
+    RealArray expected = spectrum.rawModelRates() + spectrum.likelyBackgroundRates();
     if (const RawSpectrum* correction = spectrum.correction.spectrum.get())
         expected += exposures.correctionScale * correction->rates;
     setCounts(result.raw, expected, exposures.exposure, isNoisy);
@@ -151,7 +152,7 @@ Simulated simulate(SpectralData& spectrum, const std::string& name, const std::s
     result.raw.background = "";
     if (!background) return result;
     result.background = std::make_unique<RawSpectrum>(*background);
-    setCounts(*result.background, background->rates, exposures.background, isNoisy);
+    setCounts(*result.background, background->likelyRates(), exposures.background, isNoisy);
     result.background->name = result.raw.background = backgroundName(result.raw.name);
     return result;
 }

@@ -71,10 +71,22 @@ void scaleNorms() {
         norm->setValue(std::clamp(norm->value() * factor, norm->value('b'), norm->value('t')));
 }
 
+/// Its model would count nothing in any channel, whatever its flux.
+void requireResponses() {
+    for (const auto& spectrum : QXContainer::datasets->all())
+        if (!spectrum->firstResponse() && std::ranges::count(spectrum->isNoticed, true) > 0)
+            throw YellowAlert("Spectrum " + std::to_string(spectrum->number) + ", " +
+                              spectrum->raw().name + ", has no response to fit it with.");
+}
+
 /// Without its areas, a spectrum's model counts as if they were 1 cm2 everywhere, unless the
 /// response holds them, too.
-void tellMissingAreas() {
+void tellMissingFiles() {
     for (const auto& spectrum : QXContainer::datasets->all()) {
+        if (!spectrum->background.spectrum && !spectrum->raw().background.empty())
+            tcout << "The background of spectrum " << spectrum->number << ", "
+                  << spectrum->raw().background
+                  << ", isn't loaded: its counts are fitted as if they were the source's.\n";
         const Response* response = spectrum->response(1);
         if (response && !response->isDummy() && response->arfPath().empty() &&
             !spectrum->raw().area.empty())
@@ -213,6 +225,7 @@ void Fit::perform() {
     const std::vector<Parameter*> free = parameters();
     if (terms(statisticName).size() == 0)
         throw YellowAlert("There are no noticed channels to fit.");
+    requireResponses();
     if (free.empty()) throw YellowAlert("There are no free parameters to fit.");
     RestoredValues before(free);
     scaleNorms();
@@ -234,7 +247,7 @@ void Fit::perform() {
 
 void Fit::report() const {
     for (const Parameter* parameter : fitted_) tcout << *parameter;
-    tellMissingAreas();
+    tellMissingFiles();
     long channels = 0;
     for (const auto& spectrum : QXContainer::datasets->all())
         channels += std::ranges::count(spectrum->isNoticed, true);

@@ -198,6 +198,11 @@ RealArray SpectralData::rawBackgroundRates() const {
     return background.spectrum->rates * backgroundScales();
 }
 
+RealArray SpectralData::likelyBackgroundRates() const {
+    if (!background.spectrum) return RealArray(raw_.rates.size());
+    return background.spectrum->likelyRates() * backgroundScales();
+}
+
 RealArray SpectralData::netRates() const {
     RealArray net = rates() - backgroundRates();
     if (correction.spectrum)

@@ -22,14 +22,20 @@ struct RawSpectrum {
     double correctionScale = 1;
     bool isPoisson = true;  ///< the counts tell their errors
     bool hasOneAreaScale = true, hasOneBackScale = true;
-    RealArray rates;      ///< counts/s
-    RealArray variances;  ///< of the rates
+    RealArray rates;          ///< counts/s
+    RealArray expectedRates;  ///< that a simulation drew them from; empty for measured ones
+    RealArray variances;      ///< of the rates
     /// Of what the response leaves uncertain, however many counts there are.
     RealArray systematicVariances;
     RealArray areaScale, backScale;
     std::vector<int> grouping;  ///< 1 begins a channel of several, -1 continues it, 0 is one alone
     std::vector<bool> isBad;
     std::string background, correction, response, area;  ///< files that it names; empty: none
+
+    /// For a simulation: the noise of an earlier one isn't the truth, or it would add up.
+    const RealArray& likelyRates() const {
+        return expectedRates.size() > 0 ? expectedRates : rates;
+    }
 };
 
 /// Throws YellowAlert.
@@ -81,6 +87,7 @@ public:
     RealArray modelRates(const Model& model) const { return channels_.sums(rawModelRates(model)); }
     // In the file's channels
     RealArray rawBackgroundRates() const;
+    RealArray likelyBackgroundRates() const;
     RealArray rawModelRates() const;
     RealArray rawModelRates(const Model& model) const;
 

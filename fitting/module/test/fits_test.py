@@ -126,12 +126,22 @@ class Fits(EngineTest):
         norm = engine.getParTuple(self.model, 2, 0)
         self.assertNear([high / value - 1, 1 - low / value], [norm[1] / norm[0][0]] * 2)
 
-    def test_areas_that_are_missing_are_told_again(self):
-        self.assertNotIn("aren't loaded", capture(engine.doZirvoCmd, ['fit']))
-        write_spectrum('bare.pha', [520, 640, 610, 570], 10.0, RESPFILE='a.rmf', ANCRFILE='no.arf')
+    def test_spectra_without_response_are_refused(self):
+        engine.dataCmd(['2', 'back.pha'])
+        text = capture(lambda: self.assertFails('Error executing command: fit', engine.doZirvoCmd,
+                                                ['fit']), stream=2)
+        self.assertIn('Spectrum 2, back.pha, has no response to fit it with.', text)
+        engine.doZirvoCmd(['ignore', '2:1-4'])
+        engine.doZirvoCmd(['fit'])
+
+    def test_missing_files_are_told_again(self):
+        self.assertNotIn("loaded", capture(engine.doZirvoCmd, ['fit']))
+        write_spectrum('bare.pha', [520, 640, 610, 570], 10.0, RESPFILE='a.rmf', ANCRFILE='no.arf',
+                       BACKFILE='no.pha')
         engine.dataCmd(['1', 'bare.pha'])
-        self.assertIn("The effective areas of spectrum 1, no.arf, aren't loaded",
-                      capture(engine.doZirvoCmd, ['fit']))
+        text = capture(engine.doZirvoCmd, ['fit'])
+        self.assertIn("The effective areas of spectrum 1, no.arf, aren't loaded", text)
+        self.assertIn("The background of spectrum 1, no.pha, isn't loaded", text)
 
     def test_flux_errors_at_a_limit(self):
         def rooted(energies, parameters, flux):
@@ -304,6 +314,18 @@ class Simulations(EngineTest):
         engine.doZirvoCmd(['fit'])
         value, sigma, _, _, _, _, _, _, state, _, _ = engine.getParTuple(model, 1, 0)
         self.assertEqual((value[0], sigma, state), (100, -1, 'at limit'))
+
+    def test_noise_of_simulated_backgrounds_does_not_add_up(self):
+        engine.readSpectrum('a.pha')
+        engine.setPars(self.model, (2,), ('0',), 1)
+        engine.setBackgrnd(1, 'back.pha', 0)
+        before = engine.getBackgrnd(1, 0)[1]
+        for _ in range(50):
+            engine.doFakeit([self.settings(backExposure='1')], 1, '', 1)
+        self.assertNotEqual(engine.getBackgrnd(1, 0)[1], before)
+        engine.doFakeit([self.settings(backExposure='1')], 0, '', 1)
+        self.assertNear(engine.getBackgrnd(1, 0)[1], before)
+        self.assertNear(engine.getRate(1)[:1], [0])
 
     def test_correction_is_simulated_too(self):
         engine.readSpectrum('a.pha')
