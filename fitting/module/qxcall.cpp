@@ -99,6 +99,8 @@ void QXCall<PyObject>::operator()(const RealArray& energies, const RealArray& pa
             return;
         }
     } catch (const Raised&) {
+        // Ctrl-C, for one, is no error of the component, and ends the script as it does elsewhere.
+        if (!PyErr_ExceptionMatches(PyExc_Exception)) throw;
         message = callMessage + ("\n" + takeError());
     } catch (const Failure& error) {
         message = callMessage + ("\n" + std::string(error.what()));

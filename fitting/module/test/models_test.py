@@ -1,4 +1,5 @@
 import os
+import signal
 import unittest
 
 from enginetest import EngineTest, capture, engine
@@ -207,6 +208,17 @@ class Components(EngineTest):
             self.add(function)
             self.assertTrue(all(value != value for value in self.flux()))
             self.assertFails('Error executing command: fit', engine.doZirvoCmd, ['fit'])
+
+    def test_interrupted_component_ends_the_script(self):
+        self.add(lambda energies, parameters, flux: signal.raise_signal(signal.SIGINT))
+        engine.readSpectrum('a.pha')
+        model = engine.createModel('mine', '', 1)[0]
+        for function, arguments in ((engine.doZirvoCmd, (['fit'],)),
+                                    (engine.getArray, (model, 1, 0)), (engine.getStatistic, ())):
+            with self.assertRaises(KeyboardInterrupt):
+                function(*arguments)
+        self.add(lambda energies, parameters, flux: flux.__setitem__(0, 5.0))
+        self.assertEqual(engine.getArray(model, 1, 0), [5, 0, 0, 0])
 
     def test_component_cannot_pull_the_engine_away(self):
         errors = []
