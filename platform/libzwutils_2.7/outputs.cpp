@@ -1,5 +1,7 @@
 #include "outputs.h"
 
+#include <fcntl.h>
+
 #include <algorithm>
 #include <cerrno>
 #include <cstdint>
@@ -26,12 +28,31 @@ bool isRunning = false, hasFailed = false;
 
 std::string plainName(const std::string& name) { return name.substr(name.starts_with('!')); }
 
-/// True for a file that this process has open, by whatever name and library.
+/// True for a file that this process has mapped into its memory, by whatever name.
+bool isMapped(const std::string& path) {
+    std::error_code ignored;
+    std::ifstream maps("/proc/self/maps");
+    for (std::string line; std::getline(maps, line);) {
+        const std::size_t name = line.find('/');
+        if (name != line.npos && fs::equivalent(line.substr(name), path, ignored)) return true;
+    }
+    return false;
+}
+
+bool isReadOnly(const fs::path& descriptor) {
+    return (fcntl(std::stoi(descriptor.filename()), F_GETFL) & O_ACCMODE) == O_RDONLY;
+}
+
+/// True for a file that this process has open, by whatever name and library. One that it reads
+/// through its memory doesn't count: Python's arrays of a file's data keep the old file as it was
+/// when another takes its name, and a script can hardly know how long they live.
 bool isOpen(const std::string& path) {
     std::error_code ignored;
     if (!fs::is_regular_file(path, ignored)) return false;
     for (const fs::directory_entry& open : fs::directory_iterator("/proc/self/fd", ignored))
-        if (fs::equivalent(open.path(), path, ignored)) return true;
+        if (fs::equivalent(open.path(), path, ignored) &&
+            !(isReadOnly(open.path()) && isMapped(path)))
+            return true;
     return false;
 }
 

@@ -1,6 +1,8 @@
 #include "outputs.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -207,6 +209,24 @@ TEST_F(Outputs, ReplaceOnlyWhatTheyMay) {
     EXPECT_EQ(readText(out), "another's");
     const std::ofstream log(out, std::ios::app);
     expectError([&] { OutputDraft("!" + out); }, "out.txt", "still open");
+}
+
+// As Python's arrays keep the file of which they are a part.
+TEST_F(Outputs, MayReplaceWhatIsReadThroughTheMemory) {
+    writeText(out, "old");
+    const int file = open(out.c_str(), O_RDONLY);
+    expectError([&] { OutputDraft("!" + out); }, "out.txt", "still open");
+    void* const text = mmap(nullptr, 3, PROT_READ, MAP_PRIVATE, file, 0);
+    ASSERT_NE(text, MAP_FAILED);
+    {
+        OutputDraft output("!" + out);
+        write(output, "new");
+        output.finish();
+    }
+    EXPECT_EQ(std::string(static_cast<const char*>(text), 3), "old");
+    EXPECT_EQ(readText(out), "new");
+    munmap(text, 3);
+    close(file);
 }
 
 TEST_F(Outputs, CanBeCheckedBeforeTheWork) {
