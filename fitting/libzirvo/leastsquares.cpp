@@ -137,8 +137,8 @@ std::vector<bool> heldAtLimits(const std::vector<Variable>& variables, const For
 }
 
 /// A step that would cross a limit goes half of the way, and the others are solved anew. The first
-/// steps are long, and from a limit there may be no way back: a line without width has the same
-/// flux in each bin wherever it lies there.
+/// steps are long, and from a limit there may be no way back: a line without flux has the same
+/// effect wherever it lies.
 std::vector<double> stepWithinLimits(const std::vector<Variable>& variables, const Form& form,
                                      double damping) {
     std::vector<bool> isFixed = heldAtLimits(variables, form);

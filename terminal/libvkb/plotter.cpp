@@ -93,16 +93,17 @@ private:
     std::vector<float> x_, y_;
 };
 
-/// Where a value's step begins and ends: at its errors, or halfway to its neighbours.
+/// Where a value's step begins and ends: at its errors, or halfway to its neighbours. A curve may
+/// run from high to low, as a spectrum over its wavelengths.
 Range stepAt(const Curve& curve, std::size_t i) {
     const std::vector<float>& x = curve.x;
-    if (!curve.xError.empty())
-        return {x[i] - errorAt(curve.xError, i), x[i] + errorAt(curve.xError, i)};
     const bool hasOld = i > 0 && std::isfinite(x[i - 1]);
     const bool hasNext = i + 1 < x.size() && std::isfinite(x[i + 1]);
     const float before = hasOld ? (x[i] - x[i - 1]) / 2 : hasNext ? (x[i + 1] - x[i]) / 2 : 0;
     const float after = hasNext ? (x[i + 1] - x[i]) / 2 : before;
-    return {x[i] - before, x[i] + after};
+    if (curve.xError.empty()) return {x[i] - before, x[i] + after};
+    const float error = std::copysign(errorAt(curve.xError, i), after);
+    return {x[i] - error, x[i] + error};
 }
 
 void drawSteps(const Panel& panel, const Curve& curve) {

@@ -87,6 +87,12 @@ TEST_F(Jqm, PlotsColumnsAgainstTheFirst) {
         EXPECT_THAT(lines(commands), ElementsAreArray(expected)) << commands;
 }
 
+// As a spectrum runs over its wavelengths.
+TEST_F(Jqm, StepsOfAFallingCurveDoNotTurnBack) {
+    writeText(folder / "data.jqm", "6 1 2\n4 1 8\n");
+    EXPECT_EQ(lines("errors 1\nsteps\n").front(), "700 200, 500 200, 500 800, 300 800");
+}
+
 TEST_F(Jqm, NumbersOnLogarithmicAxesKeepApart) {
     writeText(folder / "data.jqm", "1 1e-30\n2 1\n");
     // Read upwards, each begins behind the last one.
