@@ -83,7 +83,7 @@ size_t findOutside(const RmfRecord& record) {
     size_t group = 0;
     for (; group < record.GroupChannelCount.size(); ++group) {
         const long from = record.GroupFirstChannel[group], count = record.GroupChannelCount[group];
-        if (count < 0 || (count > 0 && (from < first || from + count > end))) break;
+        if (count < 0 || (count > 0 && (from < first || from > end - count))) break;
     }
     return group;
 }

@@ -123,6 +123,11 @@ TEST_F(SpectralFiles, BrokenMatricesAreRefused) {
         {"channels beyond the last",
          matrix().key("DETCHANS", 4).row({1, 2, 1, List{4}, List{2}, List{1, 1}}),
          "2 channels from 4 on, outside of its 1 to 4"},
+        {"an end beyond all numbers",
+         matrix("MATRIX", "1PK(1)")
+             .key("DETCHANS", 4)
+             .row({1, 2, 1, List{9223372036854774784.}, List{2000}, List{1}}),
+         "2000 channels from 9223372036854774784 on"},
         {"fewer groups than told",
          matrix().key("DETCHANS", 4).row({1, 2, 3, List{1}, List{1}, List{1}}),
          "Row 1 has no 3 values in column 4"},
