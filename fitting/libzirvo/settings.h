@@ -16,8 +16,8 @@ extern std::map<std::string, std::string> modelStrings;
 /// Processes by task.
 extern const std::map<std::string, int> maxProcesses;
 
-/// Registers all model components. ZOVTAQ tells where their descriptions are. Throws RedAlert
-/// without it, and YellowAlert when they can't be read.
+/// Registers all model components. Their descriptions are in $ZOVTAQ/refdata. Throws RedAlert
+/// without ZOVTAQ, and YellowAlert when they can't be read.
 void registerModels();
 
 }  // namespace zirvo

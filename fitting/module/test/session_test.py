@@ -154,6 +154,9 @@ class Settings(EngineTest):
             env={**os.environ, **changes}, capture_output=True, text=True)
         code = 'import _pyZirvo, os; print(os.popen("echo $ZIRVO_CURRENT").read())'
         self.assertIn(os.environ['ZOVTAQ'] + '/bin/zirvo', run(code).stdout)
+        # The module needs nothing else of an installation.
+        os.symlink(os.path.join(os.environ['ZOVTAQ'], 'refdata'), 'refdata')
+        self.assertIn(os.getcwd() + '/bin/zirvo', run(code, ZOVTAQ=os.getcwd()).stdout)
         code = 'try: import _pyZirvo\nexcept ImportError as error: print(error)'
         self.assertIn("ZOVTAQ isn't set", run('\n' + code, ZOVTAQ='').stdout)
 
