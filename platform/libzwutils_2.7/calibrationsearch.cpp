@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <functional>
 #include <stdexcept>
+#include <tuple>
 
 #include "calibrationindex.h"
 #include "configurationfile.h"
@@ -53,6 +54,29 @@ bool isReplacedBy(const IndexRow& older, const IndexRow& newer) {
            older.boundaries == newer.boundaries && older.validFrom < newer.validFrom;
 }
 
+/// Whether two sets that are valid from the same moment on have nothing else to tell them apart.
+bool serveTheSame(const IndexRow& one, const IndexRow& other) {
+    const auto conditionsOf = [](const IndexRow& row) {
+        return std::tie(row.validFrom, row.telescope, row.instrument, row.codeName, row.detector,
+                        row.filter, row.boundaries);
+    };
+    return conditionsOf(one) == conditionsOf(other);
+}
+
+/// Corrections are entered below the sets that they correct, and take their places.
+std::vector<IndexRow> corrected(const std::vector<IndexRow>& rows) {
+    std::vector<IndexRow> result;
+    for (const IndexRow& row : rows) {
+        const auto wrong = std::ranges::find_if(
+            result, [&](const IndexRow& other) { return serveTheSame(other, row); });
+        if (wrong == result.end())
+            result.push_back(row);
+        else
+            *wrong = row;
+    }
+    return result;
+}
+
 std::string describe(const Query& query) {
     return "telescope " + query.telescope + ", instrument " + query.instrument + ", detector " +
            query.detector + ", filter " + query.filter + ", code name " + query.codeName +
@@ -73,6 +97,7 @@ std::vector<File> calibration::find(const Query& query) {
     };
     std::vector<IndexRow> rows = readIndex(database.index);
     std::erase_if(rows, std::not_fn(matches));
+    rows = corrected(rows);
     std::ranges::stable_sort(rows, std::greater(), &IndexRow::validFrom);
 
     std::vector<File> files;

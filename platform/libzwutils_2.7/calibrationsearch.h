@@ -43,8 +43,8 @@ struct File {
 };
 
 /// The good sets that are valid at the query's date and meet its expression, newest first, without
-/// those that a newer one for the same conditions replaces. Throws std::runtime_error when it can't
-/// search.
+/// those that a newer one for the same conditions replaces, or one further down in the index from
+/// the same moment on. Throws std::runtime_error when it can't search.
 std::vector<File> find(const Query& query);
 
 /// The first of them. That there is none is an error, too; the message repeats what was asked for.

@@ -30,6 +30,9 @@ protected:
             {"window2.fits", "QORVAN", "ZRP", "TRAIL", 1, "2015-06-01", "DATAMODE(WINDOW2)"},
             {"det0.fits", "QORVAN", "JVD", "BADPIX", 1, "2015-01-01", "-", "DET0"},
             {"det1.fits", "QORVAN", "JVD", "BADPIX", 0, "2015-01-01", "-", "DET1"},
+            {"wrong.fits", "QORVAN", "ZRP", "HOTPIX", 1, "2015-01-01"},
+            {"other.fits", "QORVAN", "ZRP", "HOTPIX", 1, "2015-01-01", "DATAMODE(WINDOW1)"},
+            {"right.fits", "QORVAN", "ZRP", "HOTPIX", 1, "2015-01-01"},
             {"leap.fits", "GEN", "INS", "LEAPSECS"},
         };
         for (const auto& [name, value] : writeCalibrationDatabase(folder.path(), sets))
@@ -75,6 +78,7 @@ TEST_F(CalibrationSearch, TakesTheNewestGoodSetThatFits) {
         {"names in other letters",
          {.instrument = "ins", .codeName = "leapsecs", .telescope = "gen"},
          "leap.fits[1]"},
+        {"a correction further down", {"", "ZRP", "HOTPIX"}, "right.fits[1]"},
         {"an unknown code name", {"", "ZRP", "GRADE"}, "none"},
     };
     for (const auto& [what, query, file] : cases) EXPECT_EQ(best(query), file) << what;
@@ -94,7 +98,7 @@ TEST_F(CalibrationSearch, NamesWhatIsMissing) {
                 HasSubstr("no entry for QORVAN QMV"));
 
     const std::string index = readText(folder / "index.fits"),
-                      rows = "NAXIS2  =                    9",
+                      rows = "NAXIS2  =                   12",
                       more = "NAXIS2  =           2147483647";
     writeText(folder / "index.fits",
               std::string(index).replace(index.find(rows), rows.size(), more));
