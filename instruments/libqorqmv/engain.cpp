@@ -1,5 +1,7 @@
+#include <algorithm>
 #include <bitset>
 #include <cmath>
+#include <sstream>
 #include <stdexcept>
 
 #include "fitscalls/fitscalls.h"
@@ -45,6 +47,20 @@ qorqmv::engain::EnergyGainData readTable(qorfits::FilePtr table, const std::stri
     return gain;
 }
 
+/// Between two versions of a gain there is nothing to interpolate.
+void requireNewTemperature(const std::string& file,
+                           const std::vector<qorqmv::engain::EnergyGainData>& gains) {
+    const auto temperatureOf = [](const auto& gain) {
+        return static_cast<float>(gain.temperature);  // some headers have no more digits
+    };
+    const float latest = temperatureOf(gains.back());
+    if (std::ranges::count(gains, latest, temperatureOf) == 1) return;
+    std::ostringstream message;
+    message << file << " has two gain tables for " << latest
+            << " K; each version needs a file of its own";
+    throw std::runtime_error(message.str());
+}
+
 }  // namespace
 
 void qorqmv::engain::loadEnergyGainData(const std::string& file, AllEnergyGainData& gain) {
@@ -54,6 +70,7 @@ void qorqmv::engain::loadEnergyGainData(const std::string& file, AllEnergyGainDa
          found = qorfits::nextHDU(table, qorfits::binaryTable)) {
         const std::string number = std::to_string(gain.count + 1);
         gain.entries.push_back(readTable(table, file + ", gain table " + number));
+        requireNewTemperature(file, gain.entries);
         ++gain.count;
     }
     if (gain.count == 0) throw std::runtime_error(file + ": no gain tables");

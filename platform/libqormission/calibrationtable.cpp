@@ -3,18 +3,30 @@
 #include <algorithm>
 #include <stdexcept>
 
+namespace {
+int numberOf(qorfits::FilePtr file) {
+    int number = 0;
+    return fits_get_hdu_num(qorfits::cfitsioForKeywords(file), &number);
+}
+}  // namespace
+
 void qormission::moveToTable(qorfits::FilePtr file, const std::string& extension,
                              const std::vector<std::pair<std::string, std::string>>& keywords) {
     const auto serves = [file](const auto& keyword) {
         const auto& [key, value] = keyword;
         return !qorfits::keywordExists(file, key) || qorfits::getKeyValStr(file, key) == value;
     };
-    for (bool found = qorfits::firstHDU(file, qorfits::binaryTable); found;
-         found = qorfits::nextHDU(file, qorfits::binaryTable))
-        if (qorfits::keywordExists(file, "EXTNAME") &&
+    const int selected = numberOf(file);
+    int match = 0;
+    for (bool found = qorfits::firstHDU(file, qorfits::binaryTable); found && match < selected;
+         found = qorfits::nextHDU(file, qorfits::binaryTable)) {
+        const int number = numberOf(file);
+        if ((match == 0 || number >= selected) && qorfits::keywordExists(file, "EXTNAME") &&
             qorfits::getKeyValStr(file, "EXTNAME") == extension &&
             std::ranges::all_of(keywords, serves))
-            return;
+            match = number;
+    }
+    if (match != 0) return qorfits::move(file, match);
     std::string wanted;
     for (const auto& [key, value] : keywords) wanted += " " + value;
     throw std::runtime_error(qorfits::fileName(file) + " has no table " + extension + " for" +

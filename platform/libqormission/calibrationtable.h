@@ -10,8 +10,10 @@
 #pragma GCC visibility push(default)
 namespace qormission {
 
-/// Moves to the first binary table of that name whose keywords have the given values. A table that
-/// lacks a keyword serves every value. Throws when there is none.
+/// Moves to a binary table of that name whose keywords have the given values. The search begins at
+/// the current HDU, which the file's name or the calibration database's index selects among several
+/// versions, and goes round. A table that lacks a keyword serves every value. Throws when there is
+/// none.
 void moveToTable(qorfits::FilePtr file, const std::string& extension,
                  const std::vector<std::pair<std::string, std::string>>& keywords);
 

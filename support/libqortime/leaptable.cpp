@@ -17,11 +17,13 @@ namespace {
 
 using Place = std::source_location;  // of the exported function, whose errors all of them are
 
+/// At the table that the file's name selects, else the first one.
 void openTable(const std::string& name, fitscalls::File& file, const Place& place) {
     if (zwutils::openInput(name, &file.handle, &file.status))
         fail("unable to open leap second file for reading: " + name, place);
-    int type = 0;
-    if (fits_movabs_hdu(file.handle, 2, &type, &file.status))
+    int number = 0, type = 0;
+    const bool isSelected = fits_get_hdu_num(file.handle, &number) > 1;
+    if (fits_movabs_hdu(file.handle, isSelected ? number : 2, &type, &file.status))
         fail("unable to move to first extension of leap second file", place);
     if (type != BINARY_TBL)
         fail("first extension of leap second file is not a binary table", place);

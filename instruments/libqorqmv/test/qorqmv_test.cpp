@@ -68,12 +68,22 @@ TEST(EnergyGain, LoadsATableForEachTemperature) {
     EXPECT_THROW(engain::reverseLookup(0.5, 7, 1, gain.entries[0], 1e-8), std::runtime_error);
 }
 
-TEST(EnergyGain, RefusesAFileWithoutEveryPixel) {
+TEST(EnergyGain, RefusesWhatIsMissingOrThereTwice) {
     const ScratchFolder folder;
-    writeFits(folder / "gain.fits", {gainTable(0.050, 36), gainTable(0.049, 35)});
     engain::AllEnergyGainData gain;
-    EXPECT_THAT([&] { engain::loadEnergyGainData(folder / "gain.fits", gain); },
-                ThrowsMessage<std::runtime_error>(HasSubstr("gain table 2")));
+    const struct {
+        std::vector<FitsTable> tables;
+        const char* message;
+    } cases[] = {
+        {{gainTable(0.050, 36), gainTable(0.049, 35)}, "gain table 2"},
+        {{gainTable(0.051, 36), gainTable(0.049, 36), gainTable(0.051F, 36)},
+         "gain.fits has two gain tables for 0.051 K; each version needs a file of its own"},
+    };
+    for (const auto& [tables, message] : cases) {
+        writeFits(folder / "gain.fits", tables);
+        EXPECT_THAT([&] { engain::loadEnergyGainData(folder / "gain.fits", gain); },
+                    ThrowsMessage<std::runtime_error>(HasSubstr(message)));
+    }
 }
 
 TEST(Status, FlagsAreSetAndClearedApart) {

@@ -98,6 +98,17 @@ TEST(LeapSeconds, LoadFromAnyWidthOfDate) {
     EXPECT_THAT(table.leapsByMJD, testing::ElementsAre(std::pair(41317, 0), std::pair(64328, -1)));
 }
 
+TEST(LeapSeconds, AreThoseOfTheSelectedTable) {
+    const ScratchFolder folder;
+    const FitsTable none("L", {{"DATE", "10A"}, {"MJD", "1D"}, {"LEAPSECS", "1D"}});
+    writeFits(folder / "leap.fits", {none, FitsTable(none).row({"2015-07-01", 57204, 1})});
+    LeapSecTable table;
+    leapsec::load(folder / "leap.fits[2]", table);
+    EXPECT_EQ(table.leapsByDate.size(), 1u);
+    leapsec::load(folder / "leap.fits", table);
+    EXPECT_EQ(table.leapsByDate.size(), 0u);
+}
+
 TEST(LeapSeconds, RefuseABadFile) {
     const std::vector<Column> columns{{"DATE", "10A"}, {"MJD", "1D"}, {"LEAPSECS", "1D"}};
     const auto without = [&](size_t column) {
