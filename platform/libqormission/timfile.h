@@ -14,17 +14,17 @@ namespace qormission::timfile {
 using TimStatus = std::array<char, 5>;
 
 struct TimFileData {
-    long long rowCount = 0;         ///< rows of the table, also those left out below
-    std::vector<double> time;       ///< s; the rows without a null value, in table order
+    long long rowCount = 0;         ///< rows of the tables, also those left out below
+    std::vector<double> time;       ///< s; the rows without a null value, in their order
     std::vector<double> l32ti;      ///< their counter values, a saw-tooth from 0 to 2^32 - 1
     std::vector<TimStatus> status;  ///< their flags
 };
 
-/// Reads the table that the file's name selects, else the last one with the columns TIME, L32TI and
-/// STATUS: a clock table is extended by appending a new one. Throws where the times of rows that
-/// may be used run backwards.
+/// Reads the table that the file's name selects, else all that have the columns TIME, L32TI and
+/// STATUS: a clock table is extended by appending a new one. Where two cover a time, the later one
+/// in the file counts. Throws where the times of a table's rows that may be used run backwards.
 void loadTimFile(const std::string& file, TimFileData& data);
-/// The same for an open file, which stays at that table.
+/// The same for an open file, which stays at the last of these tables; times are as there.
 void loadTimFile(qorfits::FilePtr file, TimFileData& data);
 
 /// True when a row must not be used.

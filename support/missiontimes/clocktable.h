@@ -10,6 +10,8 @@ namespace missiontimes {
 /// round.
 constexpr double highestCounter = 4294967295.0;
 constexpr double counterRound = highestCounter + 1;
+/// Neither rough times nor a clock without GPS are so far off: the counter began anew. s
+constexpr double farOff = 3600;
 
 /// The reading counted on or back by whole rounds, so that it lies nearest to the reference.
 double bringNear(double reading, double reference, double round = counterRound);
@@ -19,7 +21,8 @@ double withinRound(double reading);
 struct ClockInterval {
     qormath::IndexType row;  ///< counted from 0; the reading lies between it and the next one
     bool extrapolated;       ///< the rough time lies outside the table
-    bool usable;             ///< false when either row is marked as bad
+    bool
+        usable;  ///< false when either row is marked as bad, or the counter began anew between them
 };
 
 /// Finds the reading in a table of at least two rows. hint is where the search starts, and becomes

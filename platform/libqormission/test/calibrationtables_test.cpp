@@ -2,7 +2,9 @@
 
 #include <cmath>
 
+#include "calibrationtable.h"
 #include "delay.h"
+#include "libqorfits_1.0/openfile.h"
 #include "spline.h"
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
@@ -129,7 +131,7 @@ TEST(Delay, IsTheLatestOneThatHolds) {
                 ThrowsMessage<std::runtime_error>(HasSubstr("no delay of ZRP")));
 }
 
-TEST(TimFile, KeepsTheRowsOfItsLastClockTable) {
+TEST(TimFile, JoinsItsClockTables) {
     const ScratchFolder folder;
     const std::string path = folder / "clock.fits";
     const std::vector<Column> columns{{"TIME", "1D", "s"}, {"L32TI", "1D"}, {"STATUS", "10X"}};
@@ -138,25 +140,34 @@ TEST(TimFile, KeepsTheRowsOfItsLastClockTable) {
         if (set >= 0) bits[set] = 1;
         return bits;
     };
-    writeFits(path, {FitsTable("TIM_LOOKUP", columns).row({1, 64, flags(-1)}),
+    // The first one goes on behind the second, which counts from a day later.
+    const double day = 86400;
+    writeFits(path, {FitsTable("TIM_LOOKUP", columns)
+                         .row({day + 1, 64, flags(-1)})
+                         .row({day + 5, 300, flags(0)})
+                         .row({day + 11, 7, flags(-1)})
+                         .row({day + 19, 7, flags(0)})
+                         .row({day + 30, 1920, flags(-1)})
+                         .key("MJDREFI", 56658),
                      FitsTable("TIM_NEW", columns)
                          .row({10, 640, flags(4)})
                          .row({null, 650, flags(-1)})
                          .row({15, null, flags(-1)})
                          .row({20, 1280, flags(0)})
-                         .row({20, 1280, Coef{1, 0, 0, 1, 1, 0, 0, 0, 0, 0}}),
+                         .row({20, 1280, Coef{1, 0, 0, 1, 1, 0, 0, 0, 0, 0}})
+                         .key("MJDREFI", 56659),
                      FitsTable("TIME_PACKETS", {{"S_TIME", "1D"}, {"L32TI", "1D"}})});
     qormission::timfile::TimFileData data;
     qormission::timfile::loadTimFile(path, data);
-    EXPECT_EQ(data.rowCount, 5);
-    EXPECT_THAT(data.time, ElementsAre(10, 20));
-    EXPECT_THAT(data.l32ti, ElementsAre(640, 1280));
-    EXPECT_THAT(data.status[0], ElementsAre(0, 0, 0, 0, 1));
-    EXPECT_FALSE(qormission::timfile::isTimStatusIllegal(data.status[0].data()));
-    EXPECT_TRUE(qormission::timfile::isTimStatusIllegal(data.status[1].data()));
+    EXPECT_EQ(data.rowCount, 10);
+    EXPECT_THAT(data.time, ElementsAre(1, 5, 10, 20, 30));
+    EXPECT_THAT(data.l32ti, ElementsAre(64, 300, 640, 1280, 1920));
+    EXPECT_THAT(data.status[2], ElementsAre(0, 0, 0, 0, 1));
+    EXPECT_FALSE(qormission::timfile::isTimStatusIllegal(data.status[2].data()));
+    EXPECT_TRUE(qormission::timfile::isTimStatusIllegal(data.status[3].data()));
 
-    qormission::timfile::loadTimFile(path + "[TIM_LOOKUP]", data);
-    EXPECT_THAT(data.time, ElementsAre(1));
+    qormission::timfile::loadTimFile(path + "[TIM_NEW]", data);
+    EXPECT_THAT(data.time, ElementsAre(10, 20));
     EXPECT_THAT([&] { qormission::timfile::loadTimFile(path + "[TIME_PACKETS]", data); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("TIME")));
 
@@ -168,4 +179,48 @@ TEST(TimFile, KeepsTheRowsOfItsLastClockTable) {
     EXPECT_THAT(
         [&] { qormission::timfile::loadTimFile(path, data); },
         ThrowsMessage<std::runtime_error>(HasSubstr("clock.fits: TIME runs backwards in row 4")));
+}
+
+TEST(TimFile, LeavesOutRepeatedReadingsButNotThoseOfAClockThatBeganAnew) {
+    const ScratchFolder folder;
+    FitsTable clock("TIM", {{"TIME", "1D", "s"}, {"L32TI", "1D"}, {"STATUS", "10X"}});
+    const Coef good(10), repetition{1, 0, 0, 1, 1, 0, 0, 0, 0, 0};
+    const double round = 4294967296;
+    clock.row({100, round - 64, good})
+        .row({104, 192, good})
+        .row({100.5, round - 64, repetition})  // a packet that came again
+        .row({108, 192, repetition})           // a counter that wasn't read anew
+        .row({112, 0, repetition})
+        .row({116, 256, repetition})
+        .row({120, 1216, good});
+    writeFits(folder / "clock.fits", {clock});
+    qormission::timfile::TimFileData data;
+    qormission::timfile::loadTimFile(folder / "clock.fits", data);
+    EXPECT_THAT(data.time, ElementsAre(100, 104, 112, 116, 120));
+    EXPECT_EQ(data.rowCount, 7);
+}
+
+TEST(CalibrationTable, IsTheSelectedVersion) {
+    const ScratchFolder folder;
+    const auto table = [](const char* name, const char* detector) {
+        return FitsTable(name, {{"X", "1D"}}).key("DETNAM", std::string(detector));
+    };
+    writeFits(folder / "gains.fits", {table("GAIN", "A"), table("GAIN", "B"), table("LOWER", "A"),
+                                      table("GAIN", "A"), table("GAIN", "B"), table("LOWER", "B")});
+    const struct {
+        const char *file, *extension, *detector;
+        int number;
+    } cases[] = {
+        {"gains.fits", "GAIN", "A", 2},        {"gains.fits", "GAIN", "B", 3},
+        {"gains.fits[4]", "GAIN", "A", 5},     {"gains.fits[4]", "GAIN", "B", 6},
+        {"gains.fits[4]", "LOWER", "A", 4},    {"gains.fits[4]", "LOWER", "B", 7},
+        {"gains.fits[LOWER]", "GAIN", "B", 6},
+    };
+    for (const auto& [name, extension, detector, number] : cases) {
+        const qorfits::OpenFile file(folder / name);
+        qormission::moveToTable(file, extension, {{"DETNAM", detector}});
+        int found = 0;
+        fits_get_hdu_num(qorfits::cfitsio(file), &found);
+        EXPECT_EQ(found, number) << name << extension << detector;
+    }
 }

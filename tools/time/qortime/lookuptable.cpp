@@ -15,16 +15,39 @@ namespace {
 
 const double countsPerTI = convertTIToL32TI(1);
 
+/// Where the mission clock's counter began anew or was set right, packets don't come in its order.
+/// No line leads from one to another that didn't come next to it.
+void sortByCounter(LookupTable& table) {
+    struct Packet {
+        double counter, local;
+        std::ptrdiff_t place;
+    };
+    std::vector<Packet> packets;
+    for (size_t i = 0; i < table.l32ti.size(); ++i)
+        packets.push_back({table.l32ti[i], table.localTime[i], static_cast<std::ptrdiff_t>(i)});
+    std::ranges::stable_sort(packets, {}, &Packet::counter);
+    LookupTable sorted{.localTimeMax = table.localTimeMax};
+    std::ptrdiff_t latest = 0;
+    for (const auto& [counter, local, place] : packets) {
+        if (!sorted.empty()) {
+            if (sorted.repeatsLast(counter, local)) continue;
+            sorted.restartsBehind.push_back(std::abs(place - latest) != 1);
+        }
+        sorted.l32ti.push_back(counter);
+        sorted.localTime.push_back(local);
+        latest = place;
+    }
+    table = std::move(sorted);
+}
+
 /// How far the board's clock gets in one count of the mission clock: the median of all intervals,
 /// as some may be longer than its round.
 double medianRate(const LookupTable& table) {
     std::vector<double> rates;
     for (size_t i = 1; i < table.l32ti.size(); ++i) {
-        const double counts = table.l32ti[i] - table.l32ti[i - 1];
         const double advance = table.localTime[i] - table.localTime[i - 1];
-        const bool wraps = (advance < 0) != (counts < 0);
-        rates.push_back((wraps ? advance + std::copysign(table.localTimeMax, counts) : advance) /
-                        counts);
+        rates.push_back((advance < 0 ? advance + table.localTimeMax : advance) /
+                        (table.l32ti[i] - table.l32ti[i - 1]));
     }
     if (rates.empty()) return 0;
     const auto median = rates.begin() + static_cast<std::ptrdiff_t>(rates.size() / 2);
@@ -32,18 +55,19 @@ double medianRate(const LookupTable& table) {
     return *median;
 }
 
-/// Takes the rate of all intervals together, without those in which the clock restarted. Returns
+/// Takes the rate of all intervals together, without those in which a clock restarted. Returns
 /// how many counts they take.
 double refineRate(LookupTable& table) {
     double counts = 0, advance = 0;
     for (size_t i = 1; i < table.l32ti.size(); ++i) {
-        if (std::abs(table.lateness(i - 1, table.l32ti[i], table.localTime[i])) > 2 * countsPerTI)
+        if (table.restartsBehind[i - 1] ||
+            std::abs(table.lateness(i - 1, table.l32ti[i], table.localTime[i])) > 2 * countsPerTI)
             continue;
         counts += table.l32ti[i] - table.l32ti[i - 1];
         advance += table.localTime[i] - table.localTime[i - 1];
     }
     if (counts != 0) table.rate = advance / counts;
-    return std::abs(counts);
+    return counts;
 }
 
 void countOnAtWraps(LookupTable& table) {
@@ -61,9 +85,14 @@ struct LocalPlace {
     bool extrapolated;
 };
 
-/// Of the rows around a restart, the one whose clock has the local time nearer to the counter.
+/// Of the rows around a restart, the one whose clock has the local time nearer to the counter. Over
+/// a round of the board's clock, each local time fits both rows: the nearer one counts.
 size_t rowOfSameClock(const LookupTable& table, size_t before, double counter, double local) {
-    const auto distance = [&](size_t row) { return std::abs(table.lateness(row, counter, local)); };
+    const double gap = table.rate * (table.l32ti[before + 1] - table.l32ti[before]);
+    const auto distance = [&](size_t row) {
+        return std::abs(gap < table.localTimeMax ? table.lateness(row, counter, local)
+                                                 : counter - table.l32ti[row]);
+    };
     return distance(before) <= distance(before + 1) ? before : before + 1;
 }
 
@@ -109,12 +138,17 @@ double besideRestart(const LookupTable& table, const LocalPlace& place, int inte
 
 void LookupTable::append(double counter, double local) {
     if (!empty()) counter = missiontimes::bringNear(counter, l32ti.back());
-    if (!empty() && (counter == l32ti.back() || local == localTime.back())) return;
+    if (!empty() && repeatsLast(counter, local)) return;
     l32ti.push_back(counter);
     localTime.push_back(local);
 }
 
+bool LookupTable::repeatsLast(double counter, double local) const {
+    return counter == l32ti.back() || local == localTime.back();
+}
+
 void LookupTable::continueLocalTimes() {
+    sortByCounter(*this);
     rate = medianRate(*this);
     countOnAtWraps(*this);
     // Housekeeping counts whole TIs, so that a single interval tells the rate only roughly.
@@ -123,8 +157,9 @@ void LookupTable::continueLocalTimes() {
     // Clocks drift by less than a thousandth, but few packets tell the rate less exactly.
     const double uncertainty = 0.001 + 2 * countsPerTI / counts;
     for (size_t i = 1; i < l32ti.size(); ++i) {
-        const double tolerance = countsPerTI + std::abs(l32ti[i] - l32ti[i - 1]) * uncertainty;
-        restartsBehind.push_back(std::abs(lateness(i - 1, l32ti[i], localTime[i])) > tolerance);
+        const double tolerance = countsPerTI + (l32ti[i] - l32ti[i - 1]) * uncertainty;
+        if (std::abs(lateness(i - 1, l32ti[i], localTime[i])) > tolerance)
+            restartsBehind[i - 1] = true;
     }
 }
 

@@ -75,7 +75,7 @@ std::optional<double> RowTimer::assignTime(TimeRow& row) {
         logDetail("  ZRP windowing mode adjustment: S_TIME, fine-TI = ", row.sTime, ", ", *fine);
     }
     restartSearchIfBack(row);
-    const TimLookup found = lookupTIM(tim_, row.sTime, *fine, interp_, index_, &row.procStatus);
+    const TimLookup found = lookUp(row.sTime, *fine, index_, &row.procStatus);
     if (found.extrapolated) {
         ++counters_.nextrap;
         logDetail("  *** row ", number_, "; extrapolating to get TIME from TIM file");
@@ -87,6 +87,20 @@ std::optional<double> RowTimer::assignTime(TimeRow& row) {
     setTimeFailedFlag(row.procStatus);
     logDetail("  row ", number_, "; TIME assignment failed, setting TIME=NULL");
     return std::nullopt;
+}
+
+/// Where the counter began anew, the clock table may know its value only from long before. The ends
+/// of an interval share one rough time, which can be that of either.
+TimLookup RowTimer::lookUp(double roughTime, double reading, qormath::IndexType& index,
+                           qormission::ProcStatus* status) const {
+    TimLookup found = lookupTIM(tim_, roughTime, reading, interp_, index, status);
+    if (found.failed || rules_.second == Second::stop ||
+        std::abs(found.time - roughTime) <= missiontimes::farOff)
+        return found;
+    logRow() << "  row " << number_ << "; the clock table has its counter only at "
+             << clockfiles::Precise{found.time} << ", far from S_TIME\n";
+    found.failed = true;
+    return found;
 }
 
 std::optional<double> RowTimer::fineTI(const TimeRow& row, double localTime, char localTimeNull) {
@@ -164,7 +178,7 @@ std::optional<double> RowTimer::secondTime(const TimeRow& row) {
 
 std::optional<double> RowTimer::lookupSecond(double roughTime, double reading) {
     qormath::IndexType index = index_;
-    const TimLookup found = lookupTIM(tim_, roughTime, reading, interp_, index, nullptr);
+    const TimLookup found = lookUp(roughTime, reading, index, nullptr);
     if (found.extrapolated) logDetail("  *** row ", number_, textsOf(rules_.second).extrapolated);
     if (!found.failed) return found.time;
     logDetail("  row ", number_, textsOf(rules_.second).failed);

@@ -32,6 +32,8 @@ public:
 
 private:
     std::optional<double> assignTime(TimeRow& row);
+    TimLookup lookUp(double roughTime, double reading, qormath::IndexType& index,
+                     qormission::ProcStatus* status) const;
     std::optional<double> fineTI(const TimeRow& row, double localTime, char localTimeNull);
     double ccdTI(const TimeRow& row, double sequenceStart) const;
     std::optional<double> boardTI(const TimeRow& row, double localTime);

@@ -3,6 +3,7 @@
 #include "ccdtime.h"
 #include "extensionkind.h"
 #include "lookuptable.h"
+#include "missiontimes/clocktable.h"
 
 using namespace qortimelib;
 using testing::HasSubstr;
@@ -112,6 +113,29 @@ TEST(LookupTables, GoOnFromTheSameClockBesideARestart) {
                     testing::Optional(testing::DoubleNear(l32ti, 1e-6)));
     EXPECT_EQ(calcFineTI_Lookup(1, 9990, localAt(9990), table, qormath::NEAREST), 9728);
     EXPECT_EQ(calcFineTI_Lookup(1, 10010, localAt(10010), table, qormath::NEAREST), 10240);
+}
+
+// Without GPS the mission clock's counter began anew at 0, until it was set right.
+TEST(LookupTables, HoldWhereTheMissionClockBeganAnew) {
+    const double countsPerLocal = 5.12;  // 1000 of them are a round of 80 s
+    for (const double start : {1e9, 3e9}) {
+        const auto counterAt = [&](double count) {
+            return count < 10000 || count >= 20000 ? start + count : count - 10000;
+        };
+        const auto localAt = [&](double count) { return std::fmod(count / countsPerLocal, 1000); };
+        LookupTable table{.localTimeMax = 1000};
+        for (double count = 0; count < 30000; count += 512)
+            table.append(counterAt(count), localAt(count));
+        table.continueLocalTimes();
+        EXPECT_THAT(table.rate, testing::DoubleNear(1 / countsPerLocal, 1e-9));
+        for (const double count : {100., 5000., 9900., 10300., 15000., 19900., 20100., 29000.})
+            EXPECT_THAT(missiontimes::withinRound(calcFineTI_Lookup(1, counterAt(count) + 32,
+                                                                    localAt(count), table,
+                                                                    qormath::TWOPOINT)
+                                                      .value()),
+                        testing::DoubleNear(counterAt(count), 1e-3))
+                << start;
+    }
 }
 
 TEST(CcdTimes, TakeTheirFineCounterFromTheSequence) {
