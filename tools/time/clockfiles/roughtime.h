@@ -1,12 +1,13 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "qorfits.h"
 
 namespace clockfiles {
 
-/// The first S_TIME of the current table that isn't null.
-std::optional<double> firstRoughTime(qorfits::FilePtr table);
+/// The first rough time of the current table that isn't null.
+std::optional<double> firstRoughTime(qorfits::FilePtr table, const std::string& column = "S_TIME");
 
 }  // namespace clockfiles

@@ -81,8 +81,8 @@ void loadCalibration(const Par& par, Run& run) {
     logInfo(3) << "Using leapsecond file: " << leapSecondFile << std::endl;
     qortime::leapsec::load(leapSecondFile, run.leapSeconds);
 
-    const std::optional<double> start = clockfiles::firstRoughTime(run.gps);
-    if (!start) fail("S_TIME is null in all rows of " + par.infile);
+    const std::optional<double> start = clockfiles::firstRoughTime(run.gps, par.gps.stimecol);
+    if (!start) fail(par.gps.stimecol + " is null in all rows of " + par.infile);
     logInfo(2) << "S_TIME from first row of GPS HDU: " << Precise{*start} << std::endl;
     const std::string date = qortime::calcDateObs(
         *start, missiontimes::readUtcEpoch(run.gps, run.leapSeconds), run.leapSeconds);

@@ -50,7 +50,7 @@ TimBuilder::NextPoint TimBuilder::read() {
 
 void TimBuilder::addSynchronized(const ClockPoint& point) {
     ++synchronizedRows_;
-    synchronizedTime_ = calcGPSTime(point.counter, settings_.gpsOffset, point.time);
+    synchronizedTime_ = timeOf(point);
     if (!intervalStart_) {
         intervalStart_ = synchronizedTime_;
         ++intervalCount_;
@@ -78,7 +78,8 @@ TimBuilder::NextPoint TimBuilder::addGroup(const ClockPoint& first) {
     return next;
 }
 
-/// Takes the rows up to the next synchronised one, and returns that.
+/// Takes the rows up to the next synchronised one, and returns that. Housekeeping's times are
+/// rough: a synchronised row beside the group tells how late they are.
 TimBuilder::NextPoint TimBuilder::collect(const ClockPoint& first, PruvekGroup& group) {
     debugMessage("Pruvek mode step 1: Collect unsynchronized points");
     if (synchronized_) group.points.push_back(*synchronized_);
@@ -89,6 +90,10 @@ TimBuilder::NextPoint TimBuilder::collect(const ClockPoint& first, PruvekGroup& 
     }
     group.endsTable = !next;
     if (next) group.points.push_back(*next);
+    if (const NextPoint& known = synchronized_ ? synchronized_ : next) {
+        const double late = known->time - timeOf(*known);
+        for (ClockPoint& point : group.points) point.time -= late;
+    }
     debugMessage("Size of Pruvek-mode group: ", group.points.size());
     return next;
 }
@@ -142,11 +147,14 @@ void TimBuilder::writeRepetitions() {
 }
 
 void TimBuilder::writeRow(const ClockPoint& point) {
-    const double time = isSynchronized(point.mode)
-                            ? calcGPSTime(point.counter, settings_.gpsOffset, point.time)
-                            : point.time;
-    table_.write(time, point.counter, point.status);
+    table_.write(timeOf(point), point.counter, point.status);
     ++written_;
+}
+
+/// The housekeeping's time where the clock wasn't synchronised.
+double TimBuilder::timeOf(const ClockPoint& point) const {
+    return isSynchronized(point.mode) ? calcGPSTime(point.counter, settings_.gpsOffset, point.time)
+                                      : point.time;
 }
 
 void TimBuilder::closeInterval() {

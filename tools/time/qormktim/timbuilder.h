@@ -44,6 +44,7 @@ private:
     void write(const ClockPoint& point);
     void writeRepetitions();
     void writeRow(const ClockPoint& point);
+    double timeOf(const ClockPoint& point) const;
     void closeInterval();
 
     const ClockSettings settings_;

@@ -99,8 +99,8 @@ void timeRows(qorfits::FilePtr table, TimeRow& row, std::optional<RowTimer>& tim
         if (row.timeNull) {
             ++counters.nnull;
         } else {
-            if (timer && !result.range.first) result.range.first = row.time;
-            result.range.last = row.time;
+            // Rows come as they were sent or merged, not always in the order of time.
+            result.range.include({timer ? std::optional(row.time) : std::nullopt, row.time});
         }
         qorfits::writeRow(table);
     });

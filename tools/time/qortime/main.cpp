@@ -77,14 +77,17 @@ void initialize(Par& par, qorfits::FilePtr& file, TimeTables& tables) {
 
 void doWork(Par& par, qorfits::FilePtr file, TimeTables& tables) {
     ExtensionTimes total;
+    bool isTimed = false;
     for (bool found = qorfits::firstHDU(file, qorfits::binaryTable); found;
          found = qorfits::nextHDU(file, qorfits::binaryTable)) {
-        if (!qorfits::haveColumn(file, "TIME")) continue;
+        if (!qorfits::haveColumn(file, "TIME") && !qorfits::haveColumn(file, par.timecol)) continue;
+        isTimed = true;
         const ExtensionTimes extension = timeExtension(file, par, tables);
         total.range.include(extension.range);
         total.counters += extension.counters;
         total.utcEpoch = extension.utcEpoch;
     }
+    if (!isTimed) fail("no table of " + par.infile + " has a column " + par.timecol + " for times");
     if (par.writekeys) {
         qorfits::move(file, 1);
         writeTimeKeywords(file, Header::primary, total.range, total.utcEpoch, tables.leapSeconds);

@@ -28,8 +28,8 @@ struct GpsRow {
 };
 
 /// Packets come one after another.
-FitsTable gpsHousekeeping(const std::vector<GpsRow>& rows) {
-    FitsTable table("HK_GPS", {{"S_TIME", "1D", "s"},
+FitsTable gpsHousekeeping(const std::vector<GpsRow>& rows, const char* timeColumn = "S_TIME") {
+    FitsTable table("HK_GPS", {{timeColumn, "1D", "s"},
                                {"COUNTER", "1K"},
                                {"PACKET_HEADER", "6B"},
                                {"GPSA", "1B"},
@@ -219,17 +219,36 @@ TEST_F(QormktimTest, PassesOverPacketsThatComeAgain) {
     }
 }
 
-TEST_F(QormktimTest, CorrectsLateHousekeepingTimesBetweenSynchronisedRows) {
-    std::vector<GpsRow> rows;
-    Values expected;
-    for (int time = 100; time <= 200; time += 4) {
-        rows.push_back(
-            {time + 0.7, time * 64, time == 100 || time == 200 ? synchronized : unsynchronized});
-        expected.push_back(time);
+TEST_F(QormktimTest, CorrectsLateHousekeepingTimesBesideSynchronisedRows) {
+    const struct {
+        bool startsSynchronized, endsSynchronized;
+        const char* spacing;
+    } cases[] = {{true, true, "prudrifttime=1000"},
+                 {true, true, "prudrifttime=40"},
+                 {true, false, "prudrifttime=1000"},
+                 {false, true, "prudrifttime=1000"}};
+    for (const auto& [startsSynchronized, endsSynchronized, spacing] : cases) {
+        std::vector<GpsRow> rows;
+        Values expected;
+        for (int time = 100; time <= 200; time += 4) {
+            const bool isSynchronized =
+                (time == 100 && startsSynchronized) || (time == 200 && endsSynchronized);
+            rows.push_back({time + 0.7, time * 64, isSynchronized ? synchronized : unsynchronized});
+            expected.push_back(time);
+        }
+        writeHousekeeping(rows);
+        ASSERT_EQ(run({spacing}).status, 0);
+        EXPECT_THAT(column("TIME"), testing::Pointwise(DoubleNear(1e-6), expected))
+            << startsSynchronized << endsSynchronized << spacing;
     }
-    writeHousekeeping(rows);
-    ASSERT_EQ(run().status, 0);
-    EXPECT_THAT(column("TIME"), testing::Pointwise(DoubleNear(1e-6), expected));
+}
+
+TEST_F(QormktimTest, TakesTimesFromAColumnOfAnyName) {
+    const FitsTable temperature =
+        FitsTable("HK_HCE", {{"ROUGH", "1D", "s"}, {"TEMPERATURE", "1D"}}).row({0, 20});
+    writeFits(folder / "hk.fits", {gpsHousekeeping({{100.2, 6400}}, "ROUGH"), temperature});
+    ASSERT_EQ(run({"stimecol=ROUGH"}).status, 0);
+    EXPECT_THAT(column("TIME"), ElementsAre(100));
 }
 
 TEST_F(QormktimTest, LooksUpTheFrequenciesOfItsOwnClock) {

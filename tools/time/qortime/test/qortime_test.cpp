@@ -129,6 +129,45 @@ TEST_F(QortimeTest, TimesHousekeepingIntervalsIntoColumnsOfTheirOwn) {
     EXPECT_THAT(column("GTIHK_ANY", "TIME"), ElementsAre(NanSensitiveDoubleEq(NAN)));
 }
 
+TEST_F(QortimeTest, FillsAColumnOfAnyName) {
+    const FitsTable housekeeping =
+        withEpoch(FitsTable("HK_A", {{"SECONDS", "1D", "s"},
+                                     {"S_TIME", "1D", "s"},
+                                     {"L32TI", "1V"},
+                                     {"PROC_STATUS", "32X"}})
+                      .row({null, 1990, onboard.counter(1990), flags()}));
+    writeFits(folder / "raw.fits", {housekeeping});
+    ASSERT_EQ(run({"timecol=SECONDS", "calcutc=no"}).status, 0);
+    EXPECT_THAT(column("HK_A", "SECONDS"), ElementsAre(1990));
+    expectError({"outfile=!out.fits", "calcutc=no"}, "no table of raw.fits has a column TIME");
+}
+
+// The clock's counter began anew at 1200 s, and was set right at 1300 s. Housekeeping from then on
+// must not be taken for that of long ago, when the counter had the same values.
+TEST_F(QortimeTest, GivesNoTimeToACounterThatBeganAnew) {
+    FitsTable clock("TIM", {{"TIME", "1D", "s"}, {"L32TI", "1D"}, {"STATUS", "10X"}}),
+        housekeeping(
+            "HK_A",
+            {{"TIME", "1D", "s"}, {"S_TIME", "1D", "s"}, {"L32TI", "1V"}, {"PROC_STATUS", "32X"}});
+    const double zero = -200000;  // a day and more before
+    Values expected;
+    for (int time = 1000; time <= 1500; time += 4) {
+        const bool isWrong = time >= 1200 && time < 1300;
+        const double counter = 64 * (time - (isWrong ? 1200 : zero));
+        clock.row({time, counter, flags(isWrong ? std::vector{0, 3, 4} : std::vector<int>{}, 10)});
+        housekeeping.row({null, time + 0.5, counter, flags()});
+        // Neither has the time before the first one that is right again a line to it.
+        expected.push_back(isWrong ? NAN : time);
+    }
+    writeFits(folder / "clock.fits", {withEpoch(clock)});
+    writeFits(folder / "raw.fits", {withEpoch(housekeeping)});
+    ASSERT_EQ(run({"calcutc=no"}).status, 0);
+    const Values times = column("HK_A", "TIME");
+    ASSERT_EQ(times.size(), expected.size());
+    for (size_t i = 0; i < times.size(); ++i)
+        EXPECT_THAT(times[i], NanSensitiveDoubleEq(expected[i])) << i;
+}
+
 TEST_F(QortimeTest, TellsWhyARowHasNoTime) {
     const struct {
         const char* trouble;
@@ -178,7 +217,7 @@ TEST_F(QortimeTest, WritesTheRangeOfTimesIntoEveryHeader) {
     const FitsTable other("OTHER", {{"S_TIME", "1D"}, {"PHA", "1J"}});
     writeFits(folder / "raw.fits",
               {other, table("EVENTS", "VONK1", "", "", {{.hasRoughTime = false}}),
-               table("HK_A", "QMV", "", "", {{.time = 1200}, {.time = 1300}}),
+               table("HK_A", "QMV", "", "", {{.time = 1250}, {.time = 1300}, {.time = 1200}}),
                table("HK_B", "QMV", "", "", {{.time = 1100}, {.time = 1250}}),
                table("HK_EMPTY", "QMV", "", "", {})});
     ASSERT_EQ(run().status, 0);
