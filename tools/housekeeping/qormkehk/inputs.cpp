@@ -22,7 +22,7 @@ using vuq::ErrorTexts;
 namespace {
 
 std::string readObservationDate(const Param& par) {
-    const qorfits::OpenFile file(par.attfile, "ATTITUDE");
+    const qorfits::OpenFile file(par.attfile, par.attext);
     return qorfits::getKeyValStr(file, "DATE-OBS");
 }
 

@@ -100,9 +100,9 @@ TEST_F(QormkehkTest, FollowsASlewAcrossTheSky) {
     std::vector<Attitude> attitudes;
     for (int i = 0; i <= 4; ++i) attitudes.push_back({start + 60 * i, {300 + 50.0 * i, 0, 0}});
     FitsTable table = attitudeTable(attitudes);
-    table.key("RA_NOM", 10.0).key("DEC_NOM", 0.0).key("PA_NOM", 350.0);
+    table.key("RA_NOM", 10.0).key("DEC_NOM", 0.0).key("PA_NOM", 350.0).key("EXTNAME", "SLEW");
     writeFits(folder / "attitude.fits", {table});
-    ASSERT_EQ(run().status, 0);
+    ASSERT_EQ(run({"attext=SLEW"}).status, 0);
 
     const std::vector<double> ra{300, 350, 40, 90, 140};
     const double offset = std::atan(100 * 0.05 / 5600) / degree;
@@ -128,7 +128,7 @@ TEST_F(QormkehkTest, FollowsASlewAcrossTheSky) {
     addAlignment(tilted[0], 5, 30).key("ROLLOFF", 12.0);
     writeFits(folder / "zrp.teldef", tilted);
     writeFits(folder / "attitude.fits", {table.key("DEC_NOM", -1.0)});
-    ASSERT_EQ(run().status, 0);
+    ASSERT_EQ(run({"attext=SLEW"}).status, 0);
     EXPECT_GT(std::abs(column("RA")[0] - 300), 1);
     EXPECT_THAT(column("JV1_RA_PNT"), Pointwise(DoubleNear(1e-6), column("RA")));
     EXPECT_THAT(column("JV1_DEC_PNT"), Pointwise(DoubleNear(1e-6), column("DEC")));
