@@ -94,7 +94,7 @@ void initialize(const Par& par, Run& run) {
 
     const std::string templateFile = resolveTemplate(par, run.files.front());
     logInfo(3) << "Using frequency v. temperature file: " << templateFile << std::endl;
-    zwutils::checkOutput(par.outtemp, true);
+    zwutils::checkOutput(par.outtemp);
     createOutput(templateFile, par, run.output);
     qorapp::writeParametersToLog();
 }

@@ -26,7 +26,7 @@ void logBin(const Bin& bin, const std::vector<Point>& points) {
 }  // namespace
 
 void writePoints(const std::string& name, const std::vector<Point>& points) {
-    zwutils::OutputDraft draft(name, true);
+    zwutils::OutputDraft draft(name);
     std::ofstream text(draft.path());
     text << "# " << std::setw(12) << "Temperature" << std::setw(12) << "Frequency"
          << "\n";

@@ -156,14 +156,15 @@ TEST_F(QmvsamcntTest, CountsHousekeepingAndLostIntervals) {
     ASSERT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(output("HK_ALLUSR", "SAMPLECNT"), ElementsAre(1000.5));
 
-    const FitsTable lost = withInstrument(FitsTable("GTILOST", {{"EL_START_LP", "1J"},
-                                                                {"EL_STOP_LP", "1J"},
-                                                                {"WFRB_WRITE_LP", "1J"},
-                                                                {"WFRB_SAMPLE_CNT", "1K"},
-                                                                {"PROC_STATUS", "32X"}})
-                                              .row({100, 200, 0, 5000, good})
-                                              .row({200, 100, 0, 5000, good}));
+    FitsTable lost = withInstrument(FitsTable("GTILOST", {{"EL_START_LP", "1J"},
+                                                          {"EL_STOP_LP", "1J"},
+                                                          {"WFRB_WRITE_LP", "1J"},
+                                                          {"WFRB_SAMPLE_CNT", "1K"},
+                                                          {"PROC_STATUS", "32X"}}));
     result = run({lost});
+    ASSERT_EQ(result.status, 0) << "no pixel lost events: " << result.err;
+    EXPECT_THAT(output("GTILOST", "SAMPLECNT1"), ElementsAre());
+    result = run({lost.row({100, 200, 0, 5000, good}).row({200, 100, 0, 5000, good})});
     ASSERT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(output("GTILOST", "SAMPLECNT1"), ElementsAre(5101.4375, IsNan()));
     EXPECT_THAT(output("GTILOST", "SAMPLECNT2"), ElementsAre(5199.5, IsNan()));

@@ -153,4 +153,7 @@ TEST_F(QortrendtempTest, LeavesNoOutputAfterAnError) {
         EXPECT_FALSE(std::filesystem::exists(folder / "new.fits")) << message;
     }
     EXPECT_EQ(readText(folder / "hk.fits"), before);
+    writeText(folder / "points.txt", "old");
+    expectError({"clobber=no"}, "points.txt exists");
+    EXPECT_EQ(readText(folder / "points.txt"), "old");
 }
