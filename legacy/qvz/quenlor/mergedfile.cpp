@@ -231,7 +231,7 @@ void sumAt(double step, const std::vector<const ScienceArray*>& arrays,
     }
 }
 
-/// One row for each step of the shortest input.
+/// One row for each of the shortest input that counts, at its time.
 void writeRows(fitsfile* file, const Merged& merged, const ScienceArray& shortest) {
     const int inputCount = static_cast<int>(merged.arrays.size());
     Sums sums{std::vector<int>(merged.arrays[0]->elementCount), std::vector<long long>(inputCount),
@@ -244,9 +244,8 @@ void writeRows(fitsfile* file, const Merged& merged, const ScienceArray& shortes
     for (const ScienceArray* array : merged.arrays)
         searches.emplace_back(array->times(), array->rows, merged.steps);
     for (const long row : shortest.rows) {
-        const double step = merged.steps.at(shortest.times()[row - 1]);
-        const double time = step * merged.steps.length;
-        sumAt(step, merged.arrays, searches, sums);
+        const double time = shortest.times()[row - 1];
+        sumAt(merged.steps.at(time), merged.arrays, searches, sums);
         writer.add(time);
         if (!writer.add(sums.elements) || !writer.add(sums.inputs))
             throw Failure("The counts at time " + std::to_string(time) +

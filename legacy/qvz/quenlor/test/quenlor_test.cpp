@@ -77,13 +77,13 @@ protected:
 
 }  // namespace
 
-/// The second file has the fewest rows in the common window; the inputs' order is that of their
-/// data modes.
+/// The second file has the fewest rows in the common window, and gives the times; the inputs' order
+/// is that of their data modes.
 TEST_F(Quenlor, AddsWhatBelongsToOneSecond) {
     const ProgramResult result = run();
     ASSERT_EQ(result.status, 0) << result.out << result.err;
     EXPECT_THAT(result.out, testing::StartsWith("quenlor v2.0\n"));
-    EXPECT_THAT(column("Time"), ElementsAre(100, 101));
+    EXPECT_THAT(column("Time"), ElementsAre(100, 101.7));
     EXPECT_THAT(column("XeCnt"), ElementsAre(111, 222, 33, 44));
     EXPECT_THAT(column("Counts"), ElementsAre(30, 3, 300, 70, 7, 0));
     EXPECT_THAT(column("Channel"), ElementsAre(1, 2, 3, 1, 2, 3));
@@ -136,7 +136,7 @@ TEST_F(Quenlor, AddsWhatBelongsToOnePartOfASecond) {
     input.step = 0.1F;
     write("b.fits", input);
     ASSERT_EQ(run({"num_file=2"}).status, 0);
-    EXPECT_THAT(column("Time"), testing::Pointwise(testing::DoubleEq(), {100.3, 100.4}));
+    EXPECT_THAT(column("Time"), testing::Pointwise(testing::DoubleEq(), {100.3, 100.4001}));
     EXPECT_THAT(column("XeCnt"), ElementsAre(22, 14));
 }
 
