@@ -18,6 +18,8 @@ extern "C" int ffiblk(fitsfile* fits, long blocks, int behindData, int* status);
 extern "C" int ffdblk(fitsfile* fits, long blocks, int* status);
 extern "C" int ffpdfl(fitsfile* fits, int* status);
 extern "C" int ffgbyt(fitsfile* fits, LONGLONG count, void* bytes, int* status);
+extern "C" int ffseek(FITSfile* file, LONGLONG place);
+extern "C" int ffread(FITSfile* file, long count, void* bytes, int* status);
 extern "C" fitsfile* gFitsFiles[];
 
 namespace cfitsiostate {
@@ -41,6 +43,14 @@ inline void readBytes(fitsfile* file, long long place, std::span<char> bytes, in
     constexpr int reportEnd = 0;
     ffmbyt(file, place, reportEnd, status);
     ffgbyt(file, std::ssize(bytes), bytes.data(), status);
+}
+/// The same for the part of a block with which a file may end: CFITSIO's buffers take only whole
+/// ones.
+inline void readLastBytes(fitsfile* file, long long place, std::span<char> bytes, int* status) {
+    ffseek(file->Fptr, place);
+    ffread(file->Fptr, std::ssize(bytes), bytes.data(), status);
+    file->Fptr->io_pos = place + std::ssize(bytes);
+    if (*status == END_OF_FILE) *status = 0;  // so it reports a single byte of filling
 }
 inline int handleCount(const fitsfile* file) { return file->Fptr->open_count; }
 

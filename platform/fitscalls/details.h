@@ -5,6 +5,9 @@
 
 namespace fitscalls {
 
+/// Whether the file goes on to the end of the current HDU's data. The filling behind may be
+/// missing.
+bool holdsAllData(fitsfile* file);
 /// As isComplete, but whether or not the file may be written.
 bool isWhole(fitsfile* file);
 

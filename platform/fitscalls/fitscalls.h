@@ -117,7 +117,8 @@ int createUnit(int unit, const std::string& path, int* status);
 
 // --- HDUs, which count from 1 ---
 
-/// False behind the last HDU; one that can't be read is an error that names its number.
+/// False behind the last HDU; one that can't be read is an error that names its number. Behind data
+/// that are cut short, HDUs are lost, not absent: END_OF_FILE.
 ///
 ///     for (int hdu = 2; fitscalls::moveTo(file, hdu, &status); ++hdu) ...
 ///
@@ -126,9 +127,10 @@ bool moveTo(fitsfile* file, int hdu, int* status);
 /// To the first table of that name; a primary header called so doesn't count. BAD_HDU_NUM, and no
 /// move, when there is none.
 int moveToTable(fitsfile* file, const std::string& name, int* status);
-/// To the table of the file's good times: the first called GTI, STDGTI or ALLGTI, else the first
-/// whose HDUCLAS1 says so, else, in a file without events, the first with START and STOP.
-/// BAD_HDU_NUM, and no move, when there is none.
+/// To the table of the file's good times: that called GTI, else STDGTI, else ALLGTI, which has the
+/// times before screening; digits may follow the name. Without one, HDUCLAS1 tells in the same way;
+/// and without that, in a file that has no events either, it is the first table with START and
+/// STOP. BAD_HDU_NUM, and no move, when there is none.
 int moveToGoodTimes(fitsfile* file, int* status);
 /// The same, but a table that the file's name has selected counts first.
 int selectGoodTimes(fitsfile* file, int* status);
@@ -183,7 +185,7 @@ int addEquinox(fitsfile* file, int* status);
 double timeUnit(fitsfile* file);
 /// From TSTART to TSTOP, in seconds; nothing when one of them is missing.
 std::optional<intervals::Interval> readSpan(fitsfile* file);
-/// Writes both in the unit of the header's times.
+/// Writes both in the unit of the header's times, also in place of TSTARTI, TSTARTF and the like.
 int updateSpan(fitsfile* file, const intervals::Interval& span, int* status);
 
 // --- The current table ---
@@ -216,11 +218,12 @@ std::vector<T> readCell(fitsfile* file, int column, long long row, long long cou
 /// compressed: CFITSIO finds its columns, but not their values.
 void requireUnpacked(fitsfile* table);
 
-/// START and STOP of the current table in its order, in seconds; NaN where undefined. Throws as
-/// requireUnpacked and requireFactor do.
+/// START and STOP of the current table in its order, in seconds; NaN where undefined. Warns where
+/// only one of them is, or STOP comes first. Throws as requireUnpacked and requireFactor do.
 std::vector<intervals::Interval> readIntervals(fitsfile* table, int* status);
 /// Puts these intervals, in seconds, in place of the current table's. Columns other than START and
-/// STOP go: nobody knows what they would be for the new ones.
+/// STOP go: nobody knows what they would be for the new ones. These two become doubles in the same
+/// unit.
 int writeIntervals(fitsfile* table, const std::vector<intervals::Interval>& list, int* status);
 
 /// Rounds numbers that will be written to the current image, or to that column of the current

@@ -1,23 +1,34 @@
 #include <algorithm>
 #include <array>
+#include <span>
+#include <string_view>
 
 #include "cfitsiostate/cfitsiostate.h"
-#include "fitscalls.h"
+#include "details.h"
 #include "text/text.h"
 
 namespace fitscalls {
 namespace {
 
+/// Whether the file ends within the current HDU's data. Those of a file that may be written can
+/// still come.
+bool isCut(fitsfile* file) { return !cfitsiostate::isWritable(file) && !holdsAllData(file); }
+
 /// Whether nothing but filling lies behind the current HDU, which may end in a part of a block.
-/// CFITSIO takes a zero there for the file's end, whatever follows it.
+/// CFITSIO takes a zero there for the file's end, whatever follows it. What lay behind data that
+/// are cut is lost.
 bool isLast(fitsfile* file) {
+    if (isCut(file)) return false;
     std::array<char, 2880> block;
     const auto isFilling = [](char byte) { return byte == 0 || byte == ' ' || byte == '\n'; };
-    for (long long at = cfitsiostate::hduEnd(file);
-         at + std::ssize(block) <= cfitsiostate::finalFileSize(file); at += std::ssize(block)) {
+    const long long size = cfitsiostate::finalFileSize(file);
+    for (long long at = cfitsiostate::hduEnd(file); at < size; at += std::ssize(block)) {
+        const std::span part(block.data(), std::min(std::ssize(block) + 0LL, size - at));
         int status = 0;
-        cfitsiostate::readBytes(file, at, block, &status);
-        if (status || !std::ranges::all_of(block, isFilling)) return false;
+        const auto read =
+            part.size() < block.size() ? cfitsiostate::readLastBytes : cfitsiostate::readBytes;
+        read(file, at, part, &status);
+        if (status || !std::ranges::all_of(part, isFilling)) return false;
     }
     return true;
 }
@@ -38,15 +49,44 @@ bool isOfClass(fitsfile* file, const char* name) {
     return text::isEqualNoCase(readKey<std::string>(file, "HDUCLAS1").value_or(""), name);
 }
 
-constexpr const char* goodTimes[] = {"GTI", "STDGTI", "ALLGTI"};
+/// The names of good times, the best first. Times after screening are in GTI or STDGTI, and those
+/// before it in ALLGTI.
+constexpr std::string_view goodTimes[] = {"GTI", "STDGTI", "ALLGTI"};
+constexpr int noRank = std::size(goodTimes);
 
-bool isCalledGoodTimes(fitsfile* file) {
-    return std::ranges::any_of(goodTimes, [&](auto name) { return isCalled(file, name); });
+/// Its place among them. Digits may follow, such as a chip's in GTI0.
+int rankOf(std::string_view name) {
+    name = text::trimmed(name);
+    name = name.substr(0, name.find_last_not_of("0123456789") + 1);
+    const auto* const found = std::ranges::find_if(
+        goodTimes, [&](std::string_view each) { return text::isEqualNoCase(each, name); });
+    return static_cast<int>(found - std::begin(goodTimes));
 }
 
-bool isOfGoodTimes(fitsfile* file) {
-    return std::ranges::any_of(goodTimes, [&](auto name) { return isOfClass(file, name); });
+int rankOf(fitsfile* file, std::initializer_list<const char*> keys) {
+    int rank = noRank;
+    for (const char* key : keys)
+        rank = std::min(rank, rankOf(readKey<std::string>(file, key).value_or("")));
+    return rank;
 }
+
+int rankByName(fitsfile* file) { return rankOf(file, {"EXTNAME", "HDUNAME"}); }
+int rankByClass(fitsfile* file) { return rankOf(file, {"HDUCLAS1"}); }
+
+bool holdsEvents(fitsfile* file) {
+    return std::ranges::any_of(std::array{"EVENTS", "EVENT"}, [&](const char* name) {
+        return isCalled(file, name) || isOfClass(file, name);
+    });
+}
+
+/// The best of the tables that are offered; of equal ones the first.
+struct Choice {
+    int rank = noRank, hdu = 0;
+
+    void offer(int otherRank, int otherHdu) {
+        if (otherRank < rank) *this = {otherRank, otherHdu};
+    }
+};
 
 }  // namespace
 
@@ -66,10 +106,12 @@ bool moveTo(fitsfile* file, int hdu, int* status) {
         *status = 0;
         return false;
     }
-    if (*status == END_OF_FILE) *status = UNKNOWN_REC;
-    fits_write_errmsg(("can't read HDU " + std::to_string(currentHdu(file) + 1) + " of " +
-                       cfitsiostate::fileName(file))
-                          .c_str());
+    const std::string name = cfitsiostate::fileName(file),
+                      next = std::to_string(currentHdu(file) + 1);
+    const bool isShort = isCut(file);
+    if (isShort || *status == END_OF_FILE) *status = isShort ? END_OF_FILE : UNKNOWN_REC;
+    fits_write_errmsg(
+        (isShort ? name + " is cut short" : "can't read HDU " + next + " of " + name).c_str());
     return false;
 }
 
@@ -86,20 +128,23 @@ int moveToTable(fitsfile* file, const std::string& name, int* status) {
 int moveToGoodTimes(fitsfile* file, int* status) {
     if (*status) return *status;
     const int start = currentHdu(file);
-    int ofClass = 0, withTimes = 0;
+    Choice named, ofClass;
+    int withTimes = 0;
     bool hasEvents = false;
-    for (int hdu = 2; moveTo(file, hdu, status); ++hdu) {
+    for (int hdu = 2; named.rank > 0 && moveTo(file, hdu, status); ++hdu) {
         if (!isTable(file)) continue;
-        if (isCalledGoodTimes(file)) return 0;
-        if (!ofClass && isOfGoodTimes(file)) ofClass = hdu;
+        named.offer(rankByName(file), hdu);
+        ofClass.offer(rankByClass(file), hdu);
         if (!withTimes && findColumn(file, "START") && findColumn(file, "STOP")) withTimes = hdu;
-        hasEvents |= isCalled(file, "EVENTS") || isOfClass(file, "EVENTS");
+        hasEvents |= holdsEvents(file);
     }
-    const int found = ofClass ? ofClass : hasEvents ? 0 : withTimes;
-    if (*status && found) {  // what is broken lies behind it
+    if (*status && named.hdu) {  // what is broken lies behind it
         fits_clear_errmark();
         *status = 0;
     }
+    const int other = ofClass.hdu ? ofClass.hdu : hasEvents ? 0 : withTimes;
+    // What can't be read may be the table that has the name.
+    const int found = named.hdu ? named.hdu : *status ? 0 : other;
     int ignored = 0;
     fits_movabs_hdu(file, found ? found : start, nullptr, &ignored);
     return *status = *status || found ? *status : BAD_HDU_NUM;
@@ -109,7 +154,7 @@ int selectGoodTimes(fitsfile* file, int* status) {
     return *status || currentHdu(file) != 1 ? *status : moveToGoodTimes(file, status);
 }
 
-bool isGoodTimes(fitsfile* file) { return isCalledGoodTimes(file) || isOfGoodTimes(file); }
+bool isGoodTimes(fitsfile* file) { return rankByName(file) < noRank || rankByClass(file) < noRank; }
 
 bool isCalled(fitsfile* file, const std::string& name) {
     const auto isSame = [&](const char* key) {

@@ -233,6 +233,8 @@ std::optional<intervals::Interval> readSpan(fitsfile* file) {
 
 int updateSpan(fitsfile* file, const intervals::Interval& span, int* status) {
     const double unit = timeUnit(file);
+    for (const char* part : {"TSTARTI", "TSTARTF", "TSTOPI", "TSTOPF"})
+        if (readKey<std::string>(file, part)) fits_delete_key(file, part, status);
     updateKey(file, "TSTART", span.start / unit, "Start time", status);
     return updateKey(file, "TSTOP", span.stop / unit, "Stop time", status);
 }

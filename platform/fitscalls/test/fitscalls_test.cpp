@@ -347,6 +347,33 @@ TEST_F(FitsCalls, FillingBehindTheLastHduIsHarmless) {
     }
 }
 
+/// Its last HDU is then not the last that there was.
+TEST_F(FitsCalls, WhatACutFileLacksIsLostNotAbsent) {
+    const FitsTable large = FitsTable("LARGE", {{"A", "1000D"}}).row({std::vector<double>(1000)});
+    // The primary header, the first table's and the second one's take a block each.
+    constexpr int block = 2880, dataStart = 2 * block, dataEnd = dataStart + 8000,
+                  behind = dataStart + 3 * block;
+    const struct {
+        const char* where;
+        int size;
+        bool isLost;
+    } cases[] = {
+        {"before the data", dataStart, true},       {"in the data", dataStart + block + 1, true},
+        {"in the filling", dataEnd, false},         {"behind a table", behind, false},
+        {"in the next header", behind + 700, true}, {"in its first letter", behind + 1, true},
+    };
+    for (const auto& [where, size, isLost] : cases)
+        for (const bool isPackedFile : {false, true}) {
+            writeFits("x.fits", {large, goodTimes(1)});
+            fs::resize_file("x.fits", size);
+            fs::remove("x.fits.gz");
+            if (isPackedFile) pack("x.fits");
+            fitscalls::moveToTable(open("x.fits").get(), "GTI", &status);
+            EXPECT_EQ(status == BAD_HDU_NUM, !isLost) << where << isPackedFile;
+            status = 0;
+        }
+}
+
 TEST_F(FitsCalls, ATableIsMeantWhereThePrimaryHeaderHasItsName) {
     writeFits("x.fits", {FitsTable().key("EXTNAME", "GTI"), FitsTable::image("GTI", {{1, 2}}),
                          goodTimes(1).row({5, 6})});
@@ -517,13 +544,18 @@ TEST_F(FitsCalls, GoodTimesAreFoundByNameThenClassThenColumns) {
         std::vector<FitsTable> tables;
         const char* found;  ///< empty where there is none
     } cases[] = {
-        {"the first name of several", {table("PIXELS"), table("STDGTI"), table("GTI")}, "STDGTI"},
+        {"the best name, not the first",
+         {table("ALLGTI"), table("PIXELS"), table("STDGTI"), table("GTI")},
+         "GTI"},
+        {"times before screening come last", {table("ALLGTI"), table("STDGTI")}, "STDGTI"},
+        {"a chip's number belongs to the name", {table("GTILOST"), events, table("GTI0")}, "GTI0"},
         {"a name counts before a class", {table("NIGHT", "GTI"), table("allgti")}, "allgti"},
         {"a class counts before columns",
          {table("PIXELS"), events, table("NIGHT", "gti")},
          "NIGHT"},
         {"columns alone", {led, table("NIGHT"), table("DAY")}, "NIGHT"},
         {"columns beside events are something else", {events, table("PIXELS")}, ""},
+        {"such as bursts", {FitsTable("EVENT", {{"TIME", "1D"}}), table("BURSTS")}, ""},
         {"nothing", {led}, ""},
     };
     for (const auto& [what, tables, found] : cases) {
@@ -538,9 +570,64 @@ TEST_F(FitsCalls, GoodTimesAreFoundByNameThenClassThenColumns) {
     const OpenFile file = open("x.fits[NIGHT]");
     EXPECT_EQ(fitscalls::selectGoodTimes(file.get(), &status), 0);
     EXPECT_EQ(extension(file), "NIGHT");
-    writeFits("y.fits", {table("NIGHT", "GTI")});
-    std::ofstream("y.fits", std::ios::app) << std::string(2880, 'x');
-    EXPECT_EQ(fitscalls::moveToGoodTimes(open("y.fits").get(), &status), 0) << "before broken HDUs";
+    for (const char* name : {"STDGTI", "SLEWS"}) {
+        writeFits("y.fits", {table(name, "GTI")});
+        std::ofstream("y.fits", std::ios::app) << std::string(2880, 'x');
+        fitscalls::moveToGoodTimes(open("y.fits").get(), &status);
+        EXPECT_EQ(status != 0, name == std::string("SLEWS")) << "the broken HDU may be called GTI";
+    }
+}
+
+TEST_F(FitsCalls, RowsThatAreNoGoodTimesAreTold) {
+    const auto table = [](const char* name) {
+        return FitsTable(name, {{"START", "1D"}, {"STOP", "1D"}}).row({1, 2}).row({null, null});
+    };
+    writeFits("x.fits", {table("SOUND").row({5, 5}), table("LACKS").row({370, null}),
+                         table("REVERSED").row({2e8, 1e8}).row({null, 1}).row({4, 3}).row({5, 6})});
+    testing::internal::CaptureStderr();
+    for (const char* name : {"SOUND", "LACKS", "REVERSED"})
+        fitscalls::readIntervals(open(formatted("x.fits[%s]", name)).get(), &status);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "x.fits[LACKS]: row 3 is no good time, with START 370 and STOP nan\n"
+              "x.fits[REVERSED]: row 3 is no good time, with START 200000000 and STOP 100000000 "
+              "(the first of 3 such rows)\n");
+}
+
+/// Whatever could hold the old ones.
+TEST_F(FitsCalls, GoodTimesAreWrittenToTheirLastDigit) {
+    const std::vector<intervals::Interval> times{{1e8 + 0.125, 1e8 + 31.25}, {2e8, 2e8 + 0.5}};
+    for (const char* format : {"1D", "1E", "1J", "2D"}) {
+        writeFits("x.fits", {FitsTable("GTI", {{"FLAG", "1J"},
+                                               {"Stop", format, "ms", format[1] == 'J' ? -1 : 0},
+                                               {"START", format}})});
+        const OpenFile file = open("x.fits[GTI]", READWRITE);
+        EXPECT_EQ(fitscalls::writeIntervals(file.get(), times, &status), 0) << format;
+        EXPECT_EQ(fitscalls::readIntervals(file.get(), &status), times) << format;
+        EXPECT_EQ(fitscalls::readKey<std::string>(file.get(), "TTYPE1"), "Stop");
+        EXPECT_EQ(fitscalls::readKey<std::string>(file.get(), "TUNIT1"), "ms");
+    }
+    fitsfile* made = nullptr;
+    fitscalls::createNamed("ascii.fits", &made, &status);
+    const OpenFile file(made);
+    char start[] = "START", stop[] = "STOP", format[] = "F12.1";
+    char *names[] = {start, stop}, *formats[] = {format, format};
+    fits_create_tbl(made, ASCII_TBL, 0, 2, names, formats, nullptr, "GTI", &status);
+    fitscalls::writeIntervals(made, times, &status);
+    EXPECT_NEAR(fitscalls::readIntervals(made, &status).at(0).stop, times[0].stop, 1e-6);
+}
+
+TEST_F(FitsCalls, ASpanReplacesTheOldOneInWhicheverKeywords) {
+    writeFits("x.fits", {goodTimes(1)
+                             .key("TSTARTI", 100)
+                             .key("TSTARTF", 0.5)
+                             .key("TSTOP", 300)
+                             .key("TSTOPI", 300)
+                             .key("TSTOPF", 0.5)});
+    const OpenFile file = open("x.fits[GTI]", READWRITE);
+    fitscalls::updateSpan(file.get(), {50, 600}, &status);
+    EXPECT_EQ(fitscalls::readSpan(file.get()), (intervals::Interval{50, 600}));
+    EXPECT_FALSE(fitscalls::readKey<double>(file.get(), "TSTOPI"));
+    EXPECT_EQ(status, 0);
 }
 
 TEST_F(FitsCalls, PackedGoodTimesArentNone) {

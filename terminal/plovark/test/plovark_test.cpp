@@ -62,7 +62,9 @@ TEST_F(Plovark, CopiesTheEventsOfGoodTimes) {
                   "filter time file times.fits\nextract events copyall=yes\nsave events out.fits\n"
                   "no\nquit\nno");
     EXPECT_EQ(result.status, 0) << result.err;
-    EXPECT_EQ(result.err, "");
+    EXPECT_EQ(result.err,
+              "times.fits: row 3 is no good time, with START nan and STOP 400 (the first of 2 such "
+              "rows)\n");
     const std::string out = folder / "out.fits";
     EXPECT_THAT(readColumn(out, "EVENTS", "TIME"), ElementsAre(110, 120, 150));
     EXPECT_THAT(readColumn(out, "EVENTS", "PI"), ElementsAre(1, 2, 5));
