@@ -167,9 +167,11 @@ void loadCoefficients(Params& par, Run& run) {
 void initialize(Params& par, Run& run) {
     qorfits::clone(par.infile, par.outfile, &run.table, true);
     if (qorfits::isPrimary(run.table)) qorfits::firstHDU(run.table, qorfits::binaryTable);
-    run.kind = &recognize(run.table);
     // In some observations no pixel loses events.
-    if (run.kind != &lostIntervals) qormission::checkEmptyTable(run.table, par.infile);
+    if (!qorfits::keywordExists(run.table, "EXTNAME") ||
+        qorfits::getKeyValStr(run.table, "EXTNAME") != lostIntervals.extension)
+        qormission::checkEmptyTable(run.table, par.infile);
+    run.kind = &recognize(run.table);
     if (run.kind == &housekeeping) qorfits::move(run.table, housekeeping.extension);
     logInfo(2) << "Filename, extension, file type = " << par.infile << ", " << run.kind->extension
                << ", " << run.kind->name << std::endl;

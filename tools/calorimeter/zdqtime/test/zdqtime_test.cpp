@@ -163,7 +163,7 @@ TEST_F(ZdqtimeTest, SaysWhatIsWrong) {
         {{"tioncol=ON#"}, "input column, ON1, missing from infile"},
         {{"stimecol=NOPE"}, "missing S_TIME column in infile"},
         {{"interp=spline"}, "invalid interpolation type"},
-        {{"zdqoffset=nan"}, "zdqoffset must be a finite number"},
+        {{"zdqoffset=inf"}, "zdqoffset must be a finite number"},
         {{"timfile=later.fits"}, "times in later.fits and the other input"},
         {{"outfile=clock.fits"}, "clock.fits is named by the parameters"},
         {{"outfile=zdq_cs.gti"}, "zdq_cs.gti is named for two outputs"},
