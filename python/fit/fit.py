@@ -33,7 +33,7 @@ CERTAIN = 3  # standard deviations by which a source is more than its background
 
 def usualSize(counts):
     """Of a group. chi takes away about one count of each, so groups grow with the counts: then that
-    stays below a quarter of the flux's error. Groups of less than 20 would lose too much."""
+    stays small beside the flux's error. Groups of less than 20 would lose too much."""
     return max(20, min(counts // FEWEST_GROUPS, max(300, int(4 * counts ** 0.5))))
 
 
