@@ -47,15 +47,21 @@ def marks(counts, size):
     return numpy.where(numpy.diff(groups, prepend=-1) > 0, 1, -1)
 
 
+def fileIn(header, key):
+    """The file that a keyword names, or ''."""
+    name = str(header.get(key, '')).strip()
+    return '' if name.upper() == 'NONE' else name
+
+
 def channelEnergies(spectrum, header):
     """In the middle of each channel (keV), and the first one's number."""
-    response = str(header.get('RESPFILE', 'NONE')).strip()
-    if response.upper() in ('', 'NONE'):
+    response = fileIn(header, 'RESPFILE')
+    if not response:
         sys.exit(f'{spectrum} names no response (RESPFILE)')
     with openFile(os.path.join(os.path.dirname(spectrum), response)) as file:
         bounds = findTable(file, 'EBOUNDS')
         energies = (numbers(bounds, 'E_MIN') + numbers(bounds, 'E_MAX')) / 2
-        return energies, numbers(bounds, 'CHANNEL').min()
+        return energies, int(numbers(bounds, 'CHANNEL').min())
 
 
 def countsAndQuality(table):
@@ -65,7 +71,23 @@ def countsAndQuality(table):
     else:
         counts = numbers(table, 'RATE') * table.header['EXPOSURE']
     quality = numbers(table, 'QUALITY') if 'QUALITY' in names else 0
-    return numpy.rint(counts).astype(int), table.header.get('QUALITY', quality)
+    # Rates without their background may be negative.
+    return numpy.rint(counts).clip(0).astype(int), table.header.get('QUALITY', quality)
+
+
+def writeGrouped(name, grouping, first, copy):
+    """Of a spectrum, with other groups. first is the number of the response's first channel."""
+    # Opened anew: astropy would write scaled columns wrongly once their values have been read.
+    with openFile(name) as file:
+        table = findTable(file, 'SPECTRUM')
+        columns = [column for column in table.columns if column.name.upper() != 'GROUPING']
+        columns.append(fits.Column('GROUPING', 'I', array=grouping))
+        grouped = fits.BinTableHDU.from_columns(columns, table.header)
+        grouped.header.remove('GROUPING', ignore_missing=True)  # it would count for all channels
+        # Where a spectrum leaves out channels, the engine finds the others' places by this.
+        channel = [name.upper() for name in grouped.columns.names].index('CHANNEL') + 1
+        grouped.header[f'TLMIN{channel}'] = first
+        fits.HDUList([fits.PrimaryHDU(), grouped]).writeto(copy)
 
 
 def group(name, low, high, size, copy):
@@ -74,30 +96,28 @@ def group(name, low, high, size, copy):
     with openFile(name) as file:
         table = findTable(file, 'SPECTRUM')
         energies, first = channelEnergies(name, table.header)
-        channels = numbers(table, 'CHANNEL')
+        channels = numbers(table, 'CHANNEL').astype(int)
         # Some files leave out channels; others count from 0 what their response counts from 1.
-        places = channels - (channels.min() if channels.size == energies.size else first)
+        if channels.size == energies.size:
+            first = int(channels.min())
+        places = channels - first
         if places.min() < 0 or places.max() >= energies.size:
             sys.exit(f'{name} has other channels than its response')
         counts, isGood = numpy.zeros(energies.size, int), numpy.zeros(energies.size, bool)
         counts[places], quality = countsAndQuality(table)
         isGood[places] = quality == 0
-        isInside = (energies > low) & (energies < high)
-        fitted = numpy.flatnonzero(isGood & isInside)
-        total = counts[fitted].sum()
-        size = size or usualSize(total)
-        grouping = numpy.ones(energies.size, int)
-        for part in numpy.split(fitted, numpy.flatnonzero(numpy.diff(fitted) > 1) + 1):
-            grouping[part] = marks(counts[part], size)
-        if (grouping[fitted] == 1).sum() < FEWEST_GROUPS:
-            sys.exit(f'{name} has only {total} counts from {low:g} to {high:g} keV, too few for '
-                     f'{FEWEST_GROUPS} groups of {size}. Spectra without a background can be '
-                     'fitted with --counts 1 --statistic cash.')
-        columns = [column for column in table.columns if column.name.upper() != 'GROUPING']
-        columns.append(fits.Column('GROUPING', 'I', array=grouping[places]))
-        grouped = fits.BinTableHDU.from_columns(columns, table.header)
-        grouped.header.remove('GROUPING', ignore_missing=True)  # it would count for all channels
-        fits.HDUList([fits.PrimaryHDU(), grouped]).writeto(copy)
+    isInside = (energies > low) & (energies < high)
+    fitted = numpy.flatnonzero(isGood & isInside)
+    total = counts[fitted].sum()
+    size = size or usualSize(total)
+    grouping = numpy.ones(energies.size, int)
+    for part in numpy.split(fitted, numpy.flatnonzero(numpy.diff(fitted) > 1) + 1):
+        grouping[part] = marks(counts[part], size)
+    if (grouping[fitted] == 1).sum() < FEWEST_GROUPS:
+        sys.exit(f'{name} has only {total} counts from {low:g} to {high:g} keV, too few for '
+                 f'{FEWEST_GROUPS} groups of {size}. Spectra without a background can be '
+                 'fitted with --counts 1 --statistic cash.')
+    writeGrouped(name, grouping[places], first, copy)
     print(f'{name}: {low:g} to {high:g} keV, {total} counts in groups of {size}', flush=True)
     return numpy.cumsum(grouping == 1)[~isInside]
 
@@ -112,9 +132,9 @@ def read(name, low, high, size):
         with contextlib.chdir(folder or '.'):  # where the files lie that it names
             spectrum = engine.readSpectrum(copy)
     number = engine.getIndexFromHandle(spectrum)
-    if header.get('BACKFILE', 'NONE') != 'NONE':
+    if fileIn(header, 'BACKFILE'):
         engine.getBackgrnd(number, 0)
-    if header.get('ANCRFILE', 'NONE') != 'NONE':
+    if fileIn(header, 'ANCRFILE'):
         engine.getArf(engine.getResponse(spectrum, 0)[3])
     if outside.size:
         engine.doZirvoCmd(['ignore', *(f'{number}:{point}' for point in outside)])

@@ -71,6 +71,25 @@ TEST_F(Fit, TakesWhatTheSpectrumSaysOfItsChannelsAndLeavesItAsItWas) {
     EXPECT_EQ(readText(folder / "source.pha"), before);
 }
 
+TEST_F(Fit, TheFormOfASpectrumMakesNoDifference) {
+    const auto fitted = [&](const char* format, int from, const std::string& background) {
+        FitsTable table("SPECTRUM", {{"CHANNEL", format}, {"COUNTS", format}});
+        for (int channel = from; channel < channels; ++channel) {
+            const int irregular = channel % 7 * 10;
+            table.row({channel, 1000 - 9 * channel + irregular});
+        }
+        writeFits(folder / "source.pha", {table.key("DETCHANS", channels)
+                                              .key("EXPOSURE", 10.0)
+                                              .key("RESPFILE", std::string("even.rmf"))
+                                              .key("BACKFILE", background)});
+        return statisticIn(run().out);
+    };
+    const double usual = fitted("1J", 0, "NONE");
+    EXPECT_GT(usual, 0);
+    EXPECT_EQ(fitted("1V", 0, ""), usual) << "unsigned numbers, which are stored with an offset";
+    EXPECT_EQ(fitted("1J", 5, "none"), usual) << "without the channels that aren't fitted";
+}
+
 TEST_F(Fit, GroupsGrowWithTheCounts) {
     const struct {
         int counts;  ///< in each of 50 channels from 1 keV on; the other 30 are empty
