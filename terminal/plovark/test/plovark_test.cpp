@@ -219,10 +219,11 @@ TEST_F(Plovark, AsksForWhatACommandLineLeavesOut) {
             "extract events\nquit\nno\n")
             .out;
     EXPECT_THAT(
-        out, AllOf(HasSubstr("try> "), HasSubstr("Event file "), HasSubstr("Read ./events.fits.\n"),
-                   HasSubstr("              data[s] = event               Data to read\n"),
-                   HasSubstr("lparm,xlog,script,lcmd,term,read,filter,extract,save,"),
-                   Not(HasSubstr("Copy everything"))));
+        out,
+        AllOf(HasSubstr("try> "), HasSubstr("Event file "), HasSubstr("Read ./events.fits.\n"),
+              HasSubstr("              data[s] = event               Data to read (only event)\n"),
+              HasSubstr("lparm,xlog,script,lcmd,term,read,filter,extract,save,"),
+              Not(HasSubstr("Copy everything"))));
     EXPECT_THAT(readText(folder / "plovark.log"), HasSubstr("Event fileevents.fits\n"));
 }
 
