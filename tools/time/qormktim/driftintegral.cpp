@@ -1,6 +1,9 @@
 #include "driftintegral.h"
 
+#include <cmath>
+
 #include "debugmessage.h"
+#include "missiontimes/clocktable.h"
 
 using clockfiles::Precise;
 
@@ -42,26 +45,52 @@ void integrateDrift(std::vector<ClockPoint>& points, const Indices& legal, hce::
     }
 }
 
+/// Follows the counter as if it had run on where it began anew or was set right.
+class RunningCounter {
+public:
+    explicit RunningCounter(const Anchor& start) : time_(start.time), counter_(start.counter) {}
+
+    double at(double time, double counter) {
+        const double expected = counter_ + ticksPerSecond * (time - time_);
+        if (std::abs(counter - expected) > ticksPerSecond * missiontimes::farOff)
+            jumps_ += counter - expected;
+        time_ = time;
+        counter_ = counter;
+        return counter - jumps_;
+    }
+
+private:
+    double time_, counter_, jumps_ = 0;
+};
+
 void moveToAnchors(std::vector<ClockPoint>& points, const Indices& legal, const Anchor& leading,
                    Anchor trailing) {
-    const ClockPoint first = points[legal.front()], last = points[legal.back()];
-    if (trailing.skipTrailing) trailing = {last.time, last.counter};
+    RunningCounter running(leading);
+    std::vector<double> counters;
+    for (size_t i : legal) counters.push_back(running.at(points[i].time, points[i].counter));
+    const double firstTime = points[legal.front()].time, lastTime = points[legal.back()].time,
+                 firstCounter = counters.front(), lastCounter = counters.back();
+    if (trailing.skipTrailing)
+        trailing = {lastTime, lastCounter};
+    else
+        trailing.counter = running.at(trailing.time, trailing.counter);
     debugMessage("  Data points for slope calculation: L32TI first/last, S_TIME first/last = ",
-                 Precise{first.counter}, ", ", Precise{last.counter}, ", ", Precise{first.time},
-                 ", ", Precise{last.time});
+                 Precise{firstCounter}, ", ", Precise{lastCounter}, ", ", Precise{firstTime}, ", ",
+                 Precise{lastTime});
     debugMessage("  Anchor points for slope calculation: L32TI first/last, S_TIME first/last = ",
                  Precise{leading.counter}, ", ", Precise{trailing.counter}, ", ",
                  Precise{leading.time}, ", ", Precise{trailing.time});
     // Two equal readings give no slope. The times are then as good as can be.
-    if (last.counter == first.counter || trailing.counter == leading.counter) return;
-    const double dataSlope = (last.time - first.time) / (last.counter - first.counter);
+    if (lastCounter == firstCounter || trailing.counter == leading.counter) return;
+    const double dataSlope = (lastTime - firstTime) / (lastCounter - firstCounter);
     const double anchorSlope =
         (trailing.time - leading.time) / (trailing.counter - leading.counter);
-    for (size_t i : legal) {
-        auto& [counter, time, mode, sequence, status] = points[i];
-        const double scatter = time - (first.time + dataSlope * (counter - first.counter));
-        time = leading.time + anchorSlope * (counter - leading.counter) + scatter;
-        debugMessage("i, S_TIME, adj L32TI: ", i, ", ", Precise{time}, ", ", Precise{counter});
+    for (size_t k = 0; k < legal.size(); ++k) {
+        double& time = points[legal[k]].time;
+        const double scatter = time - (firstTime + dataSlope * (counters[k] - firstCounter));
+        time = leading.time + anchorSlope * (counters[k] - leading.counter) + scatter;
+        debugMessage("i, S_TIME, adj L32TI: ", legal[k], ", ", Precise{time}, ", ",
+                     Precise{counters[k]});
     }
     debugMessage("Adjust slope of group: initial/final slope = ", dataSlope, ", ", anchorSlope);
 }

@@ -243,6 +243,25 @@ TEST_F(QormktimTest, CorrectsLateHousekeepingTimesBesideSynchronisedRows) {
     }
 }
 
+TEST_F(QormktimTest, FollowsACounterThatBeganAnew) {
+    writeFits(
+        folder / "fast.fits",
+        {FitsTable("FVT", {{"TEMP", "1D"}, {"FREQ", "1D"}}).row({10, 64.001}).row({30, 64.001})});
+    const double start = 5e7;  // behind the middle of the counter's round
+    std::vector<GpsRow> rows;
+    for (int time = 0; time <= 300; time += 4) {
+        const bool beganAnew = time >= 100 && time < 300;
+        rows.push_back({start + time, 64 * (beganAnew ? time - 100 : start + time),
+                        time == 300 ? synchronized : unsynchronized});
+    }
+    writeHousekeeping(rows);
+    ASSERT_EQ(run({"frqtemfile=fast.fits"}).status, 0);
+    const Values times = column("TIME");
+    ASSERT_EQ(times.size(), rows.size());
+    for (size_t i = 0; i < rows.size(); ++i)
+        EXPECT_THAT(times[i], DoubleNear(rows[i].time.numbers[0], 0.01)) << i;
+}
+
 TEST_F(QormktimTest, TakesTimesFromAColumnOfAnyName) {
     const FitsTable temperature =
         FitsTable("HK_HCE", {{"ROUGH", "1D", "s"}, {"TEMPERATURE", "1D"}}).row({0, 20});
