@@ -2,8 +2,9 @@
 /// last.
 
 #include <cmath>
+#include <map>
 #include <memory>
-#include <set>
+#include <string>
 
 #include "editedcopy/editedcopy.h"
 #include "fitscalls/fitscalls.h"
@@ -83,26 +84,15 @@ double liveTime(const std::vector<Interval>& good, const Shares& shares,
 
 /// Brings the current header's totals up to date, and adds those that are needed.
 void updateTotals(qorfits::FilePtr events, double onTime, double live,
-                  const std::set<std::string>& needed) {
-    const struct {
-        std::string name;
-        double value;
-        const char* comment;
-    } keywords[] = {{"ONTIME", onTime, "[s] Sum of the good times"},
-                    {"LIVETIME", live, "[s] Live time in the good times"},
-                    {"EXPOSURE", live, "[s] Exposure"},
-                    {"DEADC", onTime > 0 ? live / onTime : 1, "Live share of the good times"}};
-    const auto isThere = [&](const std::string& name) {
-        return qorfits::keywordExists(events, name);
-    };
-    for (const auto& [name, value, comment] : keywords)
-        if (needed.contains(name) || isThere(name))
-            qorfits::writeKeyValDbl(events, name, value, comment);
-    fitsfile* const header = qorfits::cfitsioForKeywords(events);
-    const auto start = fitscalls::readKey<double>(header, "TSTART"),
-               stop = fitscalls::readKey<double>(header, "TSTOP");
-    if (isThere("TELAPSE") && start && stop)
-        qorfits::writeKeyValDbl(events, "TELAPSE", *stop - *start, "TSTOP - TSTART");
+                  const std::map<std::string, const char*>& needed) {
+    fitsfile* const header = qorfits::cfitsio(events);
+    int status = 0;
+    for (const auto& [name, comment] : needed)
+        if (!fitscalls::readKey<double>(header, name))
+            fitscalls::updateKey(header, name, 0, comment, &status);
+    fitscalls::updateTotals(
+        header, onTime, [&](auto&) { return live; }, &status);
+    if (status) fail("can't write the live time of " + qorfits::fileName(events));
 }
 
 void writeTimes(qorfits::FilePtr events, const std::string& hkfile) {
@@ -111,11 +101,15 @@ void writeTimes(qorfits::FilePtr events, const std::string& hkfile) {
     const double onTime = intervals::length(good),
                  live = liveTime(good, readShares(hkfile, events), hkfile);
     qorfits::move(events, "EVENTS");
-    updateTotals(events, onTime, live, {"ONTIME", "LIVETIME", "EXPOSURE"});
+    const std::pair exposure("EXPOSURE", "[s] Exposure");
+    updateTotals(events, onTime, live,
+                 {{"ONTIME", "[s] Sum of the good times"},
+                  {"LIVETIME", "[s] Live time in the good times"},
+                  exposure});
     qorfits::moveToGoodTimes(events);
     updateTotals(events, onTime, live, {});
     qorfits::move(events, 1);
-    updateTotals(events, onTime, live, {"EXPOSURE"});
+    updateTotals(events, onTime, live, {exposure});
 }
 
 }  // namespace

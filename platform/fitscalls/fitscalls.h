@@ -188,6 +188,17 @@ std::optional<intervals::Interval> readSpan(fitsfile* file);
 /// Writes both in the unit of the header's times, also in place of TSTARTI, TSTARTF and the like.
 int updateSpan(fitsfile* file, const intervals::Interval& span, int* status);
 
+/// Live seconds for a keyword: LIVETIME, EXPOSURE or DEADC.
+using LiveTime = std::function<double(const std::string& name)>;
+/// Makes those of ONTIME, LIVETIME, EXPOSURE, DEADC and TELAPSE that are there fit good times of
+/// that length, in seconds, and TSTART and TSTOP. Whoever has changed good times calls it for each
+/// header that tells of them.
+int updateTotals(fitsfile* file, double goodTime, const LiveTime& liveTime, int* status);
+/// The live share of the good times by LIVETIME, EXPOSURE or DEADC, or if that is missing by
+/// another of them: they differ where EXPOSURE still has the dead time. Without ONTIME, goodTime is
+/// the length of the good times that the header tells of.
+std::optional<double> readLiveShare(fitsfile* file, const std::string& name, double goodTime);
+
 // --- The current table ---
 
 /// The number of the first column whose name fits, whatever the case of letters; it may have

@@ -239,4 +239,30 @@ int updateSpan(fitsfile* file, const intervals::Interval& span, int* status) {
     return updateKey(file, "TSTOP", span.stop / unit, "Stop time", status);
 }
 
+int updateTotals(fitsfile* file, double goodTime, const LiveTime& liveTime, int* status) {
+    constexpr double rounding = 1e-12;  // what differs by less keeps its digits
+    const auto update = [&](const char* name, double value) {
+        const auto old = readKey<double>(file, name);
+        if (old && std::abs(value - *old) > rounding * std::abs(*old))
+            updateKey(file, name, value, nullptr, status);
+    };
+    for (const char* name : {"LIVETIME", "EXPOSURE"}) update(name, liveTime(name));
+    if (goodTime > 0) update("DEADC", liveTime("DEADC") / goodTime);
+    update("ONTIME", goodTime);  // the last, as the others may be read as shares of the old one
+    const auto start = readTimeKey(file, "TSTART"), stop = readTimeKey(file, "TSTOP");
+    if (start && stop) update("TELAPSE", *stop - *start);
+    return *status;
+}
+
+std::optional<double> readLiveShare(fitsfile* file, const std::string& name, double goodTime) {
+    const double onTime = readKey<double>(file, "ONTIME").value_or(goodTime);
+    for (const std::string& key :
+         {name, std::string("LIVETIME"), std::string("EXPOSURE"), std::string("DEADC")}) {
+        const auto value = readKey<double>(file, key);
+        const double whole = key == "DEADC" ? 1 : onTime;
+        if (value && whole > 0) return *value / whole;
+    }
+    return std::nullopt;
+}
+
 }  // namespace fitscalls

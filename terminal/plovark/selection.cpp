@@ -236,13 +236,11 @@ private:
 
     /// Makes the header true again.
     void finishHeader() {
-        const std::optional<double> onTime = readKey<double>(out_, "ONTIME");
-        const double duration = intervals::length(good_),
-                     old = onTime.value_or(intervals::length(file_.own));
-        if (onTime) fitscalls::updateKey(out_, "ONTIME", duration, nullptr, &status_);
-        for (const char* key : {"LIVETIME", "EXPOSURE"})
-            if (const std::optional<double> value = readKey<double>(out_, key); value && old > 0)
-                fitscalls::updateKey(out_, key, *value * duration / old, nullptr, &status_);
+        const double kept = intervals::length(good_), all = intervals::length(file_.own);
+        const auto liveTime = [&](const std::string& name) {
+            return kept * fitscalls::readLiveShare(out_, name, all).value_or(1);
+        };
+        fitscalls::updateTotals(out_, kept, liveTime, &status_);
         if (readKey<std::string>(out_, "DATASUM")) fits_write_chksum(out_, &status_);
         requireWritten();
     }

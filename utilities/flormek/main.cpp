@@ -2,6 +2,7 @@
 
 #include <fitsio.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -137,8 +138,7 @@ std::optional<double> marginTime(fitsfile* input, const std::string& value, cons
                                  const char* keyword, const char* substitute) {
     const std::string text(text::trimmed(value));
     if (!text::isEqualNoCase(text, "DEFAULT")) return toTime(text, parameter);
-    if (const auto time = fitscalls::readKey<double>(input, keyword))
-        return *time * keywordUnit(input);
+    if (const auto time = fitscalls::readTimeKey(input, keyword)) return *time * keywordUnit(input);
     std::printf("No %s keyword in input file header, will use %s time.\n", keyword, substitute);
     return std::nullopt;
 }
@@ -199,25 +199,23 @@ void writeTimes(fitsfile* output, int column, const std::vector<Interval>& rows,
         fail(status, std::string("ERROR: could not write output ") + name + " data.");
 }
 
-void updateNumber(fitsfile* output, const char* keyword, double value, const char* comment) {
-    constexpr int decimals = 14;
+/// The copied keywords told of the input's intervals. With the ends that the run took, inverting
+/// the output gives the input again.
+void updateTimes(const Run& run, const std::vector<Interval>& rows) {
+    std::vector<double> ends;
+    for (const std::optional<double>& end : {run.start, run.stop})
+        if (end) ends.push_back(*end);
+    if (!rows.empty()) ends.insert(ends.end(), {rows.front().start, rows.back().stop});
+    if (ends.empty()) ends = {0};
+    const auto [start, stop] = std::ranges::minmax(ends);
+    const double onTime = intervals::length(rows);
     int status = 0;
-    if (fits_update_key_dbl(output, keyword, value, decimals, comment, &status))
-        fail(status, std::string("ERROR: could not update ") + keyword + " keyword.");
-}
-
-/// The copied keywords told of the input's intervals.
-void updateTimes(fitsfile* output, const std::vector<Interval>& rows) {
-    const Interval span =
-        rows.empty() ? Interval{} : Interval{rows.front().start, rows.back().stop};
-    const double unit = keywordUnit(output);
-    updateNumber(output, "TSTART", span.start / unit, "Start Time");
-    updateNumber(output, "TSTOP", span.stop / unit, "Stop Time");
-    // ONTIME is in seconds, like an exposure.
-    for (const auto& [keyword, duration] : {std::pair("TELAPSE", (span.stop - span.start) / unit),
-                                            {"ONTIME", intervals::length(rows)}})
-        if (fitscalls::readKey<double>(output, keyword))
-            updateNumber(output, keyword, duration, nullptr);
+    fitscalls::updateSpan(*run.output, {start, stop}, &status);
+    fitscalls::updateTotals(
+        *run.output, onTime, [&](auto&) { return onTime; }, &status);
+    if (status) fail(status, "ERROR: could not update the keywords of the times.");
+    if (start == stop)
+        std::puts("Output TSTART and TSTOP are equal; expect output file to have zero rows.");
 }
 
 void doWork(const Run& run) {
@@ -226,9 +224,7 @@ void doWork(const Run& run) {
     std::printf("Writing %zu output GTI rows\n", rows.size());
     writeTimes(*run.output, 1, rows, &Interval::start, "START");
     writeTimes(*run.output, 2, rows, &Interval::stop, "STOP");
-    updateTimes(*run.output, rows);
-    if (rows.empty())
-        std::puts("Output TSTART and TSTOP are equal; expect output file to have zero rows.");
+    updateTimes(run, rows);
 }
 
 void finalize(Run& run) {

@@ -107,12 +107,13 @@ TEST_F(Plovark, ANameMayChooseTheTableOfGoodTimes) {
 TEST_F(Plovark, ExposuresShrinkAlsoWithoutATotalOfGoodTimes) {
     FitsTable events("EVENTS", {{"TIME", "1D", "s"}});
     writeFits(folder / "events.fits",
-              {events.key("EXPOSURE", 20.0).row({120}), goodTimes({{100, 140}})});
+              {events.key("EXPOSURE", 20.0).key("DEADC", 0.9).row({120}), goodTimes({{100, 140}})});
     EXPECT_EQ(runScript(reading + "filter time file times.fits\nextract events\n"
                                   "save events out.fits\nno\nquit\nno")
                   .status,
               0);
     EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "EVENTS", "EXPOSURE")), 15) << "30 s of 40";
+    EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "EVENTS", "DEADC")), 0.9);
 }
 
 TEST_F(Plovark, NewGoodTimesKeepTheEventsZeroPoint) {

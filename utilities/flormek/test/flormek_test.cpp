@@ -64,6 +64,15 @@ TEST_F(Flormek, WritesTheGapsWithTheirEpoch) {
                 HasSubstr("set arrow from 200.000000,1 to 300.000000,1 as 1 lt rgb \"blue\"\n"));
 }
 
+TEST_F(Flormek, InvertedTwiceGoodTimesAreTheSameAgain) {
+    ASSERT_EQ(run().status, 0);
+    ASSERT_EQ(run({"infile=out.fits", "outfile=again.fits"}).status, 0);
+    const std::string again = folder / "again.fits";
+    EXPECT_THAT(readColumn(again, "GTI", "START"), ElementsAre(100, 300));
+    EXPECT_THAT(readColumn(again, "GTI", "STOP"), ElementsAre(200, 400));
+    EXPECT_EQ(std::stod(readKey(again, "GTI", "TSTOP").value()), 450);
+}
+
 TEST_F(Flormek, KnowsGoodTimesByTheirUsualNamesAndUnits) {
     FitsTable good("STDGTI", {{"START", "1D", "d"}, {"STOP", "1D"}}), primary;
     good.key("TIMEUNIT", std::string("d")).key("TSTART", 0.5).key("TSTOP", 4.0).key("TELAPSE", 9.0);
@@ -79,7 +88,7 @@ TEST_F(Flormek, KnowsGoodTimesByTheirUsualNamesAndUnits) {
     EXPECT_THAT(readColumn(out, "GTI", "START"), ElementsAre(43200, 2 * 86400));
     EXPECT_THAT(readColumn(out, "GTI", "STOP"), ElementsAre(86400, 3 * 86400));
     EXPECT_EQ(std::stod(readKey(out, "GTI", "TSTART").value()), 0.5) << "in days, by TIMEUNIT";
-    EXPECT_EQ(std::stod(readKey(out, "GTI", "TELAPSE").value()), 2.5);
+    EXPECT_EQ(std::stod(readKey(out, "GTI", "TELAPSE").value()), 3.5);
     EXPECT_EQ(std::stod(readKey(out, "GTI", "ONTIME").value()), 1.5 * 86400) << "always in s";
 
     ASSERT_EQ(run({"infile=in.fits[OTHER]", "outfile=!out.fits"}).status, 0);

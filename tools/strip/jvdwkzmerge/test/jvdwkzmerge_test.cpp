@@ -110,7 +110,86 @@ TEST_F(JvdwkzmergeTest, KeepsGoodTimesThatAreStillCounters) {
         FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}, {"L32TI", "1K"}}).row({null, null, 7});
     writeFits(folder / "first.fits", {imagerOccurrences({occurrence(5)}), raw});
     ASSERT_EQ(run({"infile1=first.fits", "infile2=first.fits"}).status, 0);
-    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "L32TI"), ElementsAre(7));
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "L32TI"), ElementsAre(7, 7));
+
+    writeFits(folder / "second.fits",
+              {imagerOccurrences({occurrence(6)}),
+               FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}}).row({1000, 2000})});
+    expectError({}, "qortime converts the other's");
+}
+
+TEST_F(JvdwkzmergeTest, ExposuresAreThoseOfTheJoinedGoodTimes) {
+    const auto write = [this](const char* name, double start, double stop, double share,
+                              int occurrences) {
+        const double length = stop - start;
+        std::vector<EventValues> rows;
+        for (int row = 0; row < occurrences; ++row) rows.push_back(occurrence(row));
+        FitsTable events = imagerOccurrences(rows), good("GTI", {{"START", "1D"}, {"STOP", "1D"}}),
+                  primary;
+        for (FitsTable* table : {&events, &good})
+            table->key("TSTART", start).key("TSTOP", stop).key("TELAPSE", length);
+        events.key("ONTIME", length).key("LIVETIME", share * length).key("DEADC", share);
+        primary.key("EXPOSURE", share * length);
+        writeFits(folder / name, {primary, events, good.row({start, stop})});
+    };
+    write("first.fits", 1000, 2000, 0.95, 1);
+    write("second.fits", 2000, 3000, 0.8, 1);
+    write("half.fits", 1500, 2500, 0.8, 1);
+    write("empty.fits", 2000, 3000, 0.8, 0);
+    const struct {
+        const char *first, *second;
+        double onTime, live;
+    } cases[] = {{"first.fits", "second.fits", 2000, 1750},
+                 {"first.fits", "half.fits", 1500, 1750 * 0.75},
+                 {"first.fits", "first.fits", 1000, 950},
+                 {"first.fits", "empty.fits", 2000, 1750},
+                 {"empty.fits", "first.fits", 2000, 1750}};
+    for (const auto& [first, second, onTime, live] : cases) {
+        SCOPED_TRACE(first + std::string(" and ") + second);
+        ASSERT_EQ(run({std::string("infile1=") + first, std::string("infile2=") + second}).status,
+                  0);
+        const auto key = [this](const char* extension, const char* name) {
+            return std::stod(readKey(folder / "out.fits", extension, name).value_or("nan"));
+        };
+        EXPECT_EQ(key("EVENTS", "ONTIME"), onTime);
+        EXPECT_DOUBLE_EQ(key("EVENTS", "LIVETIME"), live);
+        EXPECT_DOUBLE_EQ(key("EVENTS", "DEADC"), live / onTime);
+        EXPECT_DOUBLE_EQ(key("", "EXPOSURE"), live);
+        EXPECT_EQ(key("GTI", "TELAPSE"), onTime);
+        EXPECT_EQ(readColumn(folder / "out.fits", "GTI", "STOP"), Numbers{1000 + onTime});
+    }
+}
+
+TEST_F(JvdwkzmergeTest, TimesMayCountFromAnotherDate) {
+    const auto write = [this](const char* name, int date, double start) {
+        std::vector<FitsTable> tables{
+            imagerOccurrences({occurrence(5, {{"TIME", start + 1}, {"S_TIME", start + 2}})}),
+            FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}}).row({start, start + 10})};
+        tables[0].key("MJDREFI", date).key("TSTART", start).key("TSTOP", start + 10);
+        writeFits(folder / name, tables);
+    };
+    write("first.fits", 56658, 86400 + 100);
+    write("second.fits", 56659, 200);
+    ASSERT_EQ(run().status, 0);
+    EXPECT_THAT(output("TIME"), ElementsAre(86501, 86601));
+    EXPECT_THAT(output("S_TIME"), ElementsAre(86502, 86602));
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "START"), ElementsAre(86500, 86600));
+    EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "EVENTS", "TSTOP")), 86610);
+}
+
+TEST_F(JvdwkzmergeTest, GoodTimesThatOnlyTheSecondFileListsAreKept) {
+    const FitsTable events =
+        imagerOccurrences({occurrence(5)}).key("TSTART", 1000.0).key("TSTOP", 1100.0);
+    writeFits(folder / "first.fits", {events});
+    writeFits(folder / "second.fits",
+              {imagerOccurrences({occurrence(6)}).key("TSTART", 2000.0).key("TSTOP", 3000.0),
+               FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}})
+                   .key("TSTART", 2000.0)
+                   .key("TSTOP", 3000.0)
+                   .row({2500, 2600})});
+    ASSERT_EQ(run().status, 0);
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "START"), ElementsAre(1000, 2500));
+    EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "GTI", "TSTART")), 1000);
 }
 
 TEST_F(JvdwkzmergeTest, KeepsHeightsWithoutNoiseThatBothFilesHave) {
@@ -138,13 +217,13 @@ TEST_F(JvdwkzmergeTest, CopiesTheOtherFileWhenOneIsEmpty) {
 }
 
 TEST_F(JvdwkzmergeTest, SaysWhyFilesDoNotFit) {
-    writeFits(folder / "first.fits", {imagerOccurrences({occurrence(5)}).key("MJDREFI", 56658)});
+    writeFits(folder / "first.fits", {imagerOccurrences({occurrence(5)}).key("TIMESYS", "TT")});
     writeFits(folder / "second.fits", {imagerOccurrences({occurrence(6)})});
     const auto variant = [this](const char* name, const char* key, const auto& value) {
         writeFits(folder / name, {imagerOccurrences({{}}).key(key, value)});
     };
     variant("unit.fits", "INSTRUME", "JVD2");
-    variant("later.fits", "MJDREFI", 56659);
+    variant("utc.fits", "TIMESYS", "UTC");
     variant("detector.fits", "DETNAM", "QK1");
     variant("other.fits", "INSTRUME", "QMV");
     const struct {
@@ -153,7 +232,7 @@ TEST_F(JvdwkzmergeTest, SaysWhyFilesDoNotFit) {
     } cases[] = {
         {{"infile2=unit.fits"}, "INSTRUME keyword values do not match."},
         {{"infile2=detector.fits"}, "DETNAM keyword values do not match."},
-        {{"infile2=later.fits"}, "later.fits and the other input count from different dates"},
+        {{"infile2=utc.fits"}, "utc.fits and the other input count from different dates"},
         {{"infile1=other.fits", "infile2=other.fits"}, "invalid inst value: QMV"},
         {{"outfile=!second.fits"}, "second.fits is named by the parameters"},
         {{"infile2=missing.fits"}, "missing.fits"},
