@@ -22,6 +22,6 @@ with tempfile.NamedTemporaryFile('w') as file:
     numpy.savetxt(file, bins, '%.9g')
     file.flush()
     # jqm asks for commands.
-    commands = f'device {picture}/png\nplot\nexit\n'
+    commands = f'device "{picture}/png"\nplot\nexit\n'
     sys.exit(subprocess.run(['jqm', file.name], input=commands, text=True,
                             stdout=subprocess.DEVNULL).returncode)
