@@ -61,65 +61,58 @@ def channelEnergies(spectrum, header):
     with openFile(os.path.join(os.path.dirname(spectrum), response)) as file:
         bounds = findTable(file, 'EBOUNDS')
         energies = (numbers(bounds, 'E_MIN') + numbers(bounds, 'E_MAX')) / 2
-        return energies, int(numbers(bounds, 'CHANNEL').min())
+        return energies, numbers(bounds, 'CHANNEL').min()
 
 
-def countsAndQuality(table):
-    names = [name.upper() for name in table.columns.names]
-    if 'COUNTS' in names:
-        counts = numbers(table, 'COUNTS')
-    else:
-        counts = numbers(table, 'RATE') * table.header['EXPOSURE']
-    quality = numbers(table, 'QUALITY') if 'QUALITY' in names else 0
-    # Rates without their background may be negative.
-    return numpy.rint(counts).clip(0).astype(int), table.header.get('QUALITY', quality)
-
-
-def writeGrouped(name, grouping, first, copy):
-    """Of a spectrum, with other groups. first is the number of the response's first channel."""
-    # Opened anew: astropy would write scaled columns wrongly once their values have been read.
-    with openFile(name) as file:
-        table = findTable(file, 'SPECTRUM')
-        columns = [column for column in table.columns if column.name.upper() != 'GROUPING']
-        columns.append(fits.Column('GROUPING', 'I', array=grouping))
-        grouped = fits.BinTableHDU.from_columns(columns, table.header)
-        grouped.header.remove('GROUPING', ignore_missing=True)  # it would count for all channels
-        # Where a spectrum leaves out channels, the engine finds the others' places by this.
-        channel = [name.upper() for name in grouped.columns.names].index('CHANNEL') + 1
-        grouped.header[f'TLMIN{channel}'] = first
-        fits.HDUList([fits.PrimaryHDU(), grouped]).writeto(copy)
+def channelsOf(name, table):
+    """The energies of the response's channels, and columns with what the spectrum has there. Bad
+    channels, and those that it leaves out, get no counts and no area, so that groups may go on
+    across them: the model expects nothing there."""
+    energies, first = channelEnergies(name, table.header)
+    channels = numbers(table, 'CHANNEL').astype(int)
+    # Some files leave out channels; others count from 0 what their response counts from 1.
+    places = channels - int(channels.min() if channels.size == energies.size else first)
+    if places.min() < 0 or places.max() >= energies.size:
+        sys.exit(f'{name} has other channels than its response')
+    found = {column.upper(): table.data[column] for column in table.columns.names}
+    found = {'QUALITY': 0, 'AREASCAL': 1} | found
+    for key in ('QUALITY', 'AREASCAL'):
+        found[key] = table.header.get(key, found[key])
+    columns = {'CHANNEL': numpy.arange(energies.size)}
+    for key in ('COUNTS', 'RATE', 'STAT_ERR', 'SYS_ERR', 'AREASCAL', 'BACKSCAL'):
+        if key in found:
+            columns[key] = numpy.zeros(energies.size)
+            columns[key][places] = numpy.where(found['QUALITY'] == 0, found[key], 0)
+    return energies, columns
 
 
 def group(name, low, high, size, copy):
-    """Writes a copy of a spectrum with groups of good channels between two energies. Returns what
-    lies outside, as the engine counts it."""
+    """Writes a copy of a spectrum with groups of channels between two energies. Returns what lies
+    outside, as the engine counts it."""
     with openFile(name) as file:
         table = findTable(file, 'SPECTRUM')
-        energies, first = channelEnergies(name, table.header)
-        channels = numbers(table, 'CHANNEL').astype(int)
-        # Some files leave out channels; others count from 0 what their response counts from 1.
-        if channels.size == energies.size:
-            first = int(channels.min())
-        places = channels - first
-        if places.min() < 0 or places.max() >= energies.size:
-            sys.exit(f'{name} has other channels than its response')
-        counts, isGood = numpy.zeros(energies.size, int), numpy.zeros(energies.size, bool)
-        counts[places], quality = countsAndQuality(table)
-        isGood[places] = quality == 0
+        header = table.header
+        energies, columns = channelsOf(name, table)
+    counts = columns['COUNTS'] if 'COUNTS' in columns else columns['RATE'] * header['EXPOSURE']
+    counts = numpy.rint(counts).clip(0).astype(int)  # without their background, some are negative
     isInside = (energies > low) & (energies < high)
-    fitted = numpy.flatnonzero(isGood & isInside)
-    total = counts[fitted].sum()
+    total = counts[isInside].sum()
     size = size or usualSize(total)
-    grouping = numpy.ones(energies.size, int)
-    for part in numpy.split(fitted, numpy.flatnonzero(numpy.diff(fitted) > 1) + 1):
-        grouping[part] = marks(counts[part], size)
-    if (grouping[fitted] == 1).sum() < FEWEST_GROUPS:
+    columns['GROUPING'] = numpy.ones(energies.size)
+    columns['GROUPING'][isInside] = marks(counts[isInside], size)
+    begins = columns['GROUPING'] == 1
+    if begins[isInside].sum() < FEWEST_GROUPS:
         sys.exit(f'{name} has only {total} counts from {low:g} to {high:g} keV, too few for '
                  f'{FEWEST_GROUPS} groups of {size}. Spectra without a background can be '
                  'fitted with --counts 1 --statistic cash.')
-    writeGrouped(name, grouping[places], first, copy)
+    grouped = fits.BinTableHDU.from_columns(
+        [fits.Column(key, 'D', array=values) for key, values in columns.items()], header)
+    for key in ('QUALITY', 'AREASCAL', 'GROUPING'):  # each would count for all channels
+        grouped.header.remove(key, ignore_missing=True)
+    grouped.header['DETCHANS'] = energies.size
+    fits.HDUList([fits.PrimaryHDU(), grouped]).writeto(copy)
     print(f'{name}: {low:g} to {high:g} keV, {total} counts in groups of {size}', flush=True)
-    return numpy.cumsum(grouping == 1)[~isInside]
+    return begins.cumsum()[~isInside]
 
 
 def read(name, low, high, size):

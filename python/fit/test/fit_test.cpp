@@ -107,6 +107,17 @@ TEST_F(Fit, GroupsGrowWithTheCounts) {
     }
 }
 
+// Groups that ended there would be small, and chi takes the more away from them.
+TEST_F(Fit, GroupsGoOnAcrossBadChannels) {
+    writeFits(folder / "source.pha", {spectrum({"QUALITY"}, [](int channel) -> std::vector<Cell> {
+                  return {channel % 2 ? 1000000 : 20, channel % 2};
+              })});
+    const ProgramResult result = run();
+    EXPECT_THAT(result.out,
+                AllOf(HasSubstr("800 counts in groups of 160\n"), HasSubstr(" for 5 channels")));
+    EXPECT_LT(statisticIn(result.out), 1);
+}
+
 TEST_F(Fit, TellsWhatItsErrorsCantTell) {
     const auto write = [&](const std::string& name, int more) {
         writeFits(folder / name, {spectrum({}, [&](int channel) -> std::vector<Cell> {
