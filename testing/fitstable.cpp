@@ -24,10 +24,10 @@ struct Closer {
 };
 using File = std::unique_ptr<fitsfile, Closer>;
 
-File openAt(const std::string& path, const std::string& extension) {
+File openAt(const std::string& path, const std::string& extension, int mode = READONLY) {
     int status = 0;
     fitsfile* file = nullptr;
-    fits_open_diskfile(&file, path.c_str(), READONLY, &status);
+    fits_open_diskfile(&file, path.c_str(), mode, &status);
     check(status, path);
     File owner(file);
     if (!extension.empty() && extension.find_first_not_of("0123456789") == std::string::npos)
@@ -171,6 +171,14 @@ void promiseRows(const std::string& path) {
     const std::string more = "NAXIS2  =      900000000000000";
     std::string bytes = readText(path);
     writeText(path, bytes.replace(bytes.rfind(more.substr(0, 9)), more.size(), more));
+}
+
+void stretchList(const std::string& path, const std::string& extension, const std::string& column,
+                 long long row, long long count, long long offset) {
+    const File file = openAt(path, extension, READWRITE);
+    int status = 0;
+    fits_write_descript(file.get(), columnNumber(file.get(), column), row, count, offset, &status);
+    check(status, path + ", column " + column);
 }
 
 std::vector<double> readColumn(const std::string& path, const std::string& extension,

@@ -73,6 +73,10 @@ private:
 void writeFits(const std::string& path, const std::vector<FitsTable>& tables);
 /// Damages a file: its last HDU promises rows that aren't there.
 void promiseRows(const std::string& path);
+/// Damages a file: a row's list claims so many elements, and to begin so many bytes behind the
+/// first one.
+void stretchList(const std::string& path, const std::string& extension, const std::string& column,
+                 long long row, long long count, long long offset = 0);
 
 // An extension is named, or counted from 1 where several share a name; an empty one is the primary
 // HDU. Reading what isn't there throws.

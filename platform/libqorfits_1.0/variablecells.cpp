@@ -8,31 +8,17 @@
 
 #include "cfitsiostate/cfitsiostate.h"
 #include "errors.h"
+#include "fitscalls/lists.h"
 
 namespace qorfits {
+using fitscalls::ListCell, fitscalls::readListCell;
+
 namespace {
 
-struct Descriptor {
-    long long count = 0;
-    long long offset = 0;  // from the start of the heap, bytes
-};
-
-/// Both are unsigned 32-bit integers under the format P, signed 64-bit ones under Q.
-Descriptor load(const unsigned char* bytes, long long size) {
-    if (size == 8) {
-        uint32_t words[2];
-        std::memcpy(words, bytes, sizeof words);
-        return {__builtin_bswap32(words[0]), __builtin_bswap32(words[1])};
-    }
-    uint64_t words[2];
-    std::memcpy(words, bytes, sizeof words);
-    return {static_cast<long long>(__builtin_bswap64(words[0])),
-            static_cast<long long>(__builtin_bswap64(words[1]))};
-}
-
-void store(unsigned char* bytes, long long size, const Descriptor& cell) {
-    if (size == 8) {
-        constexpr long long most = std::numeric_limits<uint32_t>::max();
+void store(unsigned char* bytes, long long size, const ListCell& cell) {
+    if (size == fitscalls::narrowCell) {
+        // Other programs read them as signed.
+        constexpr long long most = std::numeric_limits<int32_t>::max();
         if (cell.count > most || cell.offset > most)
             throw Misfit("the lists of this table have outgrown the format P; Q has room for more");
         const uint32_t words[] = {__builtin_bswap32(static_cast<uint32_t>(cell.count)),
@@ -50,7 +36,7 @@ void checkCount(long long count, const Link& link) {
                      std::to_string(link.capacity));
 }
 
-bool liesWithin(const Heap& heap, const Descriptor& cell, int elementSize) {
+bool liesWithin(const Heap& heap, const ListCell& cell, int elementSize) {
     return cell.offset >= 0 && cell.offset <= heap.size() &&
            cell.count <= (heap.size() - cell.offset) / elementSize;
 }
@@ -58,7 +44,7 @@ bool liesWithin(const Heap& heap, const Descriptor& cell, int elementSize) {
 }  // namespace
 
 void readVariableCell(const Link& link, Heap& heap, const unsigned char* descriptor) {
-    const Descriptor cell = load(descriptor, link.column->size);
+    const ListCell cell = readListCell(descriptor, link.column->size);
     checkCount(cell.count, link);
     if (cell.count > 0) {
         const int size = link.conversion.elementSize;
@@ -72,13 +58,13 @@ void readVariableCell(const Link& link, Heap& heap, const unsigned char* descrip
 void writeVariableCell(const Link& link, Heap& heap, unsigned char* descriptor) {
     const long long count = *link.count;
     checkCount(count, link);
-    Descriptor cell;
+    ListCell cell;
     if (count > 0) {
         const int size = link.conversion.elementSize;
         const auto convert = [&](unsigned char* bytes) {
             link.conversion.write(link.conversion, bytes, link.values, link.nulls, count);
         };
-        const Descriptor old = load(descriptor, link.column->size);
+        const ListCell old = readListCell(descriptor, link.column->size);
         if (old.count >= count && liesWithin(heap, old, size)) {
             static std::vector<unsigned char> bytes;  // serves one cell after the other
             bytes.resize(count * size);
@@ -110,7 +96,7 @@ std::vector<long long> longestCells(fitsfile* table, const std::string& where) {
             if (!column.variable) continue;
             const unsigned char* cell = bytes.data() + column.offset;
             for (long long row = 0; row < count; ++row, cell += length)
-                longest[i] = std::max(longest[i], load(cell, column.size).count);
+                longest[i] = std::max(longest[i], readListCell(cell, column.size).count);
         }
     }
     return longest;

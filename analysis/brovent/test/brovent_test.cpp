@@ -43,13 +43,8 @@ TEST_F(Brovent, SortsTheSelectedTable) {
 }
 
 TEST_F(Brovent, RefusesToTakeRowsOutWhereAListIsDamaged) {
-    constexpr LONGLONG count = (1LL << 62) - 1;  // four bytes each, which wrap around
-    fitsfile* file = nullptr;
-    int status = 0;
-    fits_open_file(&file, (folder / "in.fits[HEAD]").c_str(), READWRITE, &status);
-    fits_write_descript(file, 2, 1, count, 4, &status);
-    fits_close_file(file, &status);
-    ASSERT_EQ(status, 0);
+    constexpr long long count = (1LL << 62) - 1;  // four bytes each, which wrap around
+    stretchList(folder / "in.fits", "HEAD", "LIST", 1, count, 4);
     expectError({"unique=yes"}, "can't take rows out of in.fits[HEAD]");
 }
 

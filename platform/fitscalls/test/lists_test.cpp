@@ -27,16 +27,6 @@ int copySomeRows(const std::string& from, const std::string& to) {
     return status;
 }
 
-/// A cell that claims so many numbers.
-void stretchList(const std::string& path, long long row, long long count, long long place = 0) {
-    fitsfile* file = nullptr;
-    int status = 0;
-    fits_open_file(&file, (path + "[1]").c_str(), READWRITE, &status);
-    fits_write_descript(file, 2, row, count, place, &status);
-    fits_close_file(file, &status);
-    ASSERT_EQ(status, 0);
-}
-
 }  // namespace
 
 TEST(Lists, FollowTheirRows) {
@@ -50,10 +40,50 @@ TEST(Lists, FollowTheirRows) {
     ASSERT_EQ(copySomeRows(events, copy), 0);
     EXPECT_THAT(readColumn(copy, "EVENTS", "PHA"), testing::ElementsAre(1, 2, 3, 7, 8));
 
-    stretchList(events, 2, 1000);  // a row that isn't copied
+    stretchList(events, "EVENTS", "PHA", 2, 1000);  // a row that isn't copied
     EXPECT_EQ(copySomeRows(events, "!" + copy), 0);
-    stretchList(events, 3, 0, 1'000'000);
+    stretchList(events, "EVENTS", "PHA", 3, 0, 1'000'000);
     EXPECT_EQ(copySomeRows(events, "!" + copy), 0) << "an empty list may begin anywhere";
-    stretchList(events, 3, 1000);
+    stretchList(events, "EVENTS", "PHA", 3, 1000);
     EXPECT_EQ(copySomeRows(events, "!" + copy), BAD_HEAP_PTR);
+}
+
+TEST(Lists, MoveIntoFormatQWhereTheyMayOutgrowP) {
+    const ScratchFolder folder;
+    const std::string path = folder / "events.fits";
+    const std::vector<double> three{1, 2, 3}, two{7, 8};
+    writeFits(path, {FitsTable("EVENTS", {{"TIME", "1D"},
+                                          {"FLAGS", "1PX(3)"},
+                                          {"PHA", "1PI(3)"},
+                                          {"NAME", "5A"},
+                                          {"WIDE", "1QJ(3)"}})
+                         .row({1.5, std::vector<double>{1, 0, 1}, three, "first", two})
+                         .row({2.5, std::vector<double>{1}, two, "last", three}),
+                     FitsTable("GTI", {{"START", "1D"}}).row({9})});
+    const auto readFormats = [&] {
+        std::vector<std::string> formats;
+        for (const char* key : {"TFORM1", "TFORM2", "TFORM3", "TFORM4", "TFORM5"})
+            formats.push_back(readKey(path, "EVENTS", key).value_or(""));
+        return formats;
+    };
+    const auto makeRoom = [&](long long size) {
+        fitsfile* file = nullptr;
+        int status = 0;
+        fits_open_file(&file, (path + "[1]").c_str(), READWRITE, &status);
+        fitscalls::makeRoomForLists(file, size, &status);
+        fits_close_file(file, &status);
+        EXPECT_EQ(status, 0);
+    };
+    makeRoom((1LL << 31) - 1);
+    EXPECT_THAT(readFormats(), testing::ElementsAre("1D", "1PX(3)", "1PI(3)", "5A", "1QJ(3)"));
+    makeRoom(1LL << 31);
+    EXPECT_THAT(readFormats(), testing::ElementsAre("1D", "1QX(3)", "1QI(3)", "5A", "1QJ(3)"));
+    EXPECT_EQ(readKey(path, "EVENTS", "TFIELDS"), "5");
+    EXPECT_EQ(readKey(path, "EVENTS", "TTYPE6"), std::nullopt);
+    EXPECT_THAT(readColumn(path, "EVENTS", "TIME"), testing::ElementsAre(1.5, 2.5));
+    EXPECT_THAT(readColumn(path, "EVENTS", "FLAGS"), testing::ElementsAre(1, 0, 1, 1));
+    EXPECT_THAT(readColumn(path, "EVENTS", "PHA"), testing::ElementsAre(1, 2, 3, 7, 8));
+    EXPECT_THAT(readTextColumn(path, "EVENTS", "NAME"), testing::ElementsAre("first", "last"));
+    EXPECT_THAT(readColumn(path, "EVENTS", "WIDE"), testing::ElementsAre(7, 8, 1, 2, 3));
+    EXPECT_THAT(readColumn(path, "GTI", "START"), testing::ElementsAre(9));
 }

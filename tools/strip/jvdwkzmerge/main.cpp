@@ -2,6 +2,7 @@
 /// another.
 
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/lists.h"
 #include "jvdwkzevtid.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
@@ -39,6 +40,17 @@ bool hasOccurrences(const std::string& name) {
     return qorfits::numRows(file) > 0;
 }
 
+/// Both files are at their occurrences.
+void makeRoomForLists(const Par& par, const Files& files) {
+    int status = 0;
+    if (fitscalls::requireListsWithin(qorfits::cfitsio(files.output), &status))
+        fail(par.infile1 + " is damaged: lists of its EVENTS reach beyond their end");
+    const long long size = fitscalls::sizeOfLists(qorfits::cfitsio(files.output), &status) +
+                           fitscalls::sizeOfLists(qorfits::cfitsio(files.added), &status);
+    if (fitscalls::makeRoomForLists(qorfits::cfitsio(files.output), size, &status))
+        fail("can't make room for the lists of both files");
+}
+
 std::string upperValue(qorfits::FilePtr file, const std::string& keyword) {
     return qorgen::strtoupper(qorfits::getKeyValStr(file, keyword));
 }
@@ -70,6 +82,7 @@ void initialize(const Par& par, Files& files) {
     qorfits::selectTable(files.added, "EVENTS");
     for (const char* keyword : {"INSTRUME", "DETNAM"})
         if (!haveSame(files, keyword)) fail(std::string(keyword) + " keyword values do not match.");
+    makeRoomForLists(par, files);
     if (qorfits::getKeyValDbl(files.output, "TSTOP") >
         qorfits::getKeyValDbl(files.added, "TSTART") +
             jvdwkzmerge::secondsBetween(files.output, files.added))

@@ -88,6 +88,8 @@ void initialize(Params& par, Run& run) {
         occurrencefiles::familyOf(qorfits::getKeyValStr(run.events, "INSTRUME"),
                                   qorgen::strtoupper(qorfits::getKeyValStr(run.events, "DETNAM")));
     if (par.outnsubcol) addHeightColumn(run.events, run.family);
+    // For a signal the energy and PHA_NSUB take no more bytes than what is there.
+    occurrencefiles::letListsGrow(run.events, 2);
     loadCalibration(par, run);
     if (par.randomize) qorgen::seedRandom(par.seed);
     qorapp::writeParametersToLog();

@@ -95,6 +95,8 @@ void initialize(Params& par, Run& run) {
                                            .codeName = "REMAPPING",
                                            .date = qorfits::getKeyValStr(run.events, "DATE-OBS")});
     loadRemapFile(par.remapfile, run.family, run.channels);
+    // Unpacked, an ASIC with all its channels takes five times as many bytes, and others less.
+    occurrencefiles::letListsGrow(run.events, 1 + 5);
     qorapp::writeParametersToLog();
 }
 

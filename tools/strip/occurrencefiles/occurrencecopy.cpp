@@ -1,5 +1,6 @@
 #include "occurrencecopy.h"
 
+#include "fitscalls/lists.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 #include "qorgen.h"
@@ -17,6 +18,10 @@ void copyOccurrences(const std::string& infile, const std::string& outfile, qorf
     qorfits::clone(infile, outfile, &file, true);
     qorfits::selectTable(file, "EVENTS");
     qormission::checkEmptyTable(file, infile);
+    int status = 0;
+    // Later on, what is lost would be taken from lists that were written since.
+    if (fitscalls::requireListsWithin(qorfits::cfitsio(file), &status) == BAD_HEAP_PTR)
+        fail(infile + " is damaged: lists of its EVENTS reach beyond their end");
 
     std::string description;
     for (const std::string& keyword :
@@ -27,6 +32,14 @@ void copyOccurrences(const std::string& infile, const std::string& outfile, qorf
     logInfo(2) << description << std::endl;
     if (!qormission::isValidTELESCOP(qorfits::getKeyValStr(file, "TELESCOP")))
         fail("Bad TELESCOP keyword in event file");
+}
+
+void letListsGrow(qorfits::FilePtr file, long long factor) {
+    fitsfile* const table = qorfits::cfitsio(file);
+    int status = 0;
+    const long long size = fitscalls::sizeOfLists(table, &status);
+    if (fitscalls::makeRoomForLists(table, factor * size, &status))
+        fail("can't make room for the lists of " + qorfits::fileName(file));
 }
 
 std::string familyOf(const std::string& instrument, const std::string& detector) {

@@ -59,6 +59,13 @@ TEST_F(JvdwkzmergeTest, AppendsTheSecondFile) {
     }
 }
 
+TEST_F(JvdwkzmergeTest, RefusesListsThatAreCutShort) {
+    for (const char* name : {"first.fits", "second.fits"})
+        writeFits(folder / name, {imagerOccurrences({occurrence(5)})});
+    stretchList(folder / "first.fits", "EVENTS", "EPI", 1, 100);
+    expectError({}, "first.fits is damaged: lists of its EVENTS reach beyond their end");
+}
+
 TEST_F(JvdwkzmergeTest, TellsTheTimesOfBothFiles) {
     const auto write = [this](const char* name, double start, double stop, const char* from,
                               const char* to, const std::vector<FitsTable>& others) {

@@ -297,6 +297,14 @@ TEST_F(JvdwkzsffTest, StopsAtDataThatCannotBeBlocks) {
     }
 }
 
+/// What the last list lacks was taken from the first one that had been unpacked.
+TEST_F(JvdwkzsffTest, RefusesListsThatAreCutShort) {
+    const EventValues good = occurrence(false, {{.asic = 1, .pulses = {{0, 10}}}});
+    write({good, good});
+    stretchList(folder / "in.fits", "EVENTS", "RAW_ASIC_DATA", 2, 12, 16);
+    expectError({}, "in.fits is damaged: lists of its EVENTS reach beyond their end");
+}
+
 TEST_F(JvdwkzsffTest, FindsTheRemappingOfTheCamera) {
     write({occurrence(false, {{.asic = 1, .pulses = {{0, 10}}}})});
     FitsTable remapping = imagerRemapping();
