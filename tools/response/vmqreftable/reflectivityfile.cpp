@@ -20,13 +20,11 @@ constexpr int roomForKeywords = 200;
 
 /// CFITSIO copies a table for ages whose heap is said to begin far behind the file's end.
 void requireComplete(fitsfile* old, const std::string& name) {
-    int status = 0, count = 0;
-    fits_get_num_hdus(old, &count, &status);
-    for (int hdu = 1; hdu <= count; ++hdu) {
-        if (fits_movabs_hdu(old, hdu, nullptr, &status) || !fitscalls::isComplete(old))
+    int status = 0;
+    for (int hdu = 1; fitscalls::moveTo(old, hdu, &status) || status; ++hdu)
+        if (status || !fitscalls::isComplete(old))
             fail(name + " is broken: the data of its HDU " + std::to_string(hdu) +
                  " aren't there to their end");
-    }
     fits_movabs_hdu(old, 1, nullptr, &status);
 }
 
