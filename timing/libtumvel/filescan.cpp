@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "arithmetic/day.h"
 #include "keywords.h"
@@ -148,19 +149,17 @@ int readFile(fitsfile* fits, timing_file& file, int* status) {
     return qysummfile(&file, status);
 }
 
-/// The events of one file count until the next begins, so the rest would be lost. Good times may
-/// share a frame, or what rounding makes of a moment.
-int requireSuccession(const timing_input_series& series, const timing_file& file, double endBefore,
-                      int* status) {
-    const double shared = (endBefore - file.gti_start) * day::seconds;
-    if (*status || file.gti_ext == 0 || shared <= std::max(file.timedel, 1e-3)) return *status;
-    return raise(
-        status, invalidValue, "par/qyskimfiles",
-        "The good times of %s and %s overlap: a series takes events from one file at a time",
-        series.files[file.number - 2]->name, file.name);
+/// Files without a good moment have no place in the order, unless all are such.
+int placeFiles(timing_input_series& series, int* status) {
+    const auto hasRows = [](const timing_file* file) { return file->first_row <= file->last_row; };
+    const std::span<timing_file*> files(series.files, series.nfiles);
+    if (std::ranges::none_of(files, hasRows)) return qyupdtser(files[0], &series, status);
+    for (const timing_file* file : files)
+        if (hasRows(file)) qyupdtser(file, &series, status);
+    return *status;
 }
 
-int skimFile(timing_file& file, timing_input_series& series, int* status) {
+int skimFile(timing_file& file, const timing_input_series& series, int* status) {
     zovtaq_chat(2, " Series %d file %d: %s\n", series.number, file.number, file.name);
     fitsfile* fits = nullptr;
     int closing = 0;
@@ -172,9 +171,7 @@ int skimFile(timing_file& file, timing_input_series& series, int* status) {
     readFile(fits, file, status);
     if (series.nfiles > 1 && file.gti_ext) keepToGoodTimes(fits, file, status);
     fits_close_file(fits, &closing);
-    const double endBefore = series.stop;
-    qyupdtser(&file, &series, status);
-    return file.number > 1 ? requireSuccession(series, file, endBefore, status) : *status;
+    return *status;
 }
 
 /// Without any the exposure of events is unknown, and so are all rates.
@@ -316,7 +313,7 @@ int qyskimfiles(const timing_task*, timing_params* params, int* status) {
         timing_input_series& series = *params->series[i];
         for (int j = 0; j < series.nfiles && *status == 0; ++j)
             skimFile(*series.files[j], series, status);
-        if (*status || requireGoodTimes(series, status)) break;
+        if (*status || placeFiles(series, status) || requireGoodTimes(series, status)) break;
         const bool isFirst = !(params->total_span > 0);
         params->start = isFirst ? series.start : std::min(params->start, series.start);
         params->stop = isFirst ? series.stop : std::max(params->stop, series.stop);

@@ -13,7 +13,8 @@ inline std::string keywordText(fitsfile* file, const std::string& key) {
 }
 
 /// Takes the span of a file's good times from their rows: where a file was cut from a longer one,
-/// TSTART and TSTOP may still be that one's.
+/// TSTART and TSTOP may still be that one's. Without any, the file keeps that span, but none of its
+/// rows.
 int keepToGoodTimes(fitsfile* fits, timing_file& file, int* status);
 
 }  // namespace tumvel

@@ -48,9 +48,9 @@ private:
             if (*status_) ahead_.valid = 0;
             if (!ahead_.valid) return;
             checkOrder();
-            // Another file had this time.
-        } while (ahead_.valid && (ahead_.time < latest_ || isBesideGoodTimes()));
+        } while (ahead_.valid && (isBesideGoodTimes() || isTaken()));
         latest_ = ahead_.time;
+        latestFile_ = file_;
     }
 
     /// Events that don't count anyway, which could hide those of the next file.
@@ -58,6 +58,18 @@ private:
         return !isOneFile_ && file_->gti_ext != 0 &&
                (ahead_.time < file_->gti_start - accuracy_ ||
                 ahead_.time > file_->gti_stop + accuracy_);
+    }
+
+    /// Whether another file had this time. Bins may reach into the next file, and files may share a
+    /// frame, or what rounding makes of a moment; other events would be lost.
+    bool isTaken() {
+        if (ahead_.time >= latest_) return false;
+        const double shared = (latest_ - ahead_.time) * day::seconds;
+        if (ahead_.is_event && shared > std::max(file_->timedel, 1e-3))
+            raise(status_, invalidValue, "interval/qybinseries",
+                  "The events of %s begin before those of %s end; files must follow each other",
+                  file_->name, latestFile_->name);
+        return true;
     }
 
     void checkOrder() {
@@ -77,7 +89,7 @@ private:
     bool isOneFile_;
     timing_read_buffer buffer_;
     timing_point ahead_{};
-    const timing_file* file_ = nullptr;
+    const timing_file *file_ = nullptr, *latestFile_ = nullptr;
     double latest_ = -never, latestOfFile_ = -never;
 };
 

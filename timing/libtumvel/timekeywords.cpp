@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "arithmetic/day.h"
 #include "cfitsiostate/cfitsiostate.h"
@@ -112,16 +111,24 @@ void findSpan(fitsfile* fits, timing_file& file, int* status) {
         raise(status, noSpan, "fits/qyftgtky", "Failed to determine start and stop time");
 }
 
-/// From the earliest start of the good times to the latest stop, with all offsets. The current HDU
-/// has their rows.
-Span spanOfRows(fitsfile* fits, const timing_file& file, int* status) {
-    const auto edge = [&](int column, double (*choose)(double, double)) {
-        const auto cells =
-            fitscalls::readCells<double>(fits, column, 1, file.gti_nrows, NAN, status);
-        const double found = std::accumulate(cells.begin(), cells.end(), double(NAN), choose);
-        return toDays(found, file.gti_unit) + file.day_offset + file.gti_timezero;
+/// From the earliest start of the good times to the latest stop, with all offsets. Rows that hold
+/// no interval, as some tables are filled up with, don't count. The current HDU has the rows.
+std::optional<Span> spanOfRows(fitsfile* fits, const timing_file& file, int* status) {
+    const auto cells = [&](int column) {
+        return fitscalls::readCells<double>(fits, column, 1, file.gti_nrows, NAN, status);
     };
-    return {edge(file.gti_start_col, std::fmin), edge(file.gti_stop_col, std::fmax)};
+    const std::vector<double> starts = cells(file.gti_start_col), stops = cells(file.gti_stop_col);
+    if (*status) return std::nullopt;
+    std::optional<Span> span;
+    for (std::size_t i = 0; i < starts.size(); ++i) {
+        if (!(starts[i] < stops[i])) continue;
+        if (!span) span = {starts[i], stops[i]};
+        span = {std::min(span->start, starts[i]), std::max(span->stop, stops[i])};
+    }
+    if (!span) return span;
+    const double offset = file.day_offset + file.gti_timezero;
+    return Span{toDays(span->start, file.gti_unit) + offset,
+                toDays(span->stop, file.gti_unit) + offset};
 }
 
 /// Nothing is known of the time beside the chosen rows.
@@ -186,10 +193,11 @@ void warn(const char* what, const char* consequence) {
 }  // namespace
 
 int tumvel::keepToGoodTimes(fitsfile* fits, timing_file& file, int* status) {
-    if (*status || file.gti_nrows == 0) return *status;
+    if (*status) return *status;
     fits_movabs_hdu(fits, file.gti_ext + 1, nullptr, status);
-    const Span span = spanOfRows(fits, file, status);
-    if (std::isfinite(span.start) && std::isfinite(span.stop)) setGoodSpan(file, span);
+    const std::optional<Span> span = spanOfRows(fits, file, status);
+    if (span) setGoodSpan(file, *span);
+    if (!span || file.gti_start >= file.gti_stop) file.last_row = file.first_row - 1;
     return *status;
 }
 
@@ -268,7 +276,7 @@ int qyftgtky(fitsfile* fits, timing_file* file, int* status) {
 int qyftgtgti(fitsfile* fits, timing_file* file, int* status) {
     if (*status) return *status;
     constexpr const char* here = "fits/qyftgtgti";
-    const long long rows = file->gti_nrows = fitscalls::countRows(fits, status);
+    file->gti_nrows = fitscalls::countRows(fits, status);
     if (*status)
         return raise(status, *status, here, "The good times in %s are cut short", file->name);
     file->gti_start_col = fitscalls::findColumn(fits, "*START*");
@@ -282,8 +290,8 @@ int qyftgtgti(fitsfile* fits, timing_file* file, int* status) {
     Span span{file->start, file->stop};  // where nothing is good
     if (const auto keywords = spanOfKeywords(fits, unit))
         span = {keywords->start + file->day_offset, keywords->stop + file->day_offset};
-    else if (rows > 0)
-        span = spanOfRows(fits, *file, status);
+    else if (const auto found = spanOfRows(fits, *file, status))
+        span = *found;
     if (!std::isfinite(span.start) || !std::isfinite(span.stop))
         return raise(status, noSpan, here, "Failed to determine GTI start and stop time");
     setGoodSpan(*file, span);

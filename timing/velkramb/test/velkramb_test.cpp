@@ -262,27 +262,32 @@ TEST_F(Velkramb, BinsOfCountsAllowForRounding) {
 
 // Parts of a file keep the TSTART and TSTOP of the whole.
 TEST_F(Velkramb, JoinsEventFilesThatFollowEachOther) {
-    const auto write = [&](const char* name, const std::vector<double>& times, double start,
-                           double stop) {
-        writeFits(folder / name,
-                  {eventTable(times).key("TSTART", 0.0).key("TSTOP", 100.0),
-                   goodTimes({{start, stop}}).key("TSTART", 0.0).key("TSTOP", 100.0)});
+    const auto write = [&](const char* name, const std::vector<double>& times,
+                           const std::vector<std::pair<double, double>>& good) {
+        writeFits(folder / name, {eventTable(times).key("TSTART", 0.0).key("TSTOP", 100.0),
+                                  goodTimes(good).key("TSTART", 0.0).key("TSTOP", 100.0)});
     };
-    write("early.fits", {1, 12, 49, 1e6}, 0, 50);
-    write("late.fits", {51, 62, 63}, 50, 70);
-    write("other.fits", {2, 13, 45, 65}, 0, 70);
-    expectBins({"cfile1=early.fits,late.fits", "dtnb=10"}, {{0, 10, 1, 10},
-                                                            {10, 20, 1, 10},
-                                                            {20, 30, 0, 10},
-                                                            {30, 40, 0, 10},
-                                                            {40, 50, 1, 10},
-                                                            {50, 60, 1, 10},
-                                                            {60, 70, 2, 10}});
+    write("bad.fits", {3, 99}, {});
+    write("early.fits", {1, 12, 49, 1e6}, {{0, 50}});
+    write("late.fits", {51, 62, 63}, {{0, 0}, {50, 70}});
+    write("other.fits", {2, 13, 45, 65}, {{0, 70}});
+    expectBins({"cfile1=bad.fits,early.fits,bad.fits,late.fits", "dtnb=10"}, {{0, 10, 1, 10},
+                                                                              {10, 20, 1, 10},
+                                                                              {20, 30, 0, 10},
+                                                                              {30, 40, 0, 10},
+                                                                              {40, 50, 1, 10},
+                                                                              {50, 60, 1, 10},
+                                                                              {60, 70, 2, 10}});
+    // Where only the events were cut, each part has the good times of the whole.
+    const std::string whole = "other.fits[EVENTS][TIME";
+    expectBins({"cfile1=" + whole + "<20]," + whole + ">20]", "dtnb=35"},
+               {{0, 35, 2, 35}, {35, 70, 2, 35}});
     const struct {
         const char *files, *message;
     } refused[] = {
         {"cfile1=late.fits,early.fits", "infiles are not time-ordered"},
-        {"cfile1=early.fits,other.fits", "The good times of early.fits and other.fits overlap"},
+        {"cfile1=early.fits,other.fits",
+         "The events of other.fits begin before those of early.fits end"},
     };
     for (const auto& [files, message] : refused) {
         const ProgramResult result = run({files, "dtnb=10"});
