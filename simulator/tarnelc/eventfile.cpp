@@ -63,7 +63,8 @@ void EventFile::create(const std::string& outfile, bool clobber) {
             number == 0 ? "sim_output.fits" : formatted("sim_output%02d.fits", number);
         if (std::filesystem::exists(other) || !createAt(other, false)) continue;
         if (!name.empty())
-            std::printf("WARNING: %s isn't replaced: the events go to %s\n", name.c_str(),
+            std::printf("WARNING: %s %s: the events go to %s\n", name.c_str(),
+                        std::filesystem::exists(name) ? "isn't replaced" : "can't be created",
                         other.c_str());
         return;
     }

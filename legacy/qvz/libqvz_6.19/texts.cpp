@@ -18,6 +18,7 @@
 #include "inputs.h"
 #include "keywords.h"
 #include "reports.h"
+#include "text/plainlocale.h"
 
 using cfaces::fromPadded, cfaces::toPadded;
 
@@ -166,6 +167,7 @@ void parsedeg_(const char* text, double* degrees, const int* mode, int* isWrong,
 
 void comnum_(char* result, int resultLength, const char* label, const double* value,
              int labelLength) {
+    const text::PlainLocale plain;
     char number[40];
     std::snprintf(number, sizeof number, "%.5E", *value);
     toPadded(std::string(label, std::max(labelLength, 0)) + number, result, resultLength);

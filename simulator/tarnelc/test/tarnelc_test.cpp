@@ -104,6 +104,8 @@ TEST_F(Tarnelc, LeavesOldFilesAlone) {
                                            "sim_output01.fits\n"),
                                  HasSubstr("output file: sim_output01.fits")));
     EXPECT_EQ(readText(folder / "sim.fits"), "old");
+    EXPECT_THAT(run({"outfile=missing/sim.fits"}).out,
+                HasSubstr("WARNING: missing/sim.fits can't be created: the events go to "));
     // Not even clobber replaces what the run has read.
     const std::string image = folder / "image.fits";
     writeFits(image, {FitsTable::image("", {{1, 2}})

@@ -10,6 +10,7 @@
 #include "padded.h"
 #include "summaries.h"
 #include "testing/captured.h"
+#include "testing/commalocale.h"
 #include "testing/fitstable.h"
 #include "testing/fitsunit.h"
 #include "testing/scratchfolder.h"
@@ -135,6 +136,7 @@ TEST(Texts, AreSortedByKeys) {
 TEST(Numbers, BecomeTexts) {
     Padded line("", 80), digits("xxxxx", 12);
     const double value = 12.5;
+    const CommaLocale callersLocale;
     comnum_(line.data(), 80, "RATE = ", &value, 7);
     EXPECT_EQ(line.trimmed(), "RATE = 1.25000E+01");
     const int number = -42;

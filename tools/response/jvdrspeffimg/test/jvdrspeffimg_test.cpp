@@ -151,6 +151,26 @@ TEST_F(Jvdrspeffimg, PutsPhotonsOnTheSideWhereDetRuns) {
     }
 }
 
+TEST_F(Jvdrspeffimg, GivesOneAreaWhicheverWayDetRuns) {
+    // The upper half of a ring, turned by 30 degrees, around the optical axis in the upper right
+    // corner of the detector: what lies above 165.5 degrees is on it.
+    std::vector<TestPhoton> photons;
+    for (int i = 0; i < 200; ++i) {
+        const double angle = 1.8 * (i % 100) * radiansPerDegree;
+        photons.push_back({i + 1, 0.2 * std::cos(angle), 0.2 * std::sin(angle)});
+    }
+    writeFits(folder / "photons.fits", photonHistory(trace, photons));
+    for (const int xflip : {1, -1})
+        for (const int yflip : {1, -1}) {
+            auto map = exposureMap({});
+            map[0].key("DETXFLIP", xflip).key("OPTXFLIP", xflip).key("OPTAXISX", 6.5 + xflip * 3.9);
+            map[0].key("DETYFLIP", yflip).key("OPTYFLIP", yflip).key("OPTAXISY", 6.5 + yflip * 3.9);
+            writeFits(folder / "map.fits", {map[0].key("OPT_ROTD", xflip * yflip * 30.0), map[1]});
+            EXPECT_NEAR(areas()[0], 24 * std::cos(radiansPerDegree) * summedQe, 1e-4)
+                << xflip << " " << yflip;
+        }
+}
+
 TEST_F(Jvdrspeffimg, AddsTheLayersResponses) {
     for (const std::string unit : {"keV", "eV", ""}) {
         const double scale = unit == "eV" ? 1000 : 1;
