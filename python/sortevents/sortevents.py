@@ -9,7 +9,11 @@ if len(sys.argv) != 2:
     sys.exit(__doc__)
 name = sys.argv[1]
 with openFile(name) as file:
-    order = findTable(file, 'EVENTS').data['TIME'].argsort(kind='stable')
+    table = findTable(file, 'EVENTS')
+    order = table.data['TIME'].argsort(kind='stable')
+    # A packed file is written anew, in which astropy would mix up the lists.
+    if name.endswith('.gz') and table.header['PCOUNT']:
+        sys.exit(f'{name} has lists in its events; unpack it before')
 if (numpy.diff(order) == 1).all():
     sys.exit()
 with replacing(name) as draft:
