@@ -16,6 +16,7 @@
 #include "libzwutils_2.7/itemlist.h"
 #include "libzwutils_2.7/outputs.h"
 #include "outputforms.h"
+#include "parametervalues/numberlist.h"
 #include "qorlog.h"
 #include "vuq.h"
 #include "zwinitrun/olderrun.h"
@@ -77,8 +78,9 @@ void classifyInput(DrelvaskParams& par) {
     if (par.input.empty() || status != 0 || !(par.isFile || isAttitude))
         throw std::runtime_error("Cannot understand input value \"" + par.input + "\". Quitting.");
     if (par.isFile) return;
-    std::ranges::transform(items, par.values.begin(),
-                           [](const auto& item) { return std::strtod(item.c_str(), nullptr); });
+    std::ranges::transform(items, par.values.begin(), [](const std::string& item) {
+        return parametervalues::entryOf("input", item);
+    });
     if (par.inform == AttitudeForm::quat && attitudeform::isNullAttitude(par.inform, par.values))
         throw std::runtime_error(
             "The input quaternion is the zero quaternion, which cannot be converted.");

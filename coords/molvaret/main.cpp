@@ -62,8 +62,8 @@ MolvaretParams getPar() {
     par.outfile = ask.text("outfile");
     par.orbfile = ask.text("orbfile");
     par.alignfile = ask.text("alignfile");
-    par.annual = satellitevelocity::findAberration(ask.text("annaber"));
-    par.orbital = satellitevelocity::findAberration(ask.text("orbaber"));
+    par.annual = satellitevelocity::findAberration("annaber", ask.text("annaber"));
+    par.orbital = satellitevelocity::findAberration("orbaber", ask.text("orbaber"));
     par.attext = ask.text("attext");
     par.attcol = ask.text("attcol");
     par.attform = ask.text("attform");

@@ -49,8 +49,8 @@ QuarnestParams getPar() {
     par.dec = ask.angle("dec");
     par.time = ask.text("time");
     par.orbfile = ask.text("orbfile");
-    par.annual = satellitevelocity::findAberration(ask.text("annaber"));
-    par.orbital = satellitevelocity::findAberration(ask.text("orbaber"));
+    par.annual = satellitevelocity::findAberration("annaber", ask.text("annaber"));
+    par.orbital = satellitevelocity::findAberration("orbaber", ask.text("orbaber"));
     par.leapsecfile = ask.text("leapsecfile");
     par.orbext = ask.text("orbext");
     par.orbcol = ask.text("orbcol");

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "arithmetic/day.h"
-#include "text/text.h"
+#include "parametervalues/choice.h"
 #include "tolvek.h"
 
 namespace satellitevelocity {
@@ -73,9 +73,10 @@ void SatelliteVelocity::count(bool isGood) {
         ++(isGood ? counters_.orbitalOnlyGood : counters_.orbitalOnlyFailed);
 }
 
-Aberration findAberration(const std::string& value) {
-    const bool isInverted = text::isEqualNoCase(value, "INVERT");
-    return {isInverted || text::isEqualNoCase(value, "YES"), isInverted};
+Aberration findAberration(const std::string& parameter, const std::string& value) {
+    const std::string_view choice =
+        parametervalues::choiceOf(parameter, value, {"YES", "NO", "INVERT"}, "NO");
+    return {choice != "NO", choice == "INVERT"};
 }
 
 void correctPosition(const SatelliteVelocity::Shift& shift, double& ra, double& dec) {

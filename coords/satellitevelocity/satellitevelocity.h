@@ -50,8 +50,9 @@ private:
     Counters counters_;
 };
 
-/// For the value of a parameter: YES and INVERT, in any letter case, ask for a correction.
-Aberration findAberration(const std::string& value);
+/// For the value of a parameter, annaber or orbaber: YES, NO or INVERT. Any other counts as NO,
+/// with a warning.
+Aberration findAberration(const std::string& parameter, const std::string& value);
 
 /// Takes the aberration away from a position in degrees.
 void correctPosition(const SatelliteVelocity::Shift& shift, double& ra, double& dec);

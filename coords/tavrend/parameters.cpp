@@ -3,8 +3,10 @@
 #include "coordchain/definitionfile.h"
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/parameterqueries.h"
+#include "parametervalues/choice.h"
 #include "text/text.h"
 
+using parametervalues::choiceOf;
 using qorlog::fail;
 using qorlog::logError;
 using qorlog::logInfo;
@@ -16,16 +18,16 @@ namespace {
 std::string fileOrNone(const std::string& value) { return text::isNone(value) ? "" : value; }
 
 satellitevelocity::Aberration parseAberration(const char* parameter, const std::string& value) {
-    if (text::isEqualNoCase(value, "NO")) return {};
-    if (text::isEqualNoCase(value, "YES")) return {true, false};
-    if (text::isEqualNoCase(value, "INVERT")) return {true, true};
-    fail(std::string("Invalid input value of ") + parameter + ":  " + value);
+    if (!parametervalues::findChoice(value, {"YES", "NO", "INVERT"}))
+        fail(std::string("Invalid input value of ") + parameter + ":  " + value);
+    return satellitevelocity::findAberration(parameter, value);
 }
 
 AttitudeUse readAttitudeUse(ParameterQueries& ask, const std::string& interpolation,
                             const std::string& margin, const std::string& gaps) {
     AttitudeUse use;
-    use.interpolates = !text::isEqualNoCase(ask.text(interpolation), "CONSTANT");
+    use.interpolates = choiceOf(interpolation, ask.text(interpolation), {"LINEAR", "CONSTANT"},
+                                "LINEAR") == "LINEAR";
     use.margin = ask.number(margin);
     use.checksGaps = ask.flag(gaps);
     return use;
@@ -62,8 +64,8 @@ void readColumnChoices(ParameterQueries& ask, Params& par) {
 }
 
 void readRandomization(ParameterQueries& ask, Params& par) {
-    par.randomize = ask.text("randomize");
-    if (text::isEqualNoCase(par.randomize, "NO")) return;
+    par.randomize = choiceOf("randomize", ask.text("randomize"), {"YES", "NO", "TELDEF"}, "YES");
+    if (par.randomize == "NO") return;
     par.seed = ask.whole("seed");
     par.randsys = ask.text("randsys");
     par.randscalesys = ask.text("randscalesys");
@@ -107,7 +109,8 @@ Params getPar() {
     par.timecol = ask.text("timecol");
     par.attext = ask.text("attext");
     par.attcol = ask.text("attcol");
-    par.attitudesAreEuler = text::isEqualNoCase(ask.text("attform"), "EULER");
+    par.attitudesAreEuler =
+        choiceOf("attform", ask.text("attform"), {"QUAT", "EULER"}, "QUAT") == "EULER";
     par.orbext = ask.text("orbext");
     const std::string orbitColumns = ask.text("orbcol"), orbitForm = ask.text("orbform");
     readColumnChoices(ask, par);

@@ -13,6 +13,7 @@
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/parameterqueries.h"
 #include "libzwutils_2.7/release.h"
+#include "parametervalues/choice.h"
 #include "parametervalues/referencefile.h"
 #include "text/text.h"
 #include "zwapprun/recordrun.h"
@@ -144,10 +145,11 @@ struct Calibration {
 };
 
 Calibration readCalibration(const TrovelinParams& par, qorfits::FilePtr events) {
-    const OutsideRange outside = text::isEqualNoCase(par.outrange, "NULL") ? OutsideRange::null
-                                 : text::isEqualNoCase(par.outrange, "CONST")
-                                     ? OutsideRange::constant
-                                     : OutsideRange::extrapolated;
+    const std::string_view choice =
+        parametervalues::choiceOf("outrange", par.outrange, {"NULL", "CONST", "LINEAR"}, "LINEAR");
+    const OutsideRange outside = choice == "NULL"    ? OutsideRange::null
+                                 : choice == "CONST" ? OutsideRange::constant
+                                                     : OutsideRange::extrapolated;
     return {Drift(readGainPoints(par, events), outside), readPixelValues(par.dgfile, "GAIN"),
             readPixelValues(par.offsetfile, "OFFSET")};
 }

@@ -1,10 +1,14 @@
 #include "numberlist.h"
 
+#include <algorithm>
+#include <limits>
 #include <locale>
 #include <optional>
 #include <sstream>
 
 #include "libqorlog_1.0/report.h"
+#include "libvuq_2.9/parameters.h"
+#include "text/text.h"
 
 using qorlog::fail;
 
@@ -34,4 +38,18 @@ void parametervalues::listStringsToDoubles(const std::string& text, std::vector<
         values.push_back(*value);
         start = text.find_first_not_of(separators, end);
     }
+}
+
+double parametervalues::numberOf(const std::string& parameter, const std::string& text) {
+    return vuq::toDouble(parameter, std::string(text::trimmed(text)));
+}
+
+int parametervalues::wholeNumberOf(const std::string& parameter, const std::string& text) {
+    using Limits = std::numeric_limits<int>;
+    return static_cast<int>(
+        std::clamp<double>(numberOf(parameter, text), Limits::min(), Limits::max()));
+}
+
+double parametervalues::entryOf(const std::string& parameter, const std::string& text) {
+    return text::trimmed(text).empty() ? 0 : numberOf(parameter, text);
 }

@@ -5,14 +5,8 @@
 namespace vuq {
 namespace {
 
-double queryNumber(const std::string& name) {
-    const double value = queryDouble(name);
-    if (!std::isnan(value)) return value;
-    throw Error(VUQ_WRONG_TYPE, "parameter " + name + " must be a number");
-}
-
 double queryAngle(const std::string& name) {
-    const double value = queryNumber(name);
+    const double value = queryDouble(name);
     if (std::isfinite(value)) return value;
     throw Error(VUQ_WRONG_TYPE, "parameter " + name + " must be a finite number");
 }
@@ -48,7 +42,7 @@ std::string ParameterQueries::text(const std::string& name,
 bool ParameterQueries::flag(const std::string& name) { return attempt(name, queryBool); }
 int ParameterQueries::whole(const std::string& name) { return attempt(name, queryInt); }
 long ParameterQueries::large(const std::string& name) { return attempt(name, queryLong); }
-double ParameterQueries::number(const std::string& name) { return attempt(name, queryNumber); }
+double ParameterQueries::number(const std::string& name) { return attempt(name, queryDouble); }
 double ParameterQueries::angle(const std::string& name) { return attempt(name, queryAngle); }
 
 std::optional<double> ParameterQueries::angleIfDefined(const std::string& name) {

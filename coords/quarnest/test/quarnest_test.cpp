@@ -70,6 +70,7 @@ TEST_F(Quarnest, FindsThePositionWithoutTheMotion) {
         {{"annaber=yes"}, 1, 0},
         {{"annaber=yes", "orbfile=none"}, 1, 0},
         {{"annaber=invert"}, -1, 0},
+        {{"annaber=y", "orbaber=n"}, 1, 0},
         {{"annaber=no", "orbaber=yes"}, 0, 1},
         {{"annaber=yes", "orbaber=yes"}, 1, 1},
         {{"annaber=yes", "orbaber=yes", "orbfile=shifted.fits"}, 1, 1},

@@ -66,7 +66,7 @@ TEST_F(RecordFrame, LogsAWholeParameterListAfterAnError) {
 TEST_F(RecordFrame, TakesInfinityWhereItMakesSense) {
     writeParameters(standard);
     EXPECT_EQ(run({"scale=inf"}).out, "recordtool: INFO: inf\n");
-    EXPECT_THAT(run({"scale=nan"}).err, HasSubstr("parameter scale must be a number"));
+    EXPECT_THAT(run({"scale=nan"}).err, HasSubstr("parameter scale: 'nan' is no number"));
     EXPECT_THAT(run({"scale=INDEF"}).err, HasSubstr("parameter scale has no value"));
     EXPECT_THAT(run({"turn=-inf"}).err, HasSubstr("parameter turn must be a finite number"));
 }

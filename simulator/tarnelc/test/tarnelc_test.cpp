@@ -147,6 +147,7 @@ TEST_F(Tarnelc, SaysWhyItStops) {
     const struct {
         const char *change, *message;
     } cases[] = {
+        {"decpoint=120", "problem with entry number 5: decpoint!"},
         {"exposure=long", "problem with entry number 7: exposure!\nerrstatus -1, getPars failed."},
         {"mdbfile=none.txt", "errstatus 1, problem reading MDB file!"},
         {"arffile=none.fits", "errstatus -1, could not find one or more calibration files."},

@@ -1,7 +1,5 @@
 #include "groupparameters.h"
 
-#include <cmath>
-
 #include "libqorlog_1.0/report.h"
 #include "qorapp.h"
 
@@ -32,7 +30,6 @@ void GroupParameters::readGroups() {
 void GroupParameters::checkGroups(const std::string& mark) {
     if (groups.eventCount < 1) fail("numevent parameter must be greater than zero");
     if (groups.fewest < 0) fail("minevent parameter must not be negative");
-    if (std::isnan(groups.overlap)) fail("grpoverlap parameter must be a number");
     if (groups.fewest <= groups.eventCount) return;
     logInfo(2) << mark << "minevent should not be larger than numevent; setting minevent=numevent"
                << std::endl;

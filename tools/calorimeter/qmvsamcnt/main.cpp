@@ -6,13 +6,13 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
-#include <limits>
 
 #include "filekind.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/readtable.h"
 #include "outputcolumns/outputcolumns.h"
 #include "parametervalues/calibrationparameter.h"
+#include "parametervalues/numberlist.h"
 #include "qorapp.h"
 #include "qormission.h"
 #include "qortime.h"
@@ -94,20 +94,19 @@ void createOutputColumns(const Params& par, Run& run) {
     }
 }
 
-int vernierOf(const std::string& text, int ordinary) {
-    if (text == "DEFAULT") return ordinary;
-    using Limits = std::numeric_limits<int>;
-    return static_cast<int>(
-        std::clamp<long>(std::strtol(text.c_str(), nullptr, 10), Limits::min(), Limits::max()));
+int vernierOf(const char* parameter, const std::string& text, int ordinary) {
+    if (text::isEqualNoCase(text::trimmed(text), "DEFAULT")) return ordinary;
+    return parametervalues::wholeNumberOf(parameter, text);
 }
 
 void chooseVerniers(const Params& par, Run& run) {
     if (run.kind == &lostIntervals) {
-        run.verniers = {vernierOf(par.timever1, 23), vernierOf(par.timever2, -8)};
+        run.verniers = {vernierOf("timever1", par.timever1, 23),
+                        vernierOf("timever2", par.timever2, -8)};
         logInfo(2) << "Using timever1, timever2 = " << run.verniers.start << ", "
                    << run.verniers.stop << std::endl;
     } else if (run.kind == &anticoEvents) {
-        run.verniers.start = vernierOf(par.timever1, 0);
+        run.verniers.start = vernierOf("timever1", par.timever1, 0);
         logInfo(2) << "Using timever1 = " << run.verniers.start << std::endl;
     }
 }

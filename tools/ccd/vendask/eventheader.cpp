@@ -7,6 +7,7 @@
 
 #include "eventrow.h"
 #include "libqorlog_1.0/report.h"
+#include "parametervalues/numberlist.h"
 #include "text/text.h"
 
 using qorlog::fail;
@@ -24,10 +25,10 @@ int readInt(qorfits::FilePtr events, const std::string& key) {
 }
 
 void readEventThresholds(qorfits::FilePtr events, const std::string& evtthre, int (&values)[8]) {
-    if (text::isEqualNoCase(evtthre, "DEFAULT"))
+    if (text::isEqualNoCase(text::trimmed(evtthre), "DEFAULT"))
         readList(events, "EVENTTHR", values);
     else
-        std::fill_n(values, 8, static_cast<int>(std::strtol(evtthre.c_str(), nullptr, 10)));
+        std::fill_n(values, 8, parametervalues::wholeNumberOf("evtthre", evtthre));
 }
 
 long long readNull(qorfits::FilePtr events, const std::string& column) {

@@ -2,9 +2,12 @@
 
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/itemlist.h"
+#include "parametervalues/choice.h"
+#include "parametervalues/numberlist.h"
 #include "qorapp.h"
 #include "text/text.h"
 
+using parametervalues::choiceOf;
 using qorlog::fail;
 
 namespace vendasklib {
@@ -19,6 +22,10 @@ std::vector<char> firstCharacters(const std::string& list) {
     std::vector<char> characters;
     for (const std::string& item : items) characters.push_back(item[0]);
     return characters;
+}
+
+int maskedPixelChoice(int given) {
+    return choiceOf("badpixopt", std::to_string(given), {"1", "2", "3"}, "1")[0] - '0';
 }
 
 }  // namespace
@@ -46,7 +53,7 @@ Params getPar() {
     par.ctigrade = qorapp::getParBool("ctigrade");
     par.copygrade = qorapp::getParBool("copygrade");
     par.phcut = qorapp::getParString("phcut");
-    par.badpixopt = qorapp::getParInt("badpixopt");
+    par.badpixopt = maskedPixelChoice(qorapp::getParInt("badpixopt"));
     par.spthiter = qorapp::getParBool("spthiter");
     par.spthquirn = qorapp::getParBool("spthquirn");
     par.spthoffset = qorapp::getParDouble("spthoffset");
@@ -60,7 +67,7 @@ Params getPar() {
 
     par.hkvideoidlist = firstCharacters(par.hkvideoid);
     if (!text::isEqualNoCase(par.phcut, "QUIRN"))
-        par.phcutvalue = std::strtod(par.phcut.c_str(), nullptr);
+        par.phcutvalue = parametervalues::numberOf("phcut", par.phcut);
     if (par.startcol != "PHAS" && !par.debugcol)
         fail("Debug columns are turned off and starting column is not PHAS");
     return par;

@@ -1,9 +1,9 @@
 #include "columnbounds.h"
 
-#include <cstdlib>
 #include <sstream>
 
 #include "libqorlog_1.0/report.h"
+#include "parametervalues/numberlist.h"
 
 using qorlog::fail;
 
@@ -19,7 +19,7 @@ ColumnBounds parseColumnBounds(const std::string& text) {
     std::string item;
     for (const auto& [name, value] : fields) {
         if (!std::getline(items, item, ',')) break;
-        const long long number = std::strtoll(item.c_str(), nullptr, 10);
+        const double number = parametervalues::entryOf("colbound", item);
         if (number < -32768 || number > 32767)
             fail(std::string(name) + " should be between -32768 and 32767");
         value = static_cast<short>(number);

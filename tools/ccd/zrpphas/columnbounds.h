@@ -12,7 +12,8 @@ struct ColumnBounds {
 };
 
 /// Reads up to three integers, separated by commas, in the order of the members; those that the
-/// text lacks keep their defaults. An empty item counts as 0. Throws for a value beyond 16 bits.
+/// text lacks keep their defaults. An empty item counts as 0. Throws for a value beyond 16 bits and
+/// for what is no number.
 ColumnBounds parseColumnBounds(const std::string& text);
 
 }  // namespace zrpphaslib

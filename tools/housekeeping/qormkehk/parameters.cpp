@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "libqorlog_1.0/report.h"
+#include "parametervalues/numberlist.h"
 #include "qorapp.h"
 #include "text/text.h"
 #include "zwutils.h"
@@ -68,8 +69,8 @@ void readOpticalAxes(Param& par) {
                                      {"JVD2", &par.jvd2},
                                      {"ZRP ", &par.zrp},
                                      {"QMV ", &par.qmv}}) {
-        axis->x = std::strtod(items[item++].c_str(), nullptr);
-        axis->y = std::strtod(items[item++].c_str(), nullptr);
+        axis->x = parametervalues::entryOf("optaxis", items[item++]);
+        axis->y = parametervalues::entryOf("optaxis", items[item++]);
         logInfo(2) << "   " << unit << " : (FOCX,FOCY) = (" << axis->x << "," << axis->y << ")"
                    << std::endl;
     }

@@ -5,6 +5,7 @@
 #include "libzwutils_2.7/inputnames.h"
 #include "merzoq.h"
 #include "parametervalues/calibrationparameter.h"
+#include "parametervalues/choice.h"
 #include "qorapp.h"
 #include "text/text.h"
 
@@ -74,7 +75,10 @@ void findCalibrationFiles(Par& par) {
 bool Par::doflatfield() const { return !text::isNone(outflatfile); }
 bool Par::doresponse() const { return !text::isNone(arffile); }
 bool Par::doregions() const { return doresponse() && !text::isNone(regionfile); }
-bool Par::isEfficiencyMap() const { return text::isEqualNoCase(outmaptype, "EFFICIENCY"); }
+bool Par::isEfficiencyMap() const {
+    return parametervalues::choiceOf("outmaptype", outmaptype, {"EFFICIENCY", "EXPOSURE"},
+                                     "EXPOSURE") == "EFFICIENCY";
+}
 int Par::numlayers() const { return text::isNone(qefile) ? 1 : merzoq::jvdLayers; }
 
 Par getPar() {

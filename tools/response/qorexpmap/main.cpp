@@ -11,6 +11,7 @@
 #include "mapheader.h"
 #include "mapimage.h"
 #include "parametervalues/calibrationparameter.h"
+#include "parametervalues/choice.h"
 #include "qorapp.h"
 #include "qormission.h"
 #include "text/text.h"
@@ -102,7 +103,9 @@ void initialize(Params& par, Run& run) {
     else
         logInfo(2) << "No pixel GTI data; npix = 0" << std::endl;
 
-    run.efficiency_flag = text::isEqualNoCase(par.m_outmaptype, "EFFICIENCY");
+    run.efficiency_flag =
+        parametervalues::choiceOf("outmaptype", par.m_outmaptype, {"EXPOSURE", "EFFICIENCY"},
+                                  "EXPOSURE") == "EFFICIENCY";
     if (run.efficiency_flag && instrument.hasImage())
         run.effmap = calcEfficiencyMap(par, run.values, instrument);
     zwutils::checkOutput(par.m_outfile);

@@ -4,7 +4,9 @@
 
 #include "libqorlog_1.0/report.h"
 #include "numbertext.h"
+#include "parametervalues/choice.h"
 #include "qorlog.h"
+#include "text/text.h"
 #include "zwutils.h"
 
 using qorlog::fail;
@@ -116,7 +118,11 @@ int createReflectivityTable(const Param& param, const Energy& energy, const Angl
     file.writeText("CCNM0001", "REFLECT-TRANS", "Type of calibration data");
     writeCalibrationKeywords(param, surface, energy, file);
     file.writeWhole("NGROUPS", surface.m_groups.size(), "Number of mirror groups on this surface");
-    file.writeText(param.m_roughkey, param.m_roughmodel, "Roughness model used");
+    const std::string_view model =
+        parametervalues::choiceOf("roughmodel", param.m_roughmodel, {"NC", "DW", "NONE"}, "NONE");
+    const bool isUnderstood = text::isEqualNoCase(model, param.m_roughmodel);
+    file.writeText(param.m_roughkey, isUnderstood ? param.m_roughmodel : std::string(model),
+                   "Roughness model used");
     writeSubstrateKeywords(surface.m_materials, file);
     file.check("writing keywords to");
     writeVersionKeyword(file);

@@ -7,6 +7,7 @@
 #include "occurrencefiles/layercounts.h"
 #include "occurrencefiles/recoflags.h"
 #include "parametervalues/calibrationparameter.h"
+#include "parametervalues/choice.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "qormission.h"
@@ -96,11 +97,10 @@ void initialize(Par& par, Run& run) {
 }
 
 std::string chooseColumn(const std::string& expandcol) {
-    std::string column = qorgen::strtoupper(expandcol);
-    if (column != "EPI" && column != "PHA") {
+    const std::initializer_list<std::string_view> choices = {"EPI", "PHA"};
+    if (!parametervalues::findChoice(expandcol, choices))
         logInfo(3) << "Invalid value of expandcol parameter; expanding on EPI column" << std::endl;
-        column = "EPI";
-    }
+    const std::string column(parametervalues::choiceOf("expandcol", expandcol, choices, "EPI"));
     logOut() << "Output expanded on " << column << " columns" << std::endl;
     return column;
 }

@@ -283,6 +283,7 @@ TEST_F(QmvbranchTest, SaysWhatIsWrong) {
         const char* message;
     } cases[] = {
         {{"infile=antico.fits", real}, "INSTRUME keyword is not QMV"},
+        {{"infile=single.fits", simulated, "debin=0"}, "debin: '0' is below the minimum"},
         {{"infile=real.fits", "filetype=raw"}, "The filetype specified is not recognized"},
         {{"infile=single.fits", real}, "Exposure time is zero"},
         {{"infile=odd.fits", real}, "event grade not recognized"},

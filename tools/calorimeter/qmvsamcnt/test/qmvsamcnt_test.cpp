@@ -142,6 +142,8 @@ TEST_F(QmvsamcntTest, CountsEventsWithoutPulseAnalysis) {
                  {"timever1=-4", "outcol=COUNT", "col5=NO_FLAG"});
     ASSERT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(output("EVENTS", "COUNT"), ElementsAre(trigger - 0.25));
+    EXPECT_THAT(run({triggers("PIXEL", {{}}).key("DATAMODE", "PX_WFRB")}, {"timever1=4x"}).err,
+                HasSubstr("parameter timever1: '4x' is no number"));
 }
 
 TEST_F(QmvsamcntTest, CountsHousekeepingAndLostIntervals) {

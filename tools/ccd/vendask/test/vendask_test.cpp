@@ -300,6 +300,8 @@ TEST_F(Vendask, SaysWhatIsWrong) {
         std::function<void()> prepare = {};
     } cases[] = {
         {"Debug columns are turned off and starting column is not PHAS", {{"startcol", "PHA"}}},
+        {"parameter evtthre: '2O0' is no number", {{"evtthre", "2O0"}}},
+        {"parameter phcut: 'none' is no number", {{"phcut", "none"}}},
         {"Invalid starting column", {{"startcol", "phas"}, {"debugcol", "yes"}}},
         {"Start column does not exist", {{"startcol", "PHAS_EVENODD"}, {"debugcol", "yes"}}},
         {"evnoddcor set to true but no even odd file given", {{"vtevnoddfile", "none"}}},

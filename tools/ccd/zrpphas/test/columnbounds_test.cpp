@@ -16,7 +16,7 @@ TEST(ColumnBounds, TakesUpToThreeItems) {
         {"1,2,", 1, 2, 32767},
         {"1,,3", 1, 0, 3},
         {"1,2,3,99999", 1, 2, 3},
-        {" +5,6x,x", 5, 6, 0},
+        {" +5, 6.0 ,1e3", 5, 6, 1000},
         {"32767,-32768,32767", 32767, -32768, 32767},
     };
     for (const auto& [text, tnull, tlmin, tlmax] : cases) {
@@ -36,4 +36,8 @@ TEST(ColumnBounds, RefusesWhatDoesNotFitTheColumns) {
         EXPECT_THAT([&] { parseColumnBounds(text); },
                     ThrowsMessage<std::runtime_error>(
                         HasSubstr(std::string(name) + " should be between -32768 and 32767")));
+    for (const char* text : {"DEFAULT", "1,6x", "nan"})
+        EXPECT_THAT([&] { parseColumnBounds(text); },
+                    ThrowsMessage<std::runtime_error>(HasSubstr("parameter colbound: ")))
+            << text;
 }

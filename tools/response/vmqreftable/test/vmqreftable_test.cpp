@@ -229,6 +229,8 @@ TEST_F(Vmqreftable, MentionsAnUnknownRoughnessModelOnce) {
     const ProgramResult result = run({"roughmodel=NX"});
     EXPECT_EQ(result.status, 0);
     const std::string message = "Requested roughness model is not supported – assuming NONE\n";
+    EXPECT_THAT(result.err, HasSubstr("WARNING: roughmodel: 'NX' is none of NC, DW, NONE"));
+    EXPECT_THAT(readKey(out, reflectivity, "ROUGHMOD"), Optional(std::string("NONE")));
     const size_t first = result.out.find(message);
     ASSERT_NE(first, std::string::npos);
     EXPECT_EQ(result.out.find(message, first + 1), std::string::npos);
