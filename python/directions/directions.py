@@ -37,4 +37,4 @@ for direction in directions:
         azimuths.append(f'{direction["AZIMUTH"] or 360:.6g}')
 # That the first azimuth is negative pairs them with the angles.
 print(f'offaxis="{" ".join(angles)}" roll="-{" ".join(azimuths)}"')
-print(f'regions={",".join(regions)}')
+print(f'regions="{",".join(regions)}"')

@@ -94,7 +94,7 @@ def group(name, low, high, size, copy):
         header = table.header
         energies, columns = channelsOf(name, table)
     counts = columns['COUNTS'] if 'COUNTS' in columns else columns['RATE'] * header['EXPOSURE']
-    counts = numpy.rint(counts).clip(0).astype(int)  # without their background, some are negative
+    counts = numpy.rint(counts).clip(0).astype(int)  # net rates may be negative
     isInside = (energies > low) & (energies < high)
     total = counts[isInside].sum()
     size = size or usualSize(total)
@@ -121,7 +121,7 @@ def read(name, low, high, size):
     with tempfile.TemporaryDirectory() as place:
         copy = os.path.join(place, file)
         outside = group(name, low, high, size, copy)
-        header = fits.getheader(copy, 'SPECTRUM')
+        header = fits.getheader(copy, 1)
         with contextlib.chdir(folder or '.'):  # where the files lie that it names
             spectrum = engine.readSpectrum(copy)
     number = engine.getIndexFromHandle(spectrum)
