@@ -252,6 +252,6 @@ void finalize(Run& run) {
 int main(int argc, char** argv) {
     Run run;
     return zwapprun::runSteps(
-        argc, argv, "$Name:  $", [&] { run.par = getPar(); }, [&] { initialize(run); },
-        [&] { doWork(run); }, [&] { finalize(run); });
+        argc, argv, [&] { run.par = getPar(); }, [&] { initialize(run); }, [&] { doWork(run); },
+        [&] { finalize(run); });
 }

@@ -9,7 +9,6 @@
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/itemlist.h"
 #include "libzwutils_2.7/outputs.h"
-#include "libzwutils_2.7/release.h"
 #include "parameters.h"
 #include "pixels.h"
 #include "regionreader.h"
@@ -242,6 +241,6 @@ void finalize(const Run& run) {
 int main(int argc, char** argv) {
     Run run;
     return zwapprun::runSteps(
-        argc, argv, zwutils::releaseTag, [&] { run.par = getPar(); }, [&] { initialize(run); },
-        [&] { doWork(run); }, [&] { finalize(run); });
+        argc, argv, [&] { run.par = getPar(); }, [&] { initialize(run); }, [&] { doWork(run); },
+        [&] { finalize(run); });
 }

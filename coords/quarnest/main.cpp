@@ -11,7 +11,6 @@
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/parameterqueries.h"
 #include "libvuq_2.9/parameters.h"
-#include "libzwutils_2.7/release.h"
 #include "parametervalues/calibrationparameter.h"
 #include "parametervalues/referencefile.h"
 #include "satellitevelocity/orbitchoice.h"
@@ -157,6 +156,6 @@ void finalize(const Run& run) {
 int main(int argc, char** argv) {
     Run run;
     return zwapprun::runSteps(
-        argc, argv, zwutils::releaseTag, [&] { run.par = getPar(); }, [&] { initialize(run); },
-        [&] { doWork(run); }, [&] { finalize(run); });
+        argc, argv, [&] { run.par = getPar(); }, [&] { initialize(run); }, [&] { doWork(run); },
+        [&] { finalize(run); });
 }

@@ -16,7 +16,6 @@
 #include "libqorfits_1.0/readtable.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libqorlog_1.0/report.h"
-#include "libzwutils_2.7/release.h"
 #include "resultkeywords.h"
 #include "summary.h"
 #include "text/text.h"
@@ -240,6 +239,6 @@ void finalize(Run& run) {
 int main(int argc, char** argv) {
     Run run;
     return zwapprun::runSteps(
-        argc, argv, zwutils::releaseTag, [&] { run.par = getPar(); }, [&] { initialize(run); },
-        [&] { doWork(run); }, [&] { finalize(run); });
+        argc, argv, [&] { run.par = getPar(); }, [&] { initialize(run); }, [&] { doWork(run); },
+        [&] { finalize(run); });
 }

@@ -12,7 +12,6 @@
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/parameterqueries.h"
-#include "libzwutils_2.7/release.h"
 #include "parametervalues/choice.h"
 #include "parametervalues/referencefile.h"
 #include "text/text.h"
@@ -239,7 +238,7 @@ void doWork(Run& run) {
 int main(int argc, char** argv) {
     Run run;
     const int status = zwapprun::runSteps(
-        argc, argv, zwutils::laterReleaseTag, [&] { run.par = getPar(); }, [&] { initialize(run); },
-        [&] { doWork(run); }, [&] { qorfits::close(run.output); });
+        argc, argv, [&] { run.par = getPar(); }, [&] { initialize(run); }, [&] { doWork(run); },
+        [&] { qorfits::close(run.output); });
     return run.status ? run.status : status;
 }

@@ -28,10 +28,10 @@ bool succeeds(const char* name, const Step& step, void (*beforeReport)() = ignor
 
 }  // namespace
 
-int zwapprun::runSteps(int argc, char** argv, const char* tag, const Step& getPar,
-                       const Step& initialize, const Step& doWork, const Step& finalize) {
+int zwapprun::runSteps(int argc, char** argv, const Step& getPar, const Step& initialize,
+                       const Step& doWork, const Step& finalize) {
     AppData record{};
-    bool good = startUp(argc, argv, tag, &record) == 0;
+    bool good = startUp(argc, argv, "", &record) == 0;
     if (good) {
         good = succeeds("getPar", getPar, writeParametersToLog) &&
                succeeds("initialize", initialize) && succeeds("doWork", doWork);

@@ -9,8 +9,8 @@ namespace zwapprun {
 
 /// Starts up, runs getPar, initialize and doWork up to the first that throws, and always finalize
 /// and the shut-down. What a step throws is logged under its name; then no output takes its place.
-/// tag is the release tag, "$Name: tool_1_0 $". Returns the exit status.
-int runSteps(int argc, char** argv, const char* tag, const std::function<void()>& getPar,
+/// Returns the exit status.
+int runSteps(int argc, char** argv, const std::function<void()>& getPar,
              const std::function<void()>& initialize, const std::function<void()>& doWork,
              const std::function<void()>& finalize);
 

@@ -8,7 +8,6 @@
 
 #include "columns.h"
 #include "events.h"
-#include "libzwutils_2.7/release.h"
 #include "outputfile.h"
 #include "parameters.h"
 #include "phase.h"
@@ -192,6 +191,6 @@ void finalize(Run& run) {
 int main(int argc, char** argv) {
     Run run;
     return zwapprun::runSteps(
-        argc, argv, zwutils::releaseTag, [&] { run.par = getPar(); }, [&] { initialize(run); },
-        [&] { doWork(run); }, [&] { finalize(run); });
+        argc, argv, [&] { run.par = getPar(); }, [&] { initialize(run); }, [&] { doWork(run); },
+        [&] { finalize(run); });
 }

@@ -130,7 +130,7 @@ void listKey(const KeyRecord& key) {
 
 }  // namespace
 
-constinit Bank brekton::currentBank;
+Bank brekton::currentBank;
 
 PrivateBlock brekton::newPrivateBlock(std::size_t size) {
     return PrivateBlock(static_cast<Block*>(std::calloc(size, 1)));

@@ -34,7 +34,6 @@ public:
     /// Very wide rows are held only in the span of bytes that is used.
     static constexpr long long wideRow = 30000;
     void setSpan(long long begin, long long length);
-    long long spanBegin() const { return spanBegin_; }
 
     /// Makes the file itself hold all rows up to this one, for callers that write into it directly.
     void reserve(long long number);

@@ -7,6 +7,6 @@
 int main(int argc, char** argv) {
     Run run;
     return mirrortools::runMirrorTool(
-        argc, argv, {"$Name:  $", "raytrace"}, [&] { getPar(run.param, run.photons); },
-        [&] { initialize(run); }, [&] { doWork(run); }, [&] { finalize(run); });
+        argc, argv, "raytrace", [&] { getPar(run.param, run.photons); }, [&] { initialize(run); },
+        [&] { doWork(run); }, [&] { finalize(run); });
 }

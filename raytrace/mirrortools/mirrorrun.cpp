@@ -27,12 +27,12 @@ bool runSteps(const Step& getPar, const Step& initialize, const Step& doWork,
 
 }  // namespace
 
-int runMirrorTool(int argc, char** argv, const MirrorTool& tool, const Step& getPar,
+int runMirrorTool(int argc, char** argv, const char* name, const Step& getPar,
                   const Step& initialize, const Step& doWork, const Step& finalize) {
-    nameInFITSErrors(tool.name);
+    nameInFITSErrors(name);
     AppData record{};
     bool good = false;
-    if (const int status = startUp(argc, argv, tool.releaseTag, &record))
+    if (const int status = startUp(argc, argv, "", &record))
         qorlog_err("main", "startUp returned status %d, not 0 as expected.\n", status);
     else
         good = runSteps(getPar, initialize, doWork, finalize);

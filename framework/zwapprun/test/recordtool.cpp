@@ -34,6 +34,5 @@ void doWork() {
 
 int main(int argc, char** argv) {
     return zwapprun::runSteps(
-        argc, argv, "$Name: recordtool_1_0 $", getPar, [] {}, doWork,
-        [] { qorlog_info(3, "finalize", "the end\n"); });
+        argc, argv, getPar, [] {}, doWork, [] { qorlog_info(3, "finalize", "the end\n"); });
 }

@@ -20,7 +20,7 @@ int main(int argc, char** argv) {
         if (name == failing) fail("no luck");
     };
     return mirrortools::runMirrorTool(
-        argc, argv, {"$Name: $", "mirror"},
+        argc, argv, "mirror",
         [&] {
             failing = qorapp::getParString("step");
             mirrortools::resolveLogged("file", qorapp::getParString("file"),

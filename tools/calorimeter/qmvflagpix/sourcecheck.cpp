@@ -12,6 +12,7 @@
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
+#include "text/text.h"
 
 using intervals::Interval;
 using qorlog::logInfo;
@@ -26,7 +27,7 @@ std::string extensionOf(int led) { return "GTIZDQFNON" + std::to_string(led); }
 /// 0 for a table that isn't an LED's.
 int ledOf(const std::string& extension) {
     for (int led = 1; led <= ledCount; ++led)
-        if (extension == extensionOf(led)) return led;
+        if (text::isEqualNoCase(extension, extensionOf(led))) return led;
     return 0;
 }
 
@@ -66,8 +67,8 @@ private:
     }
     void readAll() {
         while (const auto pulse = readNext()) latestFirst_.push_back(*pulse);
-        // Most are in order already, which sorting the other way round would take ten times as
-        // long.
+        // Few rows break the order. Sorting them into the reverse one at once would take ten times
+        // as long.
         latestFirst_ = intervals::sorted(std::move(latestFirst_));
         std::ranges::reverse(latestFirst_);
     }

@@ -7,7 +7,6 @@
 #include "atomicdata.h"
 #include "grids.h"
 #include "libqorlog_1.0/report.h"
-#include "libzwutils_2.7/release.h"
 #include "mirrortools/mirrorrun.h"
 #include "multilayer.h"
 #include "opticalconstants.h"
@@ -100,6 +99,6 @@ void finalize(Run& run) {
 int main(int argc, char** argv) {
     Run run;
     return mirrortools::runMirrorTool(
-        argc, argv, {zwutils::releaseTag, "vmqreftable"}, [&] { getPar(run.param); },
-        [&] { initialize(run); }, [&] { doWork(run); }, [&] { finalize(run); });
+        argc, argv, "vmqreftable", [&] { getPar(run.param); }, [&] { initialize(run); },
+        [&] { doWork(run); }, [&] { finalize(run); });
 }

@@ -216,7 +216,7 @@ TEST_F(QmvflagpixTest, FlagsEventsOutsideGoodTimes) {
 TEST_F(QmvflagpixTest, FlagsPulsesOfTheCalibrationSource) {
     writeFits(folder / "zdq.fits",
               {intervals("GTIZDQFNON2", {{1020, 1021}, {1010, 1011}}),
-               intervals("GTIZDQFNON3", {{1030e3, 1031e3}}).key("TUNIT1", "ms").key("TUNIT2", "ms"),
+               intervals("gtizdqfnon3", {{1030e3, 1031e3}}).key("TUNIT1", "ms").key("TUNIT2", "ms"),
                intervals("GTIZDQFNON1", {{1040, 1041}}), intervals("GTIZDQFNON1", {{1000, 2000}}),
                intervals("GTIZDQFNON4", {})});
     writeEvents({1009, 1010, 1011, 1011.5, 1012, 1020, 1030, 1031.5, 1040, 1050});
