@@ -5,17 +5,6 @@
 
 using qormission::timfile::isTimStatusIllegal;
 
-namespace {
-/// Not where the counter began anew or was set right behind the row.
-bool runsOnBehind(const qormission::timfile::TimFileData& clock, qormath::IndexType row) {
-    const double ticksPerSecond = 64;
-    const double ticks = clock.l32ti[row + 1] - clock.l32ti[row],
-                 expected = ticksPerSecond * (clock.time[row + 1] - clock.time[row]);
-    return std::abs(std::remainder(ticks - expected, missiontimes::counterRound)) <=
-           ticksPerSecond * missiontimes::farOff;
-}
-}  // namespace
-
 double missiontimes::bringNear(double reading, double reference, double round) {
     return reading + round * std::round((reference - reading) / round);
 }
@@ -35,8 +24,7 @@ missiontimes::ClockInterval missiontimes::findReading(qormission::timfile::TimFi
                                clock.time.size(), 0.5, found.extrapolated, hint);
     hint = found.row;
     found.usable = !isTimStatusIllegal(clock.status[found.row].data()) &&
-                   !isTimStatusIllegal(clock.status[found.row + 1].data()) &&
-                   runsOnBehind(clock, found.row);
+                   !isTimStatusIllegal(clock.status[found.row + 1].data());
     return found;
 }
 

@@ -21,8 +21,7 @@ double withinRound(double reading);
 struct ClockInterval {
     qormath::IndexType row;  ///< counted from 0; the reading lies between it and the next one
     bool extrapolated;       ///< the rough time lies outside the table
-    bool
-        usable;  ///< false when either row is marked as bad, or the counter began anew between them
+    bool usable;             ///< false when either row is marked as bad
 };
 
 /// Finds the reading in a table of at least two rows. hint is where the search starts, and becomes

@@ -49,21 +49,6 @@ TEST(ClockTable, FindsTheTimeOfAReading) {
     }
 }
 
-TEST(ClockTable, LeadsNoLineToACounterThatWasSetRight) {
-    TimFileData clock = clockAroundAWrap();
-    clock.status.back()[0] = 0;
-    for (const double ahead : {20 * 64., 1e9}) {  // a clock without GPS drifts by seconds
-        clock.l32ti = {0, 6400, 12800, 19200 + ahead, 25600 + ahead};
-        for (const auto& [reading, usable] :
-             {std::pair(10000., true), {15000., ahead < 1e9}, {22000. + ahead, true}}) {
-            qormath::IndexType hint = 0;
-            EXPECT_EQ(missiontimes::findReading(clock, 250, reading, highestCounter, hint).usable,
-                      usable)
-                << reading;
-        }
-    }
-}
-
 TEST(ClockTable, BringsReadingsIntoTheCountersRange) {
     const struct {
         double reading, within;

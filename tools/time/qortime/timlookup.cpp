@@ -1,6 +1,7 @@
 #include "timlookup.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "libqorlog_1.0/report.h"
 
@@ -9,6 +10,18 @@ using qorlog::logInfo;
 using qormission::ProcStatus;
 
 namespace qortimelib {
+namespace {
+
+/// Not where the counter began anew or was set right behind the row.
+bool runsOnBehind(const qormission::timfile::TimFileData& tim, qormath::IndexType row) {
+    const double ticksPerSecond = 64;
+    const double ticks = tim.l32ti[row + 1] - tim.l32ti[row],
+                 expected = ticksPerSecond * (tim.time[row + 1] - tim.time[row]);
+    return std::abs(std::remainder(ticks - expected, missiontimes::counterRound)) <=
+           ticksPerSecond * missiontimes::farOff;
+}
+
+}  // namespace
 
 void setTimeFailedFlag(ProcStatus& status) { status.bits[timeFailed] = 1; }
 void setOutOfOrderFlag(ProcStatus& status) { status.bits[outOfOrder] = 1; }
@@ -31,7 +44,7 @@ TimLookup lookupTIM(qormission::timfile::TimFileData& tim, double stime, double 
     }
     if (qorlog::get_debug())
         logDebug() << "  Search position in TIM file: " << found.row << std::endl;
-    if (!found.usable) {
+    if (!found.usable || !runsOnBehind(tim, found.row)) {
         logInfo(2) << "Input adjacent to bad TIM row\n";
         if (status)
             copyTimStatus(*status, tim.status[found.row].data(), tim.status[found.row + 1].data());

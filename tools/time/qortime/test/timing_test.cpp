@@ -4,6 +4,7 @@
 #include "extensionkind.h"
 #include "lookuptable.h"
 #include "missiontimes/clocktable.h"
+#include "timlookup.h"
 
 using namespace qortimelib;
 using testing::HasSubstr;
@@ -135,6 +136,22 @@ TEST(LookupTables, HoldWhereTheMissionClockBeganAnew) {
                                                       .value()),
                         testing::DoubleNear(counterAt(count), 1e-3))
                 << start;
+    }
+}
+
+TEST(ClockTables, LeadNoLineToACounterThatWasSetRight) {
+    for (const double ahead : {20 * 64., 1e9}) {  // a clock without GPS drifts by seconds
+        qormission::timfile::TimFileData clock;
+        clock.time = {0, 100, 200, 300, 400};
+        clock.l32ti = {0, 6400, 12800, 19200 + ahead, 25600 + ahead};
+        clock.status.resize(5);
+        for (const auto& [reading, failed] :
+             {std::pair(10000., false), {15000., ahead == 1e9}, {22000. + ahead, false}}) {
+            qormath::IndexType index = 0;
+            EXPECT_EQ(lookupTIM(clock, 250, reading, qormath::TWOPOINT, index, nullptr).failed,
+                      failed)
+                << reading;
+        }
     }
 }
 
