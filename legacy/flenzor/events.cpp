@@ -21,8 +21,9 @@ void check(int status, const std::string& step) {
 
 }  // namespace
 
-EventReader::EventReader(qorfits::FilePtr table, const ColumnInfo& columns, double defaultTime)
-    : table_(table), channelElement_(columns.channelElement), row_(table) {
+EventReader::EventReader(qorfits::FilePtr table, const ColumnInfo& columns, double defaultTime,
+                         const RowRange& rows)
+    : table_(table), channelElement_(columns.channelElement), rows_(rows), row_(table) {
     event_.time = defaultTime;
     if (!columns.time.empty()) row_.connectScalar(qorfits::readOnly, columns.time, event_.time);
     for (const auto& [column, value] :

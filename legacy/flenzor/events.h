@@ -3,10 +3,10 @@
 
 #include <fitsio.h>
 
+#include <limits>
 #include <vector>
 
 #include "columns.h"
-#include "libqorfits_1.0/readtable.h"
 #include "qorfits.h"
 
 namespace flenzor {
@@ -17,17 +17,25 @@ struct Event {
     int chip, x, y, channel, grade;
 };
 
+/// All rows of a table, unless others are named.
+struct RowRange {
+    long long first = 1, last = std::numeric_limits<long long>::max();
+};
+
 /// Reads the events of a table.
 class EventReader {
 public:
     /// Events of a table without a time column get the default time.
-    EventReader(qorfits::FilePtr table, const ColumnInfo& columns, double defaultTime);
+    EventReader(qorfits::FilePtr table, const ColumnInfo& columns, double defaultTime,
+                const RowRange& rows = {});
     EventReader(const EventReader&) = delete;
     EventReader& operator=(const EventReader&) = delete;
     /// Does the task with each event.
     template <typename Task>
     void forEach(Task task) {
-        qorfits::forEachRow(table_, [&] { task(complete()); });
+        for (long long row = rows_.first; row <= rows_.last && qorfits::readRowAt(table_, row);
+             ++row)
+            task(complete());
     }
 
 private:
@@ -36,6 +44,7 @@ private:
 
     const qorfits::FilePtr table_;
     const std::size_t channelElement_;
+    const RowRange rows_;
     qorfits::Router row_;
     Event event_{};
     std::vector<int> channels_;

@@ -103,7 +103,7 @@ std::vector<FlickeringPixel> writeEvents(Run& run, const Phase& phase, PhaseSear
                                  : "  cleanimg=no: Only flickering events are written\n");
     std::vector<std::size_t> met;
     std::vector<bool> isMet(search.found().size());
-    EventReader reader(run.input, run.columns, phase.middle());
+    EventReader reader(run.input, run.columns, phase.middle(), phase.rows);
     reader.forEach([&](const Event& event) {
         if (!phase.holds(event.time)) return;
         const std::optional<std::size_t> pixel = search.findPixel(event);
@@ -165,6 +165,7 @@ void doWork(Run& run) {
     PhaseSearch search(run.input, run.columns, run.par);
     RowCopier copier(run.input, run.output);
     std::vector<PhaseRecord> records;
+    findRows(run.input, run.columns, run.phases);
     for (const Phase& phase : run.phases) {
         qorlog_info(2, "doWork", "Phase %i\n", phase.number);
         qorlog_info(3, "doWork", "  Start = %f\n", phase.start);

@@ -32,6 +32,21 @@ std::vector<Phase> dividePhases(double tstart, double tstop, int count) {
     return phases;
 }
 
+void findRows(qorfits::FilePtr events, const ColumnInfo& columns, std::vector<Phase>& phases) {
+    if (phases.size() < 2) return;
+    for (Phase& phase : phases) phase.rows = {1, 0};
+    ColumnInfo times;
+    times.time = columns.time;
+    EventReader reader(events, times, 0);
+    reader.forEach([&](const Event& event) {
+        auto phase = std::ranges::lower_bound(phases, event.time, {}, &Phase::stop);
+        for (; phase != phases.end() && phase->holds(event.time); ++phase) {
+            if (phase->rows.last == 0) phase->rows.first = event.row;
+            phase->rows.last = event.row;
+        }
+    });
+}
+
 PhaseSearch::PhaseSearch(qorfits::FilePtr events, const ColumnInfo& columns, const FlickParams& par)
     : events_(events), columns_(columns), par_(par), results_(columns.chip.size()) {
     const double pixels = static_cast<double>(columns.x.size()) * columns.y.size() *
@@ -67,7 +82,7 @@ void PhaseSearch::countEvents(const Phase& phase) {
     qorlog_info(2, "doWork", "  Start to read rows in the input file\n");
     counts_.assign(pixelCount(), 0);
     const bool isLogged = qorlog_get_chatter() >= 3;
-    EventReader reader(events_, columns_, phase.middle());
+    EventReader reader(events_, columns_, phase.middle(), phase.rows);
     reader.forEach([&](const Event& event) {
         if (isLogged) logReading(event);
         if (!phase.holds(event.time) || !columns_.isSelected(event.channel, event.grade)) return;
@@ -124,7 +139,7 @@ void PhaseSearch::searchChip(int chip, const Phase& phase) {
 /// In one pass for all pixels, in the order of found_.
 std::vector<std::vector<double>> PhaseSearch::collectTimes(const Phase& phase) {
     std::vector<std::vector<double>> times(found_.size());
-    EventReader reader(events_, columns_, phase.middle());
+    EventReader reader(events_, columns_, phase.middle(), phase.rows);
     reader.forEach([&](const Event& event) {
         if (!phase.holds(event.time) || !columns_.isSelected(event.channel, event.grade)) return;
         const auto pixel = findPixel(event);

@@ -17,6 +17,7 @@ namespace flenzor {
 struct Phase {
     int number;  ///< from 0 on
     double start, stop;
+    RowRange rows = {};  ///< its events are among these
 
     bool holds(double time) const { return start <= time && time <= stop; }
     double middle() const { return start + (stop - start) / 2; }
@@ -24,6 +25,9 @@ struct Phase {
 
 /// The phases share their boundaries to the last digit, and none of them misses tstop.
 std::vector<Phase> dividePhases(double tstart, double tstop, int count);
+
+/// Notes where the events of each phase are, so that it needn't read those of the others.
+void findRows(qorfits::FilePtr events, const ColumnInfo& columns, std::vector<Phase>& phases);
 
 struct FlickeringPixel {
     int chip, x, y, counts;

@@ -2,7 +2,9 @@
 
 #include <fstream>
 
+#include "libqorfits_1.0/openfile.h"
 #include "parameters.h"
+#include "phase.h"
 #include "phasereport.h"
 #include "testing/fitstable.h"
 #include "testing/tooltest.h"
@@ -90,6 +92,23 @@ TEST_F(Flenzor, SeparatesFlickeringPixels) {
     EXPECT_EQ(readKey(folder / "out.fits", "PIXELS", "OBJECT"), "Mrk 421");
     EXPECT_EQ(readKey(folder / "out.fits", "PIXELS", "TLMAX5"), "8");
     EXPECT_THAT(written({"cleanimg=yes", "grade=0-3"}), ElementsAre(2, 4));
+}
+
+TEST_F(Flenzor, ReadsEachPhaseWhereItsEventsAre) {
+    std::vector<Event> events;
+    for (const Cell& time : std::vector<Cell>{1, 30, 60, null, 50, 40, 90, 99, 200})
+        events.push_back({time, 0, 2, 2});
+    writeFits(folder / "events.fits", {eventTable(events)});
+    const qorfits::OpenFile file(folder / "events.fits");
+    qorfits::move(file, "EVENTS");
+    flenzor::ColumnInfo columns;
+    columns.time = "TIME";
+    std::vector<flenzor::Phase> phases{{0, 0, 50}, {1, 50, 80}, {2, 80, 85}, {3, 85, 100}};
+    findRows(file, columns, phases);
+    std::vector<std::pair<int, int>> rows;
+    for (const flenzor::Phase& phase : phases) rows.emplace_back(phase.rows.first, phase.rows.last);
+    EXPECT_THAT(rows,
+                ElementsAre(std::pair(1, 6), std::pair(3, 5), std::pair(1, 0), std::pair(7, 8)));
 }
 
 /// The events at 50 s count in both phases. One makes its pixel flicker in each, the other only in
