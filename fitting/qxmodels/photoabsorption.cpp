@@ -20,24 +20,10 @@ constexpr Range ranges[] = {
 };
 constexpr double columnUnit = 1e22 * 1e-24;
 
-double crossSection(const Range& range, double energy) {
-    return (range.c0 + energy * (range.c1 + energy * range.c2)) / (energy * energy * energy);
-}
-
-// Of a bin: the mean of the parts into which the ranges divide it. If all of it followed the range
-// in its middle, a fit couldn't find an edge's redshift: the flux would stay the same, then jump.
-double transmission(double column, double low, double high) {
-    const Range* range = std::ranges::lower_bound(ranges, low, {}, &Range::upTo);
+double crossSection(double energy) {
+    const Range* range = std::ranges::lower_bound(ranges, energy, {}, &Range::upTo);
     if (range == std::end(ranges)) --range;
-    double sum = 0;
-    for (double from = low; from < high; ++range) {
-        const bool isLast = range->upTo >= high || range + 1 == std::end(ranges);
-        const double to = isLast ? high : range->upTo;
-        sum += (to - from) / (high - low) *
-               std::exp(-column * columnUnit * crossSection(*range, (from + to) / 2));
-        from = to;
-    }
-    return sum;
+    return (range->c0 + energy * (range->c1 + energy * range->c2)) / (energy * energy * energy);
 }
 
 }  // namespace
@@ -46,7 +32,8 @@ void photoAbsorption(const RealArray& energy, const RealArray& params, int, Real
                      RealArray& fluxError, const std::string&) {
     fluxError.resize(0);
     flux.resize(energy.size() - 1);
-    const double stretch = 1 + params[1];
-    for (size_t bin = 0; bin < flux.size(); ++bin)
-        flux[bin] = transmission(params[0], energy[bin] * stretch, energy[bin + 1] * stretch);
+    for (size_t bin = 0; bin < flux.size(); ++bin) {
+        const double middle = (energy[bin] + energy[bin + 1]) / 2 * (1 + params[1]);
+        flux[bin] = std::exp(-params[0] * columnUnit * crossSection(middle));
+    }
 }

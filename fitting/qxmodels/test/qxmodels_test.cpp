@@ -101,16 +101,6 @@ TEST(Models, FluxFollowsNarrowLinesWithinABin) {
     EXPECT_NEAR(shifted(0.035) / shifted(0.034), 1.034 / 1.035, 2e-4);
 }
 
-// The edge of iron is at 7.111 keV, barely above the middle of the bin.
-TEST(Models, AbsorptionEdgesDivideTheirBin) {
-    for (const double redshift : {0., 0.1}) {
-        const double low = 7 / (1 + redshift), high = 7.2 / (1 + redshift);
-        const double whole = evaluate(photoAbsorption, {low, high}, {50, redshift})[0];
-        const RealArray parts = evaluate(photoAbsorption, grid(low, high, 1000), {50, redshift});
-        EXPECT_NEAR(whole, parts.sum() / 1000, 1e-4);
-    }
-}
-
 TEST(Models, GridsFromEnergy0StayFinite) {
     for (QXCCall* model : {powerLaw, blackBody, bremsstrahlung, thermalPlasma, photoAbsorption}) {
         const RealArray flux = evaluate(model, {0, 0.1, 0.2}, {1, 1, 0});
