@@ -91,7 +91,8 @@ void initialize(const Par& par, Files& files) {
                    << std::endl;
 }
 
-void appendOccurrences(const Files& files) {
+/// offset takes the added file's times to those of the output.
+void appendOccurrences(const Files& files, double offset) {
     const std::string family = upperValue(files.output, "INSTRUME").substr(0, 3);
     jvdwkzevtid::SFFRowData row(family);
     jvdwkzevtid::List<short> withoutNoise(row.m_pha.values.size());
@@ -103,7 +104,6 @@ void appendOccurrences(const Files& files) {
         withoutNoise.connect(input, qorfits::readOnly, optional);
         withoutNoise.connect(output, qorfits::writeOnly, optional);
     }
-    const double offset = jvdwkzmerge::secondsBetween(files.output, files.added);
     if (offset != 0)
         for (const qorfits::FilePtr file : {files.output, files.added})
             fitscalls::requireUnit(qorfits::cfitsioForKeywords(file), {"TIME", "S_TIME"}, "s");
@@ -118,8 +118,9 @@ void appendOccurrences(const Files& files) {
 
 void doWork(const Files& files) {
     if (!files.added) return;
-    if (qorfits::numRows(files.added) > 0) appendOccurrences(files);
-    jvdwkzmerge::joinTimes(files.output, files.added);
+    const double offset = jvdwkzmerge::secondsBetween(files.output, files.added);
+    if (qorfits::numRows(files.added) > 0) appendOccurrences(files, offset);
+    jvdwkzmerge::joinTimes(files.output, files.added, offset);
 }
 
 void finalize(Files& files) {

@@ -50,6 +50,12 @@ bool tellsDate(fitsfile* table) {
     return fitscalls::readTimeKey(table, "MJDREF") || fitscalls::readTimeKey(table, "TIMEZERO");
 }
 
+/// From the occurrences to the good times, if only these tell from which date the file's times
+/// count.
+void moveToDate(FilePtr file) {
+    if (!tellsDate(qorfits::cfitsioForKeywords(file))) qorfits::findGoodTimes(file);
+}
+
 /// Of the added file, in the output's times. A table of good times may leave it to the occurrences
 /// to tell the date.
 GoodTimes readOtherGoodTimes(FilePtr output, FilePtr added, double offset) {
@@ -170,12 +176,17 @@ double jvdwkzmerge::secondsBetween(FilePtr output, FilePtr added) {
         return text::isEqualNoCase(system, "UTC");
     };
     if (countsInUtc(output) || countsInUtc(added)) keywordcheck::requireSameEpoch(output, added);
-    return fitscalls::secondsBetweenEpochs(qorfits::cfitsioForKeywords(output),
-                                           qorfits::cfitsioForKeywords(added));
+    const int start = currentHdu(output), otherStart = currentHdu(added);
+    moveToDate(output);
+    moveToDate(added);
+    const double seconds = fitscalls::secondsBetweenEpochs(qorfits::cfitsioForKeywords(output),
+                                                           qorfits::cfitsioForKeywords(added));
+    qorfits::move(output, start);
+    qorfits::move(added, otherStart);
+    return seconds;
 }
 
-void jvdwkzmerge::joinTimes(FilePtr output, FilePtr added) {
-    const double offset = secondsBetween(output, added);
+void jvdwkzmerge::joinTimes(FilePtr output, FilePtr added, double offset) {
     const GoodTimes own = readGoodTimes(output), others = readOtherGoodTimes(output, added, offset);
     const auto otherShares = readLiveShares(added, others.length());
     std::vector<Interval> joined = own.list;

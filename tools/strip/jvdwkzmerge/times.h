@@ -9,7 +9,7 @@ namespace jvdwkzmerge {
 double secondsBetween(qorfits::FilePtr output, qorfits::FilePtr added);
 
 /// Makes the output's good times and headers tell of the added file's time, too. Both are at their
-/// occurrences, and are left elsewhere.
-void joinTimes(qorfits::FilePtr output, qorfits::FilePtr added);
+/// occurrences, and are left elsewhere. offset is what secondsBetween returns.
+void joinTimes(qorfits::FilePtr output, qorfits::FilePtr added, double offset);
 
 }  // namespace jvdwkzmerge

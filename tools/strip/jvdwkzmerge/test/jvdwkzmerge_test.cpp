@@ -168,20 +168,23 @@ TEST_F(JvdwkzmergeTest, ExposuresAreThoseOfTheJoinedGoodTimes) {
 }
 
 TEST_F(JvdwkzmergeTest, TimesMayCountFromAnotherDate) {
-    const auto write = [this](const char* name, int date, double start) {
+    const auto write = [this](const char* name, int date, double start, int dated) {
         std::vector<FitsTable> tables{
             imagerOccurrences({occurrence(5, {{"TIME", start + 1}, {"S_TIME", start + 2}})}),
             FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}}).row({start, start + 10})};
-        tables[0].key("MJDREFI", date).key("TSTART", start).key("TSTOP", start + 10);
+        tables[0].key("TSTART", start).key("TSTOP", start + 10);
+        tables[dated].key("MJDREFI", date);
         writeFits(folder / name, tables);
     };
-    write("first.fits", 56658, 86400 + 100);
-    write("second.fits", 56659, 200);
-    ASSERT_EQ(run().status, 0);
-    EXPECT_THAT(output("TIME"), ElementsAre(86501, 86601));
-    EXPECT_THAT(output("S_TIME"), ElementsAre(86502, 86602));
-    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "START"), ElementsAre(86500, 86600));
-    EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "EVENTS", "TSTOP")), 86610);
+    for (const int dated : {0, 1}) {
+        write("first.fits", 56658, 86400 + 100, 0);
+        write("second.fits", 56659, 200, dated);
+        ASSERT_EQ(run().status, 0);
+        EXPECT_THAT(output("TIME"), ElementsAre(86501, 86601));
+        EXPECT_THAT(output("S_TIME"), ElementsAre(86502, 86602));
+        EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "START"), ElementsAre(86500, 86600));
+        EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "EVENTS", "TSTOP")), 86610);
+    }
 }
 
 TEST_F(JvdwkzmergeTest, GoodTimesThatOnlyTheSecondFileListsAreKept) {
