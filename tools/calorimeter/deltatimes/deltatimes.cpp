@@ -13,7 +13,11 @@ using qorlog::fail;
 namespace deltatimes {
 
 std::optional<double> DeltaTimeFile::numberIn(const std::string& text) {
-    if (qorgen::isNumber(text)) return std::strtod(text.c_str(), nullptr);
+    if (qorgen::isNumber(text)) {
+        const double number = std::strtod(text.c_str(), nullptr);
+        if (std::isnan(number)) fail("a time interval can't be " + text);
+        return number;
+    }
     if (!name_.empty() && name_ != text) fail(conflict_);
     name_ = text;
     return {};

@@ -1,9 +1,8 @@
 #include "parameters.h"
 
-#include <cstdlib>
-
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/itemlist.h"
+#include "parametervalues/numberlist.h"
 #include "qorapp.h"
 #include "qorgen.h"
 
@@ -26,7 +25,7 @@ std::bitset<8> parseGrades(const std::string& text) {
     std::bitset<8> grades;
     for (const std::string& item : items) {
         if (!qorgen::isNumber(item)) fail("Invalid grade: " + item + "; expecting an integer");
-        const long grade = std::strtol(item.c_str(), nullptr, 10);
+        const int grade = parametervalues::wholeNumberOf("scalegrade", item);
         if (grade < 0 || grade > 7)
             fail("Invalid grade: " + std::to_string(grade) + "; expecting number in range 0 to 7");
         grades.set(grade);

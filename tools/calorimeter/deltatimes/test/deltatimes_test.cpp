@@ -9,6 +9,7 @@ using testing::ThrowsMessage;
 TEST(DeltaTimeFile, IsOneForAllParametersThatNameIt) {
     deltatimes::DeltaTimeFile file("one file only");
     EXPECT_EQ(file.numberIn("0.07"), 0.07);
+    EXPECT_ANY_THROW(file.numberIn("nan"));
     EXPECT_FALSE(file.isNamed());
     EXPECT_EQ(file.numberIn("QUIRN"), std::nullopt);
     EXPECT_EQ(file.numberIn("QUIRN"), std::nullopt);

@@ -223,6 +223,7 @@ TEST_F(Qmvpha2piTest, SaysWhatIsWrong) {
     } cases[] = {
         {{"calcupi=no", "calcpi=no"}, "calcupi and calcpi both false; nothing to do!"},
         {{"scaleepi=yes", "scalegrade=8"}, "Invalid grade: 8; expecting number in range 0 to 7"},
+        {{"scaleepi=yes", "scalegrade=nan"}, "scalegrade: 'nan' is no number"},
         {{"scaleepi=yes", "scalegrade=0,a"}, "Invalid grade: a; expecting an integer"},
         {{"method=OTHER"}, "must be FIT or AVERAGE"},
         {{"infile=antico.fits"}, "input file is not QMV PIXEL file"},
