@@ -44,7 +44,9 @@ bool isRepetition(const Reading& reading, const Reading& latest) {
     const double ticksPerSecond = 64, counterRound = 4294967296;
     const double ticks = std::remainder(reading.l32ti - latest.l32ti, counterRound),
                  expected = ticksPerSecond * (reading.time - latest.time);
-    return ticks == 0 || std::abs(std::remainder(ticks - expected, counterRound)) <= ticksPerSecond;
+    // A counter that stood still comes with that of the latest row, which may have been rebuilt.
+    return std::abs(ticks) <= ticksPerSecond ||
+           std::abs(std::remainder(ticks - expected, counterRound)) <= ticksPerSecond;
 }
 
 /// The current table's rows without nulls and repetitions.

@@ -187,16 +187,16 @@ TEST(TimFile, LeavesOutRepeatedReadingsButNotThoseOfAClockThatBeganAnew) {
     const Coef good(10), repetition{1, 0, 0, 1, 1, 0, 0, 0, 0, 0};
     const double round = 4294967296;
     clock.row({100, round - 64, good})
-        .row({104, 192, good})
+        .row({103, 128.5, good})               // rebuilt
         .row({100.5, round - 64, repetition})  // a packet that came again
-        .row({108, 192, repetition})           // a counter that wasn't read anew
+        .row({108, 128, repetition})           // a counter that wasn't read anew
         .row({112, 0, repetition})
         .row({116, 256, repetition})
         .row({120, 1216, good});
     writeFits(folder / "clock.fits", {clock});
     qormission::timfile::TimFileData data;
     qormission::timfile::loadTimFile(folder / "clock.fits", data);
-    EXPECT_THAT(data.time, ElementsAre(100, 104, 112, 116, 120));
+    EXPECT_THAT(data.time, ElementsAre(100, 103, 112, 116, 120));
     EXPECT_EQ(data.rowCount, 7);
 }
 

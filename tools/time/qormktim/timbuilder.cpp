@@ -78,8 +78,7 @@ TimBuilder::NextPoint TimBuilder::addGroup(const ClockPoint& first) {
     return next;
 }
 
-/// Takes the rows up to the next synchronised one, and returns that. Housekeeping's times are
-/// rough: a synchronised row beside the group tells how late they are.
+/// Takes the rows up to the next synchronised one, and returns that.
 TimBuilder::NextPoint TimBuilder::collect(const ClockPoint& first, PruvekGroup& group) {
     debugMessage("Pruvek mode step 1: Collect unsynchronized points");
     if (synchronized_) group.points.push_back(*synchronized_);
@@ -90,12 +89,21 @@ TimBuilder::NextPoint TimBuilder::collect(const ClockPoint& first, PruvekGroup& 
     }
     group.endsTable = !next;
     if (next) group.points.push_back(*next);
-    if (const NextPoint& known = synchronized_ ? synchronized_ : next) {
-        const double late = known->time - timeOf(*known);
-        for (ClockPoint& point : group.points) point.time -= late;
-    }
+    correctTimes(group.points);
     debugMessage("Size of Pruvek-mode group: ", group.points.size());
     return next;
+}
+
+/// Housekeeping's times are rough: the synchronised rows beside a group tell how late they are.
+void TimBuilder::correctTimes(std::vector<ClockPoint>& points) const {
+    const ClockPoint first = points.front(), last = points.back();
+    if (!isSynchronized(first.mode) && !isSynchronized(last.mode)) return;
+    const double lastLate = last.time - timeOf(last),
+                 late = isSynchronized(first.mode) ? first.time - timeOf(first) : lastLate,
+                 growth = isSynchronized(last.mode) && last.time > first.time
+                              ? (lastLate - late) / (last.time - first.time)
+                              : 0;
+    for (ClockPoint& point : points) point.time -= late + growth * (point.time - first.time);
 }
 
 namespace {

@@ -39,6 +39,7 @@ private:
     void addIllegal(const ClockPoint& point);
     NextPoint addGroup(const ClockPoint& first);
     NextPoint collect(const ClockPoint& first, PruvekGroup& group);
+    void correctTimes(std::vector<ClockPoint>& points) const;
     void rebuild(PruvekGroup& group);
     void write(const PruvekGroup& group);
     void write(const ClockPoint& point);

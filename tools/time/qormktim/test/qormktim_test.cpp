@@ -223,17 +223,20 @@ TEST_F(QormktimTest, CorrectsLateHousekeepingTimesBesideSynchronisedRows) {
     const struct {
         bool startsSynchronized, endsSynchronized;
         const char* spacing;
+        double growth = 0;  // of the lateness in a second
     } cases[] = {{true, true, "prudrifttime=1000"},
+                 {true, true, "prudrifttime=40", 0.01},
                  {true, true, "prudrifttime=40"},
                  {true, false, "prudrifttime=1000"},
                  {false, true, "prudrifttime=1000"}};
-    for (const auto& [startsSynchronized, endsSynchronized, spacing] : cases) {
+    for (const auto& [startsSynchronized, endsSynchronized, spacing, growth] : cases) {
         std::vector<GpsRow> rows;
         Values expected;
         for (int time = 100; time <= 200; time += 4) {
             const bool isSynchronized =
                 (time == 100 && startsSynchronized) || (time == 200 && endsSynchronized);
-            rows.push_back({time + 0.7, time * 64, isSynchronized ? synchronized : unsynchronized});
+            rows.push_back({time + 0.7 + growth * (time - 100), time * 64,
+                            isSynchronized ? synchronized : unsynchronized});
             expected.push_back(time);
         }
         writeHousekeeping(rows);
