@@ -1,3 +1,4 @@
+#include <cmath>
 #include <cstdio>
 #include <exception>
 #include <memory>
@@ -34,7 +35,11 @@ int norv_ti2time_dp_dbl(norv_ti2time* state, double ti, double roughTime, double
         const missiontimes::ClockInterval found = missiontimes::findReading(
             state->clock, roughTime, reading, missiontimes::counterRound, state->hint);
         if (!found.usable) return -1;
-        *time = missiontimes::timeOfReading(state->clock, found.row, reading, qormath::TWOPOINT);
+        const double exact =
+            missiontimes::timeOfReading(state->clock, found.row, reading, qormath::TWOPOINT);
+        // Where the counter began anew, the table may know its value only from long before.
+        if (std::abs(exact - roughTime) > missiontimes::farOff) return -1;
+        *time = exact;
         return 0;
     } catch (const std::exception&) {
         return -1;

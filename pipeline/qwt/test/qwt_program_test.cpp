@@ -98,6 +98,13 @@ TEST_F(Chain, GivesTimesEnergiesAndCoordinates) {
     expectValidChecksums(folder / "out.fits");
 }
 
+TEST_F(Chain, KeepsThePacketsTimeWhereTheClockBeganAnew) {
+    writeEvents(folder / "in.fff", {{{"S_TIME", 130}, {"TI", 532480}, {"TICK_COUNTER", 2}},
+                                    {{"S_TIME", 90130}, {"TI", 532480}, {"TICK_COUNTER", 2}}});
+    ASSERT_EQ(run({with("ZHVtimeSet")}).status, 0);
+    EXPECT_THAT(column("TIME"), ElementsAre(130, 90130));
+}
+
 /// As CFITSIO, and so many programs, takes the keywords of X and Y.
 TEST_F(Chain, KeywordsTellWhereATurnedImageShowsAnEvent) {
     writeEvents(folder / "in.fff", {{}});
