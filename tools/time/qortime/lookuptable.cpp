@@ -16,8 +16,9 @@ namespace {
 const double countsPerTI = convertTIToL32TI(1);
 
 /// Where the mission clock's counter began anew or was set right, packets don't come in its order.
-/// No line leads from one to another that didn't come next to it.
+/// No line leads from one to another that didn't come near it.
 void sortByCounter(LookupTable& table) {
+    constexpr std::ptrdiff_t near = 2;  // packets are sometimes swapped
     struct Packet {
         double counter, local;
         std::ptrdiff_t place;
@@ -31,7 +32,7 @@ void sortByCounter(LookupTable& table) {
     for (const auto& [counter, local, place] : packets) {
         if (!sorted.empty()) {
             if (sorted.repeatsLast(counter, local)) continue;
-            sorted.restartsBehind.push_back(std::abs(place - latest) != 1);
+            sorted.restartsBehind.push_back(std::abs(place - latest) > near);
         }
         sorted.l32ti.push_back(counter);
         sorted.localTime.push_back(local);

@@ -91,12 +91,15 @@ TEST(LookupTables, HoldInGapsAlsoBetweenRoughCounters) {
     }
 }
 
-TEST(LookupTables, KnowTheRateOfPacketsInReverse) {
-    LookupTable table{.localTimeMax = 1000};
-    for (const double l32ti : {3072, 2560, 2048, 1536}) table.append(l32ti, std::fmod(l32ti, 1000));
-    table.continueLocalTimes();
-    EXPECT_EQ(table.rate, 1);
-    EXPECT_THAT(table.restartsBehind, testing::Each(false));
+TEST(LookupTables, TakePacketsInReverseOrSwapped) {
+    const std::vector<double> orders[] = {{3072, 2560, 2048, 1536}, {1536, 2560, 2048, 3072}};
+    for (const std::vector<double>& order : orders) {
+        LookupTable table{.localTimeMax = 1000};
+        for (const double l32ti : order) table.append(l32ti, std::fmod(l32ti, 1000));
+        table.continueLocalTimes();
+        EXPECT_EQ(table.rate, 1);
+        EXPECT_THAT(table.restartsBehind, testing::Each(false));
+    }
 }
 
 // The board's clock makes 1000 counts a round of 80 s.
