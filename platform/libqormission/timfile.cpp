@@ -78,17 +78,20 @@ Readings readTable(qorfits::FilePtr file) {
     return readings;
 }
 
-/// Puts a newer table in the place of the rows whose time it covers.
+/// Puts a newer table in the place of the rows whose time it covers. Only the times of usable rows
+/// are sure to be right and to ascend; a table without any takes its place all the same.
 void join(Readings& readings, const Readings& newer) {
     if (newer.empty()) return;
-    const auto [first, last] = std::ranges::minmax(newer, {}, &Reading::time);
-    // Only the times of usable rows are sure to ascend.
+    const bool isAnyUsable = std::ranges::any_of(newer, &Reading::isUsable);
+    const auto counts = [&](const Reading& reading) { return reading.isUsable() || !isAnyUsable; };
+    const auto first = std::ranges::find_if(newer, counts);
+    const auto last = std::ranges::find_if(newer.rbegin(), newer.rend(), counts);
     auto begin = readings.end();
-    while (begin != readings.begin() && !(begin[-1].isUsable() && begin[-1].time < first.time))
+    while (begin != readings.begin() && !(begin[-1].isUsable() && begin[-1].time < first->time))
         --begin;
-    while (begin != readings.end() && begin->time < first.time) ++begin;
+    while (begin != readings.end() && begin->time < first->time) ++begin;
     const auto end = std::find_if(begin, readings.end(), [&](const Reading& reading) {
-        return reading.isUsable() && reading.time > last.time;
+        return reading.isUsable() && reading.time > last->time;
     });
     readings.insert(readings.erase(begin, end), newer.begin(), newer.end());
 }

@@ -150,24 +150,25 @@ TEST(TimFile, JoinsItsClockTables) {
                          .row({day + 30, 1920, flags(-1)})
                          .key("MJDREFI", 56658),
                      FitsTable("TIM_NEW", columns)
+                         .row({0, 7, flags(0)})  // the time can be wrong, too
                          .row({10, 640, flags(4)})
                          .row({null, 650, flags(-1)})
                          .row({15, null, flags(-1)})
-                         .row({20, 1280, flags(0)})
+                         .row({20, 1280, flags(-1)})
                          .row({20, 1280, Coef{1, 0, 0, 1, 1, 0, 0, 0, 0, 0}})
                          .key("MJDREFI", 56659),
                      FitsTable("TIME_PACKETS", {{"S_TIME", "1D"}, {"L32TI", "1D"}})});
     qormission::timfile::TimFileData data;
     qormission::timfile::loadTimFile(path, data);
-    EXPECT_EQ(data.rowCount, 10);
-    EXPECT_THAT(data.time, ElementsAre(1, 5, 10, 20, 30));
-    EXPECT_THAT(data.l32ti, ElementsAre(64, 300, 640, 1280, 1920));
-    EXPECT_THAT(data.status[2], ElementsAre(0, 0, 0, 0, 1));
-    EXPECT_FALSE(qormission::timfile::isTimStatusIllegal(data.status[2].data()));
-    EXPECT_TRUE(qormission::timfile::isTimStatusIllegal(data.status[3].data()));
+    EXPECT_EQ(data.rowCount, 11);
+    EXPECT_THAT(data.time, ElementsAre(1, 5, 0, 10, 20, 30));
+    EXPECT_THAT(data.l32ti, ElementsAre(64, 300, 7, 640, 1280, 1920));
+    EXPECT_THAT(data.status[3], ElementsAre(0, 0, 0, 0, 1));
+    EXPECT_FALSE(qormission::timfile::isTimStatusIllegal(data.status[3].data()));
+    EXPECT_TRUE(qormission::timfile::isTimStatusIllegal(data.status[2].data()));
 
     qormission::timfile::loadTimFile(path + "[TIM_NEW]", data);
-    EXPECT_THAT(data.time, ElementsAre(10, 20));
+    EXPECT_THAT(data.time, ElementsAre(0, 10, 20));
     EXPECT_THAT([&] { qormission::timfile::loadTimFile(path + "[TIME_PACKETS]", data); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("TIME")));
 
