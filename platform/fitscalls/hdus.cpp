@@ -52,7 +52,7 @@ bool isOfClass(fitsfile* file, const char* name) {
 /// The names of good times, the best first. Times after screening are in GTI or STDGTI, and those
 /// before it in ALLGTI.
 constexpr std::string_view goodTimes[] = {"GTI", "STDGTI", "ALLGTI"};
-constexpr int noRank = std::size(goodTimes);
+constexpr int beforeScreening = 2, noRank = std::size(goodTimes);
 
 /// Its place among them. Digits may follow, such as a chip's in GTI0.
 int rankOf(std::string_view name) {
@@ -138,13 +138,14 @@ int moveToGoodTimes(fitsfile* file, int* status) {
         if (!withTimes && findColumn(file, "START") && findColumn(file, "STOP")) withTimes = hdu;
         hasEvents |= holdsEvents(file);
     }
-    if (*status && named.hdu) {  // what is broken lies behind it
+    // What can't be read lies behind it, and may be the table that has the best name. Times before
+    // screening don't stand for those.
+    if (*status && named.rank < beforeScreening) {
         fits_clear_errmark();
         *status = 0;
     }
     const int other = ofClass.hdu ? ofClass.hdu : hasEvents ? 0 : withTimes;
-    // What can't be read may be the table that has the name.
-    const int found = named.hdu ? named.hdu : *status ? 0 : other;
+    const int found = *status ? 0 : named.hdu ? named.hdu : other;
     int ignored = 0;
     fits_movabs_hdu(file, found ? found : start, nullptr, &ignored);
     return *status = *status || found ? *status : BAD_HDU_NUM;

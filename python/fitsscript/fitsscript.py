@@ -3,6 +3,7 @@ import contextlib
 import os
 import re
 import sys
+import warnings
 
 sys.tracebacklimit = 0  # the reason of a failure will do
 try:
@@ -13,7 +14,9 @@ except ModuleNotFoundError as missing:
     sys.exit(f'{os.path.basename(sys.argv[0])} needs the package {package}, in Debian python3-'
              f'{package}, which {sys.executable} lacks')
 
-SIZES = {'min': 60, 'h': 3600, 'd': 86400, 'eV': 1e-3, 'MeV': 1e3}  # in s or keV
+SIZES = {'ms': 1e-3, 'min': 60, 'h': 3600, 'd': 86400, 'eV': 1e-3, 'MeV': 1e3}  # in s or keV
+# Some bytes behind a file's end do no harm; more are the header of a table that is cut.
+warnings.filterwarnings('error', r'(?s)Error validating header.*not multiple of 2880: \d{3}')
 
 
 def openFile(name):
@@ -24,7 +27,10 @@ def openFile(name):
 
 
 def tables(file):
-    return [hdu for hdu in file if isinstance(hdu, (fits.BinTableHDU, fits.TableHDU))]
+    try:
+        return [hdu for hdu in file if isinstance(hdu, (fits.BinTableHDU, fits.TableHDU))]
+    except fits.verify.VerifyWarning:
+        sys.exit(f'{file.filename()} is cut short')
 
 
 def isCalled(table, pattern, keys=('EXTNAME', 'HDUNAME')):
@@ -46,7 +52,8 @@ def numbers(table, name):
     if name not in columns:
         sys.exit(f'the table {table.name} has no column {name}')
     column = columns[name]
-    return table.data[column.name] * SIZES.get((column.unit or '').strip(), 1)
+    unit = column.unit or (name in ('TIME', 'START', 'STOP') and table.header.get('TIMEUNIT')) or ''
+    return table.data[column.name] * SIZES.get(unit.strip(), 1)
 
 
 def goodTimes(file):
@@ -63,6 +70,17 @@ def goodTimes(file):
         if {'START', 'STOP'} <= {name.upper() for name in table.columns.names}:
             return table
     sys.exit(f'{file.filename()} has no good times')
+
+
+def length(times):
+    """The seconds of good times, which may overlap. Rows that lack an end or stop before they start
+    are none."""
+    rows = numpy.column_stack([numbers(times, 'START'), numbers(times, 'STOP')])
+    rows = rows[rows[:, 0] < rows[:, 1]]
+    starts, stops = rows[numpy.argsort(rows[:, 0])].T
+    before = numpy.maximum.accumulate(stops)[:-1]  # how far the rows before reach
+    starts[1:] = numpy.maximum(starts[1:], before)
+    return numpy.maximum(stops - starts, 0).sum()
 
 
 @contextlib.contextmanager

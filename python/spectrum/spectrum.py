@@ -6,15 +6,14 @@ their rate stands for it. The keywords name the files that a fit needs: RESPFILE
 BACKFILE."""
 import sys
 
-from fitsscript import findTable, fits, goodTimes, numbers, numpy, openFile, replacing
+from fitsscript import findTable, fits, goodTimes, length, numpy, openFile, replacing
 
 
 def read(name):
     """The events, their header, and for how many seconds the instrument looked."""
     with openFile(name) as file:
-        table, times = findTable(file, 'EVENTS'), goodTimes(file)
+        table, exposure = findTable(file, 'EVENTS'), length(goodTimes(file))
         events, header = table.data, table.header
-        exposure = (numbers(times, 'STOP') - numbers(times, 'START')).sum()
     if header['INSTRUME'] == 'ZRP':  # the CCD camera doesn't look while it is read
         dead = ('TIMTRANB', 'EXPDEADB', 'FLUSHIMB', 'TIMTRANA', 'EXPDEADA')
         exposure *= header['TIMEDEL'] / (header['TIMEDEL'] + sum(header[key] for key in dead))

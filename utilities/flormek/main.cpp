@@ -199,13 +199,18 @@ void writeTimes(fitsfile* output, int column, const std::vector<Interval>& rows,
         fail(status, std::string("ERROR: could not write output ") + name + " data.");
 }
 
-/// The copied keywords told of the input's intervals. With the ends that the run took, inverting
-/// the output gives the input again.
-void updateTimes(const Run& run, const std::vector<Interval>& rows) {
+/// The copied keywords told of the input's intervals. With the whole span that the run took, which
+/// may begin before TSTART, inverting the output gives the input again.
+void updateTimes(const Run& run, const std::vector<Interval>& given,
+                 const std::vector<Interval>& rows) {
     std::vector<double> ends;
+    const auto include = [&](const std::vector<Interval>& list) {
+        for (const Interval& each : list) ends.insert(ends.end(), {each.start, each.stop});
+    };
     for (const std::optional<double>& end : {run.start, run.stop})
         if (end) ends.push_back(*end);
-    if (!rows.empty()) ends.insert(ends.end(), {rows.front().start, rows.back().stop});
+    if (run.par.margingti) include(given);
+    include(rows);
     if (ends.empty()) ends = {0};
     const auto [start, stop] = std::ranges::minmax(ends);
     const double onTime = intervals::length(rows);
@@ -219,12 +224,12 @@ void updateTimes(const Run& run, const std::vector<Interval>& rows) {
 }
 
 void doWork(const Run& run) {
-    const std::vector<Interval> rows =
-        inverted(readIntervals(run.input->handle, run.par.infile), run.start, run.stop, run.par.dt);
+    const std::vector<Interval> given = readIntervals(run.input->handle, run.par.infile),
+                                rows = inverted(given, run.start, run.stop, run.par.dt);
     std::printf("Writing %zu output GTI rows\n", rows.size());
     writeTimes(*run.output, 1, rows, &Interval::start, "START");
     writeTimes(*run.output, 2, rows, &Interval::stop, "STOP");
-    updateTimes(run, rows);
+    updateTimes(run, given, rows);
 }
 
 void finalize(Run& run) {

@@ -570,11 +570,12 @@ TEST_F(FitsCalls, GoodTimesAreFoundByNameThenClassThenColumns) {
     const OpenFile file = open("x.fits[NIGHT]");
     EXPECT_EQ(fitscalls::selectGoodTimes(file.get(), &status), 0);
     EXPECT_EQ(extension(file), "NIGHT");
-    for (const char* name : {"STDGTI", "SLEWS"}) {
-        writeFits("y.fits", {table(name, "GTI")});
+    for (const std::string name : {"STDGTI", "ALLGTI", "SLEWS"}) {
+        status = 0;
+        writeFits("y.fits", {table(name.c_str(), "GTI")});
         std::ofstream("y.fits", std::ios::app) << std::string(2880, 'x');
         fitscalls::moveToGoodTimes(open("y.fits").get(), &status);
-        EXPECT_EQ(status != 0, name == std::string("SLEWS")) << "the broken HDU may be called GTI";
+        EXPECT_EQ(status != 0, name != "STDGTI") << "the broken HDU may be called GTI";
     }
 }
 

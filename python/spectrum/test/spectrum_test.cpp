@@ -76,6 +76,19 @@ TEST_F(Spectrum, ExposureIsTheLengthOfTheGoodTimes) {
         {"other units",
          {source(), FitsTable("GTI", {{"START", "1D", "d"}, {"STOP", "1D", "d"}}).row({1, 1.5})},
          43200},
+        {"the header's unit",
+         {source(), FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}})
+                        .key("TIMEUNIT", std::string("d"))
+                        .row({1, 1.5})},
+         43200},
+        {"overlaps count once, and rows that are no good times don't",
+         {source(), times("GTI", 50)
+                        .row({300, 400})
+                        .row({120, 130})
+                        .row({140, 160})
+                        .row({500, 450})
+                        .row({600, null})},
+         160},
         {"dead time", {source().key("ONTIME", 100.0).key("LIVETIME", 80.0), times("GTI", 50)}, 40},
     };
     for (const auto& [moment, tables, exposure] : cases) {

@@ -65,12 +65,16 @@ TEST_F(Flormek, WritesTheGapsWithTheirEpoch) {
 }
 
 TEST_F(Flormek, InvertedTwiceGoodTimesAreTheSameAgain) {
-    ASSERT_EQ(run().status, 0);
-    ASSERT_EQ(run({"infile=out.fits", "outfile=again.fits"}).status, 0);
-    const std::string again = folder / "again.fits";
-    EXPECT_THAT(readColumn(again, "GTI", "START"), ElementsAre(100, 300));
-    EXPECT_THAT(readColumn(again, "GTI", "STOP"), ElementsAre(200, 400));
-    EXPECT_EQ(std::stod(readKey(again, "GTI", "TSTOP").value()), 450);
+    // TSTART is often the first event's time, behind the start of the good times.
+    for (const char* tstart : {"tstart=DEFAULT", "tstart=120"}) {
+        SCOPED_TRACE(tstart);
+        ASSERT_EQ(run({tstart, "clobber=yes"}).status, 0);
+        ASSERT_EQ(run({"infile=out.fits", "outfile=!again.fits"}).status, 0);
+        const std::string again = folder / "again.fits";
+        EXPECT_THAT(readColumn(again, "GTI", "START"), ElementsAre(100, 300));
+        EXPECT_THAT(readColumn(again, "GTI", "STOP"), ElementsAre(200, 400));
+        EXPECT_EQ(std::stod(readKey(again, "GTI", "TSTOP").value()), 450);
+    }
 }
 
 TEST_F(Flormek, KnowsGoodTimesByTheirUsualNamesAndUnits) {
