@@ -257,7 +257,7 @@ TEST(Documentation, FollowsTheImagersOpticalAxis) {
     std::istringstream commands(commandsOf("stripimager.md"));
     for (std::string line; std::getline(commands, line);)
         if (line.starts_with("vonk2det") || line.starts_with("skelvon") ||
-            line.find("outfile=$unit.axis") != line.npos)
+            line.find("outfile='!'$unit.axis") != line.npos)
             wanted += line + "\n";
     runCommands(wanted, folder.path(), environment);
     // RAW's middle is where ACT's lies, but for the motion. Some times have none.

@@ -9,7 +9,7 @@ import sys
 
 from fitsscript import findTable, openFile
 
-if len(sys.argv) not in (2, 4):
+if len(sys.argv) not in (2, 4) or sys.argv[1] == '--help':
     sys.exit(__doc__)
 name, *region = sys.argv[1:]
 # After a failure the shell must not go on with the directions of an earlier source.

@@ -17,6 +17,12 @@ def interval(text):
     return low, high
 
 
+def start(text):
+    name, value = text.split('=')
+    float(value)
+    return name, value
+
+
 parser = argparse.ArgumentParser(description=__doc__)
 parser.add_argument('spectra', nargs='+', help='as spectrum.py makes them')
 parser.add_argument('energies', type=interval,
@@ -24,6 +30,8 @@ parser.add_argument('energies', type=interval,
 parser.add_argument('band', type=interval, help='of the flux, in keV, as in 2-10')
 parser.add_argument('picture', help='such as source.png')
 parser.add_argument('--model', default='power', help="such as 'absorption*power'")
+parser.add_argument('--start', type=start, action='append', default=[], metavar='PARAMETER=VALUE',
+                    help='where the fit begins, as in LineE=1.86, or 3=1.86 by its number')
 parser.add_argument('--counts', type=int, help='in a group of channels; else as many as suit all')
 parser.add_argument('--statistic', default='chi', help='chi, or cash where counts are few')
 
@@ -156,9 +164,18 @@ def tellDoubt(numbers):
               f'{excess:.1f} standard deviations.')
 
 
+def setStart(model, count, wanted, value):
+    for number in range(1, count + 1):
+        if wanted in (str(number), engine.getParTuple(model, number, 0)[5]):
+            return engine.setPars(model, (number,), (value,), 1)
+    sys.exit(f'The model has no parameter {wanted}')
+
+
 def fit(arguments):
     spectra = [read(name, *arguments.energies, arguments.counts) for name in arguments.spectra]
     model, *_, count, _ = engine.createModel(arguments.model, '', 1)
+    for name, value in arguments.start:
+        setStart(model, count, name, value)
     engine.doZirvoCmd(['statistic', arguments.statistic])
     engine.doZirvoCmd(['fit'])
     engine.fluxCmd(1, [str(energy) for energy in arguments.band])

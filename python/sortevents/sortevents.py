@@ -5,7 +5,7 @@ import sys
 
 from fitsscript import findTable, fits, numpy, openFile, replacing
 
-if len(sys.argv) != 2:
+if len(sys.argv) != 2 or sys.argv[1] == '--help':
     sys.exit(__doc__)
 name = sys.argv[1]
 with openFile(name) as file:

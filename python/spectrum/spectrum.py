@@ -3,7 +3,8 @@
 
 AREA is that of their region, in any unit that the background's has, too, or a file of events: then
 their rate stands for it. The keywords name the files that a fit needs: RESPFILE, ANCRFILE,
-BACKFILE."""
+BACKFILE. Where NAME.evt has only a share of the events that the effective area stands for, AREASCAL
+tells it, for the background as for the source."""
 import sys
 
 from fitsscript import findTable, fits, goodTimes, length, numpy, openFile, replacing
@@ -55,7 +56,9 @@ spectrum = fits.BinTableHDU.from_columns(name='SPECTRUM', columns=[
 spectrum.header.update(
     TELESCOP=header['TELESCOP'], INSTRUME=header['INSTRUME'], HDUCLASS='OGIP', HDUCLAS1='SPECTRUM',
     CHANTYPE='PI', POISSERR=True, DETCHANS=counts.size, EXPOSURE=exposure, BACKSCAL=areaIn(area))
-spectrum.header.update(dict(word.split('=', 1) for word in words))
+for word in words:
+    key, value = word.split('=', 1)
+    spectrum.header[key] = float(value) if key == 'AREASCAL' else value
 hdus = fits.HDUList([fits.PrimaryHDU(), spectrum])
 
 if header['INSTRUME'] == 'ZRP':  # its response depends on the events' places

@@ -133,3 +133,20 @@ TEST_F(Fit, TellsWhatItsErrorsCantTell) {
     EXPECT_THAT(result.out, HasSubstr("nH lies at its limit, 0, so it has no error."));
     EXPECT_THAT(result.out, Not(HasSubstr("no detection")));
 }
+
+// From where it starts usually, at 6.5 keV, the fit wouldn't find this one.
+TEST_F(Fit, FindsALineNearWhereItIsToldToStart) {
+    writeFits(folder / "source.pha", {spectrum({}, [](int channel) -> std::vector<Cell> {
+                  const double fromLine = (channel + 1.5) * 0.1 - 3;
+                  return {100 + std::lround(2000 * std::exp(-fromLine * fromLine / 0.02))};
+              })});
+    const auto lineIn = [&](const std::string& start) {
+        const std::string output =
+            run({"--model", "power+line", "--counts", "100", "--start", start}).out;
+        const std::size_t at = output.find("keV", output.find("LineE "));
+        return at == output.npos ? NAN : std::stod(output.substr(at + 3));
+    };
+    EXPECT_NEAR(lineIn("LineE=3.1"), 3, 0.01);
+    EXPECT_NEAR(lineIn("3=3.1"), 3, 0.01) << "by the parameter's number";
+    EXPECT_THAT(run({"--start", "LineE=3.1"}).err, HasSubstr("The model has no parameter LineE"));
+}

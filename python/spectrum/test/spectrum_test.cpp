@@ -42,15 +42,16 @@ protected:
 }  // namespace
 
 TEST_F(Spectrum, CountsEachChannelAndNamesWhatFitsWant) {
-    const ProgramResult result =
-        run({events("QMV", {1, 3, 3, -1, 0}), times("GTI", 50)}, {"RESPFILE=a=b.rmf"});
+    const ProgramResult result = run({events("QMV", {1, 3, 3, -1, 0}), times("GTI", 50)},
+                                     {"RESPFILE=a=b.rmf", "AREASCAL=0.9"});
     EXPECT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(readColumn(folder / "source.pha", "SPECTRUM", "CHANNEL"), ElementsAre(0, 1, 2, 3));
     EXPECT_THAT(readColumn(folder / "source.pha", "SPECTRUM", "COUNTS"), ElementsAre(1, 1, 0, 2));
     const std::pair<const char*, const char*> keys[] = {
         {"TELESCOP", "QORVAN"},   {"INSTRUME", "QMV"},  {"HDUCLASS", "OGIP"},
         {"HDUCLAS1", "SPECTRUM"}, {"CHANTYPE", "PI"},   {"POISSERR", "T"},
-        {"EXPOSURE", "50.0"},     {"BACKSCAL", "35.0"}, {"RESPFILE", "a=b.rmf"}};
+        {"EXPOSURE", "50.0"},     {"BACKSCAL", "35.0"}, {"RESPFILE", "a=b.rmf"},
+        {"AREASCAL", "0.9"}};
     for (const auto& [name, value] : keys) EXPECT_EQ(key(name), value) << name;
 }
 
