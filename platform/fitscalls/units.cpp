@@ -6,6 +6,7 @@
 #include <charconv>
 #include <cmath>
 #include <cstring>
+#include <functional>
 #include <numbers>
 #include <sstream>
 #include <stdexcept>
@@ -23,17 +24,19 @@ struct Unit {
     std::string_view kind;
     double size;  ///< in the smallest one of its kind, so that factors are exact
     const char* standard;
-    std::initializer_list<std::string_view> names;  ///< others, as plainName has them
+    std::initializer_list<std::string_view> names;  ///< others, as withoutSigns has them
 };
 
 constexpr double arcsecondsPerRadian = 180 * 3600 / std::numbers::pi;
 constexpr double electronvoltsPerErg = 1e-7 / 1.602176634e-19;
 
-/// In any case of letters, where the standard takes S for siemens and H for henry.
+/// In any case of letters, where the standard takes S for siemens and H for henry. Where only the
+/// case tells two units apart, as in "ms" and "Ms", the first one has the texts in one case.
 const Unit units[] = {
     {"energy", 1, "eV", {"electronvolt", "electronvolts"}},
     {"energy", 1e3, "keV", {"kiloelectronvolt", "kiloelectronvolts"}},
     {"energy", 1e6, "MeV", {"megaelectronvolt", "megaelectronvolts"}},
+    {"energy", 1e-3, "meV", {}},
     {"energy", 1e9, "GeV", {"gigaelectronvolt", "gigaelectronvolts"}},
     {"energy", electronvoltsPerErg, "erg", {"ergs"}},
     {"time", 1, "ns", {"nsec", "nsecs", "nanosecond", "nanoseconds"}},
@@ -42,6 +45,7 @@ const Unit units[] = {
     {"time", 1e9, "s", {"sec", "secs", "second", "seconds"}},
     {"time", 60e9, "min", {"mins", "minute", "minutes"}},
     {"time", 1e12, "ks", {"ksec", "ksecs", "kilosecond", "kiloseconds"}},
+    {"time", 1e15, "Ms", {"Msec", "Msecs", "megasecond", "megaseconds"}},
     {"time", 3600e9, "h", {"hr", "hrs", "hour", "hours"}},
     {"time", 86400e9, "d", {"day", "days", "mjd", "jd", "tjd", "hjd", "bjd"}},
     {"angle", 1, "arcsec", {"arcsecs", "arcsecond", "arcseconds", "asec", "\""}},
@@ -54,11 +58,13 @@ const Unit units[] = {
     {"length", 1e4, "cm", {"centimeter", "centimeters", "centimetre", "centimetres"}},
     {"length", 1e6, "m", {"meter", "meters", "metre", "metres"}},
     {"length", 1e9, "km", {"kilometer", "kilometers", "kilometre", "kilometres"}},
+    {"length", 1e12, "Mm", {"megameter", "megameters", "megametre", "megametres"}},
     {"speed", 1, "m/s", {"ms-1"}},  // the standard's 1/ms
     {"speed", 1e3, "km/s", {"kms-1"}},
     {"area", 1, "mm2", {"mmmm", "sqmm"}},
     {"area", 1e2, "cm2", {"cmcm", "sqcm", "cmsq"}},
     {"area", 1e6, "m2", {"sqm"}},
+    {"area", 1e18, "Mm2", {}},
     {"number", 1, "count", {"counts", "cts"}},
     {"number", 1, "photon", {"photons"}},
     {"number", 1, "chan", {"channel", "channels"}},
@@ -70,7 +76,31 @@ constexpr std::string_view systems[] = {"TT",  "TDT", "TDB",  "TAI",     "UTC", 
                                         "TCG", "TCB", "GPS",  "MET",     "ET",   "J2000.0", "J2000",
                                         "FK5", "FK4", "ICRS", "B1950.0", "B1950"};
 
-/// A column of several numbers may tell the unit of each, as in "deg, deg, deg" or "deg deg".
+/// Without blanks and what powers and products may be written with, as in "cm**2", "cm^{2}",
+/// "sec.".
+std::string withoutSigns(std::string_view unit) {
+    std::string name;
+    for (const char letter : unit)
+        if (!std::isspace(static_cast<unsigned char>(letter)) && !std::strchr("*^+(){}.", letter))
+            name += letter;
+    return name;
+}
+
+const Unit* findUnit(std::string_view given) {
+    const std::string name = withoutSigns(given);
+    const auto find = [&](const auto& isSame) -> const Unit* {
+        for (const Unit& unit : units)
+            if (isSame(unit.standard, name) ||
+                std::ranges::any_of(unit.names, [&](auto other) { return isSame(other, name); }))
+                return &unit;
+        return nullptr;
+    };
+    const Unit* exact = find(std::equal_to<std::string_view>());
+    return exact ? exact : find(text::isEqualNoCase);
+}
+
+/// A column of several numbers may tell the unit of each, as in "deg, deg, deg" or "deg deg",
+/// and a date its unit twice, as in "MJD days".
 std::vector<std::string> listed(std::string_view unit) {
     std::vector<std::string> parts(1);
     for (const char letter : unit)
@@ -82,28 +112,9 @@ std::vector<std::string> listed(std::string_view unit) {
     std::string first, word;
     words >> first;
     while (words >> word)
-        if (word != first) return parts;
+        if (word != first && (!findUnit(word) || findUnit(word) != findUnit(first))) return parts;
     parts.front() = first;
     return parts;
-}
-
-/// In small letters, without blanks and what powers and products may be written with, as in
-/// "cm**2", "cm^{2}", "sec.".
-std::string plainName(std::string_view unit) {
-    std::string name;
-    for (const unsigned char letter : unit)
-        if (!std::isspace(letter) && !std::strchr("*^+(){}.", letter))
-            name += static_cast<char>(std::tolower(letter));
-    return name;
-}
-
-const Unit* findUnit(std::string_view given) {
-    const std::string name = plainName(given);
-    const auto* found = std::ranges::find_if(units, [&](const Unit& unit) {
-        return text::isEqualNoCase(unit.standard, name) ||
-               std::ranges::find(unit.names, name) != unit.names.end();
-    });
-    return found == std::end(units) ? nullptr : found;
 }
 
 std::string_view upTo(std::string_view text, std::string_view end) {
@@ -119,16 +130,21 @@ std::string_view withoutSystem(std::string_view unit) {
         const std::string_view rest = text.substr(0, text.size() - name.size());
         if (!text::isEqualNoCase(text.substr(rest.size()), name)) continue;
         const std::string_view own = rest.substr(0, rest.find_last_not_of(before) + 1);
-        // Watts aren't "wa" in TT.
-        if (own.size() < rest.size() || own.empty() || findUnit(own)) return own;
+        if (own.size() < rest.size() || own.empty()) return own;
+        // As in "sTDB", but neither "DET" nor "watt".
+        if (text.ends_with(name) && std::islower(static_cast<unsigned char>(own.back())) &&
+            findUnit(own))
+            return own;
     }
     return unit;
 }
 
-/// Without remarks, as in "s (TT)", "s since 2014.0" and "BJD - 2457000, days", and brackets around
-/// the whole.
+/// Without remarks, as in "s (TT)", "s since 2014.0", "BJD - 2457000, days" and "MJD-40000", and
+/// brackets around the whole.
 std::string_view withoutRemarks(std::string_view unit) {
     for (const std::string_view remark : {" (", " [", " since ", " - "}) unit = upTo(unit, remark);
+    if (const auto date = text::findNoCase(unit, "JD-"); date != unit.npos)
+        unit = unit.substr(0, date + 2);
     unit = text::trimmed(unit);
     for (const std::string_view pair : {"()", "[]"})
         if (unit.starts_with(pair[0]) && unit.find_first_of(pair, 1) == unit.size() - 1)
@@ -189,11 +205,11 @@ struct Comparison {
 };
 
 Comparison compareNames(std::string_view given, std::string_view wanted) {
-    if (given.empty() || plainName(given) == plainName(wanted)) return {true, 1};
+    if (given.empty() || withoutSigns(given) == withoutSigns(wanted)) return {true, 1};
     const Unit *from = findUnit(given), *to = findUnit(wanted);
     if (from && to && from->kind == to->kind) return {true, from->size / to->size};
     const auto one = parse(given), other = parse(wanted);
-    if (!one || !other) return {false, 1};
+    if (!one || !other) return {text::isEqualNoCase(withoutSigns(given), withoutSigns(wanted)), 1};
     const bool isSameKind = one->powers == other->powers && one->function == other->function;
     return {true, isSameKind ? std::optional(one->size / other->size) : std::nullopt};
 }

@@ -737,6 +737,14 @@ TEST(UnitFactor, KnowsUsualUnitsHoweverTheyAreWritten) {
         {"sTDB", "ms", 1000},
         {"rad J2000", "deg", 180 / M_PI},
         {"watt", "s", 1},  // can't be read
+        {"DET", "mm", 1},
+        {"Ms", "ms", 1e9},
+        {"Msec", "s", 1e6},
+        {"MS", "s", 0.001},
+        {"meV", "eV", 0.001},
+        {"mHz", "MHz", 1e-9},
+        {"MJD-40000", "s", 86400},
+        {"MJD days", "s", 86400},
         {"10**400 s", "s", 1},
         {"0 ms", "s", 1},
         {"\xb5s", "s", 1},  // in Latin-1
