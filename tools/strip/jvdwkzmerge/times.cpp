@@ -25,6 +25,12 @@ int currentHdu(FilePtr file) {
     return fits_get_hdu_num(qorfits::cfitsioForKeywords(file), &hdu);
 }
 
+/// Of the current header. In files without occurrences, both ends may be 0.
+std::optional<Interval> readSpan(FilePtr file) {
+    const auto span = fitscalls::readSpan(qorfits::cfitsioForKeywords(file));
+    return span == Interval{0, 0} ? std::nullopt : span;
+}
+
 struct GoodTimes {
     std::vector<Interval> list;
     int hdu = 0;               ///< 0 without a table
@@ -36,7 +42,7 @@ struct GoodTimes {
 /// A file that lacks them was good all the time.
 GoodTimes readGoodTimes(FilePtr file) {
     const int start = currentHdu(file);
-    const auto span = fitscalls::readSpan(qorfits::cfitsioForKeywords(file));
+    const auto span = readSpan(file);
     if (!qorfits::findGoodTimes(file)) return {span ? std::vector{*span} : std::vector<Interval>{}};
     const std::vector<Interval> rows = missiontimes::readIntervals(file);
     const GoodTimes good{intervals::merged(rows), currentHdu(file),
@@ -92,19 +98,20 @@ void check(int status, const std::string& what, FilePtr output) {
 void extendSpan(FilePtr output, FilePtr added, double offset) {
     fitsfile* const header = qorfits::cfitsio(output);
     fitsfile* const other = qorfits::cfitsioForKeywords(added);
-    const auto first = fitscalls::readSpan(header), told = fitscalls::readSpan(other);
-    if (!first || !told) return;
+    const auto told = readSpan(added);
+    if (!told || !fitscalls::readSpan(header)) return;
     const Interval second{told->start + offset, told->stop + offset};
+    const auto own = readSpan(output);
+    const Interval first = own.value_or(second);
     int status = 0;
     const auto copyDate = [&](const char* name) {
         if (readKey<std::string>(other, name))
             fitscalls::copyKey(other, name, header, name, &status);
     };
-    if (second.start < first->start) copyDate("DATE-OBS");
-    if (second.stop > first->stop) copyDate("DATE-END");
+    if (!own || second.start < first.start) copyDate("DATE-OBS");
+    if (!own || second.stop > first.stop) copyDate("DATE-END");
     fitscalls::updateSpan(
-        header, {std::min(first->start, second.start), std::max(first->stop, second.stop)},
-        &status);
+        header, {std::min(first.start, second.start), std::max(first.stop, second.stop)}, &status);
     check(status, "time", output);
 }
 

@@ -143,14 +143,15 @@ TEST_F(JvdwkzmergeTest, ExposuresAreThoseOfTheJoinedGoodTimes) {
     write("second.fits", 2000, 3000, 0.8, 1);
     write("half.fits", 1500, 2500, 0.8, 1);
     write("empty.fits", 2000, 3000, 0.8, 0);
+    write("nothing.fits", 0, 0, 1, 0);
     const struct {
         const char *first, *second;
         double onTime, live;
-    } cases[] = {{"first.fits", "second.fits", 2000, 1750},
-                 {"first.fits", "half.fits", 1500, 1750 * 0.75},
-                 {"first.fits", "first.fits", 1000, 950},
-                 {"first.fits", "empty.fits", 2000, 1750},
-                 {"empty.fits", "first.fits", 2000, 1750}};
+    } cases[] = {
+        {"first.fits", "second.fits", 2000, 1750}, {"first.fits", "half.fits", 1500, 1750 * 0.75},
+        {"first.fits", "first.fits", 1000, 950},   {"first.fits", "empty.fits", 2000, 1750},
+        {"empty.fits", "first.fits", 2000, 1750},  {"first.fits", "nothing.fits", 1000, 950},
+        {"nothing.fits", "first.fits", 1000, 950}};
     for (const auto& [first, second, onTime, live] : cases) {
         SCOPED_TRACE(first + std::string(" and ") + second);
         ASSERT_EQ(run({std::string("infile1=") + first, std::string("infile2=") + second}).status,
