@@ -1,5 +1,7 @@
 #include "timbuilder.h"
 
+#include <algorithm>
+
 #include "debugmessage.h"
 
 using clockfiles::Precise;
@@ -81,6 +83,9 @@ TimBuilder::NextPoint TimBuilder::addGroup(const ClockPoint& first) {
 /// Takes the rows up to the next synchronised one, and returns that.
 TimBuilder::NextPoint TimBuilder::collect(const ClockPoint& first, PruvekGroup& group) {
     debugMessage("Pruvek mode step 1: Collect unsynchronized points");
+    const std::optional<double> lateBefore =
+        latenessFrom(static_cast<std::ptrdiff_t>(next_) - 2, -1);
+    std::optional<double> lateAfter;
     if (synchronized_) group.points.push_back(*synchronized_);
     NextPoint next = first;
     for (; next && !isSynchronized(next->mode); next = read()) {
@@ -88,22 +93,42 @@ TimBuilder::NextPoint TimBuilder::collect(const ClockPoint& first, PruvekGroup& 
         group.points.push_back(*next);
     }
     group.endsTable = !next;
-    if (next) group.points.push_back(*next);
-    correctTimes(group.points);
+    if (next) {
+        group.points.push_back(*next);
+        lateAfter = latenessFrom(static_cast<std::ptrdiff_t>(next_) - 1, 1);
+    }
+    correctTimes(group.points, lateBefore, lateAfter);
     debugMessage("Size of Pruvek-mode group: ", group.points.size());
     return next;
 }
 
-/// Housekeeping's times are rough: the synchronised rows beside a group tell how late they are.
-void TimBuilder::correctTimes(std::vector<ClockPoint>& points) const {
-    const ClockPoint first = points.front(), last = points.back();
-    if (!isSynchronized(first.mode) && !isSynchronized(last.mode)) return;
-    const double lastLate = last.time - timeOf(last),
-                 late = isSynchronized(first.mode) ? first.time - timeOf(first) : lastLate,
-                 growth = isSynchronized(last.mode) && last.time > first.time
-                              ? (lastLate - late) / (last.time - first.time)
-                              : 0;
-    for (ClockPoint& point : points) point.time -= late + growth * (point.time - first.time);
+/// How late housekeeping's times are in the synchronised rows from there on, if there are any. Of
+/// several it is the median, as a single time can be wrong.
+std::optional<double> TimBuilder::latenessFrom(std::ptrdiff_t row, int step) const {
+    std::vector<double> late;
+    for (; row >= 0 && row < std::ssize(points_) && late.size() < 5; row += step) {
+        const ClockPoint& point = points_[row];
+        if (isIllegal(point.status)) continue;
+        if (!isSynchronized(point.mode)) break;
+        late.push_back(point.time - timeOf(point));
+    }
+    if (late.empty()) return std::nullopt;
+    const auto median = late.begin() + std::ssize(late) / 2;
+    std::ranges::nth_element(late, median);
+    return *median;
+}
+
+/// Between two synchronised rows the lateness changes evenly.
+void TimBuilder::correctTimes(std::vector<ClockPoint>& points, std::optional<double> lateBefore,
+                              std::optional<double> lateAfter) const {
+    if (!lateBefore && !lateAfter) return;
+    for (ClockPoint& point : points) point.time = timeOf(point);
+    const double late = lateBefore ? *lateBefore : *lateAfter,
+                 change = lateAfter.value_or(late) - late, start = points.front().time + late,
+                 length = points.back().time + late + change - start,
+                 growth = length > 0 ? change / length : 0;
+    for (ClockPoint& point : points)
+        if (!isSynchronized(point.mode)) point.time -= late + growth * (point.time - start);
 }
 
 namespace {

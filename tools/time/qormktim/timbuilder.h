@@ -39,7 +39,9 @@ private:
     void addIllegal(const ClockPoint& point);
     NextPoint addGroup(const ClockPoint& first);
     NextPoint collect(const ClockPoint& first, PruvekGroup& group);
-    void correctTimes(std::vector<ClockPoint>& points) const;
+    std::optional<double> latenessFrom(std::ptrdiff_t row, int step) const;
+    void correctTimes(std::vector<ClockPoint>& points, std::optional<double> lateBefore,
+                      std::optional<double> lateAfter) const;
     void rebuild(PruvekGroup& group);
     void write(const PruvekGroup& group);
     void write(const ClockPoint& point);

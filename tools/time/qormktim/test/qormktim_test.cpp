@@ -246,6 +246,19 @@ TEST_F(QormktimTest, CorrectsLateHousekeepingTimesBesideSynchronisedRows) {
     }
 }
 
+TEST_F(QormktimTest, TrustsNoSingleTimeWhereGpsIsLost) {
+    std::vector<GpsRow> rows;
+    Values expected;
+    for (int time = 100; time <= 200; time += 4) {
+        const double late = time == 120 ? -50 : 0.7;
+        rows.push_back({time + late, time * 64, time <= 120 ? synchronized : unsynchronized});
+        expected.push_back(time);
+    }
+    writeHousekeeping(rows);
+    ASSERT_EQ(run().status, 0);
+    EXPECT_THAT(column("TIME"), testing::Pointwise(DoubleNear(1e-6), expected));
+}
+
 TEST_F(QormktimTest, FollowsACounterThatBeganAnew) {
     writeFits(
         folder / "fast.fits",
