@@ -175,7 +175,7 @@ void writePixels(fitsfile* table, const PixelsColumns& numbers, const ColumnInfo
 void copyGoodTimes(qorfits::FilePtr events, qorfits::FilePtr output) {
     fitsfile* const input = qorfits::cfitsio(events);
     int status = 0;
-    if (fitscalls::moveToGoodTimes(input, &status)) return;
+    if (fitscalls::moveToGoodTimes(input, &status) == BAD_HDU_NUM) return;
     fits_copy_hdu(input, qorfits::cfitsio(output), 0, &status);
     check(status, "unable to copy the good times of " + qorfits::fileName(events));
 }

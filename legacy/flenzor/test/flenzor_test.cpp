@@ -150,10 +150,10 @@ TEST_F(Flenzor, KeepsTheGoodTimes) {
                eventTable({{1, 0, 2, 2}})});
     EXPECT_THAT(written({}), ElementsAre(1));
     EXPECT_THAT(readColumn(folder / "out.fits", "STDGTI", "STOP"), ElementsAre(30, 100));
-    // Broken HDUs behind the events don't matter.
+    // A broken HDU may be the good times. Without them, all of the observation would count as good.
     writeFits(folder / "events.fits", {eventTable({{1, 0, 2, 2}})});
     std::ofstream(folder / "events.fits", std::ios::app) << std::string(2880, 'x');
-    EXPECT_THAT(written({"clobber=yes"}), ElementsAre(1));
+    expectError({"clobber=yes"}, "unable to copy the good times of events.fits");
 }
 
 TEST_F(Flenzor, WorksWithoutTheColumnsThatItCanDoWithout) {
