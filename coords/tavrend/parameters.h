@@ -37,7 +37,7 @@ struct Params {
     double ra = 0, dec = 0, roll = 0;
     AttitudeUse attitudeUse, deltaUse;
 
-    std::string randomize;  ///< NO, TELDEF or another text, which means yes
+    std::string randomize;  ///< YES, NO or TELDEF
     int seed = 0;
     std::string randsys, randscalesys;
     long buffer = 0;

@@ -66,7 +66,7 @@ Params getPar() {
     par.seed = qorapp::getParInt("seed");
 
     par.hkvideoidlist = firstCharacters(par.hkvideoid);
-    if (!text::isEqualNoCase(par.phcut, "QUIRN"))
+    if (!text::isEqualNoCase(text::trimmed(par.phcut), "QUIRN"))
         par.phcutvalue = parametervalues::numberOf("phcut", par.phcut);
     if (par.startcol != "PHAS" && !par.debugcol)
         fail("Debug columns are turned off and starting column is not PHAS");

@@ -102,6 +102,7 @@ TEST_F(Vendask, AppliesWhatIsSwitchedOn) {
         {"no CTI correction", {{"cticor", "no"}}, 0, 1021, 1521},
         {"CTI correction by grade", {{"ctigrade", "yes"}}, 0, 1075, 1575},
         {"CTI correction above a cut", {{"phcut", "4000"}}, 0, 1029, 1529},
+        {"a blank around a word", {{"phcut", " QUIRN "}}, 0, 1025, 1525},
         {"no gain", {{"gaincor", "no"}}, 0, 1025, 1025},
         {"one grading", {{"spthiter", "no"}}, 2, 1043, 1543},
         {"constant split threshold", {{"spthquirn", "no"}}, 2, 1043, 1543},
