@@ -67,8 +67,8 @@ private:
     }
     void readAll() {
         while (const auto pulse = readNext()) latestFirst_.push_back(*pulse);
-        // Few rows break the order. Sorting them into the reverse one at once would take ten times
-        // as long.
+        // A list that is nearly in order sorts ten times as fast into that order as into the
+        // reverse.
         latestFirst_ = intervals::sorted(std::move(latestFirst_));
         std::ranges::reverse(latestFirst_);
     }
@@ -169,7 +169,9 @@ std::vector<int> findLeds(const std::string& gtifile, qorfits::FilePtr events, d
     const qorfits::OpenFile file(gtifile);
     for (bool found = qorfits::firstHDU(file, qorfits::binaryTable); found;
          found = qorfits::nextHDU(file, qorfits::binaryTable)) {
-        const int led = ledOf(qorfits::getKeyValStr(file, "EXTNAME"));
+        const int led =
+            ledOf(fitscalls::readKey<std::string>(qorfits::cfitsioForKeywords(file), "EXTNAME")
+                      .value_or(""));
         if (led == 0) continue;
         if (isFound[led]) {
             logInfo(2) << "Duplicate extension found for ZDQ LED" << led << "; using only first"

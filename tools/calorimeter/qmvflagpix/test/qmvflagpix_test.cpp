@@ -218,7 +218,13 @@ TEST_F(QmvflagpixTest, FlagsPulsesOfTheCalibrationSource) {
               {intervals("GTIZDQFNON2", {{1020, 1021}, {1010, 1011}}),
                intervals("gtizdqfnon3", {{1030e3, 1031e3}}).key("TUNIT1", "ms").key("TUNIT2", "ms"),
                intervals("GTIZDQFNON1", {{1040, 1041}}), intervals("GTIZDQFNON1", {{1000, 2000}}),
-               intervals("GTIZDQFNON4", {})});
+               intervals("GTIZDQFNON4", {}), FitsTable("NAMELESS", {{"NOTE", "1J"}})});
+    fitsfile* file = nullptr;
+    int status = 0;
+    fits_open_file(&file, (folder / "zdq.fits[NAMELESS]").c_str(), READWRITE, &status);
+    fits_delete_key(file, "EXTNAME", &status);
+    fits_close_file(file, &status);
+    ASSERT_EQ(status, 0);
     writeEvents({1009, 1010, 1011, 1011.5, 1012, 1020, 1030, 1031.5, 1040, 1050});
     const ProgramResult result = run({"calczdq=yes"});
     ASSERT_EQ(result.status, 0) << result.out << result.err;
