@@ -54,21 +54,6 @@ long long listLength(fitsfile* file, int column, long long row, int* status) {
     return length;
 }
 
-/// Warns of rows that lack an end, or stop before they start: no reader takes them for good times.
-/// A row without both is an empty one.
-void tellBrokenRows(const std::string& name, const std::vector<intervals::Interval>& list) {
-    const auto isBroken = [](const intervals::Interval& each) {
-        return !(each.start <= each.stop) && !(std::isnan(each.start) && std::isnan(each.stop));
-    };
-    const auto first = std::ranges::find_if(list, isBroken);
-    if (first == list.end()) return;
-    const auto count = std::count_if(first, list.end(), isBroken);
-    vuq::warnOnce(text::formatted("%s: row %td is no good time, with START %.15g and STOP %.15g",
-                                  name.c_str(), first - list.begin() + 1, first->start,
-                                  first->stop) +
-                  (count > 1 ? text::formatted(" (the first of %td such rows)", count) : ""));
-}
-
 /// Puts an empty column of doubles in place of one of another type, for times: in single precision
 /// those of 1e8 s lose seconds, and in whole numbers their fractions.
 void holdDoubles(fitsfile* table, int column, int* status) {
@@ -178,6 +163,19 @@ void requireUnpacked(fitsfile* table) {
                                  std::string(" is packed; funpack unpacks it"));
 }
 
+void warnOfBrokenRows(fitsfile* table, const std::vector<intervals::Interval>& list) {
+    const auto isBroken = [](const intervals::Interval& each) {
+        return !(each.start <= each.stop) && !(std::isnan(each.start) && std::isnan(each.stop));
+    };
+    const auto first = std::ranges::find_if(list, isBroken);
+    if (first == list.end()) return;
+    const auto count = std::count_if(first, list.end(), isBroken);
+    vuq::warnOnce(text::formatted("%s: row %td is no good time, with START %.15g and STOP %.15g",
+                                  cfitsiostate::fileName(table), first - list.begin() + 1,
+                                  first->start, first->stop) +
+                  (count > 1 ? text::formatted(" (the first of %td such rows)", count) : ""));
+}
+
 std::vector<intervals::Interval> readIntervals(fitsfile* table, int* status) {
     if (*status) return {};
     requireUnpacked(table);
@@ -187,7 +185,7 @@ std::vector<intervals::Interval> readIntervals(fitsfile* table, int* status) {
     const double start = columnFactor(table, "START", "s"), stop = columnFactor(table, "STOP", "s");
     std::vector<intervals::Interval> list(starts.size());
     for (std::size_t i = 0; i < list.size(); ++i) list[i] = {starts[i] * start, stops[i] * stop};
-    tellBrokenRows(cfitsiostate::fileName(table), list);
+    warnOfBrokenRows(table, list);
     return list;
 }
 

@@ -229,8 +229,11 @@ std::vector<T> readCell(fitsfile* file, int column, long long row, long long cou
 /// compressed: CFITSIO finds its columns, but not their values.
 void requireUnpacked(fitsfile* table);
 
-/// START and STOP of the current table in its order, in seconds; NaN where undefined. Warns where
-/// only one of them is, or STOP comes first. Throws as requireUnpacked and requireFactor do.
+/// Warns of rows that lack an end, or stop before they start: no reader takes them for good times.
+/// A row without both is an empty one.
+void warnOfBrokenRows(fitsfile* table, const std::vector<intervals::Interval>& list);
+/// START and STOP of the current table in its order, in seconds; NaN where undefined. Warns as
+/// warnOfBrokenRows, and throws as requireUnpacked and requireFactor do.
 std::vector<intervals::Interval> readIntervals(fitsfile* table, int* status);
 /// Puts these intervals, in seconds, in place of the current table's. Columns other than START and
 /// STOP go: nobody knows what they would be for the new ones. These two become doubles in the same

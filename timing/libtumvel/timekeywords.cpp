@@ -11,6 +11,7 @@
 #include "zwio.h"
 
 using namespace tumvel;
+using intervals::Interval;
 
 namespace {
 
@@ -111,24 +112,26 @@ void findSpan(fitsfile* fits, timing_file& file, int* status) {
         raise(status, noSpan, "fits/qyftgtky", "Failed to determine start and stop time");
 }
 
-/// From the earliest start of the good times to the latest stop, with all offsets. Rows that hold
-/// no interval, as some tables are filled up with, don't count. The current HDU has the rows.
-std::optional<Span> spanOfRows(fitsfile* fits, const timing_file& file, int* status) {
+/// As they stand in the current table.
+std::vector<Interval> readGoodTimes(fitsfile* fits, const timing_file& file, int* status) {
     const auto cells = [&](int column) {
         return fitscalls::readCells<double>(fits, column, 1, file.gti_nrows, NAN, status);
     };
     const std::vector<double> starts = cells(file.gti_start_col), stops = cells(file.gti_stop_col);
-    if (*status) return std::nullopt;
-    std::optional<Span> span;
-    for (std::size_t i = 0; i < starts.size(); ++i) {
-        if (!(starts[i] < stops[i])) continue;
-        if (!span) span = {starts[i], stops[i]};
-        span = {std::min(span->start, starts[i]), std::max(span->stop, stops[i])};
-    }
-    if (!span) return span;
+    std::vector<Interval> list;
+    for (std::size_t i = 0; i < starts.size() && *status == 0; ++i)
+        list.push_back({starts[i], stops[i]});
+    return list;
+}
+
+/// From the earliest start of the good times to the latest stop, with all offsets. Rows that hold
+/// no interval, as some tables are filled up with, don't count.
+std::optional<Span> spanOf(const std::vector<Interval>& list, const timing_file& file) {
+    const std::vector<Interval> good = intervals::merged(list);
+    if (good.empty()) return std::nullopt;
     const double offset = file.day_offset + file.gti_timezero;
-    return Span{toDays(span->start, file.gti_unit) + offset,
-                toDays(span->stop, file.gti_unit) + offset};
+    return Span{toDays(good.front().start, file.gti_unit) + offset,
+                toDays(good.back().stop, file.gti_unit) + offset};
 }
 
 /// Nothing is known of the time beside the chosen rows.
@@ -195,7 +198,7 @@ void warn(const char* what, const char* consequence) {
 int tumvel::keepToGoodTimes(fitsfile* fits, timing_file& file, int* status) {
     if (*status) return *status;
     fits_movabs_hdu(fits, file.gti_ext + 1, nullptr, status);
-    const std::optional<Span> span = spanOfRows(fits, file, status);
+    const std::optional<Span> span = spanOf(readGoodTimes(fits, file, status), file);
     if (span) setGoodSpan(file, *span);
     if (!span || file.gti_start >= file.gti_stop) file.last_row = file.first_row - 1;
     return *status;
@@ -287,10 +290,13 @@ int qyftgtgti(fitsfile* fits, timing_file* file, int* status) {
     if (qyftgtunit(fits, file->time_system, file->gti_start_col, &unit, &file->gti_unit, status))
         return *status;
     file->gti_timezero = toDays(fitscalls::readTimeKey(fits, "TIMEZERO").value_or(0), unit);
+    const std::vector<Interval> list = readGoodTimes(fits, *file, status);
+    if (*status) return *status;
+    fitscalls::warnOfBrokenRows(fits, list);
     Span span{file->start, file->stop};  // where nothing is good
     if (const auto keywords = spanOfKeywords(fits, unit))
         span = {keywords->start + file->day_offset, keywords->stop + file->day_offset};
-    else if (const auto found = spanOfRows(fits, *file, status))
+    else if (const auto found = spanOf(list, *file))
         span = *found;
     if (!std::isfinite(span.start) || !std::isfinite(span.stop))
         return raise(status, noSpan, here, "Failed to determine GTI start and stop time");

@@ -99,6 +99,13 @@ TEST_F(Velkramb, KnowsGoodTimesByTheirName) {
     expectBins({"dtnb=10"}, {{0, 10, 1, 10}, {10, 20, 0, 10}});
 }
 
+TEST_F(Velkramb, TellsOfGoodTimesThatAreNone) {
+    writeFits(folder / "in.fits", {eventTable({5, 25}), goodTimes({{0, 20}, {40, 30}})});
+    expectBins({"dtnb=10"}, {{0, 10, 1, 10}, {10, 20, 0, 10}});
+    EXPECT_THAT(run({"dtnb=10"}).err,
+                HasSubstr("in.fits: row 2 is no good time, with START 40 and STOP 30"));
+}
+
 // Years after the epoch, times in days are rounded by a tenth of a microsecond.
 TEST_F(Velkramb, CountsEventsOnBoundariesInTheLaterBin) {
     constexpr double start = 312345678.9;
