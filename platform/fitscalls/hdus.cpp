@@ -18,11 +18,12 @@ bool isCut(fitsfile* file) { return !cfitsiostate::isWritable(file) && !holdsAll
 /// CFITSIO takes a zero there for the file's end, whatever follows it. What lay behind data that
 /// are cut is lost.
 bool isLast(fitsfile* file) {
-    if (isCut(file)) return false;
+    const long long end = cfitsiostate::hduEnd(file);
+    if (isCut(file) || end < 0) return false;  // it overflows where a header promises too much
     std::array<char, 2880> block;
     const auto isFilling = [](char byte) { return byte == 0 || byte == ' ' || byte == '\n'; };
     const long long size = cfitsiostate::finalFileSize(file);
-    for (long long at = cfitsiostate::hduEnd(file); at < size; at += std::ssize(block)) {
+    for (long long at = end; at < size; at += std::ssize(block)) {
         const std::span part(block.data(), std::min(std::ssize(block) + 0LL, size - at));
         int status = 0;
         const auto read =

@@ -40,7 +40,9 @@ protected:
     ProgramResult run(std::vector<std::string> arguments = {}) const {
         arguments.insert(arguments.begin(),
                          {BUILD "/bin/fit.py", "source.pha", "1-9", "2-10", "source.png"});
-        return runProgram("../test/pythonhost", folder.path(), arguments);
+        // numpy loses some memory.
+        return runProgram("../test/pythonhost", folder.path(), arguments,
+                          {{"ASAN_OPTIONS", "detect_leaks=0"}});
     }
 
     const ScratchFolder folder;
