@@ -7,6 +7,7 @@
 #include "fitscalls/fitscalls.h"
 #include "fitscalls/lists.h"
 #include "fitscalls/rows.h"
+#include "fitscalls/times.h"
 #include "highfits/checkedfile.h"
 #include "reports/reports.h"
 #include "zwutils.h"
@@ -26,7 +27,7 @@ void checkEpoch(fitsfile* events, const char* gtifile, const char* extension) {
     highfits::ReportedFile good(gtifile);
     highfits::checkOpened(good, gtifile);
     highfits::moveToExtension(good, extension, gtifile);
-    if (!fitscalls::haveSameEpoch(events, good))
+    if (!fitscalls::isSameEpoch(fitscalls::readEpoch(events), fitscalls::readEpoch(good)))
         throw Failure()
             .line("the times count from another date (MJDREF, TIMEZERO)\n")
             .line("in '%s' file.\n", gtifile);

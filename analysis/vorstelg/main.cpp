@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "fitscheck/fitscheck.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/readtable.h"

@@ -7,6 +7,7 @@
 
 #include "expressions.h"
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "highfits/checkedfile.h"
 #include "reports/reports.h"
 #include "vmqmisc/filenames.h"

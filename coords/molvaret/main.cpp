@@ -9,6 +9,7 @@
 #include "attitudeform/attitudeform.h"
 #include "editedcopy/editedcopy.h"
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"

@@ -6,7 +6,7 @@
 
 #include "arithmetic/day.h"
 #include "atmissiontime.h"
-#include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/parameterqueries.h"

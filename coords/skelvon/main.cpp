@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libtrasvfits/attitudeoutput.h"

@@ -4,7 +4,7 @@
 
 #include "arithmetic/day.h"
 #include "coordchain/definitionfile.h"
-#include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
 

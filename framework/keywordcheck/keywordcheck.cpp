@@ -3,12 +3,20 @@
 #include <algorithm>
 #include <cmath>
 
-#include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 
 using qorlog::fail;
+
+namespace {
+
+fitscalls::Epoch readEpoch(qorfits::FilePtr table) {
+    return fitscalls::readEpoch(qorfits::cfitsioForKeywords(table));
+}
+
+}  // namespace
 
 std::string keywordcheck::requireKeyword(qorfits::FilePtr file, const std::string& keyword,
                                          const std::vector<std::string>& legal,
@@ -23,8 +31,7 @@ std::string keywordcheck::requireKeyword(qorfits::FilePtr file, const std::strin
 
 void keywordcheck::requireSameEpoch(qorfits::FilePtr table, qorfits::FilePtr joined,
                                     std::source_location where) {
-    if (!fitscalls::haveSameEpoch(qorfits::cfitsioForKeywords(table),
-                                  qorfits::cfitsioForKeywords(joined)))
+    if (!fitscalls::isSameEpoch(readEpoch(table), readEpoch(joined)))
         fail("the times in " + qorfits::fileName(joined) +
                  " and the other input count from different dates (MJDREF, TIMEZERO, TIMESYS)",
              where);
@@ -38,8 +45,7 @@ void keywordcheck::requireSameEpoch(qorfits::FilePtr table, const std::string& f
 }
 
 double keywordcheck::convertTime(double time, qorfits::FilePtr from, qorfits::FilePtr to) {
-    return time - fitscalls::secondsBetweenEpochs(qorfits::cfitsioForKeywords(from),
-                                                  qorfits::cfitsioForKeywords(to));
+    return time - fitscalls::secondsBetween(readEpoch(from), readEpoch(to));
 }
 
 double keywordcheck::convertTime(double time, qorfits::FilePtr from, const std::string& file,

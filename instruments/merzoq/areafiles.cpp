@@ -1,4 +1,4 @@
-#include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "outputcolumns/outputcolumns.h"

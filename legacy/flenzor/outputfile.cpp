@@ -4,7 +4,7 @@
 #include <functional>
 #include <stdexcept>
 
-#include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "libzwutils_2.7/zwutils.h"
 #include "qorlog.h"
 

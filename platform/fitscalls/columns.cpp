@@ -7,8 +7,6 @@
 #include "celltexts/celltexts.h"
 #include "cfitsiostate/cfitsiostate.h"
 #include "details.h"
-#include "libvuq_2.9/parameters.h"
-#include "text/formatted.h"
 
 namespace fitscalls {
 namespace {
@@ -52,24 +50,6 @@ long long listLength(fitsfile* file, int column, long long row, int* status) {
     LONGLONG length = 0, offset = 0;
     fits_read_descriptll(file, column, row, &length, &offset, status);
     return length;
-}
-
-/// Puts an empty column of doubles in place of one of another type, for times: in single precision
-/// those of 1e8 s lose seconds, and in whole numbers their fractions.
-void holdDoubles(fitsfile* table, int column, int* status) {
-    int kind = 0, type = 0;
-    long count = 0;
-    fits_get_hdu_type(table, &kind, status);
-    fits_get_coltype(table, column, &type, &count, nullptr, status);
-    const bool isText = kind == ASCII_TBL;
-    if (*status || (type == TDOUBLE && count == 1 && !isText)) return;
-    const std::string number = std::to_string(column);
-    std::string name = readKey<std::string>(table, "TTYPE" + number).value_or(""),
-                format = isText ? "D25.17" : "1D";
-    const auto unit = readKey<std::string>(table, "TUNIT" + number);
-    fits_delete_col(table, column, status);
-    fits_insert_col(table, column, name.data(), format.data(), status);
-    if (unit) fits_update_key_str(table, ("TUNIT" + number).c_str(), unit->c_str(), "", status);
 }
 
 }  // namespace
@@ -161,54 +141,6 @@ void requireUnpacked(fitsfile* table) {
     if (readKey<bool>(table, "ZTABLE").value_or(false))
         throw std::runtime_error(cfitsiostate::fileName(table) +
                                  std::string(" is packed; funpack unpacks it"));
-}
-
-void warnOfBrokenRows(fitsfile* table, const std::vector<intervals::Interval>& list) {
-    const auto isBroken = [](const intervals::Interval& each) {
-        return !(each.start <= each.stop) && !(std::isnan(each.start) && std::isnan(each.stop));
-    };
-    const auto first = std::ranges::find_if(list, isBroken);
-    if (first == list.end()) return;
-    const auto count = std::count_if(first, list.end(), isBroken);
-    vuq::warnOnce(text::formatted("%s: row %td is no good time, with START %.15g and STOP %.15g",
-                                  cfitsiostate::fileName(table), first - list.begin() + 1,
-                                  first->start, first->stop) +
-                  (count > 1 ? text::formatted(" (the first of %td such rows)", count) : ""));
-}
-
-std::vector<intervals::Interval> readIntervals(fitsfile* table, int* status) {
-    if (*status) return {};
-    requireUnpacked(table);
-    const auto starts = readColumn<double>(table, "START", NAN, status),
-               stops = readColumn<double>(table, "STOP", NAN, status);
-    if (*status) return {};
-    const double start = columnFactor(table, "START", "s"), stop = columnFactor(table, "STOP", "s");
-    std::vector<intervals::Interval> list(starts.size());
-    for (std::size_t i = 0; i < list.size(); ++i) list[i] = {starts[i] * start, stops[i] * stop};
-    warnOfBrokenRows(table, list);
-    return list;
-}
-
-int writeIntervals(fitsfile* table, const std::vector<intervals::Interval>& list, int* status) {
-    fits_delete_rows(table, 1, countRows(table, status), status);
-    int column = 0;
-    fits_get_num_cols(table, &column, status);
-    for (; column > 0; --column)
-        if (column != findColumn(table, "START") && column != findColumn(table, "STOP"))
-            fits_delete_col(table, column, status);
-    for (const char* name : {"START", "STOP"}) holdDoubles(table, findColumn(table, name), status);
-    const long long rows = std::ssize(list);
-    fits_insert_rows(table, 0, rows, status);
-    const auto write = [&](const char* name, double intervals::Interval::*end) {
-        // A unit that can't be read is an input's, which has had its warning.
-        const double unit = unitFactor(columnUnit(table, name, "s"), "s").value_or(1);
-        std::vector<double> times;
-        for (const intervals::Interval& interval : list) times.push_back(interval.*end / unit);
-        fits_write_col(table, TDOUBLE, findColumn(table, name), 1, 1, rows, times.data(), status);
-    };
-    write("START", &intervals::Interval::start);
-    write("STOP", &intervals::Interval::stop);
-    return *status;
 }
 
 template <typename T>

@@ -5,6 +5,9 @@
 
 namespace fitscalls {
 
+int currentHdu(fitsfile* file);
+bool isTable(fitsfile* file);
+
 /// Whether the file goes on to the end of the current HDU's data. The filling behind may be
 /// missing.
 bool holdsAllData(fitsfile* file);

@@ -18,8 +18,6 @@
 #include <string_view>
 #include <vector>
 
-#include "arithmetic/intervals.h"
-
 namespace fitscalls {
 
 /// While it lives, CFITSIO's messages are dropped.
@@ -127,15 +125,6 @@ bool moveTo(fitsfile* file, int hdu, int* status);
 /// To the first table of that name; a primary header called so doesn't count. BAD_HDU_NUM, and no
 /// move, when there is none.
 int moveToTable(fitsfile* file, const std::string& name, int* status);
-/// To the table of the file's good times: that called GTI, else STDGTI, else ALLGTI, which has the
-/// times before screening; digits may follow the name. Without one, HDUCLAS1 tells in the same way;
-/// and without that, in a file that has no events either, it is the first table with START and
-/// STOP. BAD_HDU_NUM, and no move, when there is none.
-int moveToGoodTimes(fitsfile* file, int* status);
-/// The same, but a table that the file's name has selected counts first.
-int selectGoodTimes(fitsfile* file, int* status);
-/// Whether the current HDU's name or HDUCLAS1 says so.
-bool isGoodTimes(fitsfile* file);
 /// Whether the current HDU has that EXTNAME or HDUNAME, in any case of letters.
 bool isCalled(fitsfile* file, const std::string& name);
 /// Moves to the first HDU that holds data. Without one it stays at the file's first.
@@ -153,25 +142,10 @@ std::optional<T> readKey(fitsfile* file, const std::string& name, int* reason = 
 /// one is 0.
 std::optional<double> readSplitKey(fitsfile* file, const std::string& name, int* reason = nullptr);
 
-/// The sum of the two parts, such as MJDREFI and MJDREFF, where both are there, else as
-/// readSplitKey: a number beside them may be rounded.
-std::optional<double> readTimeKey(fitsfile* file, const std::string& name);
-
-/// False when the times in two tables count from different dates (MJDREF and TIMEZERO, by more than
-/// a second), or when just one counts in UTC. A table that doesn't tell is trusted; where one has
-/// only TIMEZERO, that is compared.
-bool haveSameEpoch(fitsfile* table, fitsfile* other);
-/// How many seconds after those of one table the times of another begin to count; 0 where
-/// haveSameEpoch trusts them.
-double secondsBetweenEpochs(fitsfile* table, fitsfile* later);
-
 /// Copies a keyword as it stands, digits, comment and a text of any length, in place of one that is
 /// called so there. KEY_NO_EXIST where it is missing.
 int copyKey(fitsfile* from, const std::string& name, fitsfile* to, const std::string& newName,
             int* status);
-/// Copies the keywords that say what times mean: their system, unit and zero point.
-int copyTimeKeywords(fitsfile* from, fitsfile* to, int* status);
-
 /// Writes a number in place of an old one, with the fewest digits that read back as the same. A
 /// null comment leaves the old one.
 int updateKey(fitsfile* file, const std::string& name, double value, const char* comment,
@@ -180,24 +154,6 @@ int updateKey(fitsfile* file, const std::string& name, double value, const char*
 /// Says that the sky coordinates are those of 2000, unless a keyword tells their equinox or frame:
 /// image viewers else take them for those of 1950.
 int addEquinox(fitsfile* file, int* status);
-
-/// How many seconds the unit has in which the header tells times.
-double timeUnit(fitsfile* file);
-/// From TSTART to TSTOP, in seconds; nothing when one of them is missing.
-std::optional<intervals::Interval> readSpan(fitsfile* file);
-/// Writes both in the unit of the header's times, also in place of TSTARTI, TSTARTF and the like.
-int updateSpan(fitsfile* file, const intervals::Interval& span, int* status);
-
-/// Live seconds for a keyword: LIVETIME, EXPOSURE or DEADC.
-using LiveTime = std::function<double(const std::string& name)>;
-/// Makes those of ONTIME, LIVETIME, EXPOSURE, DEADC and TELAPSE that are there fit good times of
-/// that length, in seconds, and TSTART and TSTOP. Whoever has changed good times calls it for each
-/// header that tells of them.
-int updateTotals(fitsfile* file, double goodTime, const LiveTime& liveTime, int* status);
-/// The live share of the good times by LIVETIME, EXPOSURE or DEADC, or if that is missing by
-/// another of them: they differ where EXPOSURE still has the dead time. Without ONTIME, goodTime is
-/// the length of the good times that the header tells of.
-std::optional<double> readLiveShare(fitsfile* file, const std::string& name, double goodTime);
 
 // --- The current table ---
 
@@ -228,17 +184,6 @@ std::vector<T> readCell(fitsfile* file, int column, long long row, long long cou
 /// Throws std::runtime_error, "FILE is packed; funpack unpacks it", for a table that fpack has
 /// compressed: CFITSIO finds its columns, but not their values.
 void requireUnpacked(fitsfile* table);
-
-/// Warns of rows that lack an end, or stop before they start: no reader takes them for good times.
-/// A row without both is an empty one.
-void warnOfBrokenRows(fitsfile* table, const std::vector<intervals::Interval>& list);
-/// START and STOP of the current table in its order, in seconds; NaN where undefined. Warns as
-/// warnOfBrokenRows, and throws as requireUnpacked and requireFactor do.
-std::vector<intervals::Interval> readIntervals(fitsfile* table, int* status);
-/// Puts these intervals, in seconds, in place of the current table's. Columns other than START and
-/// STOP go: nobody knows what they would be for the new ones. These two become doubles in the same
-/// unit.
-int writeIntervals(fitsfile* table, const std::vector<intervals::Interval>& list, int* status);
 
 /// Rounds numbers that will be written to the current image, or to that column of the current
 /// table, if it holds whole numbers without a scale: CFITSIO would cut them.

@@ -5,7 +5,6 @@
 #include <cstdlib>
 #include <type_traits>
 
-#include "arithmetic/day.h"
 #include "fitscalls.h"
 #include "text/text.h"
 
@@ -84,19 +83,6 @@ int readFlag(fitsfile* file, const std::string& name, bool& value) {
     return status;
 }
 
-/// Where the times of a table begin.
-struct Epoch {
-    std::optional<double> date, shift;  ///< MJDREF, days; TIMEZERO, seconds
-    std::string system;                 ///< TIMESYS
-};
-
-Epoch readEpoch(fitsfile* table) {
-    Epoch epoch{readTimeKey(table, "MJDREF"), readTimeKey(table, "TIMEZERO"),
-                readKey<std::string>(table, "TIMESYS").value_or("")};
-    if (epoch.shift) *epoch.shift *= timeUnit(table);
-    return epoch;
-}
-
 /// The fewest that read back as the same number.
 int significantDigits(double value) {
     for (int digits = 15; digits < 17; ++digits) {
@@ -105,22 +91,6 @@ int significantDigits(double value) {
         if (std::strtod(text, nullptr) == value) return digits;
     }
     return 17;
-}
-
-/// 0 where one tells nothing, or where they differ by less than a second: dates may be rounded.
-double secondsBetween(const Epoch& one, const Epoch& later) {
-    const auto tellsNeither = [](const Epoch& epoch) { return !epoch.date && !epoch.shift; };
-    if (tellsNeither(one) || tellsNeither(later)) return 0;
-    const double days = one.date && later.date ? *later.date - *one.date : 0;
-    const double seconds = days * day::seconds + later.shift.value_or(0) - one.shift.value_or(0);
-    return std::abs(seconds) <= 1 ? 0 : seconds;
-}
-
-/// UTC has leap seconds. The other systems differ by what is constant, and are mixed up in files
-/// that are sound otherwise.
-bool haveSameSeconds(const std::string& one, const std::string& other) {
-    return one.empty() || other.empty() ||
-           text::isEqualNoCase(one, "UTC") == text::isEqualNoCase(other, "UTC");
 }
 
 }  // namespace
@@ -167,22 +137,6 @@ std::optional<double> readSplitKey(fitsfile* file, const std::string& name, int*
     return days.value_or(0) + fraction.value_or(0);
 }
 
-std::optional<double> readTimeKey(fitsfile* file, const std::string& name) {
-    const std::string stem = name.substr(0, 7);  // as in readSplitKey
-    const auto whole = readKey<double>(file, stem + "I"),
-               fraction = readKey<double>(file, stem + "F");
-    return whole && fraction ? *whole + *fraction : readSplitKey(file, name);
-}
-
-bool haveSameEpoch(fitsfile* table, fitsfile* other) {
-    const Epoch one = readEpoch(table), two = readEpoch(other);
-    return haveSameSeconds(one.system, two.system) && secondsBetween(two, one) == 0;
-}
-
-double secondsBetweenEpochs(fitsfile* table, fitsfile* later) {
-    return secondsBetween(readEpoch(table), readEpoch(later));
-}
-
 int copyKey(fitsfile* from, const std::string& name, fitsfile* to, const std::string& newName,
             int* status) {
     char card[FLEN_CARD] = "", value[FLEN_VALUE] = "", comment[FLEN_COMMENT] = "";
@@ -199,14 +153,6 @@ int copyKey(fitsfile* from, const std::string& name, fitsfile* to, const std::st
     return fits_update_card(to, newName.c_str(), card, status);
 }
 
-int copyTimeKeywords(fitsfile* from, fitsfile* to, int* status) {
-    const Quiet quiet;
-    for (const char* name : {"TIMESYS", "MJDREF", "MJDREFI", "MJDREFF", "TIMEZERO", "TIMEZERI",
-                             "TIMEZERF", "TIMEUNIT", "TIMEREF", "TASSIGN"})
-        if (copyKey(from, name, to, name, status) == KEY_NO_EXIST) *status = 0;
-    return *status;
-}
-
 int updateKey(fitsfile* file, const std::string& name, double value, const char* comment,
               int* status) {
     return fits_update_key_dbl(file, name.c_str(), value, -significantDigits(value), comment,
@@ -218,51 +164,6 @@ int addEquinox(fitsfile* file, int* status) {
         if (readKey<std::string>(file, name)) return *status;
     return fits_update_key_fixdbl(file, "EQUINOX", 2000, 1, "Equinox of the sky coordinates",
                                   status);
-}
-
-double timeUnit(fitsfile* file) {
-    return unitFactor(readKey<std::string>(file, "TIMEUNIT").value_or(""), "s").value_or(1);
-}
-
-std::optional<intervals::Interval> readSpan(fitsfile* file) {
-    const auto start = readTimeKey(file, "TSTART"), stop = readTimeKey(file, "TSTOP");
-    if (!start || !stop) return std::nullopt;
-    const double unit = timeUnit(file);
-    return intervals::Interval{*start * unit, *stop * unit};
-}
-
-int updateSpan(fitsfile* file, const intervals::Interval& span, int* status) {
-    const double unit = timeUnit(file);
-    for (const char* part : {"TSTARTI", "TSTARTF", "TSTOPI", "TSTOPF"})
-        if (readKey<std::string>(file, part)) fits_delete_key(file, part, status);
-    updateKey(file, "TSTART", span.start / unit, "Start time", status);
-    return updateKey(file, "TSTOP", span.stop / unit, "Stop time", status);
-}
-
-int updateTotals(fitsfile* file, double goodTime, const LiveTime& liveTime, int* status) {
-    constexpr double rounding = 1e-12;  // what differs by less keeps its digits
-    const auto update = [&](const char* name, double value) {
-        const auto old = readKey<double>(file, name);
-        if (old && std::abs(value - *old) > rounding * std::abs(*old))
-            updateKey(file, name, value, nullptr, status);
-    };
-    for (const char* name : {"LIVETIME", "EXPOSURE"}) update(name, liveTime(name));
-    if (goodTime > 0) update("DEADC", liveTime("DEADC") / goodTime);
-    update("ONTIME", goodTime);  // the last, as the others may be read as shares of the old one
-    const auto start = readTimeKey(file, "TSTART"), stop = readTimeKey(file, "TSTOP");
-    if (start && stop) update("TELAPSE", *stop - *start);
-    return *status;
-}
-
-std::optional<double> readLiveShare(fitsfile* file, const std::string& name, double goodTime) {
-    const double onTime = readKey<double>(file, "ONTIME").value_or(goodTime);
-    for (const std::string& key :
-         {name, std::string("LIVETIME"), std::string("EXPOSURE"), std::string("DEADC")}) {
-        const auto value = readKey<double>(file, key);
-        const double whole = key == "DEADC" ? 1 : onTime;
-        if (value && whole > 0) return *value / whole;
-    }
-    return std::nullopt;
 }
 
 }  // namespace fitscalls

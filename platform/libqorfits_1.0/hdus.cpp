@@ -2,6 +2,7 @@
 #include "errors.h"
 #include "file.h"
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "headercopy.h"
 #include "selecttable.h"
 

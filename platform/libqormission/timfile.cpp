@@ -5,7 +5,7 @@
 #include <optional>
 #include <stdexcept>
 
-#include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 
@@ -105,8 +105,9 @@ Readings readAllTables(qorfits::FilePtr file, long long& rowCount) {
     for (const int number : tables) {
         qorfits::move(file, number);
         Readings table = readTable(file);
-        const double later = fitscalls::secondsBetweenEpochs(qorfits::cfitsioForKeywords(file),
-                                                             qorfits::cfitsioForKeywords(newest));
+        const double later =
+            fitscalls::secondsBetween(fitscalls::readEpoch(qorfits::cfitsioForKeywords(file)),
+                                      fitscalls::readEpoch(qorfits::cfitsioForKeywords(newest)));
         for (Reading& reading : table) reading.time -= later;
         join(readings, table);
         rowCount += qorfits::numRows(file);

@@ -2,6 +2,7 @@
 #include <stdexcept>
 #include <vector>
 
+#include "fitscalls/times.h"
 #include "inputfile.h"
 #include "zwutils.h"
 

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "libqorlog_1.0/report.h"
 
 using intervals::Interval;

@@ -12,6 +12,7 @@
 #include "cfitsiostate/cfitsiostate.h"
 #include "fitscalls/fitscalls.h"
 #include "fitscalls/lists.h"
+#include "fitscalls/times.h"
 #include "libzwutils_2.7/inputfile.h"
 #include "libzwutils_2.7/outputfile.h"
 
@@ -285,7 +286,8 @@ std::vector<Interval> readGoodTimes(const std::string& name, const EventFile& ev
     file.check("find the good times of");
     fits_movabs_hdu(reference.handle, events.events, nullptr, &reference.status);
     reference.check("read");
-    if (!fitscalls::haveSameEpoch(reference.handle, file.handle))
+    if (!fitscalls::isSameEpoch(fitscalls::readEpoch(reference.handle),
+                                fitscalls::readEpoch(file.handle)))
         throw std::runtime_error("the times of " + name + " and " + events.name +
                                  " count from different dates (MJDREF, TIMEZERO)");
     std::vector<Interval> list = readIntervals(file);

@@ -3,6 +3,7 @@
 #include <span>
 
 #include "arithmetic/day.h"
+#include "fitscalls/times.h"
 #include "keywords.h"
 #include "libzwutils_2.7/inputnames.h"
 #include "options.h"

@@ -3,6 +3,7 @@
 
 #include "arithmetic/day.h"
 #include "cfitsiostate/cfitsiostate.h"
+#include "fitscalls/times.h"
 #include "keywords.h"
 #include "options.h"
 #include "raise.h"

@@ -11,6 +11,7 @@
 #include <optional>
 #include <utility>
 
+#include "fitscalls/times.h"
 #include "gtitable.h"
 #include "inversion.h"
 #include "libvuq_2.9/parameterqueries.h"

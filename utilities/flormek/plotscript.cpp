@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "fitscalls/times.h"
 #include "gtitable.h"
 #include "libzwutils_2.7/inputfile.h"
 

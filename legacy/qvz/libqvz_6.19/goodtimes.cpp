@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "cfaces/cfaces.h"
+#include "fitscalls/times.h"
 #include "inputs.h"
 #include "keywords.h"
 #include "libjyv/messages.h"

@@ -8,6 +8,7 @@
 
 #include "cfaces/cfaces.h"
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 
 namespace qvz {
 

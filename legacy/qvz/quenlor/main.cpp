@@ -8,7 +8,7 @@
 #include <string>
 
 #include "descriptor.h"
-#include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "libqvz_6.19/events.h"
 #include "libzwutils_2.7/zwutils.h"
 #include "mergedfile.h"
@@ -31,7 +31,8 @@ void requireSameBins(const Arrays& arrays) {
 
 void requireSameEpoch(const Arrays& arrays) {
     for (const auto& array : arrays)
-        if (!fitscalls::haveSameEpoch(arrays[0]->file(), array->file()))
+        if (!fitscalls::isSameEpoch(fitscalls::readEpoch(arrays[0]->file()),
+                                    fitscalls::readEpoch(array->file())))
             throw Failure("The times of " + arrays[0]->name + " and " + array->name +
                           " count from different dates (MJDREF, TIMEZERO)");
 }

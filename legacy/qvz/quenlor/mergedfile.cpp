@@ -9,6 +9,7 @@
 
 #include "arithmetic/intervals.h"
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "libzwutils_2.7/outputfile.h"
 #include "parameters.h"
 

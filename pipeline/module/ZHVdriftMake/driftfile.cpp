@@ -1,6 +1,7 @@
 #include "driftfile.h"
 
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "libqwt/fitshelpers.h"
 #include "modulework/modulework.h"
 #include "zhvFitsHeaderUtil/zhvheader.h"

@@ -12,6 +12,7 @@
 #include "eventbank/eventbank.h"
 #include "eventbank/tablecolumns.h"
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "libqwt/qwt.h"
 #include "modulework/modulework.h"
 #include "qmb.h"

@@ -1,6 +1,6 @@
 #include "eventbank.h"
 
-#include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "modulework/modulework.h"
 
 namespace {
@@ -27,7 +27,7 @@ std::string eventbank::inputName() {
 }
 
 void eventbank::requireSameEpoch(fitsfile* table, const std::string& file) {
-    if (!fitscalls::haveSameEpoch(inputFile(), table))
+    if (!fitscalls::isSameEpoch(fitscalls::readEpoch(inputFile()), fitscalls::readEpoch(table)))
         modulework::fail(
             "the times in '%s' and in the event file count from different dates (MJDREF and "
             "TIMEZERO)",

@@ -7,6 +7,7 @@
 #include <span>
 
 #include "eventbank/eventbank.h"
+#include "fitscalls/times.h"
 #include "libzwutils_2.7/inputfile.h"
 #include "modulework/modulework.h"
 #include "pranzel.h"
@@ -42,7 +43,8 @@ zhvgain::Gains zhvgain::readGains(const std::string& file) {
     int hdu = 0;
     if (fits_get_hdu_num(table.handle, &hdu) == 1)
         fits_movabs_hdu(table.handle, 2, nullptr, &table.status);
-    const double shift = fitscalls::secondsBetweenEpochs(eventbank::inputFile(), table.handle);
+    const double shift = fitscalls::secondsBetween(fitscalls::readEpoch(eventbank::inputFile()),
+                                                   fitscalls::readEpoch(table.handle));
     for (zhv_gain& gain : entries | std::views::filter(isLimited)) {
         gain.start += shift;
         gain.stop += shift;

@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "imagemaker.h"
 #include "libzwutils_2.7/outputfile.h"
 

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <cstdio>
 
-#include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/times.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
@@ -185,8 +186,9 @@ double jvdwkzmerge::secondsBetween(FilePtr output, FilePtr added) {
     const int start = currentHdu(output), otherStart = currentHdu(added);
     moveToDate(output);
     moveToDate(added);
-    const double seconds = fitscalls::secondsBetweenEpochs(qorfits::cfitsioForKeywords(output),
-                                                           qorfits::cfitsioForKeywords(added));
+    const double seconds =
+        fitscalls::secondsBetween(fitscalls::readEpoch(qorfits::cfitsioForKeywords(output)),
+                                  fitscalls::readEpoch(qorfits::cfitsioForKeywords(added)));
     qorfits::move(output, start);
     qorfits::move(added, otherStart);
     return seconds;
