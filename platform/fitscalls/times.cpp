@@ -29,15 +29,17 @@ bool isOfClass(fitsfile* file, const char* name) {
 /// The names of good times, the best first. Times after screening are in GTI or STDGTI, and those
 /// before it in ALLGTI.
 constexpr std::string_view goodTimes[] = {"GTI", "STDGTI", "ALLGTI"};
-constexpr int beforeScreening = 2, noRank = std::size(goodTimes);
+/// Each name has a rank of its own, and the next one with digits behind it.
+constexpr int beforeScreening = 2 * 2, noRank = 2 * std::size(goodTimes);
 
-/// Its place among them. Digits may follow, such as a chip's in GTI0.
+/// The less, the better. Digits, such as a chip's in GTI0, tell that the table isn't for all
+/// events.
 int rankOf(std::string_view name) {
     name = text::trimmed(name);
-    name = name.substr(0, name.find_last_not_of("0123456789") + 1);
+    const std::string_view stem = name.substr(0, name.find_last_not_of("0123456789") + 1);
     const auto* const found = std::ranges::find_if(
-        goodTimes, [&](std::string_view each) { return text::isEqualNoCase(each, name); });
-    return static_cast<int>(found - std::begin(goodTimes));
+        goodTimes, [&](std::string_view each) { return text::isEqualNoCase(each, stem); });
+    return 2 * static_cast<int>(found - std::begin(goodTimes)) + (stem.size() < name.size());
 }
 
 int rankOf(fitsfile* file, std::initializer_list<const char*> keys) {

@@ -56,9 +56,9 @@ std::optional<double> readLiveShare(fitsfile* file, const std::string& name, dou
 // --- Good times ---
 
 /// To the table of the file's good times: that called GTI, else STDGTI, else ALLGTI, which has the
-/// times before screening; digits may follow the name. Without one, HDUCLAS1 tells in the same way;
-/// and without that, in a file that has no events either, it is the first table with START and
-/// STOP. BAD_HDU_NUM, and no move, when there is none.
+/// times before screening. Digits may follow a name, which then comes after the same without them.
+/// Without one, HDUCLAS1 tells in the same way; and without that, in a file that has no events
+/// either, it is the first table with START and STOP. BAD_HDU_NUM, and no move, when there is none.
 int moveToGoodTimes(fitsfile* file, int* status);
 /// The same, but a table that the file's name has selected counts first.
 int selectGoodTimes(fitsfile* file, int* status);

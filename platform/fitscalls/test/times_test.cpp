@@ -77,6 +77,7 @@ TEST_F(Times, GoodTimesAreFoundByNameThenClassThenColumns) {
          "GTI"},
         {"times before screening come last", {table("ALLGTI"), table("STDGTI")}, "STDGTI"},
         {"a chip's number belongs to the name", {table("GTILOST"), events, table("GTI0")}, "GTI0"},
+        {"and is for a part of the events", {table("GTI1"), table("GTI"), table("GTI2")}, "GTI"},
         {"a name counts before a class", {table("NIGHT", "GTI"), table("allgti")}, "allgti"},
         {"a class counts before columns",
          {table("PIXELS"), events, table("NIGHT", "gti")},
