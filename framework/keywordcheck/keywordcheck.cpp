@@ -3,20 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "fitscalls/times.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 
 using qorlog::fail;
-
-namespace {
-
-fitscalls::Epoch readEpoch(qorfits::FilePtr table) {
-    return fitscalls::readEpoch(qorfits::cfitsioForKeywords(table));
-}
-
-}  // namespace
 
 std::string keywordcheck::requireKeyword(qorfits::FilePtr file, const std::string& keyword,
                                          const std::vector<std::string>& legal,
@@ -29,26 +20,26 @@ std::string keywordcheck::requireKeyword(qorfits::FilePtr file, const std::strin
     return value;
 }
 
-void keywordcheck::requireSameEpoch(qorfits::FilePtr table, qorfits::FilePtr joined,
+void keywordcheck::requireSameEpoch(const Epoch& table, qorfits::FilePtr joined,
                                     std::source_location where) {
-    if (!fitscalls::isSameEpoch(readEpoch(table), readEpoch(joined)))
+    if (!fitscalls::isSameEpoch(table, Epoch(joined)))
         fail("the times in " + qorfits::fileName(joined) +
                  " and the other input count from different dates (MJDREF, TIMEZERO, TIMESYS)",
              where);
 }
 
-void keywordcheck::requireSameEpoch(qorfits::FilePtr table, const std::string& file,
+void keywordcheck::requireSameEpoch(const Epoch& table, const std::string& file,
                                     const std::string& extension, std::source_location where) {
     const qorfits::OpenFile joined(file, extension);
     if (extension.empty()) qorfits::selectTable(joined);
     requireSameEpoch(table, joined, where);
 }
 
-double keywordcheck::convertTime(double time, qorfits::FilePtr from, qorfits::FilePtr to) {
-    return time - fitscalls::secondsBetween(readEpoch(from), readEpoch(to));
+double keywordcheck::convertTime(double time, const Epoch& from, const Epoch& to) {
+    return time - fitscalls::secondsBetween(from, to);
 }
 
-double keywordcheck::convertTime(double time, qorfits::FilePtr from, const std::string& file,
+double keywordcheck::convertTime(double time, const Epoch& from, const std::string& file,
                                  const std::string& extension) {
     const qorfits::OpenFile to(file, extension);
     if (extension.empty()) qorfits::selectTable(to);

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <concepts>
 #include <limits>
 #include <source_location>
 #include <string>
 #include <vector>
 
+#include "fitscalls/times.h"
 #include "qorfits.h"
 
 namespace keywordcheck {
@@ -15,23 +17,32 @@ std::string requireKeyword(qorfits::FilePtr file, const std::string& keyword,
                            const std::vector<std::string>& legal, const std::string& place,
                            std::source_location where = std::source_location::current());
 
+/// From when the times of a table count. The functions below take the table itself for it, or what
+/// was read while its file was open.
+struct Epoch : fitscalls::Epoch {
+    Epoch() = default;
+    template <std::convertible_to<qorfits::FilePtr> Table>
+    Epoch(const Table& table)
+        : fitscalls::Epoch(fitscalls::readEpoch(qorfits::cfitsioForKeywords(table))) {}
+};
+
 /// Throws in the caller's name when the times of two tables can't be compared, because they count
 /// from different dates (MJDREF and TIMEZERO) or just one in UTC. A table that tells no date is
 /// trusted. The message names the file of the second one: the first may be the output, a copy of an
 /// input.
-void requireSameEpoch(qorfits::FilePtr table, qorfits::FilePtr joined,
+void requireSameEpoch(const Epoch& table, qorfits::FilePtr joined,
                       std::source_location where = std::source_location::current());
 /// The same for a table of a file, which is the first one unless the extension or the name tells.
-void requireSameEpoch(qorfits::FilePtr table, const std::string& file,
+void requireSameEpoch(const Epoch& table, const std::string& file,
                       const std::string& extension = "",
                       std::source_location where = std::source_location::current());
 
 /// A time of one table as another counts it, which may begin at another date. This is for the
 /// histories of calibration, whose rows hold for months: where one counts in UTC, it is a minute
 /// off.
-double convertTime(double time, qorfits::FilePtr from, qorfits::FilePtr to);
+double convertTime(double time, const Epoch& from, const Epoch& to);
 /// The same for a table of a file, which is the first one unless the name tells.
-double convertTime(double time, qorfits::FilePtr from, const std::string& file,
+double convertTime(double time, const Epoch& from, const std::string& file,
                    const std::string& extension = "");
 
 /// Throws in the caller's name when the rows of a table have no time at all, as before qortime has

@@ -85,7 +85,7 @@ void CalibrationTable::selectTable() const {
 
 std::vector<size_t> CalibrationTable::findEpoch(const char* place) const {
     const auto timeInTable = [&](double time) {
-        return observation_.file ? keywordcheck::convertTime(time, observation_.file, file_) : time;
+        return keywordcheck::convertTime(time, observation_.epoch, file_);
     };
     qorfits::convertColumns(file_, {"TIME"}, "s");
     const std::vector<double> times = qorfits::readColumn<double>(file_, "TIME");

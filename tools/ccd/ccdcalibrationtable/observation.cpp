@@ -1,6 +1,5 @@
 #include "observation.h"
 
-#include "keywordcheck/keywordcheck.h"
 #include "libqorlog_1.0/report.h"
 
 using qorlog::fail;
@@ -13,10 +12,10 @@ std::string Observation::selectionExpression() const {
 
 Observation readObservation(qorfits::FilePtr file) {
     Observation observation;
-    observation.file = file;
     observation.instrument = keywordcheck::requireKeyword(file, "INSTRUME", {"ZRP"}, "inputfile");
     observation.start = qorfits::getKeyValDbl(file, "TSTART");
     observation.stop = qorfits::getKeyValDbl(file, "TSTOP");
+    observation.epoch = keywordcheck::Epoch(file);
     observation.telescope = qorfits::getKeyValStr(file, "TELESCOP");
     const std::string dataMode = qorfits::getKeyValStr(file, "DATAMODE");
     if (dataMode.size() < 7)

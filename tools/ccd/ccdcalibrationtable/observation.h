@@ -2,15 +2,15 @@
 
 #include <string>
 
+#include "keywordcheck/keywordcheck.h"
 #include "qorfits.h"
 
 namespace ccdcalibrationtable {
 
 /// What calibration tables are selected by.
 struct Observation {
-    /// Where the rest is from. It must stay open, since the tables' times are to count like its.
-    qorfits::FilePtr file = nullptr;
     double start = 0, stop = 0;
+    keywordcheck::Epoch epoch;  ///< from which both count
     std::string telescope, instrument;
     std::string dataMode;  ///< the seven characters that calibration depends on
     int ciStatus = 0;      ///< whether charge was injected

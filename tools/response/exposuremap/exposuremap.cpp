@@ -4,7 +4,6 @@
 #include <cstdio>
 
 #include "fitscalls/times.h"
-#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "outputcolumns/outputcolumns.h"
@@ -103,17 +102,10 @@ void moveToDate(qorfits::FilePtr map) {
     }
 }
 
-void requireSameEpoch(qorfits::FilePtr map, const std::string& file, const std::string& extension) {
-    if (!qorfits::HDUExists(map, "OFFAXISHIST")) return;
+keywordcheck::Epoch readEpoch(qorfits::FilePtr map) {
+    if (!qorfits::HDUExists(map, "OFFAXISHIST")) return {};
     moveToDate(map);
-    keywordcheck::requireSameEpoch(map, file, extension);
-}
-
-double convertTime(double time, qorfits::FilePtr map, const std::string& file,
-                   const std::string& extension) {
-    if (!qorfits::HDUExists(map, "OFFAXISHIST")) return time;
-    moveToDate(map);
-    return keywordcheck::convertTime(time, map, file, extension);
+    return keywordcheck::Epoch(map);
 }
 
 std::vector<OffAxisPlace> readPlaces(qorfits::FilePtr map) {

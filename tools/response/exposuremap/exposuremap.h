@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "arithmetic/intervals.h"
+#include "keywordcheck/keywordcheck.h"
 #include "qorfits.h"
 
 namespace exposuremap {
@@ -52,13 +53,8 @@ void writePartialPixels(qorfits::FilePtr table, const std::vector<PartialPixel>&
 /// To the table that tells from which date the map's times count: OFFAXISHIST, or its good times.
 /// Other maps stay where they are.
 void moveToDate(qorfits::FilePtr map);
-/// Throws when the times of a file's table, the first one unless the extension or the name tells,
-/// count from another date than the map's. An instrument map has no times.
-void requireSameEpoch(qorfits::FilePtr map, const std::string& file,
-                      const std::string& extension = "");
-/// A time of the map as a calibration's history counts it.
-double convertTime(double time, qorfits::FilePtr map, const std::string& file,
-                   const std::string& extension);
+/// That date. An instrument map has no times.
+keywordcheck::Epoch readEpoch(qorfits::FilePtr map);
 /// None in a map without OFFAXISHIST.
 std::vector<OffAxisPlace> readPlaces(qorfits::FilePtr map);
 /// The places' alone.

@@ -141,7 +141,7 @@ std::vector<TimeBin> readMetrology(const Par& par, const ExposureMap& map) {
         const auto [x, y] = nominalAxis(map);
         bins = binsOfGoodTimes(map.goodTimes, x, y);
     } else {
-        exposuremap::requireSameEpoch(map.file, par.dattfile);
+        keywordcheck::requireSameEpoch(exposuremap::readEpoch(map.file), par.dattfile);
         rows = readMotion(par.dattfile,
                           {{"TIME", &TimeBin::time},
                            {"RAWX_FLOAT", &TimeBin::axisx},

@@ -89,9 +89,10 @@ std::vector<double> numbersIn(const std::string& parameter) {
 Efficiencies readEfficiencies(const Params& par, const KeywordValues& values,
                               const Instrument& instrument, const Spectrum& spectrum) {
     const bool needsTime = !text::isNone(par.m_contamifile) && numbersIn(par.m_cols).empty();
-    const double start = values.m_tstart;
     const merzoq::EfficiencyQuery query{
-        .time = needsTime ? convertTime(start, par, par.m_contamifile, "COLUMN") : start,
+        .time = needsTime ? keywordcheck::convertTime(values.m_tstart, values.m_epoch,
+                                                      par.m_contamifile, "COLUMN")
+                          : values.m_tstart,
         .qefile = par.m_qefile,
         .contamifile = par.m_contamifile,
         .numdetx = values.m_det_xsiz,

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <cstdio>
 
-#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
@@ -61,6 +60,7 @@ std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
     logInfo(2) << "Opened GTI file " << par.m_gtifile << std::endl;
     values.m_tstart = qorfits::getKeyValDbl(file, "TSTART");
     values.m_tstop = qorfits::getKeyValDbl(file, "TSTOP");
+    values.m_epoch = keywordcheck::Epoch(file);
     logInfo(2) << "Keywords obtained from GTI file (GTI extension):" << std::endl;
     logInfo(2) << "TSTART   = " << numberText(values.m_tstart, 15) << std::endl;
     logInfo(2) << "TSTOP    = " << numberText(values.m_tstop, 15) << std::endl;
@@ -71,19 +71,6 @@ std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
     return goodTimes;
 }
 
-double convertTime(double time, const Params& par, const std::string& file,
-                   const std::string& extension) {
-    const OpenFile goodTimes(par.m_gtifile);
-    qorfits::selectGoodTimes(goodTimes);
-    return keywordcheck::convertTime(time, goodTimes, file, extension);
-}
-
-void requireEpochOfGoodTimes(const Params& par, qorfits::FilePtr table) {
-    const OpenFile goodTimes(par.m_gtifile);
-    qorfits::selectGoodTimes(goodTimes);
-    keywordcheck::requireSameEpoch(goodTimes, table);
-}
-
 void AttitudeTable::open(const Params& par, const Instrument& instrument, KeywordValues& values) {
     const std::string& file = par.m_ehkfile;
     qorfits::open(file, "", &file_);
@@ -91,7 +78,7 @@ void AttitudeTable::open(const Params& par, const Instrument& instrument, Keywor
     logInfo(2) << "Opened EHK file " << file << std::endl;
     selectTable(file_, "EHK");
     qormission::checkEmptyTable(file_, file);
-    requireEpochOfGoodTimes(par, file_);
+    keywordcheck::requireSameEpoch(values.m_epoch, file_);
     qorfits::convertColumns(file_, {"TIME"}, "s");
     qorfits::convertColumns(file_, {"RA", "DEC", "ROLL", instrument.axisRa, instrument.axisDec},
                             "deg");
@@ -133,11 +120,12 @@ void AttitudeTable::failBackwards() const {
          " of the EHK file " + qorfits::fileName(file_));
 }
 
-std::vector<PixelTime> readPixelTimes(const Params& par, const Instrument& instrument) {
+std::vector<PixelTime> readPixelTimes(const Params& par, const Instrument& instrument,
+                                      const KeywordValues& values) {
     const std::string& file = par.m_pixgtifile;
     const OpenFile table(file);
     selectTable(table, instrument.pixelTimes);
-    requireEpochOfGoodTimes(par, table);
+    keywordcheck::requireSameEpoch(values.m_epoch, table);
     qorfits::convertColumns(table, {"START", "STOP"}, "s");
     logInfo(2) << "Reading pixel GTI data from file " << file
                << "; npix = " << qorfits::numRows(table) << std::endl;

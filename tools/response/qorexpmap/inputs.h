@@ -18,12 +18,6 @@ namespace qorexpmap {
 std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
                                     KeywordValues& values);
 
-/// A time of the good times as a calibration's history counts it.
-double convertTime(double time, const Params& par, const std::string& file,
-                   const std::string& extension);
-/// Throws when the table's times count from another date than the good times.
-void requireEpochOfGoodTimes(const Params& par, qorfits::FilePtr table);
-
 /// The housekeeping table, which stays open between the passes over it.
 class AttitudeTable {
 public:
@@ -58,7 +52,8 @@ private:
 };
 
 /// The times when single pixels were off; rows without valid times are left out with a warning.
-std::vector<PixelTime> readPixelTimes(const Params& par, const Instrument& instrument);
+std::vector<PixelTime> readPixelTimes(const Params& par, const Instrument& instrument,
+                                      const KeywordValues& values);
 
 /// Fails where the bad-pixel image, if there is one, isn't an image.
 void checkBadPixelImage(const Params& par, const Instrument& instrument);

@@ -6,6 +6,7 @@
 #include <variant>
 #include <vector>
 
+#include "keywordcheck/keywordcheck.h"
 #include "qorfits.h"
 
 namespace qorexpmap {
@@ -33,6 +34,8 @@ struct KeywordValues {
     double m_crval2 = 0, m_crpix2 = 0, m_cdelt2 = 0;
     double m_qmvpxwid = 0, m_qmvpxgap = 0;
     std::string m_gatevalv, m_filter;
+
+    keywordcheck::Epoch m_epoch;  ///< from which the good times count
 
     // Derived from these; DET and FOC are square.
     double m_det_center = 0, m_foc_center = 0, m_sky_center = 0;  ///< pixels

@@ -77,7 +77,8 @@ void readRegions(const Par& par, Run& run) {
 Detector makeDetector(const Par& par, const ExposureMap& map, const std::vector<double>& energies) {
     const bool needsTime = !text::isNone(par.contamifile) && par.colslist.empty();
     const double time =
-        needsTime ? exposuremap::convertTime(map.tstart, map.file, par.contamifile, "COLUMN")
+        needsTime ? keywordcheck::convertTime(map.tstart, exposuremap::readEpoch(map.file),
+                                              par.contamifile, "COLUMN")
                   : map.tstart;
     const merzoq::EfficiencyQuery query{.time = time,
                                         .qefile = par.qefile,

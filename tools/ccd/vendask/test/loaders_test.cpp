@@ -82,7 +82,7 @@ TEST_F(Loaders, TakeTheEpochInForce) {
 TEST_F(Loaders, FindTheEpochWhateverTheDateThatTimesCountFrom) {
     writeFits(folder / "events.fits", {FitsTable("EVENTS", {{"TIME", "1D"}}).key("MJDREF", 56658)});
     const qorfits::OpenFile events(folder / "events.fits", "EVENTS");
-    observation.file = events;
+    observation.epoch = keywordcheck::Epoch(events);
     writeFits(file, {splitThresholds({0, 86500, 90000}).key("MJDREF", 56657)});
     SpThData data;
     loadSpTh(file, observation, data);
@@ -179,7 +179,7 @@ TEST_F(Loaders, GradeByTheFirstRowOfAPattern) {
     using Pattern = std::vector<double>;
     writeFits(folder / "events.fits", {FitsTable("EVENTS", {{"TIME", "1D"}}).key("MJDREF", 56658)});
     const qorfits::OpenFile events(folder / "events.fits", "EVENTS");
-    observation.file = events;
+    observation.epoch = keywordcheck::Epoch(events);
     writeFits(file, {FitsTable("HIT_PATTERN", {{"GRADE", "1J"}, {"PATTERN", "9J"}})
                          .key("INSTRUME", "ZRP")
                          .key("MJDREF", 50814)  // patterns have no times that would count from it
