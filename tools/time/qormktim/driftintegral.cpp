@@ -65,6 +65,8 @@ private:
 
 void moveToAnchors(std::vector<ClockPoint>& points, const Indices& legal, const Anchor& leading,
                    Anchor trailing) {
+    // One reading as both anchors gives no slope. The times are then as good as can be.
+    if (!trailing.skipTrailing && trailing.counter == leading.counter) return;
     RunningCounter running(leading);
     std::vector<double> counters;
     for (size_t i : legal) counters.push_back(running.at(points[i].time, points[i].counter));
@@ -80,7 +82,6 @@ void moveToAnchors(std::vector<ClockPoint>& points, const Indices& legal, const 
     debugMessage("  Anchor points for slope calculation: L32TI first/last, S_TIME first/last = ",
                  Precise{leading.counter}, ", ", Precise{trailing.counter}, ", ",
                  Precise{leading.time}, ", ", Precise{trailing.time});
-    // Two equal readings give no slope. The times are then as good as can be.
     if (lastCounter == firstCounter || trailing.counter == leading.counter) return;
     const double dataSlope = (lastTime - firstTime) / (lastCounter - firstCounter);
     const double anchorSlope =

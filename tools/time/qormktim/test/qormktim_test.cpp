@@ -301,13 +301,15 @@ TEST_F(QormktimTest, LooksUpTheFrequenciesOfItsOwnClock) {
 }
 
 TEST_F(QormktimTest, KeepsTimesThatNothingCorrects) {
-    writeHousekeeping({{1000, 64000, unsynchronized}, {1010.5, 64640, unsynchronized}});
+    writeHousekeeping({{1000, 64000, unsynchronized},
+                       {1010.5, 64640, unsynchronized},
+                       {1020, 1e6, unsynchronized}});  // set anew
     // All that is known of the clock is one reading long ago.
     writeFits(folder / "packets.fits", {timePackets({0}, {100})});
     const ProgramResult result = run({"timfile=packets.fits"});
     ASSERT_EQ(result.status, 0) << result.err;
-    EXPECT_THAT(column("TIME"), ElementsAre(1000, 1010.5));
-    EXPECT_THAT(column("L32TI"), ElementsAre(64000, 64640));
+    EXPECT_THAT(column("TIME"), ElementsAre(1000, 1010.5, 1020));
+    EXPECT_THAT(column("L32TI"), ElementsAre(64000, 64640, 1e6));
     EXPECT_EQ(countRows(folder / "gps.gti", "GTIGPS"), 0);
 }
 
