@@ -13,8 +13,8 @@
 #include "flatfield.h"
 #include "flatimage.h"
 #include "layermatrices.h"
-#include "libzwutils_2.7/itemlist.h"
 #include "libzwutils_2.7/outputs.h"
+#include "parametervalues/filelist.h"
 #include "qorapp.h"
 #include "qorgen.h"
 #include "response.h"
@@ -25,7 +25,6 @@ using photonhistory::AreaPoints;
 using qorlog::fail;
 using qorlog::logError;
 using qorlog::logInfo;
-using qorlog::logWarning;
 using namespace jvdrspeffimg;
 
 namespace {
@@ -102,20 +101,10 @@ void readAreas(const Par& par, Run& run) {
 }
 
 void readRegions(const Par& par, Run& run) {
-    int status = 0;
-    std::vector<std::string> files = zwutils::itemsOf(par.regionfile, ',', status);
-    if (status)
-        fail(
-            "Invalid format found for REGIONFILE parameter\n"
-            "while parsing possible comma-separated list; exiting");
-    if (files.size() == 1) {
-        files.clear();
-        qorfits::expandFileList(par.regionfile, files);
-    }
-    if (files.empty()) fail("parameter regionfile names no file");
-    run.regions = merzoq::setupregionstruct(files);
-    if (files.size() > 1)
-        logWarning(1) << "only the first region counts, that of " << files.front() << std::endl;
+    const std::size_t directions = run.traced->directions.size();
+    std::vector<std::string> files = parametervalues::filesOf("regionfile", par.regionfile);
+    if (files.size() == 1) files.resize(directions, files.front());
+    run.regions = photonhistory::readRegions(files, directions);
 }
 
 void prepareFlatField(const Par& par, Run& run) {
@@ -213,7 +202,7 @@ Imager makeImager(const Par& par, const Run& run) {
             .toRegion = toRegion,
             .toDetector = photonhistory::DetTransform(plane),
             .apertures = par.baffle.apertures,
-            .region = run.regions.empty() ? nullptr : run.regions.front().get()};
+            .regions = run.regions};
 }
 
 void selectPhotons(Run& run, PhotonPairs& pairs) {

@@ -74,10 +74,9 @@ bool PhotonPairs::add(const photonhistory::ArrivedPhoton& photon,
     AtEnergy& sum = sums_[origin.energy];
     sum.fromTelescope += exposures_[origin.direction] * share;
     ++sum.photonCount;
-    if (imager_.region) {
-        const photonhistory::DetPosition place = imager_.toRegion(photon.x, photon.y);
-        if (!fits_in_region(place.x, place.y, imager_.region)) return false;
-    }
+    const photonhistory::DetPosition place = imager_.toRegion(photon.x, photon.y);
+    if (!photonhistory::isInRegion(imager_.regions, origin.direction, place.x, place.y))
+        return false;
     const long long hitCount = hit(photon, moments, share, sum.hits);
     sum.hitCount += hitCount;
     if (hitCount > 0 || moments.empty()) ++blocks_[origin.block];

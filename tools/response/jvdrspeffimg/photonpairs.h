@@ -2,12 +2,14 @@
 /// source spent at the photon's place off the axis.
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "merzoq.h"
 #include "parameters.h"
 #include "photonhistory/detposition.h"
 #include "photonhistory/photonhistory.h"
+#include "photonhistory/regions.h"
 #include "rawgrid.h"
 #include "timebins.h"
 
@@ -31,7 +33,7 @@ struct Imager {
     photonhistory::DetTransform toRegion;    ///< to the pixels of regions
     photonhistory::DetTransform toDetector;  ///< to mm from the optical axis
     std::array<Aperture, 2> apertures;
-    SAORegion* region = nullptr;  ///< the source's, if it has one
+    std::span<const merzoq::Region> regions = {};  ///< the source's, one for each direction
 };
 
 /// Each pair counts the exposure of its moment, divided by the photons that were traced from its

@@ -10,6 +10,7 @@
 #include "libzwutils_2.7/outputs.h"
 #include "parameters.h"
 #include "parametervalues/filelist.h"
+#include "photonhistory/regions.h"
 #include "qorapp.h"
 #include "text/text.h"
 #include "toolrun/toolrun.h"
@@ -63,15 +64,8 @@ void readAreas(const Par& par, Run& run) {
 
 void readRegions(const Par& par, Run& run) {
     if (!par.hasRegions()) return;
-    const std::vector<std::string> files = parametervalues::filesOf("regionfile", par.regionfile);
-    if (files.size() != run.map.fractions.size()) {
-        logOut() << "emap.m_rtnumoffaxis = " << run.map.fractions.size() << std::endl;
-        logOut() << "numregions = " << files.size() << std::endl;
-        fail(
-            "The number of detector regions does not match the number of off-axis angles.  "
-            "Aborting...");
-    }
-    run.regions = merzoq::setupregionstruct(files);
+    run.regions = photonhistory::readRegions(parametervalues::filesOf("regionfile", par.regionfile),
+                                             run.map.fractions.size());
 }
 
 Detector makeDetector(const Par& par, const ExposureMap& map, const std::vector<double>& energies) {

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <limits>
 
+#include "photonhistory/regions.h"
+
 namespace qorvkqarfgen {
 namespace {
 
@@ -58,9 +60,8 @@ bool PhotonSelection::passesFilter(const photonhistory::ArrivedPhoton& photon) c
 bool PhotonSelection::isInRegion(const Pixel& pixel) const {
     // Like an event, a photon counts where its pixel's centre lies: regions that share out the
     // pixels share out the area too.
-    return regions_.empty() ||
-           fits_in_region(static_cast<double>(pixel.x) + 1, static_cast<double>(pixel.y) + 1,
-                          regions_[bin_].get());
+    return photonhistory::isInRegion(regions_, bin_, static_cast<double>(pixel.x) + 1,
+                                     static_cast<double>(pixel.y) + 1);
 }
 
 void PhotonSelection::accept(const Pixel& pixel,

@@ -294,10 +294,6 @@ TEST_F(Jvdrspeffimg, CountsWhatLiesInTheRegion) {
     writeText(folder / "miss.reg", "image;circle(8.5,8.5,1)\n");
     const double all = areas()[0];
     EXPECT_NEAR(areas({"regionfile=hit.reg"})[0], all, 1e-9);
-    const ProgramResult result =
-        run({"regionfile=hit.reg,miss.reg", "outflatfile=NONE", "chatter=3"});
-    EXPECT_EQ(result.status, 0) << result.err;
-    EXPECT_THAT(result.out + result.err, HasSubstr("only the first region counts"));
     EXPECT_THAT(areas({"regionfile=miss.reg", "minphoton=0"}), Each(0));
 
     // Regions lie about the optical axis of the map's keywords, whichever way DET runs.
@@ -306,6 +302,19 @@ TEST_F(Jvdrspeffimg, CountsWhatLiesInTheRegion) {
     writeFits(folder / "map.fits", map);
     writeText(folder / "right.reg", "image;circle(8.7,6.7,0.1)\n");
     EXPECT_NEAR(areas({"regionfile=right.reg"})[0], all, 1e-9);
+}
+
+TEST_F(Jvdrspeffimg, TakesARegionForEachDirection) {
+    writeFits(folder / "map.fits", exposureMap({.goodTimes = {{{0, 15}}, {{15, 40}}}}));
+    trace.directions = {{1, 90}, {2, 90}};
+    writePhotons({50, 20});
+    writeText(folder / "hit.reg", "image;circle(6.5,6.5,1)\n");
+    writeText(folder / "miss.reg", "image;circle(8.5,8.5,1)\n");
+    const double all = areas({"regionfile=hit.reg"})[0];
+    EXPECT_NEAR(all, areas()[0], 1e-9);
+    EXPECT_NEAR(areas({"regionfile=hit.reg,miss.reg", "minphoton=0"})[0], all * 3 / 8, 1e-4);
+    EXPECT_NEAR(areas({"regionfile=miss.reg,hit.reg", "minphoton=0"})[0], all * 5 / 8, 1e-4);
+    expectError({"regionfile=hit.reg,hit.reg,hit.reg"}, "number of detector regions");
 }
 
 TEST_F(Jvdrspeffimg, WritesNothingFromTooFewPhotons) {
@@ -404,7 +413,7 @@ TEST_F(Jvdrspeffimg, RefusesWrongInput) {
         {{"outfile=out", "outflatfile=out.arf"}, "During main: output out.arf is named for two"},
         {{"outflatfile=map.fits"}, "map.fits"},
         {{"outfile=nowhere/out"}, "nowhere/out.arf can't be written"},
-        {{"regionfile=,"}, "regionfile names no file"},
+        {{"regionfile=,"}, "number of detector regions"},
         {{"clobber=no"}, "flat.fits"},
     };
     for (const auto& [changes, message] : cases) {
