@@ -15,6 +15,9 @@ except ModuleNotFoundError as missing:
              f'{package}, which {sys.executable} lacks')
 
 SIZES = {'ms': 1e-3, 'min': 60, 'h': 3600, 'd': 86400, 'eV': 1e-3, 'MeV': 1e3}  # in s or keV
+# Times after screening are in GTI or STDGTI, and those before it in ALLGTI. Digits such as a chip's
+# may follow, but then the table may have the times of one chip alone.
+GOOD_TIMES = [name + digits for name in ('GTI', 'STDGTI', 'ALLGTI') for digits in ('', '[0-9]+')]
 # Some bytes behind a file's end do no harm; more are the header of a table that is cut.
 warnings.filterwarnings('error', r'(?s)Error validating header.*not multiple of 2880: \d{3}')
 
@@ -59,10 +62,9 @@ def numbers(table, name):
 def goodTimes(file):
     """The table that all programs of the suite take: by its name, its class or its columns."""
     for keys in (('EXTNAME', 'HDUNAME'), ('HDUCLAS1',)):
-        # Times after screening are in GTI or STDGTI, and those before it in ALLGTI.
-        for name in ('GTI', 'STDGTI', 'ALLGTI'):
+        for name in GOOD_TIMES:
             for table in tables(file):
-                if isCalled(table, name + '[0-9]*', keys):  # digits such as a chip's
+                if isCalled(table, name, keys):
                     return table
     hasEvents = any(isCalled(table, 'EVENTS?', ('EXTNAME', 'HDUNAME', 'HDUCLAS1'))
                     for table in tables(file))
