@@ -14,7 +14,9 @@ except ModuleNotFoundError as missing:
     sys.exit(f'{os.path.basename(sys.argv[0])} needs the package {package}, in Debian python3-'
              f'{package}, which {sys.executable} lacks')
 
-SIZES = {'ms': 1e-3, 'min': 60, 'h': 3600, 'd': 86400, 'eV': 1e-3, 'MeV': 1e3}  # in s or keV
+# In s or keV
+SIZES = {'ns': 1e-9, 'us': 1e-6, 'ms': 1e-3, 'ks': 1e3, 'Ms': 1e6, 'min': 60, 'h': 3600, 'd': 86400,
+         'eV': 1e-3, 'MeV': 1e3}
 # Times after screening are in GTI or STDGTI, and those before it in ALLGTI. Digits such as a chip's
 # may follow, but then the table may have the times of one chip alone.
 GOOD_TIMES = [name + digits for name in ('GTI', 'STDGTI', 'ALLGTI') for digits in ('', '[0-9]+')]

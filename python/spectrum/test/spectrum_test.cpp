@@ -80,6 +80,9 @@ TEST_F(Spectrum, ExposureIsTheLengthOfTheGoodTimes) {
         {"other units",
          {source(), FitsTable("GTI", {{"START", "1D", "d"}, {"STOP", "1D", "d"}}).row({1, 1.5})},
          43200},
+        {"thousands of seconds",
+         {source(), FitsTable("GTI", {{"START", "1D", "ks"}, {"STOP", "1D", "ks"}}).row({1, 1.5})},
+         500},
         {"the header's unit",
          {source(), FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}})
                         .key("TIMEUNIT", std::string("d"))
