@@ -1,8 +1,9 @@
 import os
 import unittest
+from statistics import mean, stdev
 
 from enginetest import EngineTest, capture, engine
-from fitsfiles import write_spectrum
+from fitsfiles import read_rows, write_spectrum
 
 
 class ScriptObject:
@@ -185,6 +186,20 @@ class Fits(EngineTest):
         self.assertIn('     rand        = False\n', capture(engine.showChain, shown))
         with self.assertRaises(Exception):
             engine.showChain(ScriptObject(fileName=chain))
+
+    def test_chain_is_as_likely_as_its_parameters(self):
+        engine.doZirvoCmd(['chain', 'length', '5000'])
+        self.addCleanup(engine.doZirvoCmd, ['chain', 'length', '1000'])
+
+        def indices(file):
+            engine.doZirvoCmd(['fit'])
+            engine.doZirvoCmd(['chain', 'run', file])
+            return [index for index, _, _ in read_rows(file, '>3d', 5000)]
+        free = indices('free.fits')
+        self.assertAlmostEqual(mean(free), 1.486, delta=0.02)
+        self.assertAlmostEqual(stdev(free), 0.054, delta=0.01)
+        engine.setPars(self.model, (1,), ('1.486,0.01,1.45,1.45,9,10',), 1)
+        self.assertGreaterEqual(min(indices('limited.fits')), 1.45)
 
 
 class Simulations(EngineTest):

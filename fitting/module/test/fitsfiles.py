@@ -1,4 +1,4 @@
-"""Writes small spectra and responses without any package."""
+"""Writes small spectra and responses, and reads tables, without any package."""
 import struct
 
 CODES = {'I': 'h', 'J': 'i', 'E': 'f', 'D': 'd'}
@@ -71,3 +71,13 @@ def write_response(path, energies, channels, matrix, reverse=False):
 def write_area(path, energies, areas):
     write(path, table('SPECRESP', [('ENERG_LO', 'E', energies[:-1]), ('ENERG_HI', 'E', energies[1:]),
                                    ('SPECRESP', 'E', areas)]))
+
+
+def read_rows(path, layout, count):
+    """The first table's rows, in a layout of struct."""
+    with open(path, 'rb') as file:
+        data = file.read()
+    header = data.index(b'XTENSION')
+    blocks = data.index(b'END'.ljust(80), header) // 2880 + 1
+    rows = data[blocks * 2880:blocks * 2880 + count * struct.calcsize(layout)]
+    return struct.iter_unpack(layout, rows)
