@@ -17,12 +17,15 @@ namespace {
 /// For the channels that are noticed.
 std::vector<double> channelValuesOf(const SpectralData& spectrum, ChannelFunction function) {
     const double exposure = spectrum.raw().exposure;
-    const RealArray counts = spectrum.netRates() * exposure;
-    const RealArray errors = spectrum.netErrors() * exposure;
-    const RealArray model = spectrum.modelRates() * exposure;
+    const RealArray counts = spectrum.rates() * exposure,
+                    background = counts - spectrum.netRates() * exposure,
+                    scales = spectrum.backgroundCountScales(),
+                    errors = spectrum.netErrors() * exposure,
+                    model = spectrum.modelRates() * exposure;
     std::vector<double> values;
     for (std::size_t i = 0; i < counts.size(); ++i)
-        if (spectrum.isNoticed[i]) values.push_back(function(counts[i], errors[i], model[i]));
+        if (spectrum.isNoticed[i])
+            values.push_back(function({counts[i], background[i], scales[i], errors[i], model[i]}));
     return values;
 }
 
@@ -124,11 +127,10 @@ std::valarray<double> Fit::channelValues(const Statistic& statistic,
                                          ChannelFunction function) const {
     std::vector<double> values;
     for (const auto& spectrum : QXContainer::datasets->all()) {
-        const bool isNet = spectrum->background.spectrum || spectrum->correction.spectrum;
-        if (isNet && !statistic.allowsBackground)
+        if (spectrum->correction.spectrum && !statistic.allowsCorrection)
             throw YellowAlert("The statistic " + std::string(statistic.name) +
-                              " is for spectra without background and correction, but " +
-                              spectrum->raw().name + " has one.");
+                              " is for spectra without correction, but " + spectrum->raw().name +
+                              " has one.");
         std::ranges::copy(channelValuesOf(*spectrum, function), std::back_inserter(values));
     }
     return {values.data(), values.size()};
@@ -213,7 +215,7 @@ Matrix Fit::covarianceOf(const std::vector<Parameter*>& parameters,
     // The statistic's own terms grow too slowly where a channel has few counts.
     const Statistic& statistic = *findStatistic(statisticName);
     const std::valarray<double> deviations = channelValues(statistic, statistic.deviation);
-    const auto difference = [](double counts, double, double model) { return model - counts; };
+    const auto difference = [](const ChannelCounts& channel) { return channel.excessOfModel(); };
     const RestoredValues best(parameters);
     return covarianceAt(variables(parameters), isHeld, [&](const std::vector<double>& values) {
         setValues(parameters, values);

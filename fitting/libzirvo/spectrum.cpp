@@ -219,6 +219,16 @@ RealArray SpectralData::netErrors() const {
     return std::sqrt(own * own + channels_.sums(variances * scales * scales));
 }
 
+RealArray SpectralData::backgroundCountScales() const {
+    RealArray means(channels_.size());
+    if (!background.spectrum) return means;
+    const RealArray scales = backgroundScales() * (raw_.exposure / background.spectrum->exposure);
+    const RealArray sums = channels_.sums(scales), squares = channels_.sums(scales * scales);
+    for (std::size_t i = 0; i < means.size(); ++i)
+        if (sums[i] > 0) means[i] = squares[i] / sums[i];
+    return means;
+}
+
 RealArray SpectralData::rawModelRates(const Model& model) const {
     const Response* response = this->response(model.sourceNumber());
     if (!response) return RealArray(raw_.rates.size());

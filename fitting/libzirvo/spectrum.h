@@ -82,6 +82,8 @@ public:
     RealArray backgroundRates() const { return channels_.sums(rawBackgroundRates()); }
     RealArray netRates() const;  ///< without background and correction
     RealArray netErrors() const;
+    /// How many counts here one of the background's stands for; 0 without a background.
+    RealArray backgroundCountScales() const;
     /// What the model predicts, for all sources or one copy of a model.
     RealArray modelRates() const { return channels_.sums(rawModelRates()); }
     RealArray modelRates(const Model& model) const { return channels_.sums(rawModelRates(model)); }

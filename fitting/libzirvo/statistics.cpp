@@ -7,22 +7,43 @@
 namespace zirvo {
 namespace {
 
-// A model without counts can't explain any; this keeps logarithms and ratios finite.
-constexpr double leastExpected = 1e-12;
+double chiTerm(const ChannelCounts& channel) { return channel.excessOfModel() / channel.error; }
+double chiDeviation(const ChannelCounts& channel) { return channel.error; }
 
-double chiTerm(double counts, double error, double model) { return (model - counts) / error; }
-double chiDeviation(double, double error, double) { return error; }
-
-/// The root of this channel's part of -2 ln(likelihood ratio) for Poisson counts.
-double cashTerm(double counts, double, double model) {
-    const double expected = std::max(model, leastExpected);
-    const double ratio = counts > 0 ? counts * std::log(counts / expected) : 0;
-    const double share = 2 * (expected - counts + ratio);
-    return std::copysign(std::sqrt(std::max(share, 0.0)), expected - counts);
+/// A model without counts can't explain any; this keeps logarithms and ratios finite.
+double expectedOf(const ChannelCounts& channel) {
+    return std::max(channel.model, 1e-12 * std::max(channel.counts, 1.0));
 }
 
-double cashDeviation(double, double, double model) {
-    return std::sqrt(std::max(model, leastExpected));
+/// The likeliest mean of the background's counts in the spectrum, given what is expected of the
+/// source. There the likelihood of both spectra has no slope, which is a quadratic equation.
+double likeliestBackground(const ChannelCounts& channel) {
+    const double expected = expectedOf(channel), more = 1 + channel.backgroundScale;
+    const double half =
+        (channel.backgroundScale * channel.counts + channel.background - more * expected) / 2;
+    const double product = channel.background * expected;
+    const double root = std::sqrt(half * half + more * product);
+    return half >= 0 ? (half + root) / more : product / (root - half);
+}
+
+/// What Poisson counts with this mean add to -2 ln(likelihood ratio). Where there are many, the
+/// ratio of the mean to them is too near to 1 for std::log.
+double poissonShare(double counts, double mean) {
+    const double difference = mean - counts;
+    return 2 * (counts > 0 ? difference - counts * std::log1p(difference / counts) : difference);
+}
+
+double cashTerm(const ChannelCounts& channel) {
+    const double background = likeliestBackground(channel);
+    double share = poissonShare(channel.counts, expectedOf(channel) + background);
+    if (channel.backgroundScale > 0)
+        share += poissonShare(channel.background, background) / channel.backgroundScale;
+    return std::copysign(std::sqrt(std::max(share, 0.0)), channel.excessOfModel());
+}
+
+double cashDeviation(const ChannelCounts& channel) {
+    return std::sqrt(expectedOf(channel) +
+                     (1 + channel.backgroundScale) * likeliestBackground(channel));
 }
 
 constexpr std::array<Statistic, 2> statistics = {

@@ -2,19 +2,28 @@
 #pragma once
 
 #include <string>
-#include <valarray>
 #include <vector>
 
 namespace zirvo {
 
-/// Of a channel's counts, their standard deviation, and the counts that the model predicts.
-using ChannelFunction = double (*)(double counts, double error, double model);
+/// Numbers of counts.
+struct ChannelCounts {
+    double counts;
+    double background;       ///< how many of them aren't the source's
+    double backgroundScale;  ///< how many of them one of the background's spectrum stands for
+    double error;            ///< the standard deviation of the source's
+    double model;            ///< what the model predicts for the source
+
+    double excessOfModel() const { return model + background - counts; }
+};
+
+using ChannelFunction = double (*)(const ChannelCounts&);
 
 struct Statistic {
     const char* name;
-    bool allowsBackground;
+    bool allowsCorrection;
     ChannelFunction term;
-    /// The standard deviation of counts that follow the model.
+    /// The standard deviation of the source's counts where these follow the model.
     ChannelFunction deviation;
 };
 

@@ -38,15 +38,30 @@ class Fits(EngineTest):
     def test_chi_with_background(self):
         engine.setBackgrnd(1, 'back.pha', 0)
         self.assertBestFit((1.483578, 8.007358), (0.055923, 0.436486), 4.016955)
-        engine.doZirvoCmd(['statistic', 'cash'])
-        self.assertFails('Error executing command: fit', engine.doZirvoCmd, ['fit'])
-        engine.setBackgrnd(1, None, 0)
-        engine.setBackgrnd(1, 'back.pha', 1)  # as a correction
-        self.assertFails('Error executing command: fit', engine.doZirvoCmd, ['fit'])
 
     def test_cash(self):
         engine.doZirvoCmd(['statistic', 'cash'])
         self.assertBestFit((1.489643, 8.352884), (0.052330, 0.426920), 4.882586)
+
+    def test_cash_with_background(self):
+        engine.doZirvoCmd(['statistic', 'cash'])
+        grouping = ('GROUPING', 'I', [1, 1, -1, 1])
+        for counts, background, columns, expected in (
+                ([520, 640, 610, 570], [40] * 4, [],
+                 ((1.486763, 8.044159), (0.055094, 0.432745), 3.989125)),
+                ([5, 9, 2, 4], [0, 3, 8, 1], [],
+                 ((2.561573, 0.129795), (0.797117, 0.070715), 5.438008)),
+                ([520, 640, 610, 570], [40, 30, 80, 10],
+                 [grouping, ('BACKSCAL', 'E', [1, 1, 0.5, 1])],
+                 ((1.485713, 8.110272), (0.059394, 0.466701), 3.648143))):
+            write_spectrum('back.pha', background, 20.0)
+            write_spectrum('fit.pha', counts, 10.0, columns, RESPFILE='a.rmf', ANCRFILE='a.arf',
+                           BACKFILE='back.pha')
+            engine.dataCmd(['1', 'fit.pha'])
+            with self.subTest(counts=counts, columns=len(columns)):
+                self.assertBestFit(*expected)
+        engine.setBackgrnd(1, 'back.pha', 1)  # as a correction
+        self.assertFails('Error executing command: fit', engine.doZirvoCmd, ['fit'])
 
     def test_cash_with_few_counts(self):
         write_spectrum('few.pha', [0, 2, 0, 1], 10.0, RESPFILE='a.rmf', ANCRFILE='a.arf')
