@@ -280,6 +280,9 @@ TEST(Documentation, LeadsFromSimulatedEventsToAFit) {
     EXPECT_GT(countRows(folder / "source.evt", "GTI"), 1);
     EXPECT_TRUE(fs::exists(folder / "source.png"));
     EXPECT_FALSE(fs::exists(folder / "plov_timefile.asc")) << "what only plovark needs";
+    runCommands(commandsOf("spectra.md"), folder.path(), {});
+    EXPECT_THAT(readColumn(folder / "grouped.pha", "SPECTRUM", "GROUPING"),
+                testing::IsSupersetOf({1, -1}));
     runCommands("rm source.arf; if fit.py source.pha 0.5-8 2-10 other.png; then exit 1; fi",
                 folder.path(), {});
     EXPECT_FALSE(fs::exists(folder / "other.png")) << "a fit without the area that it should have";

@@ -33,15 +33,61 @@ parser.add_argument('--model', default='power', help="such as 'absorption*power'
 parser.add_argument('--start', type=start, action='append', default=[], metavar='PARAMETER=VALUE',
                     help='where the fit begins, as in LineE=1.86, or 3=1.86 by its number')
 parser.add_argument('--counts', type=int, help='in a group of channels; else as many as suit all')
-parser.add_argument('--statistic', default='chi', help='chi, or cash where counts are few')
 
 FEWEST_GROUPS = 5
 CERTAIN = 3  # standard deviations by which a source is more than its background
+POINTS = 200  # about so many in the picture
 
 
-def usualSize(counts):
-    """Of a group. chi takes away about one count of each, so groups grow with the counts: then that
-    stays small beside the flux's error. Groups of less than 20 would lose too much."""
+def fileIn(header, key):
+    """The file that a keyword names, or ''."""
+    name = str(header.get(key, '')).strip()
+    return '' if name.upper() == 'NONE' else name
+
+
+def spectrumIn(name):
+    with openFile(name) as file:
+        return findTable(file, 'SPECTRUM').copy()
+
+
+def withBackground(name):
+    """The table of a spectrum and, if it has one, that of its background."""
+    tables = [spectrumIn(name)]
+    if background := fileIn(tables[0].header, 'BACKFILE'):
+        tables.append(spectrumIn(os.path.join(os.path.dirname(name), background)))
+    return tables
+
+
+def valuesOf(table, key, usual):
+    """What a keyword tells of all channels, or a column of each."""
+    columns = {column.upper(): column for column in table.columns.names}
+    return table.header.get(key, table.data[columns[key]] if key in columns else usual)
+
+
+def hasOwnErrors(table):
+    """Whether the counts don't tell all errors, such as those of a correction."""
+    keys = ['SYS_ERR'] if table.header.get('POISSERR') else ['SYS_ERR', 'STAT_ERR']
+    return fileIn(table.header, 'CORRFILE') or any(numpy.any(valuesOf(table, key, 0) > 0)
+                                                   for key in keys)
+
+
+def exposedArea(table):
+    """What the counts of a background are in proportion to."""
+    areas = [numpy.mean(valuesOf(table, key, 1)) for key in ('AREASCAL', 'BACKSCAL')]
+    return table.header['EXPOSURE'] * areas[0] * (areas[1] or 1)  # some files have a 0 for unknown
+
+
+def sizeForCash(tables):
+    """How many counts a group needs. In smaller ones, chance looks like a background of which none
+    was seen; larger ones swallow faint lines."""
+    source, *background = map(exposedArea, tables)
+    return round(5 * (1 + sum(source / area for area in background)) ** 2)
+
+
+def sizeForChi(counts):
+    """How many counts a group needs. chi takes away about one count of each, so groups grow with
+    the counts: then that stays small beside the flux's error. Groups of less than 20 would lose too
+    much."""
     return max(20, min(counts // FEWEST_GROUPS, max(300, int(4 * counts ** 0.5))))
 
 
@@ -53,12 +99,6 @@ def marks(counts, size):
     before = numpy.minimum(before, before[counts > 0].max(initial=0))
     groups = before * max(total // size, 1) // total
     return numpy.where(numpy.diff(groups, prepend=-1) > 0, 1, -1)
-
-
-def fileIn(header, key):
-    """The file that a keyword names, or ''."""
-    name = str(header.get(key, '')).strip()
-    return '' if name.upper() == 'NONE' else name
 
 
 def channelEnergies(spectrum, header):
@@ -83,9 +123,8 @@ def channelsOf(name, table):
     if places.min() < 0 or places.max() >= energies.size:
         sys.exit(f'{name} has other channels than its response')
     found = {column.upper(): table.data[column] for column in table.columns.names}
-    found = {'QUALITY': 0, 'AREASCAL': 1} | found
-    for key in ('QUALITY', 'AREASCAL'):
-        found[key] = table.header.get(key, found[key])
+    for key, usual in (('QUALITY', 0), ('AREASCAL', 1)):
+        found[key] = valuesOf(table, key, usual)
     columns = {'CHANNEL': numpy.arange(energies.size)}
     for key in ('COUNTS', 'RATE', 'STAT_ERR', 'SYS_ERR', 'AREASCAL', 'BACKSCAL'):
         if key in found:
@@ -97,22 +136,20 @@ def channelsOf(name, table):
 def group(name, low, high, size, copy):
     """Writes a copy of a spectrum with groups of channels between two energies. Returns what lies
     outside, as the engine counts it."""
-    with openFile(name) as file:
-        table = findTable(file, 'SPECTRUM')
-        header = table.header
-        energies, columns = channelsOf(name, table)
+    table = spectrumIn(name)
+    header = table.header
+    energies, columns = channelsOf(name, table)
     counts = columns['COUNTS'] if 'COUNTS' in columns else columns['RATE'] * header['EXPOSURE']
     counts = numpy.rint(counts).clip(0).astype(int)  # net rates may be negative
     isInside = (energies > low) & (energies < high)
     total = counts[isInside].sum()
-    size = size or usualSize(total)
+    size = size or sizeForChi(total)
     columns['GROUPING'] = numpy.ones(energies.size)
     columns['GROUPING'][isInside] = marks(counts[isInside], size)
     begins = columns['GROUPING'] == 1
     if begins[isInside].sum() < FEWEST_GROUPS:
         sys.exit(f'{name} has only {total} counts from {low:g} to {high:g} keV, too few for '
-                 f'{FEWEST_GROUPS} groups of {size}. Spectra without a background can be '
-                 'fitted with --counts 1 --statistic cash.')
+                 f'{FEWEST_GROUPS} groups of {size}')
     grouped = fits.BinTableHDU.from_columns(
         [fits.Column(key, 'D', array=values) for key, values in columns.items()], header)
     for key in ('QUALITY', 'AREASCAL', 'GROUPING'):  # each would count for all channels
@@ -155,9 +192,8 @@ def tellLimits(model, count):
             print(f'{name} has no effect, so it has no error.')
 
 
-def tellDoubt(numbers):
+def tellDoubt(excesses):
     """Whatever is left of a background looks like a source to a fit."""
-    excesses = [net / error for net, error, *_ in map(engine.getRate, numbers)]
     excess = sum(excesses) / len(excesses) ** 0.5
     if excess < CERTAIN:
         print('This is no detection: all counts together exceed the background by '
@@ -172,18 +208,24 @@ def setStart(model, count, wanted, value):
 
 
 def fit(arguments):
-    spectra = [read(name, *arguments.energies, arguments.counts) for name in arguments.spectra]
+    tables = [withBackground(name) for name in arguments.spectra]
+    isPoisson = not any(hasOwnErrors(table) for each in tables for table in each)
+    sizes = [sizeForCash(each) if isPoisson else None for each in tables]
+    spectra = [read(name, *arguments.energies, arguments.counts or size)
+               for name, size in zip(arguments.spectra, sizes)]
     model, *_, count, _ = engine.createModel(arguments.model, '', 1)
     for name, value in arguments.start:
         setStart(model, count, name, value)
-    engine.doZirvoCmd(['statistic', arguments.statistic])
+    engine.doZirvoCmd(['statistic', 'cash' if isPoisson else 'chi'])
     engine.doZirvoCmd(['fit'])
     engine.fluxCmd(1, [str(energy) for energy in arguments.band])
     print('Errors are one standard deviation.')
     tellLimits(model, count)
-    tellDoubt(spectra)
+    excesses = [net / error for net, error, *_ in map(engine.getRate, spectra)]
+    tellDoubt(excesses)
+    significance = max(5, max(excesses) / POINTS ** 0.5)  # to which channels are joined
     for setting in (['device', arguments.picture + '/png'], ['xaxis', 'keV'], ['xlog', 'on'],
-                    ['ylog', 'on'], ['lastrebin', '5', '10000'],  # joins channels up to 5 sigma
+                    ['ylog', 'on'], ['lastrebin', str(significance), '10000'],
                     ['command', 'title', ' '.join(arguments.spectra)]):
         engine.setplotCmd(setting)
     engine.doPlot(['data', 'deviations'])

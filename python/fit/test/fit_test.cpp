@@ -49,9 +49,8 @@ protected:
 };
 
 double statisticIn(const std::string& output) {
-    const std::string before = "Fit statistic chi: ";
-    const std::size_t at = output.find(before);
-    return at == output.npos ? NAN : std::stod(output.substr(at + before.size()));
+    const std::size_t at = output.find(": ", output.find("Fit statistic "));
+    return at == output.npos ? NAN : std::stod(output.substr(at + 2));
 }
 
 }  // namespace
@@ -92,29 +91,39 @@ TEST_F(Fit, TheFormOfASpectrumMakesNoDifference) {
     EXPECT_EQ(fitted("1J", 5, "none"), usual) << "without the channels that aren't fitted";
 }
 
-TEST_F(Fit, GroupsGrowWithTheCounts) {
+TEST_F(Fit, GroupsSuitTheErrors) {
     const struct {
         int counts;  ///< in each of 50 channels from 1 keV on; the other 30 are empty
-        const char *size, *groups;
-    } cases[] = {{1, "has only 50 counts from 1 to 9 keV, too few for 5 groups of 20", ""},
-                 {8, "400 counts in groups of 80\n", " for 5 channels"},
-                 {60, "3000 counts in groups of 300\n", " for 10 channels"},
-                 {1800, "90000 counts in groups of 1200\n", " for 50 channels"}};
-    for (const auto& [counts, size, groups] : cases) {
-        writeFits(folder / "source.pha", {spectrum({}, [&](int channel) -> std::vector<Cell> {
-                      return {channel < 59 ? counts : 0};
-                  })});
-        const ProgramResult result = run();
-        EXPECT_THAT(result.out + result.err, AllOf(HasSubstr(size), HasSubstr(groups)));
+        double error;
+        const char *background, *size, *result;
+    } cases[] = {
+        {1, 0, "NONE", "50 counts in groups of 5\n", "cash: "},
+        {1, 0, "same.pha", "has only 50 counts from 1 to 9 keV, too few for 5 groups of 20", ""},
+        {8, 0, "longer.pha", "400 counts in groups of 6\n", "cash: "},
+        {8, 0, "uncertain.pha", "400 counts in groups of 80\n", "chi: "},
+        {60, 8, "NONE", "3000 counts in groups of 300\n", " for 10 channels"},
+        {1800, 42, "NONE", "90000 counts in groups of 1200\n", " for 50 channels"}};
+    const auto empty = [](int) -> std::vector<Cell> { return {0}; };
+    writeFits(folder / "same.pha", {spectrum({}, empty)});
+    writeFits(folder / "longer.pha",
+              {spectrum({}, empty).key("EXPOSURE", 50.0).key("BACKSCAL", 2.0)});
+    writeFits(folder / "uncertain.pha", {spectrum({}, empty).key("SYS_ERR", 0.1)});
+    for (const auto& [counts, error, background, size, result] : cases) {
+        writeFits(folder / "source.pha",
+                  {spectrum({"STAT_ERR"}, [&](int channel) -> std::vector<Cell> {
+                       return {channel < 59 ? counts : 0, error};
+                   }).key("BACKFILE", std::string(background))});
+        const ProgramResult fit = run();
+        EXPECT_THAT(fit.out + fit.err, AllOf(HasSubstr(size), HasSubstr(result)));
     }
 }
 
-// Groups that ended there would be small, and chi takes the more away from them.
+// Groups that ended there would be small.
 TEST_F(Fit, GroupsGoOnAcrossBadChannels) {
     writeFits(folder / "source.pha", {spectrum({"QUALITY"}, [](int channel) -> std::vector<Cell> {
                   return {channel % 2 ? 1000000 : 20, channel % 2};
               })});
-    const ProgramResult result = run();
+    const ProgramResult result = run({"--counts", "160"});
     EXPECT_THAT(result.out,
                 AllOf(HasSubstr("800 counts in groups of 160\n"), HasSubstr(" for 5 channels")));
     EXPECT_LT(statisticIn(result.out), 1);
@@ -143,8 +152,7 @@ TEST_F(Fit, FindsALineNearWhereItIsToldToStart) {
                   return {100 + std::lround(2000 * std::exp(-fromLine * fromLine / 0.02))};
               })});
     const auto lineIn = [&](const std::string& start) {
-        const std::string output =
-            run({"--model", "power+line", "--counts", "100", "--start", start}).out;
+        const std::string output = run({"--model", "power+line", "--start", start}).out;
         const std::size_t at = output.find("keV", output.find("LineE "));
         return at == output.npos ? NAN : std::stod(output.substr(at + 3));
     };
