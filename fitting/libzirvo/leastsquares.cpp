@@ -42,20 +42,28 @@ double lengthOf(const std::valarray<double>& residuals) {
 
 constexpr double noChange = 1e-6;  ///< of the residuals: rounding alone makes as much
 
-/// For a variable whose step changes nothing, as that of a width that begins at 0: by the smallest
-/// of wider steps that does, if there is one.
+/// For a variable whose step changes nothing, as that of a width that begins at 0. Such a one acts
+/// by its square, so its slope grows with the step. That of the first step with an effect would be
+/// far too small, and the way to the minimum far too long.
 std::valarray<double> derivativeByWiderStep(std::vector<Variable> variables, std::size_t i,
                                             const Residuals& residuals,
                                             const std::valarray<double>& here) {
-    constexpr double wider = 10, widest = 1e5;
+    constexpr double wider = 10, widest = 1e5, largeChange = 0.5;
     auto& [value, low, high, step] = variables[i];
     const double last = std::min(widest * step, (high - low) / 2);
-    while (step < last) {
+    std::valarray<double> best(here.size());
+    double steepness = 0, change = 0;
+    while (step < last && change < largeChange) {
         step = std::min(wider * step, last);
         std::valarray<double> next = derivative(variables, i, residuals, here);
-        if (lengthOf(next) * step > noChange) return next;
+        const double nextSteepness = lengthOf(next);
+        change = nextSteepness * step;
+        if (change <= noChange) continue;
+        if (nextSteepness < 2 * steepness) break;
+        best = std::move(next);
+        steepness = nextSteepness;
     }
-    return std::valarray<double>(here.size());
+    return best;
 }
 
 /// The variable's step becomes smaller until it is small beside what changes the sum by 1.
@@ -176,7 +184,7 @@ std::vector<Variable> moved(std::vector<Variable> variables, const std::vector<d
     return variables;
 }
 
-/// Of the curvature, with zeros for what is held.
+/// The factor of the curvature, with zeros for what is held.
 Matrix factorOfFree(Matrix curvature, const std::vector<bool>& isHeld) {
     for (std::size_t i = 0; i < isHeld.size(); ++i)
         for (std::size_t k = 0; k < isHeld.size(); ++k)

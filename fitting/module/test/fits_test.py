@@ -1,9 +1,10 @@
 import os
 import unittest
+from math import exp
 from statistics import mean, stdev
 
 from enginetest import EngineTest, capture, engine
-from fitsfiles import read_rows, write_spectrum
+from fitsfiles import read_rows, write_response, write_spectrum
 
 
 class ScriptObject:
@@ -327,6 +328,23 @@ class Simulations(EngineTest):
             value, sigma = engine.getParTuple(model, 3, 0)[:2]
             self.assertAlmostEqual(value[0], truth[3], 5, expression)
             self.assertTrue(0 < sigma < 0.01, (expression, sigma))
+
+    def test_lines_are_found_from_width_0(self):
+        """A width acts by its square, so at 0 its slope says nothing of the way to go."""
+        edges, resolution = [2 + i / 10 for i in range(101)], 0.2
+        middles = [edge + 0.05 for edge in edges[:-1]]
+        write_response('wide.rmf', edges, edges, [
+            [exp(-((channel - energy) / resolution) ** 2 / 2) for channel in middles]
+            for energy in middles])
+        engine.doZirvoCmd(['statistic', 'cash'])
+        for offset in (-0.04, 0.04):
+            engine.dataCmd(['none'])
+            model = engine.createModel('power+line', '', 1)[0]
+            engine.setPars(model, (1, 3, 4, 5), ('1.8', '6.4', '0.2', '0.01'), 1)
+            engine.doFakeit([self.settings(response='wide.rmf', exposure='2e3')], 0, '', 1)
+            engine.setPars(model, (1, 3, 4, 5), ('1', str(6.4 + offset), '0', '1'), 1)
+            engine.doZirvoCmd(['fit'])
+            self.assertAlmostEqual(engine.getStatistic(), 0, 3, offset)
 
     def test_start_where_small_steps_change_nothing(self):
         def flat(energies, parameters, flux):
