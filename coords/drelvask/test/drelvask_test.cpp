@@ -55,6 +55,8 @@ TEST_F(Drelvask, ConvertsOneAttitudeIntoAllForms) {
             EXPECT_THAT(result.out, HasSubstr(line)) << form;
         EXPECT_NEAR(saved("quatr"), quaternionOf({80, -20, 33})[3], 1e-5) << form;
         EXPECT_NEAR(saved("eulerphi"), 80, 1e-3) << form;
+        EXPECT_NEAR(saved("eulertheta"), 110, 1e-3) << form;
+        EXPECT_NEAR(saved("eulerpsi"), 57, 1e-3) << form;
         EXPECT_NEAR(saved("outroll"), 33, 1e-3) << form;
     }
 }
