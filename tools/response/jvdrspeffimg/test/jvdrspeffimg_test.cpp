@@ -281,7 +281,8 @@ TEST_F(Jvdrspeffimg, AveragesTheFlatFieldOverTime) {
                                                        {4, {0.3, 0, 0, 0, 0.3}},
                                                        {5, {0.5, 0, 0, 0, 0.5}}},
                                                       rawSize)});
-    EXPECT_NEAR(flatField({"qefile=rising.fits"})[5][5], 0.4, 1e-6);  // from 2 to 4 keV
+    for (const char* range : {"erange=2,4", "erange=2.5,4"})  // both from 2 to 4 keV
+        EXPECT_NEAR(flatField({"qefile=rising.fits", range})[5][5], 0.4, 1e-6) << range;
 
     // A quarter of a mm from the axis in both directions, at 3 keV
     flat = flatField({"vigfile=vignet.fits"});
