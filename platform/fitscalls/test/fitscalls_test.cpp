@@ -209,12 +209,12 @@ TEST_F(FitsCalls, CellsComeByTheirFirstElements) {
     writeFits(
         "x.fits",
         {FitsTable("T", {{"NUMBER", "1J", "", -9}, {"PAIR", "2E"}, {"LIST", "1PJ"}, {"NAME", "5A"}})
-             .row({7, two, three, "one"})
-             .row({null, two, std::vector<double>{}, "two"})});
+             .row({7, two, std::vector<double>{}, "one"})
+             .row({null, two, three, "two"})});
     const OpenFile file = open("x.fits[T]");
     EXPECT_THAT(fitscalls::readColumn<double>(file.get(), "number", 0, &status), ElementsAre(7, 0));
     EXPECT_THAT(fitscalls::readColumn<float>(file.get(), "PAIR", 0, &status), ElementsAre(1, 1));
-    EXPECT_THAT(fitscalls::readColumn<int>(file.get(), "LIST", -1, &status), ElementsAre(3, -1));
+    EXPECT_THAT(fitscalls::readColumn<int>(file.get(), "LIST", -1, &status), ElementsAre(-1, 3));
     EXPECT_THAT(fitscalls::readColumn<std::string>(file.get(), "NAME", "", &status),
                 ElementsAre("one", "two"));
     EXPECT_EQ(status, 0);
