@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <numeric>
+
 #include "testing/fitstable.h"
 #include "testing/program.h"
 #include "testing/scratchfolder.h"
@@ -9,16 +11,17 @@ using testing::ElementsAre;
 TEST(SortEvents, EventsOfOneTimeKeepTheirOrder) {
     const ScratchFolder folder;
     FitsTable events("EVENTS", {{"TIME", "1D", "s"}, {"PIXEL", "1I"}});
-    for (const auto& [time, pixel] : {std::pair{5, 0}, {7, 1}, {5, 2}, {3, 3}, {5, 4}})
-        events.row({time, pixel});
+    // Up to 16 events keep their order however they are sorted.
+    for (int i = 0; i < 20; ++i) events.row({5, 20 + i}).row({3, i});
+    std::vector<double> times(20, 3), pixels(40);
+    times.resize(40, 5);
+    std::iota(pixels.begin(), pixels.end(), 0);
     writeFits(folder / "events.fits", {FitsTable("GTILOST", {{"START", "1D"}}).row({9}), events});
     for (int run = 0; run < 2; ++run) {
         const ProgramResult result = runProgram("sortevents.py", folder.path(), {"events.fits"});
         EXPECT_EQ(result.status, 0) << result.err;
-        EXPECT_THAT(readColumn(folder / "events.fits", "EVENTS", "TIME"),
-                    ElementsAre(3, 5, 5, 5, 7));
-        EXPECT_THAT(readColumn(folder / "events.fits", "EVENTS", "PIXEL"),
-                    ElementsAre(3, 0, 2, 4, 1));
+        EXPECT_EQ(readColumn(folder / "events.fits", "EVENTS", "TIME"), times);
+        EXPECT_EQ(readColumn(folder / "events.fits", "EVENTS", "PIXEL"), pixels);
         EXPECT_THAT(readColumn(folder / "events.fits", "GTILOST", "START"), ElementsAre(9));
     }
 }
