@@ -55,6 +55,23 @@ TEST_F(Spectrum, CountsEachChannelAndNamesWhatFitsWant) {
     for (const auto& [name, value] : keys) EXPECT_EQ(key(name), value) << name;
 }
 
+TEST_F(Spectrum, MapsTheEventsOfTheCcdCamera) {
+    FitsTable events("EVENTS", {{"PI", "1J"}, {"DETX", "1J"}, {"DETY", "1J"}});
+    events.row({0, 9, 1}).row({0, 16, 8});
+    for (const auto& [number, pixels] : {std::pair{"1", 3}, {"2", 16}, {"3", 32}})
+        events.key(std::string("TLMIN") + number, 1).key(std::string("TLMAX") + number, pixels);
+    for (const char* name : {"TELESCOP", "INSTRUME", "DATAMODE", "CISTATUS", "DATE-OBS"})
+        events.key(name, std::string("ZRP"));
+    for (const char* name :
+         {"TIMEDEL", "TIMTRANB", "EXPDEADB", "FLUSHIMB", "TIMTRANA", "EXPDEADA", "TSTART", "TSTOP"})
+        events.key(name, 1.0);
+    const ProgramResult result = run({events, times("GTI", 50)});
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(
+        readPixelRows(folder / "source.pha", "WMAP"),
+        ElementsAre(ElementsAre(0, 2), ElementsAre(0, 0), ElementsAre(0, 0), ElementsAre(0, 0)));
+}
+
 TEST_F(Spectrum, ExposureIsTheLengthOfTheGoodTimes) {
     const auto source = [] { return events("QMV", {1}); };
     const struct {
