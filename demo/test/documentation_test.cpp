@@ -53,6 +53,16 @@ std::string commandsOf(const std::string& page, const std::vector<std::string>& 
     return commands;
 }
 
+/// The lines of a page's commands with one of the texts.
+std::string linesWith(const std::vector<std::string>& texts, const std::string& page) {
+    std::istringstream commands(commandsOf(page));
+    std::string lines;
+    for (std::string line; std::getline(commands, line);)
+        if (std::ranges::any_of(texts, [&](auto& text) { return line.find(text) != line.npos; }))
+            lines += line + "\n";
+    return lines;
+}
+
 /// As the shell divides a command, but with its quotes.
 std::vector<std::string> wordsOf(const std::string& command) {
     std::vector<std::string> words(1);
@@ -182,7 +192,10 @@ FitsTable events() {
     table.key("TIMEDEL", 3.0).key("EXPDEADB", 0.75).key("EXPDEADA", 0.25);
     for (const char* name : {"TIMTRANB", "FLUSHIMB", "TIMTRANA"}) table.key(name, 0.0);
     table.key("DATE-OBS", std::string("2016-03-01T12:34:56"));
-    table.key("MJDREFI", 56658).key("TSTART", start).key("TSTOP", start + 1200);
+    table.key("MJDREFI", 56658)
+        .key("MJDREFF", 7.775925925925926e-04)
+        .key("TSTART", start)
+        .key("TSTOP", start + 1200);
     table.key("ONTIME", 1200.0).key("LIVETIME", 960.0);
     std::vector<double> good(48), bad(48);
     bad[0] = 1;
@@ -205,7 +218,7 @@ void writeObservation(const std::string& folder) {
              .key("RA_OBJ", 150.08)
              .key("DEC_OBJ", 2.21)});
     writeFits(folder + "/orbit.fits", {orbitTable({}, start - 90000, start + 90000, 600)});
-    writeFits(folder + "/events.evt", {events(), goodTimes({{start, start + 1200}})});
+    writeFits(folder + "/graded.evt", {events(), goodTimes({{start, start + 1200}})});
 }
 
 }  // namespace
@@ -214,28 +227,31 @@ TEST(Documentation, LeadsFromEventsOfTheCameraToTheirResponse) {
     const ScratchFolder folder;
     const Environment database = writeCalibration(folder.path());
     writeObservation(folder.path());
-    // The small detector has no bad pixels, and its map doesn't reach the region. Fewer photons
-    // will do.
-    runCommands(adapted(commandsOf("ccd.md", {"Your source", "Good times", "Source and background",
-                                              "The response"}),
-                        {{"badimgfile=bad.img", "badimgfile=NONE"},
+    // All times are good. The small detector has no bad pixels, and its map doesn't reach the
+    // region. Fewer photons will do.
+    runCommands(adapted(commandsOf("ccd.md", {"Your source", "Good times"}) +
+                            linesWith({"goodtimes.py "}, "ccd.md") +
+                            commandsOf("ccd.md", {"Source and background", "The response"}),
+                        {{"ELV>5&&SAA==0", "SAA>=0"},
+                         {"badimgfile=bad.img", "badimgfile=NONE"},
                          {"regionfile=$regions", "regionfile=NONE"},
                          {"numphoton=50000", "numphoton=5000"},
                          {"numphoton=100000", "numphoton=5000"}}),
                 folder.path(), database);
-    EXPECT_THAT(readColumn(folder / "source.arf", "SPECRESP", "SPECRESP"),
+    EXPECT_THAT(readColumn(folder / "source/source.arf", "SPECRESP", "SPECRESP"),
                 testing::Contains(Gt(0)));
-    EXPECT_EQ(countRows(folder / "source.rmf", "EBOUNDS"), 4096);
-    const std::vector<double> counts = readColumn(folder / "source.pha", "SPECTRUM", "COUNTS");
+    EXPECT_EQ(countRows(folder / "source/source.rmf", "EBOUNDS"), 4096);
+    const std::vector<double> counts =
+        readColumn(folder / "source/source.pha", "SPECTRUM", "COUNTS");
     EXPECT_EQ(counts.at(1000), 1250) << "the good ones of grades below 7";
     EXPECT_EQ(counts.at(2000), 0) << "those outside the region";
-    EXPECT_EQ(readKey(folder / "source.pha", "SPECTRUM", "EXPOSURE"), "900.0")
+    EXPECT_EQ(readKey(folder / "source/source.pha", "SPECTRUM", "EXPOSURE"), "900.0")
         << "the light's share of each frame, which the live time knows, too";
-    runCommands("spectrum.py source source.evt", folder.path(), {});
-    EXPECT_NEAR(std::stod(readKey(folder / "source.pha", "SPECTRUM", "BACKSCAL").value()),
+    runCommands("spectrum.py source/source source/source.evt", folder.path(), {});
+    EXPECT_NEAR(std::stod(readKey(folder / "source/source.pha", "SPECTRUM", "BACKSCAL").value()),
                 1250 / 900., 1e-9)
         << "events that tell the area by their rate";
-    EXPECT_TRUE(fs::exists(folder / "source.reg.2")) << "a region for each direction";
+    EXPECT_TRUE(fs::exists(folder / "source/source.reg.2")) << "a region for each direction";
 }
 
 TEST(Documentation, FollowsTheImagersOpticalAxis) {
@@ -253,13 +269,9 @@ TEST(Documentation, FollowsTheImagersOpticalAxis) {
                     "typemotion=3", "freq1=0.1", "xamp1=0.5", "seed=1"},
                    environment);
     ASSERT_EQ(simulation.status, 0) << simulation.err;
-    std::string wanted = commandsOf("stripimager.md", {"Your source"});
-    std::istringstream commands(commandsOf("stripimager.md"));
-    for (std::string line; std::getline(commands, line);)
-        if (line.starts_with("vonk2det") || line.starts_with("skelvon") ||
-            line.find("outfile='!'$unit.axis") != line.npos)
-            wanted += line + "\n";
-    runCommands(wanted, folder.path(), environment);
+    runCommands(commandsOf("stripimager.md", {"Your source"}) +
+                    linesWith({"vonk2det ", "skelvon ", "outfile='!'$unit.axis"}, "stripimager.md"),
+                folder.path(), environment);
     // RAW's middle is where ACT's lies, but for the motion. Some times have none.
     const auto axis = readColumn(folder / "JVD1.axis", "VONK_OFFSETS", "RAWX_FLOAT");
     const auto offsets = readColumn(folder / "JVD1.offsets", "VONK_OFFSETS", "DELTARAWX");
@@ -275,7 +287,7 @@ TEST(Documentation, FollowsTheImagersOpticalAxis) {
 
 TEST(Documentation, LeadsFromSimulatedEventsToAFit) {
     const ScratchFolder folder;
-    runCommands(commandsOf("selections.md"), folder.path(), {});
+    runCommands(commandsOf("firstspectrum.md"), folder.path(), {});
     EXPECT_GT(countRows(folder / "source.evt", "EVENTS"), 1000);
     EXPECT_GT(countRows(folder / "source.evt", "GTI"), 1);
     EXPECT_TRUE(fs::exists(folder / "source.png"));
