@@ -236,7 +236,8 @@ TEST(Documentation, LeadsFromEventsOfTheCameraToTheirResponse) {
                          {"badimgfile=bad.img", "badimgfile=NONE"},
                          {"regionfile=$regions", "regionfile=NONE"},
                          {"numphoton=50000", "numphoton=5000"},
-                         {"numphoton=100000", "numphoton=5000"}}),
+                         {"numphoton=100000", "numphoton=5000"},
+                         {"numphoton=$photons", "numphoton=5000"}}),
                 folder.path(), database);
     EXPECT_THAT(readColumn(folder / "source/source.arf", "SPECRESP", "SPECRESP"),
                 testing::Contains(Gt(0)));

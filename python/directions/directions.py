@@ -1,21 +1,24 @@
 #!/usr/bin/python3
 """directions.py MAP [INSTRUMENT REGION]: what an area needs of an exposure map
 
-Prints the directions from which the source shone, as offaxis and roll for vmqraytrace, and regions,
-the files with the region on the detector for each of them: eval "$(directions.py ...)" makes
-variables of the shell of them."""
+Prints the directions from which the source shone, as offaxis and roll for vmqraytrace, photons, how
+many it should trace from each, and regions, the files with the region on the detector for each of
+them: eval "$(directions.py ...)" makes variables of the shell of them."""
 import subprocess
 import sys
 
 from fitsscript import findTable, openFile
 
+PHOTONS = 100000  # of an energy, from all directions together
+
 if len(sys.argv) not in (2, 4) or sys.argv[1] == '--help':
     sys.exit(__doc__)
 name, *region = sys.argv[1:]
 # After a failure the shell must not go on with the directions of an earlier source.
-print('offaxis=failed roll=failed regions=failed', flush=True)
+print('offaxis=failed roll=failed photons=failed regions=failed', flush=True)
 with openFile(name) as file:
-    directions = findTable(file, 'OFFAXISHIST').data
+    table = findTable(file, 'OFFAXISHIST')
+    directions, unit = table.data, table.header['INSTRUME']
 if not len(directions):
     sys.exit(f'{name} has no exposure')
 regions = []
@@ -37,4 +40,7 @@ for direction in directions:
         azimuths.append(f'{direction["AZIMUTH"] or 360:.6g}')
 # That the first azimuth is negative pairs them with the angles.
 print(f'offaxis="{" ".join(angles)}" roll="-{" ".join(azimuths)}"')
+# The strip imager's response needs a hundred that arrive, and most of 80 keV are lost off the axis.
+fewest = 40000 if unit.startswith('JVD') else 20000
+print(f'photons={max(PHOTONS // len(angles), fewest)}')
 print(f'regions="{",".join(regions)}"')
