@@ -1,8 +1,8 @@
 #include "qorrandom.h"
 
-#include <sys/time.h>
-
 #include <cstdint>
+#include <random>
+#include <utility>
 
 #include "libqorlog_1.0/report.h"
 #include "zwutils.h"
@@ -12,29 +12,29 @@ using qorlog::fail;
 namespace qorgen {
 namespace {
 
-ZWmt_state* state = nullptr;
+thread_local struct Generator {
+    ZWmt_state* state = nullptr;
+    ~Generator() { ZWmt_destroy_state(state); }
+} generator;
 
-std::uint32_t clockSeed() {
-    timeval now{};
-    gettimeofday(&now, nullptr);
-    return static_cast<std::uint32_t>(now.tv_sec + now.tv_usec);
+std::uint64_t drawSeed() {
+    std::random_device device;
+    return std::uint64_t{device()} << 32 | device();
 }
 
 }  // namespace
 
 void seedRandom(unsigned long seed) {
     freeRandom();
-    state = ZWmt_srand(seed == 0 ? clockSeed() : seed);
+    generator.state = ZWmt_srand(seed == 0 ? drawSeed() : seed);
 }
 
-void freeRandom() {
-    if (state) ZWmt_destroy_state(state);
-    state = nullptr;
-}
+void freeRandom() { ZWmt_destroy_state(std::exchange(generator.state, nullptr)); }
 
-ZWmt_state** getRandSeedState() { return &state; }
+ZWmt_state** getRandSeedState() { return &generator.state; }
 
 double getRandom() {
+    ZWmt_state* const state = generator.state;
     if (!state) fail<std::logic_error>("random numbers have not been seeded");
     return ZWmt_drand(state);
 }

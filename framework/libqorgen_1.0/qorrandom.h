@@ -1,4 +1,4 @@
-/// Random numbers: one generator for the process.
+/// Random numbers. Each thread has a generator of its own, which it must seed.
 #pragma once
 
 struct ZWmt_state;
@@ -6,10 +6,10 @@ struct ZWmt_state;
 #pragma GCC visibility push(default)
 namespace qorgen {
 
-/// Seed 0 stands for one taken from the clock.
+/// Seed 0 stands for one that no other run or thread has.
 void seedRandom(unsigned long seed);
 void freeRandom();
-/// The generator's place, null before seedRandom.
+/// The place of the thread's generator, null before seedRandom.
 ZWmt_state** getRandSeedState();
 
 /// Uniform in [0, 1).

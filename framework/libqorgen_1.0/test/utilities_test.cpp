@@ -2,6 +2,8 @@
 
 #include <cmath>
 #include <filesystem>
+#include <set>
+#include <thread>
 
 #include "qorfile.h"
 #include "qorgen.h"
@@ -96,6 +98,22 @@ TEST(Random, RepeatsWithItsSeed) {
     EXPECT_NE(draws(7), draws(8));
     qorgen::freeRandom();
     qorgen::freeRandom();
+}
+
+TEST(Random, ThreadsAndRunsDrawNumbersOfTheirOwn) {
+    qorgen::seedRandom(7);
+    std::set<double> drawn;
+    std::thread([&drawn] {
+        EXPECT_THROW(qorgen::getRandom(), std::logic_error);
+        for (int i = 0; i < 1000; ++i) {
+            qorgen::seedRandom(0);
+            drawn.insert(qorgen::getRandom());
+        }
+    }).join();
+    EXPECT_EQ(drawn.size(), 1000);
+    const double first = qorgen::getRandom();
+    qorgen::seedRandom(7);
+    EXPECT_EQ(qorgen::getRandom(), first) << "another thread changed the sequence";
 }
 
 TEST(Random, CoversAWholeRange) {
