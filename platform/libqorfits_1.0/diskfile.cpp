@@ -83,17 +83,8 @@ void DiskFile::write(long long offset, const void* bytes, long long count) {
 }
 
 void DiskFile::copyFrom(const DiskFile& source, long long from, long long to, long long count) {
-    while (count > 0) {
-        off_t sourceOffset = from, targetOffset = to;
-        const ssize_t done = ::copy_file_range(source.descriptor_, &sourceOffset, descriptor_,
-                                               &targetOffset, count, 0);
-        if (done <= 0) break;
-        from += done;
-        to += done;
-        count -= done;
-    }
-    // Not every pair of file systems can do that.
-    std::vector<char> buffer(std::min(count, 1LL << 20));
+    // copy_file_range would leave small pages in the cache, which make each later pass dearer.
+    std::vector<char> buffer(std::min(count, 4LL << 20));
     for (long long part; count > 0; from += part, to += part, count -= part) {
         part = std::min<long long>(count, buffer.size());
         source.read(from, buffer.data(), part);
