@@ -35,6 +35,11 @@ SideFace sideFace(const VMQObject& foil, int face) {
 }
 
 bool isInSector(const VMQObject& foil, const CartesianCoord& point) {
+    const auto& [cosMiddle, sinMiddle, cosHalfWidth] = foil.m_sector;
+    const double radius = std::sqrt(point.x * point.x + point.y * point.y);
+    const double inwards = point.x * cosMiddle + point.y * sinMiddle - radius * cosHalfWidth;
+    // Only next to a side does it take the azimuth, which is dear.
+    if (std::fabs(inwards) > 1e-6 * radius) return inwards > 0;
     const auto& angles = foil.m_angles;
     const double start = std::fabs(angles[0]), end = std::fabs(angles[1]);
     const double azimuth = model::getRadiusAndAzimuth(point.x, point.y).azimuth;

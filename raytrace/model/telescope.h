@@ -21,6 +21,11 @@ struct Slopes {
     double m_outerSlopeSq = 0, m_innerSlopeSq = 0;
 };
 
+/// The azimuths that a foil covers: its middle, and half its width.
+struct Sector {
+    double m_cosMiddle = 0, m_sinMiddle = 0, m_cosHalfWidth = 0;
+};
+
 struct ObjectBoundingBox {
     double m_xMin = 0, m_xMax = 0, m_yMin = 0, m_yMax = 0, m_zMin = 0, m_zMax = 0;
 };
@@ -58,6 +63,7 @@ struct VMQObject {
     /// photons can cross; [2], [3] their tangents; [4], [5] start and end within one turn, where an
     /// end at the full turn stays there.
     std::array<double, 6> m_angles{};
+    Sector m_sector;
     Slopes m_slopes;
     /// With top and bottom z T and B, and the inner and outer radii there: [0] T, [1] B, [2] B^2,
     /// [3] inner and [4] outer radius at B, [5] and [6] their squares, [7] and [8] their products

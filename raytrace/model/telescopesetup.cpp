@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numbers>
 
 #include "arrangement.h"
 #include "boxes.h"
@@ -57,6 +58,13 @@ std::array<double, 6> foilAngles(const TDF_Foil& foils, long row) {
             endsWithTurn ? end : std::fmod(end, fullTurn)};
 }
 
+Sector foilSector(const std::array<double, 6>& angles) {
+    const double start = std::fabs(angles[0]), end = std::fabs(angles[1]);
+    const double middle = (start + end) / 2;
+    const double halfWidth = std::min((end - start) / 2, std::numbers::pi);
+    return {std::cos(middle), std::sin(middle), std::cos(halfWidth)};
+}
+
 Slopes foilSlopes(double height, double outerWidening, double innerWidening) {
     const auto slope = [height](double widening) {
         return widening == 0 ? Slopes::noSlope : height / widening;
@@ -97,6 +105,7 @@ void setShape(const TDF_Foil& foils, long row, VMQObject& foil) {
     foil.m_innerLimit = std::min(bottomIn, topIn);
     foil.m_outerLimit = std::max(bottomOut, topOut);
     foil.m_angles = foilAngles(foils, row);
+    foil.m_sector = foilSector(foil.m_angles);
     requireSound(foil);
     foil.m_vertices = foilCorners(foil);
     foil.m_bbox = sectorBoundingBox(foil);
