@@ -94,9 +94,8 @@ public:
     explicit FocalPlane(const Run& run)
         : run_(run),
           arcsecPermm_(1 / (run.telescope.m_general.m_focalLength * model::singleRadiansPerArcsec)),
-          isImage_(run.psfFile && int(run.param.m_psfparsVec[0]) == 1),
-          image_(run.psfFile ? long(run.param.m_psfparsVec[1]) : 0,
-                 run.psfFile ? run.param.m_psfparsVec[2] : 1, isImage_) {}
+          image_(run.param.m_psf.m_numRadii, run.param.m_psf.m_stepArcsec,
+                 run.param.m_psf.m_hasImages) {}
 
     void add(const PhotonOrigin& origin, const PhotonPath& path) {
         if (!run_.psfFile || !path.resultsPlaneImpact || errorSum(path) != 0) return;
@@ -109,7 +108,7 @@ public:
     void write(const ResultLabel& label, const PhotonOrigin& origin) {
         if (!run_.psfFile) return;
         const model::GenTelescope& telescope = run_.telescope.m_general;
-        (isImage_ ? writePSFImage : writeEEFExtension)(
+        (run_.param.m_psf.m_hasImages ? writePSFImage : writeEEFExtension)(
             run_.psfFile, run_.param, telescope, label,
             {telescope.m_focalLength * model::singleRadiansPerArcmin, origin.toCentreX,
              origin.toCentreY},
@@ -120,7 +119,6 @@ public:
 private:
     const Run& run_;
     const double arcsecPermm_;
-    const bool isImage_;  ///< otherwise the file gets encircled energies
     FocalImage image_;
 };
 

@@ -111,19 +111,6 @@ void createOutputs(Run& run) {
     if (isGiven(param.m_outeafile)) createOutput(param.m_outeafile, &run.eaFile);
 }
 
-void checkPSFParameters(const Param& param) {
-    if (!isGiven(param.m_outpsffile)) return;
-    const vector1Ddbl& values = param.m_psfparsVec;
-    if (values.size() < 3 || values[1] < 0 || !(values[2] > 0))
-        fail(
-            "The 'psfpars' parameter needs the type of file, a number of radii that isn't negative "
-            "and a positive step");
-    if (int(values[0]) != 1 && int(values[0]) != 2)
-        fail(
-            "Only values of 1 (for PSf image file) and 2 (for EEF file) are supported for the "
-            "first value of the 'psfpars' parameter");
-}
-
 }  // namespace
 
 void initialize(Run& run) {
@@ -131,7 +118,6 @@ void initialize(Run& run) {
     qorgen::seedRandom(param.m_seed);
     const Misalignment misalign = parseMisalignment(param.m_misalign);
     initializePhotons(param, run.photons);
-    checkPSFParameters(param);
     if (!text::isNone(param.m_scattermode)) model::readScatteringFile(param, run.scattering);
     run.telescope = model::vmqSetup(param, run.scattering, misalign);
     readSurfaces(run);

@@ -111,9 +111,24 @@ void setSwitches(Param& param) {
 void readLists(Param& param) {
     parametervalues::listStringsToDoubles(param.m_offaxis, param.m_offaxisVec);
     parametervalues::listStringsToDoubles(param.m_roll, param.m_rollVec);
-    parametervalues::listStringsToDoubles(param.m_psfpars, param.m_psfparsVec);
     for (const double angle : param.m_offaxisVec)
         if (!(angle < 5400)) fail("Offaxis angles must be less than 90 degrees (5400 arcmin).");
+}
+
+void readPSFParameters(Param& param) {
+    if (!isGiven(param.m_outpsffile)) return;
+    model::vector1Ddbl values;
+    parametervalues::listStringsToDoubles(param.m_psfpars, values);
+    if (values.size() < 3 || values[1] < 0 || !(values[2] > 0))
+        fail(
+            "The 'psfpars' parameter needs the type of file, a number of radii that isn't negative "
+            "and a positive step");
+    const int type = values[0];
+    if (type != 1 && type != 2)
+        fail(
+            "Only values of 1 (for PSf image file) and 2 (for EEF file) are supported for the "
+            "first value of the 'psfpars' parameter");
+    param.m_psf = {type == 1, long(values[1]), values[2]};
 }
 
 void findCalibrationFiles(Param& param) {
@@ -173,6 +188,7 @@ void getPar(Param& param, model::Photons& photons) {
     checkSource(param);
     setSwitches(param);
     readLists(param);
+    readPSFParameters(param);
     findCalibrationFiles(param);
     writeParametersToLog();
     completeExtensions(param);

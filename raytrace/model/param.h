@@ -15,6 +15,13 @@ enum sourceTypes_e {
     DIAGNOSTICMODE = 5
 };
 
+/// What the PSF file holds. Radii count from 0 on.
+struct PSFParameters {
+    bool m_hasImages = false;  ///< otherwise encircled energies
+    long m_numRadii = 0;
+    double m_stepArcsec = 1;
+};
+
 /// The tool's parameters, with the calibration files found and their extensions completed, and the
 /// switches that follow from them.
 struct Param {
@@ -35,7 +42,8 @@ struct Param {
     std::string m_telescop, m_instrume, m_validdate, m_validtime;
 
     // The numbers in the texts of the same names.
-    vector1Ddbl m_energyVec, m_offaxisVec, m_rollVec, m_psfparsVec;
+    vector1Ddbl m_energyVec, m_offaxisVec, m_rollVec;
+    PSFParameters m_psf;
 
     sourceTypes_e m_sourceType = POINT;
     bool m_pairedOffaxisRoll = false;

@@ -51,7 +51,7 @@ protected:
     const ScratchFolder folder;
     model::Param param;
     TestTelescope telescope{{60}};
-    // Of the reflectivities:
+    // What the reflectivity file holds:
     std::vector<double> energies{1, 4};
     model::ReflectivityRows reflectivities{2, 2, 4, "keV"};
 };
