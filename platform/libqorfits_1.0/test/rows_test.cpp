@@ -475,6 +475,16 @@ TEST_F(Rows, EarlierRowsMayBeRewrittenInTheLoop) {
     for (int i = 1; i <= count; ++i) ASSERT_EQ(marks[i - 1], i % 500 == 0 && i <= count / 2) << i;
 }
 
+TEST_F(Rows, LongTablesTakeANewColumn) {
+    constexpr int count = 200000;  // more than are moved at a time
+    cloneTable({numbered(count)}, "EVENTS");
+    qorfits::insertColAfter(file, "ADDED", "1J", "ROW");
+    qorfits::close(file);
+    std::vector<double> numbers(count);
+    std::iota(numbers.begin(), numbers.end(), 1);
+    EXPECT_EQ(readColumn(out, "EVENTS", "ROW"), numbers);
+}
+
 TEST_F(Rows, BindingsServeAgainWhenTheirTableIsCurrent) {
     cloneTable({numbered(2, "ONE"), numbered(3, "TWO")}, "ONE");
     int one = 0, two = 0;
