@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <array>
+#include <filesystem>
 #include <limits>
 #include <numeric>
 #include <random>
@@ -92,6 +93,8 @@ TEST_F(Lists, CellsAreFoundWhereverTheyLie) {
             all.insert(all.end(), values.begin(), values.end());
         EXPECT_EQ(readColumn(out, "EVENTS", column ? "TWO" : "ONE"), all);
     }
+    const auto files = std::filesystem::directory_iterator(folder.path());
+    EXPECT_EQ(std::distance(begin(files), end(files)), 1) << "no temporary file stays";
 }
 
 TEST_F(Lists, DamagedCellsAreNamed) {
