@@ -107,6 +107,8 @@ mode,s,h,"ql",,,""
 )par");
     ASSERT_EQ(open({}), 0);
     EXPECT_EQ(current("infile"), "b,\"c\".fits");
+    EXPECT_EQ(vuq_trad_set_double("period", 2.123456789), 0);
+    EXPECT_EQ(current("period"), "2.123456789");
     EXPECT_EQ(vuq_trad_set_int("events", 64), 0);
     EXPECT_EQ(vuq_trad_close(0), 0);
     EXPECT_THAT(readText(userFile), HasSubstr("events,i,hl,1200,"));
