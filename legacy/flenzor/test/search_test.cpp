@@ -55,6 +55,9 @@ TEST(CleanChip, FindsPixelsAboveTheWholeChip) {
     EXPECT_EQ(result.pixels, 1);
     EXPECT_EQ(result.counts, 129);
     EXPECT_EQ(result.detected, 30);
+
+    image = makeImage(10, 1, {{4, 6, 3}});
+    EXPECT_EQ(clean_chip(image, findOccupiedBox(image), settings).pixels, 0);
 }
 
 /// A very bright neighbour hides a pixel until it is flagged itself.
