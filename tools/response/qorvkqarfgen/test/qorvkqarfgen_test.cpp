@@ -132,6 +132,14 @@ TEST_F(Qorvkqarfgen, CountsWhatLiesInTheRegions) {
                 Pointwise(DoubleNear(1e-6), {1, 1, 1}));
     EXPECT_THAT(transmissions(withChanges(common, {"regionfile=@list.txt"})),
                 Pointwise(DoubleNear(1e-6), {0.5, 0.5, 0.5}));
+
+    auto map = exposureMap({.fractions = {0.5, 0.5}});
+    map[0].key("DET_YSCL", 2.0);
+    writeFits(folder / "map.fits", map);
+    writeFits(folder / "photons.fits", photonHistory(trace, arriving(trace, {50, 20}, -0.5, 2)));
+    writeText(folder / "above.reg", "image;circle(2,3,0.4)\n");
+    EXPECT_THAT(transmissions(withChanges(common, {"regionfile=above.reg,above.reg"})),
+                Pointwise(DoubleNear(1e-6), {1, 1, 1}));
 }
 
 TEST_F(Qorvkqarfgen, FindsCalibrationFilesInTheDatabase) {
