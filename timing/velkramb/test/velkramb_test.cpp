@@ -162,6 +162,7 @@ TEST_F(Velkramb, CutsBinnedDataWithoutLoss) {
     std::vector<Bin> expected;
     for (int i = 0; i < 8; ++i) expected.push_back({4. * i, 4. * i + 4, i < 4 ? 8. : 16., 4});
     expectBins({"dtnb=-1", "rescale=1"}, {{0, 16, 32, 16}, {16, 32, 64, 16}});
+    EXPECT_THAT(readColumn(folder / "out.fits", "RATE", "ERROR1"), ElementsAre(0.25, 0.5));
     // Bins shorter than the input's are refused; a time break may ask for them.
     char text[80];
     std::snprintf(text, sizeof text, "timebreak=%.12f DTNB=4", 10000.);
