@@ -84,6 +84,8 @@ TEST_F(QormkehkTest, CoversTheAttitudeFileAndItsMargins) {
     EXPECT_THAT(column("COR"), Pointwise(DoubleNear(2), column("CORTIME")));
     for (const auto& [name, angle] : {std::pair{"EULER1", 80}, {"EULER2", 70}, {"EULER3", 90}})
         EXPECT_THAT(column(name), Each(DoubleNear(angle, 1e-5))) << name;
+    for (const char* name : {"ANG_DIST", "DLT_ROLL"})
+        EXPECT_THAT(column(name), Each(DoubleNear(0, 1e-3))) << name;
     EXPECT_EQ(std::stod(key("TSTART")), start - 10);
     EXPECT_EQ(std::stod(key("TSTOP")), start + 740);
     EXPECT_EQ(key("DATE-OBS"), "2016-02-16T23:59:52.000000");
