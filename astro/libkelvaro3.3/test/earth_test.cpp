@@ -136,6 +136,22 @@ TEST(EarthElevation, LimbDayAndNight) {
     }
 }
 
+TEST(EarthElevation, BesideThePlaneOfSunAndSatellite) {
+    const AtVect sun{0, 0, 2}, satellite{7000, 0, 0}, northern{6700, 0, 2000}, side{0, 1, 0};
+    const double radius = std::asin(6378.137 / 7000), away = 150 * degree, up = 10 * degree;
+    const AtVect target{-std::cos(away) * std::cos(up), std::sin(away) * std::cos(up),
+                        std::sin(up)};
+    int state = -1;
+    double elevation[3];
+    const auto& [limb, day, night] = elevation;
+    EXPECT_EQ(atEarthElev(&satellite, &target, &sun, &state, elevation), 0);
+    EXPECT_EQ(day, limb);
+    EXPECT_NEAR(night, std::acos(std::cos(up) * std::cos(away - radius)), 1e-5);
+    EXPECT_EQ(atEarthElev(&northern, &side, &sun, &state, elevation), 0);
+    EXPECT_EQ(day, limb);
+    EXPECT_GT(night, limb);
+}
+
 TEST(EarthElevation, OnTheLimbAndWithoutAnAnswer) {
     const AtVect satellite{7000, 0, 0}, sun{0, 0, 1}, zero{0, 0, 0}, inside{6000, 0, 0};
     // These directions hit the sphere by the angle and pass it by rounding noise.
