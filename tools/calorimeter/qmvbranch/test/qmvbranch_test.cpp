@@ -142,6 +142,7 @@ TEST_F(QmvbranchTest, CountsTheEventsOfAFile) {
         {"calibration pixel", {}, good},
         {"smallest pulse", {{"DERIV_MAX", 40}}, good},
         {"smaller pulse", {{"DERIV_MAX", 39}}, neither},
+        {"afterglow", {{"STATUS", bitCell(16, {10})}}, neither},
     };
     std::vector<EventValues> events = {{{"PIXEL", null}}, {{"PIXEL", 36}}};
     for (EventValues event : {EventValues{}, EventValues{{"QUICK_DOUBLE", 1}},
@@ -169,7 +170,7 @@ TEST_F(QmvbranchTest, CountsTheEventsOfAFile) {
     EXPECT_EQ(output("BRANCHCALC", "RATEGOODLS")[1], rate);
     EXPECT_EQ(output("BRANCHCALC", "EXPOSUREHP")[30], 125);  // one photon of eight
     // The estimate leaves out the calibration pixel's event and those without a pixel.
-    EXPECT_NEAR(key("BRANCHEST", "RATEGOOD"), 0.017, 1e-9);
+    EXPECT_NEAR(key("BRANCHEST", "RATEGOOD"), 0.018, 1e-9);
     EXPECT_EQ(readKey(folder / "out.fits", "BRANCHCALC", "FILETYPE"), "REAL");
 }
 
