@@ -80,7 +80,9 @@ TEST(Zrpflagpix, FlagsEventsOnSpecialPixels) {
                                         .row({100.0, 500, 500, 0, 1})
                                         .row({200.0, 100, 600, 0, 41})
                                         .row({5000.0, 300, 300, 0, 1})});
-    writeFits(folder / "hot.fits", {pixelTable("HOTPIX", "TIME").row({88000.0, 200, 300, 1, 0})});
+    writeFits(folder / "hot.fits", {pixelTable("HOTPIX", "TIME")
+                                        .row({88000.0, 200, 300, 1, 0})
+                                        .row({-85000.0, 400, 300, 1, 0})});
     writeFits(
         folder / "flick.fits",
         {pixelTable("PIXELS", "START").row({1500.0, 200, 300, 2, 0}).row({900.0, 9, 161, 2, 0})});
@@ -88,7 +90,8 @@ TEST(Zrpflagpix, FlagsEventsOnSpecialPixels) {
     writeFits(folder / "events.fits",
               {ccdEvents({eventAt(0, 100, 620), eventAt(0, 100, 10), eventAt(0, 500, 500),
                           eventAt(1, 200, 300), eventAt(1, 201, 300), eventAt(2, 200, 300),
-                          eventAt(2, 9, 161), eventAt(0, 1, 100), eventAt(0, 2, 100)})});
+                          eventAt(2, 9, 161), eventAt(0, 1, 100), eventAt(0, 2, 100),
+                          eventAt(1, 400, 300)})});
     const ProgramResult result =
         run(folder,
             {"badpixfile=QUIRN", "maskfile=QUIRN", "hotpixfile=hot.fits", "flickpixfile=flick.fits",
@@ -98,10 +101,10 @@ TEST(Zrpflagpix, FlagsEventsOnSpecialPixels) {
     ASSERT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(statusOf(folder / "out.fits", "EVENTS"),
                 ElementsAre(Flags{1, 8, 15}, Flags{18, 21}, IsEmpty(), Flags{1, 9}, Flags{15, 19},
-                            Flags{10}, IsEmpty(), Flags{2, 11}, Flags{22}));
+                            Flags{10}, IsEmpty(), Flags{2, 11}, Flags{22}, Flags{1, 9}));
     EXPECT_EQ(nine(readColumn(folder / "out.fits", "EVENTS", "PHAS_MASK"), 4),
               (std::vector<double>{0, 0, 0, 0, 1, 0, 0, 0, 0}));
-    EXPECT_THAT(result.out, HasSubstr("      Flag 1: 2\n"));
+    EXPECT_THAT(result.out, HasSubstr("      Flag 1: 3\n"));
     EXPECT_THAT(result.out, Not(HasSubstr("Flag 7:")));
     EXPECT_THAT(
         readText(folder / "out.fits"),
@@ -176,6 +179,8 @@ TEST(Zrpflagpix, ListsAndDrawsBadPixels) {
     onHotPixel.insert({"PHAS_INNER3X3", std::vector<double>{9, 8, 7, 6, 5, 4, 3, 2, -4096}});
     const Cell many = 250;
     onHotPixel.insert({"CATEGORY", many});
+    for (const char* column : {"SEGMENT", "READNODE", "GRADE", "P_OUTER_MOST", "SUM_OUTER_MOST"})
+        onHotPixel.insert({column, 1});
     writeFits(
         folder / "events.fits",
         {ccdEvents({eventAt(1, 400, 400), onHotPixel, eventAt(1, 10, 20)}).key("DETNAM", "ccd12")});
@@ -188,9 +193,13 @@ TEST(Zrpflagpix, ListsAndDrawsBadPixels) {
                 ElementsAre(IsEmpty(), Flags{1, 9}, Flags{2}));
     const std::string list = folder / "list.fits";
     EXPECT_THAT(statusOf(list, "PIXELS"), ElementsAre(Flags{1, 9}));
-    EXPECT_THAT(readColumn(list, "PIXELS", "ACTX"), ElementsAre(200));
-    EXPECT_THAT(readColumn(list, "PIXELS", "CATEGORY"), ElementsAre(250));
-    EXPECT_THAT(readColumn(list, "PIXELS", "L32TI"), ElementsAre(4000000000));
+    for (const std::string& column : columnNames(list, "PIXELS")) {
+        if (column == "STATUS" || column.starts_with("PHAS")) continue;
+        const std::vector<double> listed = readColumn(list, "PIXELS", column),
+                                  events = readColumn(folder / "events.fits", "EVENTS", column);
+        const auto event = events.begin() + std::ssize(listed);  // the second one
+        EXPECT_EQ(listed, std::vector(event, event + std::ssize(listed))) << column;
+    }
     EXPECT_THAT(readColumn(list, "PIXELS", "PHAS"), ElementsAre(9, 8, 7, 6, 5, 4, 3, 2, -32768));
     EXPECT_THAT(readColumn(list, "PIXELS", "PHAS_MASK"), Each(1));
     EXPECT_THAT(readColumn(folder / "out.fits", "EVENTS", "PHAS_MASK"), Each(0));
