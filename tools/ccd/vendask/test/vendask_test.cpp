@@ -1,13 +1,11 @@
 #include <cmath>
 #include <functional>
 #include <gmock/gmock.h>
-#include <map>
 
 #include "testdata/ccdcalibration.h"
 #include "testdata/ccdevents.h"
 #include "testing/calibrationdatabase.h"
-#include "testing/program.h"
-#include "testing/scratchfolder.h"
+#include "testing/tooltest.h"
 
 using testing::AnyOf;
 using testing::Contains;
@@ -17,7 +15,7 @@ using testing::Not;
 
 namespace {
 
-using Parameters = std::map<std::string, std::string>;
+using Parameters = std::vector<std::string>;
 
 /// An event of 1000 with a neighbour that only the lower split threshold lets in.
 CcdEvent eventWith(CcdEvent changes) {
@@ -26,60 +24,20 @@ CcdEvent eventWith(CcdEvent changes) {
     return changes;
 }
 
-class Vendask : public testing::Test {
-protected:
-    Vendask() {
+struct Vendask : ToolTest {
+    /// All corrections, from explicitly named files.
+    Vendask()
+        : ToolTest("vendask", {"infile=in.fits", "outfile=!out.fits", "hkfile=hk.fits",
+                               "vtevnoddfile=evenodd.fits", "chtrailfile=chargetrail.fits",
+                               "ctifile=cti.fits", "spthfile=spth.fits", "gainfile=gain.fits",
+                               "patternfile=grades.fits", "negthre=-50", "randomize=no"}) {
         writeCcdCalibration(folder.path());
         writeFits(folder / "in.fits", {ccdEvents({eventWith({})})});
-    }
-
-    /// Runs with all corrections from explicitly named files; changes replace parameters.
-    ProgramResult run(const Parameters& changes = {}, const Parameters& environment = {}) {
-        Parameters all = changes;
-        all.merge(Parameters{
-            {"infile", "in.fits"},
-            {"outfile", "!out.fits"},
-            {"hkfile", "hk.fits"},
-            {"hkcolstem", ""},
-            {"hkvideoid", "A,B,C,D"},
-            {"vtevnoddfile", "evenodd.fits"},
-            {"chtrailfile", "chargetrail.fits"},
-            {"ctifile", "cti.fits"},
-            {"spthfile", "spth.fits"},
-            {"gainfile", "gain.fits"},
-            {"patternfile", "grades.fits"},
-            {"startcol", "PHAS"},
-            {"evnoddcor", "yes"},
-            {"chtrailcor", "yes"},
-            {"cticor", "yes"},
-            {"gaincor", "yes"},
-            {"ctigrade", "no"},
-            {"copygrade", "no"},
-            {"phcut", "QUIRN"},
-            {"badpixopt", "2"},
-            {"spthiter", "yes"},
-            {"spthquirn", "yes"},
-            {"spthoffset", "15"},
-            {"spthslope", "0"},
-            {"evtthre", "DEFAULT"},
-            {"negthre", "-50"},
-            {"deltatime", "100"},
-            {"debugcol", "no"},
-            {"randomize", "no"},
-            {"seed", "7"},
-            {"chatter", "2"},
-            {"logfile", "!run.log"},
-        });
-        std::vector<std::string> arguments;
-        for (const auto& [name, value] : all) arguments.push_back(name + "=" + value);
-        return runProgram("vendask", folder.path(), arguments, environment);
     }
 
     std::vector<double> column(const std::string& name) {
         return readColumn(folder / "out.fits", "EVENTS", name);
     }
-
-    ScratchFolder folder;
 };
 
 }  // namespace
@@ -95,28 +53,24 @@ TEST_F(Vendask, AppliesWhatIsSwitchedOn) {
         CcdEvent event = {};
     } cases[] = {
         {"everything", {}, 0, 1025, 1525},
-        {"no even/odd correction", {{"evnoddcor", "no"}}, 0, 1005, 1505},
-        {"no housekeeping", {{"hkfile", "NONE"}}, 0, 1015, 1515},
-        {"housekeeping too far apart", {{"deltatime", "49"}}, 0, 1015, 1515},
-        {"no charge-trail correction", {{"chtrailcor", "no"}}, 0, 1024, 1524},
-        {"no CTI correction", {{"cticor", "no"}}, 0, 1021, 1521},
-        {"CTI correction by grade", {{"ctigrade", "yes"}}, 0, 1075, 1575},
-        {"CTI correction above a cut", {{"phcut", "4000"}}, 0, 1029, 1529},
-        {"a blank around a word", {{"phcut", " QUIRN "}}, 0, 1025, 1525},
-        {"no gain", {{"gaincor", "no"}}, 0, 1025, 1025},
-        {"one grading", {{"spthiter", "no"}}, 2, 1043, 1543},
-        {"constant split threshold", {{"spthquirn", "no"}}, 2, 1043, 1543},
-        {"split threshold with a slope",
-         {{"spthquirn", "no"}, {"spthslope", "0.5"}},
-         0,
-         1025,
-         1525},
-        {"event threshold", {{"evtthre", "1001"}}, -1, 4096, 4096},
-        {"minimum", {{"negthre", "1"}}, -1, 4096, 4096},
-        {"masked pixel used", {{"spthiter", "no"}, {"badpixopt", "1"}}, 2, 1043, 1543, masked},
-        {"masked pixel left out", {{"spthiter", "no"}, {"badpixopt", "2"}}, 0, 1025, 1525, masked},
-        {"masked pixel refused", {{"badpixopt", "3"}}, -1, 4096, 4096, masked},
-        {"charge beyond the 3x3 pixels", {{"spthiter", "no"}}, 10, 1043, 1543, goesOn},
+        {"no even/odd correction", {"evnoddcor=no"}, 0, 1005, 1505},
+        {"no housekeeping", {"hkfile=NONE"}, 0, 1015, 1515},
+        {"housekeeping too far apart", {"deltatime=49"}, 0, 1015, 1515},
+        {"no charge-trail correction", {"chtrailcor=no"}, 0, 1024, 1524},
+        {"no CTI correction", {"cticor=no"}, 0, 1021, 1521},
+        {"CTI correction by grade", {"ctigrade=yes"}, 0, 1075, 1575},
+        {"CTI correction above a cut", {"phcut=4000"}, 0, 1029, 1529},
+        {"a blank around a word", {"phcut= QUIRN "}, 0, 1025, 1525},
+        {"no gain", {"gaincor=no"}, 0, 1025, 1025},
+        {"one grading", {"spthiter=no"}, 2, 1043, 1543},
+        {"constant split threshold", {"spthquirn=no"}, 2, 1043, 1543},
+        {"split threshold with a slope", {"spthquirn=no", "spthslope=0.5"}, 0, 1025, 1525},
+        {"event threshold", {"evtthre=1001"}, -1, 4096, 4096},
+        {"minimum", {"negthre=1"}, -1, 4096, 4096},
+        {"masked pixel used", {"spthiter=no", "badpixopt=1"}, 2, 1043, 1543, masked},
+        {"masked pixel left out", {"spthiter=no", "badpixopt=2"}, 0, 1025, 1525, masked},
+        {"masked pixel refused", {"badpixopt=3"}, -1, 4096, 4096, masked},
+        {"charge beyond the 3x3 pixels", {"spthiter=no"}, 10, 1043, 1543, goesOn},
     };
     for (const auto& [name, changes, grade, pha, pi, event] : cases) {
         SCOPED_TRACE(name);
@@ -132,14 +86,14 @@ TEST_F(Vendask, AppliesWhatIsSwitchedOn) {
 TEST_F(Vendask, WorksOnTheTableThatTheFilesNameSelects) {
     const FitsTable events = ccdEvents({eventWith({})});
     writeFits(folder / "in.fits", {events, events});
-    ASSERT_EQ(run({{"infile", "in.fits[2]"}}).status, 0);
+    ASSERT_EQ(run({"infile=in.fits[2]"}).status, 0);
     EXPECT_THAT(readColumn(folder / "out.fits", "1", "PHA"), ElementsAre(1000));
     EXPECT_THAT(readColumn(folder / "out.fits", "2", "PHA"), ElementsAre(1025));
 }
 
 TEST_F(Vendask, RandomizesAsTheSeedSays) {
     const auto corrected = [this](const char* seed) {
-        run({{"randomize", "yes"}, {"seed", seed}, {"debugcol", "yes"}});
+        run({"randomize=yes", "seed=" + std::string(seed), "debugcol=yes"});
         return column("PHAS_CTICORR");
     };
     const std::vector<double> first = corrected("5");
@@ -152,7 +106,7 @@ TEST_F(Vendask, FlagsAndCountsRejectedEvents) {
               {ccdEvents({eventWith({{"PROC_STATUS", procStatus({32})}}),
                           eventWith({{"TIME", null}}), eventWith({{"RAWX", null}}),
                           eventWith({{"STATUS", statusFlags({1, 48})}, {"TIME", 2000}})})});
-    const ProgramResult result = run({{"copygrade", "yes"}});
+    const ProgramResult result = run({"copygrade=yes"});
     ASSERT_EQ(result.status, 0) << result.err;
 
     EXPECT_THAT(column("PHA"), ElementsAre(4096, 4096, 4096, 1015));
@@ -169,7 +123,7 @@ TEST_F(Vendask, FlagsAndCountsRejectedEvents) {
 }
 
 TEST_F(Vendask, StartsAgainFromEachDebugColumn) {
-    ASSERT_EQ(run({{"debugcol", "yes"}, {"outfile", "!first.fits"}}).status, 0);
+    ASSERT_EQ(run({"debugcol=yes", "outfile=!first.fits"}).status, 0);
     const char* columns[] = {"PHAS_EVENODD", "PHAS_TRAILCORR",
                              "PHAS_CTICORR", "PHA_SPTH",
                              "GRADE_SPTH",   "PHA",
@@ -179,17 +133,15 @@ TEST_F(Vendask, StartsAgainFromEachDebugColumn) {
         const char* start;
         Parameters off;
     } cases[] = {
-        {"PHAS_EVENODD", {{"evnoddcor", "no"}}},
-        {"PHAS_TRAILCORR", {{"evnoddcor", "no"}, {"chtrailcor", "no"}}},
-        {"PHAS_CTICORR", {{"evnoddcor", "no"}, {"chtrailcor", "no"}, {"cticor", "no"}}},
-        {"PHA", {{"evnoddcor", "no"}, {"patternfile", "NONE"}}},
+        {"PHAS_EVENODD", {"evnoddcor=no"}},
+        {"PHAS_TRAILCORR", {"evnoddcor=no", "chtrailcor=no"}},
+        {"PHAS_CTICORR", {"evnoddcor=no", "chtrailcor=no", "cticor=no"}},
+        {"PHA", {"evnoddcor=no", "patternfile=NONE"}},
     };
     for (const auto& [start, off] : cases) {
         SCOPED_TRACE(start);
-        Parameters changes = off;
-        changes.merge(
-            Parameters{{"infile", "first.fits"}, {"debugcol", "yes"}, {"startcol", start}});
-        const ProgramResult result = run(changes);
+        const ProgramResult result = run(withChanges(
+            off, {"infile=first.fits", "debugcol=yes", "startcol=" + std::string(start)}));
         ASSERT_EQ(result.status, 0) << result.err;
         for (const char* name : columns)
             EXPECT_EQ(column(name), readColumn(folder / "first.fits", "EVENTS", name)) << name;
@@ -197,7 +149,7 @@ TEST_F(Vendask, StartsAgainFromEachDebugColumn) {
 }
 
 TEST_F(Vendask, ConvertsAPhaWithoutTouchingIt) {
-    ASSERT_EQ(run({{"startcol", "PHA"}, {"debugcol", "yes"}, {"patternfile", "NONE"}}).status, 0);
+    ASSERT_EQ(run({"startcol=PHA", "debugcol=yes", "patternfile=NONE"}).status, 0);
     EXPECT_THAT(column("PHA"), ElementsAre(1000));
     EXPECT_THAT(column("GRADE"), ElementsAre(3));
     EXPECT_THAT(column("PI"), ElementsAre(1500));
@@ -209,7 +161,7 @@ TEST_F(Vendask, ConvertsAPhaWithoutTouchingIt) {
 TEST_F(Vendask, KnowsNullsOfOtherValues) {
     FitsTable events = ccdEvents({eventWith({{"PHA", -999}, {"GRADE", 99}})});
     writeFits(folder / "in.fits", {events.key("TNULL34", -999).key("TNULL36", 99)});
-    const Parameters changes{{"startcol", "PHA"}, {"debugcol", "yes"}, {"copygrade", "yes"}};
+    const Parameters changes{"startcol=PHA", "debugcol=yes", "copygrade=yes"};
     ASSERT_EQ(run(changes).status, 0);
     for (const char* name : {"PHA", "PHA_COPY", "PI"})
         EXPECT_THAT(column(name), ElementsAre(4096)) << name;
@@ -221,7 +173,7 @@ TEST_F(Vendask, CutsPulseHeightsOffInScaledColumnsToo) {
     // The corrected pulse height lies above 1025.5 and is 1025 in an ordinary column.
     FitsTable events = ccdEvents({eventWith({})});
     writeFits(folder / "in.fits", {events.key("TZERO34", 1).key("TZERO35", 1)});
-    ASSERT_EQ(run({{"gaincor", "no"}}).status, 0);
+    ASSERT_EQ(run({"gaincor=no"}).status, 0);
     EXPECT_THAT(column("PHA"), ElementsAre(1025));
     EXPECT_THAT(column("PI"), ElementsAre(1025));
 }
@@ -233,12 +185,12 @@ TEST_F(Vendask, KeepsColumnsAndLimitsInOrder) {
         const auto number = std::find(all.begin(), all.end(), name) - all.begin() + 1;
         return readKey(folder / "out.fits", "EVENTS", key + std::to_string(number));
     };
-    ASSERT_EQ(run({{"debugcol", "yes"}, {"copygrade", "yes"}}).status, 0);
+    ASSERT_EQ(run({"debugcol=yes", "copygrade=yes"}).status, 0);
     EXPECT_EQ(limit("TNULL", "GRADE_SPTH"), "-1");
     EXPECT_EQ(limit("TNULL", "PHA_COPY"), "4096");
 
-    ASSERT_EQ(run({{"infile", "out.fits"}, {"outfile", "!out2.fits"}}).status, 0);
-    ASSERT_EQ(run({{"infile", "out2.fits"}}).status, 0);
+    ASSERT_EQ(run({"infile=out.fits", "outfile=!out2.fits"}).status, 0);
+    ASSERT_EQ(run({"infile=out2.fits"}).status, 0);
     EXPECT_THAT(names(), Not(Contains(AnyOf("PHAS_EVENODD", "GRADE_SPTH", "GRADE_COPY"))));
     for (const char* name : {"PHA", "PI"}) {
         EXPECT_EQ(limit("TLMIN", name), "0");
@@ -250,7 +202,7 @@ TEST_F(Vendask, KeepsColumnsAndLimitsInOrder) {
 
 TEST_F(Vendask, FindsCalibrationFilesInTheDatabase) {
     const std::string window1 = "DATAMODE(WINDOW1);CISTATUS(0)";
-    const Parameters database = writeCalibrationDatabase(
+    const auto database = writeCalibrationDatabase(
         folder.path(),
         {{"evenodd.fits", "QORVAN", "ZRP", "VT_EVEN_ODD"},
          {"chargetrail.fits", "QORVAN", "ZRP", "CHARGE_TRAIL", 1, "2000-01-01", window1},
@@ -258,13 +210,12 @@ TEST_F(Vendask, FindsCalibrationFilesInTheDatabase) {
          {"spth.fits", "QORVAN", "ZRP", "SPLIT_TH"},
          {"gain.fits", "QORVAN", "ZRP", "GAIN", 1, "2000-01-01", window1},
          {"grades.fits", "QORVAN", "ZRP", "HIT_PATTERN"}});
-    const Parameters fromDatabase{{"vtevnoddfile", "QUIRN"}, {"chtrailfile", "QUIRN"},
-                                  {"ctifile", "QUIRN"},      {"spthfile", "QUIRN"},
-                                  {"gainfile", "QUIRN"},     {"patternfile", "QUIRN"}};
+    const Parameters fromDatabase{"vtevnoddfile=QUIRN", "chtrailfile=QUIRN", "ctifile=QUIRN",
+                                  "spthfile=QUIRN",     "gainfile=QUIRN",    "patternfile=QUIRN"};
     const ProgramResult result = run(fromDatabase, database);
     ASSERT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(column("PI"), ElementsAre(1525));
-    EXPECT_THAT(readText(folder / "run.log"), HasSubstr("gain.fits"));
+    EXPECT_THAT(readText(folder / "vendask.log"), HasSubstr("gain.fits"));
     EXPECT_THAT(readText(folder / "out.fits"), HasSubstr("gain.fits")) << "in its history";
     EXPECT_THAT(readText(folder / "vendask.par"), HasSubstr("gainfile,s,h,\"QUIRN\""))
         << "the next observation may need another file";
@@ -277,9 +228,9 @@ TEST_F(Vendask, TellsInDebugModeHowAnEventWasCorrected) {
     const CcdEvent masked{{"PHAS_MASK", std::vector<double>{0, 0, 1, 0, 0, 0, 0, 0, 0}},
                           {"PHAS", std::vector<double>{1000, 0, 0, 0, 500, 0, 0, 0, 0}}};
     writeFits(folder / "in.fits", {ccdEvents({eventWith(masked)})});
-    const ProgramResult result = run({{"debug", "yes"}, {"ctigrade", "yes"}});
+    const ProgramResult result = run({"debug=yes", "ctigrade=yes"});
     ASSERT_EQ(result.status, 0) << result.err;
-    const std::string log = readText(folder / "run.log");
+    const std::string log = readText(folder / "vendask.log");
     // At RAWX 99 and ACTY 200: 8 + 99 transfers of 1e-5 each, then 640 + 1 and 10 + 199.
     for (const char* text :
          {"] vt = 25", "] trailFracH = 0.00107", "] GOFFSET Case 2 found", "]   Y0 = 641",
@@ -300,19 +251,19 @@ TEST_F(Vendask, SaysWhatIsWrong) {
         Parameters changes;
         std::function<void()> prepare = {};
     } cases[] = {
-        {"Debug columns are turned off and starting column is not PHAS", {{"startcol", "PHA"}}},
-        {"parameter evtthre: '2O0' is no number", {{"evtthre", "2O0"}}},
-        {"parameter phcut: 'none' is no number", {{"phcut", "none"}}},
-        {"Invalid starting column", {{"startcol", "phas"}, {"debugcol", "yes"}}},
-        {"Start column does not exist", {{"startcol", "PHAS_EVENODD"}, {"debugcol", "yes"}}},
-        {"evnoddcor set to true but no even odd file given", {{"vtevnoddfile", "none"}}},
-        {"chtrailcor set to true but no charge trail file given", {{"chtrailfile", "NONE"}}},
-        {"cticor set to true but no CTI file given", {{"ctifile", "NONE"}}},
-        {"spthquirn set to true but no split threshold file given", {{"spthfile", "NONE"}}},
-        {"gaincor set to true but no gain file given", {{"gainfile", "NONE"}}},
-        {"No grade file input.", {{"patternfile", "NONE"}}},
-        {"hkvideoid should name", {{"hkvideoid", "A,B,C"}}},
-        {"output gain.fits is named by the parameters", {{"outfile", "!gain.fits"}}},
+        {"Debug columns are turned off and starting column is not PHAS", {"startcol=PHA"}},
+        {"parameter evtthre: '2O0' is no number", {"evtthre=2O0"}},
+        {"parameter phcut: 'none' is no number", {"phcut=none"}},
+        {"Invalid starting column", {"startcol=phas", "debugcol=yes"}},
+        {"Start column does not exist", {"startcol=PHAS_EVENODD", "debugcol=yes"}},
+        {"evnoddcor set to true but no even odd file given", {"vtevnoddfile=none"}},
+        {"chtrailcor set to true but no charge trail file given", {"chtrailfile=NONE"}},
+        {"cticor set to true but no CTI file given", {"ctifile=NONE"}},
+        {"spthquirn set to true but no split threshold file given", {"spthfile=NONE"}},
+        {"gaincor set to true but no gain file given", {"gainfile=NONE"}},
+        {"No grade file input.", {"patternfile=NONE"}},
+        {"hkvideoid should name", {"hkvideoid=A,B,C"}},
+        {"output gain.fits is named by the parameters", {"outfile=!gain.fits"}},
         {"No rows in input event file",
          {},
          [this] { writeFits(folder / "in.fits", {ccdEvents({})}); }},
@@ -340,8 +291,6 @@ TEST_F(Vendask, SaysWhatIsWrong) {
     for (const auto& [message, changes, prepare] : cases) {
         writeFits(folder / "in.fits", {ccdEvents({eventWith({})})});
         if (prepare) prepare();
-        const ProgramResult result = run(changes);
-        EXPECT_EQ(result.status, 1) << message;
-        EXPECT_THAT(result.err, HasSubstr(message));
+        expectError(changes, message);
     }
 }
