@@ -4,7 +4,6 @@
 
 #include <cmath>
 #include <filesystem>
-#include <fstream>
 #include <sstream>
 
 #include "testdata/areacalibration.h"
@@ -29,12 +28,6 @@ namespace {
 using Environment = std::map<std::string, std::string>;
 
 constexpr double start = 67132803;  ///< of the observation
-
-std::string readText(const fs::path& path) {
-    std::ostringstream text;
-    text << std::ifstream(path).rdbuf();
-    return text.str();
-}
 
 /// The commands of a page, which stand in blocks for the shell, or of the sections that are named.
 std::string commandsOf(const std::string& page, const std::vector<std::string>& sections = {}) {
