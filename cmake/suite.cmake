@@ -9,10 +9,10 @@
 #
 # A shared library lib<FILENAME>.so (FILENAME defaults to NAME) whose folder holds its public
 # headers. A MODULE is only loaded by programs, never linked, and its file has no "lib". OBJECTS are
-# suite_objects that become part of it. It has no SONAME. What SUPPLIED libraries define comes from the program that loads it;
-# the library itself only needs their headers. Only what a public header declares between "#pragma
-# GCC visibility push(default)" and "pop" is exported; if the folder has an exports.txt, a test
-# compares it with the names that the library really exports.
+# suite_objects that become part of it. It has no SONAME. What SUPPLIED libraries define comes from
+# the program that loads it; the library itself only needs their headers. Only what a public header
+# declares between "#pragma GCC visibility push(default)" and "pop" is exported; if the folder has
+# an exports.txt, a test compares it with the names that the library really exports.
 function(suite_library name)
   cmake_parse_arguments(ARG "MODULE" "FILE" "SOURCES;OBJECTS;LINKS;SUPPLIED;TESTS;TEST_LINKS"
                         ${ARGN})
@@ -139,7 +139,8 @@ endfunction()
 function(suite_tests name)
   cmake_parse_arguments(ARG "" "" "SOURCES;LINKS;PROGRAMS" ${ARGN})
   # The first library that has a main supplies it, and one of the suite's exports its own.
-  suite_test_program(${name} SOURCES ${ARG_SOURCES} LINKS GTest::gmock_main ${ARG_LINKS} testsupport)
+  suite_test_program(${name} SOURCES ${ARG_SOURCES}
+                     LINKS GTest::gmock_main ${ARG_LINKS} testsupport)
   if(ARG_PROGRAMS)
     add_dependencies(${name} ${ARG_PROGRAMS})
   endif()
