@@ -51,7 +51,7 @@ std::vector<double> readTimes(fitsfile* file, const char* name) {
     return times;
 }
 
-/// Those whose place in the good times isn't negative.
+/// Keeps the rows whose place in the good times isn't negative.
 int keepRows(fitsfile* file, const std::vector<long>& places) {
     std::vector<long long> rows;
     for (std::size_t i = 0; i < places.size(); ++i)

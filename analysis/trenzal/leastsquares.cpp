@@ -244,7 +244,7 @@ double Fit::gradientNorm() const {
     return largest;
 }
 
-/// Of the linear model's change by the step in work1.
+/// The length of the linear model's change by the step in work1.
 double Fit::predictedLength() {
     std::fill_n(to_.work3, set_.n, 0.0);
     for (int j = 1; j <= set_.n; ++j) {

@@ -50,7 +50,7 @@ void moveTo(fitsfile* file, const char* extension, const std::string& fileText) 
             .line("WriteBPKeyword: in %s file.\n", fileText.c_str());
 }
 
-/// That of a file's current HDU.
+/// The header of a file's current HDU.
 struct Header : FitsHeader {
     explicit Header(fitsfile* file) : FitsHeader(RetrieveFitsHeader(file)) {}
     ~Header() { ReleaseBintable(this, nullptr); }

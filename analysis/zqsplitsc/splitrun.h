@@ -50,7 +50,7 @@ struct SplitRun {
 /// Starts a program, tells so in a line with that ending, and waits for it. Returns whether it
 /// succeeded; throws when the run was asked to end.
 bool execute(const Command& command, const char* ending = "\n");
-/// Its words with blanks between them, for messages.
+/// The command's words with blanks between them, for messages.
 std::string joined(const Command& command);
 
 }  // namespace zqsplitsc

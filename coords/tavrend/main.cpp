@@ -212,7 +212,7 @@ void doWork(Run& run) {
     EventRow event;
     event.systems.resize(teldef.systems.size());
     Sources sources = findSources(run, event);
-    // Those of systems beyond the route stay so.
+    // Coordinates in systems beyond the route stay null.
     for (SystemCells& cells : event.systems)
         cells.xIsNull = cells.yIsNull = cells.exactXIsNull = cells.exactYIsNull = 1;
     const std::vector<PlannedColumn> plan =

@@ -36,7 +36,7 @@ public:
         qorfits::searchColumn(file_, "*", columns_);
     }
 
-    /// Its name, from 1 on.
+    /// The name of the column with this number, from 1 on.
     const std::string& column(std::size_t number) const {
         if (number <= columns_.size()) return columns_[number - 1];
         throw Failure(" ERROR: DRV_RDAT Ver 1.0.1:    reading " + extension_ +

@@ -106,7 +106,7 @@ std::span<const EvrateRow> findWindow(const std::vector<EvrateRow>& rows, double
     return {first, end};
 }
 
-/// Of the rows that have the value.
+/// The value's average over the rows that have it; 0 without any.
 double average(std::span<const EvrateRow> rows, double EvrateRow::*value) {
     double sum = 0;
     int count = 0;

@@ -48,7 +48,7 @@ void copy_column_keywords(qorfits::FilePtr events, qorfits::FilePtr output,
                     prefix + std::to_string(target), keyword.type);
 }
 
-/// Those that describe the observation, not the table.
+/// Copies the keywords that describe the observation, not the table.
 void copyGeneralKeywords(fitsfile* from, fitsfile* to) {
     constexpr int classes[] = {TYP_REFSYS_KEY, TYP_COMM_KEY, TYP_CONT_KEY, TYP_USER_KEY};
     int count = 0, status = 0;

@@ -59,7 +59,7 @@ public:
 
     /// Nothing for an event outside the ranges of chip, x and y.
     std::optional<std::size_t> findPixel(const Event& event) const;
-    /// Its place in found(); nothing for a normal pixel.
+    /// A flickering pixel's place in found(); nothing for a normal one.
     std::optional<std::size_t> findFlickering(std::size_t pixel) const {
         if (!isFlickering_[pixel]) return {};
         return places_.at(pixel);

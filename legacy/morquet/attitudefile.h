@@ -37,7 +37,7 @@ public:
     void start(int unit, int row);
     /// False, with the record as it was, at the end of the table or after a failure.
     bool next(AttitudeRecord& record, int* status);
-    /// Of the next record.
+    /// The row of the next record.
     int row() const { return row_; }
 
 private:

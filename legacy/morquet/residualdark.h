@@ -38,7 +38,7 @@ void resetsigRDDparam(RDDparam* param, double sigma);
 double calculateRDDmodel(const RDDparam* param, double x);
 double expTailRDDmodel(const RDDparam* param, double x);
 double poissonRDDmodel(const RDDparam* param, double x);
-/// Of the sum of n pixels; 0 for less than one.
+/// The model for the sum of n pixels; 0 for less than one.
 double multiPixelRDDmodel(const RDDparam* param, int n, double x);
 
 double peakOfRDDmodel(const RDDparam* param);

@@ -59,7 +59,7 @@ Size readImageSizes(const std::array<std::string, 3>& files) {
     return size;
 }
 
-/// Of the defined pixels; 0 without any.
+/// The least and the greatest value of the defined pixels; both are 0 without any.
 Cuts findExtremes(const Image& image) {
     Cuts extremes{INT_MAX, INT_MIN};
     for (std::size_t i = 0; i < image.pixels.size(); ++i)

@@ -23,7 +23,7 @@ struct Draft {
     bool isFinished = false;
 };
 
-/// Those that exist, by their paths.
+/// This process's drafts by their paths.
 const std::map<std::string, Draft>& all();
 
 /// Where the draft of the output at that place lies.

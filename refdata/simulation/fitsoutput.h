@@ -18,7 +18,7 @@ public:
     void writeImage(int type, long width, long height, const std::vector<double>& pixels);
     void startTable(const char* name, const std::vector<fitscalls::Column>& columns);
 
-    // Of the last image or table.
+    // These write into the last image or table.
     void writeKey(const char* name, const char* value);
     void writeKey(const char* name, double value);
     void writeKey(const char* name, int value);

@@ -29,7 +29,7 @@ struct s_obs {
     double radius = 0;       ///< of the field, arcmin
     double nhgal = 0;        ///< the Galaxy's column there, cm^-2
 
-    /// Of the field, in square arcmin.
+    /// The field's area in square arcmin.
     double area() const;
 };
 

@@ -40,7 +40,7 @@ struct InternalBackground {
     std::vector<double> rates;  ///< counts/s over the focal plane, by channel
 };
 
-/// Its channels must be the response's.
+/// Reads the instrument's own counts from a spectrum, whose channels must be the response's.
 InternalBackground load_internal_background(const std::string& path, const s_mdb& mdb,
                                             const Response& response, bool debug);
 

@@ -18,7 +18,7 @@ using zukclient::guarded, zukclient::Words;
 
 namespace {
 
-/// Of the arrays that curves come in.
+/// The type of the arrays with a curve's points: reals of 32 bits.
 constexpr int realType = 3;
 
 [[noreturn]] void fail(const std::string& message) { throw std::runtime_error(message); }

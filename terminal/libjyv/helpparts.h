@@ -63,7 +63,7 @@ bool ihf_rdinit(std::FILE* file);
 bool ihf_rd_line(std::FILE* file);
 /// Whether the line just read begins a topic.
 bool ihf_ck_new_topic();
-/// Its name, and its level: 1 below the first topic.
+/// The name of the topic that the line just read begins, and its level: 1 below the first topic.
 std::string ihf_parse_topic();
 int ihf_parse_level();
 /// The lines up to the next topic.

@@ -28,7 +28,7 @@ struct Key {
 
 std::vector<Key> keys;
 
-/// Of the running command.
+/// The parameters that the running command was given.
 struct {
     std::string name;  ///< the last one, whose value comes next
     std::map<std::string, std::string> values;

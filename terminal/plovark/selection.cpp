@@ -69,7 +69,7 @@ int findEventTable(Input& file) {
     return hdu;
 }
 
-/// Of the current table.
+/// The good times in the current table.
 std::vector<Interval> readIntervals(Input& file) {
     std::vector<Interval> list = fitscalls::readIntervals(file.handle, &file.status);
     file.check("read the good times of");
@@ -130,7 +130,7 @@ public:
     Copy(const EventFile& file, const std::vector<Interval>& good, const std::string& output)
         : file_(file), good_(good), in_(file.name), out_(output) {}
 
-    /// Its header tells how long the observation is.
+    /// The primary header also tells how long the observation is.
     void copyPrimary() {
         copyWhole(1);
         finishHeader();

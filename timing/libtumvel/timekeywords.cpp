@@ -113,7 +113,7 @@ void findSpan(fitsfile* fits, timing_file& file, int* status) {
         raise(status, noSpan, "fits/qyftgtky", "Failed to determine start and stop time");
 }
 
-/// As they stand in the current table.
+/// The good times as they stand in the current table.
 std::vector<Interval> readGoodTimes(fitsfile* fits, const timing_file& file, int* status) {
     const auto cells = [&](int column) {
         return fitscalls::readCells<double>(fits, column, 1, file.gti_nrows, NAN, status);

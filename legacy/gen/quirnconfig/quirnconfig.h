@@ -34,7 +34,7 @@ void pcnfgl_(const char* line, char* telescope, char* instrument, char* indexDev
              int telescopeLength, int instrumentLength, int indexDeviceLength,
              int indexFolderLength, int indexLength, int deviceLength, int folderLength);
 
-// Of the text, the first length characters count.
+// nxtwrd_ and endwrd_ look at the first length characters of the text.
 
 /// Moves position, from 1 on, to the next character that is no blank or tab, if there is one.
 void nxtwrd_(const char* text, int* position, const int* length, int room);

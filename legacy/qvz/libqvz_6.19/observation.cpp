@@ -32,7 +32,7 @@ void readText(fitsfile* file, const std::string& name, char (&place)[size], bool
     reportProblem("Could not find keyword " + name, hasStatus ? status : 0);
 }
 
-/// Of the first of the keywords that is there.
+/// The angle in the first of the keywords that is there.
 float readAngle(fitsfile* file, const std::string& stem, const char* complaint, bool hasStatus) {
     for (const char* kind : {"_PNT", "_NOM", "_OBJ", "_OBS"})
         if (const auto angle = readKey<float>(file, stem + kind)) return *angle;

@@ -24,7 +24,7 @@ public:
     /// At the table; who moves it brings it back.
     fitsfile* file() const { return qorfits::cfitsio(file_.get()); }
     const std::vector<double>& times() const { return times_; }
-    /// Those that count, in the order of time.
+    /// The rows in the time that all inputs cover, in the order of time.
     std::vector<long> rows;
 
     struct Row {

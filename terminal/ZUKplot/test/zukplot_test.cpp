@@ -8,7 +8,7 @@
 
 #include "testing/tooltest.h"
 
-// Its macros would break the other headers.
+// Xlib comes last, since its macros would break the other headers.
 #include <X11/Xlib.h>
 
 using testing::HasSubstr;

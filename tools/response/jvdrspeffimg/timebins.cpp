@@ -7,7 +7,7 @@ using intervals::Interval;
 namespace jvdrspeffimg {
 namespace {
 
-/// Those whose own time is.
+/// The bins whose own time lies in the interval.
 auto inside(const Interval& time, const std::vector<TimeBin>& bins) {
     return std::pair(std::ranges::lower_bound(bins, time.start, {}, &TimeBin::time),
                      std::ranges::upper_bound(bins, time.stop, {}, &TimeBin::time));

@@ -25,7 +25,7 @@ std::vector<TimeBin> binsOfGoodTimes(const GoodTimes& goodTimes, double axisx, d
 // What each off-axis bin has of the bins, which must be in time order. Each gets the exposure of
 // the good time that is nearest to its own time:
 
-/// Those inside the good times.
+/// The bins whose own time lies in the good times.
 std::vector<std::vector<TimeBin>> binsInside(const GoodTimes& goodTimes,
                                              const std::vector<TimeBin>& bins);
 /// Here all good times count: a bin whose own time lies outside has what reaches into them.

@@ -63,7 +63,7 @@ struct ArrivedPhoton {
     double xdir = 0, ydir = 0, zdir = 0;  ///< unit vector; photons fly towards smaller z
 };
 
-/// Those of a history, one after the other.
+/// The photons that reached the focal plane in a history, one after the other.
 class ArrivedPhotons {
 public:
     explicit ArrivedPhotons(qorfits::FilePtr history);

@@ -58,14 +58,14 @@ private:
     const LineSpread spread_;
     std::vector<double> row_;
 
-    // Of the current bin:
+    // What is known of the current bin:
     int bin_ = 0;
     double energy_ = 0;
     double peakFraction_ = 0;  ///< of all escape peaks in range
     Component shoulder_;       ///< the tail before it is smoothed, the same for all pairs
     Component continuum_;
     std::vector<Peak> peaks_;
-    // Of the current pair:
+    // What is known of the current pair:
     Component core_, tail_;
     std::vector<double> unsmoothed_;
 };

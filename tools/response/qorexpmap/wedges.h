@@ -24,7 +24,7 @@ struct WedgeGrid {
     long long min_theta_bin = 0;  ///< the innermost annulus in use
 
     long long annulus(double theta) const { return static_cast<long long>(theta / delta); }
-    /// Of the given number of annuli.
+    /// The number of wedges in so many annuli from the innermost in use on.
     long long wedgeCount(long long num_theta_bins) const;
 };
 

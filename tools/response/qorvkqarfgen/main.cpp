@@ -140,7 +140,7 @@ void checkPhotons(const Par& par, const PhotonSums& sums, Run& run) {
         logInfo(2) << "WARINNG: No raytracing phtons passed through region, calculating effective "
                       "area for no regions"
                    << std::endl;
-    // Those from the last direction.
+    // Only the photons from the last direction.
     run.photonsPerEnergy.assign(sums.blocks.end() - run.traced->energies.size(), sums.blocks.end());
 
     logDebug() << "minevtphotons = " << fewest << " parameter minphton = " << par.minphoton
@@ -154,7 +154,7 @@ void checkPhotons(const Par& par, const PhotonSums& sums, Run& run) {
     logDebug() << "Total number of event rows = " << counts.rows << std::endl;
 }
 
-/// Those of all directions.
+/// The photons of all directions at each energy.
 std::vector<long long> photonsAtEnergies(const Run& run, const PhotonSums& sums) {
     std::vector<long long> photons(run.traced->energies.size());
     for (std::size_t block = 0; block < sums.blocks.size(); ++block)

@@ -10,7 +10,7 @@ namespace quicklook {
 struct BoxPlace {
     float x, y;
 };
-/// Nothing for pixels that aren't in use.
+/// The boxes' places by pixel; pixels that aren't in use have 0, 0.
 const std::array<BoxPlace, pixels>& boxPlaces();
 void drawBoxes();
 
