@@ -5,18 +5,19 @@ Until then they count from a day of its own, so that nothing found in it can be 
 import shutil
 import sys
 
-from fitsscript import findTable, fits, openFile, replacing
+from fitsscript import findTable, fits, keyword, openFile, replacing
 
 DAY = 86400
 if len(sys.argv) != 3:
     sys.exit(__doc__)
 curve, events = sys.argv[1:]
 with openFile(events) as file:
-    header = findTable(file, 'EVENTS?').header
+    table = findTable(file, 'EVENTS?')
+header = table.header
 if 'MJDREFI' in header:
     reference = header['MJDREFI'] + header.get('MJDREFF', 0)
 else:
-    reference = header['MJDREF']
+    reference = keyword(table, 'MJDREF')
 # velkramb's days begin at the modified Julian date 40000.
 start = (40000 - reference) * DAY - header.get('TIMEZERO', 0)
 with openFile(curve) as file:

@@ -7,7 +7,7 @@ them: eval "$(directions.py ...)" makes variables of the shell of them."""
 import subprocess
 import sys
 
-from fitsscript import findTable, openFile
+from fitsscript import findTable, keyword, openFile
 
 PHOTONS = 100000  # of an energy, from all directions together
 
@@ -18,7 +18,7 @@ name, *region = sys.argv[1:]
 print('offaxis=failed roll=failed photons=failed regions=failed', flush=True)
 with openFile(name) as file:
     table = findTable(file, 'OFFAXISHIST')
-    directions, unit = table.data, table.header['INSTRUME']
+    directions, unit = table.data, keyword(table, 'INSTRUME')
 if not len(directions):
     sys.exit(f'{name} has no exposure')
 regions = []

@@ -6,7 +6,7 @@ import os
 import sys
 import tempfile
 
-from fitsscript import findTable, fits, numbers, numpy, openFile
+from fitsscript import findTable, fits, keyword, numbers, numpy, openFile
 
 sys.path.append(os.path.dirname(os.path.realpath(__file__)) + '/../lib')
 import _pyZirvo as engine
@@ -46,8 +46,8 @@ def fileIn(header, key):
 
 
 def spectrumIn(name):
-    with openFile(name) as file:
-        return findTable(file, 'SPECTRUM').copy()
+    """Its file stays open, as the table reads from there."""
+    return findTable(openFile(name), 'SPECTRUM')
 
 
 def withBackground(name):
@@ -73,8 +73,8 @@ def hasOwnErrors(table):
 
 def exposedArea(table):
     """What the counts of a background are in proportion to."""
-    areas = [numpy.mean(valuesOf(table, key, 1)) for key in ('AREASCAL', 'BACKSCAL')]
-    return table.header['EXPOSURE'] * areas[0] * (areas[1] or 1)  # some files have a 0 for unknown
+    share, area = [numpy.mean(valuesOf(table, key, 1)) for key in ('AREASCAL', 'BACKSCAL')]
+    return keyword(table, 'EXPOSURE') * share * (area or 1)  # some files have a 0 for unknown
 
 
 def sizeForCash(tables):
@@ -139,7 +139,10 @@ def group(name, low, high, size, copy):
     table = spectrumIn(name)
     header = table.header
     energies, columns = channelsOf(name, table)
-    counts = columns['COUNTS'] if 'COUNTS' in columns else columns['RATE'] * header['EXPOSURE']
+    if 'COUNTS' in columns:
+        counts = columns['COUNTS']
+    else:
+        counts = columns['RATE'] * keyword(table, 'EXPOSURE')
     counts = numpy.rint(counts).clip(0).astype(int)  # net rates may be negative
     isInside = (energies > low) & (energies < high)
     total = counts[isInside].sum()

@@ -20,22 +20,36 @@ SIZES = {'ns': 1e-9, 'us': 1e-6, 'ms': 1e-3, 'ks': 1e3, 'Ms': 1e6, 'min': 60, 'h
 # Times after screening are in GTI or STDGTI, and those before it in ALLGTI. Digits such as a chip's
 # may follow, but then the table may have the times of one chip alone.
 GOOD_TIMES = [name + digits for name in ('GTI', 'STDGTI', 'ALLGTI') for digits in ('', '[0-9]+')]
+MOST_COLUMNS = 999  # that FITS allows
 # Some bytes behind a file's end do no harm; more are the header of a table that is cut.
 warnings.filterwarnings('error', r'(?s)Error validating header.*not multiple of 2880: \d{3}')
 
 
+def isCut(hdu):
+    """Whether its data go on beyond the end of the file. A packed file doesn't tell."""
+    place = hdu.fileinfo()
+    file = place['file']
+    return not file.compression and place['datLoc'] + hdu.size > file.size
+
+
 def openFile(name):
+    """Ends the program where the file is damaged."""
     try:
-        return fits.open(name)
+        file = fits.open(name)
+        isWhole = not any(map(isCut, file))
+    except fits.verify.VerifyWarning:  # a header is cut
+        isWhole = False
     except OSError as error:
         sys.exit(f"{name} can't be read: {error.strerror or error}")
+    if not isWhole:
+        sys.exit(f'{name} is cut short')
+    if any(hdu.header.get('TFIELDS', 0) > MOST_COLUMNS for hdu in file):
+        sys.exit(f'{name} has a table of more than {MOST_COLUMNS} columns')
+    return file
 
 
 def tables(file):
-    try:
-        return [hdu for hdu in file if isinstance(hdu, (fits.BinTableHDU, fits.TableHDU))]
-    except fits.verify.VerifyWarning:
-        sys.exit(f'{file.filename()} is cut short')
+    return [hdu for hdu in file if isinstance(hdu, (fits.BinTableHDU, fits.TableHDU))]
 
 
 def isCalled(table, pattern, keys=('EXTNAME', 'HDUNAME')):
@@ -49,6 +63,13 @@ def findTable(file, pattern):
         if isCalled(table, pattern):
             return table
     sys.exit(f'{file.filename()} has no table {pattern}')
+
+
+def keyword(table, name):
+    """One that the table must have."""
+    if name not in table.header:
+        sys.exit(f'{table.fileinfo()["file"].name} has no {name}')
+    return table.header[name]
 
 
 def numbers(table, name):

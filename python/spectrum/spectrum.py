@@ -7,22 +7,24 @@ BACKFILE. Where NAME.evt has only a share of the events that the effective area 
 tells it, for the background as for the source."""
 import sys
 
-from fitsscript import findTable, fits, goodTimes, length, numpy, openFile, replacing
+from fitsscript import (findTable, fits, goodTimes, keyword, length, numpy, openFile,
+                        replacing)
 
 
 def read(name):
-    """The events, their header, and for how many seconds the instrument looked."""
+    """The events, their table, and for how many seconds the instrument looked."""
     with openFile(name) as file:
         table, exposure = findTable(file, 'EVENTS'), length(goodTimes(file))
         events, header = table.data, table.header
-    if header['INSTRUME'] == 'ZRP':  # the CCD camera doesn't look while it is read
+    if keyword(table, 'INSTRUME') == 'ZRP':  # the CCD camera doesn't look while it is read
+        frame = keyword(table, 'TIMEDEL')
         dead = ('TIMTRANB', 'EXPDEADB', 'FLUSHIMB', 'TIMTRANA', 'EXPDEADA')
-        exposure *= header['TIMEDEL'] / (header['TIMEDEL'] + sum(header[key] for key in dead))
+        exposure *= frame / (frame + sum(keyword(table, key) for key in dead))
     elif 'LIVETIME' in header and header.get('ONTIME', 0) > 0:  # by zqlivetime
         exposure *= header['LIVETIME'] / header['ONTIME']
     if not exposure > 0:
         sys.exit(f'{name} has an exposure of {exposure:.6g} s. Are its good times right?')
-    return events, header, exposure
+    return events, table, exposure
 
 
 def areaIn(word):
@@ -39,12 +41,12 @@ def areaIn(word):
 if len(sys.argv) < 3 or not all('=' in word for word in sys.argv[3:]):
     sys.exit(__doc__)
 name, area, *words = sys.argv[1:]
-events, header, exposure = read(f'{name}.evt')
+events, table, exposure = read(f'{name}.evt')
 
 
 def limits(column):
     number = events.names.index(column) + 1
-    return header[f'TLMIN{number}'], header[f'TLMAX{number}']
+    return keyword(table, f'TLMIN{number}'), keyword(table, f'TLMAX{number}')
 
 
 low, high = limits('PI')
@@ -54,20 +56,21 @@ spectrum = fits.BinTableHDU.from_columns(name='SPECTRUM', columns=[
     fits.Column('CHANNEL', 'J', array=numpy.arange(low, high + 1)),
     fits.Column('COUNTS', 'J', array=counts)])
 spectrum.header.update(
-    TELESCOP=header['TELESCOP'], INSTRUME=header['INSTRUME'], HDUCLASS='OGIP', HDUCLAS1='SPECTRUM',
-    CHANTYPE='PI', POISSERR=True, DETCHANS=counts.size, EXPOSURE=exposure, BACKSCAL=areaIn(area))
+    TELESCOP=keyword(table, 'TELESCOP'), INSTRUME=keyword(table, 'INSTRUME'), HDUCLASS='OGIP',
+    HDUCLAS1='SPECTRUM', CHANTYPE='PI', POISSERR=True, DETCHANS=counts.size, EXPOSURE=exposure,
+    BACKSCAL=areaIn(area))
 for word in words:
     key, value = word.split('=', 1)
     spectrum.header[key] = float(value) if key == 'AREASCAL' else value
 hdus = fits.HDUList([fits.PrimaryHDU(), spectrum])
 
-if header['INSTRUME'] == 'ZRP':  # its response depends on the events' places
+if keyword(table, 'INSTRUME') == 'ZRP':  # its response depends on the events' places
     binning = 8  # detector pixels to one of the image
     edges = [numpy.arange(1, limits(axis)[1] + binning + 1, binning) for axis in ('DETY', 'DETX')]
     places = numpy.histogram2d(events['DETY'], events['DETX'], edges)[0]
     hdus.append(fits.ImageHDU(places, name='WMAP'))
     for key in ('TELESCOP', 'INSTRUME', 'DATAMODE', 'CISTATUS', 'TSTART', 'TSTOP', 'DATE-OBS'):
-        hdus['WMAP'].header[key] = header[key]
+        hdus['WMAP'].header[key] = keyword(table, key)
     hdus['WMAP'].header.update({'MTYPE1': 'DET', 'X-OFFSET': 1, 'Y-OFFSET': 1, 'WMREBIN': binning})
 with replacing(f'{name}.pha') as draft:
     hdus.writeto(draft)

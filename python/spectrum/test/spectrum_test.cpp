@@ -137,3 +137,14 @@ TEST_F(Spectrum, ABackgroundMayHaveNoEventsButNeedsAnExposure) {
     const auto files = std::filesystem::directory_iterator(folder.path());
     EXPECT_EQ(std::distance(begin(files), end(files)), 2) << "no draft is left";
 }
+
+TEST_F(Spectrum, TellsWhatADamagedFileLacks) {
+    const FitsTable bare = FitsTable("EVENTS", {{"TIME", "1D", "s"}, {"PI", "1J"}})
+                               .key("INSTRUME", std::string("QMV"));
+    EXPECT_THAT(run({bare, times("GTI", 50)}).err, HasSubstr("source.evt has no TLMIN2"));
+    run({events("QMV", {1}), times("GTI", 50)});
+    const std::string file = folder / "source.evt";
+    std::filesystem::resize_file(file, std::filesystem::file_size(file) - 2880);
+    EXPECT_THAT(runProgram("spectrum.py", folder.path(), {"source", "35"}).err,
+                HasSubstr("source.evt is cut short"));
+}
