@@ -5,8 +5,11 @@
 #include <fitsio.h>
 
 #include <algorithm>
+#include <cstring>
 #include <string>
 #include <vector>
+
+#include "cfitsiostate/cfitsiostate.h"
 
 namespace celltexts {
 
@@ -25,6 +28,26 @@ inline std::vector<std::string> readLimited(fitsfile* table, int column, LONGLON
     return {texts.begin(), texts.end()};
 }
 
+/// The text that a row's list of characters is, read as bytes: from lists of several thousand
+/// characters on, the library reads texts beyond its buffers.
+inline std::string readList(fitsfile* table, int column, LONGLONG row, const std::string& null,
+                            int* status) {
+    LONGLONG length = 0, offset = 0;
+    fits_read_descriptll(table, column, row, &length, &offset, status);
+    if (*status || length == 0) return "";
+    if (length < 0 || offset < 0 || length > cfitsiostate::heapSize(table) - offset) {
+        *status = BAD_HEAP_PTR;
+        return "";
+    }
+    std::string text(length, '\0');
+    int anyNull = 0;
+    fits_read_col(table, TBYTE, column, row, 1, length, nullptr, text.data(), &anyNull, status);
+    text.resize(std::strlen(text.c_str()));
+    if (text.empty()) return null;
+    while (text.size() > 1 && text.back() == ' ') text.pop_back();  // as for other texts
+    return text;
+}
+
 /// The texts from an element on, one for each that the column has from there; a row's list of
 /// characters is one text. null is the text of nulls. After an error there may be fewer.
 inline std::vector<std::string> read(fitsfile* table, int column, LONGLONG row, LONGLONG element,
@@ -39,13 +62,8 @@ inline std::vector<std::string> read(fitsfile* table, int column, LONGLONG row, 
         return readLimited(table, column, row, element, count, shown, null, status);
     }
     std::vector<std::string> texts;
-    for (LONGLONG end = row + count; row < end && *status == 0; ++row) {
-        LONGLONG length = 0, offset = 0;
-        fits_read_descriptll(table, column, row, &length, &offset, status);
-        const auto found =
-            readLimited(table, column, row, element, length > 0 ? 1 : 0, length, null, status);
-        texts.push_back(found.empty() ? "" : found.front());
-    }
+    for (LONGLONG end = row + count; row < end && *status == 0; ++row)
+        texts.push_back(readList(table, column, row, null, status));
     return texts;
 }
 

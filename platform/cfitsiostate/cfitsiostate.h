@@ -8,6 +8,7 @@
 
 #include <fitsio.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <span>
@@ -113,6 +114,11 @@ __extension__ typedef __int128 Size;
 inline Size mainDataSize(const fitsfile* file) {
     if (file->Fptr->hdutype == IMAGE_HDU) return heapStart(file);
     return static_cast<Size>(storedRows(file)) * rowLength(file);
+}
+/// The heap without that gap.
+inline long long heapSize(const fitsfile* table) {
+    return static_cast<long long>(
+        std::max<Size>(0, mainDataSize(table) + bytesBehindRows(table) - heapStart(table)));
 }
 /// Where the data end by their header.
 inline Size dataEnd(const fitsfile* file) {

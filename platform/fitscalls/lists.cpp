@@ -104,10 +104,7 @@ int requireListsWithin(fitsfile* table, int* status) {
 long long sizeOfLists(fitsfile* table, int* status) {
     int columns = 0;
     fits_get_num_cols(table, &columns, status);  // returns to the table if need be
-    if (*status) return 0;
-    // There may be a gap before them.
-    return std::max(0LL, static_cast<long long>(cfitsiostate::mainDataSize(table)) +
-                             cfitsiostate::bytesBehindRows(table) - cfitsiostate::heapStart(table));
+    return *status ? 0 : cfitsiostate::heapSize(table);
 }
 
 int makeRoomForLists(fitsfile* table, long long size, int* status) {

@@ -31,6 +31,10 @@ TEST(CellTexts, HaveRoomWhateverTheDisplayShows) {
     EXPECT_THAT(read(3, 1, 2), ElementsAre("          7", "      12345"));
     EXPECT_THAT(read(4, 1, 2), ElementsAre("", longText));
     EXPECT_EQ(status, 0);
+    fits_write_descript(file, 4, 1, 100000, 0, &status);
+    read(4, 1, 1);
+    EXPECT_EQ(status, BAD_HEAP_PTR);
+    status = 0;
     EXPECT_THAT(read(5, 1, 2), ElementsAre());
     EXPECT_EQ(status, BAD_COL_NUM);
     status = 0;
