@@ -306,6 +306,8 @@ void correctTimes(fitsfile* copy, const ScienceArray& input, const Merged& merge
 void copyHdu(const ScienceArray& input, int hdu, const Merged& merged, fitsfile* output) {
     int status = 0;
     fits_movabs_hdu(input.file(), hdu, nullptr, &status);
+    // A damaged size would fill the disk.
+    if (status == 0 && !fitscalls::isComplete(input.file())) status = END_OF_FILE;
     fits_copy_hdu(input.file(), output, 0, &status);
     correctTimes(output, input, merged, &status);
     if (tellsGoodTimes(output)) fitscalls::writeIntervals(output, commonGoodTimes(merged), &status);

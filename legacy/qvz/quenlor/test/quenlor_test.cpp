@@ -170,6 +170,14 @@ TEST_F(Quenlor, RefusesInputsThatDontFit) {
     }
 }
 
+TEST_F(Quenlor, CopiesNoGoodTimesThatItsFileCantHold) {
+    const std::string one = "NAXIS2  =                    1";
+    std::string file = readText(folder / "a.fits");
+    file.replace(file.rfind(one), one.size(), "NAXIS2  =               100000");
+    writeText(folder / "a.fits", file);
+    expectError({}, "Can't copy HDU 3 of a.fits");
+}
+
 TEST_F(Quenlor, SaysWhichParameterIsWrong) {
     writeText(folder / "old.fits", "old");
     const struct {
