@@ -3,7 +3,6 @@
 #include <limits>
 
 #include "keywordcheck/keywordcheck.h"
-#include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 #include "missiontimes/goodtimes.h"
@@ -52,21 +51,22 @@ double referencePixel(qorfits::FilePtr events, const char* column) {
     return qorfits::getKeyValDbl(events, key);
 }
 
-/// 0 without good times. The file is opened anew, as the events are already connected.
-double lengthOfGoodTimes(const std::string& infile) {
-    const qorfits::OpenFile file(infile);
-    if (!qorfits::findGoodTimes(file)) return 0;
-    return intervals::length(intervals::merged(missiontimes::readIntervals(file)));
+/// 0 without good times. The file is at its events, and stays there.
+double lengthOfGoodTimes(qorfits::FilePtr events) {
+    if (!qorfits::findGoodTimes(events)) return 0;
+    const double length = intervals::length(intervals::merged(missiontimes::readIntervals(events)));
+    qorfits::move(events, "EVENTS");
+    return length;
 }
 
-double findExposure(const std::string& infile, qorfits::FilePtr events, const infileData& input) {
+double findExposure(qorfits::FilePtr events, const infileData& input) {
     for (const char* key : {"EXPOSURE", "ONTIME", "LIVETIME"}) {
         const double exposure = keyOrZero(events, key);
         if (!(exposure > 0)) continue;
         logInfo(2) << "Using " << key << " keyword for exposure time" << std::endl;
         return exposure;
     }
-    if (const double length = lengthOfGoodTimes(infile); length > 0) {
+    if (const double length = lengthOfGoodTimes(events); length > 0) {
         logInfo(2) << "Using the length of the good times for exposure time" << std::endl;
         return length;
     }
@@ -105,7 +105,7 @@ void open_evtfile(const Par& par, qorfits::FilePtr& events, infileData& input) {
     input.m_router.emplace(events);
     par.isReal() ? connectReal(input) : connectSimulated(events, input);
     input.m_nrows = qorfits::numRows(events);
-    input.m_exposure = findExposure(par.infile, events, input);
+    input.m_exposure = findExposure(events, input);
     if (input.m_exposure == 0)
         fail("Exposure time is zero, can not determine estimated branching ratios, Aborting...");
     if (par.isReal()) return;

@@ -252,7 +252,9 @@ TEST_F(QmvbranchTest, ChoosesTheExposure) {
         FitsTable goodTimes("GTI", {{"START", "1D", "s"}, {"STOP", "1D", "s"}});
         for (const auto& [start, stop] : good) goodTimes.row({start, stop});
         writeFits(folder / "real.fits", {events, goodTimes});
-        const ProgramResult result = run({"infile=real.fits", "filetype=REAL"});
+        // From the standard input, which can be read only once.
+        const ProgramResult result =
+            run({"infile=-", "filetype=REAL"}, {}, readText(folder / "real.fits"));
         ASSERT_EQ(result.status, 0) << result.err;
         EXPECT_NEAR(key("BRANCHCALC", "RATETOT"), 2 / exposure, 1e-9) << exposure;
     }
