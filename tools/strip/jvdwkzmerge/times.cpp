@@ -137,8 +137,8 @@ void appendRows(FilePtr output, FilePtr added) {
     check(status, "good times", output);
 }
 
-/// Gives an output without good times a table like the added file's, with its own time in the
-/// header. That file is at its good times, and the output at its occurrences.
+/// Gives an output without good times a table like the added file's, with its own time and totals
+/// in the header. That file is at its good times, and the output at its occurrences.
 void addTable(FilePtr output, FilePtr added) {
     keywordcheck::requireSameEpoch(output, added);
     fitsfile* header = qorfits::cfitsio(output);
@@ -146,6 +146,9 @@ void addTable(FilePtr output, FilePtr added) {
     std::map<std::string, std::string> dates;
     for (const char* name : {"DATE-OBS", "DATE-END"})
         if (const auto date = readKey<std::string>(header, name)) dates[name] = *date;
+    std::map<std::string, double> totals;
+    for (const char* name : {"ONTIME", "LIVETIME", "EXPOSURE", "DEADC"})
+        if (const auto total = readKey<double>(header, name)) totals[name] = *total;
     int status = 0;
     fits_copy_hdu(qorfits::cfitsioForKeywords(added), header, 0, &status);
     qorfits::moveToGoodTimes(output);
@@ -153,6 +156,9 @@ void addTable(FilePtr output, FilePtr added) {
     if (span) fitscalls::updateSpan(header, *span, &status);
     for (const auto& [name, date] : dates)
         fits_update_key_str(header, name.c_str(), date.c_str(), nullptr, &status);
+    for (const auto& [name, total] : totals)
+        if (readKey<double>(header, name))
+            fitscalls::updateKey(header, name, total, nullptr, &status);
     check(status, "good times", output);
 }
 

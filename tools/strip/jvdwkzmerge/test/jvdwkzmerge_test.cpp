@@ -189,18 +189,26 @@ TEST_F(JvdwkzmergeTest, TimesMayCountFromAnotherDate) {
 }
 
 TEST_F(JvdwkzmergeTest, GoodTimesThatOnlyTheSecondFileListsAreKept) {
-    const FitsTable events =
-        imagerOccurrences({occurrence(5)}).key("TSTART", 1000.0).key("TSTOP", 1100.0);
-    writeFits(folder / "first.fits", {events});
+    const auto withTimes = [](FitsTable table, double start, double onTime, double live) {
+        return table.key("TSTART", start)
+            .key("TSTOP", start + 1000)
+            .key("ONTIME", onTime)
+            .key("EXPOSURE", live);
+    };
+    writeFits(folder / "first.fits",
+              {withTimes(imagerOccurrences({occurrence(5)}), 1000, 1000, 950)});
     writeFits(folder / "second.fits",
-              {imagerOccurrences({occurrence(6)}).key("TSTART", 2000.0).key("TSTOP", 3000.0),
-               FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}})
-                   .key("TSTART", 2000.0)
-                   .key("TSTOP", 3000.0)
-                   .row({2500, 2600})});
+              {withTimes(imagerOccurrences({occurrence(6)}), 2000, 500, 400),
+               withTimes(FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}}), 2000, 500, 400)
+                   .row({2500, 3000})});
     ASSERT_EQ(run().status, 0);
-    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "START"), ElementsAre(1000, 2500));
-    EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "GTI", "TSTART")), 1000);
+    const std::string out = folder / "out.fits";
+    EXPECT_THAT(readColumn(out, "GTI", "START"), ElementsAre(1000, 2500));
+    for (const char* extension : {"EVENTS", "GTI"}) {
+        EXPECT_EQ(std::stod(*readKey(out, extension, "TSTART")), 1000);
+        EXPECT_EQ(std::stod(*readKey(out, extension, "ONTIME")), 1500);
+        EXPECT_DOUBLE_EQ(std::stod(*readKey(out, extension, "EXPOSURE")), 1350);
+    }
 }
 
 TEST_F(JvdwkzmergeTest, KeepsHeightsWithoutNoiseThatBothFilesHave) {
