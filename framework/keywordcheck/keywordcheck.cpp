@@ -22,8 +22,13 @@ std::string keywordcheck::requireKeyword(qorfits::FilePtr file, const std::strin
 
 void keywordcheck::requireSameEpoch(const Epoch& table, qorfits::FilePtr joined,
                                     std::source_location where) {
-    if (!fitscalls::isSameEpoch(table, Epoch(joined)))
-        fail("the times in " + qorfits::fileName(joined) +
+    requireSameEpoch(table, Epoch(joined), qorfits::fileName(joined), where);
+}
+
+void keywordcheck::requireSameEpoch(const Epoch& table, const Epoch& joined,
+                                    const std::string& file, std::source_location where) {
+    if (!fitscalls::isSameEpoch(table, joined))
+        fail("the times in " + file +
                  " and the other input count from different dates (MJDREF, TIMEZERO, TIMESYS)",
              where);
 }

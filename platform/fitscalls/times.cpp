@@ -102,8 +102,7 @@ Epoch readEpoch(fitsfile* table) {
 }
 
 double secondsBetween(const Epoch& one, const Epoch& later) {
-    const auto tellsNeither = [](const Epoch& epoch) { return !epoch.date && !epoch.shift; };
-    if (tellsNeither(one) || tellsNeither(later)) return 0;
+    if (!one.tellsDate() || !later.tellsDate()) return 0;
     const double days = one.date && later.date ? *later.date - *one.date : 0;
     const double seconds = days * day::seconds + later.shift.value_or(0) - one.shift.value_or(0);
     return std::abs(seconds) <= 1 ? 0 : seconds;

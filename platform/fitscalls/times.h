@@ -23,6 +23,8 @@ std::optional<double> readTimeKey(fitsfile* file, const std::string& name);
 struct Epoch {
     std::optional<double> date, shift;  ///< MJDREF, days; TIMEZERO, seconds
     std::string system;                 ///< TIMESYS
+
+    bool tellsDate() const { return date || shift; }
 };
 Epoch readEpoch(fitsfile* table);
 /// How many seconds after the times of one table those of another begin to count. 0 where one of

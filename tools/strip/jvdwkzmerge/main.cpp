@@ -1,6 +1,7 @@
 /// Appends the occurrences of one file of the strip imager or the Compton camera to those of
 /// another.
 
+#include "filetimes.h"
 #include "fitscalls/fitscalls.h"
 #include "fitscalls/lists.h"
 #include "jvdwkzevtid.h"
@@ -9,7 +10,7 @@
 #include "libqorfits_1.0/selecttable.h"
 #include "qorapp.h"
 #include "qorgen.h"
-#include "times.h"
+#include "text/text.h"
 #include "toolrun/toolrun.h"
 
 using qorlog::fail;
@@ -26,6 +27,9 @@ struct Files {
     /// Whose occurrences and times are added to the output's; null when it has nothing to do with
     /// them.
     qorfits::FilePtr added = nullptr;
+
+    jvdwkzmerge::Times times, addedTimes;
+    double offset = 0;  ///< takes the added file's times to those of the output
 };
 
 Par getPar() {
@@ -59,6 +63,20 @@ bool haveSame(const Files& files, const std::string& keyword) {
     return upperValue(files.output, keyword) == upperValue(files.added, keyword);
 }
 
+/// Throws where one file counts in UTC, whose leap seconds nobody could tell.
+void readTimes(Files& files) {
+    files.times = jvdwkzmerge::readTimes(files.output);
+    files.addedTimes = jvdwkzmerge::readTimes(files.added);
+    const auto countsInUtc = [](const keywordcheck::Epoch& epoch) {
+        return text::isEqualNoCase(epoch.system, "UTC");
+    };
+    const keywordcheck::Epoch& epoch = files.times.epoch;
+    for (const auto& added : {files.addedTimes.epoch, files.addedTimes.goodEpoch})
+        if (countsInUtc(epoch) || countsInUtc(added))
+            keywordcheck::requireSameEpoch(epoch, added, qorfits::fileName(files.added));
+    files.offset = fitscalls::secondsBetween(epoch, files.addedTimes.epoch);
+}
+
 /// The first file has no occurrences, but perhaps good times.
 void startWithSecond(const Par& par, Files& files) {
     qorfits::clone(par.infile2, par.outfile, &files.output, true);
@@ -69,7 +87,10 @@ void startWithSecond(const Par& par, Files& files) {
         return qorfits::keywordExists(files.output, keyword) &&
                qorfits::keywordExists(files.added, keyword) && haveSame(files, keyword);
     };
-    if (!isSame("INSTRUME") || !isSame("DETNAM")) qorfits::close(files.added);
+    if (isSame("INSTRUME") && isSame("DETNAM"))
+        readTimes(files);
+    else
+        qorfits::close(files.added);
 }
 
 void initialize(const Par& par, Files& files) {
@@ -83,16 +104,15 @@ void initialize(const Par& par, Files& files) {
     for (const char* keyword : {"INSTRUME", "DETNAM"})
         if (!haveSame(files, keyword)) fail(std::string(keyword) + " keyword values do not match.");
     makeRoomForLists(par, files);
+    readTimes(files);
     if (qorfits::getKeyValDbl(files.output, "TSTOP") >
-        qorfits::getKeyValDbl(files.added, "TSTART") +
-            jvdwkzmerge::secondsBetween(files.output, files.added))
+        qorfits::getKeyValDbl(files.added, "TSTART") + files.offset)
         logInfo(2) << "Input files overlap or are out of TIME order; output file is not sorted in "
                       "TIME"
                    << std::endl;
 }
 
-/// offset takes the added file's times to those of the output.
-void appendOccurrences(const Files& files, double offset) {
+void appendOccurrences(const Files& files) {
     const std::string family = upperValue(files.output, "INSTRUME").substr(0, 3);
     jvdwkzevtid::SFFRowData row(family);
     jvdwkzevtid::List<short> withoutNoise(row.m_pha.values.size());
@@ -104,13 +124,13 @@ void appendOccurrences(const Files& files, double offset) {
         withoutNoise.connect(input, qorfits::readOnly, optional);
         withoutNoise.connect(output, qorfits::writeOnly, optional);
     }
-    if (offset != 0)
+    if (files.offset != 0)
         for (const qorfits::FilePtr file : {files.output, files.added})
             fitscalls::requireUnit(qorfits::cfitsioForKeywords(file), {"TIME", "S_TIME"}, "s");
     qorfits::lastRow(files.output);
     qorfits::forEachRow(files.added, [&] {
-        row.m_time += offset;
-        row.m_s_time += offset;
+        row.m_time += files.offset;
+        row.m_s_time += files.offset;
         qorfits::nextRow(files.output);
         qorfits::writeRow(files.output);
     });
@@ -118,9 +138,8 @@ void appendOccurrences(const Files& files, double offset) {
 
 void doWork(const Files& files) {
     if (!files.added) return;
-    const double offset = jvdwkzmerge::secondsBetween(files.output, files.added);
-    if (qorfits::numRows(files.added) > 0) appendOccurrences(files, offset);
-    jvdwkzmerge::joinTimes(files.output, files.added, offset);
+    if (qorfits::numRows(files.added) > 0) appendOccurrences(files);
+    jvdwkzmerge::writeTimes(join(files.times, files.addedTimes), files.output, files.added);
 }
 
 void finalize(Files& files) {

@@ -1,15 +1,30 @@
 #pragma once
 
-#include "qorfits.h"
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "arithmetic/intervals.h"
+#include "keywordcheck/keywordcheck.h"
 
 namespace jvdwkzmerge {
 
-/// Seconds from the zero point of the output's times to that of the added file's. Both are at their
-/// occurrences. Throws where one counts in UTC, whose leap seconds nobody could tell.
-double secondsBetween(qorfits::FilePtr output, qorfits::FilePtr added);
+/// What a file tells of its time, in seconds.
+struct Times {
+    keywordcheck::Epoch epoch;                ///< from which the span counts
+    std::optional<intervals::Interval> span;  ///< from TSTART to TSTOP
+    std::string startDate, stopDate;          ///< DATE-OBS and DATE-END
 
-/// Makes the output's good times and headers tell of the added file's time, too. Both are at their
-/// occurrences, and are left elsewhere. offset is what secondsBetween returns.
-void joinTimes(qorfits::FilePtr output, qorfits::FilePtr added, double offset);
+    keywordcheck::Epoch goodEpoch;          ///< from which the good times count
+    std::vector<intervals::Interval> good;  ///< merged
+    bool areCounters = false;               ///< which only qortime can turn into good times
+    double onTime = 0;                      ///< the length of the good times
+    /// The live part of that, as LIVETIME, EXPOSURE and DEADC tell it.
+    std::map<std::string, double> liveShares;
+};
+
+/// The times of both, as the first one counts them. What both saw counts once.
+Times join(const Times& first, const Times& second);
 
 }  // namespace jvdwkzmerge
