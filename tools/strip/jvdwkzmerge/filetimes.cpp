@@ -29,7 +29,6 @@ Times readHeader(FilePtr file) {
     if (times.span == Interval{0, 0}) times.span.reset();
     times.startDate = readKey<std::string>(header, "DATE-OBS").value_or("");
     times.stopDate = readKey<std::string>(header, "DATE-END").value_or("");
-    times.onTime = readKey<double>(header, "ONTIME").value_or(0);
     return times;
 }
 
@@ -48,9 +47,21 @@ void readGoodTimes(FilePtr file, Times& times) {
     if (!times.epoch.tellsDate()) times.epoch = times.goodEpoch;
 }
 
-/// Of several headers with a keyword, the last one counts. Where none has it, another keyword
-/// stands for it.
-std::map<std::string, double> readLiveShares(FilePtr file, std::initializer_list<int> headers,
+// Of several headers with a keyword, the last one counts.
+
+/// What they say of the length of the good times, or at least of the live part.
+double readOnTime(FilePtr file, const std::vector<int>& headers) {
+    double onTime = 0;
+    for (const char* name : {"EXPOSURE", "LIVETIME", "ONTIME"})
+        for (const int hdu : headers) {
+            qorfits::move(file, hdu);
+            onTime = readKey<double>(qorfits::cfitsioForKeywords(file), name).value_or(onTime);
+        }
+    return onTime;
+}
+
+/// Where no header has a keyword, another one stands for it.
+std::map<std::string, double> readLiveShares(FilePtr file, const std::vector<int>& headers,
                                              double onTime) {
     const auto names = {"LIVETIME", "EXPOSURE", "DEADC"};
     std::map<std::string, double> shares;
@@ -128,10 +139,9 @@ Times readTimes(FilePtr file) {
     const int occurrences = currentHdu(file);
     Times times = readHeader(file);
     readGoodTimes(file, times);
-    const double length = intervals::length(times.good);
-    times.liveShares = readLiveShares(file, {currentHdu(file), 1, occurrences},
-                                      times.onTime > 0 ? times.onTime : length);
-    times.onTime = length;
+    const std::vector<int> headers{currentHdu(file), 1, occurrences};
+    times.onTime = times.areCounters ? readOnTime(file, headers) : intervals::length(times.good);
+    times.liveShares = readLiveShares(file, headers, times.onTime);
     qorfits::move(file, occurrences);
     return times;
 }

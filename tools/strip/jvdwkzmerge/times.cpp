@@ -33,7 +33,8 @@ Times join(const Times& first, const Times& second) {
     for (const Interval& each : second.good) joined.good.push_back(shifted(each, offset));
     joined.good = intervals::merged(std::move(joined.good));
     joined.areCounters = first.areCounters || second.areCounters;
-    joined.onTime = intervals::length(joined.good);
+    joined.onTime =
+        joined.areCounters ? first.onTime + second.onTime : intervals::length(joined.good);
     for (auto& [keyword, share] : joined.liveShares)
         share = joinShares(share, first.onTime, second.liveShares.at(keyword), second.onTime);
     return joined;

@@ -19,7 +19,7 @@ struct Times {
     keywordcheck::Epoch goodEpoch;          ///< from which the good times count
     std::vector<intervals::Interval> good;  ///< merged
     bool areCounters = false;               ///< which only qortime can turn into good times
-    double onTime = 0;                      ///< the length of the good times
+    double onTime = 0;  ///< the good times' length, which counters leave to the header to tell
     /// The live part of that, as LIVETIME, EXPOSURE and DEADC tell it.
     std::map<std::string, double> liveShares;
 };

@@ -115,9 +115,24 @@ TEST_F(JvdwkzmergeTest, TellsTheTimesOfBothFiles) {
 TEST_F(JvdwkzmergeTest, KeepsGoodTimesThatAreStillCounters) {
     const FitsTable raw =
         FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}, {"L32TI", "1K"}}).row({null, null, 7});
-    writeFits(folder / "first.fits", {imagerOccurrences({occurrence(5)}), raw});
-    ASSERT_EQ(run({"infile1=first.fits", "infile2=first.fits"}).status, 0);
+    const auto write = [&](const char* name, double start, double live) {
+        writeFits(folder / name, {FitsTable().key("EXPOSURE", live),
+                                  imagerOccurrences({occurrence(5)})
+                                      .key("TSTART", start)
+                                      .key("TSTOP", start + 1000)
+                                      .key("TELAPSE", 1000)
+                                      .key("ONTIME", 1000)
+                                      .key("DEADC", live / 1000),
+                                  raw});
+    };
+    write("first.fits", 1000, 950);
+    write("second.fits", 3000, 800);
+    ASSERT_EQ(run().status, 0);
     EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "L32TI"), ElementsAre(7, 7));
+    EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "", "EXPOSURE")), 1750);
+    for (const auto& [name, value] :
+         {std::pair("ONTIME", 2000.), {"DEADC", 0.875}, {"TELAPSE", 3000}})
+        EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "EVENTS", name)), value) << name;
 
     writeFits(folder / "second.fits",
               {imagerOccurrences({occurrence(6)}),
