@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/unittexts.h"
 #include "spectralfiles/reading.h"
 #include "spectralfiles/spectralfiles.h"
 #include "zwio.h"

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "fitscalls/unittexts.h"
 #include "spectralfiles/spectralfiles.h"
 
 namespace spectralfiles {

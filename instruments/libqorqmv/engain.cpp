@@ -4,7 +4,7 @@
 #include <sstream>
 #include <stdexcept>
 
-#include "fitscalls/fitscalls.h"
+#include "fitscalls/unittexts.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "qorqmv.h"

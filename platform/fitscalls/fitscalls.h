@@ -199,15 +199,9 @@ int appendTable(fitsfile* file, const std::string& name, long long rows,
 
 // --- Units ---
 
-/// False for a text that tells no unit: an empty one, "none", "N/A" or "-".
-bool tellsUnit(std::string_view text);
-/// What values in one unit are multiplied by to be in the other; nothing for units of different
-/// kinds. A unit that is empty or can't be read counts as the wanted one. Counts, photons and
-/// channels don't matter: "cm**2 count/photon" is an area.
-std::optional<double> unitFactor(std::string_view given, std::string_view wanted);
-/// The same for what a file says; place is where, as in "image.fits: CUNIT1". A warning tells of a
-/// unit that can't be read. Throws std::runtime_error for another kind, as in "image.fits: CUNIT1
-/// must be in deg, not keV".
+/// As unitFactor for what a file says; place is where, as in "image.fits: CUNIT1". A warning tells
+/// of a unit that can't be read. Throws std::runtime_error for another kind, as in "image.fits:
+/// CUNIT1 must be in deg, not keV".
 double requireFactor(const std::string& place, std::string_view given, std::string_view wanted);
 /// What the values of a column, which must be there, are multiplied by to be in that unit. Times
 /// without a TUNITn that can be read have TIMEUNIT. Warns and throws as requireFactor.

@@ -11,6 +11,7 @@
 #include "libvuq_2.9/parameters.h"
 #include "text/formatted.h"
 #include "text/text.h"
+#include "unittexts.h"
 
 namespace fitscalls {
 namespace {

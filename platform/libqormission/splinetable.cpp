@@ -2,6 +2,7 @@
 
 #include "calibrationtable.h"
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/unittexts.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "spline.h"

@@ -7,6 +7,7 @@
 #include <limits>
 
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/unittexts.h"
 #include "fitscheck.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"

@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/unittexts.h"
 #include "libqorlog_1.0/report.h"
 #include "reflectivitytables.h"
 #include "utilities.h"

@@ -4,6 +4,7 @@
 
 #include "arithmetic/day.h"
 #include "fitscalls/times.h"
+#include "fitscalls/unittexts.h"
 #include "keywords.h"
 #include "libzwutils_2.7/inputnames.h"
 #include "options.h"

@@ -4,6 +4,7 @@
 #include "arithmetic/day.h"
 #include "cfitsiostate/cfitsiostate.h"
 #include "fitscalls/times.h"
+#include "fitscalls/unittexts.h"
 #include "keywords.h"
 #include "options.h"
 #include "raise.h"

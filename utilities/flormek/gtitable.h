@@ -3,6 +3,7 @@
 #include <string>
 
 #include "fitscalls/fitscalls.h"
+#include "fitscalls/unittexts.h"
 
 namespace flormek {
 
