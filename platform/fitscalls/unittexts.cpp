@@ -228,6 +228,10 @@ bool tellsUnit(std::string_view text) {
 
 std::string_view withoutRemarks(std::string_view unit) {
     for (const std::string_view remark : {" (", " [", " since ", " - "}) unit = upTo(unit, remark);
+    // The date may be in brackets behind the unit, as in "days(MJD)". Alone, it is the unit.
+    if (const auto bracket = unit.find_first_of("([", 1);
+        bracket != unit.npos && text::findNoCase(unit.substr(bracket + 1), "JD") <= 1)
+        unit = unit.substr(0, bracket);
     if (const auto date = text::findNoCase(unit, "JD-"); date != unit.npos)
         unit = unit.substr(0, date + 2);
     unit = text::trimmed(unit);

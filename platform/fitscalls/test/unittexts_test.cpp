@@ -86,6 +86,10 @@ TEST(UnitFactor, KnowsUsualUnitsHoweverTheyAreWritten) {
         {"mHz", "MHz", 1e-9},
         {"MJD-40000", "s", 86400},
         {"MJD days", "s", 86400},
+        {"days(MJD)", "s", 86400},
+        {"d[BJD_TDB]", "s", 86400},
+        {"s(MJD-50000)", "s", 1},
+        {"(JD)", "s", 86400},
         {"10**400 s", "s", 1},
         {"0 ms", "s", 1},
         {"\xb5s", "s", 1},  // in Latin-1
