@@ -32,7 +32,7 @@ struct Epoch : fitscalls::Epoch {
 /// input.
 void requireSameEpoch(const Epoch& table, qorfits::FilePtr joined,
                       std::source_location where = std::source_location::current());
-/// The same for a table of that file whose epoch was read before.
+/// The same where the second epoch was read before. The message gets the name of its file.
 void requireSameEpoch(const Epoch& table, const Epoch& joined, const std::string& file,
                       std::source_location where = std::source_location::current());
 /// The same for a table of a file, which is the first one unless the extension or the name tells.

@@ -69,7 +69,7 @@ public:
     PlainName& operator=(const PlainName&) = delete;
 
     const std::string& text() const { return text_; }
-    /// Whether it is another one than the file's own.
+    /// Whether the text is another name than the file's own.
     bool isOther() const { return descriptor_ >= 0; }
 
 private:

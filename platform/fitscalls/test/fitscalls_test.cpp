@@ -313,7 +313,7 @@ TEST_F(FitsCalls, FillingBehindTheLastHduIsHarmless) {
     }
 }
 
-/// Its last HDU is then not the last that there was.
+/// The last HDU of a cut file is not the last that there was.
 TEST_F(FitsCalls, WhatACutFileLacksIsLostNotAbsent) {
     const FitsTable large = FitsTable("LARGE", {{"A", "1000D"}}).row({std::vector<double>(1000)});
     // The primary header, the first table's and the second one's take a block each.

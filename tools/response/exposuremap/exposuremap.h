@@ -53,17 +53,17 @@ void writePartialPixels(qorfits::FilePtr table, const std::vector<PartialPixel>&
 /// To the table that tells from which date the map's times count: OFFAXISHIST, or its good times.
 /// Other maps stay where they are.
 void moveToDate(qorfits::FilePtr map);
-/// That date. An instrument map has no times.
+/// From when the times of the map count; an instrument map has none.
 keywordcheck::Epoch readEpoch(qorfits::FilePtr map);
-/// None in a map without OFFAXISHIST.
+/// The rows of OFFAXISHIST; none in a map without it.
 std::vector<OffAxisPlace> readPlaces(qorfits::FilePtr map);
-/// The places' alone.
+/// The fractions of the places alone.
 std::vector<double> readFractions(qorfits::FilePtr map);
 /// Where the satellite pointed on average, degrees.
 struct Pointing {
     double ra = 0, dec = 0, roll = 0;
 };
-/// That of each off-axis bin; none in a map that doesn't tell.
+/// The mean pointing in each off-axis bin; none in a map that doesn't tell.
 std::vector<Pointing> readPointings(qorfits::FilePtr map);
 /// Throws where an interval is none.
 std::vector<intervals::Interval> readIntervals(qorfits::FilePtr map, std::size_t bin);

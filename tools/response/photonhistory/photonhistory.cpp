@@ -137,7 +137,7 @@ std::string whatToTrace(qorfits::FilePtr map) {
         for (long long i = directionsOf(fraction, places.size()); i > 0; --i) {
             const bool isFirst = angles.str().empty();
             angles << (isFirst ? "" : " ") << angle;
-            // That the first one is negative pairs them with the angles.
+            // A negative first azimuth pairs all with the angles.
             azimuths << (isFirst ? "-" : " ") << (azimuth == 0 ? 360 : azimuth);
         }
     return "\nTrace the photons with offaxis=\"" + angles.str() + "\" roll=\"" + azimuths.str() +

@@ -7,9 +7,9 @@
 
 namespace regridding {
 
-/// That they are those of a system such as DET.
+/// Says that the pixels are those of a system such as DET.
 void writePixelAxes(qorfits::FilePtr image, const std::string& system, long width, long height);
-/// From which year the directions of one of the sky count.
+/// Says from which year the directions of an image of the sky count.
 void writeEquinox(qorfits::FilePtr image);
 
 }  // namespace regridding

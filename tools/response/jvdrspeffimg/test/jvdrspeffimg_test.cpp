@@ -22,7 +22,7 @@ constexpr double summedQe = 0.7, radiansPerDegree = 3.14159265358979324 / 180;
 
 using Pixels = std::vector<std::vector<double>>;
 
-/// Those of each block that arrive, as many as given for its energy.
+/// The photons that arrive: of each direction, as many as given for their energy.
 std::vector<TestPhoton> arriving(const TestTrace& trace, const std::vector<int>& perEnergy) {
     std::vector<TestPhoton> photons;
     int first = 1;
