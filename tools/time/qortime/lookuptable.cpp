@@ -87,14 +87,16 @@ struct LocalPlace {
 };
 
 /// Of the rows around a restart, the one whose clock has the local time nearer to the counter. Over
-/// a round of the board's clock, each local time fits both rows: the nearer one counts.
+/// a round of the board's clock both may have it there: then the nearer row counts.
 size_t rowOfSameClock(const LookupTable& table, size_t before, double counter, double local) {
-    const double gap = table.rate * (table.l32ti[before + 1] - table.l32ti[before]);
-    const auto distance = [&](size_t row) {
-        return std::abs(gap < table.localTimeMax ? table.lateness(row, counter, local)
-                                                 : counter - table.l32ti[row]);
-    };
-    return distance(before) <= distance(before + 1) ? before : before + 1;
+    const size_t behind = before + 1;
+    const double start = table.l32ti[before], end = table.l32ti[behind],
+                 lateBefore = std::abs(table.lateness(before, counter, local)),
+                 lateBehind = std::abs(table.lateness(behind, counter, local));
+    const bool bothFit = table.rate * (end - start) >= table.localTimeMax &&
+                         std::max(lateBefore, lateBehind) <= 4 * countsPerTI;
+    const bool isBefore = bothFit ? counter - start <= end - counter : lateBefore <= lateBehind;
+    return isBefore ? before : behind;
 }
 
 /// The local time is counted on or back by whole rounds, to where it lies nearest to the row's

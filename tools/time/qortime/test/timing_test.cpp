@@ -102,27 +102,36 @@ TEST(LookupTables, TakePacketsInReverseOrSwapped) {
     }
 }
 
-// The board's clock makes 1000 counts a round of 80 s.
+// The board's clock makes 1000 counts a round of 80 s. Housekeeping may be missing for longer.
 TEST(LookupTables, GoOnFromTheSameClockBesideARestart) {
-    const double restart = 10000, step = 512;  // 8 s
-    const auto localAt = [&](double l32ti) {
-        return std::fmod(l32ti < restart ? l32ti / 5.12 : (l32ti - restart) / 5.12, 1000);
-    };
-    LookupTable table{.localTimeMax = 1000};
-    for (double l32ti = 0; l32ti < 60000; l32ti += step) table.append(l32ti, localAt(l32ti));
-    table.continueLocalTimes();
-    const double late = 32;
-    for (const double l32ti : {9700., 9800., 9990., 10010., 10200., 10300., 10800., 50000.})
-        EXPECT_THAT(calcFineTI_Lookup(1, l32ti + late, localAt(l32ti), table, qormath::TWOPOINT),
-                    testing::Optional(testing::DoubleNear(l32ti, 1e-6)));
-    EXPECT_EQ(calcFineTI_Lookup(1, 9990, localAt(9990), table, qormath::NEAREST), 9728);
-    EXPECT_EQ(calcFineTI_Lookup(1, 10010, localAt(10010), table, qormath::NEAREST), 10240);
+    const double step = 512, late = 32;
+    const struct {
+        double restart, before, behind;  // the restart, and the packets around it
+    } cases[] = {{10000, 9728, 10752}, {12000, 11776, 20480}};
+    for (const auto& [restart, before, behind] : cases) {
+        const auto localAt = [restart = restart](double l32ti) {
+            return std::fmod((l32ti < restart ? l32ti : l32ti - restart) / 5.12, 1000);
+        };
+        LookupTable table{.localTimeMax = 1000};
+        for (double l32ti = 0; l32ti < 60000; l32ti += step)
+            if (l32ti <= before || l32ti >= behind) table.append(l32ti, localAt(l32ti));
+        table.continueLocalTimes();
+        const auto find = [&](double l32ti, int interp) {
+            return calcFineTI_Lookup(1, l32ti + late, localAt(l32ti), table, interp);
+        };
+        for (const double count : {-300., -200., -10., 10., 200., 300., 800., 40000.})
+            EXPECT_THAT(find(restart + count, qormath::TWOPOINT),
+                        testing::Optional(testing::DoubleNear(restart + count, 1e-6)));
+        EXPECT_EQ(find(restart - 10, qormath::NEAREST), before);
+        EXPECT_EQ(find(restart + 10, qormath::NEAREST), behind);
+    }
 }
 
 // Without GPS the mission clock's counter began anew at 0, until it was set right.
 TEST(LookupTables, HoldWhereTheMissionClockBeganAnew) {
     const double countsPerLocal = 5.12;  // 1000 of them are a round of 80 s
-    for (const double start : {1e9, 3e9}) {
+    // With the last one, local times at the end of the wrong counters also fit those behind.
+    for (const double start : {1e9, 3e9, 200000 * 5120. + 262}) {
         const auto counterAt = [&](double count) {
             return count < 10000 || count >= 20000 ? start + count : count - 10000;
         };
@@ -132,7 +141,7 @@ TEST(LookupTables, HoldWhereTheMissionClockBeganAnew) {
             table.append(counterAt(count), localAt(count));
         table.continueLocalTimes();
         EXPECT_THAT(table.rate, testing::DoubleNear(1 / countsPerLocal, 1e-9));
-        for (const double count : {100., 5000., 9900., 10300., 15000., 19900., 20100., 29000.})
+        for (const double count : {100., 5000., 9900., 10300., 15000., 19990., 20100., 29000.})
             EXPECT_THAT(missiontimes::withinRound(calcFineTI_Lookup(1, counterAt(count) + 32,
                                                                     localAt(count), table,
                                                                     qormath::TWOPOINT)
