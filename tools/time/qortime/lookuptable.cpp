@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "libqorlog_1.0/report.h"
 #include "missiontimes/clocktable.h"
@@ -15,30 +16,35 @@ namespace {
 
 const double countsPerTI = convertTIToL32TI(1);
 
-/// Where the mission clock's counter began anew or was set right, packets don't come in its order.
-/// No line leads from one to another that didn't come near it.
-void sortByCounter(LookupTable& table) {
-    constexpr std::ptrdiff_t near = 2;  // packets are sometimes swapped
-    struct Packet {
-        double counter, local;
-        std::ptrdiff_t place;
-    };
-    std::vector<Packet> packets;
-    for (size_t i = 0; i < table.l32ti.size(); ++i)
-        packets.push_back({table.l32ti[i], table.localTime[i], static_cast<std::ptrdiff_t>(i)});
-    std::ranges::stable_sort(packets, {}, &Packet::counter);
+/// Sorts the packets by l32ti and leaves out repeated ones. Returns the places in which the others
+/// came.
+std::vector<size_t> sortByCounter(LookupTable& table) {
+    std::vector<size_t> order(table.l32ti.size()), places;
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, {}, [&](size_t place) { return table.l32ti[place]; });
     LookupTable sorted{.localTimeMax = table.localTimeMax};
-    std::ptrdiff_t latest = 0;
-    for (const auto& [counter, local, place] : packets) {
-        if (!sorted.empty()) {
-            if (sorted.repeatsLast(counter, local)) continue;
-            sorted.restartsBehind.push_back(std::abs(place - latest) > near);
-        }
+    for (const size_t place : order) {
+        const double counter = table.l32ti[place], local = table.localTime[place];
+        if (!sorted.empty() && sorted.repeatsLast(counter, local)) continue;
         sorted.l32ti.push_back(counter);
         sorted.localTime.push_back(local);
-        latest = place;
+        places.push_back(place);
     }
     table = std::move(sorted);
+    return places;
+}
+
+/// Where the mission clock's counter began anew or was set right, packets don't come in its order.
+/// No line leads from one to another that didn't come near it.
+std::vector<bool> findJumps(const std::vector<size_t>& places) {
+    constexpr std::ptrdiff_t near = 2;  // packets are sometimes swapped
+    std::vector<size_t> ascending = places;
+    std::ranges::sort(ascending);
+    const auto number = [&](size_t place) { return std::ranges::lower_bound(ascending, place); };
+    std::vector<bool> jumps;
+    for (size_t i = 1; i < places.size(); ++i)
+        jumps.push_back(std::abs(number(places[i]) - number(places[i - 1])) > near);
+    return jumps;
 }
 
 /// How far the board's clock gets in one count of the mission clock: the median of all intervals,
@@ -151,7 +157,7 @@ bool LookupTable::repeatsLast(double counter, double local) const {
 }
 
 void LookupTable::continueLocalTimes() {
-    sortByCounter(*this);
+    restartsBehind = findJumps(sortByCounter(*this));
     rate = medianRate(*this);
     countOnAtWraps(*this);
     // Housekeeping counts whole TIs, so that a single interval tells the rate only roughly.

@@ -102,7 +102,8 @@ TEST(LookupTables, TakePacketsInReverseOrSwapped) {
     }
 }
 
-// The board's clock makes 1000 counts a round of 80 s. Housekeeping may be missing for longer.
+// The board's clock makes 1000 counts a round of 80 s. Housekeeping may be missing for longer, and
+// some of its packets come twice.
 TEST(LookupTables, GoOnFromTheSameClockBesideARestart) {
     const double step = 512, late = 32;
     const struct {
@@ -113,8 +114,13 @@ TEST(LookupTables, GoOnFromTheSameClockBesideARestart) {
             return std::fmod((l32ti < restart ? l32ti : l32ti - restart) / 5.12, 1000);
         };
         LookupTable table{.localTimeMax = 1000};
-        for (double l32ti = 0; l32ti < 60000; l32ti += step)
-            if (l32ti <= before || l32ti >= behind) table.append(l32ti, localAt(l32ti));
+        const auto append = [&](double begin, double end) {
+            for (double l32ti = begin; l32ti < end; l32ti += step)
+                table.append(l32ti, localAt(l32ti));
+        };
+        append(0, before);
+        append(before - 3 * step, before + step);
+        append(behind, 60000);
         table.continueLocalTimes();
         const auto find = [&](double l32ti, int interp) {
             return calcFineTI_Lookup(1, l32ti + late, localAt(l32ti), table, interp);
