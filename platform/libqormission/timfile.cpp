@@ -18,11 +18,16 @@ bool isClockTable(qorfits::FilePtr file) {
            qorfits::haveColumn(file, "STATUS");
 }
 
+int hduNumber(qorfits::FilePtr file) {
+    int number = 0;
+    return fits_get_hdu_num(qorfits::cfitsioForKeywords(file), &number);
+}
+
 std::vector<int> findClockTables(qorfits::FilePtr file) {
     std::vector<int> numbers;
     for (bool found = qorfits::firstHDU(file, qorfits::binaryTable); found;
          found = qorfits::nextHDU(file, qorfits::binaryTable))
-        if (isClockTable(file)) fits_get_hdu_num(qorfits::cfitsio(file), &numbers.emplace_back());
+        if (isClockTable(file)) numbers.push_back(hduNumber(file));
     if (numbers.empty()) throw std::runtime_error(qorfits::fileName(file) + " has no clock table");
     return numbers;
 }
@@ -30,6 +35,8 @@ std::vector<int> findClockTables(qorfits::FilePtr file) {
 struct Reading {
     double time = 0, l32ti = 0;
     TimStatus status{};
+    int table = 0;  ///< the number of its HDU
+    long long row = 0;
 
     bool isUsable() const { return !isTimStatusIllegal(status.data()); }
 };
@@ -58,42 +65,51 @@ Readings readTable(qorfits::FilePtr file) {
     row.connectScalar(qorfits::readOnly, "TIME", reading.time);
     row.connectScalar(qorfits::readOnly, "L32TI", reading.l32ti);
     row.connectBits(qorfits::readOnly, "STATUS", status);
+    reading.table = hduNumber(file);
     Readings readings;
     std::optional<Reading> latest;  // that may be used
     qorfits::forEachRow(file, [&] {
         std::copy_n(status, reading.status.size(), reading.status.begin());
+        reading.row = qorfits::currentRow(file);
         if (std::isnan(reading.time) || std::isnan(reading.l32ti) ||
             isRepetition(reading, latest.value_or(reading)))
             return;
-        if (reading.isUsable()) {
-            // One wrong time would lead the search astray for many others.
-            if (latest && reading.time < latest->time)
-                throw std::runtime_error(qorfits::fileName(file) + ": TIME runs backwards in row " +
-                                         std::to_string(qorfits::currentRow(file)) +
-                                         " of the clock table");
-            latest = reading;
-        }
+        if (reading.isUsable()) latest = reading;
         readings.push_back(reading);
     });
     return readings;
 }
 
+/// The end of the rows from begin on that lie outside a time. Single times may be wrong: as few as
+/// possible stand on the wrong side.
+template <typename Iterator, typename IsOutside>
+Iterator endOfRowsOutside(Iterator begin, Iterator end, const IsOutside& isOutside) {
+    Iterator found = begin;
+    std::ptrdiff_t surplus = 0, highest = 0;
+    for (; begin != end; ++begin) {
+        if (!begin->isUsable()) continue;
+        surplus += isOutside(begin->time) ? 1 : -1;
+        if (surplus <= highest) continue;
+        highest = surplus;
+        found = std::next(begin);
+    }
+    return found;
+}
+
 /// Puts a newer table in the place of the rows whose time it covers. Only the times of usable rows
-/// are sure to be right and to ascend; a table without any takes its place all the same.
+/// are sure to be right; a table without any takes its place all the same.
 void join(Readings& readings, const Readings& newer) {
     if (newer.empty()) return;
     const bool isAnyUsable = std::ranges::any_of(newer, &Reading::isUsable);
     const auto counts = [&](const Reading& reading) { return reading.isUsable() || !isAnyUsable; };
-    const auto first = std::ranges::find_if(newer, counts);
-    const auto last = std::ranges::find_if(newer.rbegin(), newer.rend(), counts);
-    auto begin = readings.end();
-    while (begin != readings.begin() && !(begin[-1].isUsable() && begin[-1].time < first->time))
-        --begin;
-    while (begin != readings.end() && begin->time < first->time) ++begin;
-    const auto end = std::find_if(begin, readings.end(), [&](const Reading& reading) {
-        return reading.isUsable() && reading.time > last->time;
-    });
-    readings.insert(readings.erase(begin, end), newer.begin(), newer.end());
+    const double first = std::ranges::find_if(newer, counts)->time,
+                 last = std::ranges::find_if(newer.rbegin(), newer.rend(), counts)->time;
+    const auto isBefore = [&](double time) { return time < first; };
+    const auto isBehind = [&](double time) { return time > last; };
+    auto begin = endOfRowsOutside(readings.begin(), readings.end(), isBefore);
+    while (begin != readings.end() && isBefore(begin->time)) ++begin;
+    const auto end = endOfRowsOutside(readings.rbegin(), readings.rend(), isBehind).base();
+    readings.insert(readings.erase(begin, std::max(begin, end)), newer.begin(), newer.end());
 }
 
 /// Their times count from the date of the last one, at which the file stays.
@@ -114,6 +130,19 @@ Readings readAllTables(qorfits::FilePtr file, long long& rowCount) {
     }
     return readings;
 }
+
+/// One wrong time would lead the search astray for many others.
+void requireOrder(const Readings& readings, const std::string& fileName) {
+    const Reading* latest = nullptr;  // that may be used
+    for (const Reading& reading : readings) {
+        if (!reading.isUsable()) continue;
+        if (latest && reading.time < latest->time)
+            throw std::runtime_error(fileName + "[" + std::to_string(reading.table - 1) +
+                                     "]: TIME runs backwards in row " +
+                                     std::to_string(reading.row) + " of the clock table");
+        latest = &reading;
+    }
+}
 }  // namespace
 
 void qormission::timfile::loadTimFile(const std::string& fileName, TimFileData& data) {
@@ -129,10 +158,11 @@ void qormission::timfile::loadTimFile(qorfits::FilePtr file, TimFileData& data) 
         readings = readTable(file);
         data.rowCount = qorfits::numRows(file);
     }
-    for (const auto& [time, l32ti, status] : readings) {
-        data.time.push_back(time);
-        data.l32ti.push_back(l32ti);
-        data.status.push_back(status);
+    requireOrder(readings, qorfits::fileName(file));
+    for (const Reading& reading : readings) {
+        data.time.push_back(reading.time);
+        data.l32ti.push_back(reading.l32ti);
+        data.status.push_back(reading.status);
     }
 }
 

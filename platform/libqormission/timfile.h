@@ -22,7 +22,8 @@ struct TimFileData {
 
 /// Reads the table that the file's name selects, else all that have the columns TIME, L32TI and
 /// STATUS: a clock table is extended by appending a new one. Where two cover a time, the later one
-/// in the file counts. Throws where the times of a table's rows that may be used run backwards.
+/// in the file counts. Throws where the times of rows that may be used run backwards in what is
+/// left.
 void loadTimFile(const std::string& file, TimFileData& data);
 /// The same for an open file, which stays at the last of these tables; times are as there.
 void loadTimFile(qorfits::FilePtr file, TimFileData& data);

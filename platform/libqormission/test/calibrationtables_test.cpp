@@ -171,15 +171,28 @@ TEST(TimFile, JoinsItsClockTables) {
     EXPECT_THAT(data.time, ElementsAre(0, 10, 20));
     EXPECT_THAT([&] { qormission::timfile::loadTimFile(path + "[TIME_PACKETS]", data); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("TIME")));
+}
 
-    writeFits(path, {FitsTable("TIM", columns)
-                         .row({10, 640, flags(-1)})
-                         .row({9, 650, flags(0)})
-                         .row({20, 1280, flags(-1)})
-                         .row({0, 1920, flags(-1)})});
-    EXPECT_THAT(
-        [&] { qormission::timfile::loadTimFile(path, data); },
-        ThrowsMessage<std::runtime_error>(HasSubstr("clock.fits: TIME runs backwards in row 4")));
+TEST(TimFile, MayHaveAWrongTimeWhereANewerTableIsRight) {
+    const ScratchFolder folder;
+    const std::string path = folder / "clock.fits";
+    const auto table = [](const std::vector<double>& times) {
+        FitsTable clock("TIM", {{"TIME", "1D", "s"}, {"L32TI", "1D"}, {"STATUS", "10X"}});
+        for (const double time : times) clock.row({time, 64 * time, Coef(10)});
+        return clock;
+    };
+    qormission::timfile::TimFileData data;
+    for (const auto& [wrong, row] : {std::pair(1., "row 4"), {900., "row 5"}}) {
+        const FitsTable older = table({10, 20, 30, wrong, 50, 60, 70, 80});
+        writeFits(path, {older, table({30, 40, 50})});
+        qormission::timfile::loadTimFile(path, data);
+        EXPECT_THAT(data.time, ElementsAre(10, 20, 30, 40, 50, 60, 70, 80));
+
+        writeFits(path, {older, table({70, 80})});
+        const std::string message = std::string("clock.fits[1]: TIME runs backwards in ") + row;
+        EXPECT_THAT([&] { qormission::timfile::loadTimFile(path, data); },
+                    ThrowsMessage<std::runtime_error>(HasSubstr(message)));
+    }
 }
 
 TEST(TimFile, LeavesOutRepeatedReadingsButNotThoseOfAClockThatBeganAnew) {
