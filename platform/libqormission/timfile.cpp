@@ -23,13 +23,20 @@ int hduNumber(qorfits::FilePtr file) {
     return fits_get_hdu_num(qorfits::cfitsioForKeywords(file), &number);
 }
 
-std::vector<int> findClockTables(qorfits::FilePtr file) {
-    std::vector<int> numbers;
+struct ClockTable {
+    int number = 0;  ///< of its HDU
+    fitscalls::Epoch epoch;
+};
+
+std::vector<ClockTable> findClockTables(qorfits::FilePtr file) {
+    std::vector<ClockTable> tables;
     for (bool found = qorfits::firstHDU(file, qorfits::binaryTable); found;
          found = qorfits::nextHDU(file, qorfits::binaryTable))
-        if (isClockTable(file)) numbers.push_back(hduNumber(file));
-    if (numbers.empty()) throw std::runtime_error(qorfits::fileName(file) + " has no clock table");
-    return numbers;
+        if (isClockTable(file))
+            tables.push_back(
+                {hduNumber(file), fitscalls::readEpoch(qorfits::cfitsioForKeywords(file))});
+    if (tables.empty()) throw std::runtime_error(qorfits::fileName(file) + " has no clock table");
+    return tables;
 }
 
 struct Reading {
@@ -114,16 +121,12 @@ void join(Readings& readings, const Readings& newer) {
 
 /// Their times count from the date of the last one, at which the file stays.
 Readings readAllTables(qorfits::FilePtr file, long long& rowCount) {
-    const std::vector<int> tables = findClockTables(file);
-    const qorfits::OpenFile newest(qorfits::fileName(file));
-    qorfits::move(newest, tables.back());
+    const std::vector<ClockTable> tables = findClockTables(file);
     Readings readings;
-    for (const int number : tables) {
+    for (const auto& [number, epoch] : tables) {
         qorfits::move(file, number);
         Readings table = readTable(file);
-        const double later =
-            fitscalls::secondsBetween(fitscalls::readEpoch(qorfits::cfitsioForKeywords(file)),
-                                      fitscalls::readEpoch(qorfits::cfitsioForKeywords(newest)));
+        const double later = fitscalls::secondsBetween(epoch, tables.back().epoch);
         for (Reading& reading : table) reading.time -= later;
         join(readings, table);
         rowCount += qorfits::numRows(file);

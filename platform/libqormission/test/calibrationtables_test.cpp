@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <filesystem>
 
 #include "calibrationtable.h"
 #include "delay.h"
@@ -208,8 +209,10 @@ TEST(TimFile, LeavesOutRepeatedReadingsButNotThoseOfAClockThatBeganAnew) {
         .row({116, 256, repetition})
         .row({120, 1216, good});
     writeFits(folder / "clock.fits", {clock});
+    const qorfits::OpenFile file(folder / "clock.fits");
+    std::filesystem::remove(folder / "clock.fits");  // as a pipe, it can't be opened again
     qormission::timfile::TimFileData data;
-    qormission::timfile::loadTimFile(folder / "clock.fits", data);
+    qormission::timfile::loadTimFile(file, data);
     EXPECT_THAT(data.time, ElementsAre(100, 103, 112, 116, 120));
     EXPECT_EQ(data.rowCount, 7);
 }
