@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <thread>
 
 #include "focalimage.h"
 #include "historyheader.h"
@@ -10,6 +11,7 @@
 #include "photonsource.h"
 #include "resultfiles.h"
 #include "run.h"
+#include "sharedwork.h"
 
 using engine::PhotonPath;
 using model::Photons, model::toString;
@@ -17,26 +19,6 @@ using qorlog::fail;
 using qorlog::logOut;
 
 namespace {
-
-/// Says how far the run is.
-class Progress {
-public:
-    explicit Progress(const Photons& photons)
-        : total_(photons.m_totalPhotons),
-          interval_(photons.m_reportInterval ? photons.m_reportInterval : total_ / 10) {}
-
-    void countPhoton() {
-        ++count_;
-        if (interval_ > 0 && count_ % interval_ == 0)
-            logOut() << "Completed " << long(100.0 * count_ / total_) << "% (" << count_
-                     << " photons)" << std::endl;
-    }
-    long count() const { return count_; }
-
-private:
-    const long total_, interval_;
-    long count_ = 0;
-};
 
 /// The row of the scattering tables nearest to the energy.
 int scatteringRow(const model::Scattering& scattering, double energy) {
@@ -48,13 +30,11 @@ int scatteringRow(const model::Scattering& scattering, double energy) {
     return nearest;
 }
 
-/// Traces photons, one energy at a time, and keeps the run's books.
+/// Traces photons of one energy at a time.
 class Tracing {
 public:
-    explicit Tracing(Run& run)
-        : run_(run),
-          tracer_(run.telescope, run.scattering, run.param.m_resultsplanez),
-          progress_(run.photons) {}
+    explicit Tracing(const Run& run)
+        : run_(run), tracer_(run.telescope, run.scattering, run.param.m_resultsplanez) {}
 
     void setEnergy(double energy) {
         if (surfaces_ && energy == energy_) return;
@@ -65,27 +45,48 @@ public:
             run_.grids, tables_, 0, scatteringRow(run_.scattering, energy));
     }
 
-    /// Returns whether both mirrors reflected the photon to the results plane.
-    bool trace(const SourcePhoton& source) {
-        progress_.countPhoton();
+    /// Many threads may do so at once.
+    void trace(const engine::Photon& photon, PhotonPath& path) const {
         if (run_.param.m_superFastMode)
-            tracer_.raytracePhotonFast(source.photon, *surfaces_, path_);
+            tracer_.raytracePhotonFast(photon, *surfaces_, path);
         else
-            tracer_.raytraceOnePhoton(source.photon, *surfaces_, path_);
-        if (run_.history) run_.history->write(source.origin, path_, progress_.count());
-        return accumulatePathStatistics(path_, run_.statistics);
+            tracer_.raytraceOnePhoton(photon, *surfaces_, path);
     }
-    /// Of the last photon.
-    const PhotonPath& path() const { return path_; }
 
 private:
-    Run& run_;
-    engine::RayTracer tracer_;
-    Progress progress_;
+    const Run& run_;
+    const engine::RayTracer tracer_;
     double energy_ = 0;
     model::RemappedReflectTransGrids tables_;
     std::unique_ptr<engine::SurfacesAtEnergy> surfaces_;
-    PhotonPath path_;
+};
+
+/// Keeps the history and the statistics of the traced photons, and says how far the run is.
+class Books {
+public:
+    explicit Books(Run& run)
+        : run_(run),
+          total_(run.photons.m_totalPhotons),
+          interval_(run.photons.m_reportInterval ? run.photons.m_reportInterval : total_ / 10) {}
+
+    /// Returns whether both mirrors reflected the photon to the results plane.
+    bool add(const PhotonOrigin& origin, const PhotonPath& path) {
+        ++count_;
+        if (interval_ > 0 && count_ % interval_ == 0)
+            logOut() << "Completed " << long(100.0 * count_ / total_) << "% (" << count_
+                     << " photons)" << std::endl;
+        if (std::ranges::count(path.pathErrorFlag, 1) > 0)
+            logOut() << "Impact position is invalid because the photon started inside the mirror! "
+                        "** ABORTING this photon **"
+                     << std::endl;
+        if (run_.history) run_.history->write(origin, path, count_);
+        return accumulatePathStatistics(path, run_.statistics);
+    }
+
+private:
+    Run& run_;
+    const long total_, interval_;
+    long count_ = 0;
 };
 
 /// The photons of one source position in the focal plane, and the file that they are for.
@@ -122,6 +123,11 @@ private:
     FocalImage image_;
 };
 
+struct TracedPhoton {
+    SourcePhoton source;
+    PhotonPath path;
+};
+
 /// Above so many energies there is one image for all of them.
 constexpr long maxImages = 10;
 
@@ -129,46 +135,71 @@ std::string energyRange(const Photons& photons) {
     return toString(photons.m_minPhotonEnergy) + " to " + toString(photons.m_maxPhotonEnergy);
 }
 
-/// index is the position's number in the effective-area file.
-void tracePosition(Run& run, const PhotonSource& source, int index, Tracing& tracing,
-                   FocalPlane& focalPlane) {
-    const Photons& photons = run.photons;
-    const PhotonOrigin& centre = source.centre();
-    const bool isSummed = photons.m_numPhotonEnergies > maxImages;
-    model::vector1Ddbl areas;
-    ResultLabel label{centre.theta, centre.azimuth, ""};
-    for (const double energy : photons.m_photonEnergies) {
-        tracing.setEnergy(energy);
-        long focused = 0;
-        for (long i = 0; i < photons.m_nphotons; ++i) {
-            const SourcePhoton photon = source.next(energy);
-            focused += tracing.trace(photon);
-            focalPlane.add(photon.origin, tracing.path());
+/// Traces the photons that a source model draws.
+class SourceTracing {
+public:
+    explicit SourceTracing(Run& run)
+        : run_(run),
+          source_(run.param, run.photons, run.telescope, run.aperture),
+          tracing_(run),
+          books_(run),
+          focalPlane_(run) {}
+
+    /// index is the position's number in the effective-area file.
+    void tracePosition(const SourcePosition& position, int index) {
+        const Photons& photons = run_.photons;
+        source_.moveTo(position);
+        const PhotonOrigin& centre = source_.centre();
+        logOut() << "Starting run for azimuthal angle = " << centre.azimuth
+                 << " degrees, off-axis angle = " << centre.theta << " arcmin" << std::endl;
+        const bool isSummed = photons.m_numPhotonEnergies > maxImages;
+        model::vector1Ddbl areas;
+        ResultLabel label{centre.theta, centre.azimuth, ""};
+        for (const double energy : photons.m_photonEnergies) {
+            areas.push_back(traceEnergy(energy) * run_.aperture.m_geometricAreaSqcm /
+                            photons.m_nphotons);
+            label.energy = toString(energy);
+            if (!isSummed) focalPlane_.write(label, centre);
         }
-        areas.push_back(focused * run.aperture.m_geometricAreaSqcm / photons.m_nphotons);
-        label.energy = toString(energy);
-        if (!isSummed) focalPlane.write(label, centre);
+        label.energy = energyRange(photons);
+        if (isSummed) focalPlane_.write(label, centre);
+        if (run_.eaFile)
+            writeEAExtension(run_.eaFile, run_.param, run_.telescope.m_general, index, label,
+                             photons.m_photonEnergies, areas);
     }
-    label.energy = energyRange(photons);
-    if (isSummed) focalPlane.write(label, centre);
-    if (run.eaFile)
-        writeEAExtension(run.eaFile, run.param, run.telescope.m_general, index, label,
-                         photons.m_photonEnergies, areas);
-}
+
+private:
+    /// Returns how many photons of that energy both mirrors reflected to the results plane.
+    long traceEnergy(double energy) {
+        tracing_.setEnergy(energy);
+        long focused = 0;
+        const auto trace = [&](TracedPhoton& photon) {
+            photon.source = source_.next(energy);
+            tracing_.trace(photon.source.photon, photon.path);
+        };
+        const auto book = [&](const TracedPhoton& photon) {
+            focused += books_.add(photon.source.origin, photon.path);
+            focalPlane_.add(photon.source.origin, photon.path);
+        };
+        // A seed repeats the run only in one thread, and debug messages want the photons' order.
+        const bool isOrdered = run_.param.m_seed != 0 || qorlog::get_debug();
+        shareWork<TracedPhoton>(run_.photons.m_nphotons,
+                                isOrdered ? 1 : std::thread::hardware_concurrency(), trace, book);
+        return focused;
+    }
+
+    Run& run_;
+    PhotonSource source_;
+    Tracing tracing_;
+    Books books_;
+    FocalPlane focalPlane_;
+};
 
 void traceSource(Run& run) {
     const Photons& photons = run.photons;
-    Tracing tracing(run);
-    FocalPlane focalPlane(run);
-    PhotonSource source(run.param, photons, run.telescope, run.aperture);
-    for (const SourcePosition& position : sourcePositions(photons, run.param.m_pairedOffaxisRoll)) {
-        source.moveTo(position);
-        const PhotonOrigin& centre = source.centre();
-        logOut() << "Starting run for azimuthal angle = " << centre.azimuth
-                 << " degrees, off-axis angle = " << centre.theta << " arcmin" << std::endl;
-        tracePosition(run, source, position.offaxis + position.roll * photons.m_nthetain + 1,
-                      tracing, focalPlane);
-    }
+    SourceTracing tracing(run);
+    for (const SourcePosition& position : sourcePositions(photons, run.param.m_pairedOffaxisRoll))
+        tracing.tracePosition(position, position.offaxis + position.roll * photons.m_nthetain + 1);
     if (run.psfFile) writeSourceGridKeywords(run.psfFile, run.param.m_outpsffile, photons);
     if (run.eaFile) writeSourceGridKeywords(run.eaFile, run.param.m_outeafile, photons);
 }
@@ -198,11 +229,13 @@ void setPhotonEnergy(const Run& run, double energy, long row, Tracing& tracing) 
 
 void tracePhotonFile(Run& run) {
     Tracing tracing(run);
+    Books books(run);
     PhotonFile file(run.param, run.aperture);
-    SourcePhoton photon;
-    for (long row = 1; file.next(photon); ++row) {
-        setPhotonEnergy(run, photon.origin.energy, row, tracing);
-        tracing.trace(photon);
+    TracedPhoton traced;
+    for (long row = 1; file.next(traced.source); ++row) {
+        setPhotonEnergy(run, traced.source.origin.energy, row, tracing);
+        tracing.trace(traced.source.photon, traced.path);
+        books.add(traced.source.origin, traced.path);
     }
 }
 

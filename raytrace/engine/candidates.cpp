@@ -66,27 +66,4 @@ bool CandidateFinder::touches(const Entry& entry, const PhotonBoundingBox& box, 
            entry.object != excluded;
 }
 
-void CandidateFinder::findObstructions(const PhotonBoundingBox& box,
-                                       std::vector<int>& candidates) const {
-    const auto isAbove = [](const Entry& entry, double z) { return entry.box.m_zMin > z; };
-    auto entry = std::lower_bound(obstructions_.begin(), obstructions_.end(), box.m_zMax, isAbove);
-    for (; entry != obstructions_.end() && entry->box.m_zMax >= box.m_zMin; ++entry)
-        if (touches(*entry, box, -1)) candidates.push_back(entry->object);
-}
-
-void CandidateFinder::interceptVMQObjects(const PhotonBoundingBox& box, int excluded,
-                                          std::vector<int>& candidates) const {
-    candidates.clear();
-    findObstructions(box, candidates);
-    for (const FoilList& list : foils_) {
-        if (list.zMax < box.m_zMin || box.m_zMax < list.zMin) continue;
-        const auto isInside = [](const Entry& entry, double r) { return entry.box.m_rMin < r; };
-        auto entry = std::lower_bound(list.foils.begin(), list.foils.end(),
-                                      box.m_rMin - list.greatestWidth, isInside);
-        for (; entry != list.foils.end() && entry->box.m_rMin <= box.m_rMax; ++entry)
-            if (entry->box.m_rMax >= box.m_rMin && touches(*entry, box, excluded))
-                candidates.push_back(entry->object);
-    }
-}
-
 }  // namespace engine

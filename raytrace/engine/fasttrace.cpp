@@ -152,7 +152,7 @@ private:
 }  // namespace
 
 void RayTracer::raytracePhotonFast(const Photon& photon, const SurfacesAtEnergy& surfaces,
-                                   PhotonPath& path) {
+                                   PhotonPath& path) const {
     FastTrace(*setup_, photon, surfaces, path).run();
 }
 

@@ -12,8 +12,8 @@ namespace {
 class FullTrace : public PhotonTrace {
 public:
     FullTrace(const TraceSetup& setup, const Photon& photon, const SurfacesAtEnergy& surfaces,
-              PhotonPath& path, std::vector<int>& candidates)
-        : PhotonTrace(setup, photon, surfaces, path), candidates_(candidates) {}
+              PhotonPath& path)
+        : PhotonTrace(setup, photon, surfaces, path) {}
 
     void run() {
         if (!enterTelescope()) return;
@@ -55,16 +55,15 @@ private:
 
     Encounter findNearest(double from, double to) {
         const PhotonBoundingBox box = getPhotonBoundingBox(position_, direction_, from, to);
-        setup_.finder.interceptVMQObjects(box, leftObject_, candidates_);
         Encounter nearest;
-        for (const int object : candidates_) {
+        setup_.finder.visitCandidates(box, leftObject_, [&](int object) {
             const LocalPhoton local = inFrameOf(object);
             const ObjectImpact impact = getPhotonObjectImpactCoords(
                 telescope_.m_objects[object], local.position, local.direction);
-            if (impact.firstFace == NO_FACE) continue;
+            if (impact.firstFace == NO_FACE) return;
             if (nearest.object < 0 || impact.tImpact < nearest.impact.tImpact)
                 nearest = {object, impact, local};
-        }
+        });
         return nearest;
     }
 
@@ -135,15 +134,14 @@ private:
         path_.pathScatteredAngle[currentRow()] = angles_.scattered;
     }
 
-    std::vector<int>& candidates_;
     int leftObject_ = -1;  ///< the photon can't meet it again at once
 };
 
 }  // namespace
 
 void RayTracer::raytraceOnePhoton(const Photon& photon, const SurfacesAtEnergy& surfaces,
-                                  PhotonPath& path) {
-    FullTrace(*setup_, photon, surfaces, path, candidates_).run();
+                                  PhotonPath& path) const {
+    FullTrace(*setup_, photon, surfaces, path).run();
 }
 
 }  // namespace engine

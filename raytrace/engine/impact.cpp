@@ -3,12 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "libqorlog_1.0/report.h"
 #include "model/geometry.h"
 #include "qormath.h"
 
 using model::CartesianCoord, model::DirectionVector, model::pointAlong, model::VMQObject;
-using qorlog::logOut;
 
 namespace engine {
 namespace {
@@ -89,10 +87,6 @@ private:
         ObjectImpact impact = at(front.t < back.t ? front : back);
         impact.faceDistance = std::fabs(back.t - front.t);
         impact.startedInside = isOutside_[FRONT_FACE] != isOutside_[BACK_FACE];
-        if (impact.startedInside)
-            logOut() << "Impact position is invalid because the photon started inside the mirror! "
-                        "** ABORTING this photon **"
-                     << std::endl;
         return impact;
     }
 

@@ -1,4 +1,4 @@
-/// Follows photons through the telescope, one at a time.
+/// Follows photons through the telescope. Many threads may do so at once.
 ///
 ///     engine::RayTracer tracer(telescope, scattering, param.m_resultsplanez);
 ///     const engine::SurfacesAtEnergy surfaces(grids, remappedGrids, energyIndex, scatteringRow);
@@ -6,7 +6,6 @@
 #pragma once
 
 #include <memory>
-#include <vector>
 
 #include "model/scattering.h"
 #include "model/telescope.h"
@@ -36,15 +35,14 @@ public:
     /// Follows the photon until something stops it or it reaches the results plane. Each random
     /// decision takes one number of the generator, in the order of the path.
     void raytraceOnePhoton(const Photon& photon, const SurfacesAtEnergy& surfaces,
-                           PhotonPath& path);
+                           PhotonPath& path) const;
     /// Follows it among the blades and primary mirrors only, without grazing angles. Only photons
     /// through the central hole reach the results plane.
     void raytracePhotonFast(const Photon& photon, const SurfacesAtEnergy& surfaces,
-                            PhotonPath& path);
+                            PhotonPath& path) const;
 
 private:
-    std::unique_ptr<TraceSetup> setup_;
-    std::vector<int> candidates_;
+    std::unique_ptr<const TraceSetup> setup_;
 };
 
 }  // namespace engine

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <filesystem>
 #include <numbers>
+#include <set>
 
 #include "testdata/testtelescope.h"
 #include "testing/calibrationdatabase.h"
@@ -199,6 +200,19 @@ TEST_F(RayTrace, SameSeedGivesTheSameFiles) {
     for (int i = 0; i < 3; ++i) EXPECT_TRUE(comparable(names[i]) == first[i]) << names[i];
     ASSERT_EQ(trace(TestTelescope({60}), {"seed=6"}).status, 0);
     EXPECT_FALSE(comparable(history) == first[0]);
+}
+
+TEST_F(RayTrace, WithoutASeedAllCoresTraceOneHistory) {
+    const ProgramResult result =
+        trace(TestTelescope({60}), {"seed=0", "energy=1 2", "numphoton=5000"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    const auto energies = readColumn(history, "PHOTONHISTORY", "energy");
+    ASSERT_EQ(energies.size(), 10000);
+    EXPECT_TRUE(std::is_sorted(energies.begin(), energies.end()));
+    EXPECT_EQ(energies[4999], 1);
+    EXPECT_EQ(energies[5000], 2);
+    const auto places = readColumn(history, "PHOTONHISTORY", "initialx");
+    EXPECT_EQ(std::set(places.begin(), places.end()).size(), places.size());
 }
 
 TEST_F(RayTrace, ResultsHaveAnExtensionForEachPosition) {
