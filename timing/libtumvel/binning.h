@@ -8,8 +8,8 @@ namespace tumvel {
 /// the files hold Julian days, by 50 microseconds.
 double accuracyOf(const timing_params& params);
 
-/// A table of more bins than this would fill the memory.
-inline constexpr double mostBins = 1e8;
+/// So many bins, or intervals of them, fit into 2 GB: either takes up to 56 bytes.
+inline constexpr double mostBins = 3.5e7;
 int refuseBins(double wanted, int* status);
 /// Refuses a time that equal bins would fill with too many.
 int requireRoom(const timing_bin_state& state, double start, double stop, int* status);

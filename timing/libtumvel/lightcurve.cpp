@@ -23,27 +23,30 @@ struct Columns {
     std::vector<float> rates, errors, shares;
 };
 
-Columns convert(const timing_series& series, double zero, double rescale, double offset) {
+/// The bins from first up to end.
+Columns convert(const timing_series& series, int64_t first, int64_t end, double zero,
+                const timing_params& params) {
     Columns columns;
-    for (int64_t i = 0; i < series.count; ++i) {
+    for (int64_t i = first; i < end; ++i) {
         const float exposure = series.exposure[i];
         const bool isKnown = exposure != 0;
         columns.times.push_back((series.time[i] - zero) * day::seconds);
         columns.halves.push_back(series.width[i] / 2);
         columns.rates.push_back(
-            isKnown ? static_cast<float>(series.counts[i] / exposure * rescale + offset)
-                    : undefined);
-        columns.errors.push_back(isKnown ? static_cast<float>(series.error[i] / exposure * rescale)
-                                         : undefined);
+            isKnown
+                ? static_cast<float>(series.counts[i] / exposure * params.rescale + params.offset)
+                : undefined);
+        columns.errors.push_back(
+            isKnown ? static_cast<float>(series.error[i] / exposure * params.rescale) : undefined);
         columns.shares.push_back(isKnown ? static_cast<float>(exposure / series.width[i])
                                          : undefined);
     }
     return columns;
 }
 
-void writeTable(fitsfile* file, Columns& columns, int* status) {
-    const auto rows = static_cast<LONGLONG>(columns.times.size());
-    fitscalls::appendTable(file, "RATE", rows,
+void writeTable(fitsfile* file, const timing_series& series, double zero,
+                const timing_params& params, int* status) {
+    fitscalls::appendTable(file, "RATE", series.count,
                            {{"TIME", "D", "s"},
                             {"XAX_E", "D", ""},
                             {"RATE1", "E", "count/s"},
@@ -53,13 +56,14 @@ void writeTable(fitsfile* file, Columns& columns, int* status) {
     // In blocks that fit CFITSIO's buffers, since each whole column would go through all the file.
     long block = 1;
     fits_get_rowsize(file, &block, status);
-    for (LONGLONG done = 0; done < rows && *status == 0; done += block) {
-        const LONGLONG count = std::min<LONGLONG>(block, rows - done);
-        fits_write_col_dbl(file, 1, done + 1, 1, count, &columns.times[done], status);
-        fits_write_col_dbl(file, 2, done + 1, 1, count, &columns.halves[done], status);
+    for (int64_t done = 0; done < series.count && *status == 0; done += block) {
+        const int64_t count = std::min<int64_t>(block, series.count - done);
+        Columns columns = convert(series, done, done + count, zero, params);
+        fits_write_col_dbl(file, 1, done + 1, 1, count, columns.times.data(), status);
+        fits_write_col_dbl(file, 2, done + 1, 1, count, columns.halves.data(), status);
         int number = 3;
         for (std::vector<float>* column : {&columns.rates, &columns.errors, &columns.shares})
-            fits_write_colnull_flt(file, number++, done + 1, 1, count, &(*column)[done], undefined,
+            fits_write_colnull_flt(file, number++, done + 1, 1, count, column->data(), undefined,
                                    status);
     }
 }
@@ -95,8 +99,7 @@ void write(const timing_task& task, const timing_params& params, const timing_se
     int status = 0;
     const double firstHalf = series.count > 0 ? series.width[0] / 2 / day::seconds : 0;
     const double zero = series.start + firstHalf;
-    Columns columns = convert(series, zero, params.rescale, params.offset);
-    writeTable(file, columns, &status);
+    writeTable(file, series, zero, params, &status);
     writeKeywords(file, task, series, zero, &status);
     file.finish(status);
 }

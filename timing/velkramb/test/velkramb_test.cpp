@@ -334,6 +334,7 @@ TEST_F(Velkramb, SaysWhatIsWrong) {
          "The events of nogti.fits have no good times: a table GTI is missing"},
         {{"cfile1=in.fits,nogti.fits", "dtnb=10"}, "bins are asked for"},
         {{"cfile1=long.fits", "dtnb=10"}, "1000000000 bins are asked for"},
+        {{"cfile1=long.fits", "dtnb=10", "nbint=10"}, "nbint=10 asks for 100000000 intervals"},
         {{"binmode=BAYES", "binblock=2147483647"}, "2147483647 bins are asked for"},
         {{"cfile1=minutes.fits"}, "The time unit min of TUNIT1 in minutes.fits is unknown"},
         {{"cfile1=norate.fits"}, "No rate or count column in extension 1 of norate.fits"},
