@@ -67,10 +67,16 @@ Equatorial parsePosition(const ZarquenParams& par) {
     return {*ra, *dec};
 }
 
+/// The pixel there. Places that no whole number holds are as far outside any map as this.
+long pixelAt(double place) {
+    constexpr double farOutside = 1e15;
+    return std::lround(std::clamp(place, -farOutside, farOutside));
+}
+
 PixelBox findBox(const HiMap& map, const Pixel& centre, double size) {
     const double half = (std::max(1., std::trunc(size / map.pixelHeight())) - 1) / 2;
-    const PixelBox box{std::lround(centre.x - half), std::lround(centre.y - half),
-                       std::lround(centre.x + half), std::lround(centre.y + half)};
+    const PixelBox box{pixelAt(centre.x - half), pixelAt(centre.y - half), pixelAt(centre.x + half),
+                       pixelAt(centre.y + half)};
     tellValues(pixels, "('   Bounds',2i4,2x,'XY1',2i4,2x,'XY2')", {box.x1, box.x2, box.y1, box.y2});
     const PixelBox clipped = map.clipped(box);
     if (clipped.isEmpty()) throw Failure(" The requested position is outside the map");

@@ -65,6 +65,7 @@ TEST_F(Zarquen, LeavesOutPixelsWithoutADensity) {
 }
 
 TEST_F(Zarquen, RefusesWhatItCannotLookUp) {
+    writeFits(folder / "far.fits", {skyMap(1e19)});
     const struct {
         std::vector<std::string> changes;
         const char* message;
@@ -74,6 +75,7 @@ TEST_F(Zarquen, RefusesWhatItCannotLookUp) {
         {{"map=none.fits"}, "Error opening input file none.fits"},
         {{"map=line.fits[ROWS]"}, "Not a 2D image"},
         {{"map=none.fits", "usemap=2"}, "Error opening input file none.fits"},
+        {{"map=far.fits"}, "The requested position is outside the map"},
         {{"disio=-1"}, "Error reading DISIO: parameter disio"},
     };
     for (const auto& [changes, message] : cases) expectError(changes, message);
