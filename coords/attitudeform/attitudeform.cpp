@@ -4,17 +4,29 @@
 #include <cfloat>
 #include <cmath>
 #include <limits>
+#include <stdexcept>
 
 #include "arithmetic/angles.h"
+#include "text/formatted.h"
 #include "text/text.h"
 
 namespace attitudeform {
 namespace {
 
+/// Beyond the poles an angle would stand for another place.
+void requireDeclination(double dec) {
+    if (std::abs(dec) > 90)
+        throw std::runtime_error(
+            text::formatted("a declination of %g degrees is beyond the pole", dec));
+}
+
 QUAT toQuat(const AttitudeValues& values, AttitudeForm form, const ALIGN& align) {
     const auto& [first, second, third, last] = values;
     if (form == AttitudeForm::quat) return QUAT{{first, second, third, last}}.normalized();
-    if (form == AttitudeForm::pointing) return trasv::toQuaternion({first, second, third}, align);
+    if (form == AttitudeForm::pointing) {
+        requireDeclination(second);
+        return trasv::toQuaternion({first, second, third}, align);
+    }
     return toQuaternion(
         EULER{angles::radians(first), angles::radians(second), angles::radians(third)});
 }

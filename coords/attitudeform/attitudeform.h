@@ -26,7 +26,7 @@ using AttitudeValues = std::array<double, 4>;
 bool isNullAttitude(AttitudeForm form, const AttitudeValues& values);
 /// The same attitude in another form; NaN for a null one. Only pointings depend on the alignment.
 /// In its own form a quaternion gets unit length, Euler angles come into their ranges, and a
-/// pointing stays as it is.
+/// pointing stays as it is. Throws std::runtime_error for a declination that there isn't.
 AttitudeValues convertAttitude(const AttitudeValues& values, AttitudeForm from, AttitudeForm to,
                                const ALIGN& align);
 
