@@ -1,5 +1,6 @@
 """What the tests of the module share: a folder of their own and an empty engine for each."""
 import os
+import signal
 import sys
 import tempfile
 import unittest
@@ -11,6 +12,8 @@ from fitsfiles import write_area, write_response, write_spectrum
 
 # Whoever runs the tests isn't asked.
 os.dup2(os.open(os.devnull, os.O_RDONLY), 0)
+# Background jobs of a shell ignore Ctrl-C, and so would the tests that it starts there.
+signal.signal(signal.SIGINT, signal.default_int_handler)
 
 # Energies in steps of 1 keV that all reach the channel of their own, and half of them the next.
 EDGES = [1.0, 2.0, 3.0, 4.0, 5.0]

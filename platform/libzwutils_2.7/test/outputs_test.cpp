@@ -35,6 +35,9 @@ using testing::UnorderedElementsAre;
 
 namespace {
 
+// Background jobs of a shell ignore Ctrl-C, and so would the tests that it starts there.
+[[maybe_unused]] const auto earlierHandler = std::signal(SIGINT, SIG_DFL);
+
 struct Outputs : testing::Test {
     ScratchFolder folder;
     const std::string out = folder / "out.txt";
