@@ -252,6 +252,26 @@ std::optional<std::string> readKey(const std::string& path, const std::string& e
     return result;
 }
 
+std::vector<std::string> readHistory(const std::string& path, const std::string& extension) {
+    constexpr std::size_t room = 72;  // of a card, behind its keyword
+    const File file = openAt(path, extension);
+    int status = 0, count = 0;
+    fits_get_hdrspace(file.get(), &count, nullptr, &status);
+    std::vector<std::string> lines;
+    bool goesOn = false;
+    for (int i = 1; i <= count; ++i) {
+        char card[FLEN_CARD] = "";
+        fits_read_record(file.get(), i, card, &status);
+        const std::string text = card;
+        if (!text.starts_with("HISTORY ")) continue;
+        if (!goesOn) lines.emplace_back();
+        lines.back() += text.substr(8);
+        goesOn = text.size() == 8 + room;
+    }
+    check(status, path + ", " + extension);
+    return lines;
+}
+
 long long countRows(const std::string& path, const std::string& extension) {
     const File file = openAt(path, extension);
     int status = 0;

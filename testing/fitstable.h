@@ -91,5 +91,7 @@ std::vector<std::vector<double>> readPixelRows(const std::string& path,
 /// A keyword's value as text, without quotes; nothing when it is missing.
 std::optional<std::string> readKey(const std::string& path, const std::string& extension,
                                    const std::string& key);
+/// The lines of a header's history, also those that took more than one card.
+std::vector<std::string> readHistory(const std::string& path, const std::string& extension);
 long long countRows(const std::string& path, const std::string& extension);
 std::vector<std::string> columnNames(const std::string& path, const std::string& extension);

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 
 #include "testing/captured.h"
@@ -20,9 +21,11 @@ namespace {
 
 class SpectralFiles : public testing::Test {
 protected:
+    SpectralFiles() { std::filesystem::current_path(folder_.path()); }
     ~SpectralFiles() override {
         int status = 0;
         if (file_) fits_close_file(file_, &status);
+        std::filesystem::current_path("/");
     }
 
     fitsfile* open(const std::vector<FitsTable>& tables) {
@@ -38,7 +41,8 @@ protected:
     }
 
     const ScratchFolder folder_;
-    const std::string path_ = folder_ / "file.fits";
+    // Without its folder, since CFITSIO breaks long messages into lines.
+    const std::string path_ = "file.fits";
 
 private:
     fitsfile* file_ = nullptr;

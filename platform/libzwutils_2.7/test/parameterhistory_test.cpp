@@ -10,21 +10,6 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::StartsWith;
 
-namespace {
-std::vector<std::string> readHistory(fitsfile* file, int hdu) {
-    std::vector<std::string> lines;
-    int status = 0, count = 0;
-    fits_movabs_hdu(file, hdu, nullptr, &status);
-    fits_get_hdrspace(file, &count, nullptr, &status);
-    for (int i = 1; i <= count; ++i) {
-        char card[FLEN_CARD];
-        fits_read_record(file, i, card, &status);
-        if (std::string(card).starts_with("HISTORY ")) lines.push_back(card + 8);
-    }
-    return lines;
-}
-}  // namespace
-
 TEST(ParameterHistory, GoesIntoTheHduThatIsNamed) {
     const ScratchFolder folder;
     writeText(folder / "fold.par", "period,r,a,4,0.1,10,\"Period\"\nmode,s,h,\"ql\",,,\"\"\n");
@@ -48,11 +33,11 @@ TEST(ParameterHistory, GoesIntoTheHduThatIsNamed) {
     set_history(1);
     EXPECT_EQ(ZWpar_stamp(file, 3, &status), 0);
     EXPECT_EQ(fits_get_hdu_num(file, &hdu), 2);
+    fits_close_file(file, &status);
 
-    EXPECT_THAT(readHistory(file, 2), IsEmpty());
-    EXPECT_THAT(readHistory(file, 3),
+    EXPECT_THAT(readHistory(path, "ONE"), IsEmpty());
+    EXPECT_THAT(readHistory(path, "TWO"),
                 ElementsAre(StartsWith("Parameters of fold_1.0 at 20"), "  period = 2.5",
                             "  mode = ql", "  period: taken from row 7"));
-    fits_close_file(file, &status);
     vuq_trad_close(0);
 }

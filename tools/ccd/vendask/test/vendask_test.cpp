@@ -216,7 +216,7 @@ TEST_F(Vendask, FindsCalibrationFilesInTheDatabase) {
     ASSERT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(column("PI"), ElementsAre(1525));
     EXPECT_THAT(readText(folder / "vendask.log"), HasSubstr("gain.fits"));
-    EXPECT_THAT(readText(folder / "out.fits"), HasSubstr("gain.fits")) << "in its history";
+    EXPECT_THAT(readHistory(folder / "out.fits", "EVENTS"), Contains(HasSubstr("gain.fits")));
     EXPECT_THAT(readText(folder / "vendask.par"), HasSubstr("gainfile,s,h,\"QUIRN\""))
         << "the next observation may need another file";
 

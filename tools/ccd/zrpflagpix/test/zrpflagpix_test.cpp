@@ -6,6 +6,7 @@
 #include "testing/program.h"
 #include "testing/scratchfolder.h"
 
+using testing::Contains;
 using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -110,7 +111,7 @@ TEST(Zrpflagpix, FlagsEventsOnSpecialPixels) {
         readText(folder / "out.fits"),
         HasSubstr("COMMENT 28    (vendask - vtevnodd) Lack of video temp HK at time close to "
                   "event"));
-    EXPECT_THAT(readText(folder / "out.fits"), HasSubstr("mask.fits")) << "in its history";
+    EXPECT_THAT(readHistory(folder / "out.fits", "EVENTS"), Contains(HasSubstr("mask.fits")));
 }
 
 TEST(Zrpflagpix, FlagsEventsByTheObservationsSettings) {
