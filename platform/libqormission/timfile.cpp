@@ -11,6 +11,7 @@
 
 namespace {
 using qormission::timfile::isTimStatusIllegal;
+using qormission::timfile::secondsGained;
 using qormission::timfile::TimStatus;
 
 bool isClockTable(qorfits::FilePtr file) {
@@ -55,12 +56,10 @@ using Readings = std::vector<Reading>;
 bool isRepetition(const Reading& reading, const Reading& latest) {
     const TimStatus& status = reading.status;
     if (!status[0] || !status[3] || !status[4]) return false;
-    const double ticksPerSecond = 64, counterRound = 4294967296;
-    const double ticks = std::remainder(reading.l32ti - latest.l32ti, counterRound),
-                 expected = ticksPerSecond * (reading.time - latest.time);
+    const double ticks = reading.l32ti - latest.l32ti;
     // A counter that stood still comes with that of the latest row, which may have been rebuilt.
-    return std::abs(ticks) <= ticksPerSecond ||
-           std::abs(std::remainder(ticks - expected, counterRound)) <= ticksPerSecond;
+    return std::abs(secondsGained(ticks, 0)) <= 1 ||
+           std::abs(secondsGained(ticks, reading.time - latest.time)) <= 1;
 }
 
 /// The current table's rows without nulls and repetitions.
@@ -147,6 +146,10 @@ void requireOrder(const Readings& readings, const std::string& fileName) {
     }
 }
 }  // namespace
+
+double qormission::timfile::secondsGained(double ticks, double seconds) {
+    return std::remainder(ticks - ticksPerSecond * seconds, counterRound) / ticksPerSecond;
+}
 
 void qormission::timfile::loadTimFile(const std::string& fileName, TimFileData& data) {
     loadTimFile(qorfits::OpenFile(fileName), data);

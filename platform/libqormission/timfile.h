@@ -10,6 +10,11 @@
 #pragma GCC visibility push(default)
 namespace qormission::timfile {
 
+constexpr double ticksPerSecond = 64, counterRound = 4294967296;
+/// How many seconds the counter gained on time between two readings, whole rounds aside: about 0
+/// while the clock runs on, any number where it began anew or was set right.
+double secondsGained(double ticks, double seconds);
+
 /// The first flags of a row's STATUS, one byte each, 0 or 1.
 using TimStatus = std::array<char, 5>;
 

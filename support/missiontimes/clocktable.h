@@ -6,10 +6,9 @@
 
 namespace missiontimes {
 
-/// The counter's highest value. It wraps, so a reading alone is ambiguous: a rough time selects the
-/// round.
-constexpr double highestCounter = 4294967295.0;
-constexpr double counterRound = highestCounter + 1;
+/// The counter wraps, so a reading alone is ambiguous: a rough time selects the round.
+using qormission::timfile::counterRound;
+constexpr double highestCounter = counterRound - 1;
 /// Neither rough times nor a clock without GPS are so far off: the counter began anew. s
 constexpr double farOff = 3600;
 

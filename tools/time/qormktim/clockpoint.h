@@ -4,6 +4,8 @@
 #include <array>
 #include <vector>
 
+#include "libqormission/timfile.h"
+
 namespace qormktim {
 
 /// The STATUS flags of a row, 0 or 1:
@@ -47,7 +49,7 @@ bool isSynchronized(GpsMode mode);
 /// well.
 void flagRepetitions(std::vector<ClockPoint>& points);
 
-constexpr double ticksPerSecond = 64;
+using qormission::timfile::ticksPerSecond;
 
 /// The time of a reading of the synchronised clock. coarseTime says in which of the counter's
 /// rounds it lies.

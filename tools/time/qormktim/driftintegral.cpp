@@ -48,19 +48,20 @@ void integrateDrift(std::vector<ClockPoint>& points, const Indices& legal, hce::
 /// Follows the counter as if it had run on where it began anew or was set right.
 class RunningCounter {
 public:
-    explicit RunningCounter(const Anchor& start) : time_(start.time), counter_(start.counter) {}
+    explicit RunningCounter(const Anchor& start) : start_(start), latest_(start) {}
 
     double at(double time, double counter) {
-        const double expected = counter_ + ticksPerSecond * (time - time_);
-        if (std::abs(counter - expected) > ticksPerSecond * missiontimes::farOff)
-            jumps_ += counter - expected;
-        time_ = time;
-        counter_ = counter;
-        return counter - jumps_;
+        const double gained =
+            qormission::timfile::secondsGained(counter - latest_.counter, time - latest_.time);
+        if (std::abs(gained) <= missiontimes::farOff) drift_ += gained;
+        latest_ = {time, counter};
+        return start_.counter + ticksPerSecond * (time - start_.time + drift_);
     }
 
 private:
-    double time_, counter_, jumps_ = 0;
+    const Anchor start_;
+    Anchor latest_;
+    double drift_ = 0;  ///< s
 };
 
 void moveToAnchors(std::vector<ClockPoint>& points, const Indices& legal, const Anchor& leading,

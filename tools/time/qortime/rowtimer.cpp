@@ -10,8 +10,6 @@ using qorlog::logRow;
 namespace qortimelib {
 namespace {
 
-constexpr double ticksPerSecond = 64;
-
 /// Debug texts of the second time, in the order of its kinds.
 struct SecondTexts {
     const char *skipped, *extrapolated, *failed, *found;
@@ -130,7 +128,7 @@ double RowTimer::ccdTI(const TimeRow& row, double sequenceStart) const {
     if (rules_.fineTime == FineTime::ccdFrames) return fine;
     const double shift = calibration_.ccd.shift(row.rawy);
     logDetail("  ZRP windowing mode shift: ", shift);
-    return fine + ticksPerSecond * shift;
+    return fine + qormission::timfile::ticksPerSecond * shift;
 }
 
 std::optional<double> RowTimer::boardTI(const TimeRow& row, double localTime) {

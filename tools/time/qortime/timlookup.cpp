@@ -14,11 +14,9 @@ namespace {
 
 /// Not where the counter began anew or was set right behind the row.
 bool runsOnBehind(const qormission::timfile::TimFileData& tim, qormath::IndexType row) {
-    const double ticksPerSecond = 64;
-    const double ticks = tim.l32ti[row + 1] - tim.l32ti[row],
-                 expected = ticksPerSecond * (tim.time[row + 1] - tim.time[row]);
-    return std::abs(std::remainder(ticks - expected, missiontimes::counterRound)) <=
-           ticksPerSecond * missiontimes::farOff;
+    const double gained = qormission::timfile::secondsGained(tim.l32ti[row + 1] - tim.l32ti[row],
+                                                             tim.time[row + 1] - tim.time[row]);
+    return std::abs(gained) <= missiontimes::farOff;
 }
 
 }  // namespace
