@@ -5,7 +5,7 @@
 #include "libqorfits_1.0/openfile.h"
 
 namespace {
-/// What both kinds have.
+/// Reads the keywords that cameras and imager units share.
 template <typename Definition>
 void readPlace(qorfits::FilePtr file, Definition& definition) {
     qorfits::move(file, 1);

@@ -14,7 +14,7 @@ const SplineSet* functionAt(const SplineSetMap& functions, int key, double x) {
     return x >= knots.front() && x <= knots.back() ? &found->second : nullptr;
 }
 
-/// Of the lower interval where two meet.
+/// The index of the interval that holds x; where two meet there, that of the lower one.
 std::size_t intervalOf(const SplineSet& function, double x) {
     const auto& knots = function.knots;
     return std::lower_bound(knots.begin() + 1, knots.end(), x) - knots.begin() - 1;

@@ -118,7 +118,8 @@ void join(Readings& readings, const Readings& newer) {
     readings.insert(readings.erase(begin, std::max(begin, end)), newer.begin(), newer.end());
 }
 
-/// Their times count from the date of the last one, at which the file stays.
+/// The readings of all clock tables. Their times count from the date of the last table, at which
+/// the file stays.
 Readings readAllTables(qorfits::FilePtr file, long long& rowCount) {
     const std::vector<ClockTable> tables = findClockTables(file);
     Readings readings;

@@ -168,7 +168,7 @@ void TimBuilder::write(const PruvekGroup& group) {
     debugMessage("Finished processing Pruvek-mode group");
 }
 
-/// Each row of the housekeeping has its own, in the same order.
+/// Each row of the housekeeping has its own in the clock table, in the same order.
 void TimBuilder::write(const ClockPoint& point) {
     writeRepetitions();
     writeRow(point);

@@ -31,7 +31,7 @@ void loadDelays(qorfits::FilePtr table, const std::string& system, const std::st
                << calibration.delay2 << std::endl;
 }
 
-/// Only those that count must be there.
+/// The delays that count for this kind of extension must be there, the others needn't.
 void checkDelays(const ExtensionKind& kind, const Par& par, const Calibration& calibration) {
     const Delay which = rulesOf(kind).delay;
     const bool needsFirst = which == Delay::first || which == Delay::byBoard,

@@ -19,7 +19,7 @@ struct ZRPParams {
     int nexp = 0;              ///< exposures in a subcycle
     int dely = 0;              ///< rows in a band
 
-    /// Of the exposure that holds the row.
+    /// How many seconds after the sequence's start the exposure of that row was taken.
     double shift(int rawy) const;
 };
 

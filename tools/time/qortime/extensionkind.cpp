@@ -29,7 +29,7 @@ struct Rule {
     }
 };
 
-/// The first that fits counts.
+/// The first rule that fits counts.
 const std::vector<Rule>& rules() {
     static const Names imagers = {"JVD1", "JVD2"}, shields = {"SHIELD1", "SHIELD2"};
     static const std::vector<Rule> all = {

@@ -17,7 +17,7 @@ using namespace qortimelib;
 
 namespace {
 
-/// For a file without any rough time.
+/// Tells why a file without any rough time has none.
 [[noreturn]] void failWithoutTime(const Par& par, qorfits::FilePtr file) {
     for (bool isTable = qorfits::firstHDU(file, qorfits::binaryTable); isTable;
          isTable = qorfits::nextHDU(file, qorfits::binaryTable))

@@ -10,7 +10,7 @@ namespace qortimelib {
 struct TimeRange {
     std::optional<double> first, last;  ///< s
 
-    /// Widens it.
+    /// Widens the range until it holds the other one.
     void include(const TimeRange& other);
 };
 

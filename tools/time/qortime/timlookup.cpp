@@ -12,7 +12,8 @@ using qormission::ProcStatus;
 namespace qortimelib {
 namespace {
 
-/// Not where the counter began anew or was set right behind the row.
+/// Whether the counter ran on from the row to the next one: it may have begun anew or been set
+/// right.
 bool runsOnBehind(const qormission::timfile::TimFileData& tim, qormath::IndexType row) {
     const double gained = qormission::timfile::secondsGained(tim.l32ti[row + 1] - tim.l32ti[row],
                                                              tim.time[row + 1] - tim.time[row]);

@@ -142,7 +142,7 @@ double missionTime(const std::string& parameter, const std::string& value, const
     return static_cast<double>(seconds) + fraction;
 }
 
-/// Mission times, s.
+/// From starttime to stoptime, in mission times, s.
 intervals::Interval selectedRange(const Par& par, const std::string& file, Run& run) {
     const auto isLimited = [](const std::string& value) {
         return !text::isEqualNoCase(value, "ALL");

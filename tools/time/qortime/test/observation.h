@@ -14,9 +14,9 @@ inline const SimulatedClock onboard{2000};
 
 /// A row is sent this long after it was taken; rough times are worse. s
 constexpr double packetLag = 0.5;
-/// Of the first and second unit of every system, s.
+/// The delays of the first and second unit of every system, s.
 constexpr double delay1 = 0.25, delay2 = 0.375;
-/// Of metrology rows with LOCAL_TIME 7, s.
+/// The offset of metrology rows with LOCAL_TIME 7, s.
 constexpr double metrologyOffset = 0.125;
 
 /// A board's own clock: 1024 counts a second, a round of 16 s.
