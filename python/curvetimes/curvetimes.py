@@ -1,17 +1,19 @@
 #!/usr/bin/python3
-"""curvetimes.py CURVE EVENTS: lets a light curve by velkramb count its times as the events do
-
-Until then they count from a day of its own, so that nothing found in it can be compared."""
+"""Lets a light curve by velkramb count its times as the events do. Until then they count from a day
+of its own, so that nothing found in it can be compared."""
+import argparse
 import shutil
 import sys
 
 from fitsscript import findTable, fits, keyword, openFile, replacing
 
 DAY = 86400
-if len(sys.argv) != 3:
-    sys.exit(__doc__)
-curve, events = sys.argv[1:]
-with openFile(events) as file:
+parser = argparse.ArgumentParser(description=__doc__)
+parser.add_argument('curve', help='is changed in its place')
+parser.add_argument('events', help='of which it was made')
+arguments = parser.parse_args()
+curve = arguments.curve
+with openFile(arguments.events) as file:
     table = findTable(file, 'EVENTS?')
 header = table.header
 if 'MJDREFI' in header:

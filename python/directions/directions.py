@@ -1,9 +1,8 @@
 #!/usr/bin/python3
-"""directions.py MAP [INSTRUMENT REGION]: what an area needs of an exposure map
-
-Prints the directions from which the source shone, as offaxis and roll for vmqraytrace, photons, how
-many it should trace from each, and regions, the files with the region on the detector for each of
-them: eval "$(directions.py ...)" makes variables of the shell of them."""
+"""Prints the directions from which the source shone, as offaxis and roll for vmqraytrace, photons,
+how many it should trace from each, and regions, the files with the region on the detector for each
+of them: eval "$(directions.py ...)" makes variables of the shell of them."""
+import argparse
 import subprocess
 import sys
 
@@ -11,22 +10,25 @@ from fitsscript import findTable, keyword, openFile
 
 PHOTONS = 100000  # of an energy, from all directions together
 
-if len(sys.argv) not in (2, 4) or sys.argv[1] == '--help':
-    sys.exit(__doc__)
-name, *region = sys.argv[1:]
+parser = argparse.ArgumentParser(description=__doc__)
+parser.add_argument('map', help='exposure map of the source')
+parser.add_argument('instrument', nargs='?', help='such as ZRP')
+parser.add_argument('region', nargs='?', help='file with the region on the sky')
+arguments = parser.parse_args()
+if arguments.instrument and not arguments.region:
+    parser.error('an instrument needs a region')
 # After a failure the shell must not go on with the directions of an earlier source.
 print('offaxis=failed roll=failed photons=failed regions=failed', flush=True)
-with openFile(name) as file:
+with openFile(arguments.map) as file:
     table = findTable(file, 'OFFAXISHIST')
     directions, unit = table.data, keyword(table, 'INSTRUME')
 if not len(directions):
-    sys.exit(f'{name} has no exposure')
+    sys.exit(f'{arguments.map} has no exposure')
 regions = []
-for direction in directions if region else []:
-    instrument, file = region
-    regions.append(f'{file}.{len(regions) + 1}')
-    tool = subprocess.run(['plinvar', f'input={file}', f'outfile={regions[-1]}',
-                           f'instrume={instrument}', f'ra={direction["RA_PNT"]}',
+for direction in directions if arguments.region else []:
+    regions.append(f'{arguments.region}.{len(regions) + 1}')
+    tool = subprocess.run(['plinvar', f'input={arguments.region}', f'outfile={regions[-1]}',
+                           f'instrume={arguments.instrument}', f'ra={direction["RA_PNT"]}',
                            f'dec={direction["DEC_PNT"]}', f'roll={direction["PA_NOMXP"]}',
                            'startsys=RADEC', 'stopsys=DET', 'clobber=yes', 'chatter=1'])
     if tool.returncode:  # it has said why

@@ -6,7 +6,7 @@ import os
 import sys
 import tempfile
 
-from fitsscript import findTable, fits, keyword, numbers, numpy, openFile
+from fitsscript import findTable, fits, keyword, numbers, numpy, openFile, output
 
 sys.path.append(os.path.dirname(os.path.realpath(__file__)) + '/../lib')
 import _pyZirvo as engine
@@ -28,7 +28,7 @@ parser.add_argument('spectra', nargs='+', help='as spectrum.py makes them')
 parser.add_argument('energies', type=interval,
                     help='from which to which to fit, in keV, as in 0.5-10')
 parser.add_argument('band', type=interval, help='of the flux, in keV, as in 2-10')
-parser.add_argument('picture', help='such as source.png')
+parser.add_argument('picture', type=output, help='such as source.png')
 parser.add_argument('--model', default='power', help="such as 'absorption*power'")
 parser.add_argument('--start', type=start, action='append', default=[], metavar='PARAMETER=VALUE',
                     help='where the fit begins, as in LineE=1.86, or 3=1.86 by its number')

@@ -25,6 +25,11 @@ MOST_COLUMNS = 999  # that FITS allows
 warnings.filterwarnings('error', r'(?s)Error validating header.*not multiple of 2880: \d{3}')
 
 
+def output(name):
+    """An argument. Old files are always replaced, also without the "!" that other programs want."""
+    return name.removeprefix('!')
+
+
 def isCut(hdu):
     """Whether its data go on beyond the end of the file. A packed file doesn't tell."""
     place = hdu.fileinfo()

@@ -1,21 +1,23 @@
 #!/usr/bin/python3
-"""goodtimes.py EVENTS OUTPUT TIMES ...: copies the events of good times
-
-TIMES are files of good times, or tables in them, as in events.evt[GTI]. What lies in all of them,
-and in the good times that EVENTS has itself, is good. plovark does the work."""
+"""Copies the events of good times. What lies in all times, and in those that the events have
+themselves, is good. plovark does the work."""
+import argparse
 import pathlib
 import subprocess
 import sys
 
-if len(sys.argv) < 4:
-    sys.exit(__doc__)
-events, output, *times = sys.argv[1:]
-filters = '\n'.join(f'filter time file {{timefile={name}}}' for name in times)
+parser = argparse.ArgumentParser(description=__doc__)
+parser.add_argument('events')
+parser.add_argument('output', help='is replaced if it is there')
+parser.add_argument('times', nargs='+',
+                    help='file of good times, or a table in one, as in events.evt[GTI]')
+arguments = parser.parse_args()
+filters = '\n'.join(f'filter time file {{timefile={name}}}' for name in arguments.times)
 script = f'''goodtimes
-read event ./ {{eventfile={events}}} yes
+read event ./ {{eventfile={arguments.events}}} yes
 {filters}
 extract events
-save events {{outfile=!{output}}} no
+save events {{outfile=!{arguments.output.removeprefix('!')}}} no
 quit no
 '''
 result = subprocess.run(['plovark', '@/dev/stdin'], input=script, text=True)

@@ -1,13 +1,14 @@
 #!/usr/bin/python3
-"""sortevents.py FILE: sorts the table EVENTS by TIME, in place"""
+"""Sorts the table EVENTS by TIME."""
+import argparse
 import shutil
 import sys
 
 from fitsscript import findTable, fits, numpy, openFile, replacing
 
-if len(sys.argv) != 2 or sys.argv[1] == '--help':
-    sys.exit(__doc__)
-name = sys.argv[1]
+parser = argparse.ArgumentParser(description=__doc__)
+parser.add_argument('file', help='is changed in its place')
+name = parser.parse_args().file
 with openFile(name) as file:
     table = findTable(file, 'EVENTS')
     order = table.data['TIME'].argsort(kind='stable')

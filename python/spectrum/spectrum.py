@@ -1,13 +1,9 @@
 #!/usr/bin/python3
-"""spectrum.py NAME AREA [KEYWORD=VALUE ...]: the spectrum NAME.pha of the events in NAME.evt
-
-AREA is that of their region, in any unit that the background's has, too, or a file of events: then
-their rate stands for it. The keywords name the files that a fit needs: RESPFILE, ANCRFILE,
-BACKFILE. Where NAME.evt has only a share of the events that the effective area stands for, AREASCAL
-tells it, for the background as for the source."""
+"""Makes the spectrum NAME.pha of the events in NAME.evt."""
+import argparse
 import sys
 
-from fitsscript import (findTable, fits, goodTimes, keyword, length, numpy, openFile,
+from fitsscript import (findTable, fits, goodTimes, keyword, length, numpy, openFile, output,
                         replacing)
 
 
@@ -38,9 +34,21 @@ def areaIn(word):
     return area
 
 
-if len(sys.argv) < 3 or not all('=' in word for word in sys.argv[3:]):
-    sys.exit(__doc__)
-name, area, *words = sys.argv[1:]
+def setting(word):
+    key, value = word.split('=', 1)
+    return key, float(value) if key == 'AREASCAL' else value
+
+
+parser = argparse.ArgumentParser(description=__doc__)
+parser.add_argument('name', type=output, help='of both files, without .evt')
+parser.add_argument('area', help="that of the events' region, in any unit that the background's "
+                    'has, too; or a file of events, whose rate stands for it')
+parser.add_argument('keywords', type=setting, nargs='*', default=[], metavar='KEYWORD=VALUE',
+                    help='the files that a fit needs: RESPFILE, ANCRFILE, BACKFILE; and AREASCAL, '
+                    'where NAME.evt has only a share of the events that the effective area stands '
+                    'for, for the background as for the source')
+arguments = parser.parse_args()
+name = arguments.name
 events, table, exposure = read(f'{name}.evt')
 
 
@@ -58,10 +66,8 @@ spectrum = fits.BinTableHDU.from_columns(name='SPECTRUM', columns=[
 spectrum.header.update(
     TELESCOP=keyword(table, 'TELESCOP'), INSTRUME=keyword(table, 'INSTRUME'), HDUCLASS='OGIP',
     HDUCLAS1='SPECTRUM', CHANTYPE='PI', POISSERR=True, DETCHANS=counts.size, EXPOSURE=exposure,
-    BACKSCAL=areaIn(area))
-for word in words:
-    key, value = word.split('=', 1)
-    spectrum.header[key] = float(value) if key == 'AREASCAL' else value
+    BACKSCAL=areaIn(arguments.area))
+spectrum.header.update(arguments.keywords)
 hdus = fits.HDUList([fits.PrimaryHDU(), spectrum])
 
 if keyword(table, 'INSTRUME') == 'ZRP':  # its response depends on the events' places
