@@ -36,4 +36,11 @@ int findSystem(const TELDEF2& teldef, const std::string& name) {
     return getCoordSystemNumberFromName(&teldef, name.c_str());
 }
 
+std::string validNames(const TELDEF2& teldef) {
+    std::string text = "Valid coordinate system names for " + teldef.mission + " " +
+                       teldef.instrument + ": LOWEST HIGHEST";
+    for (const COORDDEF& system : teldef.systems) text += " " + system.name;
+    return text;
+}
+
 }  // namespace coordchain

@@ -19,5 +19,7 @@ DefinitionPtr readDefinition(const std::string& name);
 
 /// The number of LOWEST, HIGHEST or a system's own name; negative for another name.
 int findSystem(const TELDEF2& teldef, const std::string& name);
+/// A line for messages with the names that it knows.
+std::string validNames(const TELDEF2& teldef);
 
 }  // namespace coordchain

@@ -38,7 +38,9 @@ End findEnd(const TELDEF2& teldef, const EndName& name, const char* which) {
                          ? axisSystem
                          : coordchain::findSystem(teldef, name.entered);
     }
-    if (end.system < 0) fail(std::string(which) + " coordinate system name not recognized");
+    if (end.system < 0)
+        fail(std::string(which) + " coordinate system name not recognized\n" +
+             coordchain::validNames(teldef) + " RADEC TELXY TELPOL");
     return end;
 }
 

@@ -4,19 +4,12 @@
 #include "libqorlog_1.0/report.h"
 #include "text/text.h"
 
-using coordchain::findSystem;
+using coordchain::findSystem, coordchain::validNames;
 using qorlog::fail;
 using qorlog::logInfo;
 
 namespace tavrend {
 namespace {
-
-std::string validNames(const TELDEF2& teldef) {
-    std::string text = "Valid coordinate system names for " + teldef.mission + " " +
-                       teldef.instrument + ": LOWEST HIGHEST";
-    for (const COORDDEF& system : teldef.systems) text += " " + system.name;
-    return text;
-}
 
 std::string notRecognized(const char* parameter, const std::string& name) {
     return std::string(parameter) + " '" + name + "' not recognized.\n";

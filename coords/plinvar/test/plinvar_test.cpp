@@ -345,7 +345,9 @@ TEST_F(Plinvar, SaysWhatIsWrong) {
         {{"input=5"}, "When PIXEL input specified"},
         {{"stopsys=Det"},
          "Output coordinate system Det is the same as input coordinate system det"},
-        {{"stopsys=moon"}, "Ending coordinate system name not recognized"},
+        {{"stopsys=moon"},
+         "Ending coordinate system name not recognized\nValid coordinate system names for "
+         "QORVAN ZRP: LOWEST HIGHEST RAW ACT DET FOC SKY RADEC TELXY TELPOL"},
         {{"startsys=telpol", "stopsys=telxy"}, "Cannot transform directly"},
         {{"input=in.reg", "stopsys=telpol"}, "telescope coordinates must be Cartesian"},
         {{"instrume=QMV"}, "Instrument specified does not match TELDEF file."},
