@@ -1,5 +1,7 @@
-/// zembrant writes the code through which the engine finds its model functions, from its model
-/// description file.
+/// For those who build the engine: zembrant writes the code through which it finds its model
+/// functions. It reads manager/model.dat, which describes them, and the template
+/// tools/zembrant/funcWrapper.tmpl, both in Zirvo/src beside the folder that ZOVTAQ names, and
+/// writes into QXFunctions there.
 #include <cstdlib>
 #include <iostream>
 #include <stdexcept>
