@@ -144,18 +144,36 @@ std::vector<bool> heldAtLimits(const std::vector<Variable>& variables, const For
     return isHeld;
 }
 
+/// The factor of the curvature, with zeros for what is held.
+Matrix factorOfFree(Matrix curvature, const std::vector<bool>& isHeld) {
+    for (std::size_t i = 0; i < isHeld.size(); ++i)
+        for (std::size_t k = 0; k < isHeld.size(); ++k)
+            if (isHeld[i] || isHeld[k]) curvature[i][k] = 0;
+    return choleskyFactor(curvature);
+}
+
+/// Which variables are held or, beside the others, have no effect of their own.
+std::vector<bool> withoutOwnEffect(const Form& form, const std::vector<bool>& isHeld) {
+    const Matrix factor = factorOfFree(form.curvature, isHeld);
+    std::vector<bool> isWithout;
+    for (std::size_t i = 0; i < factor.size(); ++i) isWithout.push_back(factor[i][i] == 0);
+    return isWithout;
+}
+
 /// A step that would cross a limit goes half of the way, and the others are solved anew. The first
 /// steps are long, and from a limit there may be no way back: a line without flux has the same
-/// effect wherever it lies.
+/// effect wherever it lies. What has no effect of its own waits, or components that begin alike
+/// would stay so.
 std::vector<double> stepWithinLimits(const std::vector<Variable>& variables, const Form& form,
                                      double damping) {
     std::vector<bool> isFixed = heldAtLimits(variables, form);
     std::vector<double> steps(variables.size());
     for (bool isCut = true; isCut;) {
         isCut = false;
-        const std::vector<double> solved = solveFree(form, isFixed, steps, damping);
+        const std::vector<bool> isWaiting = withoutOwnEffect(form, isFixed);
+        const std::vector<double> solved = solveFree(form, isWaiting, steps, damping);
         for (std::size_t i = 0; i < steps.size(); ++i) {
-            if (isFixed[i]) continue;
+            if (isWaiting[i]) continue;
             const auto& variable = variables[i];
             const double room = (solved[i] < 0 ? variable.low : variable.high) - variable.value;
             steps[i] = solved[i];
@@ -182,14 +200,6 @@ std::vector<Variable> moved(std::vector<Variable> variables, const std::vector<d
         value = std::clamp(next, low, high);
     }
     return variables;
-}
-
-/// The factor of the curvature, with zeros for what is held.
-Matrix factorOfFree(Matrix curvature, const std::vector<bool>& isHeld) {
-    for (std::size_t i = 0; i < isHeld.size(); ++i)
-        for (std::size_t k = 0; k < isHeld.size(); ++k)
-            if (isHeld[i] || isHeld[k]) curvature[i][k] = 0;
-    return choleskyFactor(curvature);
 }
 
 /// By how much the sum falls if it has this form.
@@ -232,9 +242,7 @@ Minimum descend(std::vector<Variable> variables, const Residuals& residuals, int
         damping = isBetter ? std::max(damping / 10, 1e-9) : damping * 10;
         if (isBetter) form = formAt(variables, residuals, here);
     }
-    std::vector<bool> isHeld = heldAtLimits(variables, form);
-    const Matrix factor = factorOfFree(form.curvature, isHeld);
-    for (std::size_t i = 0; i < isHeld.size(); ++i) isHeld[i] = factor[i][i] == 0;
+    const std::vector<bool> isHeld = withoutOwnEffect(form, heldAtLimits(variables, form));
     return {valuesOf(variables), sum, isHeld, isReached, damping};
 }
 
