@@ -227,20 +227,23 @@ Minimum descend(std::vector<Variable> variables, const Residuals& residuals, int
         isReached =
             (damping < 1 && std::abs(expectedGain(form, steps)) < precision) || damping > 1e12;
         if (isReached || iterations-- <= 0) break;
-        bool isBetter = false;
+        double gain = 0;
         for (const bool areFactors : {false, true}) {
             const std::vector<Variable> next = moved(variables, steps, areFactors);
             const std::valarray<double> there = residuals(valuesOf(next));
             const double newSum = sumOfSquares(there);
-            isBetter = newSum < sum;
-            if (!isBetter) continue;
+            gain = sum - newSum;
+            if (!(gain > 0)) continue;
             variables = next;
             here = there;
             sum = newSum;
             break;
         }
-        damping = isBetter ? std::max(damping / 10, 1e-9) : damping * 10;
-        if (isBetter) form = formAt(variables, residuals, here);
+        // One that gains much less than expected went too far. The next would go back as far, and
+        // so on.
+        const bool isGood = gain > std::max(expectedGain(form, steps) / 4, 0.0);
+        damping = isGood ? std::max(damping / 10, 1e-9) : damping * 10;
+        if (gain > 0) form = formAt(variables, residuals, here);
     }
     const std::vector<bool> isHeld = withoutOwnEffect(form, heldAtLimits(variables, form));
     return {valuesOf(variables), sum, isHeld, isReached, damping};
