@@ -30,10 +30,11 @@ double binWidthAt(const RealArray& energy, double at) {
 }
 
 // If a bin held all of a line, a fit couldn't find the line's energy: where it lies in there would
-// make no difference, and at the edge the flux would jump. So a narrow line counts as at least half
-// as wide as its bin, and becomes wider without a step.
+// make no difference, and at the edge the flux would jump. So a narrow line has a part of its bin
+// as its width, the least with which its energy is found, and becomes wider without a step.
 double widthForBin(double deviation, double bin) {
-    return deviation < bin ? (bin + deviation * deviation / bin) / 2 : deviation;
+    const double least = 0.4 * bin;
+    return deviation < 2 * least ? least + deviation * deviation / (4 * least) : deviation;
 }
 
 }  // namespace

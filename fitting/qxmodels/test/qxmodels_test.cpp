@@ -91,9 +91,11 @@ TEST(Models, FluxFollowsNarrowLinesWithinABin) {
         return sum / flux.sum();
     };
     for (const double energy : {6.4, 6.42, 6.45, 6.49})
-        for (const double width : {0., 0.05, 0.09999, 0.1})
-            EXPECT_NEAR(meanEnergy(evaluate(emissionLine, edges, {energy, width})), energy, 1e-3)
+        for (const double width : {0., 0.05, 0.07999, 0.08})
+            EXPECT_NEAR(meanEnergy(evaluate(emissionLine, edges, {energy, width})), energy, 2e-3)
                 << width;
+    EXPECT_GT(evaluate(emissionLine, edges, {6.45, 0})[4], 0.75)
+        << "fits would make up for what the neighbours get, with too much flux";
     // The gas is too cool for more than the line of iron at 6.7 keV.
     const auto shifted = [&](double redshift) {
         return meanEnergy(evaluate(thermalPlasma, edges, {2, 1e4, redshift}));
