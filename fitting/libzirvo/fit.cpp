@@ -34,7 +34,7 @@ FitErrors errorsOf(const Parameter& parameter, double sigma) {
     const double lowest = std::min(value, parameter.value('b'));
     const double highest = std::max(value, parameter.value('t'));
     if (!(sigma > 0))
-        return {-1, value, value, value > lowest && value < highest ? "no effect" : "at limit"};
+        return {-1, value, value, value > lowest && value < highest ? "undetermined" : "at limit"};
     const bool isLow = value - sigma<lowest, isHigh = value + sigma> highest;
     return {sigma, std::max(value - sigma, lowest), std::min(value + sigma, highest),
             isLow && isHigh ? "at both limits"

@@ -188,11 +188,9 @@ def tellLimits(model, count):
             model, number, 0)
         if isFrozen or link or sigma >= 0:
             continue
-        if state == 'at limit':
-            print(f'{name} lies at its limit, {value:g}, so it has no error. Those of the others '
-                  'hold for this value.')
-        else:
-            print(f'{name} has no effect, so it has no error.')
+        reason = (f'lies at its limit, {value:g}' if state == 'at limit'
+                  else "isn't determined by itself")
+        print(f'{name} {reason}, so it has no error. Those of the others hold for this value.')
 
 
 def tellDoubt(excesses):
