@@ -25,11 +25,12 @@ def start(text):
 
 parser = argparse.ArgumentParser(description=__doc__)
 parser.add_argument('spectra', nargs='+', help='as spectrum.py makes them')
-parser.add_argument('energies', type=interval,
-                    help='from which to which to fit, in keV, as in 0.5-10')
+parser.add_argument('energies', type=interval, help='range of the fit in keV, as in 0.5-10')
 parser.add_argument('band', type=interval, help='of the flux, in keV, as in 2-10')
 parser.add_argument('picture', type=output, help='such as source.png')
-parser.add_argument('--model', default='power', help="such as 'absorption*power'")
+parser.add_argument('--model', default='power',
+                    help="such as 'absorption*(power+line)', of absorption, blackbody, "
+                         'bremsstrahlung, constant, line, plasma and power')
 parser.add_argument('--start', type=start, action='append', default=[], metavar='PARAMETER=VALUE',
                     help='where the fit begins, as in LineE=1.86, or 3=1.86 by its number')
 parser.add_argument('--counts', type=int, help='in a group of channels; else as many as suit all')
