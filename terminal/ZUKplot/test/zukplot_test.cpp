@@ -24,7 +24,9 @@ protected:
         const std::string path = (tests / "../bin:").string() + std::getenv("PATH");
         setenv("PATH", path.c_str(), 1);
         setenv("XPA_METHOD", "local", 1);
-        setenv("XPA_TMPDIR", folder.path().c_str(), 1);
+        // A socket's path has room for 107 characters.
+        std::filesystem::current_path(folder.path());
+        setenv("XPA_TMPDIR", ".", 1);
         setenv("ZJKNOREADLINE", "1", 1);
         unsetenv("DISPLAY");
     }
@@ -33,6 +35,7 @@ protected:
         for (const auto& file : std::filesystem::directory_iterator(folder.path()))
             if (file.path().stem() == "ZUK_zuk")
                 kill(std::stoi(file.path().extension().string().substr(1)), SIGTERM);
+        std::filesystem::current_path("/");
     }
 
     /// What a shell command writes, errors too.
