@@ -55,7 +55,7 @@ std::vector<std::string> firstWords(const std::string& line) {
     return words;
 }
 
-/// Its place in modelTypes, or their number if the line doesn't begin a model.
+/// The place in modelTypes of the model that a line begins, or their number if it begins none.
 std::size_t typeOf(const std::string& line) {
     const std::vector<std::string> words = firstWords(line);
     if (words.size() < headerFields) return modelTypes.size();

@@ -74,7 +74,7 @@ void scaleNorms() {
         norm->setValue(std::clamp(norm->value() * factor, norm->value('b'), norm->value('t')));
 }
 
-/// Its model would count nothing in any channel, whatever its flux.
+/// Without a response, a model would count nothing in any channel, whatever its flux.
 void requireResponses() {
     for (const auto& spectrum : QXContainer::datasets->all())
         if (!spectrum->firstResponse() && std::ranges::count(spectrum->isNoticed, true) > 0)

@@ -33,8 +33,8 @@ using Residuals = std::function<std::valarray<double>(const std::vector<double>&
 Minimum minimise(std::vector<Variable> variables, const Residuals& residuals, int iterations,
                  double precision, double damping = 10);
 
-/// Of variables at the minimum, for residuals in standard deviations; 0 for what is held or has no
-/// effect.
+/// The covariance of variables at the minimum, for residuals in standard deviations; 0 for what is
+/// held or has no effect.
 Matrix covarianceAt(std::vector<Variable> variables, const std::vector<bool>& isHeld,
                     const Residuals& residuals);
 

@@ -48,7 +48,8 @@ struct ModelDefinition {
     std::string name;
     std::string text;  ///< the expression as it was given
     Expression expression;
-    /// Of the expression's components, which scripts may replace by others of the same name.
+    /// The types of the expression's components, which scripts may replace by others of the same
+    /// name.
     std::vector<ComponentType> types;
     std::vector<std::vector<ParameterDescription>> parameters;
     unsigned source = 1;

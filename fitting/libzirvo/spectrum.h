@@ -25,7 +25,7 @@ struct RawSpectrum {
     RealArray rates;          ///< counts/s
     RealArray expectedRates;  ///< that a simulation drew them from; empty for measured ones
     RealArray variances;      ///< of the rates
-    /// Of what the response leaves uncertain, however many counts there are.
+    /// What the response leaves uncertain, however many counts there are.
     RealArray systematicVariances;
     RealArray areaScale, backScale;
     std::vector<int> grouping;  ///< 1 begins a channel of several, -1 continues it, 0 is one alone
@@ -102,7 +102,7 @@ public:
     /// The first that there is, or null.
     Response* firstResponse() const;
     const std::vector<std::unique_ptr<Response>>& responses() const { return responses_; }
-    /// Of the channels, from their first response; empty without one.
+    /// The channels' energies, from their first response; empty without one.
     ChannelEnergies energies() const;
     ChannelEnergies energies(const Response& response) const;
 

@@ -24,7 +24,7 @@ std::string readText(fitsfile* file, const char* keyword, const char* fallback =
 /// The first of these keywords that is there.
 std::string readFirstText(fitsfile* file, std::initializer_list<const char*> keywords);
 std::string readUnit(fitsfile* file, const char* column);
-/// Of TELESCOP and its like, into any of the records.
+/// Reads TELESCOP and its like into any of the records.
 template <typename Record>
 void readInstrument(fitsfile* file, Record& record) {
     record.Telescop = readText(file, "TELESCOP");
