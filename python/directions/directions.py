@@ -1,7 +1,7 @@
 #!/usr/bin/python3
-"""Prints the directions from which the source shone, as offaxis and roll for vmqraytrace, photons,
-how many it should trace from each, and regions, the files with the region on the detector for each
-of them: eval "$(directions.py ...)" makes variables of the shell of them."""
+"""Tells vmqraytrace from where the source shone. eval "$(directions.py ...)" sets these variables
+of the shell: offaxis and roll, the directions; photons, how many to trace from each; and regions,
+the files with the region on the detector for each direction."""
 import argparse
 import subprocess
 import sys

@@ -1,6 +1,6 @@
 #!/usr/bin/python3
-"""Copies the events of good times. What lies in all times, and in those that the events have
-themselves, is good. plovark does the work."""
+"""Copies the events that lie in the good times of all files, and in the events' own. plovark does
+the work."""
 import argparse
 import pathlib
 import subprocess
