@@ -14,7 +14,7 @@
 template <typename Result, typename Make, typename Use>
 void shareWork(long count, long threads, const Make& make, const Use& use) {
     // Blocks spare the threads waiting for each other. Larger ones would leave the core's cache.
-    const long blockSize = threads > 1 ? 100 : 1;
+    const long blockSize = threads > 1 ? 300 : 1;
     std::atomic<long> next = 0;
     std::mutex inUse;
     const auto workOn = [&](std::vector<Result>& block) {
