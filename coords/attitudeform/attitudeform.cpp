@@ -4,29 +4,21 @@
 #include <cfloat>
 #include <cmath>
 #include <limits>
-#include <stdexcept>
 
 #include "arithmetic/angles.h"
-#include "text/formatted.h"
 #include "text/text.h"
 
 namespace attitudeform {
 namespace {
 
-/// Beyond the poles an angle would stand for another place.
-void requireDeclination(double dec) {
-    if (std::abs(dec) > 90)
-        throw std::runtime_error(
-            text::formatted("a declination of %g degrees is beyond the pole", dec));
-}
+/// Files have -999 and the like for an unknown one. That of a pole may have been rounded in single
+/// precision.
+bool isDeclination(double degrees) { return std::abs(degrees) <= 90 + 1e-5; }
 
 QUAT toQuat(const AttitudeValues& values, AttitudeForm form, const ALIGN& align) {
     const auto& [first, second, third, last] = values;
     if (form == AttitudeForm::quat) return QUAT{{first, second, third, last}}.normalized();
-    if (form == AttitudeForm::pointing) {
-        requireDeclination(second);
-        return trasv::toQuaternion({first, second, third}, align);
-    }
+    if (form == AttitudeForm::pointing) return trasv::toQuaternion({first, second, third}, align);
     return toQuaternion(
         EULER{angles::radians(first), angles::radians(second), angles::radians(third)});
 }
@@ -60,6 +52,7 @@ bool isNullAttitude(AttitudeForm form, const AttitudeValues& values) {
     const auto end = values.begin() + elementCount(form);
     if (std::any_of(values.begin(), end, [](double value) { return !std::isfinite(value); }))
         return true;
+    if (form == AttitudeForm::pointing) return !isDeclination(values[1]);
     return form == AttitudeForm::quat &&
            std::all_of(values.begin(), end, [](double value) { return std::abs(value) < FLT_MIN; });
 }

@@ -22,11 +22,11 @@ int elementCount(AttitudeForm form);
 /// As many values as the form has elements.
 using AttitudeValues = std::array<double, 4>;
 
-/// A quaternion of zeros or a missing value.
+/// A quaternion of zeros, a declination beyond the poles or a missing value.
 bool isNullAttitude(AttitudeForm form, const AttitudeValues& values);
 /// The same attitude in another form; NaN for a null one. Only pointings depend on the alignment.
 /// In its own form a quaternion gets unit length, Euler angles come into their ranges, and a
-/// pointing stays as it is. Throws std::runtime_error for a declination that there isn't.
+/// pointing stays as it is.
 AttitudeValues convertAttitude(const AttitudeValues& values, AttitudeForm from, AttitudeForm to,
                                const ALIGN& align);
 

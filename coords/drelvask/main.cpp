@@ -81,9 +81,12 @@ void classifyInput(DrelvaskParams& par) {
     std::ranges::transform(items, par.values.begin(), [](const std::string& item) {
         return parametervalues::entryOf("input", item);
     });
-    if (par.inform == AttitudeForm::quat && attitudeform::isNullAttitude(par.inform, par.values))
+    if (!attitudeform::isNullAttitude(par.inform, par.values)) return;
+    if (par.inform == AttitudeForm::quat)
         throw std::runtime_error(
             "The input quaternion is the zero quaternion, which cannot be converted.");
+    if (par.inform == AttitudeForm::pointing)
+        throw std::runtime_error("The input declination is not from -90 to 90 degrees.");
 }
 
 void readFileParameters(DrelvaskParams& par) {

@@ -43,9 +43,14 @@ TEST(AttitudeForm, ANullAttitudeStaysNull) {
         AttitudeValues values;
         bool isNull;
     } cases[] = {
-        {AttitudeForm::quat, {0, 0, 0, 0}, true},    {AttitudeForm::quat, {0, 0, 0, 1e-30}, false},
-        {AttitudeForm::quat, {0, NAN, 0, 1}, true},  {AttitudeForm::euler, {0, 0, 0, NAN}, false},
-        {AttitudeForm::euler, {NAN, 0, 0, 0}, true}, {AttitudeForm::pointing, {0, 0, NAN, 0}, true},
+        {AttitudeForm::quat, {0, 0, 0, 0}, true},
+        {AttitudeForm::quat, {0, 0, 0, 1e-30}, false},
+        {AttitudeForm::quat, {0, NAN, 0, 1}, true},
+        {AttitudeForm::euler, {0, 0, 0, NAN}, false},
+        {AttitudeForm::euler, {NAN, 0, 0, 0}, true},
+        {AttitudeForm::pointing, {0, 0, NAN, 0}, true},
+        {AttitudeForm::pointing, {-999, -999, -999, 0}, true},
+        {AttitudeForm::pointing, {0, 90.000001, 0, 0}, false},
     };
     for (const auto& [form, values, isNull] : cases)
         for (const AttitudeForm to : attitudeForms)

@@ -112,7 +112,7 @@ TEST_F(Drelvask, SaysWhatIsWrong) {
         const char* message;
     } cases[] = {
         {{"input=0,0,0,0"}, "The input quaternion is the zero quaternion"},
-        {{"input=10,122,0", "inform=POINTING"}, "a declination of 122 degrees"},
+        {{"input=10,122,0", "inform=POINTING"}, "declination is not from -90 to 90"},
         {{"input=1,2", "inform=EULER"}, "Cannot understand input value \"1,2\". Quitting."},
         {{"input=1,2,3", "inform=MATRIX"}, "Input attitude format 'MATRIX' is not valid."},
         {withChanges(file, {"input=none.fits"}), "input file none.fits does not exist."},
