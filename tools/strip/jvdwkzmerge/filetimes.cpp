@@ -133,6 +133,14 @@ void copyTable(FilePtr output, FilePtr added) {
     check(status, "good times", output);
 }
 
+/// For files without good times that leave a gap between them.
+void addTable(FilePtr output) {
+    int status = 0;
+    fitscalls::appendTable(qorfits::cfitsio(output), "GTI", 0,
+                           {{"START", "1D", "s"}, {"STOP", "1D", "s"}}, &status);
+    check(status, "good times", output);
+}
+
 }  // namespace
 
 Times readTimes(FilePtr file) {
@@ -156,6 +164,8 @@ void writeTimes(const Times& joined, FilePtr output, FilePtr added) {
             copyTable(output, added);
         else if (joined.areCounters)
             appendRows(output, added);
+    } else if (!isListed && joined.good.size() > 1) {
+        addTable(output);
     }
     if (qorfits::findGoodTimes(output)) {
         updateHeader(output, joined);

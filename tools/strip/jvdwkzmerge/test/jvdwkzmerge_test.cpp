@@ -226,6 +226,16 @@ TEST_F(JvdwkzmergeTest, GoodTimesThatOnlyTheSecondFileListsAreKept) {
     }
 }
 
+TEST_F(JvdwkzmergeTest, ListsGoodTimesWhereFilesWithoutThemLeaveAGap) {
+    for (const auto& [name, start] : {std::pair("first.fits", 1000.), {"second.fits", 3000.}})
+        writeFits(
+            folder / name,
+            {imagerOccurrences({occurrence(5)}).key("TSTART", start).key("TSTOP", start + 1000)});
+    ASSERT_EQ(run().status, 0);
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "START"), ElementsAre(1000, 3000));
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "STOP"), ElementsAre(2000, 4000));
+}
+
 TEST_F(JvdwkzmergeTest, KeepsHeightsWithoutNoiseThatBothFilesHave) {
     writeFits(folder / "first.fits", {imagerOccurrences({occurrence(5)})});
     writeFits(folder / "second.fits", {imagerOccurrences({occurrence(6)})});
