@@ -1,6 +1,5 @@
 #include "cards.h"
 
-#include <cmath>
 #include <cstring>
 #include <new>
 

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cstdarg>
-#include <cstdlib>
 #include <string>
 #include <utility>
 

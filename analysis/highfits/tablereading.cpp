@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <limits>
-#include <vector>
 
 #include "columnformat.h"
 #include "fitsfailure.h"

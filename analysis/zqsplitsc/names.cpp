@@ -1,5 +1,7 @@
 #include "names.h"
 
+#include <algorithm>
+
 #include "text/text.h"
 
 std::string zqsplitsc::stemFor(const std::string& source, const std::string& stemout) {

@@ -1,7 +1,5 @@
 #include "observation.h"
 
-#include <cstring>
-
 #include "belvordas/calibrationdatabase.h"
 #include "highfits/cards.h"
 #include "highfits/checkedfile.h"

@@ -1,6 +1,7 @@
 /// The blocks of detectors by which weighting maps are made, and the samples of one.
 #pragma once
 
+#include <algorithm>
 #include <new>
 #include <vector>
 

@@ -1,4 +1,6 @@
 // The weighting map by the part of each detector that a thick mask leaves open.
+#include <algorithm>
+
 #include "blocks.h"
 #include "projection.h"
 

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "blocks.h"
 #include "projection.h"
 #include "zwio.h"

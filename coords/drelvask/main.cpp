@@ -2,7 +2,6 @@
 /// attitude that is given as numbers.
 
 #include <algorithm>
-#include <cmath>
 #include <filesystem>
 #include <stdexcept>
 

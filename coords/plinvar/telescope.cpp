@@ -1,5 +1,6 @@
 #include "telescope.h"
 
+#include <cmath>
 #include <memory>
 
 #include "arithmetic/angles.h"

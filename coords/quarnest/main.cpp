@@ -2,7 +2,6 @@
 /// parameters outra and outdec.
 
 #include <cmath>
-#include <stdexcept>
 
 #include "arithmetic/day.h"
 #include "atmissiontime.h"

@@ -1,5 +1,7 @@
 #include "attitudechoice.h"
 
+#include <algorithm>
+
 #include "coordchain/definitionfile.h"
 #include "fitscalls/fitscalls.h"
 #include "libqorfits_1.0/openfile.h"

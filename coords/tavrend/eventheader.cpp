@@ -1,7 +1,5 @@
 #include "eventheader.h"
 
-#include <limits>
-
 #include "arithmetic/day.h"
 #include "coordchain/definitionfile.h"
 #include "fitscalls/times.h"

@@ -3,8 +3,8 @@
 /// tools/zembrant/funcWrapper.tmpl, both in Zirvo/src beside the folder that ZOVTAQ names, and
 /// writes into QXFunctions there.
 #include <cstdlib>
+#include <fstream>
 #include <iostream>
-#include <stdexcept>
 
 #include "mapandwrappers.h"
 

@@ -1,6 +1,7 @@
 #include "mapandwrappers.h"
 
 #include <cstdlib>
+#include <fstream>
 #include <iostream>
 #include <map>
 

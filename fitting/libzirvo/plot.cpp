@@ -7,6 +7,7 @@
 
 #include "libvkb/restyle.h"
 #include "streams.h"
+#include "text/text.h"
 
 zirvo::PlotDirector* QXContainer::plot = new zirvo::PlotDirector;
 

@@ -1,6 +1,9 @@
 #include "plotaxis.h"
 
 #include <algorithm>
+#include <cctype>
+
+#include "text/text.h"
 
 namespace zirvo {
 namespace {

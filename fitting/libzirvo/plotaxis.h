@@ -4,8 +4,6 @@
 #include <map>
 #include <string>
 
-#include "text/text.h"
-
 #pragma GCC visibility push(default)
 namespace zirvo {
 

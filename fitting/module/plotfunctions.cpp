@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "functions.h"
 #include "libzirvo/commands.h"
 #include "libzirvo/plot.h"

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "functions.h"
 #include "libzirvo/commands.h"
 #include "libzirvo/settings.h"

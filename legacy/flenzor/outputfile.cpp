@@ -1,7 +1,6 @@
 #include "outputfile.h"
 
 #include <algorithm>
-#include <functional>
 #include <stdexcept>
 
 #include "fitscalls/times.h"

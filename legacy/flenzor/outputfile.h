@@ -1,7 +1,6 @@
 /// The output: the events that are kept, a table of the flickering pixels, and the good times.
 #pragma once
 
-#include <string>
 #include <vector>
 
 #include "columns.h"

@@ -1,5 +1,6 @@
 #include "phasereport.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace flenzor {

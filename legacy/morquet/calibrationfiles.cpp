@@ -1,5 +1,6 @@
 #include "calibrationfiles.h"
 
+#include <algorithm>
 #include <array>
 #include <string>
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <string>
-#include <vector>
 
 #include "headerkeys.h"
 #include "keywordcodes.h"

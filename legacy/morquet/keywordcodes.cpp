@@ -1,7 +1,5 @@
 #include "keywordcodes.h"
 
-#include <iterator>
-
 namespace {
 
 struct Code {

@@ -1,5 +1,7 @@
 #include "bankblock.h"
 
+#include <algorithm>
+
 int brekton::placeOf(const Block& block, const char* name) {
     const auto before = [&](int record, const char* wanted) {
         return compareNames(block.records[record].name, wanted) < 0;

@@ -1,7 +1,6 @@
 /// How a bank lies in memory and in the file that processes share.
 #pragma once
 
-#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>

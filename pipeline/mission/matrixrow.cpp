@@ -1,7 +1,5 @@
 #include "matrixrow.h"
 
-#include <algorithm>
-
 bool pranzel::areSound(const std::vector<ChannelGroup>& groups, int channels) {
     int next = 0;
     for (const auto& [first, count] : groups) {

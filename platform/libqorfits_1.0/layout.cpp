@@ -1,7 +1,6 @@
 #include "layout.h"
 
 #include <cctype>
-#include <cstdlib>
 
 #include "cfitsiostate/cfitsiostate.h"
 #include "text/text.h"

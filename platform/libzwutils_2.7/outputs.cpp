@@ -9,7 +9,6 @@
 #include <exception>
 #include <filesystem>
 #include <fstream>
-#include <stdexcept>
 
 #include "cfitsiostate/cfitsiostate.h"
 #include "drafts.h"

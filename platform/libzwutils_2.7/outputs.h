@@ -26,7 +26,6 @@
 #include <fitsio.h>
 
 #include <string>
-#include <vector>
 
 #pragma GCC visibility push(default)
 

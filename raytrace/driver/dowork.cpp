@@ -6,7 +6,6 @@
 #include "historyheader.h"
 #include "libqorgen_1.0/qorrandom.h"
 #include "libqorlog_1.0/report.h"
-#include "mirrortools/fitscheck.h"
 #include "model/utilities.h"
 #include "photonsource.h"
 #include "resultfiles.h"

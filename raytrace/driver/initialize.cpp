@@ -3,7 +3,6 @@
 
 #include "libqorgen_1.0/qorrandom.h"
 #include "libqorlog_1.0/report.h"
-#include "mirrortools/fitscheck.h"
 #include "model/telescopesetup.h"
 #include "model/utilities.h"
 #include "parametervalues/numberlist.h"

@@ -1,8 +1,6 @@
 /// Random point sources, from laws of how many there are above each flux.
 #pragma once
 
-#include <string>
-
 #include "parameters.h"
 #include "simulation/random.h"
 

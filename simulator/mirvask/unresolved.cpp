@@ -1,6 +1,5 @@
 #include <cmath>
 #include <numbers>
-#include <numeric>
 
 #include "catalogue.h"
 #include "simulation/numerics.h"

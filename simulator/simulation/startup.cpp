@@ -1,5 +1,6 @@
 #include "startup.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <stdexcept>
 

@@ -1,5 +1,6 @@
 #include "sources.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <filesystem>

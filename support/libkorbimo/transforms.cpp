@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "korbimo.h"
 #include "mapping.h"
 #include "wholenumber.h"

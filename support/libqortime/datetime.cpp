@@ -1,5 +1,6 @@
 #include <cmath>
 #include <iomanip>
+#include <sstream>
 #include <tuple>
 
 #include "calendar.h"

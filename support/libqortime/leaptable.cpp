@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <utility>
-#include <vector>
 
 #include "celltexts/celltexts.h"
 #include "fitscalls/fitscalls.h"

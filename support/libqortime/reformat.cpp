@@ -1,5 +1,3 @@
-#include <cmath>
-
 #include "calendar.h"
 #include "libqorlog_1.0/report.h"
 #include "qortime.h"

@@ -2,6 +2,7 @@
 #include <charconv>
 #include <iomanip>
 #include <optional>
+#include <sstream>
 
 #include "calendar.h"
 #include "libqorlog_1.0/report.h"

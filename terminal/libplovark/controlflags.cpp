@@ -1,5 +1,3 @@
-#include <string>
-
 #include "cfaces/cfaces.h"
 #include "plovark.h"
 #include "selectioncore.h"

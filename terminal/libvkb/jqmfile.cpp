@@ -1,5 +1,6 @@
 #include "jqmfile.h"
 
+#include <algorithm>
 #include <charconv>
 #include <optional>
 #include <stdexcept>

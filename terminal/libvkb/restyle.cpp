@@ -1,5 +1,6 @@
 #include "restyle.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 #include "libjyv/words.h"

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string>
-
 #include "plotdevices.h"
 
 namespace plotdevices {

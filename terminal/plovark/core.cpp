@@ -1,6 +1,6 @@
 // What the selection shell asks of this program.
+#include <algorithm>
 #include <fstream>
-#include <sstream>
 
 #include "cfaces/cfaces.h"
 #include "core.h"

@@ -2,7 +2,6 @@
 
 #include <cstdio>
 #include <exception>
-#include <string>
 
 #include "libvuq_2.9/parameters.h"
 #include "vuq.h"

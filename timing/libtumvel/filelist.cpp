@@ -3,7 +3,6 @@
 #include <cstring>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "fitscalls/fitscalls.h"
 #include "options.h"

@@ -1,8 +1,6 @@
 #include <algorithm>
-#include <cmath>
 #include <span>
 
-#include "arithmetic/day.h"
 #include "fitscalls/times.h"
 #include "fitscalls/unittexts.h"
 #include "keywords.h"

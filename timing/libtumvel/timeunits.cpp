@@ -1,6 +1,5 @@
 #include <cmath>
 #include <cstdio>
-#include <cstring>
 
 #include "arithmetic/day.h"
 #include "raise.h"

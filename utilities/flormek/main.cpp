@@ -9,7 +9,6 @@
 #include <filesystem>
 #include <functional>
 #include <optional>
-#include <utility>
 
 #include "fitscalls/times.h"
 #include "gtitable.h"

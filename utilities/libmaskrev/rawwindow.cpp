@@ -1,7 +1,6 @@
 #include <cmath>
 #include <cstring>
 #include <functional>
-#include <iterator>
 #include <string>
 
 #include "maskrev.h"

@@ -1,7 +1,6 @@
 #include "belvordas/badpixels.h"
 
 #include <cstdlib>
-#include <cstring>
 #include <memory>
 
 #include "highfits/test/fitstest.h"

@@ -1,6 +1,7 @@
 // Expected values come from numpy and scipy.
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "testing/captured.h"

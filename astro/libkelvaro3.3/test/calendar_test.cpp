@@ -1,7 +1,6 @@
 #include <erfa.h>
 
 #include <cmath>
-#include <string>
 
 #include "records.h"
 

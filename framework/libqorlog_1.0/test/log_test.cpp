@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <iostream>
 #include <limits>
 #include <sstream>

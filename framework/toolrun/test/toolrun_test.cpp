@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "testing/program.h"
 #include "testing/scratchfolder.h"
 

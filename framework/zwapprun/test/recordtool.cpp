@@ -1,6 +1,5 @@
 // A small tool with an application record.
 
-#include <cstdlib>
 #include <filesystem>
 #include <stdexcept>
 

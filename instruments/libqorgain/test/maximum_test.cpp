@@ -1,5 +1,7 @@
 #include "maximum.h"
 
+#include <cmath>
+
 #include <gmock/gmock.h>
 
 TEST(MaximumBetween, FindsTheTopInFewTrials) {

@@ -1,5 +1,6 @@
 #include "voigt.h"
 
+#include <algorithm>
 #include <cmath>
 #include <gmock/gmock.h>
 #include <numbers>

@@ -1,7 +1,6 @@
 #include <fitsio.h>
 #include <gmock/gmock.h>
 
-#include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>

@@ -1,7 +1,6 @@
 /// Columns and elements of their cells, as users select them: "[1:5;2]" behind a column's name.
 #pragma once
 
-#include <string>
 #include <string_view>
 #include <vector>
 

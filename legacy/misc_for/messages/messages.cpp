@@ -3,7 +3,6 @@
 #include <fitsio.h>
 
 #include <cstdio>
-#include <string>
 
 #include "cfaces/cfaces.h"
 #include "libjyv/messages.h"

@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include <cmath>
 #include <numeric>
 #include <string>
 #include <vector>
@@ -10,7 +9,6 @@
 #include "meanaspect.h"
 #include "missionfiles.h"
 #include "stateblocks.h"
-#include "testing/captured.h"
 #include "testing/scratchfolder.h"
 
 using missionfiles::start;

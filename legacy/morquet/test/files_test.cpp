@@ -1,6 +1,7 @@
 #include <fitsio.h>
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <numeric>
 #include <string>
 #include <vector>

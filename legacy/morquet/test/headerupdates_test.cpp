@@ -4,7 +4,6 @@
 #include <gmock/gmock.h>
 
 #include <string>
-#include <vector>
 
 #include "cfaces/cfaces.h"
 #include "libjyv/messages.h"

@@ -4,7 +4,6 @@
 
 #include <cmath>
 #include <string>
-#include <vector>
 
 #include "testing/captured.h"
 #include "testing/commalocale.h"

@@ -1,6 +1,7 @@
 #include "attitudes.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "attitudematrix.h"
 #include "cfaces/cfaces.h"

@@ -1,5 +1,6 @@
 #include <fitsio.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 

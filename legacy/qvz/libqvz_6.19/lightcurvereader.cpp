@@ -2,7 +2,6 @@
 #include <limits>
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "arithmetic/day.h"
 #include "cfaces/cfaces.h"

@@ -1,6 +1,5 @@
 #include "parameters.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>

@@ -1,5 +1,6 @@
 #include "qwt.h"
 
+#include <algorithm>
 #include <functional>
 #include <string>
 

@@ -1,7 +1,6 @@
 #include "eventfiles.h"
 
 #include <cstdio>
-#include <cstdlib>
 #include <exception>
 
 #include "eventbank/tablecolumns.h"

@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <cmath>
+#include <filesystem>
 
 #include "mission/test/teldeffile.h"
 #include "testing/calibrationdatabase.h"

@@ -2,6 +2,8 @@
 #include "testing/checksums.h"
 #include "testing/tooltest.h"
 
+#include <filesystem>
+
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;

@@ -1,4 +1,5 @@
 #include <cmath>
+#include <filesystem>
 
 #include "testdata/observation.h"
 #include "testing/checksums.h"

@@ -1,4 +1,4 @@
-#include <cmath>
+#include <filesystem>
 #include <regex>
 
 #include "testdata/observation.h"

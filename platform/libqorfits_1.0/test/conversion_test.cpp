@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <cstring>
-#include <limits>
 
 #include "qorfits.h"
 #include "testing/fitstable.h"

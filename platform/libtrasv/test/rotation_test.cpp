@@ -3,6 +3,7 @@
 #include <erfa.h>
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 

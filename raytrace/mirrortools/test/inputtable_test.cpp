@@ -2,8 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <cmath>
-
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
 

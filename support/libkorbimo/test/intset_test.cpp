@@ -1,4 +1,3 @@
-#include <cstdlib>
 #include <gmock/gmock.h>
 #include <random>
 #include <set>

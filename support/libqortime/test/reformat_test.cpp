@@ -1,5 +1,4 @@
 #include <array>
-#include <cmath>
 #include <gmock/gmock.h>
 
 #include "qortime.h"

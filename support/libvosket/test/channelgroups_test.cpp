@@ -1,6 +1,5 @@
 #include "channelgroups.h"
 
-#include <cmath>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;

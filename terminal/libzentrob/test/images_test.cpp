@@ -1,7 +1,6 @@
 #include <cpgplot.h>
 #include <gmock/gmock.h>
 
-#include <cmath>
 #include <vector>
 
 #include "../zentrob.h"

@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 #include <xpa.h>
 
-#include <cstdlib>
 #include <cstring>
 #include <string>
 

@@ -1,7 +1,5 @@
 #include <gmock/gmock.h>
 
-#include <cmath>
-
 #include "tumvel.h"
 
 TEST(TimeUnits, AreKnownByTheirBeginnings) {

@@ -1,11 +1,9 @@
 /// Gives the rows of calorimeter files the sample count at which their event, reading or interval
 /// happened.
 
-#include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdio>
-#include <cstdlib>
 
 #include "filekind.h"
 #include "keywordcheck/keywordcheck.h"

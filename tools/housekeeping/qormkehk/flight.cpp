@@ -1,5 +1,6 @@
 #include "flight.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "arithmetic/angles.h"

@@ -1,5 +1,7 @@
 #include "saa.h"
 
+#include <algorithm>
+
 #include "arithmetic/angles.h"
 
 namespace {

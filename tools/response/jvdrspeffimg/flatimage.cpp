@@ -1,7 +1,5 @@
 #include "flatimage.h"
 
-#include <vector>
-
 #include "arithmetic/angles.h"
 #include "qormission.h"
 #include "regridding/imageaxes.h"

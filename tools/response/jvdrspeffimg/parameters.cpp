@@ -1,5 +1,7 @@
 #include "parameters.h"
 
+#include <algorithm>
+
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/parameters.h"
 #include "libzwutils_2.7/inputnames.h"

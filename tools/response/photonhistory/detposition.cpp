@@ -1,5 +1,7 @@
 #include "detposition.h"
 
+#include <cmath>
+
 #include "arithmetic/angles.h"
 
 namespace photonhistory {

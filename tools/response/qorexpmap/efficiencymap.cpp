@@ -1,13 +1,11 @@
 #include "efficiencymap.h"
 
-#include <algorithm>
 #include <cmath>
 #include <map>
 #include <optional>
 
 #include "exposuremap/filterwheel.h"
 #include "inputs.h"
-#include "libqorfits_1.0/openfile.h"
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/parameters.h"
 #include "parametervalues/calibrationparameter.h"

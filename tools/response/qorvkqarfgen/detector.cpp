@@ -1,7 +1,6 @@
 #include "detector.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace qorvkqarfgen {
 namespace {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <fstream>
 #include <iomanip>
+#include <sstream>
 
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/outputs.h"

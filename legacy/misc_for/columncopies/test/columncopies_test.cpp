@@ -1,5 +1,7 @@
 #include "columncopies/columncopies.h"
 
+#include <algorithm>
+
 #include <gmock/gmock.h>
 
 #include "testing/fitstable.h"

@@ -2,7 +2,6 @@
 
 #include <cpgplot.h>
 
-#include <string>
 #include <vector>
 
 #include "drawing.h"

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <string>
 
 #include "countimage.h"
 #include "libqorfits_1.0/qorfits.h"

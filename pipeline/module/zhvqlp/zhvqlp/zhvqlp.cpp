@@ -2,7 +2,6 @@
 
 #include <cpgplot.h>
 
-#include <cmath>
 #include <cstdlib>
 #include <exception>
 #include <filesystem>
@@ -14,7 +13,6 @@
 #include "drawing.h"
 #include "fitscalls/fitscalls.h"
 #include "libqorfits_1.0/openfile.h"
-#include "libzwutils_2.7/inputnames.h"
 #include "messages.h"
 #include "modulework/modulework.h"
 #include "plotdevices/plotdevices.h"

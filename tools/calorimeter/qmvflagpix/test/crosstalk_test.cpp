@@ -1,5 +1,7 @@
 #include "crosstalk.h"
 
+#include <cmath>
+
 #include <gmock/gmock.h>
 
 using namespace qmvflagpix;

@@ -1,6 +1,7 @@
 #include "pulsecalibrator.h"
 
-#include <cmath>
+#include <algorithm>
+
 #include <gmock/gmock.h>
 
 #include "energy.h"

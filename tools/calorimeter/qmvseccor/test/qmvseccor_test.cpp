@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "testdata/calorimeterevents.h"
 #include "testing/calibrationdatabase.h"
 #include "testing/tooltest.h"

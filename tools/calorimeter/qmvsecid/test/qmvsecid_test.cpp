@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "testdata/calorimetercalibration.h"
 #include "testdata/calorimeterevents.h"
 #include "testing/calibrationdatabase.h"

@@ -1,5 +1,7 @@
 #include "loaders.h"
 
+#include <cmath>
+
 #include <gmock/gmock.h>
 
 #include "libqorfits_1.0/openfile.h"

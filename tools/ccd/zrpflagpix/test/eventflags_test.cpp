@@ -1,5 +1,7 @@
 #include "eventflags.h"
 
+#include <algorithm>
+
 #include <gmock/gmock.h>
 
 using namespace zrpflagpixlib;

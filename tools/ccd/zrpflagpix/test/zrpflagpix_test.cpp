@@ -1,6 +1,8 @@
 #include <fitsio.h>
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 #include "testdata/ccdevents.h"
 #include "testing/calibrationdatabase.h"
 #include "testing/program.h"

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <array>
+#include <cmath>
 
 #include "libqorgen_1.0/qorrandom.h"
 #include "vonksim/simulation.h"

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #include "libqorgen_1.0/qorrandom.h"

@@ -1,4 +1,5 @@
 #include <cmath>
+#include <filesystem>
 #include <gmock/gmock.h>
 
 #include "testdata/readmatrix.h"

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "testdata/occurrences.h"
 #include "testing/tooltest.h"
 

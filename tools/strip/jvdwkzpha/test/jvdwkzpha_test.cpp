@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <cmath>
+#include <filesystem>
 
 #include "testdata/occurrences.h"
 #include "testdata/stripcalibration.h"

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 #include "ccdtime.h"
 #include "extensionkind.h"
 #include "lookuptable.h"
