@@ -9,6 +9,12 @@
 
 namespace qorfits {
 
+/// The number of the HDU at which a file is; that of the primary one is 1.
+inline int hduNumber(qorfits::FilePtr file) {
+    int number = 0;
+    return fits_get_hdu_num(qorfits::cfitsioForKeywords(file), &number);
+}
+
 inline void selectTable(qorfits::FilePtr file, const std::string& usual) {
     if (qorfits::isPrimary(file)) qorfits::move(file, usual);
 }

@@ -3,12 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
-namespace {
-int numberOf(qorfits::FilePtr file) {
-    int number = 0;
-    return fits_get_hdu_num(qorfits::cfitsioForKeywords(file), &number);
-}
-}  // namespace
+#include "libqorfits_1.0/selecttable.h"
 
 void qormission::moveToTable(qorfits::FilePtr file, const std::string& extension,
                              const std::vector<std::pair<std::string, std::string>>& keywords) {
@@ -16,11 +11,11 @@ void qormission::moveToTable(qorfits::FilePtr file, const std::string& extension
         const auto& [key, value] = keyword;
         return !qorfits::keywordExists(file, key) || qorfits::getKeyValStr(file, key) == value;
     };
-    const int selected = numberOf(file);
+    const int selected = qorfits::hduNumber(file);
     int match = 0;
     for (bool found = qorfits::firstHDU(file, qorfits::binaryTable); found && match < selected;
          found = qorfits::nextHDU(file, qorfits::binaryTable)) {
-        const int number = numberOf(file);
+        const int number = qorfits::hduNumber(file);
         if ((match == 0 || number >= selected) && qorfits::keywordExists(file, "EXTNAME") &&
             qorfits::getKeyValStr(file, "EXTNAME") == extension &&
             std::ranges::all_of(keywords, serves))

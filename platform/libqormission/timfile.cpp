@@ -8,6 +8,7 @@
 #include "fitscalls/times.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
+#include "libqorfits_1.0/selecttable.h"
 
 namespace {
 using qormission::timfile::isTimStatusIllegal;
@@ -17,11 +18,6 @@ using qormission::timfile::TimStatus;
 bool isClockTable(qorfits::FilePtr file) {
     return qorfits::haveColumn(file, "TIME") && qorfits::haveColumn(file, "L32TI") &&
            qorfits::haveColumn(file, "STATUS");
-}
-
-int hduNumber(qorfits::FilePtr file) {
-    int number = 0;
-    return fits_get_hdu_num(qorfits::cfitsioForKeywords(file), &number);
 }
 
 struct ClockTable {
@@ -34,8 +30,8 @@ std::vector<ClockTable> findClockTables(qorfits::FilePtr file) {
     for (bool found = qorfits::firstHDU(file, qorfits::binaryTable); found;
          found = qorfits::nextHDU(file, qorfits::binaryTable))
         if (isClockTable(file))
-            tables.push_back(
-                {hduNumber(file), fitscalls::readEpoch(qorfits::cfitsioForKeywords(file))});
+            tables.push_back({qorfits::hduNumber(file),
+                              fitscalls::readEpoch(qorfits::cfitsioForKeywords(file))});
     if (tables.empty()) throw std::runtime_error(qorfits::fileName(file) + " has no clock table");
     return tables;
 }
@@ -71,7 +67,7 @@ Readings readTable(qorfits::FilePtr file) {
     row.connectScalar(qorfits::readOnly, "TIME", reading.time);
     row.connectScalar(qorfits::readOnly, "L32TI", reading.l32ti);
     row.connectBits(qorfits::readOnly, "STATUS", status);
-    reading.table = hduNumber(file);
+    reading.table = qorfits::hduNumber(file);
     Readings readings;
     std::optional<Reading> latest;  // that may be used
     qorfits::forEachRow(file, [&] {

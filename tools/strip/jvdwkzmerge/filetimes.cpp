@@ -15,11 +15,6 @@ using qorlog::fail;
 namespace jvdwkzmerge {
 namespace {
 
-int currentHdu(FilePtr file) {
-    int hdu = 0;
-    return fits_get_hdu_num(qorfits::cfitsioForKeywords(file), &hdu);
-}
-
 /// What the header of the occurrences tells. Without any, both ends of its span may be 0.
 Times readHeader(FilePtr file) {
     fitsfile* const header = qorfits::cfitsioForKeywords(file);
@@ -144,10 +139,10 @@ void addTable(FilePtr output) {
 }  // namespace
 
 Times readTimes(FilePtr file) {
-    const int occurrences = currentHdu(file);
+    const int occurrences = qorfits::hduNumber(file);
     Times times = readHeader(file);
     readGoodTimes(file, times);
-    const std::vector<int> headers{currentHdu(file), 1, occurrences};
+    const std::vector<int> headers{qorfits::hduNumber(file), 1, occurrences};
     times.onTime = times.areCounters ? readOnTime(file, headers) : intervals::length(times.good);
     times.liveShares = readLiveShares(file, headers, times.onTime);
     qorfits::move(file, occurrences);

@@ -1,6 +1,7 @@
 #include "freqtemp.h"
 
 #include "libqorfits_1.0/openfile.h"
+#include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
 using qorlog::fail;
@@ -19,7 +20,7 @@ bool moveToFirst(qorfits::FilePtr file, const std::string& name) {
         if (!qorfits::keywordExists(file, "EXTNAME")) continue;
         if (qorfits::getKeyValStr(file, "EXTNAME") != "FVT") continue;
         ++count;
-        fits_get_hdu_num(qorfits::cfitsio(file), &last);
+        last = qorfits::hduNumber(file);
     }
     if (count > 1)
         logWarning(1) << name << " has " << count << " tables FVT, of which the first counts; "
