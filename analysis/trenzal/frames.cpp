@@ -9,7 +9,7 @@ namespace {
 
 constexpr double tolerance = 1e-12;
 
-/// Of a cosine that rounding may have taken past 1.
+/// The angle whose cosine this is, which rounding may have taken past 1.
 double angleOf(double cosine) { return std::acos(std::clamp(cosine, -1.0, 1.0)); }
 
 /// Whether two components give no direction; neither do those that aren't numbers.

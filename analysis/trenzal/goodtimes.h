@@ -18,11 +18,11 @@ int UpdateGTIExt(fitsfile* fp, int n, const GtiInterval* gti);
 
 // Keywords of the current HDU.
 
-/// That it holds good times, and whose.
+/// Says that the HDU holds good times, and whose.
 int WriteGTIKeywords(fitsfile* fp);
-/// Those about the observation, from the second HDU of an event file.
+/// Copies the keywords about the observation from the second HDU of an event file.
 int CopyGTIKeywords(fitsfile* in, fitsfile* out);
-/// Start, stop and sums of the intervals. Without any the sums are 0.
+/// Writes start, stop and sums of the intervals. Without any the sums are 0.
 int UpdateGTIKeywords(fitsfile* fp, int n, const GtiInterval* gti);
 }
 #pragma GCC visibility pop

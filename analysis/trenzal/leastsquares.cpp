@@ -113,7 +113,7 @@ int Fit::run() {
         try {
             print();
         } catch (const Interruption&) {
-            // It has ended anyway.
+            // The search has ended anyway.
         }
     }
     return status;

@@ -33,7 +33,8 @@ int VectorStatistics_D(const double* v, unsigned n, double stats[2], int flag, .
 struct DoubleInterval {
     double lower, upper;
 };
-/// Of a text such as "1-2,3-". Returns their number, or -1 for a text that can't be understood.
+/// Reads the intervals in a text such as "1-2,3-". Returns their number, or -1 for a text that
+/// can't be understood.
 int ExpandDoubleIntervals(const char* text, DoubleInterval* out, int maxn);
 /// The place i with edges[i] <= v < edges[i + 1], of n; otherwise -1.
 int InWhichIntInterval(int v, int n, const int* edges);

@@ -208,7 +208,7 @@ int UpdateBPExt(fitsfile* out, fitsfile* in, BadPixelMap map, const char* extnam
         if (status == 0) status = appendRows(out, vmqbpfunc::rowsOf(map, amp), listed);
         if (status)
             throw Failure().line("BadpixBintable: Unable to create %s extension.\n", extname);
-        // They were those of the copied rows.
+        // The header has the checksums of the copied rows.
         const fitscalls::Quiet quiet;
         for (const char* checksum : {"CHECKSUM", "DATASUM"}) {
             int missing = 0;

@@ -65,7 +65,7 @@ void countInSeconds(fitsfile* table, int* status) {
     fits_update_key_str(table, "TIMEUNIT", "s", nullptr, status);
 }
 
-/// Those that tell what the times mean, and whose they are.
+/// Writes the keywords that tell what the times mean, and whose they are.
 void writeKeywords(fitsfile* from, fitsfile* to, const std::optional<Interval>& span,
                    const std::string& name) {
     int status = 0;

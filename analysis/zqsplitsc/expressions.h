@@ -16,7 +16,7 @@ struct RangeRow {
 /// The groups in parentheses, with what joins them.
 std::string expressionOf(const std::vector<RangeRow>& rows);
 
-/// Of a combination of heads, from the range calibration.
+/// The expression for a combination of camera heads, from the range calibration.
 std::string readExpression(const std::string& rangeFile, int combination);
 
 }  // namespace zqsplitsc

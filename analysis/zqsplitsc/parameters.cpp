@@ -20,7 +20,7 @@ namespace {
     throw Failure().line("Unable to get '%s' parameter.\n", name);
 }
 
-/// It has no line break, which would add commands to the selection program's scripts.
+/// A parameter has no line break, which would add commands to the selection program's scripts.
 std::string readText(const char* name) {
     char value[QMBMAXLINE] = "";
     if (QMBGetString(name, value)) failToRead(name);

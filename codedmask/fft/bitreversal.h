@@ -55,7 +55,7 @@ void permute(T* a, const std::array<int, size>& order) {
 inline constexpr std::array<int, 8> reversed8{0, 4, 2, 6, 1, 5, 3, 7};
 inline constexpr std::array<int, 16> reversed16{0, 8, 4, 12, 2, 10, 6, 14,
                                                 1, 9, 5, 13, 3, 11, 7, 15};
-// Those of the negated numbers turn a forward transform into a backward one.
+// The reversed places of the negated numbers turn a forward transform into a backward one.
 inline constexpr std::array<int, 8> negated8{0, 7, 3, 5, 1, 6, 2, 4};
 inline constexpr std::array<int, 16> negated16{0, 15, 7, 11, 3, 13, 5, 9,
                                                1, 14, 6, 10, 2, 12, 4, 8};

@@ -14,8 +14,8 @@ using Properties = std::map<std::string, int>;
 
 /// values holds one for each of the step's properties, in their order.
 Properties nameProperties(const TRMULTISEG& multiseg, const std::vector<int>& values);
-/// Those of the step's properties, in their order: the given ones and the defaults of others. The
-/// step need not have such a segment.
+/// The values of the step's properties, in their order: the given ones and the defaults of others.
+/// The step need not have such a segment.
 std::vector<int> chooseProperties(const TRMULTISEG& multiseg, const Properties& given);
 
 }  // namespace coordchain

@@ -38,9 +38,9 @@ struct DrelvaskParams {
     std::string alignfile;
     bool isFile = false;
     bool debug = false;
-    // Of one attitude
+    // To convert one attitude:
     AttitudeValues values{};
-    // Of a file
+    // To convert a file:
     std::string outfile, attext, incol;
     std::vector<OutputColumn> outputs;
 

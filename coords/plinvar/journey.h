@@ -38,7 +38,7 @@ public:
 
     /// To a pixel that only has a number, x becomes that number and y 0.
     coordchain::Position convert(const coordchain::Position& position);
-    /// Those of shapes start, at the end of equatorial coordinates, in the image's pixels.
+    /// Where positions start as equatorial coordinates, shapes start in the image's pixels.
     Shape convert(const Shape& shape);
     /// Leaves out a last step into pixels that only have a number. False when there is none.
     bool stopAbovePixels();

@@ -29,7 +29,8 @@ struct Shape {
     /// What the parameter is, as ShapeKind tells.
     char codeOf(size_t parameter) const;
     bool isAngle(size_t parameter) const;
-    /// Its sector counts from the angle by which the whole shape is turned, not from the x axis.
+    /// Whether the shape's sector counts from the angle by which the whole is turned, not from the
+    /// x axis.
     bool hasOwnAngle() const { return type == epanda_rgn || type == bpanda_rgn; }
     bool isNull() const;
 };

@@ -16,7 +16,7 @@ struct SkyImage {
     coordchain::Position toPixel(const coordchain::Position& raDec) const;
 };
 
-/// That of a definition whose SKY system is centred on this pointing, in degrees.
+/// The image of a definition's SKY system that is centred on this pointing, in degrees.
 SkyImage makeSkyImage(const TELDEF2& teldef, double ra, double dec, double roll);
 
 }  // namespace plinvar

@@ -11,7 +11,8 @@ extern "C" {
 ///
 ///     if (const int status = setjmp(*att_fatal_jump_buffer())) return status;
 ///
-/// It holds until that function returns. Objects with destructors must not live between the two.
+/// The saved point holds until that function returns. Objects with destructors must not live
+/// between the two.
 std::jmp_buf* att_fatal_jump_buffer();
 
 /// Returns code from the saved point; without one it ends the process with a non-zero status.

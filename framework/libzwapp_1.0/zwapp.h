@@ -10,7 +10,8 @@ using AppFinalizer = void (*)(AppData* record);
 
 enum { ZOVAPP_MAXCALLBACKS = 32, ZOVAPP_MAXLOGFILE = 4096 };
 
-/// Its owner is the tool's main, which fills it with zeros. Texts are borrowed from argv.
+/// What a tool's run keeps. The tool's main owns it and fills it with zeros. Texts are borrowed
+/// from argv.
 struct AppData {
     int argc;
     char** argv;

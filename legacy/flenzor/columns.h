@@ -8,7 +8,8 @@
 
 namespace flenzor {
 
-/// Its number is 0 for a column that isn't used; its only value is then 0.
+/// A column and the range of its values. One that isn't used has the number 0, and its only value
+/// is 0.
 struct RangedColumn {
     std::string name;
     int number = 0, minimum = 0, maximum = 0;

@@ -89,7 +89,7 @@ void raiseToRange(double& energy) {
     energy = energyGrid[0];
 }
 
-/// Of low energies, where the calibration is known to be off.
+/// The factor for low energies, where the calibration is known to be off.
 double findCorrection(const EnergyInterval& interval) {
     const double middle = (interval.low + interval.high) / 2;
     if (middle >= 70.32) return 1;

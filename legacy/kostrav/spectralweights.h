@@ -16,7 +16,7 @@ constexpr double highestEnergy = 100000;
 /// The energies with a calibration, and the end of every integral.
 extern const std::array<double, gridSize + 1> energyGrid;
 
-/// Of measured energies, with the source's photon index there.
+/// An interval of measured energies, with the source's photon index there.
 struct EnergyInterval {
     double low, high, gamma;
 };

@@ -23,7 +23,7 @@ template <typename Accepts>
 Extrapolated refine(Stage stage, RDDfunction f, void* context, double a, double b, double shrinking,
                     Accepts accepts) {
     constexpr int mostStages = 20, points = 4;
-    // They count from 1, as the interpolation wants them.
+    // Stages count from 1, as the interpolation wants them.
     double sums[mostStages + 1], squares[mostStages + 1], sum = 0, square = 1;
     Extrapolated found{};
     for (int i = 1; i <= mostStages; ++i, square *= shrinking) {

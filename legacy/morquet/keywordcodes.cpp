@@ -7,7 +7,7 @@ struct Code {
     int code;
 };
 
-/// That of the last entry that occurs in the value; -1 when none does.
+/// The code of the last entry that occurs in the value; -1 when none does.
 template <std::size_t count>
 int lastOccurring(const Code (&codes)[count], std::string_view value) {
     for (std::size_t i = count; i-- > 0;)

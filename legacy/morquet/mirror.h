@@ -47,7 +47,7 @@ extern MirrorPsfStepBlock vmq_idev_data_;
 void vmqea95b_init_(const char* file, int* status, int file_length);
 double vmqea95b_(const double* energy, const double* theta, const double* phi);
 
-// Its steps. Indices count from 1.
+// The steps of vmqea95b_. Indices count from 1.
 
 void vmq_rdresp_(const int* unit, const char* file, int* status, int file_length);
 void vmq_order_(int* order);

@@ -104,7 +104,7 @@ Image readImage(const std::string& name, const Size& size) {
     image.extremes = findExtremes(image);
     requireWholeNumbers(file, name, image);
     if (file.status) throw Failure("Unable to read the image " + name, file.status);
-    // They count for nothing in the histogram.
+    // Undefined pixels count for nothing in the histogram.
     for (std::size_t i = 0; i < image.pixels.size(); ++i)
         if (image.isUndefined[i]) image.pixels[i] = 0;
     return image;

@@ -48,7 +48,8 @@ bool readNumber(const std::string& answer, Number& value) {
     return true;
 }
 
-/// Its number or its name, which may be cut where it stays clear; 0 for none.
+/// The item that an answer names by number or name, which may be cut where it stays clear; 0 for
+/// none.
 int findItem(const std::string& answer, int count, const char* const* items) {
     int number = 0;
     if (readNumber(answer, number)) return number >= 1 && number <= count ? number : 0;

@@ -20,7 +20,7 @@ struct Quaternion {
         return {{b3 * a0 + b2 * a1 - b1 * a2 + b0 * a3, -b2 * a0 + b3 * a1 + b0 * a2 + b1 * a3,
                  b1 * a0 - b0 * a1 + b3 * a2 + b2 * a3, -b0 * a0 - b1 * a1 - b2 * a2 + b3 * a3}};
     }
-    /// Of unit length; a null quaternion stays null.
+    /// The same rotation with unit length; a null quaternion stays null.
     Quaternion normalized() const;
 };
 

@@ -37,9 +37,9 @@ inline void setFileName(fitsfile* file, const std::string& path) {
 }
 /// Bytes without those that wait in CFITSIO's buffers; of a packed file, unpacked.
 inline long long fileSize(const fitsfile* file) { return file->Fptr->filesize; }
-/// With them.
+/// The same with the bytes that wait.
 inline long long finalFileSize(const fitsfile* file) { return file->Fptr->logfilesize; }
-/// As they lie in the file, with what waits in the buffers.
+/// Reads bytes as they lie in the file, or wait in the buffers for it.
 inline void readBytes(fitsfile* file, long long place, std::span<char> bytes, int* status) {
     constexpr int reportEnd = 0;
     ffmbyt(file, place, reportEnd, status);
@@ -64,7 +64,7 @@ inline void letWriteAgain(fitsfile* file) { file->Fptr->writemode = READWRITE; }
 
 inline bool isFreeUnit(int unit) {
     constexpr int unitCount = 10000;
-    // Those handed out by ftgiou_ hold a 1 until a file is opened on them.
+    // Units handed out by ftgiou_ hold a 1 until a file is opened on them.
     return unit > 0 && unit < unitCount && reinterpret_cast<std::size_t>(gFitsFiles[unit]) <= 1;
 }
 inline void setUnit(int unit, fitsfile* file) { gFitsFiles[unit] = file; }
@@ -101,7 +101,7 @@ inline std::span<const tcolumn> columns(const fitsfile* table) {
 }
 constexpr long long noNull = 1234554321;
 
-/// From the first row on, bytes.
+/// How many bytes behind the start of the first row the heap begins.
 inline long long heapStart(const fitsfile* table) { return table->Fptr->heapstart; }
 /// The heap with the gap that may lie before it.
 inline long long bytesBehindRows(const fitsfile* table) { return table->Fptr->heapsize; }
@@ -110,12 +110,12 @@ inline void setBytesBehindRows(fitsfile* table, long long bytes) { table->Fptr->
 /// Holds what broken numbers multiply to.
 __extension__ typedef __int128 Size;
 
-/// Of all rows, or of an image.
+/// The bytes of all rows, or of an image.
 inline Size mainDataSize(const fitsfile* file) {
     if (file->Fptr->hdutype == IMAGE_HDU) return heapStart(file);
     return static_cast<Size>(storedRows(file)) * rowLength(file);
 }
-/// The heap without that gap.
+/// The bytes of the heap without the gap before it.
 inline long long heapSize(const fitsfile* table) {
     return static_cast<long long>(
         std::max<Size>(0, mainDataSize(table) + bytesBehindRows(table) - heapStart(table)));

@@ -43,7 +43,7 @@ public:
     int hdu();
     /// The HDU where the file was opened: the one that its name selects, or the primary.
     int selectedHdu() const { return selectedHdu_; }
-    /// Those of a file that is written to may change, so they are read anew each time.
+    /// The names of a file that is written to may change, so they are read anew each time.
     HduNames& hduNames() {
         if (isWritable()) hduNames_ = {};
         return hduNames_;

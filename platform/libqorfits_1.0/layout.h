@@ -23,7 +23,8 @@ struct TableLayout {
     std::vector<ColumnLayout> columns;
     long long rowLength = 0;
 
-    /// Its index, or -1. A name in the same letters wins over one that differs in their case.
+    /// The column's index, or -1. A name in the same letters wins over one that differs in their
+    /// case.
     int find(const std::string& column) const;
 };
 

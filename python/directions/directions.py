@@ -40,7 +40,7 @@ for direction in directions:
     for _ in range(max(1, int(direction['FRACTION'] * len(directions) + 0.5))):
         angles.append(f'{direction["OFFAXISVAL"]:.6g}')
         azimuths.append(f'{direction["AZIMUTH"] or 360:.6g}')
-# That the first azimuth is negative pairs them with the angles.
+# A negative first azimuth pairs all with the angles.
 print(f'offaxis="{" ".join(angles)}" roll="-{" ".join(azimuths)}"')
 # The strip imager's response needs a hundred that arrive, and most of 80 keV are lost off the axis.
 fewest = 40000 if unit.startswith('JVD') else 20000

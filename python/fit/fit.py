@@ -47,7 +47,7 @@ def fileIn(header, key):
 
 
 def spectrumIn(name):
-    """Its file stays open, as the table reads from there."""
+    """The table of a spectrum. Its file stays open, as the table reads from there."""
     return findTable(openFile(name), 'SPECTRUM')
 
 
@@ -103,7 +103,7 @@ def marks(counts, size):
 
 
 def channelEnergies(spectrum, header):
-    """In the middle of each channel (keV), and the first one's number."""
+    """The energies in the middle of the channels (keV), and the first one's number."""
     response = fileIn(header, 'RESPFILE')
     if not response:
         sys.exit(f'{spectrum} names no response (RESPFILE)')
@@ -165,7 +165,7 @@ def group(name, low, high, size, copy):
 
 
 def read(name, low, high, size):
-    """Also what the spectrum names, without which the engine would go on."""
+    """Reads a spectrum and the files that it names, without which the engine would go on."""
     folder, file = os.path.split(name)
     with tempfile.TemporaryDirectory() as place:
         copy = os.path.join(place, file)

@@ -26,12 +26,12 @@ warnings.filterwarnings('error', r'(?s)Error validating header.*not multiple of 
 
 
 def output(name):
-    """An argument. Old files are always replaced, also without the "!" that other programs want."""
+    """Takes an output's name. Old files are always replaced, without the "!" that tools want."""
     return name.removeprefix('!')
 
 
 def isCut(hdu):
-    """Whether its data go on beyond the end of the file. A packed file doesn't tell."""
+    """Whether an HDU's data go on beyond the end of the file. A packed file doesn't tell."""
     place = hdu.fileinfo()
     file = place['file']
     return not file.compression and place['datLoc'] + hdu.size > file.size
@@ -63,7 +63,7 @@ def isCalled(table, pattern, keys=('EXTNAME', 'HDUNAME')):
 
 
 def findTable(file, pattern):
-    """The first that is called so."""
+    """The first table whose name fits the pattern."""
     for table in tables(file):
         if isCalled(table, pattern):
             return table
@@ -71,14 +71,14 @@ def findTable(file, pattern):
 
 
 def keyword(table, name):
-    """One that the table must have."""
+    """The value of a keyword that the table must have."""
     if name not in table.header:
         sys.exit(f'{table.fileinfo()["file"].name} has no {name}')
     return table.header[name]
 
 
 def numbers(table, name):
-    """A column's, in s or keV where it has another unit of time or energy."""
+    """A column's numbers, in s or keV where it has another unit of time or energy."""
     columns = {column.name.upper(): column for column in table.columns}
     if name not in columns:
         sys.exit(f'the table {table.name} has no column {name}')

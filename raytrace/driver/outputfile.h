@@ -25,7 +25,7 @@ enum class Decimals { fixed, exponential };
 void writeKeywords(fitsfile* file, const std::vector<Keyword>& keywords, Decimals form,
                    int* status);
 
-/// Of every extension: whose data it holds, and from when on.
+/// What every extension tells: whose data it holds, and from when on.
 std::vector<Keyword> missionKeywords(const model::Param& param,
                                      const model::GenTelescope& telescope);
 

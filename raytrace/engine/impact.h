@@ -23,7 +23,7 @@ ObjectImpact getPhotonObjectImpactCoords(const model::VMQObject& object,
                                          const model::CartesianCoord& position,
                                          const model::DirectionVector& direction);
 
-/// Of the front or back face at one of its points. It points away from the foil.
+/// The direction away from the foil at a point of its front or back face.
 model::DirectionVector getSurfaceNormal(const model::VMQObject& foil, int face,
                                         const model::CartesianCoord& point);
 

@@ -123,7 +123,7 @@ void setupTDFSurface(const Param& param, long numGroups, int pcolMaterialIndex,
              param.m_frontreffile + " is missing or negative");
 }
 
-/// Those of the reflectivities themselves, counted from 0.
+/// The rows that the reflectivities have in their own table, counted from 0.
 std::vector<size_t> sameRows(const ReflectivityRows& reflectivities, const InputTable& table) {
     if (table.rowCount() != reflectivities.all)
         fail("The MASS_ABSORPTION extension of " + table.name() +

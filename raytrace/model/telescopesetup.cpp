@@ -253,7 +253,7 @@ Telescope vmqSetup(Param& param, const Scattering& scattering, Misalignment misa
     if (!param.m_doPrecollimator) param.m_doPcolRefl = false;
     if (qorlog::get_debug()) reportSize(description);
 
-    // Those above the mirrors, between and below them stand together then.
+    // Then the obstructions above the mirrors stand together, those between and those below, too.
     std::ranges::stable_sort(description.obstructions, std::greater<>(), &Obstruction::m_distance);
     for (const Obstruction& obstruction : description.obstructions)
         telescope.m_objects.push_back(obstructionObject(obstruction, telescope.m_housings));

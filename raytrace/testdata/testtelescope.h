@@ -49,7 +49,8 @@ struct TestTelescope {
     std::vector<TestStructure> structures;
     std::vector<TestObstruction> obstructions;
     double innerHousing, outerHousing;
-    /// Of all components in all segments: in x, y and z (mm), and about them (arcmin).
+    /// How far all components in all segments lie off in x, y and z (mm), and are turned about
+    /// these (arcmin).
     std::array<double, 6> displacement{};
     /// Shifts of the primary's and the secondary's housing in x.
     double primaryShift = 0, secondaryShift = 0;

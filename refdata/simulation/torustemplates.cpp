@@ -31,7 +31,7 @@ RealArray edges() {
     return values;
 }
 
-// Of each bin, in 1e-22 cm2.
+// The cross-section in each bin of energy, in 1e-22 cm2.
 RealArray photoelectricCrossSections(const RealArray& energy) {
     constexpr double thinColumn = 1e-4;  // lets enough through at all energies
     RealArray transmission, errors;

@@ -11,7 +11,7 @@
 namespace mirvask {
 namespace {
 
-// Of x^(power - 1).
+// The integral of x^(power - 1).
 double powerIntegral(double power, double from, double to) {
     return power == 0 ? std::log(to / from) : (std::pow(to, power) - std::pow(from, power)) / power;
 }

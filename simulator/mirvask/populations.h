@@ -6,7 +6,7 @@
 
 namespace mirvask {
 
-/// Of x^(pf - 1) below 1 and x^(pb - 1) above, from s to h, which is above 1.
+/// The integral of x^(pf - 1) below 1 and x^(pb - 1) above, from s to h, which is above 1.
 double brokenPowerLawIntegral(double pf, double pb, double h, double s);
 
 /// Fluxes in erg/cm2/s.

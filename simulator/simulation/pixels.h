@@ -12,7 +12,7 @@ struct Pixels {
     std::vector<double> values;  ///< row after row; undefined ones are 0
 };
 
-/// Of the current HDU, which must be an image of two axes.
+/// Reads the current HDU, which must be an image of two axes.
 Pixels readPixels(zwutils::InputFile& file);
 
 }  // namespace simulation

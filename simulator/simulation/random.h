@@ -14,7 +14,7 @@ public:
 
     /// In [0, 1).
     double uniform() { return ZWmt_drand(state_.get()); }
-    /// Of mean 0 and standard deviation 1.
+    /// A number of a normal distribution with mean 0 and standard deviation 1.
     double gaussian();
     /// A whole number.
     double poisson(double mean) {

@@ -7,7 +7,7 @@
 
 namespace simulation {
 
-/// Of lines and of names. Longer ones are refused, never cut.
+/// How long lines and names may be. Longer ones are refused, never cut.
 inline constexpr std::size_t mostCharacters = 299;
 
 /// Throws a Failure for a file that can't be read and for a line that is too long.

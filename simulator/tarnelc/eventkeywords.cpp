@@ -42,7 +42,7 @@ public:
         fits_write_key_flt(file_, key, static_cast<float>(value), decimals, comment, status_);
         return *this;
     }
-    /// Of a keyword that is there.
+    /// Changes the comment of a keyword that is there.
     Header& comment(const char* key, const char* text) {
         fits_modify_comment(file_, key, text, status_);
         return *this;

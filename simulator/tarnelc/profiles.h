@@ -45,10 +45,10 @@ struct ProfileFormat {
 /// Throws a Failure, as the next ones do.
 Profiles textProfiles(const std::vector<std::string>& lines, const ProfileFormat& format);
 
-/// Of the extension's only table. Without numbered energies (for files with angles: without
+/// Reads the extension's only table. Without numbered energies (for files with angles: without
 /// numbered angles) it has one column.
 Profiles readTable(zwutils::InputFile& file, const ProfileFormat& format);
-/// Of several tables that follow each other.
+/// Reads several tables that follow each other.
 Profiles readTables(zwutils::InputFile& file, const ProfileFormat& format, int count);
 
 /// How many HDUs have one of the names.

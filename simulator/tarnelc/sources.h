@@ -16,7 +16,7 @@
 
 namespace tarnelc {
 
-/// Those below are an Emission (simulation/spectralmodel.h).
+/// Lower numbers are an Emission (simulation/spectralmodel.h).
 enum SpectralType { userSpectrum = 6, torusWhole, torusThick, torusMild };
 
 enum SpatialModel {

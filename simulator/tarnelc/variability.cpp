@@ -66,8 +66,8 @@ double ArrivalTimes::draw(simulation::Random& random) const {
     return start_ + turn_ * (turns + gridplace::interpolated(shares_, places_, share - turns));
 }
 
-/// Its points lie closer where time passes as well as where photons arrive, so that lines between
-/// them follow the steepest burst.
+/// The curve's points lie closer where time passes as well as where photons arrive, so that lines
+/// between them follow the steepest burst.
 BurstCurve burstCurve(const Source& source, double exposure, int steps) {
     const Burst burst(source, exposure);
     const double total = burst.received(1);

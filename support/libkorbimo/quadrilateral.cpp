@@ -12,7 +12,8 @@ struct PixelRange {
     int first, last;
 };
 
-/// Those of the range that the stretch touches. The last is below the first when there are none.
+/// The pixels of the range that the stretch touches. The last is below the first when there are
+/// none.
 PixelRange touchedPixels(std::pair<double, double> stretch, PixelRange range) {
     const double first = std::max<double>(std::floor(stretch.first + 0.5), range.first);
     const double last = std::min<double>(std::floor(stretch.second + 0.5), range.last);

@@ -20,7 +20,7 @@ namespace {
 
 constexpr int mostPositions = 100, nameRoom = 30, answerRoom = 200;
 
-/// Of the running command, in lower case: names that its line gave a value.
+/// The names, in lower case, of parameters to which the line of the running command gave a value.
 std::set<std::string>& givenNames() {
     static std::set<std::string> names;
     return names;

@@ -4,7 +4,7 @@
 
 namespace zentrob {
 
-/// Of an image's pixels, as xpgsitf_ takes them.
+/// How colours follow from an image's pixels, as xpgsitf_ takes it.
 enum Transfer { linear = 0, logarithmic = 1, squareRoot = 2, byLevels = 10 };
 
 /// After how many of the table's values x comes, in the table's direction.

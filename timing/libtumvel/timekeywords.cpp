@@ -171,8 +171,9 @@ bool findHalfWidths(fitsfile* fits, timing_file& file) {
     return file.half_widths;
 }
 
-/// That of a column's times or, for column 0, of the header's. No unit is 0. One that can't be read
-/// counts as TIMEUNIT or as seconds, with a warning; one of something else than time is an error.
+/// The unit of a column's times or, for column 0, of the header's. No unit is 0. One that can't be
+/// read counts as TIMEUNIT or as seconds, with a warning; one of something else than time is an
+/// error.
 int decodeUnit(fitsfile* fits, int column, int* status) {
     const std::string number = std::to_string(column),
                       keyword = column ? "TUNIT" + number : "TIMEUNIT",

@@ -23,7 +23,8 @@ int file_parse_path(const char* path, FileSpec* spec) {
 
 namespace {
 
-/// Its number. An extension comes before a primary header of the same name.
+/// The number of the HDU with that name. An extension comes before a primary header of the same
+/// name.
 int findHdu(fitsfile* file, const char* name, int* status) {
     for (int hdu = 2; fitscalls::moveTo(file, hdu, status); ++hdu)
         if (fitscalls::isCalled(file, name)) return hdu;

@@ -113,7 +113,7 @@ protected:
         return folder /
                ("out/obs0000000001A06_chu" + std::to_string(code) + "_" + mode + "_cl.evt");
     }
-    /// Of the temporary tables of camera heads, the one with that in its name.
+    /// The temporary table of camera heads that has the part in its name.
     std::string fileWith(const std::string& part) const {
         for (const std::string& file : filesIn("~out=(copy) [1]"))
             if (file.find(part) != file.npos && file.find("_gti_") == file.npos &&

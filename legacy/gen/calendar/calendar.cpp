@@ -26,7 +26,8 @@ long long daysToMonth(long long year, int month) {
            (153LL * month + 2) / 5;
 }
 
-/// Of any year. The months count from March, so that the leap day is a year's last.
+/// The number of a day in any year. The months count from March, so that the leap day is a year's
+/// last.
 long long wideDayNumber(int year, int month, int day) {
     constexpr int marchOfYear0 = -678881;
     const bool isBeforeMarch = month < 3;

@@ -6,10 +6,10 @@
 #pragma GCC visibility push(default)
 namespace quvels {
 
-/// Those between the start of the year and a moment, which is given in seconds from there, leap
-/// seconds included; negative for an earlier moment. The first file that can be read serves the
-/// whole run. A FITS status other than 0 means that none could, and does nothing when it is set
-/// before.
+/// How many leap seconds lie between the start of the year and a moment, which is given in seconds
+/// from there, leap seconds included; negative for an earlier moment. The first file that can be
+/// read serves the whole run. A FITS status other than 0 means that none could, and does nothing
+/// when it is set before.
 int leapSeconds(double seconds, int referenceYear, const std::string& file, int* status);
 
 }  // namespace quvels

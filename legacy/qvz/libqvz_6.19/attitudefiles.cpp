@@ -294,7 +294,7 @@ double samplingAt(const std::vector<Attitude>& attitudes, std::size_t i) {
     return std::isinf(interval) ? Samples().interval : interval;
 }
 
-/// Those of the light curve and one on each side. Each is turned to the one before it.
+/// The attitudes during the light curve and one on each side. Each is turned to the one before it.
 Samples findSamples(const std::vector<Attitude>& attitudes, double zero, double start,
                     double stop) {
     Samples samples;

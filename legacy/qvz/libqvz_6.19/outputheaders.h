@@ -24,7 +24,7 @@ public:
     void split(const std::string& name, double value, int decimals, const char* integerComment,
                const char* fractionComment);
     void date();
-    /// Of any length.
+    /// The text may have any length.
     void longText(const std::string& name, const std::string& value, const char* comment);
     /// ROOT1, ROOT2 and so on.
     void texts(const std::string& root, const std::vector<std::string>& values,

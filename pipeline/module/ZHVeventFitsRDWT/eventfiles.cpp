@@ -88,7 +88,7 @@ void dropOtherHdus(qorfits::FilePtr file) {
 }  // namespace
 
 EventFiles::~EventFiles() {
-    // Of a run that ended before its modules could.
+    // A run that ended before its modules could close them has left both.
     reader_.reset();
     writer_.reset();
     try {

@@ -7,7 +7,7 @@ using zhvcoincidence::Limits;
 
 namespace {
 
-/// Of the events that are examined, from begin up to but not including end.
+/// The examined events from begin up to but not including end.
 struct Cluster {
     std::size_t begin, end;
 };

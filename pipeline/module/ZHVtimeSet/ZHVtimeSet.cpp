@@ -93,7 +93,7 @@ void show() {
     }
 }
 
-/// Of the events and of both files that their times come from.
+/// The events and both files that their times come from must count from the same date.
 void requireSameEpochs() {
     eventbank::requireSameEpoch(norv_ti2time_table(run->clock), par.timfile.text);
     zwutils::InputFile ticks(run->housekeeping);

@@ -13,7 +13,7 @@ struct FootprintImage {
 #pragma GCC visibility push(default)
 extern "C" {
 
-/// Its pixels aren't cleared. Null when there is no memory.
+/// An image whose pixels aren't cleared; null when there is no memory.
 FootprintImage* allocateImage(int width, int height);
 void releaseImage(FootprintImage* image);
 void blankImage(FootprintImage* image, int value);

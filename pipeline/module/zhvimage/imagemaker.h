@@ -31,8 +31,8 @@ extern "C" {
 /// image, 100 for a telescope definition that can't be read, or CFITSIO's status.
 int zhvimage();
 
-// Its parts. They tell what fails, and put one of these numbers into status, or return it. What
-// they return is the caller's, with releaseInfo, releaseImage and delete.
+// The parts of zhvimage. They tell what fails, and put one of these numbers into status, or return
+// it. What they return is the caller's, with releaseInfo, releaseImage and delete.
 
 ImageMakerParams* readParam(int* status);
 int readImageScaleParams(ImageMakerParams* params, fitsfile* events,

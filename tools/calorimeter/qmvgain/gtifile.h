@@ -14,7 +14,7 @@ struct GTIFile {
     std::optional<missiontimes::GoodTimes> general;
     std::array<std::optional<missiontimes::GoodTimes>, qorqmv::pixelCount> pixels;
 
-    /// Those that hold for a pixel; null when all times are good for it.
+    /// The good times of a pixel; null when all times are good for it.
     missiontimes::GoodTimes* timesOf(int pixel);
 };
 

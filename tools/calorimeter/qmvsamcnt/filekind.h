@@ -10,8 +10,8 @@ namespace qmvsamcnt {
 /// What a kind of file is called, and its columns where the parameters leave them open.
 struct FileKind {
     const char *name, *extension;
-    /// Those of the parameters col1 to col5; null for those without use. A "#" stands for START and
-    /// STOP.
+    /// The columns for the parameters col1 to col5; null for those without use. A "#" stands for
+    /// START and STOP.
     std::array<const char*, 5> inputs;
     const char* output;  ///< a "#" stands for the two columns' endings
 };
@@ -21,7 +21,7 @@ inline constexpr FileKind pixelEvents{
     "EVENTS",
     {"TRIG_LP", "TIME_VERNIER", "WFRB_WRITE_LP", "WFRB_SAMPLE_CNT", nullptr},
     "SAMPLECNT#"};
-/// Those of the anti-coincidence detector, and others that have no pulse analysis either.
+/// Events of the anti-coincidence detector, and others that have no pulse analysis either.
 inline constexpr FileKind anticoEvents{
     "ANTICO",
     "EVENTS",

@@ -20,7 +20,7 @@ struct Signal {
     bool good = false;
     bool hit = false;  ///< good, and not merged into another signal
     /// The signal into which this one has been merged, its own index until then; -1 for a bad one.
-    /// It doesn't follow when that one is merged in its turn.
+    /// The number stays when that signal is merged in its turn.
     int mergedInto = -1;
     double energy = 0, variance = 0;  ///< with what has been merged into it; keV and keV^2
 };

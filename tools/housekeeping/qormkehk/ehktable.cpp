@@ -96,7 +96,7 @@ const RowColumns& columnsAfterSaa() {
     return columns;
 }
 
-/// Of the regions in their order: the part of the columns' names, without it that of the first.
+/// What stands for each region in the columns' names; the first has nothing.
 constexpr std::array<const char*, saaRegionCount> regionNames{"",     "JQT",  "JVD1", "JVD2",
                                                               "WKZ1", "WKZ2", "ZRP",  "QMV"};
 

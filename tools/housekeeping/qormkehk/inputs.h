@@ -43,7 +43,7 @@ struct Inputs {
 class ReferenceTimes {
 public:
     ReferenceTimes(const Param& par, qorfits::FilePtr reference);
-    /// That of the current row; a row without one ends the run.
+    /// The time of the current row; a row without one ends the run.
     double read();
 
 private:

@@ -25,7 +25,7 @@ struct Moment {
 /// The moments of each off-axis bin, whose time bins groups tells.
 std::vector<std::vector<Moment>> momentsOf(const std::vector<std::vector<TimeBin>>& groups,
                                            const RawGrid& raw, const Baffle& baffle);
-/// Of all of them together, s.
+/// The exposure of all moments together, s.
 double exposureOf(const std::vector<Moment>& moments);
 
 struct Imager {

@@ -12,7 +12,7 @@ namespace qorvkqarfgen {
 struct PixelEdges {
     std::vector<double> lower, upper;
 };
-/// Of count pixels whose reference pixel has the given value; gap in pixels.
+/// The edges of count pixels whose reference pixel has the given value; gap in pixels.
 PixelEdges pixelEdges(long count, double referencePixel, double value, double step, double gap);
 
 struct Pixel {
@@ -22,7 +22,7 @@ struct Pixel {
 class PixelGrid {
 public:
     PixelGrid() = default;
-    /// Those of the calorimeter have gaps between them, and photons may land on any of their edges.
+    /// The calorimeter's pixels have gaps between them, and photons may land on any of their edges.
     PixelGrid(PixelEdges x, PixelEdges y, bool hasGaps);
     std::size_t columns() const { return x_.lower.size(); }
     std::size_t rows() const { return y_.lower.size(); }

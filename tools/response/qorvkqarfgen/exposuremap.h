@@ -15,7 +15,7 @@ namespace qorvkqarfgen {
 struct ExposureMap {
     qorfits::FilePtr file = nullptr;
     double tstart = 0;
-    /// Of the time, in each off-axis bin; none in an instrument map.
+    /// The time's share in each off-axis bin; none in an instrument map.
     std::vector<double> fractions;
     long long rayDirections = 0;  ///< that photons must be traced from to stand for the bins
 

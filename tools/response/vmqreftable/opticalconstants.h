@@ -8,7 +8,7 @@
 
 namespace vmqreftable {
 
-/// Of a material at one energy, each for a density of 1 g/cm^3.
+/// What a material has at one energy and a density of 1 g/cm^3.
 struct OpticalConstants {
     double m_delta, m_beta;   ///< the refractive index is 1 - delta + i beta
     double m_massAbsorption;  ///< cm^2/g

@@ -27,7 +27,7 @@ Times readHeader(FilePtr file) {
     return times;
 }
 
-/// The file goes to them. One without a table was good all the time.
+/// Takes the file to its good times. One without a table of them was good all the time.
 void readGoodTimes(FilePtr file, Times& times) {
     if (qorfits::findGoodTimes(file)) {
         const std::vector<Interval> rows = missiontimes::readIntervals(file);
@@ -44,7 +44,7 @@ void readGoodTimes(FilePtr file, Times& times) {
 
 // Of several headers with a keyword, the last one counts.
 
-/// What they say of the length of the good times, or at least of the live part.
+/// What the headers say of the length of the good times, or at least of the live part.
 double readOnTime(FilePtr file, const std::vector<int>& headers) {
     double onTime = 0;
     for (const char* name : {"EXPOSURE", "LIVETIME", "ONTIME"})

@@ -12,7 +12,7 @@ Interval shifted(const Interval& interval, double seconds) {
     return {interval.start + seconds, interval.stop + seconds};
 }
 
-/// Of both files' good times; what both saw is as live as the rest.
+/// The live share of both files' good times together. What both saw is as live as the rest.
 double joinShares(double first, double firstTime, double second, double secondTime) {
     const double both = firstTime + secondTime;
     return both > 0 ? (first * firstTime + second * secondTime) / both : first;

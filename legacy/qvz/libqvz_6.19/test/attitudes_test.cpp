@@ -205,7 +205,7 @@ Moment momentAt(double day) {
 
 constexpr int firstDay = 50000, rowCount = 20;
 
-/// Its header promises more days than there are, and a day that no test asks for has no value.
+/// The header promises more days than there are, and a day that no test asks for has no value.
 void writeEphemeris(const std::string& path) {
     FitsTable table("EPHEMERIS", {{"EARTH", "12D"}, {"SUN", "3D"}, {"DIFFERENCE", "1D"}});
     table.key("TSTART", double{firstDay}).key("TSTOP", firstDay + 39.0);

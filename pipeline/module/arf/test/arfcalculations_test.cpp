@@ -57,7 +57,7 @@ double sumOfMap(const Exposure& exposure) {
                            [](double sum, float cell) { return cell > 0 ? sum + cell : sum; });
 }
 
-/// Of square pixels, all with the same light, which sums up to 1.
+/// Square pixels, all with the same light, which sums up to 1.
 Psf flatPsf(int size, double pixelSize) {
     return {size, size, pixelSize, std::vector<float>(size * size, 1.0F / (size * size))};
 }

@@ -15,7 +15,7 @@ struct GradeCounts {
     int total = 0, low = 0, lowSecondary = 0, medium = 0, mediumSecondary = 0;
 
     int high() const { return total - low - medium; }
-    /// Of high or medium resolution, without secondary ones.
+    /// How many events have high or medium resolution, without secondary ones.
     int good() const { return total - low - mediumSecondary; }
     GradeCounts& operator+=(const GradeCounts& other);
 };

@@ -50,7 +50,7 @@ void pixel2position_(float* x, float* y);
 void pixel_boundaries_();
 void write_nevents_(const int* count, const int* binning, const int* width);
 void fill_zhv_pixel_(const float* counts, const float* xc, const float* yc);
-/// Of 30 values: order lists them from 0, largest first; rank is the place of each in it.
+/// Sorts 30 values: order lists them from 0, largest first; rank is the place of each in it.
 void sort_pixel_(const float* values, int* rank, int* order);
 /// det has 256 rows and columns.
 void plotdetimage_(const float* counts, const float* xc, const float* yc, const double* euler,

@@ -16,7 +16,7 @@ struct ImagerMap {
     /// older maps don't tell them.
     std::vector<double> declinations = {};
 };
-/// Its exposure map: OFFAXISHIST, whose keywords can be replaced, and GTIEXPnnn.
+/// The exposure map: OFFAXISHIST, whose keywords can be replaced, and GTIEXPnnn.
 std::vector<FitsTable> exposureMap(const ImagerMap& map);
 
 /// The quantum efficiency of the five layers at each energy (keV), the same for all pixels.

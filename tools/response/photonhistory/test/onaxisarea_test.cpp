@@ -90,7 +90,8 @@ TEST(SmoothRatios, AreNotDrawnThroughTheScatterOfFewPhotons) {
 }
 
 TEST(SmoothRatios, DontSwingBetweenTracedEnergies) {
-    // Of a telescope traced at energies in logarithmic steps, with the scatter of its photons.
+    // The ratios are those of a telescope traced at energies in logarithmic steps, with the scatter
+    // of its photons.
     const std::vector<double> traced{0.3, 0.42, 0.6, 0.84, 1.2, 1.7, 2.3, 3.3, 4.6, 6.5, 9.1, 12.8};
     const std::vector<double> ratios{0.932, 0.928, 0.935, 0.931, 0.927, 0.933,
                                      0.924, 0.929, 0.921, 0.926, 0.915, 0.910};
