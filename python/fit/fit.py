@@ -41,8 +41,8 @@ POINTS = 200  # about so many in the picture
 
 
 def fileIn(header, key):
-    """The file that a keyword names, or ''."""
-    name = str(header.get(key, '')).strip()
+    """The file that a keyword names, or ''. A table's name may stand behind it in brackets."""
+    name = str(header.get(key, '')).partition('[')[0].strip()
     return '' if name.upper() == 'NONE' else name
 
 

@@ -100,7 +100,7 @@ TEST_F(Fit, GroupsSuitTheErrors) {
     } cases[] = {
         {1, 0, "NONE", "50 counts in groups of 5\n", "cash: "},
         {1, 0, "same.pha", "has only 50 counts from 1 to 9 keV, too few for 5 groups of 20", ""},
-        {8, 0, "longer.pha", "400 counts in groups of 6\n", "cash: "},
+        {8, 0, "longer.pha[SPECTRUM]", "400 counts in groups of 6\n", "cash: "},
         {8, 0, "uncertain.pha", "400 counts in groups of 80\n", "chi: "},
         {60, 8, "NONE", "3000 counts in groups of 300\n", " for 10 channels"},
         {1800, 42, "NONE", "90000 counts in groups of 1200\n", " for 50 channels"}};
