@@ -6,7 +6,7 @@ import os
 import sys
 import tempfile
 
-from fitsscript import findTable, fits, keyword, numbers, numpy, openFile, output
+from fitsscript import findTable, fits, keyword, nameOf, numbers, numpy, openFile, output
 
 sys.path.append(os.path.dirname(os.path.realpath(__file__)) + '/../lib')
 import _pyZirvo as engine
@@ -74,8 +74,11 @@ def hasOwnErrors(table):
 
 def exposedArea(table):
     """What the counts of a background are in proportion to."""
+    exposure = keyword(table, 'EXPOSURE')
+    if not exposure > 0:
+        sys.exit(f'{nameOf(table)} has an EXPOSURE of {exposure}')
     share, area = [numpy.mean(valuesOf(table, key, 1)) for key in ('AREASCAL', 'BACKSCAL')]
-    return keyword(table, 'EXPOSURE') * share * (area or 1)  # some files have a 0 for unknown
+    return exposure * share * (area or 1)  # some files have a 0 for unknown
 
 
 def sizeForCash(tables):

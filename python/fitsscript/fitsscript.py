@@ -70,10 +70,15 @@ def findTable(file, pattern):
     sys.exit(f'{file.filename()} has no table {pattern}')
 
 
+def nameOf(table):
+    """The name of the file that the table is in."""
+    return table.fileinfo()['file'].name
+
+
 def keyword(table, name):
     """The value of a keyword that the table must have."""
     if name not in table.header:
-        sys.exit(f'{table.fileinfo()["file"].name} has no {name}')
+        sys.exit(f'{nameOf(table)} has no {name}')
     return table.header[name]
 
 
