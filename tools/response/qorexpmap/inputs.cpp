@@ -121,11 +121,11 @@ void AttitudeTable::failBackwards() const {
 }
 
 std::vector<PixelTime> readPixelTimes(const Params& par, const Instrument& instrument,
-                                      const KeywordValues& values) {
+                                      const keywordcheck::Epoch& epoch) {
     const std::string& file = par.m_pixgtifile;
     const OpenFile table(file);
     selectTable(table, instrument.pixelTimes);
-    keywordcheck::requireSameEpoch(values.m_epoch, table);
+    keywordcheck::requireSameEpoch(epoch, table);
     qorfits::convertColumns(table, {"START", "STOP"}, "s");
     logInfo(2) << "Reading pixel GTI data from file " << file
                << "; npix = " << qorfits::numRows(table) << std::endl;

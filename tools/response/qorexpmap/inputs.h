@@ -52,8 +52,9 @@ private:
 };
 
 /// The times when single pixels were off; rows without valid times are left out with a warning.
+/// They must count from the epoch.
 std::vector<PixelTime> readPixelTimes(const Params& par, const Instrument& instrument,
-                                      const KeywordValues& values);
+                                      const keywordcheck::Epoch& epoch);
 
 /// Fails where the bad-pixel image, if there is one, isn't an image.
 void checkBadPixelImage(const Params& par, const Instrument& instrument);

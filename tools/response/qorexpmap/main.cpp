@@ -99,7 +99,7 @@ void initialize(Params& par, Run& run) {
     run.attitudes.open(par, instrument, run.values);
     previewAttitudes(par, run);
     if (instrument.hasImage() && !text::isNone(par.m_pixgtifile))
-        run.pixelTimes = readPixelTimes(par, instrument, run.values);
+        run.pixelTimes = readPixelTimes(par, instrument, run.values.m_epoch);
     else
         logInfo(2) << "No pixel GTI data; npix = 0" << std::endl;
 
