@@ -16,8 +16,8 @@ namespace {
 
 const double countsPerTI = convertTIToL32TI(1);
 
-/// Sorts the packets by l32ti and leaves out repeated ones. Returns the places in which the others
-/// came.
+/// Sorts the packets by l32ti and leaves out repeated ones. Returns the place that each of the
+/// others had before.
 std::vector<size_t> sortByCounter(LookupTable& table) {
     std::vector<size_t> order(table.l32ti.size()), places;
     std::iota(order.begin(), order.end(), 0);
