@@ -128,7 +128,7 @@ void copyTable(FilePtr output, FilePtr added) {
     check(status, "good times", output);
 }
 
-/// For files without good times that leave a gap between them.
+/// Adds a table for the good times of files that list none, but leave a gap between them.
 void addTable(FilePtr output) {
     int status = 0;
     fitscalls::appendTable(qorfits::cfitsio(output), "GTI", 0,
