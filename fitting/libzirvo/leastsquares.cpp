@@ -213,13 +213,20 @@ double expectedGain(const Form& form, const std::vector<double>& steps) {
     return gain;
 }
 
+struct Descent {
+    Minimum minimum;
+    bool hasWaited;  ///< whether a variable had no effect of its own at the start
+};
+
 /// To the minimum that the slope leads to.
-Minimum descend(std::vector<Variable> variables, const Residuals& residuals, int iterations,
+Descent descend(std::vector<Variable> variables, const Residuals& residuals, int iterations,
                 double precision, double damping) {
     std::valarray<double> here = residuals(valuesOf(variables));
     double sum = sumOfSquares(here);
     bool isReached = false;
     Form form = formAt(variables, residuals, here);
+    const std::vector<bool> isAtLimit = heldAtLimits(variables, form);
+    const bool hasWaited = withoutOwnEffect(form, isAtLimit) != isAtLimit;
     while (true) {
         const std::vector<double> steps = stepWithinLimits(variables, form, damping);
         // A strongly damped step gains little wherever it starts, and even the smallest ones end in
@@ -246,7 +253,20 @@ Minimum descend(std::vector<Variable> variables, const Residuals& residuals, int
         if (gain > 0) form = formAt(variables, residuals, here);
     }
     const std::vector<bool> isHeld = withoutOwnEffect(form, heldAtLimits(variables, form));
-    return {valuesOf(variables), sum, isHeld, isReached, damping};
+    return {{valuesOf(variables), sum, isHeld, isReached, damping}, hasWaited};
+}
+
+/// Once more where variables are held at the end; the lower minimum counts.
+Descent descendAnew(std::vector<Variable> variables, const Residuals& residuals, int iterations,
+                    double precision, double damping) {
+    const auto [first, hasWaited] = descend(variables, residuals, iterations, precision, damping);
+    if (!first.isReached || std::ranges::count(first.isHeld, true) == 0) return {first, hasWaited};
+    // What has lost its effect on the way, as the energy of a line whose flux became 0, may have
+    // got anywhere. It begins anew beside the others, which are about right by now.
+    for (std::size_t i = 0; i < variables.size(); ++i)
+        if (!first.isHeld[i]) variables[i].value = first.values[i];
+    const Minimum second = descend(variables, residuals, iterations, precision, damping).minimum;
+    return {second.sum < first.sum - precision ? second : first, hasWaited};
 }
 
 }  // namespace
@@ -266,16 +286,18 @@ Matrix choleskyFactor(const Matrix& matrix) {
     return factor;
 }
 
-Minimum minimise(std::vector<Variable> variables, const Residuals& residuals, int iterations,
+Minimum minimise(const std::vector<Variable>& variables, const Residuals& residuals, int iterations,
                  double precision, double damping) {
-    const Minimum first = descend(variables, residuals, iterations, precision, damping);
-    if (!first.isReached || std::ranges::count(first.isHeld, true) == 0) return first;
-    // What has lost its effect on the way, as the energy of a line whose flux became 0, may have
-    // got anywhere. It begins anew beside the others, which are about right by now.
-    for (std::size_t i = 0; i < variables.size(); ++i)
-        if (!first.isHeld[i]) variables[i].value = first.values[i];
-    const Minimum second = descend(variables, residuals, iterations, precision, damping);
-    return second.sum < first.sum - precision ? second : first;
+    auto [lowest, hasWaited] = descendAnew(variables, residuals, iterations, precision, damping);
+    if (!hasWaited) return lowest;
+    // Components that begin alike may all end at the same line of a spectrum. Where each goes
+    // depends on how long the first steps are.
+    for (const double factor : {0.01, 0.1, 100., 1000.}) {
+        const Minimum other =
+            descendAnew(variables, residuals, iterations, precision, damping * factor).minimum;
+        if (other.sum < lowest.sum - precision) lowest = other;
+    }
+    return lowest;
 }
 
 Matrix covarianceAt(std::vector<Variable> variables, const std::vector<bool>& isHeld,

@@ -28,9 +28,10 @@ struct Minimum {
 using Residuals = std::function<std::valarray<double>(const std::vector<double>&)>;
 
 /// By Levenberg and Marquardt's method. Ends when the next iteration would gain less than
-/// precision; where variables are held then, they begin once more, and the lower minimum counts. To
-/// go on after the last iteration, begin with its damping.
-Minimum minimise(std::vector<Variable> variables, const Residuals& residuals, int iterations,
+/// precision; where variables are held then, they begin once more, and the lower minimum counts.
+/// Where components begin alike, it is the lowest of several searches. To go on after the last
+/// iteration, begin with its damping.
+Minimum minimise(const std::vector<Variable>& variables, const Residuals& residuals, int iterations,
                  double precision, double damping = 10);
 
 /// The covariance of variables at the minimum, for residuals in standard deviations; 0 for what is

@@ -301,7 +301,8 @@ class Simulations(EngineTest):
                 ('chi', 'power+blackbody', (1.8, 1, 2, 0.5)),
                 ('chi', 'bremsstrahlung+power', (0.6, 1, 1.5, 0.3)),
                 ('chi', 'absorption*(plasma+plasma)', (0.1, 0, 0.3, 1, 0, 1, 5, 1, 0, 1)),
-                ('cash', 'power+line+line', (1.8, 1, 6.4, 0.05, 0.05, 6.9, 0.05, 0.05))):
+                ('cash', 'power+line+line', (1.8, 1, 6.4, 0.05, 0.05, 6.9, 0.05, 0.05)),
+                ('chi', 'power+line+line', (1.8, 1, 6.4, 0.05, 0.05, 6.9, 0.05, 0.05))):
             engine.dataCmd(['none'])
             engine.doZirvoCmd(['statistic', statistic])
             model = engine.createModel(expression, '', 1)[0]
