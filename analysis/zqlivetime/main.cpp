@@ -91,8 +91,7 @@ void updateTotals(qorfits::FilePtr events, double onTime, double live,
     for (const auto& [name, comment] : needed)
         if (!fitscalls::readKey<double>(header, name))
             fitscalls::updateKey(header, name, 0, comment, &status);
-    fitscalls::updateTotals(
-        header, onTime, [&](auto&) { return live; }, &status);
+    fitscalls::updateTotals(header, onTime, [&](auto&) { return live; }, &status);
     if (status) fail("can't write the live time of " + qorfits::fileName(events));
 }
 

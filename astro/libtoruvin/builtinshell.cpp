@@ -59,7 +59,7 @@ Points startTrace(LinePoint start, float& step) {
     const LinePoint middle = pointAfter(start, half, half * start.xSlope, half * start.ySlope);
     const LinePoint before = pointAfter(start, -step, -step * (2 * start.xSlope - middle.xSlope),
                                         -step * (2 * start.ySlope - middle.ySlope));
-    const auto change = [&](float LinePoint::*slope) {
+    const auto change = [&](float LinePoint::* slope) {
         return step * (20 * middle.*slope - 3 * start.*slope + before.*slope) / 18;
     };
     const LinePoint after =
@@ -78,7 +78,7 @@ void correct(Points& points, float step) {
 
 LinePoint predict(const Points& points, float step) {
     const auto& [first, second, third] = points;
-    const auto change = [&](float LinePoint::*slope) {
+    const auto change = [&](float LinePoint::* slope) {
         return step / 12 * (23 * third.*slope - 16 * second.*slope + 5 * first.*slope);
     };
     return pointAfter(third, step, change(&LinePoint::xSlope), change(&LinePoint::ySlope));
@@ -152,7 +152,7 @@ private:
     static constexpr float squareRootShare = 0.75F;
 
     /// A quantity t steps after the second point.
-    static float at(const Points& points, float LinePoint::*quantity, float t) {
+    static float at(const Points& points, float LinePoint::* quantity, float t) {
         const float before = points[0].*quantity, here = points[1].*quantity;
         const float after = points[2].*quantity;
         return ((after + before - 2 * here) * 0.5F * t + (after - before) * 0.5F) * t + here;

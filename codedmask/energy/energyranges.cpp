@@ -53,10 +53,7 @@ void readBounds(fitsfile* fits, const char* column, float* bounds, int* status) 
 
 void readRows(fitsfile* fits, float* lo, float* hi, int* status) {
     cfaces::guarded(
-        status,
-        [&] {
-            fitscalls::convertColumns(fits, {"E_MIN", "E_MAX"}, "keV");
-        },
+        status, [&] { fitscalls::convertColumns(fits, {"E_MIN", "E_MAX"}, "keV"); },
         [](const std::exception& error) { std::fprintf(stderr, "ERROR: %s\n", error.what()); });
     zovtaq_chat(5, "   (reading from columns %d and %d)\n", fitscalls::findColumn(fits, "E_MIN"),
                 fitscalls::findColumn(fits, "E_MAX"));

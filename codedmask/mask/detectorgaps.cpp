@@ -22,10 +22,8 @@ int* readPixels(fitsfile* fits, long naxes[2], int* status) {
 
 }  // namespace
 
-#define BLOCK_COLUMNS \
-    { 0, 1, 2, 3, 4, 5, 6, 7, 0, 1, 2, 3, 4, 5, 6, 7 }
-#define BLOCK_ROWS \
-    { 1, 1, 1, 1, 1, 1, 1, 1, 0, 0, 0, 0, 0, 0, 0, 0 }
+#define BLOCK_COLUMNS {0, 1, 2, 3, 4, 5, 6, 7, 0, 1, 2, 3, 4, 5, 6, 7}
+#define BLOCK_ROWS {1, 1, 1, 1, 1, 1, 1, 1, 0, 0, 0, 0, 0, 0, 0, 0}
 const double blockox[16] = BLOCK_COLUMNS, blockox_op[16] = BLOCK_COLUMNS;
 const double blockoy[16] = BLOCK_ROWS, blockoy_op[16] = BLOCK_ROWS;
 

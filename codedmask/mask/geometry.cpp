@@ -15,7 +15,7 @@ namespace {
 template <typename Geometry>
 struct Keyword {
     const char* name;
-    double Geometry::*value;
+    double Geometry::* value;
     double standard;
     const char* comment;
 };

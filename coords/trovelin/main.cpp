@@ -133,8 +133,7 @@ std::vector<double> readPixelValues(const std::string& name, const char* column)
     if (qorfits::numRows(file) > pixels)
         fail(name + " has more than " + std::to_string(pixels) + " pixels");
     std::vector<double> values = qorfits::readColumn<double>(file, column);
-    std::ranges::replace_if(
-        values, [](double value) { return std::isnan(value); }, 0);
+    std::ranges::replace_if(values, [](double value) { return std::isnan(value); }, 0);
     return values;
 }
 

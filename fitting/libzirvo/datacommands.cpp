@@ -48,7 +48,7 @@ void loadInto(const std::string& place, const std::string& file) {
     datasets.put(numbers.first, load(file, group));
 }
 
-int setAttached(const QXGlobal::Words& words, Attached SpectralData::*place) {
+int setAttached(const QXGlobal::Words& words, Attached SpectralData::* place) {
     return carriedOut([&] {
         requireWords(words, 3, 3, words[0] + " NUMBER FILE");
         SpectralData& spectrum = spectrumOf(countIn(words[1]));

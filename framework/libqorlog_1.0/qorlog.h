@@ -78,9 +78,9 @@ private:
 
 template <typename T>
 concept TextPointer = std::is_pointer_v<T> &&
-    (std::same_as<std::remove_cv_t<std::remove_pointer_t<T>>, char> ||
-     std::same_as<std::remove_cv_t<std::remove_pointer_t<T>>, signed char> ||
-     std::same_as<std::remove_cv_t<std::remove_pointer_t<T>>, unsigned char>);
+                      (std::same_as<std::remove_cv_t<std::remove_pointer_t<T>>, char> ||
+                       std::same_as<std::remove_cv_t<std::remove_pointer_t<T>>, signed char> ||
+                       std::same_as<std::remove_cv_t<std::remove_pointer_t<T>>, unsigned char>);
 
 /// Inserts whatever a standard stream takes. A null text writes nothing.
 template <typename T>

@@ -107,7 +107,7 @@ std::span<const EvrateRow> findWindow(const std::vector<EvrateRow>& rows, double
 }
 
 /// The value's average over the rows that have it; 0 without any.
-double average(std::span<const EvrateRow> rows, double EvrateRow::*value) {
+double average(std::span<const EvrateRow> rows, double EvrateRow::* value) {
     double sum = 0;
     int count = 0;
     for (const EvrateRow& row : rows) {

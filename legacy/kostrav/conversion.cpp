@@ -76,8 +76,7 @@ public:
         fits_read_img(input_.handle, TFLOAT, first, std::ssize(values), &undefined, values.data(),
                       &anyUndefined, &status);
         if (status) stop("ERROR: cannot read the primary array: status: " + std::to_string(status));
-        std::ranges::replace_if(
-            values, [](float value) { return std::isnan(value); }, 0.f);
+        std::ranges::replace_if(values, [](float value) { return std::isnan(value); }, 0.f);
     }
 
     /// Counted across rows, however many values a cell holds. Undefined ones are 0.

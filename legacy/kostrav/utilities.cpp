@@ -86,7 +86,7 @@ void fileexists_(char* name, const int* noquery, int* status, int nameLength) {
 
 int file_size_(const char* name, int nameLength) {
     enter(__func__);
-    struct stat found {};
+    struct stat found{};
     if (::stat(kostrav::nameBeforeBlank(name, nameLength).c_str(), &found) == 0)
         return static_cast<int>(found.st_size);
     report("Error getting file size: ");

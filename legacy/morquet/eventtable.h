@@ -18,8 +18,8 @@ struct Event {
 
 /// A column of whole numbers. Its number stands in operation_mode_.
 struct EventColumn {
-    int EventRow::*member;
-    int OperationModeBlock::*number;
+    int EventRow::* member;
+    int OperationModeBlock::* number;
     bool isWritten;
 };
 

@@ -78,7 +78,7 @@ public:
         low_ = &measured[row];
         share_ = std::log(energy / low_->energy) / std::log(low_[1].energy / low_->energy);
     }
-    double operator()(double Measured::*column) const {
+    double operator()(double Measured::* column) const {
         return between(low_->*column, low_[1].*column);
     }
     double escape(int line) const {

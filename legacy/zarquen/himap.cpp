@@ -75,8 +75,7 @@ std::vector<float> HiMap::read(const PixelBox& box) {
     fits_read_subset(file_.handle, TFLOAT, first.data(), last.data(), step.data(), &undefined,
                      values.data(), &hasUndefined, &file_.status);
     if (file_.status) throw Failure(" Error reading the image array", file_.status);
-    std::ranges::replace_if(
-        values, [](float value) { return std::isnan(value); }, 0.f);
+    std::ranges::replace_if(values, [](float value) { return std::isnan(value); }, 0.f);
     return values;
 }
 

@@ -41,7 +41,7 @@ Block* mapFile(int file, std::size_t length) {
 }
 
 bool holdsBank(int file, std::size_t& length) {
-    struct stat status {};
+    struct stat status{};
     if (!reported(fstat(file, &status) == 0, "fstat")) return false;
     length = static_cast<std::size_t>(status.st_size);
     return length >= sizeof(Block);
@@ -141,8 +141,7 @@ void moveOwnInto(Block& shared) {
 
 /// Whether another process has put its own bank where this one created its file.
 bool isReplaced(const Bank& current) {
-    struct stat ours {
-    }, found{};
+    struct stat ours{}, found{};
     return fstat(current.file, &ours) == 0 && lstat(current.createdFile.c_str(), &found) == 0 &&
            (ours.st_ino != found.st_ino || ours.st_dev != found.st_dev);
 }

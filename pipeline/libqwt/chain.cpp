@@ -18,7 +18,7 @@ bool succeeds(qwt::Module::Step step, int status = 0) {
 }
 
 /// The step of all modules, until one fails.
-bool runStep(const std::vector<qwt::Module>& chain, qwt::Module::Step qwt::Module::*step,
+bool runStep(const std::vector<qwt::Module>& chain, qwt::Module::Step qwt::Module::* step,
              int status = 0) {
     return std::ranges::all_of(
         chain, [&](const qwt::Module& module) { return succeeds(module.*step, status); });

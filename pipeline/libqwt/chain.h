@@ -37,7 +37,7 @@
 /// The module as a qwt::Module.
 #define QWT_MODULE(NAME)                                                                       \
     qwt::Module {                                                                              \
-#NAME, NAME##_startup, NAME##_com, NAME##_init, NAME##_his, NAME##_bgnrun, NAME##_ana, \
+        #NAME, NAME##_startup, NAME##_com, NAME##_init, NAME##_his, NAME##_bgnrun, NAME##_ana, \
             NAME##_endrun, NAME##_exit                                                         \
     }
 

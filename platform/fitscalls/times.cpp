@@ -234,7 +234,7 @@ int writeIntervals(fitsfile* table, const std::vector<intervals::Interval>& list
     for (const char* name : {"START", "STOP"}) holdDoubles(table, findColumn(table, name), status);
     const long long rows = std::ssize(list);
     fits_insert_rows(table, 0, rows, status);
-    const auto write = [&](const char* name, double intervals::Interval::*end) {
+    const auto write = [&](const char* name, double intervals::Interval::* end) {
         // A unit that can't be read is an input's, which has had its warning.
         const double unit = unitFactor(columnUnit(table, name, "s"), "s").value_or(1);
         std::vector<double> times;

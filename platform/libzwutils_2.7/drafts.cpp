@@ -70,8 +70,7 @@ void deleteAllAtTheEnd() {
         earlier();
     });
     for (const int signal : {SIGABRT, SIGHUP, SIGINT, SIGPIPE, SIGTERM, SIGXCPU, SIGXFSZ}) {
-        struct sigaction action {
-        }, old{};
+        struct sigaction action{}, old{};
         action.sa_handler = deleteAllAndEnd;
         action.sa_flags = SA_RESETHAND;
         sigaction(signal, &action, &old);
@@ -99,7 +98,7 @@ std::string oldFileBeside(const std::string& path) { return path + "-old"; }
 
 /// An edited file stays its owner's, as far as the user may see to that.
 void keepOwner(const std::string& path, const Draft& draft) {
-    struct stat old {};
+    struct stat old{};
     if (!draft.edited || ::fstat(::fileno(draft.edited.get()), &old) != 0) return;
     // Others than root may only choose the group.
     if (::chown(path.c_str(), old.st_uid, old.st_gid) != 0 &&

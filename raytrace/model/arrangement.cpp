@@ -21,7 +21,7 @@ std::string nameOf(const VMQObject& foil) {
 
 /// How far the foils' numbers count from 1. One that leaves a gap would make a grid beyond all
 /// memory.
-int countNumbers(const char* column, int VMQObject::*number, const Telescope& telescope) {
+int countNumbers(const char* column, int VMQObject::* number, const Telescope& telescope) {
     std::set<int> numbers;
     for (size_t i = telescope.m_firstMirrorIndex; i < telescope.m_objects.size(); ++i)
         numbers.insert(telescope.m_objects[i].*number);

@@ -23,7 +23,7 @@ enum class Kind {
 
 struct Keyword {
     const char* name;
-    double s_mdb::*value;
+    double s_mdb::* value;
     Kind kind = Kind::real;
 };
 
@@ -58,7 +58,7 @@ constexpr Keyword keywords[] = {
 
 constexpr struct {
     const char* name;
-    double s_mdb::*value;
+    double s_mdb::* value;
 } derivedValues[] = {
     {"plate_scale", &s_mdb::plate_scale},
     {"cdltx", &s_mdb::cdltx},

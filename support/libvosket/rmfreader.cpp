@@ -24,7 +24,7 @@ bool hasOptional(qorfits::FilePtr file, const std::string& key, const std::strin
 
 struct TextKeyword {
     const char* key;
-    std::string RMFHeader::*value;
+    std::string RMFHeader::* value;
     bool inEbounds, required;
 };
 constexpr TextKeyword textKeywords[] = {

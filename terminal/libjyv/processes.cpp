@@ -17,7 +17,7 @@ namespace {
 class HandledSignal {
 public:
     HandledSignal(int signal, void (*handler)(int)) : signal_(signal) {
-        struct sigaction action {};
+        struct sigaction action{};
         action.sa_handler = handler;
         sigaction(signal, &action, &earlier_);
         if (earlier_.sa_handler == SIG_IGN) sigaction(signal, &earlier_, nullptr);
@@ -28,7 +28,7 @@ public:
 
 private:
     int signal_;
-    struct sigaction earlier_ {};
+    struct sigaction earlier_{};
 };
 
 volatile std::sig_atomic_t runningChild = 0, endingSignal = 0;

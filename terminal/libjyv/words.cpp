@@ -209,8 +209,7 @@ std::optional<double> toNumber(std::string_view word) {
     if (word.empty() || word.find_first_not_of("0123456789+-.DdEe") != word.npos)
         return std::nullopt;
     std::string number(word);
-    std::ranges::replace_if(
-        number, [](char c) { return isOneOf("Dd", c); }, 'e');
+    std::ranges::replace_if(number, [](char c) { return isOneOf("Dd", c); }, 'e');
     const text::PlainLocale plain;
     char* end = nullptr;
     const double value = std::strtod(number.c_str(), &end);

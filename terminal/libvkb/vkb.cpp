@@ -60,8 +60,7 @@ vkb::Columns columnsOf(const float* data, const int* errorFlags, int length, int
     for (int i = 0; i < count; ++i) {
         const float* first = data + static_cast<std::ptrdiff_t>(i) * length;
         std::vector<float> values(first, first + rows);
-        std::ranges::replace_if(
-            values, [](float value) { return isrnull_(&value) != 0; }, NAN);
+        std::ranges::replace_if(values, [](float value) { return isrnull_(&value) != 0; }, NAN);
         columns.values.push_back(std::move(values));
         columns.hasErrors.push_back(errorFlags[i] > 0 && i + 1 < count);
     }

@@ -276,7 +276,7 @@ void putText(const char* value, char* text, int* length, int room) {
     *length = static_cast<int>(std::strlen(value));
 }
 
-std::vector<std::uint32_t> bigEndian(const std::vector<ZukPoint>& points, float ZukPoint::*side) {
+std::vector<std::uint32_t> bigEndian(const std::vector<ZukPoint>& points, float ZukPoint::* side) {
     std::vector<std::uint32_t> all;
     all.reserve(points.size());
     for (const ZukPoint& point : points)
@@ -284,7 +284,7 @@ std::vector<std::uint32_t> bigEndian(const std::vector<ZukPoint>& points, float 
     return all;
 }
 
-void sendSide(const ZukCurve& curve, const char* name, char side, float ZukPoint::*value) {
+void sendSide(const ZukCurve& curve, const char* name, char side, float ZukPoint::* value) {
     const std::vector<std::uint32_t> data = bigEndian(curve.points, value);
     sendSetCmdToZuk(formatted("array pgCurve%cData%s -32 bigEndian", side, name).c_str(),
                     data.data(), static_cast<long>(data.size() * sizeof data[0]));

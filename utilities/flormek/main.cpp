@@ -190,7 +190,7 @@ std::vector<Interval> readIntervals(fitsfile* input, const std::string& infile) 
 }
 
 void writeTimes(fitsfile* output, int column, const std::vector<Interval>& rows,
-                double Interval::*time, const char* name) {
+                double Interval::* time, const char* name) {
     std::vector<double> values;
     for (const Interval& row : rows) values.push_back(row.*time);
     int status = 0;
@@ -216,8 +216,7 @@ void updateTimes(const Run& run, const std::vector<Interval>& given,
     const double onTime = intervals::length(rows);
     int status = 0;
     fitscalls::updateSpan(*run.output, {start, stop}, &status);
-    fitscalls::updateTotals(
-        *run.output, onTime, [&](auto&) { return onTime; }, &status);
+    fitscalls::updateTotals(*run.output, onTime, [&](auto&) { return onTime; }, &status);
     if (status) fail(status, "ERROR: could not update the keywords of the times.");
     if (start == stop)
         std::puts("Output TSTART and TSTOP are equal; expect output file to have zero rows.");

@@ -9,7 +9,7 @@ namespace {
 
 struct WindowKey {
     const char* name;
-    int RawWindow::*value;
+    int RawWindow::* value;
     const char* comment;
 };
 constexpr WindowKey windowKeys[] = {

@@ -219,9 +219,7 @@ TEST_F(Plinvar, RegionsHoldTheSamePlacesAsBefore) {
         {"act",
          "det",
          {},
-         [](const Place& place) {
-             return Place{place[0], 641 - place[1]};
-         },
+         [](const Place& place) { return Place{place[0], 641 - place[1]}; },
          none},
         {"sky", "radec", {"rollnom=50"}, [](const Place& place) { return place; }, sky},
     };

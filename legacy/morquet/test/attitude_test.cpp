@@ -62,7 +62,9 @@ TEST_F(Attitude, GivesEulerAngles) {
 }
 
 TEST_F(Attitude, GivesThePointingOfEulerAngles) {
-    const struct { float psi, roll; } cases[] = {{135, 45}, {45, 315}, {330, -120}};
+    const struct {
+        float psi, roll;
+    } cases[] = {{135, 45}, {45, 315}, {330, -120}};
     for (const auto& [psi, expected] : cases) {
         const float phi = 30, theta = 60;
         float ra = 0, dec = 0, roll = 0;

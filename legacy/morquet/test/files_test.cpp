@@ -121,13 +121,11 @@ TEST_F(MissionFiles, OfEventsMustBeTheMissions) {
         {{2, "TTYPE6", "'OTHER'"}, COL_NOT_FOUND, "DETECTOR X or Y column does not exist"},
         {{2, "TSTART"}, KEY_NO_EXIST, "Cannot get TSTART"},
         {{2, "POS_DET", "'NEW'"}, 1, "Unknown POS_DET keyword walue"}};
-    expectFailures(
-        gasFaults, [&] { writeGasEvents(); }, missionfiles::openEvents);
+    expectFailures(gasFaults, [&] { writeGasEvents(); }, missionfiles::openEvents);
     const Fault ccdFaults[] = {
         {{1, "S0CCDPOW"}, KEY_NO_EXIST, "Cannot get WQJ CCDPOW keyword"},
         {{2, "DATAMODE", "'FAST'"}, 1, "Non-imaging data modes not supported: FAST"}};
-    expectFailures(
-        ccdFaults, [&] { writeCcdEvents(); }, missionfiles::openEvents);
+    expectFailures(ccdFaults, [&] { writeCcdEvents(); }, missionfiles::openEvents);
     writeGasEvents();
     EXPECT_EQ(missionfiles::openEvents(path + "[0]", unit), 1);
 }

@@ -154,9 +154,8 @@ TEST_F(Linearization, ReportsWhatItDid) {
     openAttitude({{start, pointing(40, 20, 0)}, {start + 100, pointing(40, 20, 0)}});
     isVerbose = 1;
     std::string errors;
-    const std::string said = outputOf([&] {
-        errors = errorsOf([&] { convertGasEvents({start + 1, start + 3, start + 2}); });
-    });
+    const std::string said = outputOf(
+        [&] { errors = errorsOf([&] { convertGasEvents({start + 1, start + 3, start + 2}); }); });
     EXPECT_THAT(said, HasSubstr(" Number of EVENT records processed  =          3\n"));
     EXPECT_THAT(said, HasSubstr(" MEAN ASPECT AND OFFSET FOR FILE EVENTS:\n"));
     EXPECT_THAT(errors, HasSubstr("WARNING: event#        3 out of time order:   100000002.0000"));
@@ -221,7 +220,7 @@ TEST_F(Linearization, ReadsAndWritesAsciiTables) {
             fits_write_col_int(file, column, row, 1, 1, &row, &status);
     operation_mode_.event_rows = rows;
     int number = 0;
-    for (int OperationModeBlock::*column :
+    for (int OperationModeBlock::* column :
          {&OperationModeBlock::col_time, &OperationModeBlock::col_sky_x,
           &OperationModeBlock::col_sky_y, &OperationModeBlock::col_pha, &OperationModeBlock::col_pi,
           &OperationModeBlock::col_det_x, &OperationModeBlock::col_det_y,

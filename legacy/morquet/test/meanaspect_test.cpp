@@ -116,9 +116,7 @@ TEST_F(MeanAspect, NeedsAttitudesForAllOfTheEvents) {
     }
     // The header promises more than the rows hold, since the last one's attitude isn't known.
     status = 0;
-    EXPECT_THAT(errorsOf([&] {
-                    compute({at(0), at(60), {start + 99, {0, 0, 0, 0}}});
-                }),
+    EXPECT_THAT(errorsOf([&] { compute({at(0), at(60), {start + 99, {0, 0, 0, 0}}}); }),
                 HasSubstr("End of attitude file before data end (1)"));
     EXPECT_EQ(status, 1);
 }

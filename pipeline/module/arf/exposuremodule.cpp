@@ -45,8 +45,7 @@ arf::Psf readPsf(const std::string& name, double pixelSize) {
     fits_read_img(file.handle, TFLOAT, 1, static_cast<long long>(count), &undefined,
                   psf.pixels.data(), &isAnyUndefined, &file.status);
     if (file.status != 0) fail("%dx%d image read error for '%s'", psf.nx, psf.ny, name.c_str());
-    std::ranges::replace_if(
-        psf.pixels, [](float pixel) { return std::isnan(pixel); }, 0.0F);
+    std::ranges::replace_if(psf.pixels, [](float pixel) { return std::isnan(pixel); }, 0.0F);
     return psf;
 }
 

@@ -166,10 +166,7 @@ int zhv_tick2ti_init(zhv_tick2ti_state** state, const char* filename) {
     *state = nullptr;
     int status = 0;
     cfaces::guarded(
-        &status,
-        [&] {
-            *state = new zhv_tick2ti_state{zhvticks::readTicks(filename), {}};
-        },
+        &status, [&] { *state = new zhv_tick2ti_state{zhvticks::readTicks(filename), {}}; },
         [](const std::exception& error) { std::fprintf(stderr, "%s: %s\n", name, error.what()); });
     return status;
 }

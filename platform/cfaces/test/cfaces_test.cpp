@@ -51,11 +51,9 @@ TEST(GuardedCall, TurnsExceptionsIntoStatuses) {
     int status = 0;
     std::string message;
     const auto report = [&](const std::exception& error) { message = error.what(); };
-    cfaces::guarded(
-        &status, [] {}, report);
+    cfaces::guarded(&status, [] {}, report);
     EXPECT_EQ(status, 0);
-    cfaces::guarded(
-        &status, [] { throw cfaces::Failure(104, "no such file"); }, report);
+    cfaces::guarded(&status, [] { throw cfaces::Failure(104, "no such file"); }, report);
     EXPECT_EQ(status, 104);
     EXPECT_EQ(message, "no such file");
     cfaces::guarded(&status, [] { throw std::bad_alloc(); });

@@ -80,8 +80,7 @@ TEST_F(Outputs, KeepOwnerAndPermissionsOfWhatTheyEdit) {
         ASSERT_EQ(chown(out.c_str(), 65534, 65534), 0);
     }
     chmod(out.c_str(), 0640);
-    struct stat before {
-    }, after{};
+    struct stat before{}, after{};
     stat(out.c_str(), &before);
     OutputDraft output(out, true, zwutils::OldFile::isInput);
     write(output, "new");

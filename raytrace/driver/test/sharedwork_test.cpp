@@ -27,8 +27,6 @@ TEST(SharedWork, EndsWithTheFirstFailure) {
     };
     for (const long threads : {1, 4}) {
         used = 0;
-        EXPECT_THROW(shareWork<long>(
-                         endless, threads, [](long&) {}, useSome),
-                     std::runtime_error);
+        EXPECT_THROW(shareWork<long>(endless, threads, [](long&) {}, useSome), std::runtime_error);
     }
 }

@@ -128,13 +128,9 @@ TEST_F(FrontReflectivity, RefusesFilesThatDoNotFit) {
          "while getting reflectivity column number in file"},
         {[this] { param.m_telescop = "OTHER"; },
          "TELESCOP keyword in front reflectivity file (QORVAN, in file "},
-        {[this] {
-             writeFits(folder / "front.fits", {twoEnergies({1, 0})});
-         },
+        {[this] { writeFits(folder / "front.fits", {twoEnergies({1, 0})}); },
          "front.fits[1] must ascend"},
-        {[this] {
-             writeFits(folder / "front.fits", {twoEnergies({0, 1}, "1PD")});
-         },
+        {[this] { writeFits(folder / "front.fits", {twoEnergies({0, 1}, "1PD")}); },
          "front.fits[1] must have the same number of values in each row"},
         {[this] {
              writeFits(folder / "front.fits", {twoEnergies({0, 1}, "2D", 60)});  // percent

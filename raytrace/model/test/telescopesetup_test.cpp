@@ -159,11 +159,8 @@ TEST(TelescopeSetup, MirrorFoilsHaveTheirShellsSurfaceGroup) {
     EXPECT_EQ(telescope.m_objects[0].m_tauPermmIndexBack, 2);
     EXPECT_EQ(telescope.m_objects[telescope.m_lastMirrorIndex].m_tauPermmIndexBack, 5);
     EXPECT_EQ(telescope.m_objects.back().m_tauPermmIndexBack, 0);
-    EXPECT_THAT(
-        [&] {
-            model::setSurfaceGroups({2, 0}, telescope);
-        },
-        ThrowsMessage<std::runtime_error>(HasSubstr("has no group for shell 2")));
+    EXPECT_THAT([&] { model::setSurfaceGroups({2, 0}, telescope); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("has no group for shell 2")));
 }
 
 TEST(TelescopeSetup, FoilsScatterAsTheirSegmentsProfilesSay) {
@@ -338,9 +335,7 @@ TEST(TelescopeSetup, RefusesWrongDescriptions) {
         {"3-D support structures are not yet supported.",
          [](TestTelescope& plan) { plan.obstructions[0].z = NAN; }},
         {"Column RMIN lacks a number in",
-         [](TestTelescope& plan) {
-             plan.structures = {{NAN, 70, 5750, 5760}};
-         }},
+         [](TestTelescope& plan) { plan.structures = {{NAN, 70, 5750, 5760}}; }},
         {"has no XVERTEX or no YVERTEX",
          [](TestTelescope& plan) { plan.obstructions[0].outline[1][0] = NAN; }},
     };

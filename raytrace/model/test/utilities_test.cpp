@@ -24,12 +24,9 @@ TEST(Utilities, LocateNeighboursInAGrid) {
         EXPECT_EQ(highIdx, high) << x;
     }
     int low, high;
-    EXPECT_THAT(
-        [&] {
-            model::bisectionLocate({1, 2, 3, 4, 5}, 5, 0.5, low, high);
-        },
-        ThrowsMessage<std::runtime_error>(
-            "model::bisectionLocate() -> input x=0.5 is not in range [1,5]"));
+    EXPECT_THAT([&] { model::bisectionLocate({1, 2, 3, 4, 5}, 5, 0.5, low, high); },
+                ThrowsMessage<std::runtime_error>(
+                    "model::bisectionLocate() -> input x=0.5 is not in range [1,5]"));
 }
 
 TEST(Utilities, InterpolateInAGrid) {

@@ -122,9 +122,7 @@ TEST(ChargeExchange, LinesAndContinuum) {
     EXPECT_NEAR(photons, 3 * 314.159 * 8.461595e-8 * 1.271, 2e-7);
     const auto both = quietly([&] { return chargeExchangeSpectrum(obs, all, {0, 1e-15}, false); });
     EXPECT_NEAR(energyFlux(all, both, 0.2, 2), 3.14159e-13, 1e-17);
-    EXPECT_THAT(outputOf([&] {
-                    chargeExchangeSpectrum(obs, grid(0.565, 5, 980), {3, 0}, false);
-                }),
+    EXPECT_THAT(outputOf([&] { chargeExchangeSpectrum(obs, grid(0.565, 5, 980), {3, 0}, false); }),
                 HasSubstr("elo = 0.565000   line_en = 0.560900   ehi = 5.000000\n"));
 }
 

@@ -121,20 +121,14 @@ TEST_F(CalibrationFiles, TellTheirUnits) {
     };
     const s_vig vignetting = read_vignette(write({FitsTable(), inUnit("deg")}), false);
     EXPECT_THAT(vignetting.table.axis, ElementsAre(0, 15));
-    EXPECT_THAT(
-        [&] {
-            read_vignette(write({FitsTable(), inUnit("mm")}), false);
-        },
-        ThrowsMessage<std::runtime_error>(HasSubstr("OFFAXIS must be in arcmin, not mm")));
+    EXPECT_THAT([&] { read_vignette(write({FitsTable(), inUnit("mm")}), false); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("OFFAXIS must be in arcmin, not mm")));
     const auto images = [](const char* unit) {
         return image("VIGNETTE", {{1, 2}}).key("CUNIT1", unit).key("CUNIT2", "mm");
     };
     EXPECT_NO_THROW(read_vignette(write({FitsTable(), images("mm")}), false));
-    EXPECT_THAT(
-        [&] {
-            read_vignette(write({FitsTable(), images("cm")}), false);
-        },
-        ThrowsMessage<Failure>(HasSubstr("CUNIT1 must be mm, not cm")));
+    EXPECT_THAT([&] { read_vignette(write({FitsTable(), images("cm")}), false); },
+                ThrowsMessage<Failure>(HasSubstr("CUNIT1 must be mm, not cm")));
 }
 
 TEST_F(CalibrationFiles, MayHaveChannelsFrom0) {

@@ -38,9 +38,7 @@ TEST(MissionDatabase, NamesAllFaults) {
     lines.push_back("TEST:CAM:FOCALLEN 3");
     std::erase(lines, "TEST:CAM:FOC_ROTD 0");
     EXPECT_THAT(
-        ([&] {
-            missionGeometry(lines, {"TEST", "CAM", "", ""}, false);
-        }),
+        ([&] { missionGeometry(lines, {"TEST", "CAM", "", ""}, false); }),
         ThrowsMessage<Failure>(AllOf(HasSubstr("Multiple mdb entries for TEST:CAM:FOCALLEN"),
                                      HasSubstr("Missing mdb entry for TEST:CAM:FOC_ROTD"),
                                      HasSubstr("scale can't be 0: TEST:CAM:DET_XSCL"),
@@ -53,9 +51,7 @@ TEST(MissionDatabase, NamesAllFaults) {
         {"OTHER:CAM:FOCALLEN 1", "this combination of mission/detector/filter/mode"},
     };
     for (const auto& [line, message] : cases)
-        EXPECT_THAT(([&] {
-                        missionGeometry({line}, {"TEST", "CAM", "", ""}, false);
-                    }),
+        EXPECT_THAT(([&] { missionGeometry({line}, {"TEST", "CAM", "", ""}, false); }),
                     ThrowsMessage<Failure>(HasSubstr(message)));
 }
 

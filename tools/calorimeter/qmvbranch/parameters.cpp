@@ -119,7 +119,7 @@ void getdt(Par& par, qorfits::FilePtr events, double time, const std::string& da
         const char* name;
         const std::string& text;
         double& seconds;
-        double Intervals::*fromFile;
+        double Intervals::* fromFile;
     } values[] = {{"dtmidhigh", par.dtmidhigh, par.dtmidhighSec, &Intervals::midHigh},
                   {"dtprimary", par.dtprimary, par.dtprimarySec, &Intervals::primary},
                   {"dtlowmid", par.dtlowmid, par.dtlowmidSec, &Intervals::lowMid}};

@@ -19,7 +19,7 @@ struct Source {
     bool needed;
     const std::string& text;
     double& value;
-    double QMVTimeIntervals::*inFile;  ///< null when the file hasn't it
+    double QMVTimeIntervals::* inFile;  ///< null when the file hasn't it
 };
 
 void getdtpar(const Source& source, deltatimes::DeltaTimeFile& file) {

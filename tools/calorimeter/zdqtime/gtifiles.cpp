@@ -62,7 +62,7 @@ void writeFineRows(qorfits::FilePtr file, const std::vector<OnPeriod>& periods) 
 }
 
 /// The setting of the first period, negative when another one differs.
-double commonSetting(const std::vector<OnPeriod>& periods, double PulseSettings::*setting) {
+double commonSetting(const std::vector<OnPeriod>& periods, double PulseSettings::* setting) {
     if (periods.empty()) return 0;
     const double first = periods[0].settings.*setting;
     const bool isCommon = std::ranges::all_of(

@@ -13,10 +13,10 @@ namespace {
 
 /// A column whose value must be legal.
 struct LegalRange {
-    int Event::*value;
-    long long Keywords::*lowest;
-    long long Keywords::*highest;
-    long long Keywords::*null;
+    int Event::* value;
+    long long Keywords::* lowest;
+    long long Keywords::* highest;
+    long long Keywords::* null;
     Counts::Counter counter;
     const char* message;
 

@@ -29,7 +29,7 @@ void connectList(qorfits::Router& list, EventRow& row);
 /// A column that tells where an event lies.
 struct Coordinate {
     const char* column;
-    int Event::*value;
+    int Event::* value;
     ColumnLimits limits = {};
 };
 using Coordinates = std::array<Coordinate, 6>;

@@ -68,7 +68,7 @@ ClusterShape shapeAround(const RowSignals& signals, const Members& cluster, int 
 
 bool isSquare(const RowSignals& signals, const Members& cluster) {
     if (cluster.size() != 4) return false;
-    const auto extent = [&](int Signal::*coordinate) {
+    const auto extent = [&](int Signal::* coordinate) {
         const auto [low, high] =
             std::ranges::minmax(cluster, {}, [&](int i) { return signals[i].*coordinate; });
         return signals[high].*coordinate - signals[low].*coordinate;

@@ -140,7 +140,7 @@ bool mergeCandidates(const Pairs& pairs, RowSignals& signals) {
 }
 
 void endStep(const Par& par, const char* name, RecoStatus oneHit,
-             SignalList ExtraOutputRowData::*list, Occurrence& occurrence) {
+             SignalList ExtraOutputRowData::* list, Occurrence& occurrence) {
     if (par.writetrace)
         (occurrence.trace.*list).record(occurrence.signals.all(), &Signal::mergedInto);
     if (countHits(occurrence.signals) != 1) return;
@@ -156,8 +156,8 @@ struct FluorescenceStep {
     void (*chooseSource)(const Camera& camera, const RowSignals& signals, Pair& pair);
     void (*dropConflicts)(int signalCount, Pairs& pairs);
     RecoStatus oneHit;
-    SignalList ExtraOutputRowData::*list;
-    char ExtraOutputRowData::*merged;
+    SignalList ExtraOutputRowData::* list;
+    char ExtraOutputRowData::* merged;
 };
 
 void findCandidates(const FluorescenceStep& step, const Camera& camera, const RowSignals& signals,

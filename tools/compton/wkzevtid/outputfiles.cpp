@@ -22,28 +22,28 @@ template <typename Row>
 using RowColumns = std::vector<RowColumn<Row>>;
 
 template <typename Row, typename T>
-auto value(Nullable<T> Row::*member) {
+auto value(Nullable<T> Row::* member) {
     return [member](qorfits::Router& router, const std::string& column, Row& row) {
         router.connectScalar(qorfits::writeOnly, column, (row.*member).value, &(row.*member).null);
     };
 }
 
 template <typename Row>
-auto value(int Row::*member) {
+auto value(int Row::* member) {
     return [member](qorfits::Router& router, const std::string& column, Row& row) {
         router.connectScalar(qorfits::writeOnly, column, row.*member);
     };
 }
 
 template <typename Row>
-auto flag(char Row::*member) {
+auto flag(char Row::* member) {
     return [member](qorfits::Router& router, const std::string& column, Row& row) {
         router.connectBits(qorfits::writeOnly, column, {&(row.*member), 1});
     };
 }
 
 template <typename Row, std::size_t count>
-auto flags(std::array<char, count> Row::*member) {
+auto flags(std::array<char, count> Row::* member) {
     return [member](qorfits::Router& router, const std::string& column, Row& row) {
         router.connectBits(qorfits::writeOnly, column, row.*member);
     };
@@ -55,14 +55,14 @@ void connectList(qorfits::Router& router, const std::string& column, List& list)
                                       nullptr, static_cast<long long>(list.values.size()));
 }
 
-auto mergedSignals(SignalList ExtraOutputRowData::*member) {
+auto mergedSignals(SignalList ExtraOutputRowData::* member) {
     return [member](qorfits::Router& router, const std::string& column, ExtraOutputRowData& row) {
         connectList(router, column, row.*member);
     };
 }
 
 template <typename List>
-auto tests(List TestColumns::*member) {
+auto tests(List TestColumns::* member) {
     return [member](qorfits::Router& router, const std::string& column, ExtraOutputRowData& row) {
         if constexpr (requires { (row.tests.*member).count; })
             connectList(router, column, row.tests.*member);
@@ -72,7 +72,7 @@ auto tests(List TestColumns::*member) {
 }
 
 template <typename T>
-auto hits(std::array<T, maxHits> HitColumns::*member) {
+auto hits(std::array<T, maxHits> HitColumns::* member) {
     return [member](qorfits::Router& router, const std::string& column, ExtraOutputRowData& row) {
         router.connectFixedLengthArray(qorfits::writeOnly, column, (row.hits.*member).data(),
                                        row.hits.null.data(), maxHits);

@@ -76,7 +76,7 @@ private:
                            RECO_GOTO_ESCAPE_CALC_VIA_PROBSEQ_FAILURE);
     }
 
-    long count(bool Trial::*test) const { return std::ranges::count(trials_, true, test); }
+    long count(bool Trial::* test) const { return std::ranges::count(trials_, true, test); }
 
     // These return whether the occurrence is decided.
 
@@ -86,7 +86,7 @@ private:
         return true;
     }
 
-    bool endWith(bool Trial::*test, RecoStatus reason, const char* text) {
+    bool endWith(bool Trial::* test, RecoStatus reason, const char* text) {
         const auto found = std::ranges::find(trials_, true, test);
         const int best = static_cast<int>(found - trials_.begin());
         finishWithSequence(occurrence_, best, reason);
@@ -121,13 +121,13 @@ private:
     void traceProbabilities();
     /// Copies a value of each position in each order into a column of the trace.
     template <typename Value, typename Target>
-    void trace(Trial::PerHit<Value> Trial::*value, Target& target) const {
+    void trace(Trial::PerHit<Value> Trial::* value, Target& target) const {
         auto next = target.begin();
         for (const Trial& trial : trials_)
             for (int j = 0; j < m_; ++j)
                 *next++ = static_cast<typename Target::value_type>((trial.*value)[j]);
     }
-    void trace(Trial::PerHit<double> Trial::*value, TestColumns::PositionList& list) const {
+    void trace(Trial::PerHit<double> Trial::* value, TestColumns::PositionList& list) const {
         trace(value, list.values);
         list.count = static_cast<long long>(trials_.size()) * m_;
     }

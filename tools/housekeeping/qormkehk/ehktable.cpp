@@ -15,7 +15,7 @@ struct Column {
 };
 struct RowColumn {
     Column column;
-    double EhkRow::*value;
+    double EhkRow::* value;
 };
 using RowColumns = std::vector<RowColumn>;
 

@@ -79,7 +79,7 @@ void readGoodTimes(ExposureMap& map) {
 
 struct MotionColumn {
     const char* name;
-    double TimeBin::*member;
+    double TimeBin::* member;
 };
 
 /// Fills the columns' members of the bins, one for every so many rows. Returns the number of rows.

@@ -23,7 +23,7 @@ using merzoq::Curves, merzoq::Efficiencies;
 
 struct CalibrationFile {
     const char* parameter;
-    std::string Params::*value;
+    std::string Params::* value;
     const char *fileType, *codeName;
     const char* instrument = nullptr;  // where it isn't the detector's own
 };

@@ -11,7 +11,7 @@ namespace {
 
 struct TextParameter {
     const char* name;
-    std::string Params::*value;
+    std::string Params::* value;
 };
 
 constexpr TextParameter beforeNumbers[] = {

@@ -12,7 +12,7 @@ namespace {
 /// A calibration file and the names under which the database has it; null where an instrument
 /// doesn't need it.
 struct Lookup {
-    std::string Par::*file;
+    std::string Par::* file;
     const char *parameter, *fileType, *cameraCode, *calorimeterCode;
 };
 constexpr Lookup lookups[] = {

@@ -41,7 +41,7 @@ void initialize(Run& run) {
     run.output = initialize_output(param, run.energy, run.angle, run.surface);
 }
 
-void logMaterials(const std::vector<Material>& materials, int Material::*count) {
+void logMaterials(const std::vector<Material>& materials, int Material::* count) {
     for (const Material& material : materials)
         if (material.*count > 0) logOut() << "     " << material.m_name << std::endl;
 }

@@ -119,8 +119,7 @@ TEST_F(Inputs, HaveTheirTimesOnOneScale) {
     write("days", [](FitsTable& t) { t.key("TIMESYS", "TT").key("TIMEUNIT", "d"); });
     write("other", [](FitsTable& t) { t.key("TIMESYS", "UTC").key("TIMEUNIT", "d"); });
     write("none", [](FitsTable& t) { t.key("TIMEUNIT", "d"); });
-    write(
-        "later", [](FitsTable& t) { t.key("TIMESYS", "TT").key("TIMEUNIT", "d"); }, 50001);
+    write("later", [](FitsTable& t) { t.key("TIMESYS", "TT").key("TIMEUNIT", "d"); }, 50001);
     write("exact", [](FitsTable& t) {
         t.key("TIMESYS", "TT").key("TIMEUNIT", "d").key("MJDREFI", 50000).key("MJDREFF", 0.25);
     });

@@ -48,10 +48,7 @@ int quicklook::readPixelCorners(const std::string& path, PixelCorners& corners) 
     zwutils::countRows(file);
     if (status != 0) return status;
     cfaces::guarded(
-        &status,
-        [&] {
-            fitscalls::convertColumns(file.handle, {"PIXELX", "PIXELY"}, "mm");
-        },
+        &status, [&] { fitscalls::convertColumns(file.handle, {"PIXELX", "PIXELY"}, "mm"); },
         [](const std::exception& error) { reportError(error.what()); });
     for (int row = 1; row <= pixels && status == 0; ++row) {
         const auto pixel = fitscalls::readCells<int>(file.handle, 1, row, 1, -1, &status);

@@ -285,9 +285,7 @@ TEST_F(Vendask, SaysWhatIsWrong) {
          })},
         {"CCD_ID 0, SEGMENT 0, READNODE 1",
          {},
-         [this] {
-             writeFits(folder / "in.fits", {ccdEvents({eventWith({{"READNODE", 1}})})});
-         }},
+         [this] { writeFits(folder / "in.fits", {ccdEvents({eventWith({{"READNODE", 1}})})}); }},
     };
     for (const auto& [message, changes, prepare] : cases) {
         writeFits(folder / "in.fits", {ccdEvents({eventWith({})})});

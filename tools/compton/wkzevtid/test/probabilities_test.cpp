@@ -50,11 +50,8 @@ TEST(SequenceProbability, IsThatOfTheFirstMatchingRow) {
     for (const auto& [name, sequence, escape, mechanism] : cases)
         EXPECT_EQ(wkzprobseq::lookupMechanism(sequence, escape, table), mechanism) << name;
     for (const int second : {2, 3})
-        EXPECT_THAT(
-            [&] {
-                wkzprobseq::lookupProbability({1, second, -1, -1}, true, table);
-            },
-            ThrowsMessage<std::runtime_error>(HasSubstr("Probabability lookup failed")));
+        EXPECT_THAT([&] { wkzprobseq::lookupProbability({1, second, -1, -1}, true, table); },
+                    ThrowsMessage<std::runtime_error>(HasSubstr("Probabability lookup failed")));
 }
 
 TEST(SequenceProbability, IsReadFromAnyWidthAboveFour) {

@@ -49,12 +49,9 @@ TEST(CoarseArea, IsThatOfTheTracedEnergies) {
 TEST(Coverage, IsTold) {
     const std::vector<double> traced{1, 2.3};
     EXPECT_TRUE(photonhistory::isWithin(traced, 2300 * 0.001));  // a little more than 2.3
-    EXPECT_THAT(
-        [&] {
-            photonhistory::checkCoverage(traced, {0.9, 2.4}, "a.rmf");
-        },
-        ThrowsMessage<std::runtime_error>(
-            HasSubstr("cover 1 to 2.3 keV, where a.rmf has no energies")));
+    EXPECT_THAT([&] { photonhistory::checkCoverage(traced, {0.9, 2.4}, "a.rmf"); },
+                ThrowsMessage<std::runtime_error>(
+                    HasSubstr("cover 1 to 2.3 keV, where a.rmf has no energies")));
 }
 
 TEST(SmoothRatios, FollowAPolynomialUpToItsDegree) {

@@ -45,9 +45,6 @@ TEST(ExposedShares, LackTheTimesWhenPixelsWereOff) {
         EXPECT_NEAR(shares[0][1], share, 1e-12) << off[0].start << " to " << off[0].stop;
         EXPECT_EQ(shares[0][2], 0);
     }
-    EXPECT_THAT(
-        [&] {
-            exposedShares({{partial}}, {{1, 1, {0, 50}}, {1, 1, {10, 40}}}, exposure);
-        },
-        ThrowsMessage<std::runtime_error>(HasSubstr("Partial pixel total is less than 0")));
+    EXPECT_THAT([&] { exposedShares({{partial}}, {{1, 1, {0, 50}}, {1, 1, {10, 40}}}, exposure); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("Partial pixel total is less than 0")));
 }

@@ -67,7 +67,7 @@ TEST_F(SpectrumFiles, ASingleEnergyNeedsNone) {
 
 TEST_F(SpectrumFiles, AreRefusedWithAReason) {
     const struct {
-        std::string Params::*parameter;
+        std::string Params::* parameter;
         const char *value, *message;
     } cases[] = {
         {&Params::m_energy, "", "Bad ENERGY parameter; has 0 values; must have 1 or 2 values"},

@@ -24,17 +24,11 @@ TEST(OffAxisRatio, SumsTheBinsByTheirTime) {
 TEST(OffAxisRatio, FailsWhereItHasNoValue) {
     const photonhistory::AreaPoints noArea{{1, 2}, {50, 0}}, coarse{{1, 2.5}, {50, 25}};
     const merzoq::Image<double> weights{{5, 10}, {20, 0}};
-    EXPECT_THAT(
-        [&] {
-            offAxisRatios({100, directions, halves, noArea}, weights);
-        },
-        ThrowsMessage<std::runtime_error>(HasSubstr("no on-axis effective area at 2 keV")));
+    EXPECT_THAT([&] { offAxisRatios({100, directions, halves, noArea}, weights); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("no on-axis effective area at 2 keV")));
     const std::vector<photonhistory::TracedDirection> untraced{{0, 0, {10, 20}}, {60, 0, {40, 0}}};
-    EXPECT_THAT(
-        [&] {
-            offAxisRatios({100, untraced, halves, coarse}, weights);
-        },
-        ThrowsMessage<std::runtime_error>(HasSubstr("no ray-traced photons at 2.5 keV")));
+    EXPECT_THAT([&] { offAxisRatios({100, untraced, halves, coarse}, weights); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("no ray-traced photons at 2.5 keV")));
 }
 
 TEST(MeanTransmission, CountsTheGroupsByTheirPhotons) {

@@ -73,7 +73,7 @@ TEST(PhotonSelection, LeavesOutWhatTheDetectorDoesNotSee) {
         const char* photon;
         ArrivedPhoton values;
         bool hasFilter;
-        long long Counts::*count;
+        long long Counts::* count;
     } cases[] = {{"regular", photonAt(0.5, 0), true, &Counts::accepted},
                  {"reflected once", singleReflection, true, &Counts::otherPath},
                  {"beside the pixels", photonAt(3, 0), true, &Counts::besidePixels},

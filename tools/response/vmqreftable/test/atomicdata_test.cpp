@@ -63,11 +63,8 @@ TEST(Formula, IsRefusedWhenMalformedOrUnknown) {
 
 TEST(AtomicData, RefusesAtomicNumbersBeyondItsEnd) {
     for (const int z : {-1, 121})
-        EXPECT_THAT(
-            [&] {
-                readAtomicData(atomicData().row({z, "Xx", "", 300, 1}));
-            },
-            ThrowsMessage<std::runtime_error>(HasSubstr("Row 6 of ")));
+        EXPECT_THAT([&] { readAtomicData(atomicData().row({z, "Xx", "", 300, 1})); },
+                    ThrowsMessage<std::runtime_error>(HasSubstr("Row 6 of ")));
     EXPECT_EQ(readAtomicData(atomicData().row({120, "Xx", "", 300, 1})).m_weight[120], 300);
 }
 
