@@ -30,7 +30,11 @@ Times readHeader(FilePtr file) {
 /// Takes the file to its good times. One without a table of them was good all the time.
 void readGoodTimes(FilePtr file, Times& times) {
     if (qorfits::findGoodTimes(file)) {
-        const std::vector<Interval> rows = missiontimes::readIntervals(file);
+        std::vector<Interval> rows = missiontimes::readIntervals(file);
+        // Where other columns hold counters, START and STOP may be 0 instead of null before
+        // qortime.
+        if (readKey<int>(qorfits::cfitsioForKeywords(file), "TFIELDS") > 2)
+            std::erase(rows, Interval{0, 0});
         times.good = intervals::merged(rows);
         times.areCounters = rows.empty() && qorfits::numRows(file) > 0;
         times.goodEpoch = Epoch(file);

@@ -85,6 +85,8 @@ TEST_F(JvdwkzmergeTest, TellsTheTimesOfBothFiles) {
     write("first.fits", 2000, 3000, "2016-03-02", "2016-03-03", {late});
     write("second.fits", 1000, 2100, "2016-03-01", "2016-03-02", {early});
     write("whole.fits", 1000, 2100, "2016-03-01", "2016-03-02", {});
+    write("never.fits", 1000, 2100, "2016-03-01", "2016-03-02",
+          {FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}})});
     writeFits(
         folder / "bare.fits",
         {imagerOccurrences({occurrence(5)}).key("TSTART", 1000.0).key("DATE-OBS", "2016-03-01"),
@@ -96,6 +98,7 @@ TEST_F(JvdwkzmergeTest, TellsTheTimesOfBothFiles) {
         {"first.fits", "second.fits", "GTI", {1100, 1300, 2700}, {1200, 2500, 3000}},
         {"second.fits", "first.fits", "STDGTI", {1.1e6, 1.3e6, 2.7e6}, {1.2e6, 2.5e6, 3e6}},
         {"first.fits", "whole.fits", "GTI", {1000, 2700}, {2500, 3000}},
+        {"first.fits", "never.fits", "GTI", {2000, 2700}, {2500, 3000}},
         {"first.fits", "bare.fits", "GTI", {1100, 2000, 2700}, {1200, 2500, 3000}},
     };
     for (const auto& [first, second, table, starts, stops] : cases) {
@@ -115,9 +118,8 @@ TEST_F(JvdwkzmergeTest, TellsTheTimesOfBothFiles) {
 }
 
 TEST_F(JvdwkzmergeTest, KeepsGoodTimesThatAreStillCounters) {
-    const FitsTable raw =
-        FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}, {"L32TI", "1K"}}).row({null, null, 7});
-    const auto write = [&](const char* name, double start, double live) {
+    const FitsTable raw("GTI", {{"START", "1D"}, {"STOP", "1D"}, {"L32TI", "1K"}});
+    const auto write = [&](const char* name, double start, double live, const FitsTable& good) {
         writeFits(folder / name, {FitsTable().key("EXPOSURE", live),
                                   imagerOccurrences({occurrence(5)})
                                       .key("TSTART", start)
@@ -125,20 +127,21 @@ TEST_F(JvdwkzmergeTest, KeepsGoodTimesThatAreStillCounters) {
                                       .key("TELAPSE", 1000)
                                       .key("ONTIME", 1000)
                                       .key("DEADC", live / 1000),
-                                  raw});
+                                  good});
     };
-    write("first.fits", 1000, 950);
-    write("second.fits", 3000, 800);
+    write("first.fits", 1000, 950, FitsTable(raw).row({null, null, 7}));
+    write("second.fits", 3000, 800, FitsTable(raw).row({0, 0, 8}));
     ASSERT_EQ(run().status, 0);
-    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "L32TI"), ElementsAre(7, 7));
+    EXPECT_THAT(readColumn(folder / "out.fits", "GTI", "L32TI"), ElementsAre(7, 8));
     EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "", "EXPOSURE")), 1750);
     for (const auto& [name, value] :
          {std::pair("ONTIME", 2000.), {"DEADC", 0.875}, {"TELAPSE", 3000}})
         EXPECT_EQ(std::stod(*readKey(folder / "out.fits", "EVENTS", name)), value) << name;
 
-    writeFits(folder / "second.fits",
-              {imagerOccurrences({occurrence(6)}),
-               FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}}).row({1000, 2000})});
+    write("second.fits", 3000, 800,
+          FitsTable("GTI", {{"L32TI", "1K"}, {"START", "1D"}, {"STOP", "1D"}}).row({8, 0, 0}));
+    expectError({}, "second.fits have other columns");
+    write("second.fits", 3000, 800, FitsTable(raw).row({1000, 2000, 8}));
     expectError({}, "qortime converts the other's");
 }
 
@@ -206,18 +209,23 @@ TEST_F(JvdwkzmergeTest, TimesMayCountFromAnotherDate) {
 }
 
 TEST_F(JvdwkzmergeTest, GoodTimesThatOnlyTheSecondFileListsAreKept) {
-    const auto withTimes = [](FitsTable table, double start, double onTime, double live) {
-        return table.key("TSTART", start)
+    const auto withTimes = [](FitsTable table, int date, double start, double onTime, double live) {
+        return table.key("MJDREFI", date)
+            .key("TSTART", start)
             .key("TSTOP", start + 1000)
             .key("ONTIME", onTime)
             .key("EXPOSURE", live);
     };
+    const auto writeSecond = [&](int date) {
+        const FitsTable good =
+            FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}}).row({2500, 3000});
+        writeFits(folder / "second.fits",
+                  {withTimes(imagerOccurrences({occurrence(6)}), date, 2000, 500, 400),
+                   withTimes(good, date, 2000, 500, 400)});
+    };
     writeFits(folder / "first.fits",
-              {withTimes(imagerOccurrences({occurrence(5)}), 1000, 1000, 950)});
-    writeFits(folder / "second.fits",
-              {withTimes(imagerOccurrences({occurrence(6)}), 2000, 500, 400),
-               withTimes(FitsTable("GTI", {{"START", "1D"}, {"STOP", "1D"}}), 2000, 500, 400)
-                   .row({2500, 3000})});
+              {withTimes(imagerOccurrences({occurrence(5)}), 56657, 1000, 1000, 950)});
+    writeSecond(56657);
     ASSERT_EQ(run().status, 0);
     const std::string out = folder / "out.fits";
     EXPECT_THAT(readColumn(out, "GTI", "START"), ElementsAre(1000, 2500));
@@ -226,6 +234,9 @@ TEST_F(JvdwkzmergeTest, GoodTimesThatOnlyTheSecondFileListsAreKept) {
         EXPECT_EQ(std::stod(*readKey(out, extension, "ONTIME")), 1500);
         EXPECT_DOUBLE_EQ(std::stod(*readKey(out, extension, "EXPOSURE")), 1350);
     }
+
+    writeSecond(56658);
+    expectError({}, "second.fits and the other input count from different dates");
 }
 
 TEST_F(JvdwkzmergeTest, ListsGoodTimesWhereFilesWithoutThemLeaveAGap) {

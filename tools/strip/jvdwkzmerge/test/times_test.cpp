@@ -18,8 +18,9 @@ Times timesOf(const char* dates, std::optional<Interval> span, Intervals good, d
     return times;
 }
 
-Times countedFrom(double date, Times times) {
-    times.epoch.date = times.goodEpoch.date = date;
+Times countedFrom(double date, double goodDate, Times times) {
+    times.epoch.date = date;
+    times.goodEpoch.date = goodDate;
     return times;
 }
 
@@ -52,10 +53,17 @@ TEST(Join, TellsTheTimesOfBoth) {
          0.9},
         {"only the second did", empty, first, {100, 200}, "first to first", first.good, 0.9},
         {"from another date",
-         countedFrom(5, first),
-         countedFrom(6, within),
+         countedFrom(5, 5, first),
+         countedFrom(6, 6, within),
          {100, 86580},
          "first to within",
+         nextDay,
+         0.8},
+        {"only the good times from another date",
+         countedFrom(5, 5, first),
+         countedFrom(5, 6, within),
+         {100, 200},
+         "first to first",
          nextDay,
          0.8},
     };
