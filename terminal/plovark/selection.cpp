@@ -298,8 +298,6 @@ std::vector<Interval> readGoodTimes(const std::string& name, const EventFile& ev
 
 EventCount saveEvents(const EventFile& file, const std::vector<Interval>& good, bool isComplete,
                       const std::string& output) {
-    if (zwutils::namesFile(file.name, output.substr(output.starts_with('!'))))
-        throw std::runtime_error("output file " + output + " is also an input");
     Copy copy(file, good, output);
     copy.copyPrimary();
     const EventCount count = copy.copyEvents();

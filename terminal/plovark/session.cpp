@@ -131,6 +131,11 @@ void Session::save() {
     require("product", "events");
     const std::string given = textOf("outfile"), name = given.substr(given.starts_with('!'));
     if (!isExtracted_) throw std::runtime_error("extract the events first");
+    std::vector<std::string> inputs = timeFiles_;
+    inputs.push_back(events_->name);
+    for (const std::string& each : inputs)
+        if (zwutils::namesFile(each, name))
+            throw std::runtime_error("output file " + name + " is also an input");
     const auto [kept, all] = saveEvents(*events_, good_, isComplete_, given);
     plov_log_gen_[3] = 1;
     tell("Saved " + std::to_string(kept) + " of " + std::to_string(all) + " events in " + name +
