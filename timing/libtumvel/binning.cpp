@@ -214,8 +214,8 @@ int qyaddnewbin(timing_bin_state* state, timing_series* table, int* status) {
     if (*status || state->npoints == 0) return *status;
     const int bin = state->nbins;
     if (bin >= mostBins) return refuseBins(bin + 1., status);
-    // Twice the room each time, since moving a long table takes long.
-    if (qyallocser(bin < table->capacity ? bin : 2 * bin, table, status))
+    // A quarter more room each time, since moving a long table takes long.
+    if (qyallocser(bin < table->capacity ? bin : bin + bin / 4, table, status))
         return raise(status, MEMORY_ALLOCATION, "interval/qyallocser",
                      "Failed to allocate space for series data");
     table->counts[bin] = static_cast<float>(state->sum);

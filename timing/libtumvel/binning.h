@@ -8,8 +8,8 @@ namespace tumvel {
 /// the files hold Julian days, by 50 microseconds.
 double accuracyOf(const timing_params& params);
 
-/// So many bins, or intervals of them, fit into 2 GB: either takes up to 56 bytes.
-inline constexpr double mostBins = 3.5e7;
+/// Either fills 2 GB: a bin takes 28 bytes, an interval of bins up to 56.
+inline constexpr double mostBins = 7e7, mostIntervals = 3.5e7;
 int refuseBins(double wanted, int* status);
 /// Refuses a time that equal bins would fill with too many.
 int requireRoom(const timing_bin_state& state, double start, double stop, int* status);

@@ -362,10 +362,10 @@ int qygetnbin(const timing_task* task, timing_params* params, int* status) {
     if (readNewbinsPerInterval(*task, *params, status)) return *status;
     params->nintv = static_cast<int>(
         std::ceil(static_cast<float>(newbins) / static_cast<float>(params->nbint)));
-    if (params->nintv > mostBins)
+    if (params->nintv > mostIntervals)
         return raise(status, invalidValue, "par/qygetnbin",
                      "nbint=%d asks for %d intervals, more than %.0f", params->nbint, params->nintv,
-                     mostBins);
+                     mostIntervals);
     zovtaq_chat(4, " (giving %d Interval%s of %d Newbins %s)", params->nintv,
                 plural(params->nintv, "s"), params->nbint, plural(params->nintv, "each"));
     zovtaq_chat(2, " Maximum of %d Intvs. with %d Newbins of %17.6g (s)\n", params->nintv,
