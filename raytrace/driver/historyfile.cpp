@@ -1,6 +1,7 @@
 #include "historyfile.h"
 
 #include <array>
+#include <variant>
 
 #include "fitscalls/fitscalls.h"
 #include "mirrortools/fitscheck.h"
@@ -20,58 +21,9 @@ constexpr int eventCount = 7;
 
 struct HistoryColumn : fitscalls::Column {
     std::string comment;
+    std::variant<double*, int*, long*, char*, std::string*> value;  ///< which fills it
     bool isBrief = false;
 };
-
-std::vector<HistoryColumn> basicColumns(bool resultsPlaneOnly) {
-    return {
-        {"energy", "1D", "keV", "Photon energy", true},
-        {"initialrad", "1D", "mm", "Initial photon aperture radial position"},
-        {"initialazimpos", "1D", "deg", "Initial photon aperture azimuthal position"},
-        {"initialx", "1D", "mm", "Initial x position of photon at aperture", true},
-        {"initialy", "1D", "mm", "Initial y position of photon at aperture", true},
-        {"initialtheta", "1D", "arcmin", "Intial photon direction off-axis angle", true},
-        {"initialazimdir", "1D", "deg", "Intial photon direction azimuthal angle", true},
-        {"finalxpos", "1D", "mm", "Final x position of photon on results plane", true},
-        {"finalypos", "1D", "mm", "Final y position of photon on results plane", true},
-        {"finalxpsf", "1D", "mm", "Final x position relative to PSF peak"},
-        {"finalypsf", "1D", "mm", "Final y position relative to PSF peak"},
-        {"pathcode", "32A", "", "Code describing photon path through telescope", true},
-        {"radialdir", "1D", "", "Final radial direction of photon"},
-        {"azimuthdir", "1D", "deg", "Final azimuthal direction of photon"},
-        {"finalxdir", "1D", "", "Final x direction of photon", true},
-        {"finalydir", "1D", "", "Final y direction of photon", true},
-        {"finalzdir", "1D", "", "Final z direction of photon", true},
-        {"numint", "1J", "", "Num interactions btwn photon and telescope"},
-        resultsPlaneOnly
-            ? HistoryColumn{"rowindex", "1J", "", "Row number in full event list", true}
-            : HistoryColumn{"resultsplane", "1L", "", "Whether photon reached results plane", true},
-        {"errorcode", "1J", "", "Code describing any errors encountered"}};
-}
-
-std::vector<HistoryColumn> mirrorColumns() {
-    std::vector<HistoryColumn> columns;
-    for (int event = 1; event <= eventCount; ++event)
-        for (const std::string axis : {"x", "y", "z"})
-            columns.push_back({"event" + toString(event) + axis, "1D", "mm",
-                               axis + " position of photon at interaction " + toString(event)});
-    columns.push_back({"priobjid", "1J", "", "ID of primary mirror if impacted"});
-    columns.push_back({"secobjid", "1J", "", "ID of secondary mirror if impacted"});
-    columns.push_back({"priincangle", "1D", "deg", "Incident angle w.r.t. primary mirror"});
-    columns.push_back({"secincangle", "1D", "deg", "Incident angle w.r.t. secondary mirror"});
-    return columns;
-}
-
-std::vector<HistoryColumn> historyColumns(const Param& param) {
-    std::vector<HistoryColumn> columns = basicColumns(param.m_resplaneonly);
-    if (text::isEqualNoCase(param.m_phisttype, "brief")) {
-        std::erase_if(columns, [](const HistoryColumn& column) { return !column.isBrief; });
-    } else if (param.m_fullHistory) {
-        const std::vector<HistoryColumn> more = mirrorColumns();
-        columns.insert(columns.end(), more.begin(), more.end());
-    }
-    return columns;
-}
 
 void createTable(fitsfile* file, const std::string& extension,
                  const std::vector<HistoryColumn>& columns, int* status) {
@@ -79,6 +31,13 @@ void createTable(fitsfile* file, const std::string& extension,
     for (size_t i = 0; i < columns.size(); ++i)
         fits_modify_comment(file, ("TTYPE" + toString(i + 1)).c_str(), columns[i].comment.c_str(),
                             status);
+}
+
+void connect(qorfits::Router& router, const std::vector<HistoryColumn>& columns) {
+    for (const HistoryColumn& column : columns)
+        std::visit(
+            [&](auto* value) { router.connectScalar(qorfits::writeOnly, column.name, *value); },
+            column.value);
 }
 
 /// The first foil of one mirror that the photon met.
@@ -108,50 +67,76 @@ struct HistoryFile::Row {
     std::array<model::CartesianCoord, eventCount> events;
     MirrorImpact primary, secondary;
 
-    void connect(qorfits::Router& router, const std::string& column);
+    /// Those of the parameters' history type.
+    std::vector<HistoryColumn> columns(const Param& param);
+
+private:
+    std::vector<HistoryColumn> basicColumns(bool resultsPlaneOnly);
+    std::vector<HistoryColumn> mirrorColumns();
 };
 
-void HistoryFile::Row::connect(qorfits::Router& router, const std::string& column) {
-    const auto bind = [&](const std::string& name, auto& value) {
-        if (column == name) router.connectScalar(qorfits::writeOnly, column, value);
-    };
-    bind("energy", energy);
-    bind("initialrad", initialRadius);
-    bind("initialazimpos", initialAzimuth);
-    bind("initialx", initialX);
-    bind("initialy", initialY);
-    bind("initialtheta", theta);
-    bind("initialazimdir", azimuth);
-    bind("finalxpos", finalX);
-    bind("finalypos", finalY);
-    bind("finalxpsf", finalXPsf);
-    bind("finalypsf", finalYPsf);
-    bind("pathcode", pathCode);
-    bind("radialdir", radialDirection);
-    bind("azimuthdir", azimuthDirection);
-    bind("finalxdir", direction.x);
-    bind("finalydir", direction.y);
-    bind("finalzdir", direction.z);
-    bind("numint", interactions);
-    bind("rowindex", rowIndex);
-    bind("resultsplane", isOnResultsPlane);
-    bind("errorcode", error);
+std::vector<HistoryColumn> HistoryFile::Row::basicColumns(bool resultsPlaneOnly) {
+    return {
+        {"energy", "1D", "keV", "Photon energy", &energy, true},
+        {"initialrad", "1D", "mm", "Initial photon aperture radial position", &initialRadius},
+        {"initialazimpos", "1D", "deg", "Initial photon aperture azimuthal position",
+         &initialAzimuth},
+        {"initialx", "1D", "mm", "Initial x position of photon at aperture", &initialX, true},
+        {"initialy", "1D", "mm", "Initial y position of photon at aperture", &initialY, true},
+        {"initialtheta", "1D", "arcmin", "Intial photon direction off-axis angle", &theta, true},
+        {"initialazimdir", "1D", "deg", "Intial photon direction azimuthal angle", &azimuth, true},
+        {"finalxpos", "1D", "mm", "Final x position of photon on results plane", &finalX, true},
+        {"finalypos", "1D", "mm", "Final y position of photon on results plane", &finalY, true},
+        {"finalxpsf", "1D", "mm", "Final x position relative to PSF peak", &finalXPsf},
+        {"finalypsf", "1D", "mm", "Final y position relative to PSF peak", &finalYPsf},
+        {"pathcode", "32A", "", "Code describing photon path through telescope", &pathCode, true},
+        {"radialdir", "1D", "", "Final radial direction of photon", &radialDirection},
+        {"azimuthdir", "1D", "deg", "Final azimuthal direction of photon", &azimuthDirection},
+        {"finalxdir", "1D", "", "Final x direction of photon", &direction.x, true},
+        {"finalydir", "1D", "", "Final y direction of photon", &direction.y, true},
+        {"finalzdir", "1D", "", "Final z direction of photon", &direction.z, true},
+        {"numint", "1J", "", "Num interactions btwn photon and telescope", &interactions},
+        resultsPlaneOnly
+            ? HistoryColumn{"rowindex", "1J", "", "Row number in full event list", &rowIndex, true}
+            : HistoryColumn{"resultsplane", "1L", "", "Whether photon reached results plane",
+                            &isOnResultsPlane, true},
+        {"errorcode", "1J", "", "Code describing any errors encountered", &error}};
+}
+
+std::vector<HistoryColumn> HistoryFile::Row::mirrorColumns() {
+    std::vector<HistoryColumn> columns;
     for (int event = 0; event < eventCount; ++event) {
-        const std::string name = "event" + toString(event + 1);
-        bind(name + "x", events[event].x);
-        bind(name + "y", events[event].y);
-        bind(name + "z", events[event].z);
+        const std::string number = toString(event + 1);
+        for (const auto& [axis, value] :
+             {std::pair("x", &events[event].x), {"y", &events[event].y}, {"z", &events[event].z}})
+            columns.push_back({"event" + number + axis, "1D", "mm",
+                               axis + (" position of photon at interaction " + number), value});
     }
-    bind("priobjid", primary.object);
-    bind("secobjid", secondary.object);
-    bind("priincangle", primary.angle);
-    bind("secincangle", secondary.angle);
+    columns.push_back({"priobjid", "1J", "", "ID of primary mirror if impacted", &primary.object});
+    columns.push_back(
+        {"secobjid", "1J", "", "ID of secondary mirror if impacted", &secondary.object});
+    columns.push_back(
+        {"priincangle", "1D", "deg", "Incident angle w.r.t. primary mirror", &primary.angle});
+    columns.push_back(
+        {"secincangle", "1D", "deg", "Incident angle w.r.t. secondary mirror", &secondary.angle});
+    return columns;
+}
+
+std::vector<HistoryColumn> HistoryFile::Row::columns(const Param& param) {
+    std::vector<HistoryColumn> columns = basicColumns(param.m_resplaneonly);
+    if (text::isEqualNoCase(param.m_phisttype, "brief")) {
+        std::erase_if(columns, [](const HistoryColumn& column) { return !column.isBrief; });
+    } else if (param.m_fullHistory) {
+        const std::vector<HistoryColumn> more = mirrorColumns();
+        columns.insert(columns.end(), more.begin(), more.end());
+    }
+    return columns;
 }
 
 HistoryFile::HistoryFile(const Param& param)
     : row_(std::make_unique<Row>()), isForResultsPlane_(param.m_resplaneonly) {
     createOutput(param.m_outphistfile, &file_);
-    const std::vector<HistoryColumn> columns = historyColumns(param);
+    const std::vector<HistoryColumn> columns = row_->columns(param);
     int status = 0;
     fitsfile* const fits = qorfits::cfitsio(file_);
     createTable(fits, "PHOTONHISTORY", columns, &status);
@@ -161,7 +146,7 @@ HistoryFile::HistoryFile(const Param& param)
     qorfits::move(file_, "PHOTONHISTORY");
     if (columns.empty()) return;
     router_ = std::make_unique<qorfits::Router>(file_);
-    for (const HistoryColumn& column : columns) row_->connect(*router_, column.name);
+    connect(*router_, columns);
 }
 
 HistoryFile::~HistoryFile() = default;
@@ -208,14 +193,16 @@ fitsfile* HistoryFile::header() {
 void HistoryFile::writeInputPhotons(const Param& param, const model::Photons& photons,
                                     const model::GenTelescope& telescope) {
     const std::string name = qorlog::strip_path(param.m_outphistfile);
+    double theta = 0, azimuth = 0, energy = 0;
+    long count = photons.m_nphotons;
+    const std::vector<HistoryColumn> columns{
+        {"INITIALTHETA", "1D", "arcmin", "Intial photon direction off-axis angle", &theta},
+        {"INITIALAZIMDIR", "1D", "deg", "Intial photon direction azimuthal angle", &azimuth},
+        {"ENERGY", "1D", "keV", "Photon energy", &energy},
+        {"NUMPHOTONS", "1J", "", "Number of photons traced for this row", &count}};
     int status = 0;
     fitsfile* const fits = qorfits::cfitsio(file_);
-    createTable(fits, "INPUTPHOTONS",
-                {{"INITIALTHETA", "1D", "arcmin", "Intial photon direction off-axis angle"},
-                 {"INITIALAZIMDIR", "1D", "deg", "Intial photon direction azimuthal angle"},
-                 {"ENERGY", "1D", "keV", "Photon energy"},
-                 {"NUMPHOTONS", "1J", "", "Number of photons traced for this row"}},
-                &status);
+    createTable(fits, "INPUTPHOTONS", columns, &status);
     checkForFITSError(status, "creating 2nd extension in", name);
     writeKeywords(
         fits,
@@ -229,13 +216,8 @@ void HistoryFile::writeInputPhotons(const Param& param, const model::Photons& ph
     checkForFITSError(status, "writing keywords to header in 2nd extension of", name);
 
     qorfits::move(file_, "INPUTPHOTONS");
-    double theta = 0, azimuth = 0, energy = 0;
-    long count = photons.m_nphotons;
     qorfits::Router router(file_);
-    router.connectScalar(qorfits::writeOnly, "INITIALTHETA", theta);
-    router.connectScalar(qorfits::writeOnly, "INITIALAZIMDIR", azimuth);
-    router.connectScalar(qorfits::writeOnly, "ENERGY", energy);
-    router.connectScalar(qorfits::writeOnly, "NUMPHOTONS", count);
+    connect(router, columns);
     for (const auto& [offaxis, roll] : sourcePositions(photons, param.m_pairedOffaxisRoll))
         for (const double value : photons.m_photonEnergies) {
             theta = photons.m_offaxisArcmin[offaxis];
