@@ -1,7 +1,11 @@
+#include <type_traits>
+#include <variant>
+
 #include "qorgain.h"
 
 using outputcolumns::addColumns;
 using outputcolumns::OutputColumn;
+using qorgain::FitResults;
 
 namespace {
 
@@ -23,7 +27,69 @@ void describeRun(qorfits::FilePtr file, const std::string& telescope, const std:
     qorfits::writeKeyValDbl(file, "CH_WIDTH", binWidth, "Energy channel width");
 }
 
-void append(std::vector<OutputColumn>& columns, const std::vector<OutputColumn>& more) {
+/// A column, and which result fills it.
+struct ResultColumn : OutputColumn {
+    std::variant<int FitResults::*, double FitResults::*, std::vector<double> FitResults::*> value;
+};
+using ResultColumns = std::vector<ResultColumn>;
+
+ResultColumns groupResults(const std::string& splitColumn, const std::string& splitFormat,
+                           const std::string& splitDescription) {
+    ResultColumns columns = {
+        {{"TIME", "1D", "Seconds from 01 Jan 2014 00:00:00", "sec"}, &FitResults::groupTime},
+        {{splitColumn, splitFormat, splitDescription}, &FitResults::splitValue},
+        {{"COR_FIT", "1D", "Ratio of fitted energy to profile"}, &FitResults::fittedRatio},
+        {{"COR_AVE", "1D", "Ratio of bin average energy to profile"}, &FitResults::averageRatio},
+        {{"CHISQ", "1D", "Reduced Chi^2 of fit"}, &FitResults::chiSquare},
+        {{"AVGUNBIN", "1D", "Unbinned average energy"}, &FitResults::averageUnbinned},
+        {{"AVGBIN", "1D", "Binned average energy"}, &FitResults::averageBinned},
+        {{"AVGFIT", "1D", "Energy from fit"}, &FitResults::averageFitted},
+        {{"SHIFT", "1D", "Fitted energy shift"}, &FitResults::shift},
+        {{"SCALE", "1D", "Fitted count scale factor"}, &FitResults::scale},
+        {{"BGRND", "1D", "Fitted background counts"}, &FitResults::background},
+        {{"SLOPE", "1D", "Fitted background slope"}, &FitResults::slope},
+        {{"WIDTH", "1D", "Fitted Gaussian convolution width"}, &FitResults::width},
+        {{"TELAPSE", "1D", "Seconds between first and last events"}, &FitResults::elapsedTime},
+        {{"EXPOSURE", "1D", "Exposure seconds between first and last events"},
+         &FitResults::exposure}};
+    if (splitColumn.empty()) columns.erase(columns.begin() + 1);
+    return columns;
+}
+
+ResultColumns spectrumResults(std::size_t pointCount) {
+    const std::string format = std::to_string(pointCount) + "D";
+    return {{{"SPECTRUM", format, "Counts spectrum"}, &FitResults::spectrum},
+            {{"FITPROF", format, "Fitted profile"}, &FitResults::fittedProfile}};
+}
+
+ResultColumns uncertaintyResults(bool functions, std::size_t shiftTrials, std::size_t widthTrials) {
+    const std::string shifts = std::to_string(shiftTrials) + "D";
+    const std::string widths = std::to_string(widthTrials) + "D";
+    ResultColumns columns = {
+        {{"SIGSHLIKE", "1D", "Standard deviation of shift likelihood"},
+         &FitResults::shiftSigmaLikelihood},
+        {{"SIGWDLIKE", "1D", "Standard deviation of width likelihood"},
+         &FitResults::widthSigmaLikelihood},
+        {{"SIGSHCHI2", "1D", "Standard deviation from shift Chi^2"},
+         &FitResults::shiftSigmaChiSquare},
+        {{"SIGWDCHI2", "1D", "Standard deviation from width Chi^2"},
+         &FitResults::widthSigmaChiSquare},
+        {{"SHIFTS", shifts, "Shift values for error functions"}, &FitResults::shifts},
+        {{"SHLIKE", shifts, "Shift likelihood values"}, &FitResults::shiftLikelihood},
+        {{"SHCHI2", shifts, "Shift reduced Chi^2 values"}, &FitResults::shiftChiSquare},
+        {{"WIDTHS", widths, "Width values for error functions"}, &FitResults::widths},
+        {{"WDLIKE", widths, "Width likelihood values"}, &FitResults::widthLikelihood},
+        {{"WDCHI2", widths, "Width reduced Chi^2 values"}, &FitResults::widthChiSquare}};
+    if (!functions) columns.resize(4);  // the standard deviations
+    return columns;
+}
+
+std::vector<OutputColumn> withoutResults(const ResultColumns& columns) {
+    return {columns.begin(), columns.end()};
+}
+
+template <typename Column>
+void append(std::vector<Column>& columns, const std::vector<Column>& more) {
     columns.insert(columns.end(), more.begin(), more.end());
 }
 
@@ -32,88 +98,37 @@ void append(std::vector<OutputColumn>& columns, const std::vector<OutputColumn>&
 std::vector<OutputColumn> qorgain::groupColumns(const std::string& splitColumn,
                                                 const std::string& splitFormat,
                                                 const std::string& splitDescription) {
-    std::vector<OutputColumn> columns = {
-        {"TIME", "1D", "Seconds from 01 Jan 2014 00:00:00", "sec"}};
-    if (!splitColumn.empty()) columns.push_back({splitColumn, splitFormat, splitDescription});
-    append(columns, {{"COR_FIT", "1D", "Ratio of fitted energy to profile"},
-                     {"COR_AVE", "1D", "Ratio of bin average energy to profile"},
-                     {"CHISQ", "1D", "Reduced Chi^2 of fit"},
-                     {"AVGUNBIN", "1D", "Unbinned average energy"},
-                     {"AVGBIN", "1D", "Binned average energy"},
-                     {"AVGFIT", "1D", "Energy from fit"},
-                     {"SHIFT", "1D", "Fitted energy shift"},
-                     {"SCALE", "1D", "Fitted count scale factor"},
-                     {"BGRND", "1D", "Fitted background counts"},
-                     {"SLOPE", "1D", "Fitted background slope"},
-                     {"WIDTH", "1D", "Fitted Gaussian convolution width"},
-                     {"TELAPSE", "1D", "Seconds between first and last events"},
-                     {"EXPOSURE", "1D", "Exposure seconds between first and last events"}});
-    return columns;
+    return withoutResults(groupResults(splitColumn, splitFormat, splitDescription));
 }
 
 std::vector<OutputColumn> qorgain::spectrumColumns(int pointCount) {
-    const std::string format = std::to_string(pointCount) + "D";
-    return {{"SPECTRUM", format, "Counts spectrum"}, {"FITPROF", format, "Fitted profile"}};
+    return withoutResults(spectrumResults(pointCount));
 }
 
 std::vector<OutputColumn> qorgain::uncertaintyColumns(bool functions, int shiftTrials,
                                                       int widthTrials) {
-    std::vector<OutputColumn> columns = {
-        {"SIGSHLIKE", "1D", "Standard deviation of shift likelihood"},
-        {"SIGWDLIKE", "1D", "Standard deviation of width likelihood"},
-        {"SIGSHCHI2", "1D", "Standard deviation from shift Chi^2"},
-        {"SIGWDCHI2", "1D", "Standard deviation from width Chi^2"}};
-    if (!functions) return columns;
-    const std::string shifts = std::to_string(shiftTrials) + "D";
-    const std::string widths = std::to_string(widthTrials) + "D";
-    append(columns, {{"SHIFTS", shifts, "Shift values for error functions"},
-                     {"SHLIKE", shifts, "Shift likelihood values"},
-                     {"SHCHI2", shifts, "Shift reduced Chi^2 values"},
-                     {"WIDTHS", widths, "Width values for error functions"},
-                     {"WDLIKE", widths, "Width likelihood values"},
-                     {"WDCHI2", widths, "Width reduced Chi^2 values"}});
-    return columns;
+    return withoutResults(uncertaintyResults(functions, shiftTrials, widthTrials));
 }
 
 void qorgain::connectResults(qorfits::Router& row, const std::string& splitColumn,
                              bool uncertainties, bool functions, FitResults& results) {
-    const auto connect = [&](const std::string& column, auto& value) {
-        row.connectScalar(qorfits::writeOnly, column, value);
-    };
-    const auto connectArray = [&](const std::string& column, std::vector<double>& values) {
-        row.connectFixedLengthArray(qorfits::writeOnly, column, values.data(), nullptr,
-                                    static_cast<long long>(values.size()));
-    };
-    connect("TIME", results.groupTime);
-    if (!splitColumn.empty()) connect(splitColumn, results.splitValue);
-    connect("COR_FIT", results.fittedRatio);
-    connect("COR_AVE", results.averageRatio);
-    connect("CHISQ", results.chiSquare);
-    connect("AVGUNBIN", results.averageUnbinned);
-    connect("AVGBIN", results.averageBinned);
-    connect("AVGFIT", results.averageFitted);
-    connect("SHIFT", results.shift);
-    connect("SCALE", results.scale);
-    connect("BGRND", results.background);
-    connect("SLOPE", results.slope);
-    connect("WIDTH", results.width);
-    connect("TELAPSE", results.elapsedTime);
-    connect("EXPOSURE", results.exposure);
-    connect("NEVENT", results.eventCount);
-    connectArray("SPECTRUM", results.spectrum);
-    connectArray("FITPROF", results.fittedProfile);
-    if (!uncertainties) return;
-    connect("SIGSHLIKE", results.shiftSigmaLikelihood);
-    connect("SIGWDLIKE", results.widthSigmaLikelihood);
-    connect("SIGSHCHI2", results.shiftSigmaChiSquare);
-    connect("SIGWDCHI2", results.widthSigmaChiSquare);
-    if (!functions) return;
-    connectArray("SHIFTS", results.shifts);
-    connectArray("SHLIKE", results.shiftLikelihood);
-    connectArray("SHCHI2", results.shiftChiSquare);
-    connectArray("WIDTHS", results.widths);
-    connectArray("WDLIKE", results.widthLikelihood);
-    connectArray("WDCHI2", results.widthChiSquare);
+    ResultColumns columns = groupResults(splitColumn, "", "");
+    columns.push_back({{"NEVENT", "", ""}, &FitResults::eventCount});
+    append(columns, spectrumResults(results.spectrum.size()));
+    if (uncertainties)
+        append(columns,
+               uncertaintyResults(functions, results.shifts.size(), results.widths.size()));
+    for (const ResultColumn& column : columns) {
+        const auto connect = [&]<typename T>(T FitResults::* member) {
+            T& value = results.*member;
+            if constexpr (std::is_arithmetic_v<T>)
+                row.connectScalar(qorfits::writeOnly, column.name, value);
+            else
+                row.connectFixedLengthArray(qorfits::writeOnly, column.name, value.data(), nullptr,
+                                            static_cast<long long>(value.size()));
+        };
+        std::visit(connect, column.value);
+    }
 }
 
 void qorgain::createGainOutput(const std::string& outfile, const std::string& splitColumn,
@@ -136,7 +151,7 @@ void qorgain::createGainOutput(const std::string& outfile, const std::string& sp
     qorfits::addEmptyTbl(file, "Drift_energy");
     describe();
     std::vector<OutputColumn> columns = groupColumns(splitColumn, "1J", "Value that groups share");
-    append(columns, {{"NEVENT", "1J", "Number of events in fitting group"}});
+    columns.push_back({"NEVENT", "1J", "Number of events in fitting group"});
     append(columns, spectrumColumns(pointCount));
     if (uncertainties) append(columns, uncertaintyColumns(functions, shiftTrials, widthTrials));
     addColumns(file, columns);
