@@ -135,7 +135,7 @@ void doWork(const Par& par, const Files& files, const Calibration& calibration) 
     row.connectSignals(inputColumns);
     EventTable events(files.events, row, result);
     std::optional<CalibrationTable> sides;
-    if (files.calibration) sides.emplace(files.calibration, row, result);
+    if (files.calibration) sides.emplace(files.calibration, row);
 
     RunCounts counts;
     const long long rows = qorfits::numRows(files.input);
@@ -152,7 +152,7 @@ void doWork(const Par& par, const Files& files, const Calibration& calibration) 
         debugLine("Write to output file");
         events.write();
         if (!isReconstructed) continue;
-        if (sides) sides->write(layers);
+        if (sides) sides->write(result, layers);
         if (par.occurrenceid >= 0) break;
     }
     reportRunCounts(counts);

@@ -41,6 +41,7 @@ enum HitValidity { noSignals = 0, validHit = 1, noValidHit = 2 };
 /// What an occurrence gives in the event table. Most members are named after their column.
 struct OccurrenceResult {
     int evtcat = 0;
+    int side = 0;     ///< only in the calibration table, which has a row for each
     char isNull = 0;  ///< without an event
     int layer = 0, rawx = 0, rawy = 0;
     double eneTotal = 0;  ///< keV

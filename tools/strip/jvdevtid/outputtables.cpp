@@ -1,5 +1,7 @@
 #include "outputtables.h"
 
+#include <functional>
+
 #include "libqorlog_1.0/report.h"
 #include "occurrencefiles/eventcolumns.h"
 
@@ -9,133 +11,151 @@ using qorlog::logInfo;
 namespace jvdevtidlib {
 namespace {
 
-using occurrencefiles::coordinateColumn;
-const OutputColumn categoryColumn{"EVTCAT", "1B", "Event category"},
-    energyColumn{"ENE_TOTAL", "D", "Sum of EPI for occurrence"},
-    recoStatusColumn{"RECO_STATUS", "16X", "Reconstruction Status"};
+using Result = OccurrenceResult;
 
-template <typename T, std::size_t count>
-void connect(qorfits::Router& router, const char* column, std::array<T, count>& values,
-             char* nulls = nullptr) {
-    router.connectFixedLengthArray(qorfits::writeOnly, column, values.data(), nulls, count);
+/// A column, and how it is bound to what fills it.
+struct ResultColumn : OutputColumn {
+    std::function<void(qorfits::Router&, const std::string& column, Result&)> connect;
+};
+using ResultColumns = std::vector<ResultColumn>;
+
+template <typename T>
+auto value(T Result::* member, char Result::* isNull = nullptr) {
+    return [=](qorfits::Router& router, const std::string& column, Result& result) {
+        router.connectScalar(qorfits::writeOnly, column, result.*member,
+                             isNull ? &(result.*isNull) : nullptr);
+    };
 }
 
-void connectRecoStatus(qorfits::Router& router, OccurrenceResult& result) {
-    router.connectBits(qorfits::writeOnly, "RECO_STATUS", result.recoStatus);
+template <typename T, std::size_t count>
+auto value(std::array<T, count> Result::* member) {
+    return [=](qorfits::Router& router, const std::string& column, Result& result) {
+        router.connectFixedLengthArray(qorfits::writeOnly, column, (result.*member).data(), nullptr,
+                                       count);
+    };
+}
+
+void connectRecoStatus(qorfits::Router& router, const std::string& column, Result& result) {
+    router.connectBits(qorfits::writeOnly, column, result.recoStatus);
+}
+
+void connectEpicut(qorfits::Router& router, const std::string& column, Result& result) {
+    router.connectFixedLengthArray(qorfits::writeOnly, column, result.epicut.data(),
+                                   result.epicutNull.data(), layerCount);
+}
+
+// What both tables have.
+const ResultColumn categoryColumn{{"EVTCAT", "1B", "Event category"}, value(&Result::evtcat)},
+    layerColumn{occurrencefiles::layerColumn, value(&Result::layer, &Result::isNull)},
+    energyColumn{{"ENE_TOTAL", "D", "Sum of EPI for occurrence"},
+                 value(&Result::eneTotal, &Result::isNull)},
+    piColumn{occurrencefiles::piColumn, value(&Result::pi, &Result::piNull)},
+    recoStatusColumn{{"RECO_STATUS", "16X", "Reconstruction Status"}, connectRecoStatus},
+    rawxColumn{occurrencefiles::rawxColumn, value(&Result::rawx, &Result::isNull)},
+    rawyColumn{occurrencefiles::rawyColumn, value(&Result::rawy, &Result::isNull)};
+
+const ResultColumns& eventColumns() {
+    using occurrencefiles::coordinateColumn;
+    const auto later = value(&Result::laterCoordinate, &Result::isNull);
+    static const ResultColumns columns{
+        categoryColumn,
+        {{"SIGNAL", "10I", "Number of Signals per side"}, value(&Result::signal)},
+        {{"SIGPOS", "10I", "Signal position per side (X or Y)"}, value(&Result::sigpos)},
+        {{"SIGEPI", "10E", "Sum of EPI per side"}, value(&Result::sigepi)},
+        {{"GOODBAD", "10I", "0=good 1=bad per side"}, value(&Result::goodbad)},
+        {{"VALIDHITS", "5I", "Hit validity per layer"}, value(&Result::validhits)},
+        layerColumn,
+        energyColumn,
+        piColumn,
+        recoStatusColumn,
+        rawxColumn,
+        rawyColumn,
+        {{"EPITOP", "5E", "EPI total top layers"}, value(&Result::epitop)},
+        {{"EPIBOT", "5E", "EPI total bottom layers"}, value(&Result::epibot)},
+        {{"EPICUT", "5I", "Energy cut test code for layer", "", -999}, connectEpicut},
+        {coordinateColumn("ACTX", "X", "ACT", 256), later},
+        {coordinateColumn("ACTY", "Y", "ACT", 256), later},
+        {coordinateColumn("DETX", "X", "DET", 256), later},
+        {coordinateColumn("DETY", "Y", "DET", 256), later},
+        {coordinateColumn("FOCX", "X", "FOC", 1810), later},
+        {coordinateColumn("FOCY", "Y", "FOC", 1810), later},
+        {coordinateColumn("X", "X", "SKY", 1810), later},
+        {coordinateColumn("Y", "Y", "SKY", 1810), later},
+    };
+    return columns;
+}
+
+const ResultColumns& calibrationColumns() {
+    static const ResultColumns columns{
+        layerColumn,    {{"SIDE", "1B", "Side number"}, value(&Result::side)},
+        energyColumn,   piColumn,
+        categoryColumn, rawxColumn,
+        rawyColumn,     recoStatusColumn};
+    return columns;
+}
+
+void create(qorfits::FilePtr input, const std::string& name, const ResultColumns& columns,
+            qorfits::FilePtr& output) {
+    occurrencefiles::createOutput(input, name, "JVD", {columns.begin(), columns.end()}, output);
+}
+
+/// Also goes to the first row.
+void connect(qorfits::FilePtr file, const ResultColumns& columns, jvdwkzevtid::SFFRowData& row,
+             Result& result, qorfits::Router& router) {
+    row.connectOccurrence(router, qorfits::writeOnly);
+    for (const ResultColumn& column : columns) column.connect(router, column.name, result);
+    qorfits::firstRow(file);
+}
+
+void writeNext(qorfits::FilePtr file) {
+    qorfits::writeRow(file);
+    qorfits::nextRow(file);
 }
 
 }  // namespace
 
 void createOutputFile(qorfits::FilePtr input, const std::string& name, qorfits::FilePtr& output) {
     logInfo(2) << "Creating output file: " << name << std::endl;
-    occurrencefiles::createOutput(input, name, "JVD",
-                                  {
-                                      categoryColumn,
-                                      {"SIGNAL", "10I", "Number of Signals per side"},
-                                      {"SIGPOS", "10I", "Signal position per side (X or Y)"},
-                                      {"SIGEPI", "10E", "Sum of EPI per side"},
-                                      {"GOODBAD", "10I", "0=good 1=bad per side"},
-                                      {"VALIDHITS", "5I", "Hit validity per layer"},
-                                      occurrencefiles::layerColumn,
-                                      energyColumn,
-                                      occurrencefiles::piColumn,
-                                      recoStatusColumn,
-                                      occurrencefiles::rawxColumn,
-                                      occurrencefiles::rawyColumn,
-                                      {"EPITOP", "5E", "EPI total top layers"},
-                                      {"EPIBOT", "5E", "EPI total bottom layers"},
-                                      {"EPICUT", "5I", "Energy cut test code for layer", "", -999},
-                                      coordinateColumn("ACTX", "X", "ACT", 256),
-                                      coordinateColumn("ACTY", "Y", "ACT", 256),
-                                      coordinateColumn("DETX", "X", "DET", 256),
-                                      coordinateColumn("DETY", "Y", "DET", 256),
-                                      coordinateColumn("FOCX", "X", "FOC", 1810),
-                                      coordinateColumn("FOCY", "Y", "FOC", 1810),
-                                      coordinateColumn("X", "X", "SKY", 1810),
-                                      coordinateColumn("Y", "Y", "SKY", 1810),
-                                  },
-                                  output);
+    create(input, name, eventColumns(), output);
 }
 
 void createCalibrationFile(qorfits::FilePtr input, const std::string& name,
                            qorfits::FilePtr& output) {
-    occurrencefiles::createOutput(input, name, "JVD",
-                                  {occurrencefiles::layerColumn,
-                                   {"SIDE", "1B", "Side number"},
-                                   energyColumn,
-                                   occurrencefiles::piColumn,
-                                   categoryColumn,
-                                   occurrencefiles::rawxColumn,
-                                   occurrencefiles::rawyColumn,
-                                   recoStatusColumn},
-                                  output);
+    create(input, name, calibrationColumns(), output);
 }
 
 EventTable::EventTable(qorfits::FilePtr file, jvdwkzevtid::SFFRowData& row,
                        OccurrenceResult& result)
     : file_(file), router_(file) {
-    using qorfits::writeOnly;
-    row.connectOccurrence(router_, writeOnly);
-    router_.connectScalar(writeOnly, "EVTCAT", result.evtcat);
-    router_.connectScalar(writeOnly, "LAYER", result.layer, &result.isNull);
-    router_.connectScalar(writeOnly, "RAWX", result.rawx, &result.isNull);
-    router_.connectScalar(writeOnly, "RAWY", result.rawy, &result.isNull);
-    router_.connectScalar(writeOnly, "ENE_TOTAL", result.eneTotal, &result.isNull);
-    router_.connectScalar(writeOnly, "PI", result.pi, &result.piNull);
-    for (const char* column : {"ACTX", "ACTY", "DETX", "DETY", "FOCX", "FOCY", "X", "Y"})
-        router_.connectScalar(writeOnly, column, result.laterCoordinate, &result.isNull);
-    connectRecoStatus(router_, result);
-    connect(router_, "SIGNAL", result.signal);
-    connect(router_, "SIGPOS", result.sigpos);
-    connect(router_, "SIGEPI", result.sigepi);
-    connect(router_, "GOODBAD", result.goodbad);
-    connect(router_, "EPITOP", result.epitop);
-    connect(router_, "EPIBOT", result.epibot);
-    connect(router_, "EPICUT", result.epicut, result.epicutNull.data());
-    connect(router_, "VALIDHITS", result.validhits);
-    qorfits::firstRow(file_);
+    connect(file, eventColumns(), row, result, router_);
 }
 
-void EventTable::write() {
-    qorfits::writeRow(file_);
-    qorfits::nextRow(file_);
+void EventTable::write() { writeNext(file_); }
+
+CalibrationTable::CalibrationTable(qorfits::FilePtr file, jvdwkzevtid::SFFRowData& row)
+    : file_(file), router_(file) {
+    connect(file, calibrationColumns(), row, side_, router_);
 }
 
-CalibrationTable::CalibrationTable(qorfits::FilePtr file, jvdwkzevtid::SFFRowData& row,
-                                   OccurrenceResult& result)
-    : file_(file), router_(file), result_(result) {
-    using qorfits::writeOnly;
-    row.connectOccurrence(router_, writeOnly);
-    router_.connectScalar(writeOnly, "LAYER", layer_);
-    router_.connectScalar(writeOnly, "SIDE", side_);
-    router_.connectScalar(writeOnly, "ENE_TOTAL", energy_);
-    router_.connectScalar(writeOnly, "PI", pi_, &piNull_);
-    router_.connectScalar(writeOnly, "EVTCAT", result.evtcat);
-    router_.connectScalar(writeOnly, "RAWX", rawx_);
-    router_.connectScalar(writeOnly, "RAWY", rawy_);
-    connectRecoStatus(router_, result);
-    qorfits::firstRow(file_);
-}
-
-void CalibrationTable::write(const Layers& layers) {
-    for (layer_ = 0; layer_ < layerCount; ++layer_) {
-        const LayerHits& hits = layers[layer_];
+void CalibrationTable::write(const OccurrenceResult& result, const Layers& layers) {
+    side_ = result;
+    side_.isNull = 0;
+    for (int layer = 0; layer < layerCount; ++layer) {
+        const LayerHits& hits = layers[layer];
         if (hits.count() == 0 || !hits.valid) continue;
-        rawx_ = 0;
-        rawy_ = hits.top.hitPosition;
-        writeSide(topSide(layer_));
-        rawx_ = hits.bottom.hitPosition;
-        rawy_ = 0;
-        writeSide(bottomSide(layer_));
+        side_.layer = layer;
+        writeSide(topSide(layer), 0, hits.top.hitPosition);
+        writeSide(bottomSide(layer), hits.bottom.hitPosition, 0);
     }
 }
 
-void CalibrationTable::writeSide(int side) {
-    side_ = side;
-    energy_ = result_.sigepi[side];
-    jvdwkzevtid::convertEPIToPI("JVD", energy_, pi_, piNull_);
-    qorfits::writeRow(file_);
-    qorfits::nextRow(file_);
+void CalibrationTable::writeSide(int side, int rawx, int rawy) {
+    side_.side = side;
+    side_.rawx = rawx;
+    side_.rawy = rawy;
+    side_.eneTotal = side_.sigepi[side];
+    jvdwkzevtid::convertEPIToPI("JVD", side_.eneTotal, side_.pi, side_.piNull);
+    writeNext(file_);
 }
 
 }  // namespace jvdevtidlib

@@ -27,18 +27,15 @@ private:
 /// Two rows for each layer with signals, one a side.
 class CalibrationTable {
 public:
-    CalibrationTable(qorfits::FilePtr file, jvdwkzevtid::SFFRowData& row, OccurrenceResult& result);
-    void write(const Layers& layers);
+    CalibrationTable(qorfits::FilePtr file, jvdwkzevtid::SFFRowData& row);
+    void write(const OccurrenceResult& result, const Layers& layers);
 
 private:
-    void writeSide(int side);
+    void writeSide(int side, int rawx, int rawy);
 
     qorfits::FilePtr file_;
     qorfits::Router router_;
-    const OccurrenceResult& result_;
-    int layer_ = 0, side_ = 0, rawx_ = 0, rawy_ = 0, pi_ = 0;
-    double energy_ = 0;
-    char piNull_ = 0;
+    OccurrenceResult side_;
 };
 
 }  // namespace jvdevtidlib
