@@ -184,7 +184,9 @@ TEST(BitStripping, KeepsTheBitsThatMatter) {
         EXPECT_THAT(pixelsOf(image), Pointwise(testing::NanSensitiveFloatEq(), {expected}))
             << bits << ", " << method << ", " << pixel;
     }
-    const Image image = make(1, 1, {10.3});
+    const Image image = make(3, 1, {-99, 10.3, 10.3}), errors = make(3, 1, {1, 0, 1});
+    EXPECT_EQ(image_stripbits(2, image.get(), errors.get(), 1, -99), 0);
+    EXPECT_THAT(pixelsOf(image), ElementsAre(-99, 10.3f, 10.25f));
     EXPECT_EQ(image_stripbits(2, image.get(), nullptr, 3, 0), -1);
 }
 

@@ -19,19 +19,21 @@ class Times : public FitsCalls {};
 
 TEST_F(Times, TellsWhetherTimesCountFromTheSameDate) {
     const auto table = [](const char* name) { return FitsTable(name, {{"TIME", "1D"}}); };
-    writeFits("x.fits", {table("TT")
-                             .key("MJDREF", 56658.0)
-                             .key("MJDREFI", 56658)
-                             .key("MJDREFF", 0.5)
-                             .key("TIMESYS", "TT"),
-                         table("TDB").key("MJDREF", 56658.5).key("TIMESYS", "TDB"),
-                         table("UTC").key("MJDREF", 56658.5).key("TIMESYS", "UTC"),
-                         table("ANY").key("MJDREF", 56658.5), table("NONE")});
+    writeFits("x.fits",
+              {table("TT")
+                   .key("MJDREF", 56658.0)
+                   .key("MJDREFI", 56658)
+                   .key("MJDREFF", 0.5)
+                   .key("TIMESYS", "TT"),
+               table("TDB").key("MJDREF", 56658.5).key("TIMESYS", "TDB"),
+               table("UTC").key("MJDREF", 56658.5).key("TIMESYS", "UTC"),
+               table("ANY").key("MJDREF", 56658.5), table("NONE"),
+               table("DAYS").key("MJDREF", 56657.5).key("TIMEZERO", 1).key("TIMEUNIT", "d")});
     const OpenFile times = open("x.fits[TT]");
     EXPECT_EQ(fitscalls::readTimeKey(times.get(), "MJDREF"), 56658.5)
         << "the rounded one is beside";
     for (const auto& [name, isSame] :
-         {std::pair("TDB", true), {"UTC", false}, {"ANY", true}, {"NONE", true}})
+         {std::pair("TDB", true), {"UTC", false}, {"ANY", true}, {"NONE", true}, {"DAYS", true}})
         EXPECT_EQ(
             fitscalls::isSameEpoch(fitscalls::readEpoch(times.get()),
                                    fitscalls::readEpoch(open(formatted("x.fits[%s]", name)).get())),

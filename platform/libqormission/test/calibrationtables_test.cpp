@@ -178,8 +178,8 @@ TEST(TimFile, MayHaveAWrongTimeWhereANewerTableIsRight) {
     const ScratchFolder folder;
     const std::string path = folder / "clock.fits";
     const auto table = [](const std::vector<double>& times) {
-        FitsTable clock("TIM", {{"TIME", "1D", "s"}, {"L32TI", "1D"}, {"STATUS", "10X"}});
-        for (const double time : times) clock.row({time, 64 * time, Coef(10)});
+        FitsTable clock("TIM", {{"TIME", "1D", "ms"}, {"L32TI", "1D"}, {"STATUS", "10X"}});
+        for (const double time : times) clock.row({1000 * time, 64 * time, Coef(10)});
         return clock;
     };
     qormission::timfile::TimFileData data;

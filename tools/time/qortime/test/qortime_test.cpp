@@ -44,7 +44,7 @@ TEST_F(QortimeTest, GivesTheRowsOfEveryInstrumentTheirTimes) {
     const Values times = {1100, 1999.75, 2000.25, 2500, 2980};
     std::vector<Row> rows, lateBoards;
     for (double time : times) {
-        rows.push_back({.time = time, .rawy = 200});
+        rows.push_back({.time = time, .board = 1, .rawy = 200});
         lateBoards.push_back({.time = time, .board = 2});
     }
     const double exposure = 1.5;  // that of RAWY 200
