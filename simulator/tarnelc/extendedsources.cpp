@@ -17,8 +17,9 @@ Vector towards(double angle, double radius) {
 }
 
 Vector sampleGauss(const SpatialRow& row, Random& random) {
-    const double major = row[1] * random.gaussian();
-    return plane::Turn{row[3], row[4]}({major, row[2] * random.gaussian()});
+    const double major = row[1], minor = row[2], cosine = row[3], sine = row[4];
+    const double along = major * random.gaussian();
+    return plane::Turn{cosine, sine}({along, minor * random.gaussian()});
 }
 
 /// Brightness falls as radius^-index.
@@ -38,22 +39,25 @@ Vector samplePowerLaw(const SpatialRow& row, Random& random) {
 }
 
 Vector sampleEllipse(const SpatialRow& row, Random& random) {
+    const double minorShare = row[1], cosine = row[2], sine = row[3], inner = row[4], ring = row[5];
     const double angle = fullTurn * random.uniform();
-    const Vector circle = towards(angle, std::sqrt(row[4] + random.uniform() * row[5]));
-    return plane::Turn{row[2], row[3]}({circle.x, row[1] * circle.y});
+    const Vector circle = towards(angle, std::sqrt(inner + random.uniform() * ring));
+    return plane::Turn{cosine, sine}({circle.x, minorShare * circle.y});
 }
 
 Vector sampleBeta(const SpatialRow& row, Random& random) {
-    const double growth = row[6] + random.uniform() * (row[7] - row[6]);
-    const double square = row[1] != 0 ? std::pow(growth, row[1]) : std::exp(growth);
-    const double radius = row[2] * std::sqrt(std::max(square - 1, 0.0));
+    const auto& [model, exponent, core, minorShare, cosine, sine, inner, outer] = row;
+    const double growth = inner + random.uniform() * (outer - inner);
+    const double square = exponent != 0 ? std::pow(growth, exponent) : std::exp(growth);
+    const double radius = core * std::sqrt(std::max(square - 1, 0.0));
     const Vector circle = towards(fullTurn * random.uniform(), radius);
-    return plane::Turn{row[4], row[5]}({circle.x, row[3] * circle.y});
+    return plane::Turn{cosine, sine}({circle.x, minorShare * circle.y});
 }
 
 Vector sampleFlat(const SpatialRow& row, Random& random) {
+    const double inner = row[1], ring = row[2];
     const double angle = fullTurn * random.uniform();
-    return towards(angle, std::sqrt(row[1] + random.uniform() * row[2]));
+    return towards(angle, std::sqrt(inner + random.uniform() * ring));
 }
 
 }  // namespace
