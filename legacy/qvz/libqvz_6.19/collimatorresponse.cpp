@@ -62,7 +62,7 @@ private:
     void readTable(const Position& place) {
         constexpr float unused = 1;
         constexpr int none = 0, unitLength = 20, frameLength = 8, nameLength = 20;
-        char energyUnit[unitLength], yName[nameLength], zName[nameLength];
+        char energyUnit[unitLength] = "", yName[nameLength] = "", zName[nameLength] = "";
         cfaces::toPadded("keV", energyUnit, unitLength);
         cfaces::toPadded(y.name, yName, nameLength);
         cfaces::toPadded(z.name, zName, nameLength);

@@ -50,7 +50,7 @@ void readOrigin(const Search& search, const char* keyword, bool isUpperCase, con
 
 int openAtClass(const Search& search, const std::string& file) {
     constexpr int classCount = 1, mostExtensions = 99;
-    char className[nameLength];
+    char className[nameLength] = "";
     cfaces::toPadded(search.className, className, nameLength);
     int extensions[mostExtensions], status = 0;
     char classes[mostExtensions][nameLength], names[mostExtensions][nameLength],
