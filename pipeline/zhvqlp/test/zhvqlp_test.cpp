@@ -84,8 +84,9 @@ TEST_F(QuickLook, LabelsDeclinationsWithinThePanel) {
         events({event}).key("MEAN_EA1", 100.0).key("MEAN_EA2", 70.0).key("MEAN_EA3", 0.0));
     ASSERT_EQ(plot().status, 0);
     const std::string picture = readText(folder / "plot_0001.svg");
+    // Colours stand in a style or, from Cairo 1.18 on, in attributes.
     const std::regex letter(
-        "<g [^>]*fill:rgb\\(50%,50%,100%\\)[^>]*>\\s*<use [^>]* y=\"([0-9.]+)\"");
+        "<g [^>]*fill(?::|=\")rgb\\(50%, ?50%, ?100%\\)[^>]*>\\s*<use [^>]* y=\"([0-9.]+)\"");
     const std::sregex_iterator first(picture.begin(), picture.end(), letter), end;
     ASSERT_NE(first, end);
     constexpr double bottom = 0.85 * 459;

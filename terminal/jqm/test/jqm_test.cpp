@@ -31,7 +31,7 @@ protected:
         EXPECT_EQ(result.status, 0) << result.err;
         const std::string picture = readText(folder / "plot.svg");
         std::vector<std::string> found;
-        const std::regex path("stroke-opacity:1[^>]* d=\"M ([^\"]*)\"");
+        const std::regex path("stroke-opacity(?::|=\")1[^>]* d=\"M ([^\"]*)\"");
         for (std::sregex_iterator at(picture.begin(), picture.end(), path), end; at != end; ++at)
             found.push_back(inFrame((*at)[1]));
         // What comes before the frame's line are ticks.
