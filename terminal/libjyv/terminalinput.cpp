@@ -35,6 +35,13 @@ std::optional<std::string> readPlainLine(const std::string& prompt) {
 
 bool isTerminal() { return isatty(STDIN_FILENO); }
 
+/// Whether readline can move the cursor up. Where TERM is unset, "dumb" or unknown it can't, and
+/// reads beyond its buffer for long lines.
+bool canEditLines() {
+    static const bool can = (rl_initialize(), rl_get_termcap("up") != nullptr);
+    return can;
+}
+
 /// The terminal's settings outside line editing; none before its first start.
 std::optional<termios>& usualSettings() {
     static std::optional<termios> settings;
@@ -129,6 +136,7 @@ void showPrompt(std::string_view text) {
 }
 
 std::optional<std::string> readEditedLine(const std::string& prompt) {
+    if (!canEditLines()) return readPlainLine(prompt);
     const UsualTerminal usual;
     const AllocatedText line(readline(prompt.c_str()), std::free);
     return line ? std::optional<std::string>(line.get()) : std::nullopt;
