@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "cards.h"
+#include "fitscalls/fitscalls.h"
 #include "fitsfailure.h"
 #include "reports/messages.h"
 
@@ -37,7 +38,7 @@ struct KeywordFunctions {
     decltype(&fits_write_key_fixdbl) writeFixedDouble;
     decltype(&fits_write_key_lng) writeInteger;
     decltype(&fits_write_key_log) writeLogical;
-    decltype(&fits_write_key_longstr) writeText;
+    decltype(&fitscalls::writeText) writeText;
 };
 
 constexpr KeywordFunctions append{"ffpk",
@@ -47,7 +48,7 @@ constexpr KeywordFunctions append{"ffpk",
                                   fits_write_key_fixdbl,
                                   fits_write_key_lng,
                                   fits_write_key_log,
-                                  fits_write_key_longstr};
+                                  fitscalls::writeText};
 constexpr KeywordFunctions update{"ffuk",
                                   fits_update_key_flt,
                                   fits_update_key_fixflt,
@@ -55,7 +56,7 @@ constexpr KeywordFunctions update{"ffuk",
                                   fits_update_key_fixdbl,
                                   fits_update_key_lng,
                                   fits_update_key_log,
-                                  fits_update_key_longstr};
+                                  fitscalls::updateText};
 
 /// Returns the rest of the name of the function that it called, null for a type that no card can
 /// have.

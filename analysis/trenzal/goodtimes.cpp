@@ -55,7 +55,7 @@ constexpr Keyword oneReference{"MJDREF", TDOUBLE,
                                "TDB MJD corresponding to  SC clock start 1968.x"};
 
 void update(fitsfile* file, const Keyword& keyword, const std::string& text, int* status) {
-    fits_update_key_longstr(file, keyword.name, text.c_str(), keyword.comment, status);
+    fitscalls::updateText(file, keyword.name, text.c_str(), keyword.comment, status);
 }
 void update(fitsfile* file, const Keyword& keyword, double number, int* status) {
     fits_update_key(file, TDOUBLE, keyword.name, &number, keyword.comment, status);

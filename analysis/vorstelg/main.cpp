@@ -74,7 +74,7 @@ void writeKeywords(fitsfile* from, fitsfile* to, const std::optional<Interval>& 
     if (span) fitscalls::updateSpan(to, *span, &status);
     for (const char* keyword : {"TELESCOP", "INSTRUME", "OBS_ID"})
         if (const auto value = fitscalls::readKey<std::string>(from, keyword))
-            fits_update_key_longstr(to, keyword, value->c_str(), nullptr, &status);
+            fitscalls::updateText(to, keyword, value->c_str(), nullptr, &status);
     fitscheck::check(status, "can't write keywords to " + name);
 }
 

@@ -44,7 +44,7 @@ void HeaderWriter::updateValues(const std::vector<HeaderKey>& keys) const {
 }
 
 void HeaderWriter::updateText(const std::string& name, const std::string& text) const {
-    fits_update_key_longstr(file_, name.c_str(), text.c_str(), "", status_);
+    fitscalls::updateText(file_, name.c_str(), text.c_str(), "", status_);
 }
 
 void HeaderWriter::fillReserve(const std::vector<int>& reserves, const std::string& text) const {

@@ -151,6 +151,14 @@ int copyKey(fitsfile* from, const std::string& name, fitsfile* to, const std::st
 int updateKey(fitsfile* file, const std::string& name, double value, const char* comment,
               int* status);
 
+/// Write a text of any length, updateText in place of an old one. A comment is cut where the text's
+/// card ends; a null one leaves the old one. CFITSIO's functions for long texts let a comment go on
+/// in a further card, so that programs that know no such cards read "TIME    &" for "TIME", and
+/// delete a keyword that is to become empty.
+int writeText(fitsfile* file, const char* name, const char* text, const char* comment, int* status);
+int updateText(fitsfile* file, const char* name, const char* text, const char* comment,
+               int* status);
+
 /// Says that the sky coordinates are those of 2000, unless a keyword tells their equinox or frame:
 /// image viewers else take them for those of 1950.
 int addEquinox(fitsfile* file, int* status);

@@ -93,6 +93,13 @@ int significantDigits(double value) {
     return 17;
 }
 
+/// Whether the text needs no second card, where quotes in it count twice.
+bool isInOneCard(const char* name, std::string_view text) {
+    constexpr std::size_t longestName = 8, room = 68;
+    return std::string_view(name).size() <= longestName &&
+           text.size() + std::ranges::count(text, '\'') <= room;
+}
+
 }  // namespace
 
 template <typename T>
@@ -142,7 +149,7 @@ int copyKey(fitsfile* from, const std::string& name, fitsfile* to, const std::st
     char card[FLEN_CARD] = "", value[FLEN_VALUE] = "", comment[FLEN_COMMENT] = "";
     if (readWritten(from, name, status).ends_with("&'")) {
         const std::string text = readLongText(from, name, comment, status);
-        return fits_update_key_longstr(to, newName.c_str(), text.c_str(), comment, status);
+        return updateText(to, newName.c_str(), text.c_str(), comment, status);
     }
     if (text::isEqualNoCase(name, newName)) {
         fits_read_card(from, name.c_str(), card, status);
@@ -157,6 +164,17 @@ int updateKey(fitsfile* file, const std::string& name, double value, const char*
               int* status) {
     return fits_update_key_dbl(file, name.c_str(), value, -significantDigits(value), comment,
                                status);
+}
+
+int writeText(fitsfile* file, const char* name, const char* text, const char* comment,
+              int* status) {
+    const auto write = isInOneCard(name, text) ? fits_write_key_str : fits_write_key_longstr;
+    return write(file, name, text, comment, status);
+}
+int updateText(fitsfile* file, const char* name, const char* text, const char* comment,
+               int* status) {
+    const auto update = isInOneCard(name, text) ? fits_update_key_str : fits_update_key_longstr;
+    return update(file, name, text, comment, status);
 }
 
 int addEquinox(fitsfile* file, int* status) {

@@ -57,10 +57,9 @@ long long getKeyValLLong(FilePtr handle, const std::string& key) {
 void writeKeyValStr(FilePtr handle, const std::string& key, const std::string& value,
                     const std::string& comment) {
     QorFitsFile& file = opened(handle);
-    // The function for long texts deletes a keyword that is to become empty.
-    const auto update = value.empty() ? fits_update_key_str : fits_update_key_longstr;
     int status = 0;
-    update(file.toChangeKeywords(), key.c_str(), value.c_str(), comment.c_str(), &status);
+    fitscalls::updateText(file.toChangeKeywords(), key.c_str(), value.c_str(), comment.c_str(),
+                          &status);
     checkWritten(status, file, key);
 }
 

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "fitscalls/fitscalls.h"
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/fitscheck.h"
 #include "zwutils.h"
@@ -30,7 +31,7 @@ void writeKeywords(fitsfile* file, const std::vector<Keyword>& keywords, Decimal
     for (const auto& [name, value, comment] : keywords) {
         const char* const about = comment.empty() ? nullptr : comment.c_str();
         if (const auto* text = std::get_if<std::string>(&value))
-            fits_update_key_longstr(file, name.c_str(), text->c_str(), about, status);
+            fitscalls::updateText(file, name.c_str(), text->c_str(), about, status);
         else if (const auto* real = std::get_if<double>(&value))
             writeReal(file, name.c_str(), *real, 6, about, status);
         else

@@ -5,6 +5,7 @@
 
 #include "blocks.h"
 #include "cfaces/cfaces.h"
+#include "fitscalls/fitscalls.h"
 #include "inputs.h"
 #include "keywords.h"
 #include "libjyv/messages.h"
@@ -57,7 +58,7 @@ void HeaderWriter::longText(const std::string& name, const std::string& value,
                             const char* comment) {
     write(name, [&](int* s) {
         fits_write_key_longwarn(file_, s);
-        fits_write_key_longstr(file_, name.c_str(), value.c_str(), comment, s);
+        fitscalls::writeText(file_, name.c_str(), value.c_str(), comment, s);
     });
 }
 
@@ -78,8 +79,8 @@ int writeLongTexts(fitsfile* file, const std::string& root, int first,
     for (std::size_t i = 0; i < values.size() && status == 0; ++i) {
         char name[FLEN_KEYWORD];
         fits_make_keyn(root.c_str(), first + static_cast<int>(i), name, &status);
-        fits_write_key_longstr(file, name, values[i].c_str(),
-                               comments[std::min(i, comments.size() - 1)].c_str(), &status);
+        fitscalls::writeText(file, name, values[i].c_str(),
+                             comments[std::min(i, comments.size() - 1)].c_str(), &status);
     }
     return status;
 }

@@ -81,7 +81,7 @@ constexpr std::size_t longestCard = 68;
 void writeText(fitsfile* file, const char* name, const std::string& text, const char* comment,
                int* status) {
     if (text.size() > longestCard) fits_write_key_longwarn(file, status);
-    fits_write_key_longstr(file, name, text.c_str(), comment, status);
+    fitscalls::writeText(file, name, text.c_str(), comment, status);
 }
 
 /// One that the input lacks is left out.

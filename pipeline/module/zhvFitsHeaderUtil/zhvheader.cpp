@@ -99,7 +99,7 @@ void writeKey(fitsfile* file, const zhv_std_keys& keys, const Written& written, 
     const zhv_key_value& value = keys.value[written.key];
     switch (written.form) {
         case Form::text:
-            fits_write_key_longstr(file, key, value.text ? value.text : "", comment, status);
+            fitscalls::writeText(file, key, value.text ? value.text : "", comment, status);
             break;
         case Form::whole:
             fits_write_key_lng(file, key, value.whole, comment, status);

@@ -413,6 +413,30 @@ TEST_F(FitsCalls, CopiesKeywordsAsTheyStand) {
     EXPECT_EQ(fitscalls::copyKey(from.get(), "NONE", to.get(), "NONE", &status), KEY_NO_EXIST);
 }
 
+TEST_F(FitsCalls, ATextThatOneCardHoldsTakesOneCard) {
+    const struct {
+        std::string text;
+        bool isShort;
+    } cases[] = {{"TIME", true},
+                 {std::string(67, 'x') + "'", false},
+                 {"", true},
+                 {std::string(66, 'x') + "'", true}};
+    writeFits("x.fits", {goodTimes(1)});
+    const OpenFile file = open("x.fits[GTI]", READWRITE);
+    int before = 0, after = 0;
+    fits_get_hdrspace(file.get(), &before, nullptr, &status);
+    const std::string longComment(60, 'c');
+    auto write = fitscalls::writeText;
+    for (const auto& [text, isShort] : cases) {
+        write(file.get(), "NAME", text.c_str(), longComment.c_str(), &status);
+        fits_get_hdrspace(file.get(), &after, nullptr, &status);
+        EXPECT_EQ(after == before + 1, isShort) << text;
+        EXPECT_EQ(fitscalls::readKey<std::string>(file.get(), "NAME"), text);
+        write = fitscalls::updateText;
+    }
+    EXPECT_EQ(status, 0);
+}
+
 TEST_F(FitsCalls, SkyCoordinatesAreThoseOf2000UnlessTheHeaderTells) {
     const struct {
         const char *key, *value, *equinox;

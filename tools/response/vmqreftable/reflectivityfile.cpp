@@ -85,7 +85,7 @@ void ReflectivityFile::moveTo(int hdu) { fits_movabs_hdu(file(), hdu, nullptr, &
 
 void ReflectivityFile::writeText(const std::string& key, const std::string& value,
                                  const char* comment) {
-    fits_update_key_longstr(file(), key.c_str(), value.c_str(), comment, &status_);
+    fitscalls::updateText(file(), key.c_str(), value.c_str(), comment, &status_);
 }
 
 void ReflectivityFile::writeWhole(const std::string& key, long value, const std::string& comment) {

@@ -111,7 +111,7 @@ void writeKeywords(fitsfile* file, int binning, const SkyAxis& x, const SkyAxis&
                    const std::string& events, int* status) {
     constexpr int decimals = 9;
     fits_write_key_str(file, "CREATOR", "zhvqlp", "Creator of the file", status);
-    fits_write_key_longstr(file, "INPUT", events.c_str(), "zhvqlp input file", status);
+    fitscalls::writeText(file, "INPUT", events.c_str(), "zhvqlp input file", status);
     fits_write_key_lng(file, "BINNING", binning, "Sky image binning factor", status);
     fits_write_key_str(file, "CTYPE1", "RA---TAN", "Projection method", status);
     fits_write_key_str(file, "CTYPE2", "DEC--TAN", "Projection method", status);
