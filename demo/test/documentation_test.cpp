@@ -223,16 +223,17 @@ TEST(Documentation, LeadsFromEventsOfTheCameraToTheirResponse) {
     writeObservation(folder.path());
     // All times are good. The small detector has no bad pixels, and its map doesn't reach the
     // region. Fewer photons will do.
-    runCommands(adapted(commandsOf("ccd.md", {"Your source", "Good times"}) +
-                            linesWith({"goodtimes.py "}, "ccd.md") +
-                            commandsOf("ccd.md", {"Source and background", "The response"}),
-                        {{"ELV>5&&SAA==0", "SAA>=0"},
-                         {"badimgfile=bad.img", "badimgfile=NONE"},
-                         {"regionfile=$regions", "regionfile=NONE"},
-                         {"numphoton=50000", "numphoton=5000"},
-                         {"numphoton=100000", "numphoton=5000"},
-                         {"numphoton=$photons", "numphoton=5000"}}),
-                folder.path(), database);
+    const std::string commands =
+        adapted(commandsOf("ccd.md", {"Your source", "Good times"}) +
+                    linesWith({"goodtimes.py "}, "ccd.md") +
+                    commandsOf("ccd.md", {"Source and background", "The response"}),
+                {{"ELV>5&&SAA==0", "SAA>=0"},
+                 {"badimgfile=bad.img", "badimgfile=NONE"},
+                 {"regionfile=$regions", "regionfile=NONE"},
+                 {"numphoton=50000", "numphoton=5000"},
+                 {"numphoton=100000", "numphoton=5000"},
+                 {"numphoton=$photons", "numphoton=5000"}});
+    runCommands(commands, folder.path(), database);
     EXPECT_THAT(readColumn(folder / "source/source.arf", "SPECRESP", "SPECRESP"),
                 testing::Contains(Gt(0)));
     EXPECT_EQ(countRows(folder / "source/source.rmf", "EBOUNDS"), 4096);
@@ -247,6 +248,12 @@ TEST(Documentation, LeadsFromEventsOfTheCameraToTheirResponse) {
                 1250 / 900., 1e-9)
         << "events that tell the area by their rate";
     EXPECT_TRUE(fs::exists(folder / "source/source.reg.2")) << "a region for each direction";
+
+    // A terminal goes on after a failure, here that of a mistyped condition.
+    runCommands("set +e\n" + adapted(commands, {{"SAA>=0", "SAB>=0"}}) + "true", folder.path(),
+                database);
+    for (const char* name : {"events.evt", "source/source.pha", "source/source.arf"})
+        EXPECT_FALSE(fs::exists(folder / name)) << name << " is of the old times";
 }
 
 TEST(Documentation, FollowsTheImagersOpticalAxis) {
