@@ -3,7 +3,9 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <stdexcept>
@@ -242,6 +244,12 @@ int onUnit(int unit, int* status, Call call) {
 }
 
 }  // namespace
+
+std::string statusText(int status) {
+    char text[FLEN_STATUS];
+    fits_get_errstatus(status, text);
+    return errno == ENOSPC ? std::strerror(ENOSPC) : text;
+}
 
 bool isFile(const std::string& path) {
     std::error_code ignored;

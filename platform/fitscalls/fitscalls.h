@@ -40,6 +40,10 @@ inline int refusal(const void* needed, const void* alsoNeeded, int* status) {
     return refusal(needed ? alsoNeeded : nullptr, status);
 }
 
+/// What a status means, for a call that has just failed. CFITSIO calls a full disk by several
+/// names, a reading error among them; here it is always called so.
+std::string statusText(int status);
+
 // --- Names ---
 
 /// A name as users give it: a file's, then perhaps an extension and filters in brackets. The file's

@@ -7,16 +7,9 @@
 using zwutils::OutputFile;
 using zwutils::WriteFailure;
 
-namespace {
-std::string textOf(int status) {
-    char text[FLEN_STATUS];
-    fits_get_errstatus(status, text);
-    return text;
-}
-}  // namespace
-
 WriteFailure::WriteFailure(const std::string& name, int failed)
-    : std::runtime_error("can't write " + name + ": " + textOf(failed)), status(failed) {}
+    : std::runtime_error("can't write " + name + ": " + fitscalls::statusText(failed)),
+      status(failed) {}
 
 OutputFile::OutputFile(const std::string& name, bool mayReplace, OldFile old)
     : draft_(name, mayReplace, old) {

@@ -113,7 +113,7 @@ int qywroutf(const timing_task* task, const timing_params* params, timing_frame*
     try {
         write(*task, *params, *frame->intervals[0]->series[0]);
     } catch (const zwutils::WriteFailure& failure) {
-        raise(status, failure.status, "output/qywroutf", "Couldn't write %s", params->outfile);
+        raise(status, failure.status, "output/qywroutf", "%s", failure.what());
     } catch (const std::exception& error) {
         raise(status, FILE_NOT_CREATED, "output/qywroutf", "Couldn't open output file %s: %s",
               params->outfile, error.what());

@@ -196,7 +196,8 @@ void writeTimes(fitsfile* output, int column, const std::vector<Interval>& rows,
     int status = 0;
     if (fits_write_col_dbl(output, column, 1, 1, static_cast<long>(values.size()), values.data(),
                            &status))
-        fail(status, std::string("ERROR: could not write output ") + name + " data.");
+        fail(status, std::string("ERROR: could not write output ") + name + " data. " +
+                         fitscalls::statusText(status));
 }
 
 /// The copied keywords told of the input's intervals. With the whole span that the run took, which
@@ -237,7 +238,7 @@ void finalize(Run& run) {
     try {
         run.output->finish(status);
     } catch (const zwutils::WriteFailure& failure) {
-        fail(failure.status, "ERROR: could not write " + run.par.outfile);
+        fail(failure.status, std::string("ERROR: ") + failure.what());
     }
     zwutils::endRun();
     std::printf("\nGTI inversion complete.  Output GTI FITS file: %s\n\n", run.par.outfile.c_str());

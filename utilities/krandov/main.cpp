@@ -49,7 +49,6 @@ void writeOutput(const hducopy::Input& hdu, const hducopy::Input& file, const st
         zovtaq_chat(progress, "Opened the output file:\n %s\n", output.name().c_str());
         int status = 0;
         copyHdus(hdu.handle, file.handle, output, after, &status);
-        hducopy::check(status);
         output.finish(status);
     } catch (const zwutils::WriteFailure& failure) {
         throw zwinitrun::ReportedFailure{

@@ -257,6 +257,8 @@ TEST_F(Outputs, OfFitsFilesAreThereOnlyWhenComplete) {
     EXPECT_THAT(files(), ElementsAre("out.txt"));
     expectError([&] { zwutils::OutputFile{folder / "nowhere/out.fits"}; },
                 "can't write " + folder / "nowhere/out.fits", "couldn't create");
+    errno = ENOSPC;
+    EXPECT_THAT(zwutils::WriteFailure(out, READ_ERROR).what(), HasSubstr("No space left"));
 }
 
 /// Outputs of a program that has a run.

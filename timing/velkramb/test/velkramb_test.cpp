@@ -349,7 +349,7 @@ TEST_F(Velkramb, SaysWhatIsWrong) {
         {{"dtnb=10", "timebreak=10000 DTNB=0"}, "the newbin time is too short for times in days"},
         {{"binmode=SQUARE"}, "Invalid bin mode: SQUARE"},
         {{"outfile=in.fits", "dtnb=10"}, "in.fits"},
-        {{"outfile=nodir/x.fits", "dtnb=10"}, "Couldn't write nodir/x.fits"},
+        {{"outfile=nodir/x.fits", "dtnb=10"}, "can't write nodir/x.fits: couldn't create"},
     };
     for (const auto& [changes, message] : cases) {
         const ProgramResult result = run(changes);
