@@ -1,5 +1,6 @@
 #include <cmath>
 #include <cstring>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -210,24 +211,24 @@ void WriteHistory(fitsfile* file, const char* text) {
 
 int KeyWordMatch(fitsfile* file, const char* keyword, ValueType type, const void* value,
                  void* valueOut) {
-    const auto compare = [&]<typename T>(const char* function, int code, T read) {
-        int status = 0;
-        fits_read_key(file, code, keyword, &read, nullptr, &status);
+    int status = 0;
+    const auto compare = [&]<typename T>(const char* function, std::optional<T> read) {
         if (reportFitsFailure("KeyWordMatch", function, status)) return 0;
-        if (valueOut) std::memcpy(valueOut, &read, sizeof read);
-        return int(read == *static_cast<const T*>(value));
+        if (valueOut) std::memcpy(valueOut, &*read, sizeof *read);
+        return int(*read == *static_cast<const T*>(value));
     };
     char text[FLEN_VALUE] = "";
-    int status = 0;
     switch (type) {
         case valueFloat:
-            return compare("ffgkye", TFLOAT, 0.0F);
+            return compare("ffgkye", fitscalls::readKey<float>(file, keyword, &status));
         case valueDouble:
-            return compare("ffgkyd", TDOUBLE, 0.0);
+            return compare("ffgkyd", fitscalls::readKey<double>(file, keyword, &status));
         case valueInteger:
-            return compare("ffgkyj", TLONG, std::int64_t{});
+            return compare("ffgkyj", std::optional<std::int64_t>(
+                                         fitscalls::readKey<long long>(file, keyword, &status)));
         case valueLogical:
-            return compare("ffgkyl", TLOGICAL, 0);
+            return compare("ffgkyl",
+                           std::optional<int>(fitscalls::readKey<bool>(file, keyword, &status)));
         case valueText:
             fits_read_key_str(file, keyword, text, nullptr, &status);
             if (reportFitsFailure("KeyWordMatch", "ffgkys", status)) return 0;

@@ -95,14 +95,10 @@ struct Axis {
 
 Axis readAxis(fitsfile* file, char number, int* status) {
     Axis axis;
-    const auto read = [&](const char* name, int type, void* value) {
-        const char key[] = {name[0], name[1], name[2], name[3], name[4], number, '\0'};
-        fits_read_key(file, type, key, value, nullptr, status);
-    };
-    read("NAXIS", TINT, &axis.count);
-    read("CRPIX", TINT, &axis.referencePixel);
-    read("CRVAL", TDOUBLE, &axis.referenceValue);
-    read("CDELT", TDOUBLE, &axis.step);
+    fitscalls::readKey(file, std::string("NAXIS") + number, axis.count, status);
+    fitscalls::readKey(file, std::string("CRPIX") + number, axis.referencePixel, status);
+    fitscalls::readKey(file, std::string("CRVAL") + number, axis.referenceValue, status);
+    fitscalls::readKey(file, std::string("CDELT") + number, axis.step, status);
     return axis;
 }
 
@@ -144,7 +140,7 @@ int readMap(fitsfile* file, const char* filename, MapPointer& map) {
     int status = 0;
     const Axis lon = readAxis(file, '1', &status), lat = readAxis(file, '2', &status);
     double distance = 0;
-    fits_read_key(file, TDOUBLE, "ALTITUDE", &distance, nullptr, &status);
+    fitscalls::readKey(file, "ALTITUDE", distance, &status);
     if (status != 0) return status;
     if (lon.count < 2 || (lon.count - 1) * lon.step != 360) return 206;
     if (lat.count < 1) return -1;

@@ -109,9 +109,9 @@ void readFlightValues(const std::string& name, double time, energy_cal_coefficie
     int gainColumn = 0, offsetColumn = 0, status = table.column("GAIN", gainColumn);
     if (status == 0) status = table.column("OFFSET", offsetColumn);
     require(status, withStatus("ERROR: GAIN/OFFSET columns not found in gain/offset file", status));
-    fits_read_key(file, TINT, "OFFPULSE", &cal.offpulse, nullptr, &status);
-    fits_read_key(file, TINT, "GAININD", &cal.gainind, nullptr, &status);
-    fits_read_key(file, TINT, "OFFINDEX", &cal.offindex, nullptr, &status);
+    fitscalls::readKey(file, "OFFPULSE", cal.offpulse, &status);
+    fitscalls::readKey(file, "GAININD", cal.gainind, &status);
+    fitscalls::readKey(file, "OFFINDEX", cal.offindex, &status);
     require(status, withStatus("ERROR: Could not read OFFPULSE/GAININD/OFFINDEX keywords in "
                                "gain/offset file",
                                status));

@@ -141,6 +141,13 @@ int moveToData(fitsfile* file, int* status);
 /// Of a keyword that stands twice, the first one counts.
 template <typename T>
 std::optional<T> readKey(fitsfile* file, const std::string& name, int* reason = nullptr);
+/// The same into a variable, which keeps its value when there is nothing.
+template <typename T>
+int readKey(fitsfile* file, const std::string& name, T& value, int* status) {
+    if (*status) return *status;
+    if (const auto found = readKey<T>(file, name, status)) value = *found;
+    return *status;
+}
 
 /// A number that may also stand in two parts, as MJDREF in MJDREFI and MJDREFF, of which a missing
 /// one is 0.

@@ -3,6 +3,7 @@
 #include <functional>
 #include <string>
 
+#include "fitscalls/fitscalls.h"
 #include "maskrev.h"
 
 namespace {
@@ -158,7 +159,8 @@ int load_raw_window(fitsfile* file, RawWindow* window) {
         *window,
         [&](const std::string& key, long& value) {
             int status = 0;
-            return fits_read_key_lng(file, key.c_str(), &value, nullptr, &status);
+            value = fitscalls::readKey<int>(file, key, &status).value_or(0);
+            return status;
         },
         [&](Axes& axes) { return readAxesOfFile(file, axes); });
 }

@@ -62,6 +62,7 @@ struct Image {
     int nlon, nlat;
     double lonStep, latStep;
     double lastLon = 0;  ///< added to the values there
+    const char* referencePixel = "1";
 };
 
 /// An image of 100 + latitude, with 10 more in the first longitude.
@@ -77,7 +78,7 @@ void write(const std::string& path, const Image& image) {
     double zero = 0, lonStep = image.lonStep, latStep = image.latStep, altitude = 7000;
     fits_create_file(&file, ("!" + path).c_str(), &status);
     fits_create_img(file, DOUBLE_IMG, 2, axes, &status);
-    fits_write_key(file, TINT, "CRPIX1", &one, nullptr, &status);
+    fits_write_key_str(file, "CRPIX1", image.referencePixel, nullptr, &status);
     fits_write_key(file, TINT, "CRPIX2", &one, nullptr, &status);
     fits_write_key(file, TDOUBLE, "CRVAL1", &zero, nullptr, &status);
     fits_write_key(file, TDOUBLE, "CRVAL2", &zero, nullptr, &status);
@@ -127,6 +128,9 @@ TEST(Rigidity, RefusesImagesThatAreNoMaps) {
         {"no latitudes", {25, 0, 15, 5}, -1},
         {"no longitudes", {0, 15, -360, 5}, 206},
         {"undefined pixels", {25, 15, 15, 5, NAN}, VALUE_UNDEFINED},
+        {"a text for a pixel",
+         {25, 15, 15, 5, 0, "the first one in each of the rows"},
+         BAD_DOUBLEKEY},
     };
     const ScratchFolder folder;
     AtRigData2* map = nullptr;

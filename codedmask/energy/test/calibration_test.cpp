@@ -206,6 +206,8 @@ TEST_F(Calibration, SaysWhatIsWrongWithAFile) {
          202,
          "ERROR: Could not read OFFPULSE/GAININD/OFFINDEX keywords in gain/offset file "
          "(status=202)\n"},
+        {"flight.fits", withKey(flightTable({1}), "OFFINDEX", "a text in place of a whole number"),
+         0, 406, "ERROR: Could not read OFFPULSE/GAININD/OFFINDEX keywords in gain/offset file "},
         {"flight.fits",
          FitsTable("ZNQ_MAP", {{"TIME", "1D"}, {"GAIN", brief}, {"OFFSET", brief}})
              .key("OFFPULSE", 1)

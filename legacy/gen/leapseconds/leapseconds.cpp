@@ -35,7 +35,7 @@ struct LeapTable {
 LeapTable readRows(fitsfile* file, int* status) {
     LeapTable table;
     fits_movabs_hdu(file, 2, nullptr, status);
-    fits_read_key(file, TINT, "REFYEAR", &table.year, nullptr, status);
+    fitscalls::readKey(file, "REFYEAR", table.year, status);
     const auto moments = fitscalls::readColumn<double>(file, "SECONDS", NAN, status),
                steps = fitscalls::readColumn<double>(file, "LEAPSECS", NAN, status);
     for (std::size_t i = 0; *status == 0 && i < moments.size(); ++i)

@@ -82,8 +82,7 @@ void selectEvents(fitsfile* file) {
 
 int calibrationPixel(fitsfile* input) {
     int pixel = 0, status = 0;
-    fits_read_key(input, TINT, "CALPIXEL", &pixel, nullptr, &status);
-    check(status, "fits_read_key('CALPIXEL')");
+    check(fitscalls::readKey(input, "CALPIXEL", pixel, &status), "fits_read_key('CALPIXEL')");
     std::printf("   CALPIXEL = %d\n", pixel);
     return pixel;
 }

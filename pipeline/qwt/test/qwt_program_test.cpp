@@ -198,9 +198,14 @@ TEST_F(Chain, ChangesTheInputOnlyWhereAsked) {
     expectValidChecksums(folder / "in.fff");
 }
 
-TEST_F(Chain, RefusesEnergiesInAnotherUnit) {
-    writeEventTable(folder / "in.fff", FitsTable("EVENTS", {{"EPI", "1D", "keV"}}).row({6}));
-    expectError({with("ZHVpixelCoincidence")}, "EPI must be in eV, not keV");
+TEST_F(Chain, RefusesEventsThatCanNotBePaired) {
+    for (const auto& [unit, message] : {std::pair("keV", "EPI must be in eV, not keV"),
+                                        {"eV", "fits_read_key('CALPIXEL') failed"}}) {
+        writeEventTable(folder / "in.fff", FitsTable("EVENTS", {{"EPI", "1D", unit}})
+                                               .key("CALPIXEL", "a text in place of a whole number")
+                                               .row({6}));
+        expectError({with("ZHVpixelCoincidence")}, message);
+    }
 }
 
 TEST_F(Chain, LeavesNothingBehindAfterAFailure) {

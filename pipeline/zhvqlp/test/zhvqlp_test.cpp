@@ -127,6 +127,9 @@ TEST_F(QuickLook, RefusesWhatItCantUse) {
     writeText(folder / "old.fits", "old");
     writeFits(folder / "odd.teldef",
               {headerOf(calorimeterKeywords()), pixelMap().key("TUNIT2", "deg")});
+    Keywords flipped = calorimeterKeywords();
+    flipped["DETXFLIP"] = "a text in place of a whole number";
+    writeFits(folder / "flipped.teldef", {headerOf(flipped), pixelMap()});
     const std::string before = readText(folder / "events.fits");
     const struct {
         std::vector<std::string> changes;
@@ -137,6 +140,7 @@ TEST_F(QuickLook, RefusesWhatItCantUse) {
         {{"infile=none.fits"}, "Error to open the input event file"},
         {{"teldef_file=none.fits"}, "none.fits"},
         {{"teldef_file=odd.teldef"}, "PIXELX must be in mm, not deg"},
+        {{"teldef_file=flipped.teldef"}, "keyword value not double"},
         {{"outputFITS=old.fits"}, "will NOT be overwritten"},
         {{"outputFITS=!events.fits"}, "events.fits"},
     };

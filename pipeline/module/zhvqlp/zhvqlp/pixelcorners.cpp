@@ -15,13 +15,10 @@ struct Frame {
     int flip = 0;
 
     void read(fitsfile* file, const std::string& axis, int* status) {
-        const auto key = [&](const std::string& name, int type, void* value) {
-            fits_read_key(file, type, name.c_str(), value, nullptr, status);
-        };
-        key("DET_" + axis + "SCL", TDOUBLE, &scale);
-        key("INT_" + axis + "CEN", TDOUBLE, &centre);
-        key("DET_" + axis + "OFF", TDOUBLE, &offset);
-        key("DET" + axis + "FLIP", TINT, &flip);
+        fitscalls::readKey(file, "DET_" + axis + "SCL", scale, status);
+        fitscalls::readKey(file, "INT_" + axis + "CEN", centre, status);
+        fitscalls::readKey(file, "DET_" + axis + "OFF", offset, status);
+        fitscalls::readKey(file, "DET" + axis + "FLIP", flip, status);
     }
     float pixelOf(double millimetres) const {
         return static_cast<float>((millimetres - centre - offset) * flip / scale);
