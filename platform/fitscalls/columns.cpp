@@ -2,7 +2,6 @@
 #include <cmath>
 #include <cstdlib>
 #include <stdexcept>
-#include <type_traits>
 
 #include "celltexts/celltexts.h"
 #include "cfitsiostate/cfitsiostate.h"
@@ -26,15 +25,11 @@ long long valuesPerCell(fitsfile* file, int column, int* status) {
 template <typename T>
 std::vector<T> readRun(fitsfile* file, int column, long long row, long long count, const T& ifNull,
                        int* status) {
-    constexpr int type = std::is_same_v<T, int>         ? TINT
-                         : std::is_same_v<T, long long> ? TLONGLONG
-                         : std::is_same_v<T, float>     ? TFLOAT
-                                                        : TDOUBLE;
     std::vector<T> values(count);
     std::vector<char> isNull(count);
     int anyNull = 0;
-    fits_read_colnull(file, type, column, row, 1, count, values.data(), isNull.data(), &anyNull,
-                      status);
+    fits_read_colnull(file, typeCode<T>, column, row, 1, count, values.data(), isNull.data(),
+                      &anyNull, status);
     for (long long i = 0; anyNull && i < count; ++i)
         if (isNull[i]) values[i] = ifNull;
     return values;

@@ -1,9 +1,18 @@
 /// What the parts of fitscalls share.
 #pragma once
 
+#include <type_traits>
+
 #include "fitscalls.h"
 
 namespace fitscalls {
+
+/// CFITSIO's name for a type of numbers: int, long long, float or double.
+template <typename T>
+inline constexpr int typeCode = std::is_same_v<T, int>         ? TINT
+                                : std::is_same_v<T, long long> ? TLONGLONG
+                                : std::is_same_v<T, float>     ? TFLOAT
+                                                               : TDOUBLE;
 
 int currentHdu(fitsfile* file);
 bool isTable(fitsfile* file);

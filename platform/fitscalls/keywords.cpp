@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <type_traits>
 
-#include "fitscalls.h"
+#include "details.h"
 #include "text/text.h"
 
 namespace fitscalls {
@@ -64,14 +64,10 @@ int fault(const std::string& written) {
 
 template <typename T>
 int readNumber(fitsfile* file, const std::string& name, T& value) {
-    constexpr int type = std::is_same_v<T, int>         ? TINT
-                         : std::is_same_v<T, long long> ? TLONGLONG
-                         : std::is_same_v<T, float>     ? TFLOAT
-                                                        : TDOUBLE;
     int status = 0;
     const std::string written = readWritten(file, name, &status);
     if (status == 0) status = fault<T>(written);
-    fits_read_key(file, type, name.c_str(), &value, nullptr, &status);
+    fits_read_key(file, typeCode<T>, name.c_str(), &value, nullptr, &status);
     return status;
 }
 
