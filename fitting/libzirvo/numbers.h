@@ -8,6 +8,8 @@
 #include <string_view>
 #include <system_error>
 
+#include "text/numbers.h"
+
 namespace zirvo {
 
 template <typename Number = double>
@@ -22,9 +24,6 @@ std::optional<Number> toNumber(std::string_view text) {
 }
 
 /// The shortest text that gives the same number.
-inline std::string toText(double number) {
-    char text[32];
-    return {text, std::to_chars(text, text + sizeof text, number).ptr};
-}
+inline std::string toText(double number) { return text::shortest(number); }
 
 }  // namespace zirvo

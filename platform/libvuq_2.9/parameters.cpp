@@ -3,7 +3,7 @@
 #include <set>
 
 #include "faces.h"
-#include "value.h"
+#include "text/numbers.h"
 
 namespace vuq {
 
@@ -25,7 +25,7 @@ long queryLong(const std::string& name) { return engine().queryLong(name); }
 double queryDouble(const std::string& name) { return engine().queryDouble(name); }
 
 void set(const std::string& name, const std::string& value) { engine().set(name, value); }
-void set(const std::string& name, double value) { engine().set(name, toText(value)); }
+void set(const std::string& name, double value) { engine().set(name, text::shortest(value)); }
 
 void layOver(const std::map<std::string, std::string>& values) { engine().layOver(values); }
 

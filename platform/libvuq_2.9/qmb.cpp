@@ -5,7 +5,7 @@
 
 #include "cfaces/cfaces.h"
 #include "faces.h"
-#include "value.h"
+#include "text/numbers.h"
 
 using vuq::engine;
 
@@ -67,7 +67,7 @@ int QMBGetAsString(const char* name, char* value) { return QMBGetString(name, va
 
 int QMBPutBool(const char* name, int value) { return put(name, value ? "yes" : "no"); }
 int QMBPutInt(const char* name, int value) { return put(name, std::to_string(value)); }
-int QMBPutReal(const char* name, double value) { return put(name, vuq::toText(value)); }
+int QMBPutReal(const char* name, double value) { return put(name, text::shortest(value)); }
 int QMBPutString(const char* name, const char* value) { return put(name, value); }
 
 void QMBOverrideQueryMode(int mode) { engine().allowQuestions(mode != QMBNoQuery); }

@@ -6,7 +6,7 @@
 
 #include "cfaces/cfaces.h"
 #include "faces.h"
-#include "value.h"
+#include "text/numbers.h"
 
 using vuq::engine;
 
@@ -67,10 +67,12 @@ void uclpsi_(const char* name, const int* value, int* status, int nameLength) {
         [&](const auto& key) { engine().set(key, std::to_string(*value)); });
 }
 void uclpsr_(const char* name, const float* value, int* status, int nameLength) {
-    run(name, nameLength, status, [&](const auto& key) { engine().set(key, vuq::toText(*value)); });
+    run(name, nameLength, status,
+        [&](const auto& key) { engine().set(key, text::shortest(*value)); });
 }
 void uclpsd_(const char* name, const double* value, int* status, int nameLength) {
-    run(name, nameLength, status, [&](const auto& key) { engine().set(key, vuq::toText(*value)); });
+    run(name, nameLength, status,
+        [&](const auto& key) { engine().set(key, text::shortest(*value)); });
 }
 void uclpst_(const char* name, const char* value, int* status, int nameLength, int valueLength) {
     run(name, nameLength, status,

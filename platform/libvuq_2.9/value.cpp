@@ -34,12 +34,6 @@ std::optional<Number> parse(const std::string& text) {
     return number;
 }
 
-template <typename Number>
-std::string shortest(Number value) {
-    char buffer[64];
-    return {buffer, std::to_chars(buffer, buffer + sizeof buffer, value).ptr};
-}
-
 bool isNumber(const Parameter& parameter) { return parameter.type == "i" || parameter.type == "r"; }
 
 bool equalValues(const Parameter& parameter, const std::string& a, const std::string& b) {
@@ -111,8 +105,5 @@ double toDouble(const std::string& name, const std::string& text) {
         throw Error(VUQ_WRONG_TYPE, quote(name, text) + " is no number");
     return *value;
 }
-
-std::string toText(double value) { return shortest(value); }
-std::string toText(float value) { return shortest(value); }
 
 }  // namespace vuq

@@ -19,8 +19,4 @@ bool toBool(const std::string& name, const std::string& text);
 int toInt(const std::string& name, const std::string& text);
 long toLong(const std::string& name, const std::string& text);  // toDouble is in parameters.h
 
-/// The shortest text that reads back as the same number.
-std::string toText(double value);
-std::string toText(float value);
-
 }  // namespace vuq

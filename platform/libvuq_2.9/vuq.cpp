@@ -6,7 +6,7 @@
 #include <new>
 
 #include "faces.h"
-#include "value.h"
+#include "text/numbers.h"
 
 using vuq::engine;
 
@@ -92,7 +92,7 @@ int vuq_trad_set_int(const char* name, int value) {
     return vuq_trad_set_string(name, std::to_string(value).c_str());
 }
 int vuq_trad_set_double(const char* name, double value) {
-    return vuq_trad_set_string(name, vuq::toText(value).c_str());
+    return vuq_trad_set_string(name, text::shortest(value).c_str());
 }
 int vuq_trad_set_string(const char* name, const char* value) {
     return statusOf([&] { engine().set(name, value); });

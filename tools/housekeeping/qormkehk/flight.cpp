@@ -6,7 +6,7 @@
 #include "arithmetic/angles.h"
 #include "arithmetic/day.h"
 #include "libqorlog_1.0/report.h"
-#include "parameters.h"
+#include "text/numbers.h"
 
 using qorlog::fail;
 
@@ -17,7 +17,7 @@ Flight::Flight(GENORBFILE* orbit, std::string orbitName,
 }
 
 CalendarTime Flight::missionTimeToMJD(double time) const {
-    if (time < 0) fail("Time " + preciseText(time) + " lies before the epoch of mission time");
+    if (time < 0) fail("Time " + text::precise(time) + " lies before the epoch of mission time");
     CalendarTime calendar;
     qortime::convertMissionTimeToUTC(time, epoch_, leapSeconds_, calendar.utc);
     qortime::QorMJDTime mjd;
@@ -30,7 +30,7 @@ AtVect Flight::position(double time) const {
     ORBPOSITION found{};
     if (!isTimeWithinGenOrbFile(orbit_, time) ||
         findOrbPositionInGenOrbFile(orbit_, &found, time) != 0)
-        fail("Time " + preciseText(time) + " not found in orbit file " + orbitName_);
+        fail("Time " + text::precise(time) + " not found in orbit file " + orbitName_);
     return {found.position[0], found.position[1], found.position[2]};
 }
 

@@ -12,6 +12,7 @@
 #include "parametervalues/steplimit.h"
 #include "qorgen.h"
 #include "qormission.h"
+#include "text/numbers.h"
 
 using parametervalues::resolveParameter;
 using qorlog::fail;
@@ -139,10 +140,10 @@ void openReference(Param& par, qorfits::FilePtr& reference) {
     ReferenceTimes times(par, reference);
     qorfits::firstRow(reference);
     par.tstart_actual = times.read();
-    logInfo(3) << "   first row time = " << preciseText(par.tstart_actual) << std::endl;
+    logInfo(3) << "   first row time = " << text::precise(par.tstart_actual) << std::endl;
     qorfits::lastRow(reference);
     par.tstop_actual = times.read();
-    logInfo(3) << "   last row time = " << preciseText(par.tstop_actual) << std::endl;
+    logInfo(3) << "   last row time = " << text::precise(par.tstop_actual) << std::endl;
 }
 
 /// The rows' times are looked up in all of these.
@@ -175,9 +176,9 @@ void settleMeanPointing(const Param& par, Inputs& inputs) {
         mean = trasv::toPointing(quaternion, alignment(*inputs.teldef));
     }
     logInfo(2) << "Mean pointing:" << std::endl;
-    logInfo(2) << "   alpha = " << preciseText(mean.ra) << std::endl;
-    logInfo(2) << "   delta = " << preciseText(mean.dec) << std::endl;
-    logInfo(2) << "   roll  = " << preciseText(mean.roll) << std::endl;
+    logInfo(2) << "   alpha = " << text::precise(mean.ra) << std::endl;
+    logInfo(2) << "   delta = " << text::precise(mean.dec) << std::endl;
+    logInfo(2) << "   roll  = " << text::precise(mean.roll) << std::endl;
 }
 
 }  // namespace
@@ -197,7 +198,7 @@ double ReferenceTimes::read() {
 
 void openInputs(Param& par, Inputs& inputs) {
     if (!usesReference(par) && !(par.bintime > 0 && std::isfinite(par.bintime)))
-        fail("bintime must be a positive number, not " + preciseText(par.bintime));
+        fail("bintime must be a positive number, not " + text::precise(par.bintime));
     loadLeapSeconds(par, inputs);
     inputs.cor2 = loadRigidityMap("2", par.cor2file, "2005-01-01", inputs.files.cor2);
     inputs.cor3 = loadRigidityMap("3", par.cor3file, "2016-01-01", inputs.files.cor3);
@@ -240,7 +241,7 @@ QUAT attitudeAt(GENATTFILE* attitude, double time) {
     QUAT quaternion;
     if (findQuatInGenAttFile(attitude, &quaternion, time)) return quaternion;
     printGenAttFile(attitude, stdout);
-    fail("Time " + preciseText(time) + " not found in attitude file");
+    fail("Time " + text::precise(time) + " not found in attitude file");
 }
 
 const ALIGN& alignment(const TELDEF2& teldef) {

@@ -1,6 +1,5 @@
 #include "parameters.h"
 
-#include <cstdio>
 #include <cstdlib>
 
 #include "libqorlog_1.0/report.h"
@@ -85,10 +84,4 @@ std::vector<std::string> orbitColumns(const Param& par, size_t count) {
              par.orbform + ", not " + par.orbcol);
     names.resize(count);
     return names;
-}
-
-std::string preciseText(double number) {
-    char text[32];
-    std::snprintf(text, sizeof text, "%.15g", number);
-    return text;
 }

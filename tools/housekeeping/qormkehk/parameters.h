@@ -26,6 +26,3 @@ bool usesReference(const Param& par);
 void readOpticalAxes(Param& par);
 /// The first count names in orbcol.
 std::vector<std::string> orbitColumns(const Param& par, size_t count);
-
-/// With 15 significant digits, for messages that tell a mission time.
-std::string preciseText(double number);

@@ -5,6 +5,7 @@
 
 #include "housekeeping.h"
 #include "libqorlog_1.0/report.h"
+#include "text/numbers.h"
 
 using qorlog::fail;
 using qorlog::logDebug;
@@ -63,11 +64,11 @@ void checkRange(const Param& par, const ATTFILE* attitude) {
     if (isInExtrapolatedAttFile(attitude, par.tstart_actual) &&
         isInExtrapolatedAttFile(attitude, par.tstop_actual))
         return;
-    logError() << "effective starting time = " << preciseText(par.tstart_actual) << std::endl;
-    logError() << "effective ending time = " << preciseText(par.tstop_actual) << std::endl;
+    logError() << "effective starting time = " << text::precise(par.tstart_actual) << std::endl;
+    logError() << "effective ending time = " << text::precise(par.tstop_actual) << std::endl;
     logError() << "extrapolated attitude file time range = "
-               << preciseText(attitude->extrapolated_start) << " - "
-               << preciseText(attitude->extrapolated_stop) << std::endl;
+               << text::precise(attitude->extrapolated_start) << " - "
+               << text::precise(attitude->extrapolated_stop) << std::endl;
     fail("Specified time range outside bounds of attitude file");
 }
 
@@ -106,8 +107,8 @@ void doWork(const Param& par, Inputs& inputs, qorfits::FilePtr output) {
     logEpoch(flight.epoch());
     RowTimes times(par, inputs.reference);
     logInfo(2) << "Actual time range: " << std::endl;
-    logInfo(2) << "   tstart_actual   = " << preciseText(par.tstart_actual) << std::endl;
-    logInfo(2) << "   tstop_actual    = " << preciseText(par.tstop_actual) << std::endl;
+    logInfo(2) << "   tstart_actual   = " << text::precise(par.tstart_actual) << std::endl;
+    logInfo(2) << "   tstop_actual    = " << text::precise(par.tstop_actual) << std::endl;
     logInfo(2) << "Number of rows in output EHK file = " << times.count() << std::endl;
     checkRange(par, inputs.attitude->file);
     logSky(*inputs.teldef);

@@ -1,7 +1,6 @@
 #include "onaxisarea.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <limits>
 #include <sstream>
@@ -10,6 +9,7 @@
 #include "libqorlog_1.0/report.h"
 #include "merzoq.h"
 #include "qormath.h"
+#include "text/numbers.h"
 #include "zwutils.h"
 using qorlog::fail;
 using qorlog::logDebug;
@@ -24,10 +24,7 @@ bool isSameEnergy(double a, double b) {
 }
 
 /// Shortest text that tells it from any other energy in a file.
-std::string textOf(double energy) {
-    char text[40];
-    return {text, std::to_chars(text, std::end(text), static_cast<float>(energy)).ptr};
-}
+std::string textOf(double energy) { return text::shortest(static_cast<float>(energy)); }
 
 [[noreturn]] void failAt(double energy, const std::string& lack) {
     std::ostringstream text;

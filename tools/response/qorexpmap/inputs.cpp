@@ -9,6 +9,7 @@
 #include "libqorlog_1.0/report.h"
 #include "missiontimes/goodtimes.h"
 #include "qormission.h"
+#include "text/numbers.h"
 #include "text/text.h"
 
 using qorfits::OpenFile;
@@ -62,8 +63,8 @@ std::vector<Interval> readGoodTimes(Params& par, const Instrument& instrument,
     values.m_tstop = qorfits::getKeyValDbl(file, "TSTOP");
     values.m_epoch = keywordcheck::Epoch(file);
     logInfo(2) << "Keywords obtained from GTI file (GTI extension):" << std::endl;
-    logInfo(2) << "TSTART   = " << numberText(values.m_tstart, 15) << std::endl;
-    logInfo(2) << "TSTOP    = " << numberText(values.m_tstop, 15) << std::endl;
+    logInfo(2) << "TSTART   = " << text::precise(values.m_tstart) << std::endl;
+    logInfo(2) << "TSTOP    = " << text::precise(values.m_tstop) << std::endl;
     std::vector<Interval> goodTimes = intervals::withoutOverlaps(missiontimes::readIntervals(file));
     logInfo(2) << "Read " << qorfits::numRows(file) << " GTI rows" << std::endl;
     if (instrument.isCalorimeter()) readFilter(file, par, values);

@@ -14,6 +14,7 @@
 #include "parametervalues/choice.h"
 #include "qorapp.h"
 #include "qormission.h"
+#include "text/formatted.h"
 #include "text/text.h"
 #include "toolrun/toolrun.h"
 
@@ -42,7 +43,7 @@ struct Run {
 
 void checkWedgeParameters(const Params& par) {
     if (!(par.m_delta > 0))
-        fail("DELTA parameter = " + numberText(par.m_delta) + "; should be positive.  Exiting.");
+        fail(text::formatted("DELTA parameter = %g; should be positive.  Exiting.", par.m_delta));
     if (par.m_numphi <= 0)
         fail("NUMPHI parameter = " + std::to_string(par.m_numphi) +
              "; should be positive.  Exiting.");

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 #include "qorapp.h"
 
@@ -51,12 +50,6 @@ Params getPar() {
     par.m_maskcalsrc = qorapp::getParBool("maskcalsrc");
     readTexts(behindMask);
     return par;
-}
-
-std::string numberText(double number, int digits) {
-    char text[32];
-    std::snprintf(text, sizeof text, "%.*g", digits, number);
-    return text;
 }
 
 }  // namespace qorexpmap

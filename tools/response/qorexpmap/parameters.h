@@ -21,7 +21,4 @@ struct Params {
 
 Params getPar();
 
-/// The number as messages show it.
-std::string numberText(double number, int digits = 6);
-
 }  // namespace qorexpmap

@@ -8,6 +8,7 @@
 #include "libqorlog_1.0/report.h"
 #include "parametervalues/numberlist.h"
 #include "qorgen.h"
+#include "text/formatted.h"
 #include "text/text.h"
 
 using qorlog::fail;
@@ -105,15 +106,15 @@ Spectrum readSpectrum(const Params& par) {
     }
     if (mode != "SPEC") fail("SPECMODE=" + mode + " is incorrect (must be MONO or SPEC); exiting");
     if (band.low > band.high)
-        fail("Energy min " + numberText(band.low) + " is greater than energy max " +
-             numberText(band.high) + "; exiting");
+        fail(text::formatted("Energy min %g is greater than energy max %g; exiting", band.low,
+                             band.high));
     if (form != "FITS" && form != "ASCII")
         fail("SPECFORM=" + form + " is incorrect for SPECMODE=" + mode +
              " (must be FITS or ASCII); exiting");
     spectrum = form == "FITS" ? readChannels(par, band) : readText(par, band);
     if (!(spectrum.total > 0))
-        fail("the spectrum " + par.m_specfile + " holds nothing from " + numberText(band.low) +
-             " to " + numberText(band.high) + " keV");
+        fail("the spectrum " + par.m_specfile +
+             text::formatted(" holds nothing from %g to %g keV", band.low, band.high));
     return spectrum;
 }
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "libqorlog_1.0/report.h"
-#include "numbertext.h"
 #include "parametervalues/choice.h"
 #include "qorlog.h"
+#include "text/numbers.h"
 #include "text/text.h"
 #include "zwutils.h"
 
@@ -21,6 +21,9 @@ const std::string precollimatorMaterial = "Al";
 size_t absorptionColumn(size_t material) { return material + 2; }
 
 double inkeV(const Photon& photon) { return photon.m_energy * 0.001; }
+
+/// A group's or material's number in the names of columns and keywords.
+std::string twoDigits(size_t number) { return (number < 10 ? "0" : "") + std::to_string(number); }
 
 void writeFileKeywords(const Param& param, ReflectivityFile& file) {
     const struct {
@@ -48,8 +51,8 @@ void writeFileKeywords(const Param& param, ReflectivityFile& file) {
 
 void writeCalibrationKeywords(const Param& param, const Surface& surface, const Energy& energy,
                               ReflectivityFile& file) {
-    const std::string range = "ENERG(" + toString(energy.m_photons.front().m_energy) + "-" +
-                              toString(energy.m_photons.back().m_energy) + ")eV";
+    const std::string range = "ENERG(" + text::precise(energy.m_photons.front().m_energy) + "-" +
+                              text::precise(energy.m_photons.back().m_energy) + ")eV";
     const bool isMultilayer =
         std::ranges::any_of(surface.m_groups, [](const Group& g) { return g.m_numFilms > 0; });
     file.writeText("CCLS0001", "BCF", "Basic calibration file");

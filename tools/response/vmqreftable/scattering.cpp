@@ -2,7 +2,7 @@
 
 #include "libqorlog_1.0/report.h"
 #include "mirrortools/inputtable.h"
-#include "numbertext.h"
+#include "text/numbers.h"
 
 using qorlog::fail;
 
@@ -77,7 +77,7 @@ ScatteringFactors interpolatef1f2(int z, double energy, const Scattering& scatte
     if (f1.isEmpty() || f2.isEmpty())
         fail("The scattering file does not have an entry for element Z = " + std::to_string(z));
     const auto refuse = [&](const std::string& problem) {
-        fail("Photon energy (" + toString(energy) + ") is " + problem +
+        fail("Photon energy (" + text::precise(energy) + ") is " + problem +
              " value exists for Z = " + std::to_string(z));
     };
     // Asked this way round, they refuse an energy that is no number too.
