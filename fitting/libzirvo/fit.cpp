@@ -200,11 +200,12 @@ Minimum Fit::search(const std::vector<Parameter*>& parameters) {
         setValues(parameters, values);
         return withPriors(terms(statisticName));
     };
-    Minimum minimum = minimise(variables(parameters), residuals, iterations, precision);
+    Minimum minimum =
+        leastsquares::minimise(variables(parameters), residuals, iterations, precision);
     setValues(parameters, minimum.values);
     while (!minimum.isReached && goesOn()) {
-        minimum =
-            minimise(variables(parameters), residuals, iterations, precision, minimum.damping);
+        minimum = leastsquares::minimise(variables(parameters), residuals, iterations, precision,
+                                         minimum.damping);
         setValues(parameters, minimum.values);
     }
     return minimum;
@@ -217,10 +218,11 @@ Matrix Fit::covarianceOf(const std::vector<Parameter*>& parameters,
     const std::valarray<double> deviations = channelValues(statistic, statistic.deviation);
     const auto difference = [](const ChannelCounts& channel) { return channel.excessOfModel(); };
     const RestoredValues best(parameters);
-    return covarianceAt(variables(parameters), isHeld, [&](const std::vector<double>& values) {
+    const auto residuals = [&](const std::vector<double>& values) {
         setValues(parameters, values);
         return withPriors(channelValues(statistic, difference) / deviations);
-    });
+    };
+    return leastsquares::covarianceAt(variables(parameters), isHeld, residuals);
 }
 
 void Fit::perform() {
@@ -290,7 +292,7 @@ Table Fit::walkAround(const std::vector<Parameter*>& free, const Matrix& factor)
 void Fit::runChain(const std::string& fileName) {
     requireWritable(fileName);
     const std::vector<Parameter*> free = parameters();
-    const Matrix factor = choleskyFactor(covariance());
+    const Matrix factor = leastsquares::choleskyFactor(covariance());
     if (factor.empty())
         throw YellowAlert("A chain needs a fit before it, whose errors tell its steps.");
     const RestoredValues best(free);

@@ -6,7 +6,7 @@
 #include <valarray>
 #include <vector>
 
-#include "leastsquares.h"
+#include "leastsquares/leastsquares.h"
 #include "model.h"
 #include "spectrum.h"
 #include "statistics.h"
@@ -14,6 +14,8 @@
 
 #pragma GCC visibility push(default)
 namespace zirvo {
+
+using leastsquares::Matrix, leastsquares::Minimum, leastsquares::Variable;
 
 struct Chain {
     std::string fileName;

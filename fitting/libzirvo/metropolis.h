@@ -2,10 +2,11 @@
 
 #include <functional>
 
-#include "leastsquares.h"
+#include "leastsquares/leastsquares.h"
 
 namespace zirvo {
 
+using leastsquares::Matrix;
 using StatisticOf = std::function<double(const std::vector<double>&)>;  ///< infinite: not allowed
 using Visit = std::function<void(const std::vector<double>& values, double statistic)>;
 

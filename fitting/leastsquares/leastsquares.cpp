@@ -4,7 +4,7 @@
 #include <cmath>
 #include <stdexcept>
 
-namespace zirvo {
+namespace leastsquares {
 namespace {
 
 double sumOfSquares(const std::valarray<double>& residuals) {
@@ -314,4 +314,4 @@ Matrix covarianceAt(std::vector<Variable> variables, const std::vector<bool>& is
     return covariance;
 }
 
-}  // namespace zirvo
+}  // namespace leastsquares

@@ -5,7 +5,7 @@
 #include <valarray>
 #include <vector>
 
-namespace zirvo {
+namespace leastsquares {
 
 struct Variable {
     double value, low, high;
@@ -43,4 +43,4 @@ Matrix covarianceAt(std::vector<Variable> variables, const std::vector<bool>& is
 /// is 0.
 Matrix choleskyFactor(const Matrix& matrix);
 
-}  // namespace zirvo
+}  // namespace leastsquares

@@ -1,0 +1,29 @@
+#include "leastsquares/leastsquares.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+using Values = std::vector<double>;
+using namespace leastsquares;
+
+// Each full step leads to the other side of the minimum, hardly lower.
+TEST(LeastSquares, ASearchThatGoesBackAndForthArrives) {
+    const auto residuals = [](const Values& x) -> std::valarray<double> {
+        return {30 * std::pow(std::abs(x[0]), 0.5025)};
+    };
+    const Minimum minimum = minimise({{5, -10, 10, 1e-5}}, residuals, 100, 1e-5);
+    EXPECT_TRUE(minimum.isReached);
+    EXPECT_NEAR(minimum.values[0], 0, 1e-3);
+}
+
+TEST(LeastSquares, ErrorsDontDependOnTheStep) {
+    const auto residuals = [](const Values& x) -> std::valarray<double> {
+        return {100 * (std::exp(x[0]) - 2)};
+    };
+    for (const double step : {1e-6, 0.01, 0.5})
+        EXPECT_NEAR(
+            std::sqrt(covarianceAt({{std::log(2), -10, 10, step}}, {false}, residuals)[0][0]),
+            0.005, 2e-5)
+            << step;
+}
