@@ -213,20 +213,13 @@ double expectedGain(const Form& form, const std::vector<double>& steps) {
     return gain;
 }
 
-struct Descent {
-    Minimum minimum;
-    bool hasWaited;  ///< whether a variable had no effect of its own at the start
-};
-
 /// To the minimum that the slope leads to.
-Descent descend(std::vector<Variable> variables, const Residuals& residuals, int iterations,
-                double precision, double damping) {
+Minimum descendOnce(std::vector<Variable> variables, const Residuals& residuals, int iterations,
+                    double precision, double damping) {
     std::valarray<double> here = residuals(valuesOf(variables));
     double sum = sumOfSquares(here);
     bool isReached = false;
     Form form = formAt(variables, residuals, here);
-    const std::vector<bool> isAtLimit = heldAtLimits(variables, form);
-    const bool hasWaited = withoutOwnEffect(form, isAtLimit) != isAtLimit;
     while (true) {
         const std::vector<double> steps = stepWithinLimits(variables, form, damping);
         // A strongly damped step gains little wherever it starts, and even the smallest ones end in
@@ -253,21 +246,16 @@ Descent descend(std::vector<Variable> variables, const Residuals& residuals, int
         if (gain > 0) form = formAt(variables, residuals, here);
     }
     const std::vector<bool> isHeld = withoutOwnEffect(form, heldAtLimits(variables, form));
-    return {{valuesOf(variables), sum, isHeld, isReached, damping}, hasWaited};
+    return {valuesOf(variables), sum, isHeld, isReached, damping};
 }
 
-/// Once more where variables are held at the end; the lower minimum counts.
-Descent descendAnew(std::vector<Variable> variables, const Residuals& residuals, int iterations,
-                    double precision, double damping) {
-    const auto [first, hasWaited] = descend(variables, residuals, iterations, precision, damping);
-    if (!first.isReached || std::ranges::count(first.isHeld, true) == 0) return {first, hasWaited};
-    // What has lost its effect on the way, as the energy of a line whose flux became 0, may have
-    // got anywhere. It begins anew beside the others, which are about right by now.
-    for (std::size_t i = 0; i < variables.size(); ++i)
-        if (!first.isHeld[i]) variables[i].value = first.values[i];
-    const Minimum second = descend(variables, residuals, iterations, precision, damping).minimum;
-    return {second.sum < first.sum - precision ? second : first, hasWaited};
-}
+/// Where searches begin: the factor is for what is positive over more than a decade, as
+/// temperatures are. From one start alone, a soft component beside a stronger one is often missed.
+/// Without damping it goes far at once, with much it takes the nearest valley. What may be 0, as
+/// a line's energy, stays where it was told to begin.
+constexpr struct {
+    double factor, damping;
+} starts[] = {{1, 0.1}, {1, 1e4}, {0.3, 1}, {5, 100}};
 
 }  // namespace
 
@@ -286,16 +274,27 @@ Matrix choleskyFactor(const Matrix& matrix) {
     return factor;
 }
 
+Minimum descend(std::vector<Variable> variables, const Residuals& residuals, int iterations,
+                double precision, double damping) {
+    const Minimum first = descendOnce(variables, residuals, iterations, precision, damping);
+    if (!first.isReached || std::ranges::count(first.isHeld, true) == 0) return first;
+    // What has lost its effect on the way, as the energy of a line whose flux became 0, may have
+    // got anywhere. It begins anew beside the others, which are about right by now.
+    for (std::size_t i = 0; i < variables.size(); ++i)
+        if (!first.isHeld[i]) variables[i].value = first.values[i];
+    const Minimum second = descendOnce(variables, residuals, iterations, precision, damping);
+    return second.sum < first.sum - precision ? second : first;
+}
+
 Minimum minimise(const std::vector<Variable>& variables, const Residuals& residuals, int iterations,
-                 double precision, double damping) {
-    auto [lowest, hasWaited] = descendAnew(variables, residuals, iterations, precision, damping);
-    if (!hasWaited) return lowest;
-    // Components that begin alike may all end at the same line of a spectrum. Where each goes
-    // depends on how long the first steps are.
-    for (const double factor : {0.01, 0.1, 100., 1000.}) {
-        const Minimum other =
-            descendAnew(variables, residuals, iterations, precision, damping * factor).minimum;
-        if (other.sum < lowest.sum - precision) lowest = other;
+                 double precision) {
+    Minimum lowest{};
+    for (const auto& [factor, damping] : starts) {
+        std::vector<Variable> begin = variables;
+        for (auto& [value, low, high, step] : begin)
+            if (low > 0 && high > 10 * low) value = std::clamp(factor * value, low, high);
+        const Minimum next = descend(begin, residuals, iterations, precision, damping);
+        if (lowest.values.empty() || next.sum < lowest.sum - precision) lowest = next;
     }
     return lowest;
 }

@@ -27,12 +27,16 @@ struct Minimum {
 /// The terms whose squares are summed. NaN makes all functions throw std::domain_error.
 using Residuals = std::function<std::valarray<double>(const std::vector<double>&)>;
 
-/// By Levenberg and Marquardt's method. Ends when the next iteration would gain less than
-/// precision; where variables are held then, they begin once more, and the lower minimum counts.
-/// Where components begin alike, it is the lowest of several searches. To go on after the last
-/// iteration, begin with its damping.
+/// To the minimum near the variables' values, by Levenberg and Marquardt's method. Ends when the
+/// next iteration would gain less than precision; where variables are held then, they begin once
+/// more, and the lower minimum counts. The more damping, the shorter the first steps.
+Minimum descend(std::vector<Variable> variables, const Residuals& residuals, int iterations,
+                double precision, double damping);
+
+/// The lowest of the minima that several searches find. To go on after the last iteration, descend
+/// from there with its damping.
 Minimum minimise(const std::vector<Variable>& variables, const Residuals& residuals, int iterations,
-                 double precision, double damping = 10);
+                 double precision);
 
 /// The covariance of variables at the minimum, for residuals in standard deviations; 0 for what is
 /// held or has no effect.

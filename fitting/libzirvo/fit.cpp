@@ -204,8 +204,8 @@ Minimum Fit::search(const std::vector<Parameter*>& parameters) {
         leastsquares::minimise(variables(parameters), residuals, iterations, precision);
     setValues(parameters, minimum.values);
     while (!minimum.isReached && goesOn()) {
-        minimum = leastsquares::minimise(variables(parameters), residuals, iterations, precision,
-                                         minimum.damping);
+        minimum = leastsquares::descend(variables(parameters), residuals, iterations, precision,
+                                        minimum.damping);
         setValues(parameters, minimum.values);
     }
     return minimum;

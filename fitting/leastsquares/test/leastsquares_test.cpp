@@ -8,11 +8,11 @@ using Values = std::vector<double>;
 using namespace leastsquares;
 
 // Each full step leads to the other side of the minimum, hardly lower.
-TEST(LeastSquares, ASearchThatGoesBackAndForthArrives) {
+TEST(LeastSquares, ADescentThatGoesBackAndForthArrives) {
     const auto residuals = [](const Values& x) -> std::valarray<double> {
         return {30 * std::pow(std::abs(x[0]), 0.5025)};
     };
-    const Minimum minimum = minimise({{5, -10, 10, 1e-5}}, residuals, 100, 1e-5);
+    const Minimum minimum = descend({{5, -10, 10, 1e-5}}, residuals, 100, 1e-5, 10);
     EXPECT_TRUE(minimum.isReached);
     EXPECT_NEAR(minimum.values[0], 0, 1e-3);
 }

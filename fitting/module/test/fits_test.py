@@ -298,7 +298,9 @@ class Simulations(EngineTest):
         for statistic, expression, values in (
                 ('cash', 'absorption*(power+line)', (0.1, 0, 1.8, 1, 6.7, 0.05, 0.05)),
                 ('cash', 'power+blackbody', (1.8, 1, 0.5, 0.5)),
+                ('cash', 'power+blackbody', (1.7, 1, 0.1, 0.3)),
                 ('chi', 'power+blackbody', (1.8, 1, 2, 0.5)),
+                ('chi', 'power+blackbody', (1.9, 1, 20, 0.03)),
                 ('chi', 'bremsstrahlung+power', (0.6, 1, 1.5, 0.3)),
                 ('chi', 'absorption*(plasma+plasma)', (0.1, 0, 0.3, 1, 0, 1, 5, 1, 0, 1)),
                 ('cash', 'power+line+line', (1.8, 1, 6.4, 0.05, 0.05, 6.9, 0.05, 0.05)),
