@@ -132,7 +132,7 @@ std::vector<double> solveFree(const Form& form, const std::vector<bool>& isFixed
         }
         if (isFixed[i]) right[i] = fixedSteps[i];
     }
-    return solve(choleskyFactor(matrix), right);
+    return solve(choleskyFactor(matrix, roundingShare), right);
 }
 
 /// Whether it is at a limit, and the sum falls beyond.
@@ -145,16 +145,16 @@ std::vector<bool> heldAtLimits(const std::vector<Variable>& variables, const For
 }
 
 /// The factor of the curvature, with zeros for what is held.
-Matrix factorOfFree(Matrix curvature, const std::vector<bool>& isHeld) {
+Matrix factorOfFree(Matrix curvature, const std::vector<bool>& isHeld, double leastShare) {
     for (std::size_t i = 0; i < isHeld.size(); ++i)
         for (std::size_t k = 0; k < isHeld.size(); ++k)
             if (isHeld[i] || isHeld[k]) curvature[i][k] = 0;
-    return choleskyFactor(curvature);
+    return choleskyFactor(curvature, leastShare);
 }
 
 /// Which variables are held or, beside the others, have no effect of their own.
 std::vector<bool> withoutOwnEffect(const Form& form, const std::vector<bool>& isHeld) {
-    const Matrix factor = factorOfFree(form.curvature, isHeld);
+    const Matrix factor = factorOfFree(form.curvature, isHeld, roundingShare);
     std::vector<bool> isWithout;
     for (std::size_t i = 0; i < factor.size(); ++i) isWithout.push_back(factor[i][i] == 0);
     return isWithout;
@@ -259,15 +259,14 @@ constexpr struct {
 
 }  // namespace
 
-Matrix choleskyFactor(const Matrix& matrix) {
+Matrix choleskyFactor(const Matrix& matrix, double leastShare) {
     Matrix factor(matrix.size(), std::vector<double>(matrix.size()));
     for (std::size_t i = 0; i < matrix.size(); ++i)
         for (std::size_t k = 0; k <= i; ++k) {
             double rest = matrix[i][k];
             for (std::size_t j = 0; j < k; ++j) rest -= factor[i][j] * factor[k][j];
             if (i == k)
-                // Rounding leaves about this much of a row that depends on the others.
-                factor[i][i] = rest > 1e-14 * matrix[i][i] ? std::sqrt(rest) : 0;
+                factor[i][i] = rest > leastShare * matrix[i][i] ? std::sqrt(rest) : 0;
             else
                 factor[i][k] = factor[k][k] > 0 ? rest / factor[k][k] : 0;
         }
@@ -303,7 +302,10 @@ Matrix covarianceAt(std::vector<Variable> variables, const std::vector<bool>& is
                     const Residuals& residuals) {
     const std::size_t size = isHeld.size();
     const Form form = formAt(variables, residuals, residuals(valuesOf(variables)));
-    const Matrix factor = factorOfFree(form.curvature, isHeld);
+    // What has less effect of its own than this gets an error of any size, and gives it to all that
+    // is calculated from it.
+    constexpr double leastShare = 1e-7;
+    const Matrix factor = factorOfFree(form.curvature, isHeld, leastShare);
     Matrix covariance;
     for (std::size_t i = 0; i < size; ++i) {
         std::vector<double> unit(size);

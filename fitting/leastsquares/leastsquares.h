@@ -39,12 +39,15 @@ Minimum minimise(const std::vector<Variable>& variables, const Residuals& residu
                  double precision);
 
 /// The covariance of variables at the minimum, for residuals in standard deviations; 0 for what is
-/// held or has no effect.
+/// held or has hardly an effect of its own.
 Matrix covarianceAt(std::vector<Variable> variables, const std::vector<bool>& isHeld,
                     const Residuals& residuals);
 
-/// The lower triangle L with L times its transpose = the matrix; where a row depends on others, it
-/// is 0.
-Matrix choleskyFactor(const Matrix& matrix);
+/// Rounding leaves about this much of a row that depends on the others.
+constexpr double roundingShare = 1e-14;
+
+/// The lower triangle L with L times its transpose = the matrix. Where the rows before leave less
+/// than this share of a row's diagonal, it is 0 there.
+Matrix choleskyFactor(const Matrix& matrix, double leastShare);
 
 }  // namespace leastsquares

@@ -292,7 +292,7 @@ Table Fit::walkAround(const std::vector<Parameter*>& free, const Matrix& factor)
 void Fit::runChain(const std::string& fileName) {
     requireWritable(fileName);
     const std::vector<Parameter*> free = parameters();
-    const Matrix factor = leastsquares::choleskyFactor(covariance());
+    const Matrix factor = leastsquares::choleskyFactor(covariance(), leastsquares::roundingShare);
     if (factor.empty())
         throw YellowAlert("A chain needs a fit before it, whose errors tell its steps.");
     const RestoredValues best(free);

@@ -27,3 +27,15 @@ TEST(LeastSquares, ErrorsDontDependOnTheStep) {
             0.005, 2e-5)
             << step;
 }
+
+TEST(LeastSquares, OnlyWhatHasAnEffectOfItsOwnHasAnError) {
+    const auto varianceOfSecond = [](double effect) {
+        const auto residuals = [&](const Values& x) -> std::valarray<double> {
+            return {x[0] + x[1], effect * x[1]};
+        };
+        return covarianceAt({{0, -10, 10, 1e-5}, {0, -10, 10, 1e-5}}, {false, false},
+                            residuals)[1][1];
+    };
+    EXPECT_NEAR(varianceOfSecond(1e-2), 1e4, 1);
+    EXPECT_EQ(varianceOfSecond(1e-4), 0);
+}
