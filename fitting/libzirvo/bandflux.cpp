@@ -38,6 +38,7 @@ Band sumsOf(const Model& model, int spectrum, double low, double high) {
 Band errorsOf(const Model& model, int spectrum, double low, double high, const Band& here) {
     const std::vector<Parameter*> parameters = QXContainer::fit->parameters();
     const Matrix covariance = QXContainer::fit->covariance();
+    const std::vector<Variable> variables = QXContainer::fit->variables(parameters);
     std::vector<Band> changes;
     for (std::size_t i = 0; i < covariance.size(); ++i) {
         if (covariance[i][i] == 0) {
@@ -45,7 +46,8 @@ Band errorsOf(const Model& model, int spectrum, double low, double high, const B
             changes.push_back({0, 0});
             continue;
         }
-        const double step = std::sqrt(covariance[i][i]) / 100;
+        // In a narrow band the effects of norm and index nearly cancel, but only for small steps.
+        const double step = variables[i].step;
         const RestoredValues before({parameters[i]});
         parameters[i]->setValue(parameters[i]->value() + step);
         const Band there = sumsOf(model, spectrum, low, high);

@@ -37,6 +37,8 @@ public:
     void perform();
     /// For parameters(), after a fit that still counts; else empty.
     Matrix covariance() const;
+    /// With their steps for derivatives.
+    std::vector<Variable> variables(const std::vector<Parameter*>& parameters) const;
 
     /// Runs from the parameters' values on, which stay, and writes and loads the chain. Needs a
     /// fit. Throws YellowAlert.
@@ -58,7 +60,6 @@ private:
     std::valarray<double> terms(const std::string& statisticName) const;
     std::valarray<double> priorTerms() const;
     std::valarray<double> withPriors(const std::valarray<double>& terms) const;
-    std::vector<Variable> variables(const std::vector<Parameter*>& parameters) const;
     Minimum search(const std::vector<Parameter*>& parameters);
     Matrix covarianceOf(const std::vector<Parameter*>& parameters,
                         const std::vector<bool>& isHeld) const;

@@ -143,6 +143,18 @@ class Fits(EngineTest):
         norm = engine.getParTuple(self.model, 2, 0)
         self.assertNear([high / value - 1, 1 - low / value], [norm[1] / norm[0][0]] * 2)
 
+    def test_flux_error_in_a_narrow_band(self):
+        """There norm and index may change by far more than the flux, if both do."""
+        edges = [500, 510, 520, 530, 540]
+        write_response('narrow.rmf', edges, edges,
+                       [[row == channel for channel in range(4)] for row in range(4)])
+        write_spectrum('narrow.pha', [2500] * 4, RESPFILE='narrow.rmf')
+        engine.dataCmd(['1', 'narrow.pha'])
+        engine.doZirvoCmd(['fit'])
+        engine.fluxCmd(1, ['500', '540'])
+        value, low, high = engine.getModelFluxLuminCalc(self.model, 1)[:3]
+        self.assertNear([high / value - 1, 1 - low / value], [0.01] * 2, 4)
+
     def test_spectra_without_response_are_refused(self):
         engine.dataCmd(['2', 'back.pha'])
         text = capture(lambda: self.assertFails('Error executing command: fit', engine.doZirvoCmd,
