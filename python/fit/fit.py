@@ -82,17 +82,16 @@ def exposedArea(table):
 
 
 def sizeForCash(tables):
-    """How many counts a group needs. In smaller ones, chance looks like a background of which none
+    """How many counts suit a group. In smaller ones, chance looks like a background of which none
     was seen; larger ones swallow faint lines."""
     source, *background = map(exposedArea, tables)
     return round(5 * (1 + sum(source / area for area in background)) ** 2)
 
 
 def sizeForChi(counts):
-    """How many counts a group needs. chi takes away about one count of each, so groups grow with
-    the counts: then that stays small beside the flux's error. Groups of less than 20 would lose too
-    much."""
-    return max(20, min(counts // FEWEST_GROUPS, max(300, int(4 * counts ** 0.5))))
+    """How many counts suit a group. chi takes away about one count of each, so groups grow with the
+    counts: then that stays small beside the flux's error."""
+    return max(300, int(4 * counts ** 0.5))
 
 
 def marks(counts, size):
@@ -137,9 +136,9 @@ def channelsOf(name, table):
     return energies, columns
 
 
-def group(name, low, high, size, copy):
-    """Writes a copy of a spectrum with groups of channels between two energies. Returns what lies
-    outside, as the engine counts it."""
+def group(name, low, high, wanted, suitable, copy):
+    """Writes a copy of a spectrum with groups of channels between two energies, of as many counts
+    as are wanted, or else suit it. Returns what lies outside, as the engine counts it."""
     table = spectrumIn(name)
     header = table.header
     energies, columns = channelsOf(name, table)
@@ -150,7 +149,8 @@ def group(name, low, high, size, copy):
     counts = numpy.rint(counts).clip(0).astype(int)  # net rates may be negative
     isInside = (energies > low) & (energies < high)
     total = counts[isInside].sum()
-    size = size or sizeForChi(total)
+    # Groups of less than 20 would lose too much.
+    size = wanted or min(suitable or sizeForChi(total), max(20, total // FEWEST_GROUPS))
     columns['GROUPING'] = numpy.ones(energies.size)
     columns['GROUPING'][isInside] = marks(counts[isInside], size)
     begins = columns['GROUPING'] == 1
@@ -167,12 +167,12 @@ def group(name, low, high, size, copy):
     return begins.cumsum()[~isInside]
 
 
-def read(name, low, high, size):
+def read(name, low, high, wanted, suitable):
     """Reads a spectrum and the files that it names, without which the engine would go on."""
     folder, file = os.path.split(name)
     with tempfile.TemporaryDirectory() as place:
         copy = os.path.join(place, file)
-        outside = group(name, low, high, size, copy)
+        outside = group(name, low, high, wanted, suitable, copy)
         header = fits.getheader(copy, 1)
         with contextlib.chdir(folder or '.'):  # where the files lie that it names
             spectrum = engine.readSpectrum(copy)
@@ -216,7 +216,7 @@ def fit(arguments):
     tables = [withBackground(name) for name in arguments.spectra]
     isPoisson = not any(hasOwnErrors(table) for each in tables for table in each)
     sizes = [sizeForCash(each) if isPoisson else None for each in tables]
-    spectra = [read(name, *arguments.energies, arguments.counts or size)
+    spectra = [read(name, *arguments.energies, arguments.counts, size)
                for name, size in zip(arguments.spectra, sizes)]
     model, *_, count, _ = engine.createModel(arguments.model, '', 1)
     for name, value in arguments.start:

@@ -101,14 +101,17 @@ TEST_F(Fit, GroupsSuitTheErrors) {
         {1, 0, "NONE", "50 counts in groups of 5\n", "cash: "},
         {1, 0, "same.pha", "has only 50 counts from 1 to 9 keV, too few for 5 groups of 20", ""},
         {8, 0, "longer.pha[SPECTRUM]", "400 counts in groups of 6\n", "cash: "},
+        {8, 0, "shorter.pha", "400 counts in groups of 80\n", "cash: "},
         {8, 0, "uncertain.pha", "400 counts in groups of 80\n", "chi: "},
         {8, 0, "unseen.pha", "unseen.pha has an EXPOSURE of 0", ""},
         {60, 8, "NONE", "3000 counts in groups of 300\n", " for 10 channels"},
         {1800, 42, "NONE", "90000 counts in groups of 1200\n", " for 50 channels"}};
     const auto empty = [](int) -> std::vector<Cell> { return {0}; };
     writeFits(folder / "same.pha", {spectrum({}, empty)});
-    writeFits(folder / "longer.pha",
-              {spectrum({}, empty).key("EXPOSURE", 50.0).key("BACKSCAL", 2.0)});
+    writeFits(
+        folder / "longer.pha",
+        {spectrum({}, empty).key("EXPOSURE", 50.0).key("BACKSCAL", 20.0).key("AREASCAL", 0.1)});
+    writeFits(folder / "shorter.pha", {spectrum({}, empty).key("EXPOSURE", 2.5)});
     writeFits(folder / "uncertain.pha", {spectrum({}, empty).key("SYS_ERR", 0.1)});
     writeFits(folder / "unseen.pha", {spectrum({}, empty).key("EXPOSURE", 0.0)});
     for (const auto& [counts, error, background, size, result] : cases) {
