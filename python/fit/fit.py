@@ -159,7 +159,8 @@ def group(name, low, high, wanted, suitable, copy):
                  f'{FEWEST_GROUPS} groups of {size}')
     grouped = fits.BinTableHDU.from_columns(
         [fits.Column(key, 'D', array=values) for key, values in columns.items()], header)
-    for key in ('QUALITY', 'AREASCAL', 'GROUPING'):  # each would count for all channels
+    # The first three would count for all channels, the last one tells of the old table's size.
+    for key in ('QUALITY', 'AREASCAL', 'GROUPING', 'THEAP'):
         grouped.header.remove(key, ignore_missing=True)
     grouped.header['DETCHANS'] = energies.size
     fits.HDUList([fits.PrimaryHDU(), grouped]).writeto(copy)

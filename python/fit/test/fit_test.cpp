@@ -58,12 +58,14 @@ double statisticIn(const std::string& output) {
 
 TEST_F(Fit, TakesWhatTheSpectrumSaysOfItsChannelsAndLeavesItAsItWas) {
     // Every second channel has a half more; one is bad, and those from 9 keV on aren't fitted.
-    writeFits(folder / "source.pha",
-              {spectrum({"QUALITY", "SYS_ERR", "GROUPING"}, [](int channel) -> std::vector<Cell> {
-                   if (channel == 50) return {1000000, 5, 0, 1};
-                   if (channel >= 89) return {1000000, 0, 0, 1};
-                   return {channel % 2 ? 300 : 450, 0, 0.2, channel % 2 ? 1 : -1};
-               }).key("GROUPING", 0)});
+    const auto rowOf = [](int channel) -> std::vector<Cell> {
+        if (channel == 50) return {1000000, 5, 0, 1};
+        if (channel >= 89) return {1000000, 0, 0, 1};
+        return {channel % 2 ? 300 : 450, 0, 0.2, channel % 2 ? 1 : -1};
+    };
+    writeFits(folder / "source.pha", {spectrum({"QUALITY", "SYS_ERR", "GROUPING"}, rowOf)
+                                          .key("GROUPING", 0)
+                                          .key("THEAP", 2000)});
     const std::string before = readText(folder / "source.pha");
     const ProgramResult result = run({"--counts", "300"});
     EXPECT_EQ(result.status, 0) << result.err;
