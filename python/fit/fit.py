@@ -187,15 +187,21 @@ def read(name, low, high, wanted, suitable):
     return number
 
 
-def tellLimits(model, count):
+def fitted(model, count):
+    """The name, value and state of each parameter that was fitted."""
     for number in range(1, count + 1):
-        (value, *_), sigma, isFrozen, link, _, name, _, _, state, *_ = engine.getParTuple(
+        (value, *_), _, isFrozen, link, _, name, _, _, state, *_ = engine.getParTuple(
             model, number, 0)
-        if isFrozen or link or sigma >= 0:
-            continue
-        reason = (f'lies at its limit, {value:g}' if state == 'at limit'
-                  else "isn't determined by itself")
-        print(f'{name} {reason}, so it has no error. Those of the others hold for this value.')
+        if not (isFrozen or link):
+            yield name, value, state
+
+
+def tellLimits(parameters):
+    reasons = {'at limit': 'lies at its limit, {:g}', 'undetermined': "isn't determined by itself"}
+    for name, value, state in parameters:
+        if state in reasons:
+            print(name, reasons[state].format(value) + ', so it has no error. Those of the others '
+                  'hold for this value.')
 
 
 def tellDoubt(excesses):
@@ -224,9 +230,13 @@ def fit(arguments):
         setStart(model, count, name, value)
     engine.doZirvoCmd(['statistic', 'cash' if isPoisson else 'chi'])
     engine.doZirvoCmd(['fit'])
+    parameters = list(fitted(model, count))
+    if all(state == 'undetermined' for *_, state in parameters):
+        sys.exit('The fit determines no parameter. Has the response an area from {:g} to {:g} keV?'
+                 .format(*arguments.energies))
     engine.fluxCmd(1, [str(energy) for energy in arguments.band])
     print('Errors are one standard deviation.')
-    tellLimits(model, count)
+    tellLimits(parameters)
     excesses = [net / error for net, error, *_ in map(engine.getRate, spectra)]
     tellDoubt(excesses)
     significance = max(5, max(excesses) / POINTS ** 0.5)  # to which channels are joined

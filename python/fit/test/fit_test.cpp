@@ -29,6 +29,10 @@ FitsTable spectrum(const std::vector<std::string>& others,
         .key("RESPFILE", std::string("even.rmf"));
 }
 
+FitsTable flat() {
+    return spectrum({}, [](int) -> std::vector<Cell> { return {100}; });
+}
+
 class Fit : public testing::Test {
 protected:
     Fit() {
@@ -153,6 +157,18 @@ TEST_F(Fit, TellsWhatItsErrorsCantTell) {
     EXPECT_THAT(result.out, Not(HasSubstr("no detection")));
     EXPECT_THAT(run({"--model", "constant*power"}).out,
                 HasSubstr("norm isn't determined by itself, so it has no error."));
+}
+
+TEST_F(Fit, NeedsAnArea) {
+    FitsTable area("SPECRESP", {{"ENERG_LO", "1E"}, {"ENERG_HI", "1E"}, {"SPECRESP", "1E"}});
+    for (int channel = 0; channel < channels; ++channel)
+        area.row({(channel + 1) * 0.1, (channel + 2) * 0.1, 0});
+    writeFits(folder / "none.arf", {area});
+    writeFits(folder / "source.pha", {flat().key("ANCRFILE", std::string("none.arf"))});
+    const ProgramResult result = run();
+    EXPECT_EQ(result.status, 1);
+    EXPECT_THAT(result.err, HasSubstr("Has the response an area from 1 to 9 keV?"));
+    EXPECT_THAT(result.out, Not(HasSubstr("Flux from")));
 }
 
 // From where it starts usually, at 6.5 keV, the fit wouldn't find this one.
