@@ -234,6 +234,7 @@ def fit(arguments):
     if all(state == 'undetermined' for *_, state in parameters):
         sys.exit('The fit determines no parameter. Has the response an area from {:g} to {:g} keV?'
                  .format(*arguments.energies))
+    print('Flux from {:g} to {:g} keV:'.format(*arguments.band), flush=True)
     engine.fluxCmd(1, [str(energy) for energy in arguments.band])
     print('Errors are one standard deviation.')
     tellLimits(parameters)

@@ -155,6 +155,7 @@ TEST_F(Fit, TellsWhatItsErrorsCantTell) {
     const ProgramResult result = run({"--model", "absorption*power"});
     EXPECT_THAT(result.out, HasSubstr("nH lies at its limit, 0, so it has no error."));
     EXPECT_THAT(result.out, Not(HasSubstr("no detection")));
+    EXPECT_THAT(result.out, HasSubstr("Flux from 2 to 10 keV:\nmodel"));
     EXPECT_THAT(run({"--model", "constant*power"}).out,
                 HasSubstr("norm isn't determined by itself, so it has no error."));
 }
