@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <functional>
+#include <regex>
 
 #include "testdata/responsematrix.h"
 #include "testing/program.h"
@@ -15,8 +16,9 @@ constexpr int channels = 100;
 
 /// Channels of 0.1 keV, with these columns behind the counts.
 FitsTable spectrum(const std::vector<std::string>& others,
-                   const std::function<std::vector<Cell>(int channel)>& rowOf) {
-    std::vector<Column> columns{{"CHANNEL", "1J"}, {"COUNTS", "1J"}};
+                   const std::function<std::vector<Cell>(int channel)>& rowOf,
+                   const Column& counts = {"COUNTS", "1J"}) {
+    std::vector<Column> columns{{"CHANNEL", "1J"}, counts};
     for (const std::string& name : others) columns.push_back({name, "1E"});
     FitsTable table("SPECTRUM", columns);
     for (int channel = 0; channel < channels; ++channel) {
@@ -100,9 +102,10 @@ TEST_F(Fit, TheFormOfASpectrumMakesNoDifference) {
 
 TEST_F(Fit, GroupsSuitTheErrors) {
     const struct {
-        int counts;  ///< in each of 50 channels from 1 keV on; the other 30 are empty
+        double counts;  ///< in each of 50 channels from 1 keV on; the other 30 are empty
         double error;
         const char *background, *size, *result;
+        Column column{"COUNTS", "1J"};
     } cases[] = {
         {1, 0, "NONE", "50 counts in groups of 5\n", "cash: "},
         {1, 0, "same.pha", "has only 50 counts from 1 to 9 keV, too few for 5 groups of 20", ""},
@@ -111,6 +114,7 @@ TEST_F(Fit, GroupsSuitTheErrors) {
         {8, 0, "uncertain.pha", "400 counts in groups of 80\n", "chi: "},
         {8, 0, "unseen.pha", "unseen.pha has an EXPOSURE of 0", ""},
         {60, 8, "NONE", "3000 counts in groups of 300\n", " for 10 channels"},
+        {6, 0.8, "NONE", "3000 counts in groups of 300\n", " for 10 channels", {"RATE", "1E"}},
         {1800, 42, "NONE", "90000 counts in groups of 1200\n", " for 50 channels"}};
     const auto empty = [](int) -> std::vector<Cell> { return {0}; };
     writeFits(folder / "same.pha", {spectrum({}, empty)});
@@ -120,11 +124,12 @@ TEST_F(Fit, GroupsSuitTheErrors) {
     writeFits(folder / "shorter.pha", {spectrum({}, empty).key("EXPOSURE", 2.5)});
     writeFits(folder / "uncertain.pha", {spectrum({}, empty).key("SYS_ERR", 0.1)});
     writeFits(folder / "unseen.pha", {spectrum({}, empty).key("EXPOSURE", 0.0)});
-    for (const auto& [counts, error, background, size, result] : cases) {
+    for (const auto& [counts, error, background, size, result, column] : cases) {
+        const auto rowOf = [&](int channel) -> std::vector<Cell> {
+            return {channel < 59 ? counts : 0, error};
+        };
         writeFits(folder / "source.pha",
-                  {spectrum({"STAT_ERR"}, [&](int channel) -> std::vector<Cell> {
-                       return {channel < 59 ? counts : 0, error};
-                   }).key("BACKFILE", std::string(background))});
+                  {spectrum({"STAT_ERR"}, rowOf, column).key("BACKFILE", std::string(background))});
         const ProgramResult fit = run();
         EXPECT_THAT(fit.out + fit.err, AllOf(HasSubstr(size), HasSubstr(result)));
     }
@@ -172,18 +177,30 @@ TEST_F(Fit, NeedsAnArea) {
     EXPECT_THAT(result.out, Not(HasSubstr("Flux from")));
 }
 
-// From where it starts usually, at 6.5 keV, the fit wouldn't find this one.
+TEST_F(Fit, HelpListsTheComponentsOfModels) {
+    writeFits(folder / "source.pha", {flat()});
+    std::string known = run({"--model", "none"}).err;
+    known.erase(0, known.find("only ") + 5).erase(known.find('.'));
+    known.replace(known.rfind(","), 1, " and");
+    const std::string help = std::regex_replace(run({"--help"}).out, std::regex("\\s+"), " ");
+    EXPECT_THAT(help, HasSubstr("of " + known + " --start"));
+}
+
+// Alone, the fit would take the stronger one.
 TEST_F(Fit, FindsALineNearWhereItIsToldToStart) {
     writeFits(folder / "source.pha", {spectrum({}, [](int channel) -> std::vector<Cell> {
-                  const double fromLine = (channel + 1.5) * 0.1 - 3;
-                  return {100 + std::lround(2000 * std::exp(-fromLine * fromLine / 0.02))};
+                  const double energy = (channel + 1.5) * 0.1;
+                  const auto line = [&](double middle) {
+                      return std::exp(-std::pow(energy - middle, 2) / 0.02);
+                  };
+                  return {100 + std::lround(4000 * line(1.3) + 2000 * line(4))};
               })});
     const auto lineIn = [&](const std::string& start) {
         const std::string output = run({"--model", "power+line", "--start", start}).out;
         const std::size_t at = output.find("keV", output.find("LineE "));
         return at == output.npos ? NAN : std::stod(output.substr(at + 3));
     };
-    EXPECT_NEAR(lineIn("LineE=3.1"), 3, 0.01);
-    EXPECT_NEAR(lineIn("3=3.1"), 3, 0.01) << "by the parameter's number";
+    EXPECT_NEAR(lineIn("LineE=4.1"), 4, 0.01);
+    EXPECT_NEAR(lineIn("3=4.1"), 4, 0.01) << "by the parameter's number";
     EXPECT_THAT(run({"--start", "LineE=3.1"}).err, HasSubstr("The model has no parameter LineE"));
 }
