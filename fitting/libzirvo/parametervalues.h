@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "parameter.h"
@@ -15,8 +16,8 @@ void setValues(const std::vector<Parameter*>& parameters, const std::vector<doub
 /// Gives parameters their values back, unless it is dismissed.
 class RestoredValues {
 public:
-    explicit RestoredValues(const std::vector<Parameter*>& parameters)
-        : parameters_(parameters), values_(valuesOf(parameters)) {}
+    explicit RestoredValues(std::vector<Parameter*> parameters)
+        : parameters_(std::move(parameters)), values_(valuesOf(parameters_)) {}
     ~RestoredValues() { setValues(parameters_, values_); }
     RestoredValues(const RestoredValues&) = delete;
     RestoredValues& operator=(const RestoredValues&) = delete;
