@@ -3,12 +3,14 @@
 of the shell: offaxis and roll, the directions; photons, how many to trace from each; and regions,
 the files with the region on the detector for each direction."""
 import argparse
+import shlex
 import subprocess
 import sys
 
 from fitsscript import findTable, keyword, openFile
 
 PHOTONS = 100000  # of an energy, from all directions together
+FARTHEST = 60  # arcmin off the axis; no telescope images a source there
 
 parser = argparse.ArgumentParser(description=__doc__)
 parser.add_argument('map', help='exposure map of the source')
@@ -24,6 +26,8 @@ with openFile(arguments.map) as file:
     directions, unit = table.data, keyword(table, 'INSTRUME')
 if not len(directions):
     sys.exit(f'{arguments.map} has no exposure')
+if (nearest := directions['OFFAXISVAL'].min()) >= FARTHEST:
+    sys.exit(f"the source was {nearest:.0f}' off the axis. Are ra and dec right?")
 regions = []
 for direction in directions if arguments.region else []:
     regions.append(f'{arguments.region}.{len(regions) + 1}')
@@ -45,4 +49,4 @@ print(f'offaxis="{" ".join(angles)}" roll="-{" ".join(azimuths)}"')
 # The strip imager's response needs a hundred that arrive, and most of 80 keV are lost off the axis.
 fewest = 40000 if unit.startswith('JVD') else 20000
 print(f'photons={max(PHOTONS // len(angles), fewest)}')
-print(f'regions="{",".join(regions)}"')
+print(f'regions={shlex.quote(",".join(regions))}')

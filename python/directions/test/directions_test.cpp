@@ -1,24 +1,42 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "testing/fitstable.h"
 #include "testing/program.h"
 #include "testing/scratchfolder.h"
 
-TEST(Directions, TheShellTakesNoEarlierOnesAfterAFailure) {
+TEST(Directions, TheShellTakesThoseOfThisSourceOrNone) {
     const ScratchFolder folder;
-    const std::vector<Column> columns{{"OFFAXISVAL", "1E"}, {"AZIMUTH", "1E"}, {"FRACTION", "1E"}};
+    const std::vector<Column> columns{{"OFFAXISVAL", "1E"}, {"AZIMUTH", "1E"}, {"FRACTION", "1E"},
+                                      {"RA_PNT", "1E"},     {"DEC_PNT", "1E"}, {"PA_NOMXP", "1E"}};
     const FitsTable none = FitsTable("OFFAXISHIST", columns).key("INSTRUME", "QMV");
     writeFits(folder / "empty.map", {none});
-    writeFits(folder / "good.map", {FitsTable(none).row({0.5, 90, 0.75}).row({1.5, 0, 0.25})});
-    writeText(folder / "ask.sh",
-              "offaxis=old\neval \"$(\"$1\" \"$2\")\"\necho \"$offaxis/$roll/$photons\"\n");
-    const std::pair<const char*, const char*> cases[] = {
-        {"good.map", "0.5 0.5 1.5/-90 90 360/33333\n"},
-        {"empty.map", "failed/failed/failed\n"},
-        {"missing.map", "failed/failed/failed\n"}};
-    for (const auto& [map, variables] : cases)
-        EXPECT_EQ(
-            runProgram("/bin/sh", folder.path(), {"ask.sh", BUILD "/bin/directions.py", map}).out,
-            variables)
-            << map;
+    writeFits(folder / "good.map",
+              {FitsTable(none).row({0.5, 90, 0.75, 0, 0, 0}).row({1.5, 0, 0.25, 0, 0, 0})});
+    writeFits(folder / "far.map", {FitsTable(none).row({2030, 90, 1, 0, 0, 0})});
+    writeText(folder / "plinvar", "#!/bin/sh\n");  // the region's places don't matter here
+    std::filesystem::permissions(folder / "plinvar", std::filesystem::perms::owner_all);
+    writeText(folder / "ask.sh", "offaxis=old\neval \"$(" BUILD
+                                 "/bin/directions.py \"$@\")\"\n"
+                                 "echo \"$offaxis/$roll/$photons/$regions\"\n");
+    const std::string failed = "failed/failed/failed/failed\n";
+    const struct {
+        std::vector<std::string> arguments;
+        std::string variables, reason;
+    } cases[] = {{{"good.map"}, "0.5 0.5 1.5/-90 90 360/33333/\n", ""},
+                 {{"good.map", "QMV", "\"$HOME\".reg"},
+                  "0.5 0.5 1.5/-90 90 360/33333/\"$HOME\".reg.1,\"$HOME\".reg.2\n",
+                  ""},
+                 {{"empty.map"}, failed, "empty.map has no exposure"},
+                 {{"far.map"}, failed, "the source was 2030' off the axis. Are ra and dec right?"},
+                 {{"missing.map"}, failed, "missing.map can't be read"}};
+    for (const auto& [arguments, variables, reason] : cases) {
+        std::vector<std::string> words{"ask.sh"};
+        words.insert(words.end(), arguments.begin(), arguments.end());
+        const ProgramResult result = runProgram("/bin/sh", folder.path(), words,
+                                                {{"PATH", folder.path() + ":/usr/bin:/bin"}});
+        EXPECT_EQ(result.out, variables);
+        EXPECT_THAT(result.err, testing::HasSubstr(reason));
+    }
 }
