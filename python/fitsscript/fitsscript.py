@@ -82,12 +82,17 @@ def keyword(table, name):
     return table.header[name]
 
 
+def findColumn(table, name):
+    """Where a column stands, from 0, in whatever case of letters the file names it."""
+    names = [column.upper() for column in table.columns.names]
+    if name not in names:
+        sys.exit(f'{nameOf(table)} has no column {name}')
+    return names.index(name)
+
+
 def numbers(table, name):
     """A column's numbers, in s or keV where it has another unit of time or energy."""
-    columns = {column.name.upper(): column for column in table.columns}
-    if name not in columns:
-        sys.exit(f'the table {table.name} has no column {name}')
-    column = columns[name]
+    column = table.columns[findColumn(table, name)]
     unit = column.unit or (name in ('TIME', 'START', 'STOP') and table.header.get('TIMEUNIT')) or ''
     return table.data[column.name] * SIZES.get(unit.strip(), 1)
 

@@ -3,8 +3,8 @@
 import argparse
 import sys
 
-from fitsscript import (findTable, fits, goodTimes, keyword, length, numpy, openFile, output,
-                        replacing)
+from fitsscript import (findColumn, findTable, fits, goodTimes, keyword, length, numpy, openFile,
+                        output, replacing)
 
 
 def read(name):
@@ -53,7 +53,7 @@ events, table, exposure = read(f'{name}.evt')
 
 
 def limits(column):
-    number = events.names.index(column) + 1
+    number = findColumn(table, column) + 1
     return keyword(table, f'TLMIN{number}'), keyword(table, f'TLMAX{number}')
 
 

@@ -11,7 +11,8 @@ using testing::ElementsAre, testing::HasSubstr;
 namespace {
 
 FitsTable events(const std::string& instrument, const std::vector<int>& channels) {
-    FitsTable table("EVENTS", {{"TIME", "1D", "s"}, {"PI", "1J", "", -1}});
+    // Names of columns may be in small letters, too.
+    FitsTable table("EVENTS", {{"TIME", "1D", "s"}, {"pi", "1J", "", -1}});
     for (const int channel : channels) table.row({100, channel});
     return table.key("TELESCOP", std::string("QORVAN"))
         .key("INSTRUME", instrument)
@@ -138,10 +139,13 @@ TEST_F(Spectrum, ABackgroundMayHaveNoEventsButNeedsAnExposure) {
     EXPECT_EQ(std::distance(begin(files), end(files)), 2) << "no draft is left";
 }
 
-TEST_F(Spectrum, TellsWhatADamagedFileLacks) {
-    const FitsTable bare = FitsTable("EVENTS", {{"TIME", "1D", "s"}, {"PI", "1J"}})
-                               .key("INSTRUME", std::string("QMV"));
-    EXPECT_THAT(run({bare, times("GTI", 50)}).err, HasSubstr("source.evt has no TLMIN2"));
+TEST_F(Spectrum, TellsWhatAFileLacks) {
+    for (const auto& [column, reason] :
+         {std::pair{"PI", "source.evt has no TLMIN2"}, {"PHA", "source.evt has no column PI"}}) {
+        const FitsTable bare = FitsTable("EVENTS", {{"TIME", "1D", "s"}, {column, "1J"}})
+                                   .key("INSTRUME", std::string("QMV"));
+        EXPECT_THAT(run({bare, times("GTI", 50)}).err, HasSubstr(reason));
+    }
     run({events("QMV", {1}), times("GTI", 50)});
     const std::string file = folder / "source.evt";
     std::filesystem::resize_file(file, std::filesystem::file_size(file) - 2880);
