@@ -2,6 +2,7 @@
 import contextlib
 import os
 import re
+import signal
 import sys
 import warnings
 
@@ -129,6 +130,9 @@ def replacing(name):
     target = os.path.realpath(name)
     folder, file = os.path.split(target)
     draft = os.path.join(folder, f'{os.getpid()}-{file}')
+    for number in (signal.SIGTERM, signal.SIGHUP):
+        if signal.getsignal(number) == signal.SIG_DFL:  # nohup ignores one
+            signal.signal(number, lambda received, _: sys.exit(128 + received))
     try:
         yield draft
         os.replace(draft, target)
