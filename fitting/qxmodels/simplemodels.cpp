@@ -6,17 +6,6 @@
 
 namespace {
 
-// Differences of a function's values at the edges.
-template <typename Function>
-void fillWithDifferences(const RealArray& energy, const Function& function, RealArray& flux) {
-    double atLow = function(energy[0]);
-    for (size_t bin = 0; bin < flux.size(); ++bin) {
-        const double atHigh = function(energy[bin + 1]);
-        flux[bin] = atHigh - atLow;
-        atLow = atHigh;
-    }
-}
-
 void fillOneBin(const RealArray& energy, double lineEnergy, RealArray& flux) {
     const auto above = std::upper_bound(std::begin(energy), std::end(energy), lineEnergy);
     if (above != std::begin(energy) && above != std::end(energy))
@@ -44,13 +33,12 @@ void powerLaw(const RealArray& energy, const RealArray& params, int, RealArray& 
     fluxError.resize(0);
     flux.resize(energy.size() - 1);
     const double power = 1 - params[0];
-    // The integral from 1 keV on, which stays exact where the power is almost 0.
-    fillWithDifferences(
-        energy,
-        [power](double at) {
-            return power == 0 ? std::log(at) : std::expm1(power * std::log(at)) / power;
-        },
-        flux);
+    // Each bin by itself: in differences of an integral little would be left of a steep slope.
+    for (size_t bin = 0; bin < flux.size(); ++bin) {
+        const double width = std::log(energy[bin + 1] / energy[bin]), growth = power * width;
+        const double mean = growth == 0 ? 1 : std::expm1(growth) / growth;
+        flux[bin] = std::pow(energy[bin], power) * width * mean;
+    }
     // Down to energy 0 it may have no end; the density in the middle stands for that bin.
     if (energy[0] <= 0) flux[0] = std::pow(energy[1] / 2, -params[0]) * energy[1];
 }
@@ -62,10 +50,15 @@ void emissionLine(const RealArray& energy, const RealArray& params, int, RealArr
     const double centre = params[0], deviation = params[1];
     if (deviation < 0) return fillOneBin(energy, centre, flux);
     const double width = widthForBin(deviation, binWidthAt(energy, centre));
-    fillWithDifferences(
-        energy,
-        [=](double at) { return std::erf((at - centre) / (width * std::numbers::sqrt2)) / 2; },
-        flux);
+    const auto shareBelow = [=](double at) {
+        return std::erf((at - centre) / (width * std::numbers::sqrt2)) / 2;
+    };
+    double atLow = shareBelow(energy[0]);
+    for (size_t bin = 0; bin < flux.size(); ++bin) {
+        const double atHigh = shareBelow(energy[bin + 1]);
+        flux[bin] = atHigh - atLow;
+        atLow = atHigh;
+    }
 }
 
 void blackBody(const RealArray& energy, const RealArray& params, int, RealArray& flux,

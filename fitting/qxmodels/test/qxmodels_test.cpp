@@ -46,6 +46,7 @@ TEST(Models, EmitWhatTheoryTells) {
         {"steep power law", powerLaw, {1.7}, 0.5, 2, 1.4413322657714474},
         {"index 1", powerLaw, {1}, 2, 8, 1.3862943611198906},
         {"almost 1", powerLaw, {1 + 1e-9}, 2, 8, 1.3862943591980785},
+        {"index 5 far out", powerLaw, {5}, 500, 515, 4.460518083372444e-13},
         {"wide line", emissionLine, {6.4, 0.1}, 6.3, 6.5, 0.682689492137},
         {"black body", blackBody, {0.5}, 0.5, 1.5, 0.49407959881070906},
         {"bremsstrahlung", bremsstrahlung, {2}, 1, 3, 0.12180061623412979},
