@@ -255,7 +255,7 @@ Minimum descendOnce(std::vector<Variable> variables, const Residuals& residuals,
 /// a line's energy, stays where it was told to begin.
 constexpr struct {
     double factor, damping;
-} starts[] = {{1, 0.1}, {1, 1e4}, {0.1, 100}, {5, 1}};
+} starts[] = {{1, 0.1}, {1, 10}, {1, 1e4}, {0.1, 100}, {5, 1}};
 
 }  // namespace
 
