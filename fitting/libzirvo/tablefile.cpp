@@ -15,7 +15,7 @@ namespace {
 void writeKeyword(fitsfile* file, const std::string& name, const KeywordValue& value, int* status) {
     const char* key = name.c_str();
     if (const auto* text = std::get_if<std::string>(&value))
-        fits_update_key_longstr(file, key, text->c_str(), nullptr, status);
+        fitscalls::updateText(file, key, text->c_str(), nullptr, status);
     else if (const auto* real = std::get_if<double>(&value))
         fits_update_key_dbl(file, key, *real, -15, nullptr, status);
     else if (const auto* whole = std::get_if<int>(&value))
