@@ -4,11 +4,9 @@
 #include <charconv>
 #include <cmath>
 #include <optional>
-#include <string>
 #include <string_view>
 #include <system_error>
-
-#include "text/numbers.h"
+#include <type_traits>
 
 namespace zirvo {
 
@@ -22,8 +20,5 @@ std::optional<Number> toNumber(std::string_view text) {
         if (!std::isfinite(number)) return {};
     return number;
 }
-
-/// The shortest text that gives the same number.
-inline std::string toText(double number) { return text::shortest(number); }
 
 }  // namespace zirvo

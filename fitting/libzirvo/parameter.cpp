@@ -9,6 +9,7 @@
 #include "link.h"
 #include "numbers.h"
 #include "streams.h"
+#include "text/numbers.h"
 #include "text/text.h"
 
 namespace zirvo {
@@ -72,10 +73,10 @@ double Parameter::value(char key) const {
 std::string Parameter::settingText() const {
     if (link_) return linkText();
     const ParameterSetting& setting = description_.setting;
-    std::string text =
-        toText(setting.value) + " " + toText(isFrozen_ ? -setting.step : setting.step);
-    for (const double limit : setting.limits) text += " " + toText(limit);
-    return text;
+    std::string numbers = text::shortest(setting.value) + " " +
+                          text::shortest(isFrozen_ ? -setting.step : setting.step);
+    for (const double limit : setting.limits) numbers += " " + text::shortest(limit);
+    return numbers;
 }
 
 void Parameter::modify(const std::string& text) {

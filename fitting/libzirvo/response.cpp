@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "gain.h"
-#include "numbers.h"
 #include "spectralfile.h"
 #include "streams.h"
+#include "text/numbers.h"
 
 namespace zirvo {
 namespace {
@@ -118,8 +118,8 @@ void Response::setGain(double slope, double offset, int firstNumber) {
     const std::string scope = scopeOf(source_);
     auto newSlope = std::make_unique<Parameter>(first, scope, firstNumber, findGainParameter);
     auto newOffset = std::make_unique<Parameter>(second, scope, firstNumber + 1, findGainParameter);
-    newSlope->modify(toText(slope));
-    newOffset->modify(toText(offset));
+    newSlope->modify(text::shortest(slope));
+    newOffset->modify(text::shortest(offset));
     slope_ = std::move(newSlope);
     offset_ = std::move(newOffset);
 }
