@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
@@ -57,19 +58,26 @@ std::string storedPath(const std::string& path) {
     return !isFile(path) && isFile(path + ".gz") ? path + ".gz" : path;
 }
 
-/// "~NAME/" is the home folder of a user. Where there is none of that name, CFITSIO crashes.
-bool isInHome(const std::string& path) {
-    if (!path.starts_with('~') || isFile(path)) return false;
-    return path.starts_with("~/") || ::getpwnam(path.substr(1, path.find('/') - 1).c_str());
+/// What a name stands for that begins with "~/" or "~NAME/", the home folder of a user. CFITSIO
+/// knows them, too, but crashes where there is no such user.
+std::optional<std::string> inHome(const std::string& name) {
+    const std::size_t end = name.find('/');
+    if (!name.starts_with('~') || end == name.npos) return std::nullopt;
+    const std::string user = name.substr(1, end - 1);
+    const passwd* const known = user.empty() ? nullptr : ::getpwnam(user.c_str());
+    const char* const home = known ? known->pw_dir : user.empty() ? std::getenv("HOME") : nullptr;
+    if (!home || *home == '~') return std::nullopt;
+    return home + name.substr(end);
 }
 
 /// CFITSIO drops blanks before a name, and takes "~" for a user's home, "-" and "stdin" for the
 /// standard input, whatever follows them.
 std::string withPlainStart(const std::string& path) {
-    const bool isOdd = path.starts_with(' ') || path.starts_with('-') || path.starts_with("stdin");
-    const bool needsFolder =
-        path.starts_with('~') ? !isInHome(path) : isOdd && isFile(storedPath(path));
-    return needsFolder ? "./" + path : path;
+    const bool hasTilde = path.starts_with('~');
+    const bool isOdd =
+        hasTilde || path.starts_with(' ') || path.starts_with('-') || path.starts_with("stdin");
+    if (isOdd && isFile(storedPath(path))) return "./" + path;
+    return hasTilde ? inHome(path).value_or("./" + path) : path;
 }
 
 int close(fitsfile** file, int failed, int* status) {
@@ -256,16 +264,23 @@ bool isFile(const std::string& path) {
     return std::filesystem::is_regular_file(path, ignored);
 }
 
-Name split(const std::string& name, const std::function<bool(const std::string&)>& isFileThere) {
+std::optional<Name> splitFile(const std::string& name,
+                              const std::function<bool(const std::string&)>& isFileThere) {
     const auto isName = [&](const std::string& path) {
         return isFileThere(path) || isFileThere(path + ".gz");
     };
     for (size_t end = name.size(); end != name.npos && end > 0; end = name.rfind('[', end - 1))
-        if (isName(name.substr(0, end))) return {name.substr(0, end), name.substr(end)};
+        if (isName(name.substr(0, end))) return Name{name.substr(0, end), name.substr(end)};
     // An extension's number may also stand behind a "+".
     const size_t plus = name.find_last_not_of("0123456789");
     if (plus < name.size() - 1 && name[plus] == '+' && isName(name.substr(0, plus)))
-        return {name.substr(0, plus), name.substr(plus)};
+        return Name{name.substr(0, plus), name.substr(plus)};
+    const auto home = inHome(name);
+    return home ? splitFile(*home, isFileThere) : std::nullopt;
+}
+
+Name split(const std::string& name, const std::function<bool(const std::string&)>& isFileThere) {
+    if (const auto parts = splitFile(name, isFileThere)) return *parts;
     if (const auto selection = selectionFromInput(name)) return {"-", *selection};
     const NameParts parts = parse(name);
     const std::string type = parts.type, path = parts.path;

@@ -53,8 +53,11 @@ struct Name {
     std::string selection;  ///< from the first bracket behind the file's name on
 };
 bool isFile(const std::string& path);
-/// The longest beginning that is a file counts as its name. Throws std::runtime_error for a name
-/// that CFITSIO can't understand.
+/// The longest beginning that is a file, packed or not, counts as its name. Nothing where none is.
+std::optional<Name> splitFile(const std::string& name,
+                              const std::function<bool(const std::string&)>& isFileThere = isFile);
+/// The same, also for a file that isn't there. Throws std::runtime_error for a name that CFITSIO
+/// can't understand.
 Name split(const std::string& name,
            const std::function<bool(const std::string&)>& isFileThere = isFile);
 /// True when a selection leaves out parts of the file, or changes it.
