@@ -14,25 +14,38 @@ bool isFile(const std::string& path) { return fitscalls::isFile(zwutils::current
 
 fitscalls::Name split(const std::string& name) { return fitscalls::split(name, isFile); }
 
-/// Splits at commas and blanks outside brackets, which hold filters.
-std::vector<std::string> splitNames(const std::string& text) {
-    std::vector<std::string> names;
-    std::string name;
+bool isBlank(char letter) { return std::isspace(static_cast<unsigned char>(letter)); }
+bool isComma(char letter) { return letter == ','; }
+bool isCommaOrBlank(char letter) { return isComma(letter) || isBlank(letter); }
+
+/// The parts between separators outside brackets, which hold filters. None is empty.
+std::vector<std::string> partsOf(const std::string& text, bool (*isSeparator)(char)) {
+    std::vector<std::string> parts;
+    std::string part;
+    const auto take = [&] {
+        const std::string_view name = text::trimmed(part);
+        if (!name.empty()) parts.emplace_back(name);
+        part.clear();
+    };
     int depth = 0;
-    for (const char letter : text + " ") {
+    for (const char letter : text) {
         if (letter == '[' || letter == '(') ++depth;
         if (letter == ']' || letter == ')') --depth;
-        const bool separates =
-            depth <= 0 && (letter == ',' || std::isspace(static_cast<unsigned char>(letter)));
-        if (!separates) {
-            name += letter;
-        } else if (!name.empty()) {
-            names.push_back(name);
-            name.clear();
-        }
+        if (depth <= 0 && isSeparator(letter))
+            take();
+        else
+            part += letter;
     }
-    if (!name.empty()) names.push_back(name);
-    return names;
+    take();
+    return parts;
+}
+
+/// Whether it is one file's name, blanks and commas in it and all. Behind the file may stand
+/// brackets, but no other name.
+bool isOneName(const std::string& text) {
+    const auto name = fitscalls::splitFile(text, isFile);
+    return name && (name->selection.empty() ||
+                    partsOf(name->selection, isCommaOrBlank).front() == name->selection);
 }
 
 std::vector<std::string> readNames(const std::string& path) {
@@ -77,6 +90,12 @@ int zwutils::openInput(const std::string& name, fitsfile** file, int* status) {
 }
 
 std::vector<std::string> zwutils::expandFileList(const std::string& value) {
-    if (isFile(value)) return {value};  // blanks and all
-    return value.starts_with('@') ? readNames(value.substr(1)) : splitNames(value);
+    if (isOneName(value)) return {value};
+    if (value.starts_with('@')) return readNames(value.substr(1));
+    std::vector<std::string> names;
+    for (const std::string& part : partsOf(value, isComma)) {
+        const auto found = isOneName(part) ? std::vector{part} : partsOf(part, isBlank);
+        names.insert(names.end(), found.begin(), found.end());
+    }
+    return names;
 }

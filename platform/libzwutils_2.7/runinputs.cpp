@@ -17,8 +17,8 @@ std::set<std::string> filesRead;
 
 std::vector<std::string> filesOf(const std::string& input) {
     // The list itself, or a single name with blanks in it.
-    std::vector<std::string> files{input.substr(input.starts_with('@'))};
-    files[0].resize(std::min(files[0].find('['), files[0].size()));
+    std::vector<std::string> files{input.starts_with('@') ? input.substr(1)
+                                                          : zwutils::outputPath(input)};
     try {
         for (const std::string& name : zwutils::expandFileList(input)) {
             files.push_back(zwutils::inputPath(name));

@@ -448,12 +448,15 @@ TEST_F(Files, TemplatesDescribeNewFiles) {
 
 TEST_F(Files, ListsGiveNamesInOrder) {
     writeText(folder / "names.txt", "one.fits\n\n  two.fits[EVENTS] \r\nthree fits\n");
+    const std::string odd = folder / "a, b.fits";
+    writeText(odd, "");
     const struct {
         std::string value;
         std::vector<std::string> names;
     } cases[] = {
         {"one.fits", {"one.fits"}},
         {"one.fits, two.fits[A,B] three.fits", {"one.fits", "two.fits[A,B]", "three.fits"}},
+        {odd + "[A,B][C > 0]", {odd + "[A,B][C > 0]"}},
         {"@" + folder / "names.txt", {"one.fits", "two.fits[EVENTS]", "three fits"}},
         {"", {}}};
     for (const auto& [value, names] : cases) {

@@ -335,17 +335,23 @@ TEST_F(OutputsOfARun, MayBeWrittenByAnother) {
 }
 
 TEST_F(OutputsOfARun, SpareWhatItHasRead) {
-    const std::string events = folder / "events.fits", twin = folder / "twin.fits",
-                      blanks = folder / "a b.fits", list = folder / "list",
-                      packed = folder / "packed.fits";
+    const std::string place = folder / "run, 2";
+    const std::string events = place + "/events.fits", twin = place + "/twin.fits",
+                      blanks = place + "/a b.fits", packed = place + "/packed.fits",
+                      list = place + "/list[1]";
+    fs::create_directory(place);
     for (const std::string& name : {events, blanks, packed + ".gz"}) writeText(name, "");
     writeText(list, events + "[EVENTS]\n");
     fs::create_symlink("events.fits", twin);
+    setenv("HOME", place.c_str(), 1);
     const std::pair<std::string, std::string> refused[] = {
         {events + "+1", events},
-        {events, folder.path() + "/./twin.fits"},
+        {events, place + "/./twin.fits"},
+        {"~/events.fits[EVENTS]", events},
         {blanks + "[EVENTS]", blanks},
-        {out + "," + events, events},
+        {blanks + "+1", blanks},
+        {"~/events.fits[EVENTS],~/a b.fits[EVENTS]", blanks},
+        {out + "," + "~/events.fits", events},
         {"@" + list, list},
         {"@" + list, events},
         {packed, packed + ".gz"},
