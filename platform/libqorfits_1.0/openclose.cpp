@@ -108,7 +108,9 @@ void clone(const std::string& input, const std::string& output, FilePtr* file, b
 
 void cloneInPlace(const std::string& input, const std::string& output, FilePtr* file,
                   bool mayReplace) {
-    const bool isSame = zwutils::namesFile(input, output.substr(output.starts_with('!')));
+    // What a filter leaves can't take the place of the whole.
+    const bool isSame = !zwutils::isFiltered(input) &&
+                        zwutils::namesFile(input, output.substr(output.starts_with('!')));
     const zwutils::OldFile old = isSame ? zwutils::OldFile::isInput : zwutils::OldFile::isReplaced;
     *file = copyFile(input, std::make_unique<OutputDraft>(output, mayReplace, old), true);
 }

@@ -80,6 +80,8 @@ TEST_F(EditedCopies, NeverTakesThePlaceOfAnotherFile) {
     } cases[] = {
         {"an old output", false, in, old, "already exists, and clobber is disabled"},
         {"the input", false, in, "!" + in, "they refer to the same file"},
+        {"the input, of which a part is read", true, in + "[ROWS][A > 0]", in,
+         "can't be read before it is complete"},
         {"a folder", true, in, folder.path(), "exists and is not a file"},
         {"nothing", true, folder / "none.fits", old, "none.fits cannot be found"},
     };
