@@ -13,6 +13,7 @@
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
+#include "libzwutils_2.7/inputnames.h"
 #include "livetime.h"
 #include "missiontimes/goodtimes.h"
 #include "qorapp.h"
@@ -123,8 +124,8 @@ int main(int argc, char** argv) {
         [&] {
             const bool isUpdate = text::isNone(par.outfile);
             if (isUpdate) qorfits::setClobber(true);
-            copy = std::make_unique<editedcopy::EditedCopy>(par.infile,
-                                                            isUpdate ? par.infile : par.outfile);
+            copy = std::make_unique<editedcopy::EditedCopy>(
+                par.infile, isUpdate ? zwutils::inputPath(par.infile) : par.outfile);
             qorapp::writeParametersToLog();
         },
         [&] {
