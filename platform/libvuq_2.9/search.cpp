@@ -126,7 +126,9 @@ std::string readFile(const std::string& path) {
 
 std::string provideUserFile(const std::string& program, const SearchPath& folders) {
     const std::string name = program + ".par";
-    const std::string system = findIn(folders.system, name);
+    const std::string listed = findIn(folders.system, name);
+    // PFILES may name the folders of other software alone.
+    const std::string system = listed.empty() ? findIn({installedFolder()}, name) : listed;
     std::string user = findIn(folders.user, name);
     if (system.empty()) {
         if (user.empty()) failToFind(name, folders);
@@ -138,7 +140,9 @@ std::string provideUserFile(const std::string& program, const SearchPath& folder
         user = (fs::path(folders.user.front()) / name).string();
     } else {
         const ParameterFile old(readFile(user), user);
-        const bool isOlder = fs::last_write_time(user) < fs::last_write_time(system);
+        // Without a system's file in PFILES, users have made theirs by hand.
+        const bool isOlder =
+            !listed.empty() && fs::last_write_time(user) < fs::last_write_time(system);
         if (!isOlder && haveSameParameters(file, old)) return user;
         // What a user has set by hand since holds.
         takeValues(old, file, isOlder);

@@ -19,7 +19,8 @@ SearchPath searchPath();
 
 /// The path of the user's NAME.par. It is made from the system's on first use, and again when the
 /// system's is newer, then with the values that the user's has learned, or has parameters of other
-/// names or types, then with all values.
+/// names or types, then with all values. Where the system's folders lack it, the one beside the
+/// running program's folder serves, whose date doesn't count.
 std::string provideUserFile(const std::string& program, const SearchPath& folders);
 
 std::string readFile(const std::string& path);

@@ -270,6 +270,20 @@ TEST_F(Vuq, AUsersFileWithOtherNamesOrTypesIsRenewedWhateverItsDate) {
     }
 }
 
+TEST_F(Vuq, WhatPfilesLacksIsBesideTheProgramAndLeavesOldFilesAsTheyAre) {
+    ASSERT_EQ(open({}, "zrpphas"), 0);
+    EXPECT_EQ(current("chatter"), "2");
+    ASSERT_EQ(vuq_trad_close(1), 0);
+
+    const std::string own = folder / "user/zrpphas.par";
+    std::string text = readText(own);
+    writeText(own, text.replace(text.find("chatter,i,h,2"), 13, "chatter,i,h,1"));
+    std::filesystem::last_write_time(
+        own, std::filesystem::last_write_time(own) - std::chrono::years(20));
+    ASSERT_EQ(open({}, "zrpphas"), 0);
+    EXPECT_EQ(current("chatter"), "1");
+}
+
 TEST_F(Vuq, OnlyResultsMakeAFileThatCanNotBeSavedAFailure) {
     for (const bool hasResult : {false, true}) {
         ASSERT_EQ(open({"period=2"}), 0);
