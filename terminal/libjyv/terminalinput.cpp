@@ -35,10 +35,22 @@ std::optional<std::string> readPlainLine(const std::string& prompt) {
 
 bool isTerminal() { return isatty(STDIN_FILENO); }
 
-/// Whether readline can move the cursor up. Where TERM is unset, "dumb" or unknown it can't, and
-/// reads beyond its buffer for long lines.
+bool canMoveUp() { return rl_get_termcap("up") != nullptr; }
+
+/// Readies readline. False where TERM is unset or "dumb", for which it can't move the cursor up,
+/// and reads beyond its buffer for long lines.
+bool startReadline() {
+    rl_initialize();
+    const char* variable = std::getenv("TERM");
+    const std::string_view terminal = variable ? variable : "";
+    // Terminals that are too new to be known here do as xterm does.
+    if (!canMoveUp() && !terminal.empty() && !terminal.starts_with("dumb"))
+        rl_reset_terminal("xterm");
+    return canMoveUp();
+}
+
 bool canEditLines() {
-    static const bool can = (rl_initialize(), rl_get_termcap("up") != nullptr);
+    static const bool can = startReadline();
     return can;
 }
 

@@ -108,3 +108,18 @@ TEST_F(Commands, ThatAreTooLongAreLeftOut) {
             runProgram("../test/commandreader", folder.path(), {}, {{variable, "dumb"}}, input).out,
             testing::AllOf(HasSubstr("0: [next|]\nask> status -1\n"), Not(HasSubstr("[xx"))));
 }
+
+TEST_F(Commands, CanBeEditedAtTerminalsThatAreNewHere) {
+    const struct {
+        const char *terminal, *command;
+    } cases[] = {{"xterm", "[plot|]"},
+                 {"of-next-year", "[plot|]"},
+                 {"dumb-editor", "[plit\x7f\x7fot|]"},
+                 {"", "[plit\x7f\x7fot|]"}};
+    for (const auto& [terminal, command] : cases)
+        EXPECT_THAT(runProgram("../test/commandreader", folder.path(), {}, {{"TERM", terminal}},
+                               "plit\x7f\x7fot\n")
+                        .out,
+                    HasSubstr(command))
+            << terminal;
+}
