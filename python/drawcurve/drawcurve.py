@@ -5,11 +5,11 @@ import subprocess
 import sys
 import tempfile
 
-from fitsscript import findTable, numbers, numpy, openFile, output
+from fitsscript import findTable, numbers, numpy, openFile, picture
 
 parser = argparse.ArgumentParser(description=__doc__)
 parser.add_argument('curve')
-parser.add_argument('picture', type=output, help='such as curve.png')
+parser.add_argument('picture', type=picture, help='such as curve.png')
 arguments = parser.parse_args()
 with openFile(arguments.curve) as file:
     table = findTable(file, 'RATE')

@@ -5,7 +5,7 @@ import struct
 import sys
 import zlib
 
-from fitsscript import numpy, openFile, output, replacing
+from fitsscript import numpy, openFile, picture, replacing
 
 SMALLEST_SIDE = 500  # pixels of the picture
 
@@ -17,7 +17,7 @@ def chunk(kind, content):
 
 parser = argparse.ArgumentParser(description=__doc__)
 parser.add_argument('image')
-parser.add_argument('picture', type=output, help='such as image.png')
+parser.add_argument('picture', type=picture, help='such as image.png')
 arguments = parser.parse_args()
 with openFile(arguments.image) as file:
     image = next((hdu.data for hdu in file if hdu.is_image and hdu.header['NAXIS'] == 2), None)

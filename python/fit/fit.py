@@ -6,7 +6,7 @@ import os
 import sys
 import tempfile
 
-from fitsscript import findTable, fits, keyword, nameOf, numbers, numpy, openFile, output
+from fitsscript import findTable, fits, keyword, nameOf, numbers, numpy, openFile, picture
 
 sys.path.append(os.path.dirname(os.path.realpath(__file__)) + '/../lib')
 import _pyZirvo as engine
@@ -27,7 +27,7 @@ parser = argparse.ArgumentParser(description=__doc__)
 parser.add_argument('spectra', nargs='+', help='as spectrum.py makes them')
 parser.add_argument('energies', type=interval, help='range of the fit in keV, as in 0.5-10')
 parser.add_argument('band', type=interval, help='of the flux, in keV, as in 2-10')
-parser.add_argument('picture', type=output, help='such as source.png')
+parser.add_argument('picture', type=picture, help='such as source.png')
 parser.add_argument('--model', default='power',
                     help="such as 'absorption*(power+line)', of absorption, blackbody, "
                          'bremsstrahlung, constant, line, plasma and power')

@@ -31,6 +31,12 @@ def output(name):
     return name.removeprefix('!')
 
 
+def picture(name):
+    """Takes the name of a picture. It ends in .png, so that a second input never becomes one."""
+    name = output(name)
+    return name if name.lower().endswith('.png') else name + '.png'
+
+
 def isCut(hdu):
     """Whether an HDU's data go on beyond the end of the file. A packed file doesn't tell."""
     place = hdu.fileinfo()
