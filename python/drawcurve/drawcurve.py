@@ -25,5 +25,6 @@ with tempfile.NamedTemporaryFile('w') as file:
     file.flush()
     # jqm asks for commands.
     commands = f'device "{arguments.picture}/png"\nplot\nexit\n'
-    sys.exit(subprocess.run(['jqm', file.name], input=commands, text=True,
-                            stdout=subprocess.DEVNULL).returncode)
+    number = file.fileno()  # by which jqm finds it, whatever TMPDIR is called
+    sys.exit(subprocess.run(['jqm', f'/dev/fd/{number}'], pass_fds=[number], input=commands,
+                            text=True, stdout=subprocess.DEVNULL).returncode)
