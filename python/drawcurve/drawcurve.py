@@ -1,4 +1,4 @@
-#!/usr/bin/python3
+#!/usr/bin/python3 -EB
 """Draws a light curve by velkramb."""
 import argparse
 import subprocess

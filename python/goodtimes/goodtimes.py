@@ -1,4 +1,4 @@
-#!/usr/bin/python3
+#!/usr/bin/python3 -EB
 """Copies the events that lie in the good times of all files, and in the events' own. plovark does
 the work."""
 import argparse

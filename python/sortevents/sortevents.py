@@ -1,4 +1,4 @@
-#!/usr/bin/python3
+#!/usr/bin/python3 -EB
 """Sorts the table EVENTS by TIME."""
 import argparse
 import shutil

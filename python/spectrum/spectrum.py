@@ -1,4 +1,4 @@
-#!/usr/bin/python3
+#!/usr/bin/python3 -EB
 """Makes the spectrum NAME.pha of the events in NAME.evt."""
 import argparse
 import sys

@@ -25,3 +25,15 @@ TEST(SortEvents, EventsOfOneTimeKeepTheirOrder) {
         EXPECT_THAT(readColumn(folder / "events.fits", "GTILOST", "START"), ElementsAre(9));
     }
 }
+
+TEST(SortEvents, OtherSoftwaresPythonIsNoHindrance) {
+    const ScratchFolder folder;
+    writeText(folder / "numpy.py", "raise ImportError('broken')\n");
+    const std::pair<std::string, std::string> settings[] = {
+        {"PYTHONPATH", folder.path()}, {"PYTHONHOME", "/nowhere"}, {"PYTHONSAFEPATH", "1"}};
+    for (const auto& [name, value] : settings) {
+        const ProgramResult result =
+            runProgram("sortevents.py", folder.path(), {"--help"}, {{name, value}});
+        EXPECT_EQ(result.status, 0) << name << ": " << result.err;
+    }
+}
