@@ -3,6 +3,7 @@
 import argparse
 import contextlib
 import os
+import re
 import sys
 import tempfile
 
@@ -42,7 +43,7 @@ POINTS = 200  # about so many in the picture
 
 def fileIn(header, key):
     """The file that a keyword names, or ''. A table's name may stand behind it in brackets."""
-    name = str(header.get(key, '')).partition('[')[0].strip()
+    name = re.sub(r'(\[[^][]*\]\s*)+$', '', str(header.get(key, ''))).strip()
     return '' if name.upper() == 'NONE' else name
 
 

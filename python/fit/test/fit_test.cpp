@@ -109,7 +109,7 @@ TEST_F(Fit, GroupsSuitTheErrors) {
     } cases[] = {
         {1, 0, "NONE", "50 counts in groups of 5\n", "cash: "},
         {1, 0, "same.pha", "has only 50 counts from 1 to 9 keV, too few for 5 groups of 20", ""},
-        {8, 0, "longer.pha[SPECTRUM]", "400 counts in groups of 6\n", "cash: "},
+        {8, 0, "longer[1].pha[SPECTRUM]", "400 counts in groups of 6\n", "cash: "},
         {8, 0, "shorter.pha", "400 counts in groups of 80\n", "cash: "},
         {8, 0, "uncertain.pha", "400 counts in groups of 80\n", "chi: "},
         {8, 0, "unseen.pha", "unseen.pha has an EXPOSURE of 0", ""},
@@ -119,7 +119,7 @@ TEST_F(Fit, GroupsSuitTheErrors) {
     const auto empty = [](int) -> std::vector<Cell> { return {0}; };
     writeFits(folder / "same.pha", {spectrum({}, empty)});
     writeFits(
-        folder / "longer.pha",
+        folder / "longer[1].pha",
         {spectrum({}, empty).key("EXPOSURE", 50.0).key("BACKSCAL", 20.0).key("AREASCAL", 0.1)});
     writeFits(folder / "shorter.pha", {spectrum({}, empty).key("EXPOSURE", 2.5)});
     writeFits(folder / "uncertain.pha", {spectrum({}, empty).key("SYS_ERR", 0.1)});
