@@ -210,7 +210,7 @@ def tellDoubt(excesses):
     excess = sum(excesses) / len(excesses) ** 0.5
     if excess < CERTAIN:
         print('This is no detection: all counts together exceed the background by '
-              f'{excess:.1f} standard deviations.')
+              f'{excess:.1f} standard deviations.', flush=True)
 
 
 def setStart(model, count, wanted, value):
@@ -231,6 +231,8 @@ def fit(arguments):
         setStart(model, count, name, value)
     engine.doZirvoCmd(['statistic', 'cash' if isPoisson else 'chi'])
     engine.doZirvoCmd(['fit'])
+    excesses = [net / error for net, error, *_ in map(engine.getRate, spectra)]
+    tellDoubt(excesses)
     parameters = list(fitted(model, count))
     if all(state == 'undetermined' for *_, state in parameters):
         sys.exit('The fit determines no parameter. Has the response an area from {:g} to {:g} keV?'
@@ -239,8 +241,6 @@ def fit(arguments):
     engine.fluxCmd(1, [str(energy) for energy in arguments.band])
     print('Errors are one standard deviation.')
     tellLimits(parameters)
-    excesses = [net / error for net, error, *_ in map(engine.getRate, spectra)]
-    tellDoubt(excesses)
     significance = max(5, max(excesses) / POINTS ** 0.5)  # to which channels are joined
     for setting in (['device', arguments.picture + '/png'], ['xaxis', 'keV'], ['xlog', 'on'],
                     ['ylog', 'on'], ['lastrebin', str(significance), '10000'],

@@ -170,11 +170,15 @@ TEST_F(Fit, NeedsAnArea) {
     for (int channel = 0; channel < channels; ++channel)
         area.row({(channel + 1) * 0.1, (channel + 2) * 0.1, 0});
     writeFits(folder / "none.arf", {area});
-    writeFits(folder / "source.pha", {flat().key("ANCRFILE", std::string("none.arf"))});
+    writeFits(folder / "back.pha", {flat()});
+    writeFits(
+        folder / "source.pha",
+        {flat().key("ANCRFILE", std::string("none.arf")).key("BACKFILE", std::string("back.pha"))});
     const ProgramResult result = run();
     EXPECT_EQ(result.status, 1);
     EXPECT_THAT(result.err, HasSubstr("Has the response an area from 1 to 9 keV?"));
-    EXPECT_THAT(result.out, Not(HasSubstr("Flux from")));
+    EXPECT_THAT(result.out, AllOf(HasSubstr("This is no detection"), Not(HasSubstr("Flux from"))))
+        << "a likelier reason";
 }
 
 TEST_F(Fit, HelpListsTheComponentsOfModels) {
