@@ -125,6 +125,51 @@ TEST(Documentation, NamesParametersThatItsProgramsHave) {
     EXPECT_GT(count, 100);
 }
 
+/// Else the old file would serve where a program fails, and the old fit would look like a new one.
+TEST(Documentation, RemovesOldFilesBeforeItMakesThemAgain) {
+    // In place of each program: makes its outputs, and tells of those that are there already.
+    const char* program = R"sh(#!/bin/sh
+case ${0##*/} in
+goodtimes.py) set -- "!$2" ;;
+spectrum.py) set -- "!$1.pha" ;;
+jvdrspeffimg) set -- '!source/source.rsp' ;;
+wkzarfgen) set -- '!source/source_wkz1_qk1.rsp' ;;
+zdqtime) set -- "$2" "!$(echo "${3#*!}" | sed s/#/fn/)" ;;
+esac
+for word; do
+    case $word in
+    *'['*) ;; # an input
+    *!* | outfile=* | *.png)
+        file=${word##*[=!]}
+        [ -e "$file" ] && echo "$file exists" >&2
+        echo >"$file" ;;
+    esac
+done
+)sh";
+    for (const char* page : {"ccd.md", "calorimeter.md", "stripimager.md", "comptoncamera.md"}) {
+        const ScratchFolder folder;
+        fs::create_directory(folder / "programs");
+        std::istringstream lines(commandsOf(page));
+        std::string commands;
+        for (std::string line; std::getline(lines, line);) {
+            if (line.find("python3 ") != std::string::npos) continue;  // sets a variable
+            commands += line + "\n";
+            const std::vector<std::string> words = wordsOf(line);
+            if (words.empty() || words[0].find('=') != std::string::npos) continue;
+            if (words[0] == "rm" || words[0] == "mkdir") continue;
+            writeText(folder / ("programs/" + words[0]), program);
+            fs::permissions(folder / ("programs/" + words[0]), fs::perms::owner_all);
+        }
+        for (const char* file : {"JVD.live", "WKZ.live"}) writeText(folder / file, "");
+        // -C lets the shell itself replace no files, as some users want it.
+        const ProgramResult result =
+            runProgram("/bin/sh", folder.path(), {"-Cc", commands + commands},
+                       {{"PATH", folder / "programs:/usr/bin:/bin"}, {"ZOVTAQ", BUILD}});
+        EXPECT_TRUE(fs::exists(folder / "source/fit.png")) << page;
+        EXPECT_THAT(result.err, testing::Not(testing::HasSubstr(" exists"))) << page;
+    }
+}
+
 namespace {
 
 /// A calibration database with all that is known of the way of photons into the CCD camera.
