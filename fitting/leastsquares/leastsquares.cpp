@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <exception>
+#include <optional>
 #include <stdexcept>
 
 namespace leastsquares {
@@ -287,15 +289,22 @@ Minimum descend(std::vector<Variable> variables, const Residuals& residuals, int
 
 Minimum minimise(const std::vector<Variable>& variables, const Residuals& residuals, int iterations,
                  double precision) {
-    Minimum lowest{};
+    std::optional<Minimum> lowest;
+    std::exception_ptr failure;
     for (const auto& [factor, damping] : starts) {
         std::vector<Variable> begin = variables;
         for (auto& [value, low, high, step] : begin)
             if (low > 0 && high > 10 * low) value = std::clamp(factor * value, low, high);
-        const Minimum next = descend(begin, residuals, iterations, precision, damping);
-        if (lowest.values.empty() || next.sum < lowest.sum - precision) lowest = next;
+        try {
+            const Minimum next = descend(begin, residuals, iterations, precision, damping);
+            if (!lowest || next.sum < lowest->sum - precision) lowest = next;
+        } catch (const std::domain_error&) {
+            // A model may overflow far from the values that it was told to begin with.
+            failure = std::current_exception();
+        }
     }
-    return lowest;
+    if (!lowest) std::rethrow_exception(failure);
+    return *lowest;
 }
 
 Matrix covarianceAt(std::vector<Variable> variables, const std::vector<bool>& isHeld,

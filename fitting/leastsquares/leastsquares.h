@@ -33,8 +33,8 @@ using Residuals = std::function<std::valarray<double>(const std::vector<double>&
 Minimum descend(std::vector<Variable> variables, const Residuals& residuals, int iterations,
                 double precision, double damping);
 
-/// The lowest of the minima that several searches find. To go on after the last iteration, descend
-/// from there with its damping.
+/// The lowest of the minima that several searches find; it throws only if all of them do. To go on
+/// after the last iteration, descend from there with its damping.
 Minimum minimise(const std::vector<Variable>& variables, const Residuals& residuals, int iterations,
                  double precision);
 

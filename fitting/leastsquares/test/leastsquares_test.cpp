@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <stdexcept>
 
 using Values = std::vector<double>;
 using namespace leastsquares;
@@ -15,6 +16,17 @@ TEST(LeastSquares, ADescentThatGoesBackAndForthArrives) {
     const Minimum minimum = descend({{5, -10, 10, 1e-5}}, residuals, 100, 1e-5, 10);
     EXPECT_TRUE(minimum.isReached);
     EXPECT_NEAR(minimum.values[0], 0, 1e-3);
+}
+
+TEST(LeastSquares, SearchesThatFailAreLeftOutUnlessAllDo) {
+    const auto minimumOfModelFrom = [](double lowest) {
+        const auto residuals = [&](const Values& x) -> std::valarray<double> {
+            return {x[0] < lowest ? NAN : x[0] - 2};
+        };
+        return minimise({{1, 0.01, 100, 1e-5}}, residuals, 100, 1e-5).values[0];
+    };
+    EXPECT_NEAR(minimumOfModelFrom(0.5), 2, 1e-3);
+    EXPECT_THROW(minimumOfModelFrom(200), std::domain_error);
 }
 
 TEST(LeastSquares, ErrorsDontDependOnTheStep) {

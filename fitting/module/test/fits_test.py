@@ -373,6 +373,17 @@ class Simulations(EngineTest):
         engine.doZirvoCmd(['fit'])
         self.assertAlmostEqual(engine.getParTuple(model, 1, 0)[0][0], 0.5, 4)
 
+    def test_component_that_overflows_at_a_tenth_of_its_temperature(self):
+        def planck(energies, parameters, flux):
+            flux[:] = [energy ** 2 / (exp(energy / parameters[0]) - 1) for energy in energies[1:]]
+        engine.addPyComp(planck, ('kT keV 0.5 0.01 0.001 0.001 9 9',), 'add', False, False,
+                         'planck')
+        model = engine.createModel('planck', '', 1)[0]
+        engine.doFakeit([self.settings(response='a.rmf', exposure='1e5')], 0, '', 1)
+        engine.setPars(model, (1,), ('0.06',), 1)
+        engine.doZirvoCmd(['fit'])
+        self.assertAlmostEqual(engine.getParTuple(model, 1, 0)[0][0], 0.5, 4)
+
     def test_minimum_beyond_a_limit(self):
         engine.doFakeit([self.settings(response='a.rmf', exposure='0.3')], 0, '', 1)
         model = engine.createModel('bremsstrahlung', '', 1)[0]  # softer at any temperature
