@@ -48,7 +48,10 @@ void sort(const Params& par, qorfits::FilePtr input, qorfits::FilePtr output) {
     fits_copy_hdu(from, to, 0, &status);
     fitscalls::copyRows(from, rows, to, 1, &status);
     fitscheck::check(status, "can't copy the table to " + par.outfile);
-    cut(to, std::ssize(rows), par);
+    // The primary header tells the parameters. For the table, which is current now, the handle is
+    // asked for anew: that renews its checksums.
+    qorfits::disableParameterStamping(output);
+    cut(qorfits::cfitsio(output), std::ssize(rows), par);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "brovent/roworder.h"
+#include "testing/checksums.h"
 #include "testing/fitstable.h"
 #include "testing/tooltest.h"
 
@@ -40,6 +41,17 @@ TEST_F(Brovent, SortsTheSelectedTable) {
             .status,
         0);
     EXPECT_THAT(readTextColumn(folder / "out.fits", "HEAD", "NAME"), ElementsAre("a", "b", "c"));
+}
+
+TEST_F(Brovent, RenewsChecksumsWhereThereAreSome) {
+    ASSERT_EQ(run().status, 0);
+    EXPECT_FALSE(readKey(folder / "out.fits", "HEAD", "CHECKSUM"));
+    addChecksums(folder / "in.fits");
+    for (const char* unique : {"unique=no", "unique=yes"}) {
+        ASSERT_EQ(run({unique, "clobber=yes"}).status, 0);
+        EXPECT_TRUE(readKey(folder / "out.fits", "HEAD", "CHECKSUM"));
+        expectValidChecksums(folder / "out.fits");
+    }
 }
 
 TEST_F(Brovent, RefusesToTakeRowsOutWhereAListIsDamaged) {
