@@ -197,10 +197,10 @@ double largestScale(const XFORM2D& linear) {
     return scale;
 }
 
-/// Beyond the larger side of the grid there are no neighbours.
+/// Beyond the grid's diagonal there are no neighbours.
 int searchRadius(double scale, Size output) {
-    const int side = std::max({3, output.width, output.height});
-    return static_cast<int>(std::clamp<double>(2.5 + scale, 3, side));
+    const double diagonal = std::hypot(output.width, output.height);
+    return static_cast<int>(std::clamp(2.5 + scale, 3.0, std::max(3.0, diagonal)));
 }
 
 Size outputSize(const PixelImage& output, const ImageTransform& transform) {

@@ -63,6 +63,10 @@ TEST_F(Interalpha, GivesZeroBesideANullPixel) {
     EXPECT_THAT(regrid({{NAN, 2}, {5, 8}}, twice_, 2, 2), Each(0));
 }
 
+TEST_F(Interalpha, FillsAllThatALargePixelCovers) {
+    EXPECT_THAT(regrid({{3}}, {{{20, 0}, {0, 20}}, 0, 0}, 8, 8), Each(3));
+}
+
 TEST_F(Interalpha, LeavesPixelsOutsideTheOutlineAlone) {
     EXPECT_THAT(regrid({{3, 3}}, {{{1, 0}, {0, 1}}, 2, 1}, 6, 3),
                 ElementsAre(-7, -7, -7, -7, -7, -7,  //
