@@ -47,9 +47,10 @@ void scnstrforint_(const char* text, const char* keyword, const char* opening, c
     if (!*isFound) return;
     const std::size_t open = whole.find(*opening, place);
     const std::size_t close = open == whole.npos ? open : whole.find(*closing, open + 1);
-    // A longer keyword moves the start by its other letters.
-    const std::size_t start = open + name.size();
-    if (close == whole.npos || start > close) return;
+    if (close == whole.npos) return;
+    // The last opening one counts. A longer keyword moves the start by its other letters.
+    const std::size_t start = whole.rfind(*opening, close - 1) + name.size();
+    if (start > close) return;
     toPadded(whole.substr(start, close - start), found, foundLength);
     *count = static_cast<int>(close - start) - 1;
 }

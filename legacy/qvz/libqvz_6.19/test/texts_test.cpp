@@ -111,8 +111,8 @@ TEST(Texts, TakeTheirValuesFromHeaders) {
 }
 
 TEST(Texts, AreFoundBetweenDelimiters) {
-    const std::string text = "D[0~4] & C[5~255]";
-    const std::array<std::pair<std::string, std::string>, 2> cases{{{"C", "5~255"}, {"X", ""}}};
+    const std::string text = "D[0~4] & C[5~255] & E[[1~300]";
+    const std::pair<std::string, std::string> cases[] = {{"C", "5~255"}, {"E", "1~300"}, {"X", ""}};
     for (const auto& [keyword, between] : cases) {
         Padded found("", 20);
         int count = -1, isFound = -1;
