@@ -50,13 +50,16 @@ template <typename T>
 int fault(const std::string& written) {
     if (written.empty()) return VALUE_UNDEFINED;
     if (written == "T" || written == "F") return 0;
-    std::string number = written.substr(std::min(written.find_first_not_of("' +"), written.size()));
+    std::string number =
+        written.starts_with('\'') ? written.substr(1, written.size() - 2) : written;
+    number.erase(0, number.find_first_not_of(' '));
+    // CFITSIO takes a plus, std::from_chars doesn't.
+    if (number.starts_with('+') && !number.starts_with("+-")) number.erase(0, 1);
     std::ranges::replace(number, 'D', 'E');
     double value = HUGE_VAL;  // kept where it is out of range
     // Callers may have a locale with another decimal point.
     const auto [end, error] = std::from_chars(number.data(), number.data() + number.size(), value);
-    const bool isNumber =
-        error != std::errc::invalid_argument && (*end == '\0' || *end == ' ' || *end == '\'');
+    const bool isNumber = error != std::errc::invalid_argument && (*end == '\0' || *end == ' ');
     if (!isNumber) return BAD_DOUBLEKEY;
     constexpr double limit = 0x1p63;
     return std::is_integral_v<T> && !(std::abs(value) < limit) ? NUM_OVERFLOW : 0;

@@ -370,14 +370,21 @@ TEST_F(FitsCalls, TheFirstOfTwoKeywordsCounts) {
 TEST_F(FitsCalls, NumbersMayStandInQuotesButMustBeThere) {
     writeFits("x.fits", {goodTimes(1)});
     const OpenFile file = open("x.fits[GTI]", READWRITE);
+    const std::string text = std::string(40, 'x') + "'";
     const struct {
         std::string written;
         std::optional<long long> value;
     } cases[] = {
-        {"50", 50},        {"'50.5'", 50},
-        {"'1.5D3'", 1500}, {"T", 1},
-        {"'none'", {}},    {"'" + std::string(40, 'x') + "'", {}},
-        {"", {}},          {std::string(40, '9'), {}},
+        {"50", 50},
+        {"'50.5'", 50},
+        {"'1.5D3'", 1500},
+        {"T", 1},
+        {"'none'", {}},
+        {"'" + text, {}},
+        {"'5'' " + text, {}},
+        {"'+-5 " + text, {}},
+        {"", {}},
+        {std::string(40, '9'), {}},
     };
     for (const auto& [written, value] : cases) {
         fits_update_card(file.get(), "TLMIN1", ("TLMIN1  = " + written).c_str(), &status);
