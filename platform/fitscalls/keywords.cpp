@@ -92,11 +92,20 @@ int significantDigits(double value) {
     return 17;
 }
 
-/// Whether the text needs no second card, where quotes in it count twice.
-bool isInOneCard(const char* name, std::string_view text) {
-    constexpr std::size_t longestName = 8, room = 68;
-    return std::string_view(name).size() <= longestName &&
-           text.size() + std::ranges::count(text, '\'') <= room;
+constexpr std::ptrdiff_t usualName = 8;  ///< letters that a card has for the name
+
+/// As CFITSIO's functions for long texts must get a name, or they count eight letters for any.
+std::string nameInCard(const std::string& name) {
+    const std::string mark = "HIERARCH ";
+    return std::ssize(name) <= usualName || name.starts_with(mark) ? name : mark + name;
+}
+
+/// Whether the text gets a single card, where quotes in it count twice.
+bool isInOneCard(const std::string& name, std::string_view text) {
+    constexpr long card = 80, equalsAndQuotes = 4, leastPart = 9;
+    const long room = card - equalsAndQuotes - std::max(usualName, std::ssize(nameInCard(name)));
+    // The longest names leave no room for the first part of a text.
+    return room < leastPart || std::ssize(text) + std::ranges::count(text, '\'') <= room;
 }
 
 }  // namespace
@@ -167,13 +176,13 @@ int updateKey(fitsfile* file, const std::string& name, double value, const char*
 
 int writeText(fitsfile* file, const char* name, const char* text, const char* comment,
               int* status) {
-    const auto write = isInOneCard(name, text) ? fits_write_key_str : fits_write_key_longstr;
-    return write(file, name, text, comment, status);
+    if (isInOneCard(name, text)) return fits_write_key_str(file, name, text, comment, status);
+    return fits_write_key_longstr(file, nameInCard(name).c_str(), text, comment, status);
 }
 int updateText(fitsfile* file, const char* name, const char* text, const char* comment,
                int* status) {
-    const auto update = isInOneCard(name, text) ? fits_update_key_str : fits_update_key_longstr;
-    return update(file, name, text, comment, status);
+    if (isInOneCard(name, text)) return fits_update_key_str(file, name, text, comment, status);
+    return fits_update_key_longstr(file, nameInCard(name).c_str(), text, comment, status);
 }
 
 int addEquinox(fitsfile* file, int* status) {

@@ -444,6 +444,20 @@ TEST_F(FitsCalls, ATextThatOneCardHoldsTakesOneCard) {
     EXPECT_EQ(status, 0);
 }
 
+TEST_F(FitsCalls, LongNamesTakeTextsOfAnyLength) {
+    writeFits("x.fits", {goodTimes(1)});
+    const OpenFile file = open("x.fits[GTI]", READWRITE);
+    for (const std::string& name : {std::string("A LONG NAME"), std::string(58, 'N')}) {
+        fitscalls::writeText(file.get(), name.c_str(), "old", nullptr, &status);
+        for (const int length : {0, 8, 58, 150}) {
+            const std::string text(length, 'x');
+            fitscalls::updateText(file.get(), name.c_str(), text.c_str(), "comment", &status);
+            EXPECT_EQ(fitscalls::readKey<std::string>(file.get(), name), text) << name;
+        }
+    }
+    EXPECT_EQ(status, 0);
+}
+
 TEST_F(FitsCalls, SkyCoordinatesAreThoseOf2000UnlessTheHeaderTells) {
     const struct {
         const char *key, *value, *equinox;
