@@ -149,4 +149,12 @@ TEST_F(StandardFrame, CatchesNothingInDebugMode) {
                                Not(HasSubstr("During main"))));
 }
 
+TEST_F(StandardFrame, StartsWhereOtherSoftwareNamesItsLibraries) {
+    for (const char* library : {"libstdc++.so.6", "libqorfits_1.0.so"})
+        writeText(folder / library, "unfit");
+    const ProgramResult result =
+        runProgram("../test/sampletool", folder.path(), {}, {{"LD_LIBRARY_PATH", folder.path()}});
+    EXPECT_EQ(result.status, 0) << result.err;
+}
+
 }  // namespace
