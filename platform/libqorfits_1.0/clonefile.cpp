@@ -103,7 +103,7 @@ std::vector<HduPlace> findHdus(fitsfile* fits, const std::string& name,
     for (; fitscalls::moveTo(fits, next, &status); ++next) {
         LONGLONG header = 0, data = 0, end = 0;
         fits_get_hduaddrll(fits, &header, &data, &end, &status);
-        checkComplete(fits, name);
+        checkComplete(fits, storedPath(name));
         places.push_back({header, data, end});
     }
     if (!location.empty()) checkNothingFollows(location, name, places);
