@@ -90,7 +90,7 @@ void runCommands(const std::string& commands, const std::string& folder, Environ
     // With the sanitizers, the fits' module needs a program that has them, too.
     fs::create_directory(folder + "/programs");
     writeText(folder + "/programs/fit.py",
-              "#!/bin/sh\nexec " BUILD "/test/pythonhost " BUILD "/bin/fit.py \"$@\"\n");
+              "#!/bin/sh\nexec '" BUILD "/test/pythonhost' '" BUILD "/bin/fit.py' \"$@\"\n");
     fs::permissions(folder + "/programs/fit.py", fs::perms::owner_all);
     environment["PATH"] = folder + "/programs:" BUILD "/bin:/usr/bin:/bin";
     environment["ZOVTAQ"] = BUILD;
