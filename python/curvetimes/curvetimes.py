@@ -1,4 +1,4 @@
-#!/usr/bin/python3 -EB
+#!/usr/bin/python3 -EsB
 """Lets a light curve by velkramb count its times as the events do. Until then they count from a day
 of its own, so that nothing found in it can be compared."""
 import argparse

@@ -1,4 +1,4 @@
-#!/usr/bin/python3 -EB
+#!/usr/bin/python3 -EsB
 """Tells vmqraytrace from where the source shone. eval "$(directions.py ...)" sets these variables
 of the shell: offaxis and roll, the directions; photons, how many to trace from each; and regions,
 the files with the region on the detector for each direction."""

@@ -1,4 +1,4 @@
-#!/usr/bin/python3 -EB
+#!/usr/bin/python3 -EsB
 """Draws a light curve by velkramb."""
 import argparse
 import subprocess

@@ -1,4 +1,4 @@
-#!/usr/bin/python3 -EB
+#!/usr/bin/python3 -EsB
 """Draws a FITS image on a logarithmic scale."""
 import argparse
 import struct

@@ -1,4 +1,4 @@
-#!/usr/bin/python3 -EB
+#!/usr/bin/python3 -EsB
 """Fits a model to spectra, all together, and draws it. Errors are one standard deviation."""
 import argparse
 import contextlib

@@ -1,4 +1,4 @@
-#!/usr/bin/python3 -EB
+#!/usr/bin/python3 -EsB
 """Copies the events that lie in the good times of all files, and in the events' own. plovark does
 the work."""
 import argparse

@@ -1,4 +1,4 @@
-#!/usr/bin/python3 -EB
+#!/usr/bin/python3 -EsB
 """Sorts the table EVENTS by TIME."""
 import argparse
 import shutil

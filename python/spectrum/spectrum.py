@@ -1,4 +1,4 @@
-#!/usr/bin/python3 -EB
+#!/usr/bin/python3 -EsB
 """Makes the spectrum NAME.pha of the events in NAME.evt."""
 import argparse
 import sys

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <numeric>
 
 #include "testing/fitstable.h"
@@ -28,9 +29,17 @@ TEST(SortEvents, EventsOfOneTimeKeepTheirOrder) {
 
 TEST(SortEvents, OtherSoftwaresPythonIsNoHindrance) {
     const ScratchFolder folder;
-    writeText(folder / "numpy.py", "raise ImportError('broken')\n");
-    const std::pair<std::string, std::string> settings[] = {
-        {"PYTHONPATH", folder.path()}, {"PYTHONHOME", "/nowhere"}, {"PYTHONSAFEPATH", "1"}};
+    std::string own = runProgram("/usr/bin/python3", folder.path(), {"-m", "site", "--user-site"},
+                                 {{"HOME", folder.path()}})
+                          .out;
+    own.pop_back();  // the line's end
+    std::filesystem::create_directories(own);
+    for (const std::string& place : {folder.path(), own})
+        writeText(place + "/numpy.py", "raise ImportError('broken')\n");
+    const std::pair<std::string, std::string> settings[] = {{"PYTHONPATH", folder.path()},
+                                                            {"PYTHONHOME", "/nowhere"},
+                                                            {"PYTHONSAFEPATH", "1"},
+                                                            {"HOME", folder.path()}};
     for (const auto& [name, value] : settings) {
         const ProgramResult result =
             runProgram("sortevents.py", folder.path(), {"--help"}, {{name, value}});
