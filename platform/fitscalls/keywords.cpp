@@ -92,20 +92,34 @@ int significantDigits(double value) {
     return 17;
 }
 
-constexpr std::ptrdiff_t usualName = 8;  ///< letters that a card has for the name
+const std::string longNameMark = "HIERARCH ";
 
-/// As CFITSIO's functions for long texts must get a name, or they count eight letters for any.
-std::string nameInCard(const std::string& name) {
-    const std::string mark = "HIERARCH ";
-    return std::ssize(name) <= usualName || name.starts_with(mark) ? name : mark + name;
+/// With the mark that its card has, too, if it is longer than usual.
+std::string markedName(const std::string& name) {
+    constexpr std::size_t usualLength = 8;
+    return name.size() <= usualLength || name.starts_with(longNameMark) ? name
+                                                                        : longNameMark + name;
 }
 
-/// Whether the text gets a single card, where quotes in it count twice.
+/// How many letters of a text the name's card has room for.
+long roomBeside(const std::string& name) {
+    constexpr long card = 80, equalsAndQuotes = 4, leastName = 8;
+    return card - equalsAndQuotes - std::max(leastName, std::ssize(markedName(name)));
+}
+
+long countQuotes(std::string_view text) { return std::ranges::count(text, '\''); }
+
+/// Whether the text needs no second card, where quotes in it count twice.
 bool isInOneCard(const std::string& name, std::string_view text) {
-    constexpr long card = 80, equalsAndQuotes = 4, leastPart = 9;
-    const long room = card - equalsAndQuotes - std::max(usualName, std::ssize(nameInCard(name)));
-    // The longest names leave no room for the first part of a text.
-    return room < leastPart || std::ssize(text) + std::ranges::count(text, '\'') <= room;
+    return std::ssize(text) + countQuotes(text) <= roomBeside(name);
+}
+
+/// As CFITSIO's functions for long texts must get a name: without the mark they count eight letters
+/// for any. With it they overrun their memory where the first card has little room.
+std::string nameForLongText(const std::string& name, std::string_view text) {
+    constexpr long leastRoom = 9, lettersLookedAt = 68;  // as measured
+    const long quotes = countQuotes(text.substr(0, lettersLookedAt));
+    return roomBeside(name) - quotes >= leastRoom ? markedName(name) : name;
 }
 
 }  // namespace
@@ -177,12 +191,13 @@ int updateKey(fitsfile* file, const std::string& name, double value, const char*
 int writeText(fitsfile* file, const char* name, const char* text, const char* comment,
               int* status) {
     if (isInOneCard(name, text)) return fits_write_key_str(file, name, text, comment, status);
-    return fits_write_key_longstr(file, nameInCard(name).c_str(), text, comment, status);
+    return fits_write_key_longstr(file, nameForLongText(name, text).c_str(), text, comment, status);
 }
 int updateText(fitsfile* file, const char* name, const char* text, const char* comment,
                int* status) {
     if (isInOneCard(name, text)) return fits_update_key_str(file, name, text, comment, status);
-    return fits_update_key_longstr(file, nameInCard(name).c_str(), text, comment, status);
+    return fits_update_key_longstr(file, nameForLongText(name, text).c_str(), text, comment,
+                                   status);
 }
 
 int addEquinox(fitsfile* file, int* status) {

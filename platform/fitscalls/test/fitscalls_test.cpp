@@ -455,6 +455,10 @@ TEST_F(FitsCalls, LongNamesTakeTextsOfAnyLength) {
             EXPECT_EQ(fitscalls::readKey<std::string>(file.get(), name), text) << name;
         }
     }
+    // Its quotes leave no room in the first card.
+    const std::string name(40, 'N'), quoted = std::string(30, '\'') + std::string(120, 'x');
+    fitscalls::updateText(file.get(), name.c_str(), quoted.c_str(), nullptr, &status);
+    EXPECT_EQ(fitscalls::readKey<std::string>(file.get(), name), quoted);
     EXPECT_EQ(status, 0);
 }
 
