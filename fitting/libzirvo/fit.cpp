@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <exception>
-#include <sstream>
 #include <stdexcept>
 
 #include "metropolis.h"
@@ -30,23 +28,6 @@ std::vector<double> channelValuesOf(const SpectralData& spectrum, ChannelFunctio
             values.push_back(function({counts[i], background[i], scales[i], errors[i], model[i]}));
     return values;
 }
-
-/// Tells what models say of their errors only where an exception ends its life. Otherwise they were
-/// errors at values that the fit has left.
-class HeldErrors {
-public:
-    HeldErrors() : usual_(tcerr.rdbuf(text_.rdbuf())) {}
-    ~HeldErrors() {
-        tcerr.rdbuf(usual_);
-        if (std::uncaught_exceptions() > 0) tcerr << text_.str() << std::flush;
-    }
-    HeldErrors(const HeldErrors&) = delete;
-    HeldErrors& operator=(const HeldErrors&) = delete;
-
-private:
-    std::ostringstream text_;
-    std::streambuf* usual_;
-};
 
 FitErrors errorsOf(const Parameter& parameter, double sigma) {
     const double value = parameter.value();
@@ -219,11 +200,8 @@ Minimum Fit::search(const std::vector<Parameter*>& parameters) {
         setValues(parameters, values);
         return withPriors(terms(statisticName));
     };
-    const auto searchFromAllStarts = [&] {
-        const HeldErrors errors;
-        return leastsquares::minimise(variables(parameters), residuals, iterations, precision);
-    };
-    Minimum minimum = searchFromAllStarts();
+    Minimum minimum =
+        leastsquares::minimise(variables(parameters), residuals, iterations, precision);
     setValues(parameters, minimum.values);
     while (!minimum.isReached && goesOn()) {
         minimum = leastsquares::descend(variables(parameters), residuals, iterations, precision,

@@ -381,7 +381,7 @@ class Simulations(EngineTest):
         model = engine.createModel('planck', '', 1)[0]
         engine.doFakeit([self.settings(response='a.rmf', exposure='1e5')], 0, '', 1)
         engine.setPars(model, (1,), ('0.06',), 1)
-        self.assertEqual(capture(engine.doZirvoCmd, ['fit'], stream=2), '')
+        engine.doZirvoCmd(['fit'])
         self.assertAlmostEqual(engine.getParTuple(model, 1, 0)[0][0], 0.5, 4)
 
     def test_minimum_beyond_a_limit(self):
