@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "commands.h"
+#include "fitscalls/fitscalls.h"
 #include "gain.h"
 #include "text/text.h"
 #include "words.h"
@@ -11,17 +12,30 @@ namespace {
 
 std::string fileIn(const std::string& word) { return text::isNone(word) ? "" : word; }
 
+/// The name of a file that a spectrum names. Whoever made that mustn't learn who opens it, as the
+/// server of an address would, or have it wait for the standard input.
+const std::string& onDisk(const std::string& name) {
+    char type[FLEN_FILENAME] = "";
+    int status = 0;
+    if (!fitscalls::splitFile(name))
+        fits_parse_input_url(const_cast<char*>(name.c_str()), type, nullptr, nullptr, nullptr,
+                             nullptr, nullptr, nullptr, &status);
+    if (*type && std::string_view(type) != "file://")
+        throw YellowAlert("The spectrum names " + name + ", which isn't a file on disk.");
+    return name;
+}
+
 /// With the files that the spectrum names, as far as they can be read: a missing one is told, and
 /// can be given later.
 std::unique_ptr<SpectralData> load(const std::string& path, int group) {
     auto spectrum = std::make_unique<SpectralData>(readSpectrum(path), group);
     const RawSpectrum& raw = spectrum->raw();
-    carriedOut([&] { spectrum->setAttached(spectrum->background, raw.background); });
-    carriedOut([&] { spectrum->setAttached(spectrum->correction, raw.correction); });
+    carriedOut([&] { spectrum->setAttached(spectrum->background, onDisk(raw.background)); });
+    carriedOut([&] { spectrum->setAttached(spectrum->correction, onDisk(raw.correction)); });
     if (raw.response.empty()) return spectrum;
     carriedOut([&] {
-        auto response = std::make_unique<Response>(1, raw.rates.size(), raw.response);
-        carriedOut([&] { response->setArf(raw.area); });
+        auto response = std::make_unique<Response>(1, raw.rates.size(), onDisk(raw.response));
+        carriedOut([&] { response->setArf(onDisk(raw.area)); });
         spectrum->setResponse(1, std::move(response));
     });
     return spectrum;

@@ -47,6 +47,11 @@ def fileIn(header, key):
     return '' if name.upper() == 'NONE' else name
 
 
+def besides(spectrum, name):
+    """Where a file lies that a spectrum names: on the disk, even if it looks like an address."""
+    return os.path.join(os.path.dirname(spectrum) or '.', os.path.expanduser(name))
+
+
 def spectrumIn(name):
     """The table of a spectrum. Its file stays open, as the table reads from there."""
     return findTable(openFile(name), 'SPECTRUM')
@@ -56,7 +61,7 @@ def withBackground(name):
     """The table of a spectrum and, if it has one, that of its background."""
     tables = [spectrumIn(name)]
     if background := fileIn(tables[0].header, 'BACKFILE'):
-        tables.append(spectrumIn(os.path.join(os.path.dirname(name), background)))
+        tables.append(spectrumIn(besides(name, background)))
     return tables
 
 
@@ -110,7 +115,7 @@ def channelEnergies(spectrum, header):
     response = fileIn(header, 'RESPFILE')
     if not response:
         sys.exit(f'{spectrum} names no response (RESPFILE)')
-    with openFile(os.path.join(os.path.dirname(spectrum), response)) as file:
+    with openFile(besides(spectrum, response)) as file:
         bounds = findTable(file, 'EBOUNDS')
         energies = (numbers(bounds, 'E_MIN') + numbers(bounds, 'E_MAX')) / 2
         return energies, numbers(bounds, 'CHANNEL').min()

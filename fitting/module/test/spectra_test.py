@@ -1,3 +1,4 @@
+import os
 import unittest
 
 from enginetest import EDGES, MATRIX, EngineTest, capture, engine
@@ -130,6 +131,17 @@ class Spectra(EngineTest):
             text = capture(self.assertFails, 'Error while attempting to load data from ' + name,
                            engine.readSpectrum, name, stream=2)
             self.assertIn(message, text)
+
+    def test_what_a_spectrum_names_is_on_disk(self):
+        write_spectrum('away.pha', [1] * 4, 10.0, BACKFILE='http://localhost/back.pha',
+                       CORRFILE='-', RESPFILE='a.rmf', ANCRFILE='ftp:a.arf')
+        text = capture(engine.readSpectrum, 'away.pha', stream=2)
+        for name in ('http://localhost/back.pha', '-', 'ftp:a.arf'):
+            self.assertIn(f"The spectrum names {name}, which isn't a file on disk.", text)
+        write_spectrum('near.pha', [1] * 4, 10.0, BACKFILE='file://a.pha', CORRFILE='http:a.pha',
+                       RESPFILE='a.rmf[MATRIX]')
+        os.link('a.pha', 'http:a.pha')
+        self.assertEqual(capture(engine.readSpectrum, 'near.pha', stream=2), '')
 
     def test_chosen_extension(self):
         tables = [table('SPECTRUM', [('COUNTS', 'J', [n] * 4)], DETCHANS=4, EXPOSURE=1.0)

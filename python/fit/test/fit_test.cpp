@@ -165,6 +165,13 @@ TEST_F(Fit, TellsWhatItsErrorsCantTell) {
                 HasSubstr("norm isn't determined by itself, so it has no error."));
 }
 
+TEST_F(Fit, TakesWhatASpectrumNamesFromTheDisk) {
+    for (const char* key : {"BACKFILE", "RESPFILE"}) {
+        writeFits(folder / "source.pha", {flat().key(key, std::string("http://localhost/x.pha"))});
+        EXPECT_THAT(run().err, HasSubstr("http://localhost/x.pha can't be read: No such file"));
+    }
+}
+
 TEST_F(Fit, NeedsAnArea) {
     FitsTable area("SPECRESP", {{"ENERG_LO", "1E"}, {"ENERG_HI", "1E"}, {"SPECRESP", "1E"}});
     for (int channel = 0; channel < channels; ++channel)
