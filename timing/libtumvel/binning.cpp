@@ -79,9 +79,11 @@ Share shareOf(const timing_point& point, const timing_gti& gti, double start, do
     }
     const double half = point.dt / 2 / day::seconds;
     const double overlap = std::min(stop, point.time + half) - std::max(start, point.time - half);
-    if (overlap <= 0 || point.dt <= 0) return share;
-    // What rounding alone leaves out belongs to it, or bins of counts would take a row more.
-    const bool isWhole = 2 * half - overlap < std::min(accuracy, half / 50);
+    // A bin in a gap has no rate, though rounding may let the row before reach into it. And what
+    // rounding alone leaves out of a row belongs to it, or bins of counts would take a row more.
+    const double rounding = std::min(accuracy, half / 50);
+    if (overlap <= rounding || point.dt <= 0) return share;
+    const bool isWhole = 2 * half - overlap < rounding;
     share.exposure = (isWhole ? 1 : overlap * day::seconds / point.dt) * point.exposure;
     share.counts = point.rate * share.exposure;
     share.variance = point.error * point.error * share.exposure * share.exposure;

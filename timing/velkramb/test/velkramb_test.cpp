@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
 #include <numeric>
@@ -167,6 +168,17 @@ TEST_F(Velkramb, CutsBinnedDataWithoutLoss) {
     char text[80];
     std::snprintf(text, sizeof text, "timebreak=%.12f DTNB=4", 10000.);
     expectBins({text, "dtnb=-1"}, expected);
+}
+
+TEST_F(Velkramb, BinsInGapsHaveNoRate) {
+    FitsTable rates("RATE", {{"TIME", "1D", "s"}, {"RATE", "1D", "count/s"}});
+    rates.key("MJDREFI", 56658).key("MJDREFF", 7.775925925925930e-4).key("TIMEDEL", 16.0);
+    for (const int row : {0, 1, 2, 3, 7, 8, 9, 13, 14, 18, 19}) rates.row({1.2e8 + 16 * row, 1});
+    writeFits(folder / "in.fits", {rates});
+    ASSERT_EQ(run({"dtnb=16"}).status, 0);
+    const std::vector<double> found = readColumn(folder / "out.fits", "RATE", "RATE1");
+    EXPECT_EQ(found.size(), 20);
+    EXPECT_EQ(std::ranges::count_if(found, [](double rate) { return std::isnan(rate); }), 9);
 }
 
 TEST_F(Velkramb, ReadsItsOwnLightCurves) {
