@@ -8,13 +8,12 @@
 
 using jvdwkzevtid::Bits, jvdwkzevtid::SFFRowData;
 using jvdwkzsfflib::BlockDecoder;
-using qorlog::fail;
-using qorlog::logError;
 using qorlog::logInfo;
 
 namespace {
 
-constexpr int levelBits = 10;         // of pulse heights, reference and common mode
+constexpr int levelBits = 10;  // of pulse heights, reference and common mode
+constexpr int wordBytes = 4;
 constexpr int largestRow = 208 * 94;  // bytes: every channel of the Compton camera
 
 /// Cuts fields off a word, from its lowest bit on.
@@ -66,6 +65,12 @@ jvdwkzsfflib::Verdict BlockDecoder::decode(SFFRowData& row, long long number) {
         report("NUM_ASIC is " + std::to_string(row.m_num_asic) + ", more than the camera has");
         return verdict_;
     }
+    const long long length = row.m_raw_asic_data.count;
+    if (length % wordBytes != 0) {
+        clearDecoded(row);
+        report("RAW_ASIC_DATA has " + std::to_string(length) + " bytes");
+        return verdict_;
+    }
     load(row.m_raw_asic_data);
     startAsics(row, row.m_num_asic);
     setSignalCount(row, 0);
@@ -75,7 +80,7 @@ jvdwkzsfflib::Verdict BlockDecoder::decode(SFFRowData& row, long long number) {
             logInfo(2) << "Row " << number << ": remapping info retrieval bad\n";
             return verdict_;
         }
-    checkLength(row.m_raw_asic_data.count);
+    checkLength(length);
     return verdict_;
 }
 
@@ -85,9 +90,6 @@ void BlockDecoder::load(const jvdwkzevtid::List<unsigned char>& data) {
     usedBytes_ = data.count;
     bitCount_ = 0;
     std::memcpy(buffer_.words.get(), data.values.data(), usedBytes_);
-    if (data.count % 4 != 0)
-        logError() << "Row " << number_ << ": RAW_ASIC_DATA has " << data.count << " bytes"
-                   << std::endl;
     buffer_.bufByteSwap32(data.count);
 }
 
@@ -105,7 +107,7 @@ bool BlockDecoder::decodeBlock(SFFRowData& row, int asic) {
     Fields end{read(levelBits + 1)};
     row.m_asic_cmn.values[asic] = end.take(levelBits);
     if (!end.take(1)) report(indexed("stop bit", asic) + " bad");
-    skipFiller(bitCount_ - start);
+    checkFiller(bitCount_ - start, asic);
     return true;
 }
 
@@ -164,20 +166,14 @@ bool BlockDecoder::readSignals(SFFRowData& row, int asic) {
     return true;
 }
 
-void BlockDecoder::skipFiller(long long blockBits) {
+void BlockDecoder::checkFiller(long long blockBits, int asic) {
     constexpr int unit = 16;
     const int fillerBits = static_cast<int>((unit - blockBits % unit) % unit);
-    if (fillerBits == 0) return;
-    const qorgen::ULongestType filler = read(fillerBits);
-    if (filler == 0) return;
-    logError() << "Row " << number_ << ": bitcount = " << blockBits
-               << "       fillcount = " << fillerBits << std::endl;
-    logError() << "end_filler = " << std::hex << filler << std::dec << std::endl;
-    fail("one or more end-of-ASIC filler bits is set");
+    if (fillerBits != 0 && read(fillerBits) != 0) report(indexed("end filler", asic) + " bad");
 }
 
 void BlockDecoder::checkLength(long long length) {
-    constexpr int wordBits = 32, wordBytes = 4;
+    constexpr int wordBits = 8 * wordBytes;
     const long long processed = (bitCount_ + wordBits - 1) / wordBits * wordBytes;
     if (processed == length) return;
     verdict_.hasGoodFormat = false;

@@ -41,8 +41,8 @@ public:
 
     /// Fills the decoded columns of a row from its NUM_ASIC, RAW_ASIC_DATA and FLAG_SEU, and logs
     /// what is wrong with them. It stops at a channel that can't be remapped: the signals are then
-    /// those of the ASICs before. Throws when RAW_ASIC_DATA isn't made of 32-bit words or a block
-    /// doesn't end in zeros. number is the row's, for messages.
+    /// those of the ASICs before. A row with more ASICs than the camera has, or with data that
+    /// aren't made of 32-bit words, gets none. number is the row's, for messages.
     Verdict decode(jvdwkzevtid::SFFRowData& row, long long number);
 
 private:
@@ -52,7 +52,7 @@ private:
     void readHeader(jvdwkzevtid::SFFRowData& row, int asic);
     void checkUpset(const jvdwkzevtid::SFFRowData& row, int asic);
     bool readSignals(jvdwkzevtid::SFFRowData& row, int asic);
-    void skipFiller(long long blockBits);
+    void checkFiller(long long blockBits, int asic);
     void checkLength(long long length);
     void require(bool isGood, const char* problem);
     void report(const std::string& problem);

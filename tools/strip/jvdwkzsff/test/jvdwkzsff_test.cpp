@@ -177,11 +177,13 @@ TEST_F(JvdwkzsffTest, SaysWhichBitIsWrong) {
         {"JVD", 15, ": DM bit bad\n"},
         {"JVD", 48, ": CM bit bad\n"},
         {"JVD", 89, ": stop bit[0] bad\n"},
+        {"JVD", 95, ": end filler[0] bad\n"},
         {"WKZ", 12, ": start bit bad\n"},
         {"WKZ", 13, ": asic_chip[0] bit bad\n"},
         {"WKZ", 16, ": DM bit bad\n"},
         {"WKZ", 81, ": CM bit bad\n"},
         {"WKZ", 122, ": stop bit[0] bad\n"},
+        {"WKZ", 123, ": end filler[0] bad\n"},
         {"JVD", 14, ": (JVD) asic_seu[0] bit is set\n"},
         {"WKZ", 15, ": (WKZ) asic_seu[0] bit is set\n"},
     };
@@ -256,6 +258,7 @@ TEST_F(JvdwkzsffTest, KeepsWhatCanBeReadOfBadRows) {
         {"data without ASICs", with(good, {{"NUM_ASIC", 0}}), {}, {}, {}},
         {"neither", {}, {}, {}, {}},
         {"too many ASICs", with(good, {{"NUM_ASIC", 41}}), {}, {}, {}},
+        {"half a word", with(good, {{"RAW_ASIC_DATA", Numbers(13)}}), {}, {}, {}},
     };
     std::vector<EventValues> rows;
     Numbers asics, readouts, pulses;
@@ -269,33 +272,15 @@ TEST_F(JvdwkzsffTest, KeepsWhatCanBeReadOfBadRows) {
     const ProgramResult result = run();
     ASSERT_EQ(result.status, 0) << result.err;
     for (const char* line :
-         {"good table rows = 2; number of bad table rows = 6\n",
-          "bad format                      = 4\n", "remapping problem               = 2\n",
+         {"good table rows = 2; number of bad table rows = 7\n",
+          "bad format                      = 5\n", "remapping problem               = 2\n",
           "Row 2: remapping info retrieval bad\n", "Row # 5:   Processed = 0   Expected = 24\n",
-          "Row 7: NUM_ASIC is 41"})
+          "Row 7: NUM_ASIC is 41", "Row 8: RAW_ASIC_DATA has 13 bytes\n"})
         EXPECT_THAT(result.out, HasSubstr(line));
 
     EXPECT_EQ(output("ASIC_ID"), asics);
     EXPECT_EQ(output("NUM_READOUT"), readouts);
     EXPECT_EQ(output("PHA"), pulses);
-}
-
-TEST_F(JvdwkzsffTest, StopsAtDataThatCannotBeBlocks) {
-    Packer filled(false);
-    filled.add({.pulses = {{0, 1}, {1, 2}}});
-    filled.flip(95);
-    const struct {
-        Numbers data;
-        const char* message;
-    } cases[] = {{Numbers(13), "bad buffer length found when byte-swapping 32-bit words"},
-                 {filled.bytes(), "one or more end-of-ASIC filler bits is set"}};
-    for (const auto& [data, message] : cases) {
-        write({{}, {{"NUM_ASIC", 1}, {"RAW_ASIC_DATA", data}}});
-        const ProgramResult result = run();
-        EXPECT_EQ(result.status, 1);
-        EXPECT_THAT(result.err, AllOf(HasSubstr(message), HasSubstr("Row 1: ")));
-        EXPECT_FALSE(std::filesystem::exists(folder / "out.fits"));
-    }
 }
 
 /// What the last list lacks was taken from the first one that had been unpacked.
