@@ -56,6 +56,10 @@ struct SFFRowData {
     /// Every column of the table but PHA_NSUB.
     void connectAll(qorfits::Router& router, int mode);
 
+    /// Leaves the lower 32 bits of OCCURRENCE_ID, as many as event tables have for it. Raw files
+    /// have 64, and a damaged number needs them.
+    void shortenOccurrenceId() { m_occurrence_id = static_cast<int>(m_occurrence_id); }
+
     long long signalCount() const { return m_readout_id_rmap.count; }
     /// The energy of a signal, counted from 0. Nothing where it is null or missing, as all are
     /// until the energies have been computed.

@@ -28,7 +28,7 @@ std::vector<EventColumn> columns(const Family& family) {
         {{"S_TIME", "1D", "s"}, 1500.0},
         {{"ADU_CNT", "1J"}, 1},
         {{"L32TI", "1V"}, 4000000000LL},
-        {{"OCCURRENCE_ID", "1J"}, 1},
+        {{"OCCURRENCE_ID", "1K"}, 1},
         {{"LOCAL_TIME", "1V"}, 3000000000LL},
         {{"CATEGORY", "1B"}, 200},
         flags("FLAGS", family.flags),

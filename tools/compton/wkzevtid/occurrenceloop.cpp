@@ -92,6 +92,7 @@ void OccurrenceLoop::run() {
     logInfo(2) << "Processing input BINTABLE of " << rows << " rows." << std::endl;
     debugLine("Starting event loop");
     for (long long number = 1; qorfits::readRowAt(input, number); ++number) {
+        row_.shortenOccurrenceId();
         if (!isWanted()) continue;
         row_.m_row_count = number;
         logProgress(rows);

@@ -140,6 +140,7 @@ void doWork(const Par& par, const Files& files, const Calibration& calibration) 
     RunCounts counts;
     const long long rows = qorfits::numRows(files.input);
     for (long long number = 1; qorfits::readRowAt(files.input, number); ++number) {
+        row.shortenOccurrenceId();
         if (par.occurrenceid >= 0 && row.m_occurrence_id != par.occurrenceid) continue;
         logProgress(number, rows);
         debugLine("Processing row: ", number);

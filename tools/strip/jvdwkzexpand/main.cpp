@@ -171,6 +171,7 @@ void doWork(const Par& par, const Run& run) {
 
     Counts counts;
     qorfits::forEachRow(run.input, [&] {
+        row.shortenOccurrenceId();
         if (par.occurrenceid < 0 || row.m_occurrence_id == par.occurrenceid)
             expand(row, qorfits::currentRow(run.input), run, table, counts);
     });

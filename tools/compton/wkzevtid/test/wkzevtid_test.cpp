@@ -197,7 +197,7 @@ TEST(Wkzevtid, FindsTheWayOfSimulatedPhotons) {
 TEST(Wkzevtid, RepeatsTheOccurrenceAndGivesNullsWithoutAnEvent) {
     const CameraFolder folder;
     writeFits(folder / "in.fits", {comptonOccurrences({hitsIn({{0, 1, 1}}, {1},
-                                                              {{"OCCURRENCE_ID", 17},
+                                                              {{"OCCURRENCE_ID", (1LL << 32) + 17},
                                                                {"TIME", null},
                                                                {"FLAG_CCBUSY", bitCell(3, {2})},
                                                                {"LIVETIME", 4294967295.0}}),

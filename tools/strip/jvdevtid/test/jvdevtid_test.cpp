@@ -64,7 +64,7 @@ TEST_F(JvdevtidTest, KeepsOccurrencesWithoutALivetime) {
 
 TEST_F(JvdevtidTest, WritesAnEventForEachOccurrence) {
     writeOccurrences(
-        {hit(2, 30, {{"OCCURRENCE_ID", 17}, {"LIVETIME", 4294967295.0}}),
+        {hit(2, 30, {{"OCCURRENCE_ID", (1LL << 32) + 17}, {"LIVETIME", 4294967295.0}}),
          hit(4, 30,
              {{"READOUT_ID_RMAP", Numbers{0, 128, 1024, 1152}}, {"EPI", Numbers{23, 23, 40, 41}}}),
          withSignals({{0, 30}}), hit(0, 30, {{"EPI", Numbers{}}}),

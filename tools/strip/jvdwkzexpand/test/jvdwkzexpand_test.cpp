@@ -43,7 +43,7 @@ TEST_F(JvdwkzexpandTest, GivesEachSignalOfTheImagerARow) {
     writeFits(folder / "in.fits",
               {imagerOccurrences({{{"READOUT_ID_RMAP", Numbers{266, 394, 9999, 1024}},
                                    {"EPI", Numbers{30.04, NAN, 300}},
-                                   {"OCCURRENCE_ID", 7}},
+                                   {"OCCURRENCE_ID", (1LL << 31) + 7}},
                                   {{"PROC_STATUS", bitCell(32, {1})}},
                                   {},
                                   withSignals({{0, 1}}, {{"FLAG_TRIGPAT", bitCell(8, {})}})})});
@@ -54,7 +54,9 @@ TEST_F(JvdwkzexpandTest, GivesEachSignalOfTheImagerARow) {
         ElementsAre("TIME", "OCCURRENCE_ID", "CATEGORY", "FLAG_SEU", "FLAG_LCHK", "FLAG_TRIG",
                     "FLAG_TRIGPAT", "FLAG_HITPAT", "FLAG_FASTBGO", "LIVETIME", "PROC_STATUS",
                     "STATUS", "READOUT_ID_INDEX", "LAYER", "PI", "RECO_STATUS", "RAWX", "RAWY"));
-    EXPECT_THAT(output("OCCURRENCE_ID"), ElementsAre(7, 7, 7, 7, 1, 1, 1));
+    const double shortened = 7 - 2147483648.0;
+    EXPECT_THAT(output("OCCURRENCE_ID"),
+                ElementsAre(shortened, shortened, shortened, shortened, 1, 1, 1));
     EXPECT_THAT(output("CATEGORY"), testing::Each(200));
     EXPECT_THAT(output("READOUT_ID_INDEX"), ElementsAre(266, 394, 9999, 1024, -999, -999, 0));
     EXPECT_THAT(output("PI"), ElementsAre(300, -999, -999, -999, -999, -999, 10));
