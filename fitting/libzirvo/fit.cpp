@@ -82,20 +82,20 @@ void requireResponses() {
                               spectrum->raw().name + ", has no response to fit it with.");
 }
 
-/// Without its areas, a spectrum's model counts as if they were 1 cm2 everywhere, unless the
-/// response holds them, too.
+/// Without its areas, a spectrum's model counts as if they were 1 cm2 everywhere.
 void tellMissingFiles() {
     for (const auto& spectrum : QXContainer::datasets->all()) {
-        if (!spectrum->background.spectrum && !spectrum->raw().background.empty())
-            tcout << "The background of spectrum " << spectrum->number << ", "
-                  << spectrum->raw().background
+        const RawSpectrum& raw = spectrum->raw();
+        if (!spectrum->background.spectrum && !raw.background.empty())
+            tcout << "The background of spectrum " << spectrum->number << ", " << raw.background
                   << ", isn't loaded: its counts are fitted as if they were the source's.\n";
         const Response* response = spectrum->response(1);
         if (response && !response->isDummy() && response->arfPath().empty() &&
-            !spectrum->raw().area.empty())
-            tcout << "The effective areas of spectrum " << spectrum->number << ", "
-                  << spectrum->raw().area
-                  << ", aren't loaded: fluxes are right only if its response holds them.\n";
+            !response->holdsAreas())
+            tcout << "Spectrum " << spectrum->number << " has no effective areas"
+                  << (raw.area.empty() ? "" : ", as " + raw.area + " isn't loaded")
+                  << ": fluxes are right only if its response holds them. If not, name their file "
+                     "in ANCRFILE.\n";
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "gain.h"
 #include "spectralfile.h"
@@ -15,6 +16,12 @@ constexpr double dummyLow = 0.1, dummyHigh = 50;
 
 /// The gain's parameters have no source as scope for the first one, like their specifiers.
 std::string scopeOf(unsigned source) { return source == 1 ? "" : std::to_string(source); }
+
+/// For each energy, areas add up to many cm2. The shares of its photons that reach the channels add
+/// up to about 1, and so do corrections of areas.
+bool areAreas(const std::vector<float>& values, std::size_t energies) {
+    return std::accumulate(values.begin(), values.end(), 0.0) > 2.0 * double(energies);
+}
 
 RealArray edgesOf(const RmfRecord& matrix) {
     RealArray edges(matrix.LowEnergy.size() + 1);
@@ -64,11 +71,17 @@ void Response::setArf(const std::string& path) {
             !std::ranges::equal(area.HighEnergy, matrix_.HighEnergy, isSame))
             throw YellowAlert("The effective areas in " + path +
                               " are for other energies than the response.");
+        if (holdsAreas() && areAreas(area.EffArea, numberOfEnergies()))
+            throw YellowAlert("The response " + path_ +
+                              " holds the effective area already: ANCRFILE must be NONE, not " +
+                              path + ".");
     }
     area_ = std::move(area.EffArea);
     arfPath_ = path;
     arfFile_ = std::move(used);
 }
+
+bool Response::holdsAreas() const { return areAreas(matrix_.MatrixValues, numberOfEnergies()); }
 
 RealArray Response::areas() const {
     RealArray areas(1, numberOfEnergies());

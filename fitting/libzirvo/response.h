@@ -31,8 +31,11 @@ public:
     bool isDummy() const { return path_.empty(); }
     const std::string& path() const { return path_; }
     const std::string& arfPath() const { return arfPath_; }
-    /// An empty path takes the area away. Throws YellowAlert.
+    /// An empty path takes the area away. Throws YellowAlert, also for areas that the matrix holds
+    /// already.
     void setArf(const std::string& path);
+    /// Whether the matrix tells areas, not only how each energy spreads over the channels.
+    bool holdsAreas() const;
 
     std::size_t numberOfEnergies() const { return edges_.size() - 1; }
     /// The edges of the bins (keV) in which it takes a model's flux.

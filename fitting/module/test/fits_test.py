@@ -3,8 +3,8 @@ import unittest
 from math import exp
 from statistics import mean, stdev
 
-from enginetest import EngineTest, capture, engine
-from fitsfiles import read_rows, write_response, write_spectrum
+from enginetest import EDGES, MATRIX, EngineTest, capture, engine
+from fitsfiles import read_rows, write_area, write_response, write_spectrum
 
 
 class ScriptObject:
@@ -169,8 +169,24 @@ class Fits(EngineTest):
                        BACKFILE='no.pha')
         engine.dataCmd(['1', 'bare.pha'])
         text = capture(engine.doZirvoCmd, ['fit'])
-        self.assertIn("The effective areas of spectrum 1, no.arf, aren't loaded", text)
+        self.assertIn("Spectrum 1 has no effective areas, as no.arf isn't loaded: fluxes", text)
         self.assertIn("The background of spectrum 1, no.pha, isn't loaded", text)
+
+    def test_areas_count_once(self):
+        write_response('whole.rsp', EDGES, EDGES, [[10 * cell for cell in row] for row in MATRIX])
+        write_area('near1.arf', EDGES, [2.1, 1.1, 1.0, 0.9])
+        spectrum = engine.getSpectrum(1)
+        for name, refused, wants in (('whole.rsp', True, False), ('a.rmf', False, True)):
+            engine.setResponse(spectrum, 0, name)
+            text = capture(engine.doZirvoCmd, ['fit'])
+            self.assertEqual("Spectrum 1 has no effective areas" in text, wants, text)
+            response = engine.getResponse(spectrum, 0)[3]
+            engine.setArf(response, 'near1.arf')
+            text = capture(lambda: refused and self.assertFails(
+                'Arf file setting error', engine.setArf, response, 'a.arf'), stream=2)
+            self.assertEqual('must be NONE, not a.arf' in text, refused)
+            self.assertEqual(engine.getArf(response), 'near1.arf')
+            self.assertNotIn('effective areas', capture(engine.doZirvoCmd, ['fit']))
 
     def test_flux_errors_at_a_limit(self):
         def rooted(energies, parameters, flux):
