@@ -1,6 +1,8 @@
 /// Appends the occurrences of one file of the strip imager or the Compton camera to those of
 /// another.
 
+#include <algorithm>
+
 #include "filetimes.h"
 #include "fitscalls/fitscalls.h"
 #include "fitscalls/lists.h"
@@ -15,6 +17,7 @@
 
 using qorlog::fail;
 using qorlog::logInfo;
+using qorlog::logWarning;
 
 namespace {
 
@@ -112,7 +115,25 @@ void initialize(const Par& par, Files& files) {
                    << std::endl;
 }
 
+/// What the satellite's clock and the camera's showed at an occurrence. Unlike its time, they stay
+/// as they were sent.
+using Clocks = std::pair<long long, long long>;
+
+std::vector<Clocks> readSortedClocks(qorfits::FilePtr events) {
+    std::vector<Clocks> all;
+    all.reserve(qorfits::numRows(events));
+    Clocks clocks;
+    qorfits::Router row(events);
+    row.connectScalar(qorfits::readOnly, "L32TI", clocks.first);
+    row.connectScalar(qorfits::readOnly, "LOCAL_TIME", clocks.second);
+    qorfits::forEachRow(events, [&] { all.push_back(clocks); });
+    std::ranges::sort(all);
+    return all;
+}
+
 void appendOccurrences(const Files& files) {
+    const std::vector<Clocks> present = readSortedClocks(files.output);
+    long long repeated = 0;
     const std::string family = upperValue(files.output, "INSTRUME").substr(0, 3);
     jvdwkzevtid::SFFRowData row(family);
     jvdwkzevtid::List<short> withoutNoise(row.m_pha.values.size());
@@ -129,11 +150,15 @@ void appendOccurrences(const Files& files) {
             fitscalls::requireUnit(qorfits::cfitsioForKeywords(file), {"TIME", "S_TIME"}, "s");
     qorfits::lastRow(files.output);
     qorfits::forEachRow(files.added, [&] {
+        repeated += std::ranges::binary_search(present, Clocks{row.m_l32ti, row.m_local_time});
         row.m_time += files.offset;
         row.m_s_time += files.offset;
         qorfits::nextRow(files.output);
         qorfits::writeRow(files.output);
     });
+    if (repeated > 0)
+        logWarning(1) << repeated << " occurrences are in both files, and count twice: cut one "
+                      << "file by TIME" << std::endl;
 }
 
 void doWork(const Files& files) {

@@ -61,6 +61,22 @@ TEST_F(JvdwkzmergeTest, AppendsTheSecondFile) {
     }
 }
 
+TEST_F(JvdwkzmergeTest, CountsOccurrencesThatAreInBothFiles) {
+    const auto write = [this](const char* name, int first) {
+        std::vector<EventValues> rows;
+        for (int clock = first; clock < first + 3; ++clock)
+            rows.push_back(occurrence(clock, {{"LOCAL_TIME", clock}}));
+        writeFits(folder / name, {imagerOccurrences(rows)});
+    };
+    write("first.fits", 1);
+    write("second.fits", 2);
+    EXPECT_THAT(
+        run({"chatter=1"}).err,
+        HasSubstr("2 occurrences are in both files, and count twice: cut one file by TIME"));
+    EXPECT_THAT(output("LOCAL_TIME"), ElementsAre(1, 2, 3, 2, 3, 4));
+    EXPECT_EQ(run({"infile2=second.fits[EVENTS][LOCAL_TIME>3]"}).err, "");
+}
+
 TEST_F(JvdwkzmergeTest, RefusesListsThatAreCutShort) {
     for (const char* name : {"first.fits", "second.fits"})
         writeFits(folder / name, {imagerOccurrences({occurrence(5)})});
