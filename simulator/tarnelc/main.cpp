@@ -152,6 +152,7 @@ private:
             std::printf("Nonzero RMF Energy Sensitivity: %f - %f %s.\n\n", low, high,
                         matrix.EnergyUnit.c_str());
             if (par_.debug) printEnds(area, matrix);
+            separateArea(inputs_.response.matrix, inputs_.area);
         });
         if (text::isNone(files.intbackfile)) return;
         require("could not read internal background.", [&] {

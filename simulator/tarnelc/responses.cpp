@@ -87,14 +87,20 @@ void requireClose(const RmfRecord& matrix, const ArfRecord& area, double toleran
                                 difference, allowed, i, low, i, matrixLow, i, high, i, matrixHigh));
 }
 
-bool hasResponse(const RmfRecord& matrix, long row) {
-    double sum = 0;
+/// Calls a function with each value in a row of the matrix.
+template <typename Matrix, typename Use>
+void forEachValue(Matrix& matrix, long row, const Use& use) {
     for (long i = 0; i < matrix.RowGroupCount[row]; ++i) {
         const long group = matrix.RowFirstGroup[row] + i;
         for (long j = 0; j < matrix.GroupChannelCount[group]; ++j)
-            sum += matrix.MatrixValues[matrix.GroupFirstElement[group] + j];
+            use(matrix.MatrixValues[matrix.GroupFirstElement[group] + j]);
     }
-    return sum != 0;
+}
+
+double rowSum(const RmfRecord& matrix, long row) {
+    double sum = 0;
+    forEachValue(matrix, row, [&](float value) { sum += value; });
+    return sum;
 }
 
 /// What turns the area that a file's BACKSCAL counts in into a number of focal-plane pixels.
@@ -185,14 +191,29 @@ EnergyGrid check_arf_rmf_compatibility(const RmfRecord& matrix, const ArfRecord&
     return EnergyGrid(std::move(edges));
 }
 
+void separateArea(RmfRecord& matrix, std::vector<double>& areas) {
+    constexpr double rounding = 1e-4;  // by which the sum of probabilities may miss 1
+    constexpr double mostCounts = 2;   // that a photon may leave
+    const bool hasArea = std::ranges::max(areas) > mostCounts;
+    for (long row = 0; row < matrix.NumberEnergyRows; ++row) {
+        const double sum = rowSum(matrix, row);
+        if (sum <= 1 + rounding) continue;
+        if (hasArea && sum > mostCounts)
+            throw Failure(-1,
+                          "ERROR: the RMF holds an effective area, so the ARF's must be 1 cm**2\n");
+        forEachValue(matrix, row, [&](float& value) { value = static_cast<float>(value / sum); });
+        areas[row] *= sum;
+    }
+}
+
 EnergyRange rmf_energy_sensitivity(const RmfRecord& matrix) {
     const auto middle = [&](long row) {
         return (static_cast<double>(matrix.LowEnergy[row]) + matrix.HighEnergy[row]) / 2;
     };
     const long last = matrix.NumberEnergyRows - 1;
     long first = 0, end = last;
-    while (first < last && !hasResponse(matrix, first)) ++first;
-    while (end > 0 && !hasResponse(matrix, end)) --end;
+    while (first < last && rowSum(matrix, first) == 0) ++first;
+    while (end > 0 && rowSum(matrix, end) == 0) --end;
     if (first > end) return {middle(0), middle(last)};
     return {middle(std::max(first - 1, 0L)), middle(std::min(end + 1, last))};
 }

@@ -27,6 +27,10 @@ ArfRecord load_arf(const std::string& path, bool debug);
 EnergyGrid check_arf_rmf_compatibility(const RmfRecord& matrix, const ArfRecord& area,
                                        double tolerance);
 
+/// Makes a matrix that holds an effective area one of probabilities, and multiplies the areas of
+/// the ARF, cm^2, by its. Throws a Failure where those already are the telescope's.
+void separateArea(RmfRecord& matrix, std::vector<double>& areas);
+
 struct EnergyRange {
     double low, high;
 };

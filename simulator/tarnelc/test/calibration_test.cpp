@@ -256,6 +256,22 @@ TEST(Responses, ShareTheirEnergies) {
                     ThrowsMessage<Failure>(HasSubstr("must ascend")));
 }
 
+TEST(Responses, MayHoldTheArea) {
+    RmfRecord matrix = withEnergies<RmfRecord>(2);
+    matrix.RowGroupCount = {1, 1};
+    matrix.RowFirstGroup = {0, 1};
+    matrix.GroupChannelCount = {3, 1};
+    matrix.GroupFirstElement = {0, 3};
+    matrix.MatrixValues = {10, 0, 30, 0.5};
+    std::vector<double> areas{50, 50};
+    EXPECT_THAT([&] { separateArea(matrix, areas); },
+                ThrowsMessage<Failure>(HasSubstr("the ARF's must be 1 cm**2")));
+    areas = {0.5, 0.5};
+    separateArea(matrix, areas);
+    EXPECT_THAT(areas, ElementsAre(20, 0.5));
+    EXPECT_THAT(matrix.MatrixValues, ElementsAre(0.25, 0, 0.75, 0.5));
+}
+
 TEST(Responses, StartBehindTheirEmptyRows) {
     RmfRecord matrix;
     matrix.NumberEnergyRows = 5;
