@@ -1,11 +1,12 @@
 #!/usr/bin/python3 -EsB
 """Draws a light curve by velkramb."""
 import argparse
+import shutil
 import subprocess
 import sys
 import tempfile
 
-from fitsscript import findTable, numbers, numpy, openFile, picture
+from fitsscript import findTable, numbers, numpy, openFile, picture, replacing
 
 parser = argparse.ArgumentParser(description=__doc__)
 parser.add_argument('curve')
@@ -19,12 +20,14 @@ bins = bins[numpy.isfinite(bins).all(axis=1)]
 if not len(bins):
     sys.exit(f'{arguments.curve} has no bins with a rate')
 bins[:, 0] -= bins[0, 0]
-with tempfile.NamedTemporaryFile('w') as file:
-    print('errors 1 3\npoints\nxlabel s after the first bin\nylabel counts/s', file=file)
-    numpy.savetxt(file, bins, '%.9g')
-    file.flush()
-    # jqm asks for commands.
-    commands = f'device "{arguments.picture}/png"\nplot\nexit\n'
-    number = file.fileno()  # by which jqm finds it, whatever TMPDIR is called
-    sys.exit(subprocess.run(['jqm', f'/dev/fd/{number}'], pass_fds=[number], input=commands,
-                            text=True, stdout=subprocess.DEVNULL).returncode)
+# jqm would take some names for commands, so it gets others in a folder of its own.
+with tempfile.TemporaryDirectory() as folder:
+    numpy.savetxt(f'{folder}/curve', bins, '%.9g', comments='',
+                  header='errors 1 3\npoints\nxlabel s after the first bin\nylabel counts/s')
+    commands = 'device picture.png/png\nplot\nexit\n'  # for which it asks
+    tool = subprocess.run(['jqm', 'curve'], cwd=folder, input=commands, text=True,
+                          stdout=subprocess.DEVNULL)
+    if tool.returncode:  # it has said why
+        sys.exit(tool.returncode)
+    with replacing(arguments.picture) as draft:
+        shutil.copyfile(f'{folder}/picture.png', draft)

@@ -6,7 +6,7 @@
 #include "testing/program.h"
 #include "testing/scratchfolder.h"
 
-TEST(DrawCurve, FoldersMayHaveBlanks) {
+TEST(DrawCurve, FoldersAndPicturesMayHaveAnyNames) {
     const ScratchFolder folder;
     const std::string place = folder / "a b";
     std::filesystem::create_directory(place);
@@ -15,10 +15,13 @@ TEST(DrawCurve, FoldersMayHaveBlanks) {
         {FitsTable("RATE", {{"TIME", "1D"}, {"XAX_E", "1D"}, {"RATE1", "1D"}, {"ERROR1", "1D"}})
              .row({0, 5, 1, 0.1})
              .row({10, 5, 2, 0.1})});
-    // The font library keeps its tables until the end.
-    const ProgramResult result =
-        runProgram("drawcurve.py", folder.path(), {"a b/curve 1.fits", "a b/curve 1.png"},
-                   {{"TMPDIR", place}, {"PATH", BUILD "/bin"}, {"ASAN_OPTIONS", "detect_leaks=0"}});
-    EXPECT_EQ(result.status, 0) << result.err;
-    EXPECT_EQ(readText(place + "/curve 1.png").substr(1, 3), "PNG");
+    for (const std::string picture : {"a b/curve 1.png", "a\"b.png", "a\n$touch ran\n.png"}) {
+        // The font library keeps its tables until the end.
+        const ProgramResult result = runProgram(
+            "drawcurve.py", folder.path(), {"a b/curve 1.fits", picture},
+            {{"TMPDIR", place}, {"PATH", BUILD "/bin"}, {"ASAN_OPTIONS", "detect_leaks=0"}});
+        ASSERT_EQ(result.status, 0) << picture << result.err;
+        EXPECT_EQ(readText(folder / picture).substr(1, 3), "PNG") << picture;
+    }
+    EXPECT_FALSE(std::filesystem::exists(folder / "ran"));
 }
