@@ -3,6 +3,7 @@
 of the shell: offaxis and roll, the directions; photons, how many to trace from each; and regions,
 the files with the region on the detector for each direction."""
 import argparse
+import pathlib
 import shlex
 import subprocess
 import sys
@@ -31,10 +32,12 @@ if (nearest := directions['OFFAXISVAL'].min()) >= FARTHEST:
 regions = []
 for direction in directions if arguments.region else []:
     regions.append(f'{arguments.region}.{len(regions) + 1}')
+    # What a link of that name leads to is somebody else's.
+    pathlib.Path(regions[-1]).unlink(missing_ok=True)
     tool = subprocess.run(['plinvar', f'input={arguments.region}', f'outfile={regions[-1]}',
                            f'instrume={arguments.instrument}', f'ra={direction["RA_PNT"]}',
                            f'dec={direction["DEC_PNT"]}', f'roll={direction["PA_NOMXP"]}',
-                           'startsys=RADEC', 'stopsys=DET', 'clobber=yes', 'chatter=1'])
+                           'startsys=RADEC', 'stopsys=DET', 'chatter=1'])
     if tool.returncode:  # it has said why
         sys.exit(1)
 

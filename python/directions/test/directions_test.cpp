@@ -15,11 +15,14 @@ TEST(Directions, TheShellTakesThoseOfThisSourceOrNone) {
     writeFits(folder / "good.map",
               {FitsTable(none).row({0.5, 90, 0.75, 0, 0, 0}).row({1.5, 0, 0.25, 0, 0, 0})});
     writeFits(folder / "far.map", {FitsTable(none).row({2030, 90, 1, 0, 0, 0})});
-    writeText(folder / "plinvar", "#!/bin/sh\n");  // the region's places don't matter here
+    // The region's places don't matter here.
+    writeText(folder / "plinvar", "#!/bin/sh\necho region >\"${2#outfile=}\"\n");
     std::filesystem::permissions(folder / "plinvar", std::filesystem::perms::owner_all);
     writeText(folder / "ask.sh", "offaxis=old\neval \"$(" BUILD
                                  "/bin/directions.py \"$@\")\"\n"
                                  "echo \"$offaxis/$roll/$photons/$regions\"\n");
+    writeText(folder / "notes.txt", "another's");
+    std::filesystem::create_symlink("notes.txt", folder / "\"$HOME\".reg.1");
     const std::string failed = "failed/failed/failed/failed\n";
     const struct {
         std::vector<std::string> arguments;
@@ -39,4 +42,6 @@ TEST(Directions, TheShellTakesThoseOfThisSourceOrNone) {
         EXPECT_EQ(result.out, variables);
         EXPECT_THAT(result.err, testing::HasSubstr(reason));
     }
+    EXPECT_EQ(readText(folder / "notes.txt"), "another's");
+    EXPECT_EQ(readText(folder / "\"$HOME\".reg.1"), "region\n");
 }
