@@ -2,6 +2,7 @@
 import contextlib
 import os
 import re
+import secrets
 import signal
 import sys
 import warnings
@@ -135,7 +136,7 @@ def replacing(name):
     """Where to write a file, which takes its name only once it is whole."""
     target = os.path.realpath(name)
     folder, file = os.path.split(target)
-    draft = os.path.join(folder, f'{os.getpid()}-{file}')
+    draft = os.path.join(folder, f'{secrets.token_hex(8)}-{file}')
     for number in (signal.SIGTERM, signal.SIGHUP):
         if signal.getsignal(number) == signal.SIG_DFL:  # nohup ignores one
             signal.signal(number, lambda received, _: sys.exit(128 + received))

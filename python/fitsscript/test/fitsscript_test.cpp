@@ -5,7 +5,7 @@
 #include "testing/program.h"
 #include "testing/scratchfolder.h"
 
-// A draft such as 21978-source.evt would be taken for events by *.evt.
+// A draft such as 0f3a-source.evt would be taken for events by *.evt.
 TEST(Replacing, LeavesNoDraftWhenASignalEndsTheProgram) {
     const ScratchFolder folder;
     const std::string script = R"(
