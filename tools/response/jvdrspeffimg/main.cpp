@@ -6,6 +6,7 @@
 #include <memory>
 #include <numeric>
 #include <optional>
+#include <ranges>
 
 #include "efficiency.h"
 #include "exposuremap.h"
@@ -61,11 +62,22 @@ void checkOutputs(const Par& par) {
     }
 }
 
+/// The flat field needs times within the good ones. For the response it's enough that good times
+/// lie between them: a burst may be shorter than their distance.
+bool coversGoodTimes(const Par& par, const Run& run) {
+    if (run.bins.empty()) return false;
+    if (par.doflatfield())
+        return std::ranges::any_of(binsInside(run.map.goodTimes, run.bins),
+                                   [](const std::vector<TimeBin>& bins) { return !bins.empty(); });
+    const intervals::Interval span{run.bins.front().time, run.bins.back().time};
+    return std::ranges::any_of(run.map.goodTimes | std::views::join,
+                               [&](const auto& time) { return intervals::meet(time, span); });
+}
+
 void readTimes(const Par& par, Run& run) {
     readExposureMap(par, run.map);
     run.bins = readTimeBins(par, run.map);
-    if (std::ranges::all_of(binsInside(run.map.goodTimes, run.bins),
-                            [](const std::vector<TimeBin>& bins) { return bins.empty(); }))
+    if (!coversGoodTimes(par, run))
         fail("no time of " + (text::isNone(par.dattfile) ? par.emapfile : par.dattfile) +
              " lies in a good time interval of the exposure map");
 }

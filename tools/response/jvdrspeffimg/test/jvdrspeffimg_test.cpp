@@ -290,6 +290,13 @@ TEST_F(Jvdrspeffimg, AveragesTheFlatFieldOverTime) {
     EXPECT_NEAR(flat[5][5], summedQe * (1 - 0.0125 * theta), 1e-6);
 }
 
+TEST_F(Jvdrspeffimg, ABurstMayLieBetweenTwoTimesOfTheMetrology) {
+    writeMetrology({4.5, 4.5}, {});
+    writeFits(folder / "burst.fits", exposureMap({.goodTimes = {{{12, 18}}}}));
+    EXPECT_EQ(areas({"dattfile=axis.fits", "emapfile=burst.fits"}), areas());
+    expectError({"dattfile=axis.fits", "emapfile=burst.fits"}, "good time interval");
+}
+
 TEST_F(Jvdrspeffimg, CountsWhatLiesInTheRegion) {
     writeText(folder / "hit.reg", "image;circle(6.5,6.5,1)\n");
     writeText(folder / "miss.reg", "image;circle(8.5,8.5,1)\n");
@@ -396,7 +403,7 @@ TEST_F(Jvdrspeffimg, RefusesWrongInput) {
         {{"emapfile=point.fits"}, "point.fits: FOC_XSCL must be positive"},
         {{"emapfile=dated.fits", "dattfile=later.fits"}, "count from different dates"},
         {{"emapfile=beside.fits"}, "beside the detector, at RAW pixel 4.5, 9"},
-        {{"emapfile=late.fits", "dattfile=axis.fits"}, "good time interval"},
+        {{"emapfile=late.fits", "dattfile=axis.fits", "outflatfile=NONE"}, "good time interval"},
         {{"dattfile=axis.fits", "filtoffsetfile=offsets.fits"}, "different numbers of rows"},
         {{"filtoffsetfile=offsets.fits"}, "different numbers of rows"},
         {{"emapfile=two.fits"}, "Number of off-axis angles in raytracing event file does not"},
