@@ -21,15 +21,19 @@ void readPointing(const std::string& line, const char* start, double& value) {
     if (equals != line.npos) value = leadingNumber(line.substr(equals + 1));
 }
 
-/// Puts a copy of the sample list into the working folder, for this run and to be changed.
+/// Puts a copy of the sample list into the working folder, for this run and to be changed. An older
+/// one may have been changed already.
 void installSample(Params& par) {
     const std::string name = "tarnel_source_sample.txt";
-    const std::string sample = expand_env_path("$ZEMP_DATA/" + name);
-    std::printf("Copying %s to current directory.\n", sample.c_str());
-    std::error_code error;
-    std::filesystem::copy_file(sample, name, std::filesystem::copy_options::overwrite_existing,
-                               error);
-    if (error) throw Failure(-1, "ERROR: can't copy " + sample + ": " + error.message() + "\n");
+    if (std::filesystem::exists(name)) {
+        std::printf("Taking the %s that is here.\n", name.c_str());
+    } else {
+        const std::string sample = expand_env_path("$ZEMP_DATA/" + name);
+        std::printf("Copying %s to current directory.\n", sample.c_str());
+        std::error_code error;
+        std::filesystem::copy_file(sample, name, error);
+        if (error) throw Failure(-1, "ERROR: can't copy " + sample + ": " + error.message() + "\n");
+    }
     par.insrcdeffile = name;
     par.outfile = "output/" + par.obs.mission + "_" + par.obs.instrume + "_source_sample.fits";
     for (const std::string& line : readLines(name)) {

@@ -172,4 +172,9 @@ TEST_F(Tarnelc, InstallsItsSample) {
     EXPECT_THAT(result.out, HasSubstr("Overwriting pointing RA and Dec to [150.000000,2.200000]."));
     EXPECT_TRUE(std::filesystem::exists(folder / "tarnel_source_sample.txt"));
     EXPECT_GT(countRows(folder / "output/EXAMPLE_CAMERA_source_sample.fits", "EVENTS"), 100);
+    // Users change the copy and run again, with the same parameters in every command.
+    std::ofstream(folder / "tarnel_source_sample.txt", std::ios::app) << "# mine\n";
+    EXPECT_THAT(run({"getinfile=yes", "clobber=yes"}, {{"ZEMP_DATA", refdata}}).out,
+                HasSubstr("Taking the tarnel_source_sample.txt that is here.\n"));
+    EXPECT_THAT(readText(folder / "tarnel_source_sample.txt"), testing::EndsWith("# mine\n"));
 }
