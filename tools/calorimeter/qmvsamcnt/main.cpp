@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "clockfiles/roughtime.h"
 #include "filekind.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/readtable.h"
@@ -109,17 +110,6 @@ void chooseVerniers(const Params& par, Run& run) {
     }
 }
 
-double firstTime(const Params& par, qorfits::FilePtr table) {
-    double time = 0;
-    char isNull = 0;
-    qorfits::Router row(table);
-    row.connectScalar(qorfits::readOnly, "S_TIME", time, &isNull);
-    qorfits::firstRow(table);
-    qorfits::readRow(table);
-    if (isNull) fail(par.infile + ": the first row has no S_TIME to choose coefficients by");
-    return time;
-}
-
 std::string dateOf(double time, qorfits::FilePtr table) {
     qortime::QorDateTime epoch, date;
     const qortime::QorMJDTime day(static_cast<double>(qorfits::getKeyValLLong(table, "MJDREFI")));
@@ -149,15 +139,16 @@ void logCoefficients(const Coefficients& table) {
 }
 
 void loadCoefficients(Params& par, Run& run) {
-    const double time = firstTime(par, run.table);
+    const std::optional<double> time = clockfiles::firstRoughTime(run.table);
+    if (!time) fail("no row of " + par.infile + " has an S_TIME to choose coefficients by");
     par.coeftime = parametervalues::resolveParameter("coeftime", par.coeftime,
                                                      {.fileType = "QMV time interval",
                                                       .instrument = "QMV",
                                                       .codeName = "ARRCOEFFS",
-                                                      .date = dateOf(time, run.table),
+                                                      .date = dateOf(*time, run.table),
                                                       .detector = "PIXEL"});
     qorqmv::samcntcoeff::loadCoefficients(
-        par.coeftime, keywordcheck::convertTime(time, run.table, par.coeftime), run.coefficients);
+        par.coeftime, keywordcheck::convertTime(*time, run.table, par.coeftime), run.coefficients);
     logCoefficients(run.coefficients);
 }
 

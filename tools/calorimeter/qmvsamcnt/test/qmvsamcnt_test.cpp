@@ -121,13 +121,18 @@ TEST_F(QmvsamcntTest, ChoosesCoefficientsByTheFirstEvent) {
                   later.resize(10, std::vector<double>(36, 0));
                   return later;
               }())});
-    const auto found = [&](double time) {
-        const ProgramResult result = run({triggers("PIXEL", {{{"S_TIME", time}}})});
+    const auto found = [&](const std::vector<double>& times) {
+        std::vector<EventValues> events;
+        for (double time : times) events.push_back({{"S_TIME", time}});
+        const ProgramResult result = run({triggers("PIXEL", events)});
         EXPECT_EQ(result.status, 0) << result.err;
         return output("EVENTS", "SAMPLECNTTRIG")[0] - output("EVENTS", "SAMPLECNT")[0];
     };
-    EXPECT_EQ(found(5.9e7), 1);
-    EXPECT_EQ(found(6e7), 0);
+    EXPECT_EQ(found({5.9e7}), 1);
+    EXPECT_EQ(found({6e7}), 0);
+    // Damaged packets tell any time.
+    EXPECT_EQ(found({0, 6e7, 6e7}), 0);
+    EXPECT_EQ(found({NAN, 1e30, 5.9e7, 1e30, 5.9e7, 5.9e7}), 1);
 }
 
 TEST_F(QmvsamcntTest, CountsEventsWithoutPulseAnalysis) {
@@ -189,7 +194,7 @@ TEST_F(QmvsamcntTest, SaysWhatIsWrong) {
         {pixels, {"col2=VERNIER"}, "VERNIER"},
         {pixels, {"outfile=!coefficients.fits"}, "coefficients.fits is named by the parameters"},
         {pixels, {"coeftime=none.fits"}, "none.fits"},
-        {triggers("PIXEL", {{{"S_TIME", null}}}), {}, "first row has no S_TIME"},
+        {triggers("PIXEL", {{{"S_TIME", null}}}), {}, "no row of in.fits has an S_TIME"},
     };
     for (const auto& [input, changes, message] : cases) {
         const ProgramResult result = run({input}, changes);
