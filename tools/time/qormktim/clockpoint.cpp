@@ -1,5 +1,6 @@
 #include "clockpoint.h"
 
+#include <cmath>
 #include <utility>
 
 #include "debugmessage.h"
@@ -18,6 +19,18 @@ bool isAt(const ClockPoint& point, const ClockPoint& other) {
 /// Behind a wrong counter or time, or a restart, only one of both falls.
 bool isBefore(const ClockPoint& point, const ClockPoint& other) {
     return ticksBetween(other, point) < 0 && point.time <= other.time;
+}
+/// Whether the counter didn't fall until the next reading, and the time went on as far.
+bool agree(const ClockPoint& point, const ClockPoint& next) {
+    constexpr double tolerance = 2;  // s, as the time is rough
+    const double seconds = ticksBetween(point, next) / ticksPerSecond;
+    return seconds >= 0 && std::abs(next.time - point.time - seconds) <= tolerance;
+}
+
+void flagAsPassedOver(ClockPoint& point) {
+    debugMessage("  Flagging as duplicate: S_TIME, L32TI = ", point.time, ", ", point.counter);
+    setDuplicateFlag(point.status);
+    setIllegalFlag(point.status);
 }
 
 }  // namespace
@@ -68,6 +81,25 @@ bool isSynchronized(GpsMode mode) {
     return mode == GpsMode::synchronized || mode == GpsMode::synchronizedTransition;
 }
 
+void flagStrays(std::vector<ClockPoint>& points) {
+    std::vector<ClockPoint*> usable, strays;
+    for (ClockPoint& point : points)
+        if (!isIllegal(point.status)) usable.push_back(&point);
+    bool agreesWithPrevious = false;
+    for (size_t i = 0; i < usable.size(); ++i) {
+        const bool agreesWithNext = i + 1 < usable.size() && agree(*usable[i], *usable[i + 1]);
+        if (!agreesWithPrevious && !agreesWithNext) strays.push_back(usable[i]);
+        agreesWithPrevious = agreesWithNext;
+    }
+    if (2 * strays.size() > usable.size()) return;
+    for (ClockPoint* stray : strays) {
+        const bool mayBeSetAnew =
+            stray == usable.back() && stray->time > usable[usable.size() - 2]->time;
+        flagAsPassedOver(*stray);
+        if (!isSynchronized(stray->mode) && !mayBeSetAnew) stray->time = NAN;
+    }
+}
+
 void flagRepetitions(std::vector<ClockPoint>& points) {
     ClockPoint *first = nullptr, *previous = nullptr, *latest = nullptr;  // that may be used
     for (ClockPoint& point : points) {
@@ -80,11 +112,7 @@ void flagRepetitions(std::vector<ClockPoint>& points) {
         }
         const bool isLatestAhead = isEarlier && isBefore(*previous, point);
         if (!isLatestAhead && !isSynchronized(latest->mode)) setDuplicateFlag(latest->status);
-        ClockPoint& repetition = isLatestAhead ? *std::exchange(latest, &point) : point;
-        debugMessage("  Flagging as duplicate: S_TIME, L32TI = ", repetition.time, ", ",
-                     repetition.counter);
-        setDuplicateFlag(repetition.status);
-        setIllegalFlag(repetition.status);
+        flagAsPassedOver(isLatestAhead ? *std::exchange(latest, &point) : point);
     }
 }
 

@@ -43,6 +43,11 @@ GpsMode getGPSMode(bool gpsa, bool gpsb, bool gpsc, bool gpsd, CharVector& statu
 const char* nameOf(GpsMode mode);
 bool isSynchronized(GpsMode mode);
 
+/// Flags readings that fit neither the one before nor the one behind, as those of damaged packets.
+/// Where the clock ran free they lose their time; only the last one may be right, with a clock that
+/// was set. Where more than half don't fit, nothing tells which are wrong, and none is flagged.
+void flagStrays(std::vector<ClockPoint>& points);
+
 /// Flags readings that lie at or before an earlier one, as when housekeeping holds packets twice. A
 /// single one that lies ahead of those behind it is flagged in their place. What lies before all
 /// others repeats none. Where the clock ran free, the last one before repetitions is marked as

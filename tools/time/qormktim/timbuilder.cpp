@@ -19,6 +19,7 @@ TimBuilder::TimBuilder(const ClockSettings& settings, ClockKnowledge& knowledge,
 
 void TimBuilder::run() {
     while (const NextPoint point = input_.next()) points_.push_back(*point);
+    flagStrays(points_);
     flagRepetitions(points_);
     for (NextPoint point = read(); point;) {
         if (isSynchronized(point->mode)) {

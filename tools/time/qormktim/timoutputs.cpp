@@ -34,9 +34,11 @@ void TimRows::write(double time, double counter, const CharVector& status) {
     time_ = time;
     counter_ = missiontimes::withinRound(counter);
     status_ = status;
-    if (count_++ == 0) firstTime_ = time;
     qorfits::writeRow(table_);
     qorfits::nextRow(table_);
+    if (isRepetition(status)) return;
+    if (count_++ == 0) firstTime_ = time;
+    lastTime_ = time;
 }
 
 GtiRows::GtiRows(qorfits::FilePtr table) : table_(table), row_(table) {

@@ -21,13 +21,14 @@ public:
     /// The counter is brought back into its range.
     void write(double time, double counter, const CharVector& status);
     bool empty() const { return count_ == 0; }
+    /// Of the rows that aren't passed over.
     double firstTime() const { return firstTime_; }
-    double lastTime() const { return time_; }
+    double lastTime() const { return lastTime_; }
 
 private:
     const qorfits::FilePtr table_;
     qorfits::Router row_;
-    double time_ = 0, counter_ = 0, firstTime_ = 0;
+    double time_ = 0, counter_ = 0, firstTime_ = 0, lastTime_ = 0;
     CharVector status_{};
     long long count_ = 0;
 };

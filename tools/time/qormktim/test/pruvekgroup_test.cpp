@@ -29,6 +29,20 @@ std::vector<ClockPoint> pointsWith(const std::vector<double>& counters) {
     return points;
 }
 
+using Readings = std::vector<std::pair<double, double>>;  // counter, time
+
+/// The points that a function flags so that they are passed over.
+std::vector<size_t> flaggedBy(void (*flag)(std::vector<ClockPoint>&), const Readings& readings) {
+    std::vector<ClockPoint> points;
+    for (const auto& [counter, time] : readings)
+        points.push_back({.counter = counter, .time = time});
+    flag(points);
+    std::vector<size_t> found;
+    for (size_t i = 0; i < points.size(); ++i)
+        if (isRepetition(points[i].status)) found.push_back(i);
+    return found;
+}
+
 }  // namespace
 
 TEST(GetGPSMode, ClassifiesAllCombinations) {
@@ -95,7 +109,7 @@ TEST(FlagRepetitions, PassesOverWhatIsKnown) {
     const double round = 4294967296;
     const struct {
         const char* readings;
-        std::vector<std::pair<double, double>> points;  // counter, time
+        Readings points;
         std::vector<size_t> flagged;
     } cases[] = {
         {"in order", {{64, 1}, {128, 2}, {192, 3}}, {}},
@@ -109,16 +123,29 @@ TEST(FlagRepetitions, PassesOverWhatIsKnown) {
         {"neighbours changed places", {{64, 1}, {192, 3}, {128, 2}, {256, 4}}, {1}},
         {"the later part first", {{640, 10}, {704, 11}, {64, 1}, {128, 2}}, {}},
     };
-    for (const auto& [readings, values, flagged] : cases) {
-        std::vector<ClockPoint> points;
-        for (const auto& [counter, time] : values)
-            points.push_back({.counter = counter, .time = time});
-        flagRepetitions(points);
-        std::vector<size_t> found;
-        for (size_t i = 0; i < points.size(); ++i)
-            if (isRepetition(points[i].status)) found.push_back(i);
-        EXPECT_EQ(found, flagged) << readings;
-    }
+    for (const auto& [readings, points, flagged] : cases)
+        EXPECT_EQ(flaggedBy(flagRepetitions, points), flagged) << readings;
+}
+
+TEST(FlagStrays, FindsWhatFitsNeitherNeighbour) {
+    const struct {
+        const char* readings;
+        Readings points;
+        std::vector<size_t> flagged;
+    } cases[] = {
+        {"a wrong counter", {{0, 0}, {64, 1}, {6400, 2}, {192, 3}, {256, 4}}, {2}},
+        {"a wrong time", {{0, 0}, {64, 1}, {128, 100}, {192, 3}, {256, 4}}, {2}},
+        {"a time beyond all", {{0, 0}, {64, 1}, {128, 1e30}, {192, 3}, {256, 4}}, {2}},
+        {"two at once", {{0, 0}, {64, 1}, {6400, 2}, {64000, 3}, {256, 4}, {320, 5}}, {2, 3}},
+        {"both ends", {{6400, 0}, {64, 1}, {128, 2}, {64000, 3}}, {0, 3}},
+        {"neighbours changed places", {{64, 1}, {0, 0}, {128, 2}, {192, 3}}, {0}},
+        {"the clock restarts", {{6400, 0}, {6464, 1}, {0, 2}, {64, 3}}, {}},
+        {"two in a packet share its time",
+         {{0, 0}, {256, 0}, {512, 8}, {768, 8}, {1024, 16}, {1280, 20}},
+         {}},
+    };
+    for (const auto& [readings, points, flagged] : cases)
+        EXPECT_EQ(flaggedBy(flagStrays, points), flagged) << readings;
 }
 
 TEST(ContinueCounters, CountsOnOverWrapsBetweenLegalPoints) {

@@ -219,6 +219,25 @@ TEST_F(QormktimTest, PassesOverPacketsThatComeAgain) {
     }
 }
 
+TEST_F(QormktimTest, PassesOverDamagedPackets) {
+    std::vector<GpsRow> rows;
+    Values expected;
+    for (int time = 100; time <= 200; time += 4) {
+        const bool isDamaged = time == 100 || time == 120 || time == 160 || time == 200;
+        rows.push_back(isDamaged
+                           ? GpsRow{0, 7700, unsynchronized}
+                           : GpsRow{time, time * 64, time < 140 ? synchronized : unsynchronized});
+        expected.push_back(isDamaged ? NAN : time);
+    }
+    writeHousekeeping(rows);
+    ASSERT_EQ(run().status, 0);
+    EXPECT_THAT(column("TIME"),
+                testing::Pointwise(testing::NanSensitiveDoubleNear(1e-6), expected));
+    EXPECT_EQ(std::stod(*readKey(folder / "tim.fits", "TIM_LOOKUP", "TSTART")), 104);
+    EXPECT_EQ(std::stod(*readKey(folder / "tim.fits", "TIM_LOOKUP", "TSTOP")), 196);
+    EXPECT_THAT(readColumn(folder / "gps.gti", "GTIGPS", "STOP"), ElementsAre(136));
+}
+
 TEST_F(QormktimTest, CorrectsLateHousekeepingTimesBesideSynchronisedRows) {
     const struct {
         bool startsSynchronized, endsSynchronized;
