@@ -49,7 +49,8 @@ for direction in directions:
         azimuths.append(f'{direction["AZIMUTH"] or 360:.6g}')
 # A negative first azimuth pairs all with the angles.
 print(f'offaxis="{" ".join(angles)}" roll="-{" ".join(azimuths)}"')
-# The strip imager's response needs a hundred that arrive, and most of 80 keV are lost off the axis.
-fewest = 40000 if unit.startswith('JVD') else 20000
+fewest = 40000 if unit.startswith('JVD') else 20000  # most of 80 keV are lost off the axis
+if unit != 'QMV':  # whose response needs a hundred that arrive from each
+    fewest = min(fewest, 240000 // len(angles))
 print(f'photons={max(PHOTONS // len(angles), fewest)}')
 print(f'regions={shlex.quote(",".join(regions))}')

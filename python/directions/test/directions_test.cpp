@@ -6,11 +6,25 @@
 #include "testing/program.h"
 #include "testing/scratchfolder.h"
 
+using testing::HasSubstr;
+
+namespace {
+
+FitsTable histogram(const std::string& instrument) {
+    return FitsTable("OFFAXISHIST", {{"OFFAXISVAL", "1E"},
+                                     {"AZIMUTH", "1E"},
+                                     {"FRACTION", "1E"},
+                                     {"RA_PNT", "1E"},
+                                     {"DEC_PNT", "1E"},
+                                     {"PA_NOMXP", "1E"}})
+        .key("INSTRUME", instrument);
+}
+
+}  // namespace
+
 TEST(Directions, TheShellTakesThoseOfThisSourceOrNone) {
     const ScratchFolder folder;
-    const std::vector<Column> columns{{"OFFAXISVAL", "1E"}, {"AZIMUTH", "1E"}, {"FRACTION", "1E"},
-                                      {"RA_PNT", "1E"},     {"DEC_PNT", "1E"}, {"PA_NOMXP", "1E"}};
-    const FitsTable none = FitsTable("OFFAXISHIST", columns).key("INSTRUME", "QMV");
+    const FitsTable none = histogram("QMV");
     writeFits(folder / "empty.map", {none});
     writeFits(folder / "good.map",
               {FitsTable(none).row({0.5, 90, 0.75, 0, 0, 0}).row({1.5, 0, 0.25, 0, 0, 0})});
@@ -40,8 +54,21 @@ TEST(Directions, TheShellTakesThoseOfThisSourceOrNone) {
         const ProgramResult result = runProgram("/bin/sh", folder.path(), words,
                                                 {{"PATH", folder.path() + ":/usr/bin:/bin"}});
         EXPECT_EQ(result.out, variables);
-        EXPECT_THAT(result.err, testing::HasSubstr(reason));
+        EXPECT_THAT(result.err, HasSubstr(reason));
     }
     EXPECT_EQ(readText(folder / "notes.txt"), "another's");
     EXPECT_EQ(readText(folder / "\"$HOME\".reg.1"), "region\n");
+}
+
+TEST(Directions, ManyShareTheirPhotons) {
+    const ScratchFolder folder;
+    for (const auto& [instrument, photons] :
+         {std::pair{"ZRP", 10000}, {"JVD1", 10000}, {"QMV", 20000}}) {
+        FitsTable map = histogram(instrument);
+        for (int i = 0; i < 24; ++i) map.row({0.1 * i, 90, 1. / 24, 0, 0, 0});
+        writeFits(folder / "source.map", {map});
+        EXPECT_THAT(runProgram("directions.py", folder.path(), {"source.map"}).out,
+                    HasSubstr("photons=" + std::to_string(photons) + "\n"))
+            << instrument;
+    }
 }
