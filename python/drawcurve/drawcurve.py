@@ -6,16 +6,33 @@ import subprocess
 import sys
 import tempfile
 
-from fitsscript import findTable, numbers, numpy, openFile, picture, replacing
+from fitsscript import SIZES, findTable, numbers, numpy, openFile, picture, replacing
 
 parser = argparse.ArgumentParser(description=__doc__)
 parser.add_argument('curve')
 parser.add_argument('picture', type=picture, help='such as curve.png')
+parser.add_argument('--background', metavar='CURVE', help='with the same bins; it is subtracted')
 arguments = parser.parse_args()
-with openFile(arguments.curve) as file:
-    table = findTable(file, 'RATE')
-    names = ('TIME', 'XAX_E', 'RATE1', 'ERROR1')
-    bins = numpy.column_stack([numbers(table, name) for name in names])
+
+
+def read(name):
+    """A row for each bin: its middle, half its width, its rate and the rate's error."""
+    with openFile(name) as file:
+        table = findTable(file, 'RATE')
+        names = ('TIME', 'XAX_E', 'RATE1', 'ERROR1')
+        bins = numpy.column_stack([numbers(table, name) for name in names])
+    unit = table.header.get('TIMEUNIT')
+    bins[:, 0] += table.header.get('TIMEZERO', 0) * SIZES.get(unit, 1)
+    return bins
+
+
+bins = read(arguments.curve)
+if arguments.background:
+    background = read(arguments.background)
+    if len(background) != len(bins) or (abs(background - bins)[:, :2] > 1e-5).any():
+        sys.exit(f'{arguments.background} has other bins than {arguments.curve}')
+    bins[:, 2] -= background[:, 2]
+    bins[:, 3] = numpy.hypot(bins[:, 3], background[:, 3])
 bins = bins[numpy.isfinite(bins).all(axis=1)]
 if not len(bins):
     sys.exit(f'{arguments.curve} has no bins with a rate')
