@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "imagefile.h"
 #include "profiles.h"
@@ -30,7 +31,11 @@ struct s_psf {
     double largestAngle = 0;  ///< off-axis, of all profiles or images, arcmin
 };
 
-/// The width is for "GAUSSIAN". Throws a Failure.
+/// Whether a name such as "GAUSSIAN" stands for the mission database's Gaussian, and not for a
+/// file.
+bool isGaussian(std::string_view name);
+
+/// The width is for a Gaussian. Throws a Failure.
 s_psf read_psf(const std::string& path, double fwhm, bool debug);
 
 /// What the photon lands away from its place, in arcmin. The latter is its offset from the optical

@@ -119,10 +119,14 @@ void readFile(const std::string& path, bool debug, s_psf& psf) {
 
 }  // namespace
 
+bool isGaussian(std::string_view name) {
+    return simulation::startsWithNoCase(name, "GAUS") && name.find_first_of("./") == name.npos;
+}
+
 s_psf read_psf(const std::string& path, double fwhm, bool debug) {
     s_psf psf;
     psf.fwhm = fwhm;
-    if (simulation::startsWithNoCase(path, "GAUS"))
+    if (isGaussian(path))
         psf.psftype = gaussianPsf;
     else if (!text::isNone(path))
         readFile(path, debug, psf);

@@ -7,6 +7,7 @@
 
 #include "fitscalls/fitscalls.h"
 #include "libzwutils_2.7/inputfile.h"
+#include "psf.h"
 #include "release.h"
 #include "simulation/failure.h"
 #include "simulation/textlines.h"
@@ -122,7 +123,7 @@ void check_calfiles(const s_calfiles& files) {
     requireFile(files.arffile, "ARF");
     requireFile(files.rmffile, "RMF");
     if (!startsWithNoCase(files.intbackfile, "NONE")) requireFile(files.intbackfile, "PHA");
-    if (!startsWithNoCase(files.psffile, "NONE") && !startsWithNoCase(files.psffile, "GAUS"))
+    if (!startsWithNoCase(files.psffile, "NONE") && !isGaussian(files.psffile))
         requireFile(files.psffile, "PSF");
     if (!startsWithNoCase(files.vigfile, "NONE")) requireFile(files.vigfile, "Vignette");
     std::puts("All calibration files located successfully.\n");

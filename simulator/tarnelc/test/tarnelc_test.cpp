@@ -140,6 +140,7 @@ TEST_F(Tarnelc, SaysWhyItStops) {
                    .row({2, 3, null})
                    .row({3, 4, 9})});
     std::ofstream(folder / "text") << "NAXIS1 = 2\nEND\n";
+    std::ofstream(folder / "gauss.txt") << "NAXIS1 = 2\nEND\n";
     std::ofstream(folder / "user.txt") << "10, 20, 0, user, 0, 0, 0-0, missing.txt, 1, 1";
     const std::string source = "10, 20, 0, pl, 2, 1e-11, 0.5-2, none, 1, 1, ";
     std::ofstream(folder / "bare.txt") << source + "image(bare.fits)";
@@ -155,6 +156,8 @@ TEST_F(Tarnelc, SaysWhyItStops) {
         {"arffile=area.fits", "ERROR: row 2 of area.fits has no effective area"},
         {"intbackfile=bad.fits", "could not read internal background."},
         {"psffile=text", "errstatus -1, could not read PSF file text"},
+        {"psffile=gauss.txt", "errstatus -1, could not read PSF file gauss.txt"},
+        {"psffile=gauss.fits", "tarnel: problem accessing PSF file gauss.fits"},
         {"vigfile=text", "errstatus -1, could not read vignetting file text"},
         {"insrcdeffile=user.txt", "source 1 has no spectrum that can be used: missing.txt"},
         {"insrcdeffile=missing.txt", "errstatus -1, problem reading source data."},
