@@ -119,6 +119,7 @@ Profiles textProfiles(const std::vector<std::string>& lines, const ProfileFormat
     if (!isNamed || !header.contains("NAXIS1") || rows < 1 || fields < 2)
         throw Failure(-1, format.textError);
     const std::size_t columns = fields - 1;
+    const double unit = fitscalls::requireFactor("TUNIT1", value("TUNIT1"), format.unit);
     Profiles profiles{
         {}, numbered(header, "ENG", fields - 1), numbered(header, "OFF", fields - 1), {}};
     for (; at < lines.size() && profiles.rowCount() < rows; ++at) {
@@ -127,7 +128,7 @@ Profiles textProfiles(const std::vector<std::string>& lines, const ProfileFormat
         if (numbers.size() <= columns)
             throw Failure(-1, formatted("ERROR: line %zu has %zu values, not %zu\n", at + 1,
                                         numbers.size(), columns + 1));
-        profiles.axis.push_back(leadingNumber(numbers[0]));
+        profiles.axis.push_back(unit * leadingNumber(numbers[0]));
         profiles.columns.resize(columns);
         for (std::size_t i = 0; i < columns; ++i)
             profiles.columns[i].push_back(leadingNumber(numbers[i + 1]));

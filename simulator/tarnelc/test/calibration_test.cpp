@@ -123,6 +123,13 @@ TEST_F(CalibrationFiles, TellTheirUnits) {
     EXPECT_THAT(vignetting.table.axis, ElementsAre(0, 15));
     EXPECT_THAT([&] { read_vignette(write({FitsTable(), inUnit("mm")}), false); },
                 ThrowsMessage<std::runtime_error>(HasSubstr("OFFAXIS must be in arcmin, not mm")));
+    const auto text = [&](const char* unit) {
+        return write("EXTNAME = EEF\nNAXIS1 = 2\nNAXIS2 = 1\nTUNIT1 = '" + std::string(unit) +
+                     "' / radius\nEND\n0.5 1\n");
+    };
+    EXPECT_THAT(read_psf(text("arcmin"), 0, false).profiles.axis, ElementsAre(30));
+    EXPECT_THAT([&] { read_psf(text("mm"), 0, false); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("TUNIT1 must be in arcsec, not mm")));
     const auto images = [](const char* unit) {
         return image("VIGNETTE", {{1, 2}}).key("CUNIT1", unit).key("CUNIT2", "mm");
     };
