@@ -106,10 +106,14 @@ double rowSum(const RmfRecord& matrix, long row) {
 
 /// What turns the area that a file's BACKSCAL counts in into a number of focal-plane pixels.
 double backscalFactor(double first, const std::string& telescope, const s_mdb& mdb) {
-    constexpr double mostPixels = 100;  // larger values are in square arcseconds
-    if (!text::isEqualNoCase(telescope, "zub")) return 1;
-    if (first == 0) std::puts("Resetting ZUB BACKSCAL from 0.0 to 1.0.");
+    constexpr double mostPixels = 100;  // larger values of ZUB are in square arcseconds
+    const bool isZub = text::isEqualNoCase(telescope, "zub");
+    if (isZub && first == 0) std::puts("Resetting ZUB BACKSCAL from 0.0 to 1.0.");
     if (first <= mostPixels) return 1;
+    if (!isZub)
+        throw Failure(-1, formatted("ERROR: the background's BACKSCAL must be its share of the "
+                                    "detector, not %g\n",
+                                    first));
     const double radius = 60 * mdb.FOV_RADIUS;
     const double factor =
         3.141592654 * radius * radius / (3600 * mdb.FOC_XPIXSIZ * 3600 * mdb.FOC_YPIXSIZ);

@@ -162,7 +162,6 @@ TEST(Background, HasRatesForEachChannel) {
         {"rates", "RATE", "ANY", 10, 2, 30},
         {"no scale", "COUNT", "ANY", 10, 0, 6},
         {"a scale in square arcseconds", "COUNT", "Zub", 10, 1000, 0.006 * pixelsInField},
-        {"another telescope's", "COUNT", "ANY", 10, 1000, 0.006},
     };
     for (const auto& [what, kind, telescope, exposure, scale, rate] : cases) {
         PhaRecord spectrum;
@@ -173,6 +172,9 @@ TEST(Background, HasRatesForEachChannel) {
         EXPECT_NEAR(backgroundRates(spectrum, 0, telescope, mdb).rates[0] / rate, 1, 1e-6) << what;
     }
     PhaRecord unexposed;
+    unexposed.BackScaling = {1296};
+    EXPECT_THAT([&] { backgroundRates(unexposed, 0, "ANY", mdb); },
+                ThrowsMessage<simulation::Failure>(HasSubstr("share of the detector, not 1296")));
     unexposed.BackScaling = {1};
     EXPECT_THROW(backgroundRates(unexposed, 0, "ANY", mdb), simulation::Failure);
     unexposed.Hduclas3 = "RATE";
