@@ -228,11 +228,22 @@ InternalBackground backgroundRates(const PhaRecord& spectrum, long firstChannel,
     const double factor = backscalFactor(spectrum.BackScaling.front(), telescope, mdb);
     const double exposure = spectrum.Hduclas3 == "RATE" ? 1 : spectrum.ExposureTime;
     if (!(exposure > 0)) throw Failure(-1, "ERROR: the internal background has no EXPOSURE\n");
-    InternalBackground background{firstChannel, {}};
-    for (std::size_t i = 0; i < spectrum.ChannelValues.size(); ++i) {
-        const double scale = spectrum.BackScaling[i];
-        background.rates.push_back(spectrum.ChannelValues[i] / exposure /
-                                   (scale != 0 ? scale / factor : 1));
+    const std::vector<int>& numbers = spectrum.ChannelNumbers;
+    // Whole spectra count as they stand, even where the first channel's number is wrong.
+    const bool isWhole = std::ranges::adjacent_find(numbers, [](int channel, int next) {
+                             return next != channel + 1;
+                         }) == numbers.end();
+    const std::size_t size = spectrum.ChannelValues.size();
+    InternalBackground background{firstChannel, std::vector<double>(size)};
+    for (std::size_t i = 0; i < size; ++i) {
+        const double count = spectrum.ChannelValues[i], scale = spectrum.BackScaling[i];
+        const std::size_t place = isWhole ? i : numbers[i] - firstChannel;
+        if (place < size)
+            background.rates[place] += count / exposure / (scale != 0 ? scale / factor : 1);
+        else if (numbers[i] != 0 || count != 0)  // those follow the last row of a cut spectrum
+            throw Failure(-1, formatted("ERROR: channel %d of the internal background isn't the "
+                                        "response's\n",
+                                        numbers[i]));
     }
     return background;
 }

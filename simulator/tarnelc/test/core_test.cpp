@@ -171,6 +171,15 @@ TEST(Background, HasRatesForEachChannel) {
         spectrum.BackScaling = {scale};
         EXPECT_NEAR(backgroundRates(spectrum, 0, telescope, mdb).rates[0] / rate, 1, 1e-6) << what;
     }
+    PhaRecord reversed;
+    reversed.ExposureTime = 1;
+    reversed.ChannelNumbers = {3, 2, 0};  // behind a cut spectrum's last row there are zeros
+    reversed.ChannelValues = {5, 4, 0};
+    reversed.BackScaling = {1, 1, 1};
+    EXPECT_THAT(backgroundRates(reversed, 1, "ANY", mdb).rates, testing::ElementsAre(0, 4, 5));
+    reversed.ChannelNumbers = {1, 2, 1300};
+    EXPECT_THAT([&] { backgroundRates(reversed, 1, "ANY", mdb); },
+                ThrowsMessage<simulation::Failure>(HasSubstr("channel 1300 of the internal")));
     PhaRecord unexposed;
     unexposed.BackScaling = {1296};
     EXPECT_THAT([&] { backgroundRates(unexposed, 0, "ANY", mdb); },
