@@ -36,7 +36,9 @@ std::vector<char> findRows(const Params& par, qorfits::FilePtr table) {
     std::vector<char> isGood(qorfits::numRows(table));
     long count = 0;
     int status = 0;
-    if (!isGood.empty())
+    if (fitscalls::filterCreatesFile(par.condition))
+        status = FILE_NOT_CREATED;
+    else if (!isGood.empty())
         fits_find_rows(qorfits::cfitsio(table), const_cast<char*>(par.condition.c_str()), 1,
                        long(isGood.size()), &count, isGood.data(), &status);
     fitscheck::check(status, "can't apply the condition " + par.condition + " to " + par.infile);

@@ -8,7 +8,9 @@ namespace merzoq {
 
 Region readRegion(const std::string& file, WCSdata* image, int& status) {
     SAORegion* read = nullptr;
-    fits_read_rgnfile(fitscalls::PlainName(file).text().c_str(), image, &read, &status);
+    const fitscalls::PlainName plain(file);
+    if (fitscalls::createsFile(plain.text())) status = FILE_NOT_CREATED;
+    fits_read_rgnfile(plain.text().c_str(), image, &read, &status);
     // A failed read has freed the region.
     if (status) return nullptr;
     Region region(read);

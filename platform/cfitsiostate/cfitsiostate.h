@@ -21,6 +21,7 @@ extern "C" int ffpdfl(fitsfile* fits, int* status);
 extern "C" int ffgbyt(fitsfile* fits, LONGLONG count, void* bytes, int* status);
 extern "C" int ffseek(FITSfile* file, LONGLONG place);
 extern "C" int ffread(FITSfile* file, long count, void* bytes, int* status);
+extern "C" int ffimport_file(char* path, char** text, int* status);
 extern "C" fitsfile* gFitsFiles[];
 
 namespace cfitsiostate {
@@ -59,6 +60,19 @@ inline bool isWritable(const fitsfile* file) { return file->Fptr->writemode == R
 /// CFITSIO then takes the table that it leaves for unchanged.
 inline void keepFromWriting(fitsfile* file) { file->Fptr->writemode = READONLY; }
 inline void letWriteAgain(fitsfile* file) { file->Fptr->writemode = READWRITE; }
+
+// Filters
+
+/// The text that "@" and the file's name stand for in a filter. Empty when it can't be read.
+inline std::string readFilter(const std::string& path) {
+    std::string name = path;
+    char* read = nullptr;
+    int status = 0;
+    ffimport_file(name.data(), &read, &status);
+    const std::string text = read ? read : "";
+    std::free(read);
+    return text;
+}
 
 // Unit numbers, by which older callers know open files
 

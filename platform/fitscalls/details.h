@@ -14,6 +14,15 @@ inline constexpr int typeCode = std::is_same_v<T, int>         ? TINT
                                 : std::is_same_v<T, float>     ? TFLOAT
                                                                : TDOUBLE;
 
+/// What CFITSIO reads in a name.
+struct NameParts {
+    char type[FLEN_FILENAME] = "", path[FLEN_FILENAME] = "", output[FLEN_FILENAME] = "",
+         extension[FLEN_FILENAME] = "", rows[FLEN_FILENAME] = "", bins[FLEN_FILENAME] = "",
+         columns[FLEN_FILENAME] = "";
+};
+/// Throws std::runtime_error for a name that CFITSIO can't understand.
+NameParts parse(const std::string& name);
+
 int currentHdu(fitsfile* file);
 bool isTable(fitsfile* file);
 

@@ -17,24 +17,6 @@
 namespace fitscalls {
 namespace {
 
-struct NameParts {
-    char type[FLEN_FILENAME] = "", path[FLEN_FILENAME] = "", output[FLEN_FILENAME] = "",
-         extension[FLEN_FILENAME] = "", rows[FLEN_FILENAME] = "", bins[FLEN_FILENAME] = "",
-         columns[FLEN_FILENAME] = "";
-};
-
-/// What CFITSIO reads in a name.
-NameParts parse(const std::string& name) {
-    NameParts parts;
-    int status = 0;
-    if (name.size() >= FLEN_FILENAME)
-        throw std::runtime_error("the file name is too long: " + name);
-    fits_parse_input_url(const_cast<char*>(name.c_str()), parts.type, parts.path, parts.output,
-                         parts.extension, parts.rows, parts.bins, parts.columns, &status);
-    if (status) throw std::runtime_error("can't understand the file name " + name);
-    return parts;
-}
-
 /// What is selected from the standard input, "-" or "stdin"; nothing for other names.
 std::optional<std::string> selectionFromInput(const std::string& name) {
     for (const std::string input : {"-", "stdin"}) {
@@ -92,6 +74,8 @@ int openAsCalled(const Name& name, int mode, fitsfile** file, int* status) {
     if (name.selection.empty() && isFile(storedPath(name.path)))
         return fits_open_diskfile(file, withPlainStart(name.path).c_str(), mode, status);
     const PlainName plain(name.path, mode);
+    const std::string text = plain.text() + name.selection;
+    if (createsFile(text)) return *status = exists(name.path) ? FILE_NOT_CREATED : FILE_NOT_OPENED;
     // CFITSIO knows open files by their names. One that is being written must be found, not opened
     // again, so it gets the plain name meanwhile. None may keep that: the next file can get it,
     // too.
@@ -99,7 +83,7 @@ int openAsCalled(const Name& name, int mode, fitsfile** file, int* status) {
     if (plain.isOther() && mode == READWRITE &&
         fits_open_diskfile(&whole, withPlainStart(name.path).c_str(), mode, status) == 0)
         cfitsiostate::setFileName(whole, plain.text());
-    fits_open_file(file, (plain.text() + name.selection).c_str(), mode, status);
+    fits_open_file(file, text.c_str(), mode, status);
     if (whole)
         cfitsiostate::setFileName(whole, name.path);
     else if (*status == 0 && isFiltered(name.selection))
@@ -252,6 +236,17 @@ int onUnit(int unit, int* status, Call call) {
 }
 
 }  // namespace
+
+NameParts parse(const std::string& name) {
+    NameParts parts;
+    int status = 0;
+    if (name.size() >= FLEN_FILENAME)
+        throw std::runtime_error("the file name is too long: " + name);
+    fits_parse_input_url(const_cast<char*>(name.c_str()), parts.type, parts.path, parts.output,
+                         parts.extension, parts.rows, parts.bins, parts.columns, &status);
+    if (status) throw std::runtime_error("can't understand the file name " + name);
+    return parts;
+}
 
 std::string statusText(int status) {
     char text[FLEN_STATUS];

@@ -62,6 +62,12 @@ Name split(const std::string& name,
            const std::function<bool(const std::string&)>& isFileThere = isFile);
 /// True when a selection leaves out parts of the file, or changes it.
 bool isFiltered(const std::string& selection);
+/// Whether CFITSIO would write a file where it reads one of that name: the one in parentheses of
+/// "in.gz(notes.txt)", also in a name that a filter holds. Files from others may give such names,
+/// so none is opened.
+bool createsFile(const std::string& name);
+/// The same for a filter, or a condition on rows.
+bool filterCreatesFile(std::string_view filter);
 /// Whether there is a file of that name, packed or not. A selection doesn't count.
 bool exists(const std::string& name);
 

@@ -60,6 +60,33 @@ TEST_F(FitsCalls, WhatIsNotThereIsAnError) {
     }
 }
 
+TEST_F(FitsCalls, ReadingWritesNothing) {
+    for (const char* name : {"in", "x.fits", "x (1)", "run (2)/x.fits"}) {
+        fs::create_directories(fs::absolute(name).parent_path());
+        writeFits(name, {goodTimes(1).key("COPY", "in.gz(!out)")});
+    }
+    pack("in");
+    writeText("row", "START > 0");
+    writeText("f", "gtifilter(\n// the times\n'in(!out)', START)");
+    writeText("g", "gtifilter('x.fits[1][gtifilter(\"in(!out)\", START)]', START)");
+    for (const char* name :
+         {"in.gz(!out)", "in (!out)[1]", "file://in(!out)", "x.fits(!out)[GTI][START > 0]",
+          "x.fits[1][GTIfilter( 'in(!out)', START)]", "x.fits+1[gtifilter(COPY, START)]",
+          "x.fits[1][col X = regfilter(\"in(!out)\", START, STOP)]", "x.fits[1][@f]",
+          "x.fits[1][col START;X(1L)=@f;STOP]", "x.fits[1][@g]"}) {
+        EXPECT_EQ(open(name), nullptr) << name;
+        EXPECT_EQ(status, FILE_NOT_CREATED) << name;
+        EXPECT_FALSE(fs::exists("out")) << name;
+        status = 0;
+    }
+    for (const char* name : {"x (1)[1]", "run (2)/x.fits[GTI][(START>0)&&(STOP>0)]",
+                             "x.fits[1][gtifilter('in.gz', START)]", "x.fits[1][@row]",
+                             "x.fits[1][(#COPY == 'in.gz(!out)') && (START > 0)]"}) {
+        EXPECT_EQ(extension(open(name)), "GTI") << name;
+        EXPECT_EQ(status, 0) << name;
+    }
+}
+
 /// Also of a single letter, which the type holds, too.
 TEST_F(FitsCalls, NamesMayBeginWithTheirType) {
     writeFits("f", {goodTimes(1)});

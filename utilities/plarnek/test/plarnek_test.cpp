@@ -34,11 +34,8 @@ TEST_F(Plarnek, TakesGoodTimesForData) {
 }
 
 TEST_F(Plarnek, AnEmptySelectionChoosesNothing) {
-    for (const char* infile : {"infile=in.fits[]", "infile=in.fits(copy.fits)"}) {
-        EXPECT_EQ(run({infile}).status, 0);
-        EXPECT_THAT(readColumn(folder / "out.fits", "ONE", "A"), ElementsAre(1)) << infile;
-        writeFits(folder / "out.fits", {FitsTable("OLD", {{"A", "1J"}}).row({0})});
-    }
+    EXPECT_EQ(run({"infile=in.fits[]"}).status, 0);
+    EXPECT_THAT(readColumn(folder / "out.fits", "ONE", "A"), ElementsAre(1));
 }
 
 TEST_F(Plarnek, AppendsBehindTheLastHduNotBehindWhatFillsTheFile) {
