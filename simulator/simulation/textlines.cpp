@@ -45,6 +45,7 @@ std::vector<std::string> readLines(const std::string& path) {
     if (!file) throw Failure(-1, "ERROR: can't read " + path + "\n");
     std::vector<std::string> lines;
     for (std::string line; std::getline(file, line);) {
+        if (line.ends_with('\r')) line.pop_back();
         if (line.size() > mostCharacters)
             throw Failure(-1, formatted("ERROR: line %zu of %s has more than %zu characters\n",
                                         lines.size() + 1, path.c_str(), mostCharacters));

@@ -10,7 +10,8 @@ namespace simulation {
 /// How long lines and names may be. Longer ones are refused, never cut.
 inline constexpr std::size_t mostCharacters = 299;
 
-/// Throws a Failure for a file that can't be read and for a line that is too long.
+/// Lines may end as in DOS. Throws a Failure for a file that can't be read and for a line that is
+/// too long.
 std::vector<std::string> readLines(const std::string& path);
 /// The lines whose first character that isn't blank is none of "!", "#", "@" or a letter. The debug
 /// flag reports how many there are.

@@ -1,6 +1,7 @@
 #include "sources.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdio>
 #include <filesystem>
@@ -40,11 +41,12 @@ Line splitLine(std::string_view text) {
         text.remove_prefix(std::min(text.find_first_not_of(','), text.size()));
         if (text.empty()) return line;
         const std::size_t end = std::min(text.find(','), text.size());
-        line.fields.emplace_back(text.substr(0, end));
+        const std::string_view field = text::trimmed(text.substr(0, end));
+        if (!field.empty()) line.fields.emplace_back(field);
         text.remove_prefix(end);
     }
     text.remove_prefix(std::min(text.find_first_not_of(','), text.size()));
-    line.term = text.substr(0, text.find('|'));
+    line.term = text::trimmed(text.substr(0, text.find('|')));
     return line;
 }
 
@@ -63,7 +65,12 @@ private:
     std::string problems_;
 };
 
-/// A name and the arguments in parentheses behind it.
+bool isTerm(std::string_view name) {
+    return std::ranges::any_of(std::array{"pulse", "burst", "extmod", "image"},
+                               [&](auto known) { return text::isEqualNoCase(name, known); });
+}
+
+/// A name and the arguments in parentheses behind it. Further text is a note.
 struct Term {
     explicit Term(const std::string& text) {
         const std::size_t open = text.find('('), close = text.find(')', open);
@@ -75,6 +82,10 @@ struct Term {
             text[at] == ',' ? arguments.push_back(std::exchange(argument, ""))
                             : argument.push_back(text[at]);
         arguments.push_back(argument);
+        for (const std::string_view part : split(std::string_view(text).substr(close + 1), ",;+")) {
+            const std::size_t next = part.find('(');
+            hasOther = hasOther || (next != part.npos && isTerm(part.substr(0, next)));
+        }
     }
 
     int count() const { return static_cast<int>(arguments.size()); }
@@ -85,6 +96,7 @@ struct Term {
 
     std::string name;
     bool isComplete = false;
+    bool hasOther = false;  ///< a second term behind it
     std::vector<std::string> arguments;
 };
 
@@ -255,12 +267,14 @@ void readTerm(const std::string& text, int number, bool debug, SourceList& list,
     const auto tell = [&](const char* what) {
         if (debug) std::printf("Processing %s info.\n", what);
     };
-    const bool isKnown =
-        term.is("pulse") || term.is("burst") || term.is("extmod") || term.is("image");
+    const bool isKnown = isTerm(term.name);
     checks.require(isKnown,
                    "Error: Could not recognize source %d type (extmod, pulse, or image): %s \n",
                    number, term.name.c_str());
     checks.require(!isKnown || term.isComplete, "Error: Source %d has no arguments in (): %s\n",
+                   number, text.c_str());
+    checks.require(!term.hasOther,
+                   "Error: Source %d can have only one of pulse, burst, extmod and image: %s\n",
                    number, text.c_str());
     checks.finish();
     if (term.is("pulse")) {
@@ -313,6 +327,17 @@ void checkFields(const Source& source, const std::string& model, int number) {
     checks.finish();
 }
 
+/// A user's spectrum has its own parameter and flux.
+void requireNumbers(const std::vector<std::string>& fields, int number) {
+    Checks checks;
+    const bool isUser = spectralType(fields[3]) == userSpectrum;
+    for (const int place : {0, 1, 2, 4, 5})
+        checks.require(isNumber(fields[place]) || (isUser && place > 3),
+                       "Error: Source %d has a field that isn't a number: %s\n", number,
+                       fields[place].c_str());
+    checks.finish();
+}
+
 void printSource(const Source& source, const std::string& term, int number) {
     std::printf("Source Number =      %d\nSource RA =          %f\nSource DEC =         %f\n",
                 number, source.ra, source.dec);
@@ -331,6 +356,7 @@ void readSource(const std::string& text, int number, bool debug, SourceList& lis
     if (fields.size() < fieldCount)
         throw Failure(-1, formatted("Error: Source %d has %zu fields, not %zu: %s\n", number,
                                     fields.size(), fieldCount, text.c_str()));
+    requireNumbers(fields, number);
     const auto band = split(fields[6], "-");
     Source source{.ra = leadingNumber(fields[0]),
                   .dec = leadingNumber(fields[1]),

@@ -147,7 +147,7 @@ TEST(RandomNumbers, HaveTheirDistributions) {
 
 TEST(TextLines, AreDataUnlessTheyStartLikeAComment) {
     const ScratchFolder folder;
-    std::ofstream(folder / "list") << "! a\n  # b\n@c\nd 1\n\n \t\n 1 2\n-3,4\n";
+    std::ofstream(folder / "list") << "! a\n  # b\n@c\nd 1\n\n \t\n 1 2\r\n-3,4\n";
     EXPECT_THAT(readDataLines(folder / "list", false), ElementsAre(" 1 2", "-3,4"));
     std::ofstream(folder / "long") << std::string(299, '1') << '\n' << std::string(300, '1');
     EXPECT_THROW(readLines(folder / "long"), Failure);

@@ -26,10 +26,11 @@ SourceList parsed(const std::vector<std::string>& lines) { return parsedSources(
 
 TEST(SourceLists, HaveOneSourceALine) {
     const SourceList list =
-        parsed({"  # a comment", "", " ", "15 0 . 1,,-2, 0, USERspec, 0, 0, 0-0, spec.txt, 2, 9",
+        parsed({"  # a comment", "", " ", "15 0 . 1,,-2, 0, USERspec, none, -, 0-0, spec.txt, 2, 9",
                 start + ", pulse(10, 0.5) | a note", start + ", burst(1,2,3,4)",
-                start + ", BURST(5,0,0,0)", start + ", image(sky.fits[2], 1, 20)"});
-    ASSERT_EQ(list.sources.size(), 5);
+                start + ", BURST(5,0,0,0), a burst (bright)", start + ", image(sky.fits[2], 1, 20)",
+                "\t1,\t2\t, 0,\tmono, 1, 1, 1-2, none, 1, 1,\textmod(flat,0,1)"});
+    ASSERT_EQ(list.sources.size(), 6);
     const Source& user = list.sources[0];
     EXPECT_EQ(user.ra, 150.1);
     EXPECT_EQ(user.dec, -2);
@@ -89,6 +90,11 @@ TEST(SourceLists, TellWhatIsWrong) {
         {start + ",extmod(pow,1,2,2)", "powerlaw must have rmin < rmax"},
         {start + ",extmod(beta,0.5,0,1,0,0,5)", "r_core must be > 0"},
         {start + ",extmod(gauss,1,1,400)", "position angle is out of bounds (0 <= p4 <= 360)"},
+        {"1,2,3x10^22,pl,power,4,1-2,none,1,1",
+         "Error: Source 1 has a field that isn't a number: 3x10^22\n"
+         "Error: Source 1 has a field that isn't a number: power"},
+        {start + ", pulse(10,0.5), a note, extmod(flat,0,1)",
+         "Source 1 can have only one of pulse, burst, extmod and image: pulse(10,0.5),anote,"},
         {start + ",jump(1)", "source 1 type (extmod, pulse, or image): jump"},
     };
     for (const auto& [line, message] : cases)
