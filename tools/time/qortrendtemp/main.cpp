@@ -20,6 +20,7 @@
 using outputcolumns::addColumn;
 using qorlog::fail;
 using qorlog::logInfo;
+using qorlog::logWarning;
 using namespace qortrendtemp;
 using qortime::QorDateTime;
 
@@ -206,6 +207,9 @@ void doWork(const Par& par, Run& run) {
         logInfo(2) << "*** No valid points read; nothing to be done" << std::endl;
         return;
     }
+    if (const size_t strays = leaveOutStrays(measurement.points); strays > 0)
+        logWarning(1) << "Readings of the quartz that are left out, as their frequency is more "
+                      << "than 0.1 % off the median: " << strays << std::endl;
     std::sort(measurement.points.begin(), measurement.points.end());
     writePoints(par.outtemp, measurement.points);
     writeBins(measurement.points, par.tempresol, run.output);

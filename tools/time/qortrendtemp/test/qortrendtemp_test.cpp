@@ -107,6 +107,23 @@ TEST_F(QortrendtempTest, CountsAsFarAsTheColumnGoes) {
     EXPECT_THAT(result.out, HasSubstr("NPTTEMP stops at 32767, the bin at 20 has 32769 points"));
 }
 
+TEST_F(QortrendtempTest, LeavesOutDamagedReadings) {
+    const struct {
+        size_t count;
+        double value, frequency;
+        bool warns;
+    } cases[] = {{2, 0, 64, true}, {2, 129, 64, true}, {6, 0, 32, false}};
+    for (const auto& [count, value, frequency, warns] : cases) {
+        std::vector<std::vector<Cell>> readings(6, {1100, 128});
+        readings.resize(6 + count, {1100, value});
+        writeSmallHousekeeping(readings);
+        const ProgramResult result = run();
+        ASSERT_EQ(result.status, 0) << result.err;
+        EXPECT_THAT(readColumn(folder / "new.fits", "2", "FREQ"), ElementsAre(frequency));
+        EXPECT_EQ(result.err.find("off the median: 2") != std::string::npos, warns);
+    }
+}
+
 TEST_F(QortrendtempTest, PassesOverUselessFiles) {
     writeSmallHousekeeping({{1100, 128}});
     writeFits(folder / "one.fits", {quartzHousekeeping({100}), temperatureHousekeeping({100})});
