@@ -1,11 +1,13 @@
 #pragma once
 
+#include <vector>
+
 #include "qorfits.h"
 
 namespace clockfiles {
 
 /// The clock's temperature in the housekeeping, followed forwards in time. Rows in which the time
-/// or the temperature is null are passed over.
+/// or the temperature is null are passed over, and those with a damaged time.
 class ClockTemperature {
 public:
     struct Sample {
@@ -13,24 +15,20 @@ public:
         double temperature = 0;
     };
 
-    /// Reads the first two samples of the current table. A single one is previous and current.
+    /// Reads the current table. Its first two samples are previous and current; a single one is
+    /// both.
     ClockTemperature(qorfits::FilePtr table, const std::string& timeColumn,
                      const std::string& temperatureColumn);
 
-    int samplesAtStart() const { return samplesAtStart_; }  ///< 0, 1 or 2
+    size_t sampleCount() const { return samples_.size(); }
     /// Goes on until the current sample isn't earlier than the time, or is the last one.
     void advanceTo(double time);
-    const Sample& previous() const { return previous_; }
-    const Sample& current() const { return current_; }
+    const Sample& previous() const { return samples_[current_ > 0 ? current_ - 1 : 0]; }
+    const Sample& current() const { return samples_[current_]; }
 
 private:
-    bool next();
-
-    const qorfits::FilePtr table_;
-    qorfits::Router row_;
-    Sample read_, previous_, current_;
-    char timeNull_ = 0, temperatureNull_ = 0;
-    int samplesAtStart_ = 0;
+    std::vector<Sample> samples_;
+    size_t current_ = 0;
 };
 
 }  // namespace clockfiles

@@ -4,17 +4,17 @@
 #include <stdexcept>
 
 #include "debugmessage.h"
+#include "libqorfits_1.0/openfile.h"
 
 using qorlog::fail;
 using qormktim::debugMessage;
 
 void hce::openHCE(const std::string& file, const std::string& extension,
                   const std::string& timeColumn, const std::string& temperatureColumn, HCE& hce) {
-    closeHCE(hce);
-    hce.fitsFile = std::make_unique<qorfits::OpenFile>(file, extension);
-    hce.samples = std::make_unique<clockfiles::ClockTemperature>(*hce.fitsFile, timeColumn,
-                                                                 temperatureColumn);
-    if (hce.samples->samplesAtStart() == 0)
+    const qorfits::OpenFile table(file, extension);
+    hce.samples =
+        std::make_unique<clockfiles::ClockTemperature>(table, timeColumn, temperatureColumn);
+    if (hce.samples->sampleCount() == 0)
         fail("no clock temperature in " + file + "[" + extension + "]");
 }
 
@@ -31,7 +31,4 @@ double hce::searchHCE(HCE& hce, double time) {
     return isPreviousNearer ? previous.temperature : current.temperature;
 }
 
-void hce::closeHCE(HCE& hce) {
-    hce.samples.reset();
-    hce.fitsFile.reset();
-}
+void hce::closeHCE(HCE& hce) { hce.samples.reset(); }

@@ -4,13 +4,11 @@
 #include <string>
 
 #include "clockfiles/clocktemperature.h"
-#include "libqorfits_1.0/openfile.h"
 
 namespace hce {
 
 /// The housekeeping table with the clock's temperature.
 struct HCE {
-    std::unique_ptr<qorfits::OpenFile> fitsFile;
     std::unique_ptr<clockfiles::ClockTemperature> samples;
 };
 

@@ -162,7 +162,7 @@ void measure(const Par& par, const std::string& name, Run& run) {
     const qorfits::OpenFile housekeeping(name);
     if (!hasRows(housekeeping, par.tempext, "temperature", name)) return;
     clockfiles::ClockTemperature temperature(housekeeping, par.stimecol, par.tempcol);
-    if (temperature.samplesAtStart() < 2) {
+    if (temperature.sampleCount() < 2) {
         logInfo(2) << "  Skipping file because there are fewer than two temperatures in it: "
                    << name << std::endl;
         return;

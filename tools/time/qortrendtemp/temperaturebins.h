@@ -13,8 +13,9 @@ struct Point {
     auto operator<=>(const Point&) const = default;
 };
 
-/// Leaves out points whose frequency is 0.1 % off the median of all, as that of damaged readings.
-/// Returns how many: none where that are more than a quarter. There must be at least one point.
+/// Leaves out points whose frequency is more than 0.1 % off the median, as that of damaged
+/// readings. Returns how many: none where that are more than a quarter. There must be at least one
+/// point.
 size_t leaveOutStrays(std::vector<Point>& points);
 
 struct Bin {

@@ -116,7 +116,9 @@ TEST_F(QormktimTest, RebuildsAFreeRunningClock) {
         rows.push_back(
             {10.0 + 10 * i, isIllegal ? 12345 : counter, isIllegal ? illegal : unsynchronized});
     }
-    FitsTable temperature = temperatureHousekeeping(evenTimes(0, 40000, 8));
+    Values temperatureTimes = evenTimes(0, 40000, 8);
+    temperatureTimes[1] = 1e9;  // a damaged packet
+    FitsTable temperature = temperatureHousekeeping(temperatureTimes);
     temperature.row({40000, null});
     writeFits(folder / "hk.fits",
               {gpsHousekeeping(rows), temperature, quartzHousekeeping(evenTimes(0, 40000, 10))});
