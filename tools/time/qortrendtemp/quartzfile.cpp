@@ -1,11 +1,14 @@
 #include "quartzfile.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "clockfiles/precise.h"
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "qormath.h"
+#include "timedrows/strays.h"
 
 using clockfiles::ClockTemperature;
 using qorlog::fail;
@@ -13,6 +16,16 @@ using qorlog::logInfo;
 using qorlog::logRow;
 
 namespace qortrendtemp {
+namespace {
+
+/// The rows whose time is damaged. One that is too late would have the temperatures pass by.
+std::vector<bool> findStrays(qorfits::FilePtr table, const std::string& timeColumn) {
+    auto times = qorfits::readColumn<double>(table, timeColumn);
+    std::ranges::replace(times, 0, NAN);  // there is no reading then
+    return timedrows::findStrays(times, qorfits::fileName(table));
+}
+
+}  // namespace
 
 QuartzFile::QuartzFile(std::string name, qorfits::FilePtr table, const std::string& valueColumn,
                        const std::string& lowerCounterColumn, const std::string& upperCounterColumn)
@@ -20,6 +33,7 @@ QuartzFile::QuartzFile(std::string name, qorfits::FilePtr table, const std::stri
       table_(table),
       offset_(qorfits::getKeyValDbl(table, "GPSOFFET")),
       period_(qorfits::getKeyValDbl(table, "PERIODCL")),
+      isStray_(findStrays(table, upperCounterColumn)),
       columns_(table) {
     if (!(period_ > 0)) fail("PERIODCL must be positive in " + name_);
     columns_.connectScalar(qorfits::readOnly, lowerCounterColumn, lowerCounter_);
@@ -66,6 +80,8 @@ bool QuartzFile::isMissing() const {
         logRow() << "Row " << row_ << ": skip row with a null value\n";
     else if (upperCounter_ == 0)
         logRow() << "Row " << row_ << ": skip row with Quartz_U32TI = 0\n";
+    else if (isStray_[row_ - 1])
+        logRow() << "Row " << row_ << ": skip row with a damaged time\n";
     else
         return false;
     return true;

@@ -39,6 +39,7 @@ private:
     const std::string name_;
     const qorfits::FilePtr table_;
     double offset_, period_;
+    const std::vector<bool> isStray_;
     qorfits::Router columns_;
     double value_ = 0;
     long long lowerCounter_ = 0, upperCounter_ = 0;

@@ -116,12 +116,12 @@ TEST_F(QormktimTest, RebuildsAFreeRunningClock) {
         rows.push_back(
             {10.0 + 10 * i, isIllegal ? 12345 : counter, isIllegal ? illegal : unsynchronized});
     }
-    Values temperatureTimes = evenTimes(0, 40000, 8);
-    temperatureTimes[1] = 1e9;  // a damaged packet
+    Values temperatureTimes = evenTimes(0, 40000, 8), quartzTimes = evenTimes(0, 40000, 10);
+    temperatureTimes[1] = quartzTimes[1] = 1e9;  // damaged packets
     FitsTable temperature = temperatureHousekeeping(temperatureTimes);
     temperature.row({40000, null});
     writeFits(folder / "hk.fits",
-              {gpsHousekeeping(rows), temperature, quartzHousekeeping(evenTimes(0, 40000, 10))});
+              {gpsHousekeeping(rows), temperature, quartzHousekeeping(quartzTimes)});
     FitsTable packets("TIME_PACKETS", {{"S_TIME", "1D"}, {"L32TI", "1D"}});
     const double start = clock.counter(0), stop = clock.counter(40000) - fullRound;
     packets.row({0, start}).row({40000, stop});
