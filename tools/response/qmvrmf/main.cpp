@@ -57,7 +57,8 @@ void loadModel(Params& par, ResponseModel& model) {
     model.sigmaTable =
         qmvrmf_sigma::load(par.rmfsigma, model.weightings.pixelList, model.weightings.gradeList);
     if (model.size != coreOnly) loadTau(par, model);
-    model.channels = responsematrix::outputChannels(par.eminout, par.deout, par.nchanout);
+    constexpr double piWidth = 0.5;  // eV
+    model.channels = responsematrix::outputChannels(par.eminout, par.deout, par.nchanout, piWidth);
     model.input = responsematrix::inputBins(par.eminin, par.intervals);
 }
 

@@ -11,6 +11,7 @@
 using qorlog::debugLine;
 using qorlog::fail;
 using qorlog::logInfo;
+using qorlog::logWarning;
 
 namespace responsematrix {
 namespace {
@@ -114,11 +115,15 @@ double* Channels::centresFrom(int channel) const {
     return const_cast<double*>(bins.mid.data()) + channel;
 }
 
-Channels outputChannels(double eminout, double deout, double nchanout) {
+Channels outputChannels(double eminout, double deout, double nchanout, double piWidth) {
     requireWidth("deout", deout);
     if (!(nchanout >= 1)) fail("The number of output energy channels is less than one");
     if (nchanout > mostBins)
         fail("The nchanout parameter asks for more than " + std::to_string(mostBins) + " channels");
+    if (deout != piWidth || eminout != 0)
+        logWarning(1) << "The matrix has channels of " << deout << " eV from " << eminout
+                      << " eV on, but those of PI have " << piWidth << " eV and begin at 0."
+                      << std::endl;
     Channels channels{eminout * keV, deout * keV, {}};
     const int count = static_cast<int>(nchanout);
     logInfo(3) << "EBOUND extension energy grid " << std::endl;

@@ -36,7 +36,8 @@ struct Channels {
     /// The centres from a channel on, for libraries that only read them.
     double* centresFrom(int channel) const;
 };
-/// Throws unless there are channels and their width is positive.
-Channels outputChannels(double eminout, double deout, double nchanout);
+/// Throws unless there are channels and their width is positive. Warns where they aren't those of
+/// the instrument's PI, which are piWidth wide (eV): spectra are counted in these.
+Channels outputChannels(double eminout, double deout, double nchanout, double piWidth);
 
 }  // namespace responsematrix

@@ -67,7 +67,8 @@ void initialize(Params& par, Run& run) {
     run.subregions = loadResponseData(par.rmfparam, run.map);
     run.shares = findShares(run.subregions, run.map);
     run.input = responsematrix::inputBins(par.eminin, par.intervals);
-    run.channels = responsematrix::outputChannels(par.eminout, par.deout, par.nchanout);
+    constexpr double piWidth = 6;  // eV
+    run.channels = responsematrix::outputChannels(par.eminout, par.deout, par.nchanout, piWidth);
     createOutput(par, run);
     qorapp::writeParametersToLog();
 }

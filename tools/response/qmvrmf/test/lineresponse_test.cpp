@@ -25,7 +25,7 @@ ResponseModel sampleModel(MatrixSize size) {
                       .fracPeak = {{0.1, 0.1}},
                       .peakEnergy = {1}};
     model.input = responsematrix::inputBins(0, responsematrix::readIntervals("1", "3000"));
-    model.channels = responsematrix::outputChannels(0, 1, 3000);
+    model.channels = responsematrix::outputChannels(0, 1, 3000, 1);
     return model;
 }
 

@@ -185,8 +185,12 @@ TEST_F(Qmvrmf, MakesOnlyTheFilesThatAreNamed) {
 }
 
 TEST_F(Qmvrmf, CanUseTheInputBinsAsChannels) {
-    ASSERT_EQ(run({"useingrd=yes", "eminin=100", "dein=10", "nchanin=80", "whichrmf=S"}).status, 0);
+    const ProgramResult result =
+        run({"useingrd=yes", "eminin=100", "dein=10", "nchanin=80", "whichrmf=S"});
+    ASSERT_EQ(result.status, 0) << result.err;
     EXPECT_EQ(countRows(folder / "out.rmf", "EBOUNDS"), 80);
+    EXPECT_THAT(result.err,
+                HasSubstr("channels of 10 eV from 100 eV on, but those of PI have 0.5"));
     EXPECT_EQ(readColumn(folder / "out.rmf", "EBOUNDS", "E_MIN"),
               readColumn(folder / "out.rmf", "MATRIX", "ENERG_LO"));
     EXPECT_THAT(run({"useingrd=yes", "dein=10,20", "nchanin=5,5"}).err,

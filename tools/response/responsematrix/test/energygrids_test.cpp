@@ -49,16 +49,16 @@ TEST(InputBins, MustHaveAWidth) {
 }
 
 TEST(OutputChannels, StartAbove0) {
-    const Channels channels = outputChannels(0, 0.5, 2.9);
+    const Channels channels = outputChannels(0, 0.5, 2.9, 0.5);
     EXPECT_THAT(channels.bins.low, Pointwise(DoubleNear(1e-12), {0.00005, 0.0005}));
     EXPECT_THAT(channels.bins.high, Pointwise(DoubleNear(1e-12), {0.0005, 0.001}));
     EXPECT_THAT(channels.bins.mid, Pointwise(DoubleNear(1e-12), {0.00025, 0.00075}));
-    EXPECT_NEAR(outputChannels(100, 0.5, 2).bins.low[0], 0.1, 1e-12);
+    EXPECT_NEAR(outputChannels(100, 0.5, 2, 0.5).bins.low[0], 0.1, 1e-12);
 }
 
 TEST(OutputChannels, MustHaveAWidth) {
     for (const double deout : {0., -1., static_cast<double>(NAN)})
-        EXPECT_ANY_THROW(outputChannels(0, deout, 5)) << deout;
+        EXPECT_ANY_THROW(outputChannels(0, deout, 5, 1)) << deout;
     for (const double nchanout : {0.9, -3., 1e12})
-        EXPECT_ANY_THROW(outputChannels(0, 1, nchanout)) << nchanout;
+        EXPECT_ANY_THROW(outputChannels(0, 1, nchanout, 1)) << nchanout;
 }

@@ -10,7 +10,7 @@ namespace {
 
 /// Photons of 5 keV in channels of 5 eV.
 std::vector<double> response(const LineProfile& profile) {
-    const responsematrix::Channels channels = responsematrix::outputChannels(0, 5, 1200);
+    const responsematrix::Channels channels = responsematrix::outputChannels(0, 5, 1200, 5);
     std::vector<double> row(channels.size());
     makeResponse(channels, 5, profile, 1, row);
     return row;

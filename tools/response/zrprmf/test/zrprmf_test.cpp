@@ -8,6 +8,7 @@
 #include "testing/fitstable.h"
 #include "testing/tooltest.h"
 
+using testing::HasSubstr;
 using testing::Optional;
 
 namespace {
@@ -165,6 +166,15 @@ TEST_F(Zrprmf, WarnsOfProfilesForOtherSettings) {
         const std::string warning = std::string("is made for ") + validity;
         EXPECT_EQ((result.out + result.err).find(warning) == std::string::npos, fits) << validity;
     }
+}
+
+TEST_F(Zrprmf, WarnsOfChannelsThatSpectraDoNotHave) {
+    EXPECT_THAT(run({"deout=12", "eminout=300", "chatter=1"}).err,
+                HasSubstr("The matrix has channels of 12 eV from 300 eV on, but those of PI have "
+                          "6 eV and begin at 0."));
+    EXPECT_THAT(run({"deout=12"}).err, HasSubstr("12 eV from 0 eV on"));
+    EXPECT_THAT(run({"deout=6", "eminout=300"}).err, HasSubstr("6 eV from 300 eV on"));
+    EXPECT_EQ(run({"deout=6"}).err, "");
 }
 
 TEST_F(Zrprmf, RefusesWhatItCantUse) {
