@@ -17,6 +17,10 @@ namespace qorvkqarfgen {
 namespace {
 
 void readHistogram(ExposureMap& map) {
+    // Where all pixels were on, the table is empty.
+    if (!qorfits::HDUExists(map.file, exposuremap::partialPixelsName(0)))
+        logWarning(1) << qorfits::fileName(map.file) << " doesn't tell when pixels were off, so "
+                      << "they count all the time: make it with outmaptype=EXPOSURE" << std::endl;
     qorfits::move(map.file, "OFFAXISHIST");
     const long long rows = qorfits::numRows(map.file);
     const long long bins = qorfits::getKeyValLLong(map.file, "NUMEXMAP");
@@ -71,6 +75,10 @@ void readFilter(Par& par, ExposureMap& map) {
     if (!filter)
         logWarning(1) << "FILTER '" << map.filter
                       << "' isn't known; the area is that without a filter" << std::endl;
+    else if (!filter->codeName && !text::isNone(par.fwfile) &&
+             !text::isEqualNoCase(par.fwfile, "QUIRN"))
+        logWarning(1) << "fwfile isn't used, as FILTER of " << par.emapfile << " is '" << map.filter
+                      << "'" << std::endl;
     if (!filter || !filter->codeName) {
         if (!qorgen::strtoupper(map.filter).starts_with("OPEN")) map.filter = "OPEN1";
         return;

@@ -11,7 +11,8 @@
 #include "testing/calibrationdatabase.h"
 #include "testing/tooltest.h"
 
-using testing::DoubleNear, testing::ElementsAre, testing::HasSubstr, testing::Pointwise;
+using testing::DoubleNear, testing::ElementsAre, testing::HasSubstr, testing::Not;
+using testing::Pointwise;
 
 namespace {
 
@@ -106,6 +107,23 @@ TEST_F(Qorvkqarfgen, KnowsWhatStandsBeforeTheCalorimeter) {
         const bool isWarned = run({"instrume=QMV"}).err.find("isn't known") != std::string::npos;
         EXPECT_EQ(isWarned, filter == "Beryl") << filter;
     }
+}
+
+TEST_F(Qorvkqarfgen, WarnsOfAFilterFileThatIsNotUsed) {
+    const char* const warning = "fwfile isn't used, as FILTER of map.fits is ";
+    for (const std::string filter : {"OPEN2", "UNDEF", "BE"}) {
+        writeFits(folder / "map.fits", exposureMap({.instrument = "QMV", .filter = filter}));
+        const ProgramResult result = run({"instrume=QMV", "chatter=1"});
+        EXPECT_EQ(result.err.find(warning + ("'" + filter)) != std::string::npos, filter != "BE");
+        EXPECT_THAT(run({"instrume=QMV", "fwfile=none"}).err, Not(HasSubstr(warning)));
+    }
+}
+
+TEST_F(Qorvkqarfgen, WarnsOfMapsThatDoNotTellWhenPixelsWereOff) {
+    const char* const warning = "map.fits doesn't tell when pixels were off";
+    EXPECT_THAT(run().err, Not(HasSubstr(warning)));
+    writeFits(folder / "map.fits", {exposureMap({}).front()});
+    EXPECT_THAT(run({"chatter=1"}).err, HasSubstr(warning));
 }
 
 TEST_F(Qorvkqarfgen, AddsTheOffAxisBinsByTheirTime) {
