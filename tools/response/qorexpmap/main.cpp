@@ -21,6 +21,7 @@
 using qorlog::fail;
 using qorlog::logInfo;
 using qorlog::logRow;
+using qorlog::logWarning;
 using namespace qorexpmap;
 
 namespace {
@@ -122,6 +123,11 @@ Exposure walkThroughGoodTime(Run& run) {
     Walk walk(run.goodTimes, run.target(), run.grid);
     if (run.attitudes.forEachRow([&](const EHKrow& row) { return walk.add(row); })) walk.end();
     walk.report(!run.pixelTimes.empty());
+    const double goodTime = intervals::length(run.goodTimes);
+    if (walk.exposure() < 0.99 * goodTime)
+        logWarning(1) << text::formatted("The EHK file covers only %.0f of %.0f s of good times, ",
+                                         walk.exposure(), goodTime)
+                      << "so the map tells too little exposure" << std::endl;
     const Pointing mean = walk.meanPointing();
     run.values.m_ra_pnt = mean.ra_pnt;
     run.values.m_dec_pnt = mean.dec_pnt;

@@ -14,6 +14,7 @@
 using qorlog::fail;
 using qorlog::logError;
 using qorlog::logInfo;
+using qorlog::logWarning;
 
 namespace qorexpmap {
 namespace {
@@ -83,6 +84,9 @@ Spectrum readText(const Params& par, const Band& band) {
     Spectrum spectrum;
     for (double energy = 0, weight = 0; file >> energy >> weight;)
         if (band.low <= energy && energy <= band.high) spectrum.add(energy, weight);
+    if (!file.eof())
+        logWarning(1) << par.m_specfile << " is read up to the first text that is no number"
+                      << std::endl;
     return spectrum;
 }
 

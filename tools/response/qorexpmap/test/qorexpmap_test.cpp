@@ -225,6 +225,20 @@ TEST_F(Qorexpmap, MapsTheEfficiencyOfTheCamera) {
     EXPECT_THROW(column("GTIEXP001", "START"), std::runtime_error);
 }
 
+TEST_F(Qorexpmap, WarnsWhereSpectraHoldMoreThanNumbers) {
+    writeAreaCalibration(folder.path(), 6, 6);
+    for (const std::string remark : {"", "# behind beryllium\n"}) {
+        writeText(folder / "spectrum.txt", "2 0.3\n" + remark + "4 0.3\n");
+        const ProgramResult result =
+            run({"outmaptype=EFFICIENCY", "qefile=qe.fits", "contamifile=none", "vigfile=none",
+                 "specmode=SPEC", "specform=ASCII", "specfile=spectrum.txt", "energy=1,5"});
+        ASSERT_EQ(result.status, 0) << result.err;
+        EXPECT_EQ(result.err.find("spectrum.txt is read up to the first text that is no number") !=
+                      std::string::npos,
+                  !remark.empty());
+    }
+}
+
 TEST_F(Qorexpmap, MapsTheEfficiencyOfTheCalorimeterBehindItsFilters) {
     writeAreaCalibration(folder.path(), 6, 6);
     const auto database = writeCalibrationDatabase(
@@ -267,6 +281,7 @@ TEST_F(Qorexpmap, PassesOverRowsWithNulls) {
     const ProgramResult result = run();
     ASSERT_EQ(result.status, 0) << result.err;
     EXPECT_THAT(column("OFFAXISHIST", "TIMEINTERVAL"), ElementsAre(50));
+    EXPECT_THAT(result.err, HasSubstr("The EHK file covers only 50 of 100 s of good times"));
 }
 
 TEST_F(Qorexpmap, CountsGoodTimesOnceInAnyOrder) {
@@ -274,6 +289,7 @@ TEST_F(Qorexpmap, CountsGoodTimesOnceInAnyOrder) {
     writeFits(folder / "ehk.fits", {housekeeping({{110, 80, 20}, {190, 80, 20}, {210, 80, 20}})});
     const ProgramResult result = run();
     ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_EQ(result.err, "");
     EXPECT_THAT(column("OFFAXISHIST", "TIMEINTERVAL"), ElementsAre(100));
     EXPECT_THAT(column("GTIEXP001", "START"), ElementsAre(100, 160));
 }
