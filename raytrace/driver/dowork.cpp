@@ -16,6 +16,7 @@ using engine::PhotonPath;
 using model::Photons, model::toString;
 using qorlog::fail;
 using qorlog::logOut;
+using qorlog::logWarning;
 
 namespace {
 
@@ -245,6 +246,14 @@ long countPhotons(const Run& run) {
     return positions * photons.m_numPhotonEnergies * photons.m_nphotons;
 }
 
+/// Photons that only meet foils at odd angles are far fewer.
+void warnOfLostPhotons(const Run& run) {
+    const double share = double(run.statistics.outsideSurfaceTable) / run.photons.m_totalPhotons;
+    if (share > 0.01)
+        logWarning(1) << std::round(100 * share) << " % of the photons are lost, as they met foils "
+                      << "at angles for which there are no reflectivities" << std::endl;
+}
+
 }  // namespace
 
 void doWork(Run& run) {
@@ -254,6 +263,7 @@ void doWork(Run& run) {
         tracePhotonFile(run);
     else
         traceSource(run);
+    warnOfLostPhotons(run);
     if (run.history) {
         writeHistoryFileHeader(run.history->header(), run.param, run.statistics, run.photons,
                                run.telescope, run.aperture);

@@ -91,6 +91,8 @@ void countReflections(const Course& course, StatResults& statistics) {
 
 bool accumulatePathStatistics(const PhotonPath& path, StatResults& statistics) {
     const Course course = followPath(path, statistics);
+    statistics.outsideSurfaceTable +=
+        path.pathErrorFlag[path.numInteractions] == engine::outsideSurfaceTable;
     statistics.m_nge1tran += course.isTransmitted;
     statistics.m_ncoltran += course.throughBlade;
     statistics.m_nmirtran += course.throughMirror;

@@ -19,6 +19,8 @@ struct StatResults {
     long m_nge1tran = 0, m_nmirtran = 0, m_ncoltran = 0;
     long m_ntotabsd = 0, m_nabobstr = 0, m_nabsdwll = 0, m_ninrhsng = 0, m_nouthsng = 0;
     long m_nabfrntm = 0, m_nabbackm = 0, m_nabedgem = 0, m_nabpcoll = 0, m_nabedgec = 0;
+
+    long outsideSurfaceTable = 0;  ///< has no keyword
 };
 
 /// Whether the photon reached the results plane after one reflection at the front of a primary foil

@@ -36,6 +36,9 @@ inline constexpr int frontSide = 2;
 
 }  // namespace pathcode
 
+/// The error flag of a photon that ends at a foil, as the surface table lacks its grazing angle.
+inline constexpr int outsideSurfaceTable = 999;
+
 /// The path of one photon. Row 0 is its start; the others, up to and including numInteractions, are
 /// its events. Further rows mean nothing.
 struct PhotonPath {
@@ -48,8 +51,8 @@ struct PhotonPath {
     Rows<model::DirectionVector> pathDirs{};  ///< in which the photon arrives
     Rows<PathCode> pathCode{};
     Rows<int> pathVMQObjectID{};  ///< -1 where it isn't an object of the telescope
-    /// 1 when the photon started inside a foil, 998 when there were too many events, 999 for a
-    /// grazing angle outside the surface table; else 0.
+    /// 1 when the photon started inside a foil, 998 when there were too many events,
+    /// outsideSurfaceTable, or 0.
     Rows<int> pathErrorFlag{};
     /// The last grazing angle at a foil, and what scattering added to it.
     Rows<double> pathIncidentAngle{}, pathScatteredAngle{};

@@ -142,7 +142,7 @@ FoilResult PhotonTrace::meetFoil(int object, const ObjectImpact& impact, const L
         interactWithFoil(foil, impact, local.direction, surfaces_, setup_.scattering, angles_);
     const CartesianCoord point = model::pointAlong(position_, direction_, impact.tImpact);
     record({result.event, pathcode::blade + foil.m_part, impact.firstFace + 1}, point, object);
-    if (result.outsideTable) path_.pathErrorFlag[currentRow()] = 999;
+    if (result.outsideTable) path_.pathErrorFlag[currentRow()] = outsideSurfaceTable;
     if (result.event == pathcode::ended) return result;
     position_ = point;
     if (result.event != pathcode::transmitted)

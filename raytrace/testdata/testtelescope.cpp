@@ -5,8 +5,6 @@
 
 namespace {
 
-const std::vector<double> angles{0, 0.01, 0.1, 0.5, 1.6};
-
 FitsTable withMission(FitsTable table) {
     return table.key("TELESCOP", std::string("QORVAN"))
         .key("INSTRUME", std::string("XRT1"))
@@ -175,6 +173,7 @@ std::vector<FitsTable> descriptionTables(const TestTelescope& telescope) {
 }
 
 std::vector<FitsTable> frontTables(const TestTelescope& telescope) {
+    const std::vector<double>& angles = telescope.angles;
     const std::string list = std::to_string(angles.size()) + "D";
     FitsTable reflectivity = withMission({"REFLECTIVITY",
                                           {{"ENERGY", "1D", "keV"},

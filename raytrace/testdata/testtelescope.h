@@ -59,8 +59,9 @@ struct TestTelescope {
     double density = 10;            ///< g/cm^3
     // Reflectivities at all angles and energies.
     double frontReflectivity = 1, backReflectivity = 0, bladeReflectivity = 0;
-    /// keV
-    std::vector<double> energies{0.5, 1, 2, 4, 8};
+    // Those that the reflectivity file has.
+    std::vector<double> energies{0.5, 1, 2, 4, 8};       ///< keV
+    std::vector<double> angles{0, 0.01, 0.1, 0.5, 1.6};  ///< of the foils' fronts, rad
 };
 
 /// The tables of the telescope description file, MIRROR first.

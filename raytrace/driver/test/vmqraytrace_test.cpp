@@ -94,6 +94,17 @@ TEST_F(RayTrace, ShellHasTheAreaThatItShows) {
     EXPECT_EQ(keyword("TOTNPHOT"), 20000);
 }
 
+TEST_F(RayTrace, WarnsOfAnglesWithoutReflectivities) {
+    TestTelescope telescope({60});  // whose foils photons meet at 0.0027 rad
+    EXPECT_EQ(trace(telescope).err, "");
+    telescope.angles = {0, 0.002};
+    for (const char* mode : {"fastmode=no", "fastmode=super"})
+        EXPECT_THAT(
+            trace(telescope, {"annulus=60 60.1 0 360", mode, "chatter=1"}).err,
+            HasSubstr("100 % of the photons are lost, as they met foils at angles for which"))
+            << mode;
+}
+
 TEST_F(RayTrace, WarnsOfARectangleThatItReplaces) {
     const TestTelescope telescope({60});
     for (const auto& [rectangle, isReplaced] :
