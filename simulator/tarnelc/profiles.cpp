@@ -123,7 +123,7 @@ Profiles textProfiles(const std::vector<std::string>& lines, const ProfileFormat
     Profiles profiles{
         {}, numbered(header, "ENG", fields - 1), numbered(header, "OFF", fields - 1), {}};
     for (; at < lines.size() && profiles.rowCount() < rows; ++at) {
-        const auto numbers = split(lines[at], " \t\r");
+        const auto numbers = split(lines[at], " \t");
         if (numbers.empty()) continue;
         if (numbers.size() <= columns)
             throw Failure(-1, formatted("ERROR: line %zu has %zu values, not %zu\n", at + 1,
