@@ -16,8 +16,12 @@ namespace {
 
 /// By the response at the energy with the largest area.
 double estimatedEvents(const Inputs& inputs) {
+    // A user's spectrum has its own flux, so that of the list may be any number.
+    constexpr double brightest = 1e-5;  // of real sources, erg/cm2/s
     double flux = 0;
-    for (const Source& source : inputs.sources) flux += source.flux_par;
+    for (const Source& source : inputs.sources)
+        if (source.spec_type != userSpectrum || source.flux_par < brightest)
+            flux += source.flux_par;
     const auto largest = std::ranges::max_element(inputs.area);
     const double energy = inputs.energies.centres[largest - inputs.area.begin()];
     return inputs.observation.exposure * flux * *largest / (energy * simulation::ergPerKev);

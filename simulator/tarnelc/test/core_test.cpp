@@ -91,6 +91,17 @@ TEST(Plan, SplitsTheExposure) {
     }
 }
 
+TEST(Plan, DoesWithoutTheFluxOfUsersSpectra) {
+    Inputs inputs = testInputs();
+    inputs.observation.flagsubex = true;
+    inputs.observation.subexposure = 1e9;
+    inputs.sources[0].spec_type = userSpectrum;
+    inputs.sources[0].flux_par = 1;
+    EXPECT_EQ(planExposures(inputs).size(), 1);
+    inputs.sources[0].flux_par = 6.0082e-8 * 1.001;  // may be right: 2.5 million events
+    EXPECT_EQ(planExposures(inputs).size(), 5);
+}
+
 TEST(Simulation, EndsBeforeItTakesAllMemory) {
     Inputs inputs = testInputs();
     inputs.sources[0].flux_par = 1e13;  // for 1e-13
