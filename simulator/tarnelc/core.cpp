@@ -56,7 +56,8 @@ public:
           write_(write),
           debug_(debug),
           telescope_(inputs.observation, inputs.mdb, inputs.vignetting, inputs.psf, random),
-          channels_(inputs.response.matrix) {}
+          channels_(inputs.response.matrix),
+          yields_(inputs.sources.size()) {}
 
     void simulate(const Slice& slice) {
         for (std::size_t i = 0; i < inputs_.sources.size(); ++i) addSource(i, slice);
@@ -86,6 +87,7 @@ public:
         if (inputs_.observation.dtpileup > 0)
             std::printf("Number of piled-up source events = %ld\n", piledUp_);
         std::puts("");
+        tellMissing();
     }
 
 private:
@@ -93,6 +95,21 @@ private:
         write_(std::span(events_).first(count));
         events_.erase(events_.begin(), events_.begin() + static_cast<long>(count));
         written_ += static_cast<long>(count);
+    }
+
+    /// Faint sources may have no events by chance, and those of a background lie beside the
+    /// detector, too.
+    void tellMissing() const {
+        constexpr double surelySeen = 20;
+        std::string numbers;
+        for (std::size_t i = 0; i < inputs_.listed; ++i) {
+            const auto& [expected, events] = yields_[i];
+            if (events == 0 && (expected == 0 || expected > surelySeen))
+                numbers += (numbers.empty() ? "" : ", ") + std::to_string(i + 1);
+        }
+        if (!numbers.empty())
+            std::printf("WARNING: these sources of the list have no events: number %s\n",
+                        numbers.c_str());
     }
 
     std::vector<double> spectrumOf(const Source& source, std::size_t index,
@@ -125,10 +142,14 @@ private:
         const ArrivalTimes times =
             arrivalTimes(source, slice, inputs_.bursts, inputs_.observation.exposure);
         lost_ = 0;
+        const std::size_t first = events_.size();
         for (std::size_t bin = 0; bin < spectrum.size(); ++bin) {
             const double expected = inputs_.area[bin] * slice.length * spectrum[bin];
-            if (expected > 0) addPhotons(origin, times, inputs_.energies.centres[bin], expected);
+            if (!(expected > 0)) continue;
+            addPhotons(origin, times, inputs_.energies.centres[bin], expected);
+            yields_[index].expected += expected;
         }
+        yields_[index].events += events_.size() - first;
         if (debug_)
             std::printf("  nn_source = %ld\n  nn_out = %ld\n  nev = %ld\n  pi_discarded = %ld\n",
                         total() - background_, lost_, total(), undetected_);
@@ -247,6 +268,11 @@ private:
     std::vector<Event> events_;  // that aren't written yet
     long written_ = 0, background_ = 0, undetected_ = 0, piledUp_ = 0;
     long lost_ = 0;  // of the present source's photons
+    struct Yield {
+        double expected = 0;  // photons
+        std::size_t events = 0;
+    };
+    std::vector<Yield> yields_;  // of each source
 };
 
 }  // namespace

@@ -23,6 +23,7 @@ struct Inputs {
     Response response;
     std::optional<InternalBackground> background;
     std::vector<Source> sources;
+    std::size_t listed = 0;  ///< how many of them, the first ones, the user has listed
     BurstTable bursts;
     TorusTemplates torus;
 };

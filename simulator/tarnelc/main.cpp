@@ -195,7 +195,7 @@ private:
             readList(files.psbackfile, "problem reading point source background data.");
         const SourceList diffuse =
             readList(files.difbackfile, "problem reading diffuse source background data.");
-        const std::size_t firstPoint = sources_.sources.size();
+        const std::size_t firstPoint = inputs_.listed = sources_.sources.size();
         sources_.append(points);
         sources_.append(diffuse);
         if (par_.debug) printSpatialRows("CONCATENATED SD MATRIX:", sources_.sources);

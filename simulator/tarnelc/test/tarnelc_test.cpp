@@ -74,6 +74,17 @@ TEST_F(Tarnelc, GoodTimesAreTheExposureWithoutAnEventToo) {
     EXPECT_THAT(readColumn(folder / "sim.fits", "GTI", "STOP"), ElementsAre(500));
 }
 
+TEST_F(Tarnelc, TellsOfSourcesWithoutEvents) {
+    list(
+        "10, 20, 0, pl, 2, 1e-11, 0.5-2, none, 1, 1\n"
+        "12, 20, 0, pl, 2, 1e-11, 0.5-2, none, 1, 1\n"     // beside the detector
+        "12, 20, 0, pl, 2, 1e-14, 0.5-2, none, 1, 1\n"     // some photons, which may be lost
+        "10, 20, 0, mono, 80, 1e-11, 60-90, none, 1, 1");  // beside the response
+    std::ofstream(folder / "background.txt") << "12, 20, 0, pl, 2, 1e-11, 0.5-2, none, 1, 1\n";
+    EXPECT_THAT(run({"psbackfile=background.txt"}).out,
+                HasSubstr("WARNING: these sources of the list have no events: number 2, 4\n"));
+}
+
 TEST_F(Tarnelc, KeepsItsAnswers) {
     ASSERT_EQ(run({"roll=30"}).status, 0);
     EXPECT_THAT(run({"outfile=other"}).out, HasSubstr("ROLL): 10.000000, 20.000000, 30.000000\n"));
