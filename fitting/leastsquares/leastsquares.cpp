@@ -288,13 +288,10 @@ Minimum descend(std::vector<Variable> variables, const Residuals& residuals, int
 }
 
 Minimum minimise(const std::vector<Variable>& variables, const Residuals& residuals, int iterations,
-                 double precision) {
+                 double precision, const std::vector<Variable>& others) {
     std::optional<Minimum> lowest;
     std::exception_ptr failure;
-    for (const auto& [factor, damping] : starts) {
-        std::vector<Variable> begin = variables;
-        for (auto& [value, low, high, step] : begin)
-            if (low > 0 && high > 10 * low) value = std::clamp(factor * value, low, high);
+    const auto search = [&](const std::vector<Variable>& begin, double damping) {
         try {
             const Minimum next = descend(begin, residuals, iterations, precision, damping);
             if (!lowest || next.sum < lowest->sum - precision) lowest = next;
@@ -302,7 +299,14 @@ Minimum minimise(const std::vector<Variable>& variables, const Residuals& residu
             // A model may overflow far from the values that it was told to begin with.
             failure = std::current_exception();
         }
+    };
+    for (const auto& [factor, damping] : starts) {
+        std::vector<Variable> begin = variables;
+        for (auto& [value, low, high, step] : begin)
+            if (low > 0 && high > 10 * low) value = std::clamp(factor * value, low, high);
+        search(begin, damping);
     }
+    if (!others.empty()) search(others, starts[0].damping);
     if (!lowest) std::rethrow_exception(failure);
     return *lowest;
 }

@@ -34,9 +34,10 @@ Minimum descend(std::vector<Variable> variables, const Residuals& residuals, int
                 double precision, double damping);
 
 /// The lowest of the minima that several searches find; it throws only if all of them do. To go on
-/// after the last iteration, descend from there with its damping.
+/// after the last iteration, descend from there with its damping. One more search begins with the
+/// other variables, if there are any.
 Minimum minimise(const std::vector<Variable>& variables, const Residuals& residuals, int iterations,
-                 double precision);
+                 double precision, const std::vector<Variable>& others = {});
 
 /// The covariance of variables at the minimum, for residuals in standard deviations; 0 for what is
 /// held or has hardly an effect of its own.

@@ -74,6 +74,13 @@ void scaleNorms() {
         norm->setValue(std::clamp(norm->value() * factor, norm->value('b'), norm->value('t')));
 }
 
+std::vector<const void*> identitiesOfSpectra() {
+    std::vector<const void*> identities;
+    for (const auto& spectrum : QXContainer::datasets->all())
+        identities.push_back(spectrum->identity.address());
+    return identities;
+}
+
 /// Without a response, a model would count nothing in any channel, whatever its flux.
 void requireResponses() {
     for (const auto& spectrum : QXContainer::datasets->all())
@@ -195,13 +202,25 @@ bool Fit::goesOn() const {
     return answer.starts_with('y') || answer.starts_with('Y');
 }
 
-Minimum Fit::search(const std::vector<Parameter*>& parameters) {
+std::vector<Variable> Fit::beginAgain(const std::vector<Parameter*>& parameters) const {
+    if (std::ranges::all_of(parameters, [](const Parameter* parameter) {
+            return parameter->value() == parameter->givenValue();
+        }))
+        return {};
+    scaleNorms();
+    std::vector<Variable> left = variables(parameters);
+    for (Parameter* parameter : parameters) parameter->setValue(parameter->givenValue());
+    return left;
+}
+
+Minimum Fit::search(const std::vector<Parameter*>& parameters,
+                    const std::vector<Variable>& others) {
     const auto residuals = [&](const std::vector<double>& values) {
         setValues(parameters, values);
         return withPriors(terms(statisticName));
     };
     Minimum minimum =
-        leastsquares::minimise(variables(parameters), residuals, iterations, precision);
+        leastsquares::minimise(variables(parameters), residuals, iterations, precision, others);
     setValues(parameters, minimum.values);
     while (!minimum.isReached && goesOn()) {
         minimum = leastsquares::descend(variables(parameters), residuals, iterations, precision,
@@ -232,10 +251,12 @@ void Fit::perform() {
     requireResponses();
     if (free.empty()) throw YellowAlert("There are no free parameters to fit.");
     RestoredValues before(free);
+    const std::vector<const void*> spectra = identitiesOfSpectra();
+    const auto left = spectra == fittedSpectra_ ? std::vector<Variable>() : beginAgain(free);
     scaleNorms();
     bool isReached = false;
     try {
-        const Minimum minimum = search(free);
+        const Minimum minimum = search(free, left);
         isReached = minimum.isReached;
         covariance_ = covarianceOf(free, minimum.isHeld);
     } catch (const std::domain_error& error) {
@@ -243,6 +264,7 @@ void Fit::perform() {
     }
     before.dismiss();
     fitted_.assign(free.begin(), free.end());
+    fittedSpectra_ = spectra;
     for (std::size_t i = 0; i < free.size(); ++i)
         free[i]->errors = errorsOf(*free[i], std::sqrt(covariance_[i][i]));
     if (!isReached) tcout << "The fit was ended before its minimum.\n";

@@ -60,7 +60,12 @@ private:
     std::valarray<double> terms(const std::string& statisticName) const;
     std::valarray<double> priorTerms() const;
     std::valarray<double> withPriors(const std::valarray<double>& terms) const;
-    Minimum search(const std::vector<Parameter*>& parameters);
+    /// Gives parameters back the values that they had before any fit, and returns what the last fit
+    /// has left, if that differs. Where other spectra have led them, as one without a source, there
+    /// may be no way back.
+    std::vector<Variable> beginAgain(const std::vector<Parameter*>& parameters) const;
+    /// The other variables are a further place to begin, if there are any.
+    Minimum search(const std::vector<Parameter*>& parameters, const std::vector<Variable>& others);
     Matrix covarianceOf(const std::vector<Parameter*>& parameters,
                         const std::vector<bool>& isHeld) const;
     bool goesOn() const;
@@ -68,6 +73,7 @@ private:
     void report() const;
 
     std::vector<const Parameter*> fitted_;
+    std::vector<const void*> fittedSpectra_;  // addresses of their identities
     Matrix covariance_;
 };
 

@@ -42,7 +42,11 @@ double Prior::statistic(double value, double lowest) const {
 
 Parameter::Parameter(const ParameterDescription& description, const std::string& scope, int number,
                      Lookup lookup)
-    : description_(description), scope_(scope), number_(number), lookup_(lookup) {
+    : description_(description),
+      given_(description.setting.value),
+      scope_(scope),
+      number_(number),
+      lookup_(lookup) {
     isFrozen_ = description_.setting.step <= 0;
     description_.setting.step = std::abs(description_.setting.step);
     allParameters().insert(this);
@@ -93,6 +97,7 @@ void Parameter::modify(const std::string& text) {
                               "\"; it is now " + settingText() + ".");
         link_.reset();
         description_.setting = *setting;
+        given_ = setting->value;
         isFrozen_ = setting->step <= 0;
         description_.setting.step = std::abs(setting->step);
     }
@@ -101,6 +106,7 @@ void Parameter::modify(const std::string& text) {
 
 void Parameter::restore(const State& state) {
     description_.setting = state.setting;
+    given_ = state.given;
     isFrozen_ = state.isFrozen;
     link_ = state.link;
     errors = state.errors;
@@ -131,7 +137,7 @@ void Parameter::untie() {
     if (!link_) return;
     const auto& limits = description_.setting.limits;
     const double last = value();
-    description_.setting.value =
+    given_ = description_.setting.value =
         std::isfinite(last) ? std::clamp(last, limits.front(), limits.back()) : limits.front();
     link_.reset();
 }

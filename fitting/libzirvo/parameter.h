@@ -61,14 +61,17 @@ public:
     /// All that modify changes.
     struct State {
         ParameterSetting setting;
+        double given;
         bool isFrozen;
         std::shared_ptr<const Link> link;
         FitErrors errors;
     };
-    State state() const { return {description_.setting, isFrozen_, link_, errors}; }
+    State state() const { return {description_.setting, given_, isFrozen_, link_, errors}; }
     void restore(const State& state);
     /// For fits: only the value changes.
     void setValue(double value) { description_.setting.value = value; }
+    /// The value before any fit has changed it.
+    double givenValue() const { return given_; }
 
     bool isFrozen() const { return isFrozen_; }
     void setFrozen(bool isFrozen);
@@ -84,6 +87,7 @@ private:
     void setLink(const std::string& text);
 
     ParameterDescription description_;
+    double given_;
     const std::string scope_;
     const int number_;
     const Lookup lookup_;

@@ -29,6 +29,17 @@ TEST(LeastSquares, SearchesThatFailAreLeftOutUnlessAllDo) {
     EXPECT_THROW(minimumOfModelFrom(200), std::domain_error);
 }
 
+TEST(LeastSquares, OneSearchBeginsWithTheOtherVariables) {
+    const auto residuals = [](const Values& x) -> std::valarray<double> {
+        return {std::abs(x[0]) - 3, x[0] > 0 ? 1.0 : 0.0};
+    };
+    const auto minimumFrom = [&](double other) {
+        return minimise({{2, -10, 10, 1e-5}}, residuals, 100, 1e-5, {{other, -10, 10, 1e-5}});
+    };
+    EXPECT_NEAR(minimumFrom(-2).values[0], -3, 1e-3);
+    EXPECT_NEAR(minimumFrom(2).values[0], 3, 1e-3);
+}
+
 TEST(LeastSquares, ErrorsDontDependOnTheStep) {
     const auto residuals = [](const Values& x) -> std::valarray<double> {
         return {100 * (std::exp(x[0]) - 2)};

@@ -79,6 +79,18 @@ class Fits(EngineTest):
         found = engine.getParTuple(self.model, 2, 0)
         self.assertEqual((found[0][0], found[1], found[8]), (0, -1, 'at limit'))
 
+    def test_fits_in_a_loop(self):
+        """A spectrum without a source leaves parameters where others find no way back."""
+        write_spectrum('none.pha', [0] * 4, 10.0, RESPFILE='a.rmf', ANCRFILE='a.arf')
+        engine.createModel('bremsstrahlung', '', 1)
+        engine.doZirvoCmd(['statistic', 'cash'])
+        statistics = []
+        for name in ('fit.pha', 'none.pha', 'fit.pha'):
+            engine.dataCmd(['1', name])
+            engine.doZirvoCmd(['fit'])
+            statistics.append(engine.getStatistic())
+        self.assertAlmostEqual(statistics[0], statistics[2], 3)
+
     def test_faint_source(self):
         write_spectrum('faint.pha', [520, 640, 610, 570], 1e9, RESPFILE='a.rmf', ANCRFILE='a.arf')
         engine.dataCmd(['1', 'faint.pha'])
