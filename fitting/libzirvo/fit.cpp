@@ -58,6 +58,13 @@ std::vector<Parameter*> scalingNorms() {
 
 /// A fit that begins with about the right flux saves a third of its steps.
 void scaleNorms() {
+    const std::vector<Parameter*> norms = scalingNorms();
+    const auto set = [](Parameter* norm, double value) {
+        norm->setValue(std::clamp(value, norm->value('b'), norm->value('t')));
+    };
+    // No factor leads away from 0.
+    if (std::ranges::all_of(norms, [](const Parameter* norm) { return norm->value() == 0; }))
+        for (Parameter* norm : norms) set(norm, 1);
     double product = 0, square = 0;
     for (const auto& spectrum : QXContainer::datasets->all()) {
         const RealArray errors = spectrum->netErrors(), data = spectrum->netRates() / errors,
@@ -70,8 +77,7 @@ void scaleNorms() {
     }
     const double factor = product / square;
     if (!std::isfinite(factor) || factor <= 0) return;
-    for (Parameter* norm : scalingNorms())
-        norm->setValue(std::clamp(norm->value() * factor, norm->value('b'), norm->value('t')));
+    for (Parameter* norm : norms) set(norm, norm->value() * factor);
 }
 
 std::vector<const void*> identitiesOfSpectra() {

@@ -91,6 +91,11 @@ class Fits(EngineTest):
             statistics.append(engine.getStatistic())
         self.assertAlmostEqual(statistics[0], statistics[2], 3)
 
+    def test_start_from_a_norm_of_0(self):
+        engine.doZirvoCmd(['statistic', 'cash'])
+        engine.setPars(self.model, (2,), ('0',), 1)
+        self.assertBestFit((1.489643, 8.352884), (0.052330, 0.426920), 4.882586)
+
     def test_faint_source(self):
         write_spectrum('faint.pha', [520, 640, 610, 570], 1e9, RESPFILE='a.rmf', ANCRFILE='a.arf')
         engine.dataCmd(['1', 'faint.pha'])
