@@ -13,6 +13,7 @@ namespace zarquen {
 HiMap::HiMap(const std::string& name) : file_(name) {
     if (file_.status) throw Failure(" Error opening input file " + name, file_.status);
     readAxes();
+    requireGalactic();
     Coordinates& c = wcs_;
     fits_read_img_coord(file_.handle, &c.xReference, &c.yReference, &c.xPixel, &c.yPixel, &c.xStep,
                         &c.yStep, &c.rotation, c.projection, &file_.status);
@@ -27,6 +28,13 @@ void HiMap::readAxes() {
     if (axisCount_ >= 2) fits_get_img_size(file_.handle, 2, axes_, &file_.status);
     if (file_.status) throw Failure(" Error getting the primary header", file_.status);
     if (axisCount_ < 2 || axes_[0] < 1 || axes_[1] < 1) throw Failure(" Error: Not a 2D image");
+}
+
+void HiMap::requireGalactic() {
+    const std::string axis = fitscalls::readKey<std::string>(file_.handle, "CTYPE1").value_or("");
+    for (const char* other : {"RA", "DEC", "ELON", "ELAT"})
+        if (axis.starts_with(other))
+            throw Failure(" The map must be in galactic coordinates, not " + axis);
 }
 
 Pixel HiMap::toPixel(const Galactic& position) const {

@@ -41,6 +41,7 @@ public:
 
 private:
     void readAxes();
+    void requireGalactic();
 
     zwutils::InputFile file_;
     int axisCount_ = 0;  ///< those behind the second stay at their first pixel

@@ -8,13 +8,14 @@ using testing::HasSubstr;
 namespace {
 
 /// Pixels of two degrees that hold x + 1000 y, but for the blank one.
-FitsTable skyMap(double referencePixel, int blankX = 0, int blankY = 0) {
+FitsTable skyMap(double referencePixel, int blankX = 0, int blankY = 0,
+                 const std::string& axis = "GLON-CAR") {
     std::vector<std::vector<double>> rows(90, std::vector<double>(180));
     for (int y = 1; y <= 90; ++y)
         for (int x = 1; x <= 180; ++x)
             rows[y - 1][x - 1] = x == blankX && y == blankY ? -1 : x + 1000. * y;
     FitsTable map = FitsTable::image("", rows);
-    map.key("CTYPE1", std::string("GLON-CAR")).key("CTYPE2", std::string("GLAT-CAR"));
+    map.key("CTYPE1", axis).key("CTYPE2", std::string("GLAT-CAR"));
     map.key("CRVAL1", 0.0).key("CRPIX1", referencePixel).key("CDELT1", -2.0);
     map.key("CRVAL2", 0.0).key("CRPIX2", 45.5).key("CDELT2", 2.0);
     return map;
@@ -66,6 +67,7 @@ TEST_F(Zarquen, LeavesOutPixelsWithoutADensity) {
 
 TEST_F(Zarquen, RefusesWhatItCannotLookUp) {
     writeFits(folder / "far.fits", {skyMap(1e19)});
+    writeFits(folder / "equator.fits", {skyMap(1, 0, 0, "RA---CAR")});
     const struct {
         std::vector<std::string> changes;
         const char* message;
@@ -76,6 +78,7 @@ TEST_F(Zarquen, RefusesWhatItCannotLookUp) {
         {{"map=line.fits[ROWS]"}, "Not a 2D image"},
         {{"map=none.fits", "usemap=2"}, "Error opening input file none.fits"},
         {{"map=far.fits"}, "The requested position is outside the map"},
+        {{"map=equator.fits"}, " The map must be in galactic coordinates, not RA---CAR"},
         {{"disio=-1"}, "Error reading DISIO: parameter disio"},
     };
     for (const auto& [changes, message] : cases) expectError(changes, message);
