@@ -61,6 +61,7 @@ int keepRows(fitsfile* file, const std::vector<long>& places) {
     fitscalls::requireListsWithin(file, &status);  // while the file is as it was
     fitscalls::copyRows(file, rows, file, 1, &status);
     fits_delete_rows(file, std::ssize(rows) + 1, std::ssize(places) - std::ssize(rows), &status);
+    if (fitscalls::readKey<std::string>(file, "DATASUM")) fits_write_chksum(file, &status);
     return status;
 }
 

@@ -7,6 +7,7 @@
 #include "highfits/test/fitstest.h"
 #include "testing/calibrationdatabase.h"
 #include "testing/captured.h"
+#include "testing/checksums.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -46,7 +47,9 @@ TEST_F(FitsTest, RowsOutsideGoodTimesAreRemoved) {
         for (const auto& [start, stop] : intervals) table.row({start, stop});
         writeFits(events, {FitsTable(), times, FitsTable("NEXT", {{"A", "1J"}}).row({7})});
         writeFits(good, {FitsTable(), table});
+        addChecksums(events);
         EXPECT_EQ(FilterTimesByGTI(events.c_str(), "EVENTS", good.c_str(), "GTI"), 0);
+        expectValidChecksums(events);
         EXPECT_EQ(readColumn(events, "EVENTS", "time"), kept);
         EXPECT_THAT(readColumn(events, "NEXT", "A"), ElementsAre(7));
     }
