@@ -49,7 +49,11 @@ Range rangeOf(const Value& value) {
 
 /// In single precision, so that 0.1 read from a file's keyword is the 0.1 of an index.
 Value rounded(Value value) {
-    const auto single = [](double number) -> double { return static_cast<float>(number); };
+    // GCC 12 optimises the rounding away where it does so to both ends of a range at once.
+    const auto single = [](double number) -> double {
+        const volatile float rounded = static_cast<float>(number);
+        return rounded;
+    };
     if (double* number = std::get_if<double>(&value.content)) *number = single(*number);
     if (Range* range = std::get_if<Range>(&value.content))
         *range = {single(range->first), single(range->second)};

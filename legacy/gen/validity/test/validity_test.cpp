@@ -113,6 +113,7 @@ TEST(Validity, ExpressionsOverlap) {
         {"ENERGY(2.0:5.0)", "ENERGY(5.0)", "pou"},
         {"TEMP(3)", "TEMP(1:5)", "pou"},
         {"TEMP(0.1)", "TEMP(0.10000000001)", "pou"},
+        {"TEMP(0.5:1.6)", "TEMP(1.6)", "pou"},
         {"TEMP(3)", "temp(3)", "-o-"},
         {"TEMP", "TEMP(3)", "1"},
         {"D(\"A)", "D(A)", "2"},
