@@ -107,7 +107,8 @@ void sortReal2d(int rows, int columns, int direction, T** a) {
             high[1] = high[columns];
         }
     }
-    for (T* row : {a[0], a[half]}) {
+    for (int i = 0; i < rows; i += std::max(half, 1)) {  // a single row is its own middle
+        T* row = a[i];
         if (direction >= 0) {
             row[columns] = row[1];
             row[columns + 1] = row[1] = 0;

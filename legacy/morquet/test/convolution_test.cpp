@@ -57,6 +57,13 @@ TEST(Fourier, TransformsRealImagesAndBack) {
             EXPECT_NEAR(image.values[i][j], sample(i, j) * rows * columns / 2, 1e-10);
 }
 
+TEST(Fourier, TransformsASingleRowAndBack) {
+    double row[] = {0, 2, 4, 6, 8}, last[3] = {}, *rows[] = {nullptr, row};
+    fft2d(rows, last, 1, 4, 1);
+    fft2d(rows, last, 1, 4, -1);
+    for (int i = 1; i <= 4; ++i) EXPECT_NEAR(row[i], 2 * i * 2, 1e-10);
+}
+
 TEST(Fourier, TransformsComplexDataOfSeveralDimensions) {
     const unsigned long sizes[] = {0, 2, 4, 8};
     std::vector<double> data(2 * 64 + 1);
