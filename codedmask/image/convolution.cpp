@@ -69,6 +69,7 @@ void image_cmult(image_record* out, const image_record* a, const image_record* b
             std::fputs("ERROR: only transforms of one size can be multiplied\n", stderr);
             return;
         }
+    const auto flags = (a->flags | b->flags) & isTransformed;  // the product may be one of them
     const long half = a->ny / 2;
     for (long row = 0; row < a->ny; ++row) {
         const float *left = a->rows[row], *right = b->rows[row];
@@ -80,8 +81,7 @@ void image_cmult(image_record* out, const image_record* a, const image_record* b
             multiplyConjugated(left, right, product, row > half);
         for (long i = 2; i < a->nx; i += 2) multiplyConjugated(left + i, right + i, product + i);
     }
-    out->flags &= ~isTransformed;
-    out->flags |= (a->flags | b->flags) & isTransformed;
+    out->flags = (out->flags & ~isTransformed) | flags;
 }
 
 image_record* image_convolve(const image_record* image, const image_record* kernel,

@@ -131,6 +131,18 @@ TEST(Transform, ProductsNeedTwoOfOneSize) {
     }
 }
 
+TEST(Transform, MayBeMultipliedByItself) {
+    const Image image = make(4, 4, someValues(16));
+    image_fft(image.get());
+    const Image same(image_copy(image.get())), product(image_copy(image.get()));
+    same->flags = image->flags;
+    image_cmult(product.get(), image.get(), same.get());
+    image_cmult(image.get(), image.get(), image.get());
+    image_fft(image.get());
+    image_fft(product.get());
+    EXPECT_EQ(pixelsOf(image), pixelsOf(product));
+}
+
 TEST(Transform, IsUndoneByTheNext) {
     const std::vector<float> pixels = someValues(64 * 32);
     const Image image = make(64, 32, pixels);
