@@ -74,14 +74,19 @@ void parseToken(std::vector<Bin>& bins, const std::string& token) {
         add(bins, ends);
 }
 
+/// Brackets may enclose a token or a list, of which one is then at either end.
+std::string_view withoutBrackets(std::string_view token) {
+    token = text::trimmed(token);
+    while (token.starts_with('(')) token.remove_prefix(1);
+    while (token.ends_with(')')) token.remove_suffix(1);
+    return token;
+}
+
 std::vector<Bin> parseBins(std::string_view text) {
-    text = text::trimmed(text);
-    if (text.starts_with('(')) text.remove_prefix(1);
-    if (text.ends_with(')')) text.remove_suffix(1);
     std::vector<Bin> bins;
     for (std::size_t start = 0; start <= text.size();) {
         const std::size_t end = std::min(text.find(',', start), text.size());
-        parseToken(bins, std::string(text.substr(start, end - start)));
+        parseToken(bins, std::string(withoutBrackets(text.substr(start, end - start))));
         start = end + 1;
     }
     return bins;
