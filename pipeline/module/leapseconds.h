@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "libzwutils_2.7/outputs.h"
 #include "parametervalues/referencefile.h"
 #include "pranzel.h"
 
@@ -11,6 +12,7 @@ namespace zhvevents {
 inline void startLeapSeconds(const std::string& parameter) {
     if (parameter.empty() || mission_time_init(nullptr)) return;
     const std::string file = parametervalues::findReferenceFile(parameter, "leapsec.fits");
+    zwutils::noteInput(file);
     mission_time_init(file.c_str());
 }
 

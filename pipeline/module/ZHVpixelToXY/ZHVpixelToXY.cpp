@@ -14,6 +14,7 @@
 #include "fitscalls/fitscalls.h"
 #include "fitscalls/times.h"
 #include "libqwt/qwt.h"
+#include "libzwutils_2.7/outputs.h"
 #include "modulework/modulework.h"
 #include "qmb.h"
 #include "text/text.h"
@@ -176,9 +177,11 @@ void readSkyReference() {
 
 void start() {
     run = std::make_unique<Run>();
+    zwutils::noteInput(par.teldef.text);
     run->teldef = norv_coord_init(nullptr, "ZHV", par.teldef.text.c_str());
     if (!run->teldef) fail("norv_coord_init('%s') failed", par.teldef.text.c_str());
     if (!par.hasUserAttitude() && !par.hasKeyAttitude()) {
+        zwutils::noteInput(par.attitude.text);
         run->attitudeFile = norv_att_init(par.attitude.text.c_str());
         if (!run->attitudeFile) fail("norv_att_init('%s') failed", par.attitude.text.c_str());
         if (run->attitudeFile->fits)  // no text

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "libqwt/qwt.h"
+#include "libzwutils_2.7/outputs.h"
 #include "text/text.h"
 
 using arf::Root;
@@ -104,6 +105,7 @@ void Root::readTeldef() {
     const std::string& file = foundTeldef_.empty() ? teldefFile_.text : foundTeldef_;
     tell(formatted("\n%s: reading teldef file '%s'", name(), file.c_str()));
     const bool isCalorimeter = sensor_ == "ZHV";
+    zwutils::noteInput(file);
     teldef_.reset(norv_coord_init(nullptr, isCalorimeter ? "ZHV" : nullptr, file.c_str()));
     if (!teldef_) fail("%s teldef file '%s' open failed", sensor_.c_str(), file.c_str());
 }

@@ -398,6 +398,15 @@ TEST_F(Chain, AsksWithMenus) {
                                      "outfile\nturned.fits\nexit\n");
     EXPECT_EQ(turned.status, 0) << turned.err;
     EXPECT_THAT(column("DETX", "turned.fits"), ElementsAre(6));
+
+    const std::string attitude = readText(folder / "turn.txt");
+    EXPECT_EQ(run({"menu=yes", with("ZHVpixelToXY")}, {},
+                  "infile\nin.fff\nexit\n"
+                  "zhv_teldef\nteldef.fits\nattitude\nturn.txt\nexit\n"
+                  "outfile\n!turn.txt\nexit\n")
+                  .status,
+              1);
+    EXPECT_EQ(readText(folder / "turn.txt"), attitude);
 }
 
 TEST_F(Chain, StartsItsMenusWithTheUsualSettings) {
