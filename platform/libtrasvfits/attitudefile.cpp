@@ -181,7 +181,6 @@ GENATTFILE* openGenAttFile(const char* name, const char* extension, const char* 
         std::unique_ptr<ATTFILE, decltype(&closeAttFile)> file(
             openTable(name, {extension, column, isEuler != 0}), closeAttFile);
         file->table->rows.requireRows(extension, std::string("an attitude in ") + column);
-        file->table->rows.requireOrder();
         file->extrapolated_start = file->start - marginBefore;
         file->extrapolated_stop = file->stop + marginAfter;
         if (checksGaps)

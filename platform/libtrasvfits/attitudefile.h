@@ -1,10 +1,11 @@
-/// Attitude files: tables in the order of TIME with a quaternion (scalar part last) or z-y-z Euler
-/// angles (degrees) a row.
+/// Attitude files: tables with a TIME and a quaternion (scalar part last) or z-y-z Euler angles
+/// (degrees) a row.
 ///
-/// Look-ups take the rows on either side of a time. Those without an attitude, a null quaternion or
-/// NaN, count as missing. One handle serves one reader at a time; look-ups in the order of time are
-/// the cheapest. They throw a std::runtime_error where the rows can't be read or aren't in order:
-/// the run can't go on. Other failures are told through the parameter library's error hook.
+/// Look-ups take the rows on either side of a time, in whatever order they stand. Those without an
+/// attitude, a null quaternion or NaN, count as missing, and so do those whose time is out of the
+/// order of all others. One handle serves one reader at a time; look-ups in the order of time are
+/// the cheapest. They throw a std::runtime_error where the rows can't be read: the run can't go on.
+/// Other failures are told through the parameter library's error hook.
 #pragma once
 
 #include <fitsio.h>

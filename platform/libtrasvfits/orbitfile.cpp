@@ -101,7 +101,6 @@ GENORBFILE* openGenOrbFile(const char* name, const char* extension, const char* 
         auto table = std::make_unique<OrbitTable>(name, extension, columns, form);
         trasvfits::TimedTable& rows = table->rows;
         rows.requireRows(extension, "orbit data");
-        rows.requireOrder();
         const double mjdref = readMjdref(rows.file());
         return new GENORBFILE{mjdref, rows.start(), rows.stop(), table.release()};
     });

@@ -1,10 +1,11 @@
-/// Orbit files: tables in the order of TIME with the satellite's position, its velocity or its
-/// orbital elements a row, in a celestial frame about the Earth's centre.
+/// Orbit files: tables with a TIME and the satellite's position, its velocity or its orbital
+/// elements a row, in a celestial frame about the Earth's centre.
 ///
-/// Between two rows the path bends as an orbit does. Rows without data, zeros or NaN, count as
-/// missing. One handle serves one reader at a time; look-ups in the order of time are the cheapest.
-/// They throw a std::runtime_error where the rows can't be read or aren't in order: the run can't
-/// go on. Other failures are told through the parameter library's error hook.
+/// Between two rows the path bends as an orbit does. The rows may stand in any order. Those without
+/// data, zeros or NaN, count as missing, and so do those whose time is out of the order of all
+/// others. One handle serves one reader at a time; look-ups in the order of time are the cheapest.
+/// They throw a std::runtime_error where the rows can't be read: the run can't go on. Other
+/// failures are told through the parameter library's error hook.
 #pragma once
 
 struct OrbitTable;

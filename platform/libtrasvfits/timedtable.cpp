@@ -1,9 +1,12 @@
 #include "timedtable.h"
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 #include <stdexcept>
 
-#include "timedrows/rowsearch.h"
+#include "libqorfits_1.0/readtable.h"
+#include "timedrows/strays.h"
 
 using trasvfits::TimedTable;
 
@@ -11,7 +14,6 @@ TimedTable::TimedTable(const std::string& name, const std::string& extension,
                        const std::vector<TimedColumn>& columns, int valueCount, DataTest hasData)
     : file_(name, extension),
       bindings_(file_),
-      hasData_(hasData),
       rowCount_(static_cast<long>(qorfits::numRows(file_))) {
     bindings_.connectScalar(qorfits::readOnly, "TIME", read_.time);
     qorfits::convertColumns(file_, {"TIME"}, "s");
@@ -31,23 +33,25 @@ TimedTable::TimedTable(const std::string& name, const std::string& extension,
         for (int i = 0; i < valueCount; ++i)
             bindings_.connectScalar(qorfits::readOnly, columns.at(i).name, read_.values.at(i));
     }
-    first_ = findPresent(1, 1);
-    last_ = findPresent(rowCount_, -1);
+    readOrder(hasData);
 }
 
-void TimedTable::requireRows(const std::string& extension, const std::string& data) {
+void TimedTable::readOrder(DataTest hasData) {
+    std::vector<double> times;
+    times.reserve(rowCount_);
+    qorfits::forEachRow(file_, [&] {
+        hasTime_ = hasTime_ || std::isfinite(read_.time);
+        times.push_back(hasData(read_) ? read_.time : std::numeric_limits<double>::quiet_NaN());
+    });
+    const auto order = timedrows::sortRows(times, qorfits::fileName(file_));
+    rows_.reserve(order.size());
+    for (const std::size_t row : order) rows_.push_back({times[row], static_cast<long>(row) + 1});
+}
+
+void TimedTable::requireRows(const std::string& extension, const std::string& data) const {
     if (hasRows()) return;
-    bool hasTime = rowCount_ == 0;
-    for (long number = 1; number <= rowCount_ && !hasTime; ++number)
-        hasTime = std::isfinite(read(number).time);
     throw std::runtime_error(qorfits::fileName(file_) + ": no row of " + extension + " has " +
-                             (hasTime ? data : "a TIME"));
-}
-
-void TimedTable::requireOrder() const {
-    if (first_.time > last_.time)
-        throw std::runtime_error(qorfits::fileName(file_) +
-                                 ": the rows aren't in the order of TIME");
+                             (hasTime_ || rowCount_ == 0 ? data : "a TIME"));
 }
 
 const trasvfits::TimedRow& TimedTable::read(long number) {
@@ -57,51 +61,10 @@ const trasvfits::TimedRow& TimedTable::read(long number) {
     return read_;
 }
 
-bool TimedTable::isPresent(long number) {
-    return std::isfinite(read(number).time) && hasData_(read_);
-}
-
-trasvfits::TimedRow TimedTable::findPresent(long number, int direction) {
-    for (; number >= 1 && number <= rowCount_; number += direction)
-        if (isPresent(number)) return read_;
-    return {};
-}
-
-/// A missing row passes for the one before it, so that the search can step on it.
-double TimedTable::timeOf(long number) {
-    while (!isPresent(number)) --number;
-    return read_.time;
-}
-
 void TimedTable::search(double time) {
-    requireOrder();
-    TimedRow before = first_, after = last_;
-    if (first_.number == last_.number) {
-        // There are no others.
-    } else if (time < first_.time) {
-        after = findPresent(first_.number + 1, 1);
-    } else if (time >= last_.time) {
-        before = findPresent(last_.number - 1, -1);
-    } else {
-        if (before_.number > 0) (before_.time <= time ? before : after) = before_;
-        const long row =
-            timedrows::findRowBefore(time, {before.number, before.time}, {after.number, after.time},
-                                     [this](long number) { return timeOf(number); });
-        before = findPresent(row, -1);
-        after = findPresent(row + 1, 1);
-    }
-    before_ = before;
-    after_ = after;
-    requireOrderAround(time);
-}
-
-void TimedTable::requireOrderAround(double time) {
-    const TimedRow earlier = findPresent(before_.number - 1, -1);
-    const TimedRow later = findPresent(after_.number + 1, 1);
-    const bool isOrdered = before_.time <= after_.time &&
-                           (earlier.number == 0 || earlier.time <= before_.time) &&
-                           (later.number == 0 || after_.time <= later.time);
-    if (!isOrdered || !isAround(time))
-        throw std::runtime_error(qorfits::fileName(file_) + ": the rows around row " +
-                                 std::to_string(before_.number) + " aren't in the order of TIME");
+    const long later = std::ranges::upper_bound(rows_, time, {}, &RowTime::time) - rows_.begin();
+    const long last = std::ssize(rows_) - 1;
+    const long before = std::clamp(later - 1, 0L, std::max(last - 1, 0L));
+    before_ = read(rows_[before].number);
+    after_ = read(rows_[std::min(before + 1, last)].number);
 }

@@ -64,28 +64,33 @@ Rows damagedRows(const Rows& rows, const Rows& ordered) {
     return damaged;
 }
 
-}  // namespace
-
-std::vector<bool> timedrows::findStrays(const std::vector<double>& times, const std::string& file) {
-    std::vector<bool> isStray(times.size());
-    const Rows rows = rowsWithTime(times);
-    if (countFalls(rows, times) == 0) return isStray;
+/// Those of the rows with a time that are to be passed over; tells the first one.
+Rows strayRows(const Rows& rows, const std::vector<double>& times, const std::string& file) {
+    if (countFalls(rows, times) == 0) return {};
     const Rows strays = damagedRows(rows, longestRise(rows, times));
-    if (strays.empty() || strays.size() * rowsForOneStray > rows.size()) return isStray;
-    for (const std::size_t row : strays) isStray[row] = true;
+    if (strays.empty() || strays.size() * rowsForOneStray > rows.size()) return {};
     vuq::warnOnce(text::formatted(
         "%s: row %zu is left out, as its time is out of the order of all others%s", file.c_str(),
         strays[0] + 1,
         strays.size() > 1 ? text::formatted(" (the first of %zu such rows)", strays.size()).c_str()
                           : ""));
+    return strays;
+}
+
+}  // namespace
+
+std::vector<bool> timedrows::findStrays(const std::vector<double>& times, const std::string& file) {
+    std::vector<bool> isStray(times.size());
+    for (const std::size_t row : strayRows(rowsWithTime(times), times, file)) isStray[row] = true;
     return isStray;
 }
 
 std::vector<std::size_t> timedrows::sortRows(const std::vector<double>& times,
                                              const std::string& file, const std::string& column) {
-    const std::vector<bool> isStray = findStrays(times, file);
     Rows rows = rowsWithTime(times);
-    std::erase_if(rows, [&](std::size_t row) { return isStray[row]; });
+    if (const Rows strays = strayRows(rows, times, file); !strays.empty())
+        std::erase_if(rows,
+                      [&](std::size_t row) { return std::ranges::binary_search(strays, row); });
     const std::size_t falls = countFalls(rows, times);
     if (falls * rowsForOneStray > rows.size())
         throw std::runtime_error(file + ": the rows aren't in the order of " + column);

@@ -6,8 +6,10 @@
 #include <functional>
 #include <memory>
 #include <numbers>
+#include <numeric>
 #include <optional>
 #include <random>
+#include <ranges>
 
 #include "alignmentfile.h"
 #include "attitudeoutput.h"
@@ -156,21 +158,33 @@ TEST_F(AttitudeFile, IsSearchedInAnyOrder) {
     }
 }
 
-TEST_F(AttitudeFile, AWrongTimeLeadsToNoWrongAttitude) {
-    for (const double wrong : {0.0, 1e6}) {
-        std::vector<Attitude> attitudes = slewAt({100, 110, 120, 130, 140, 150, 160, 170, 180});
-        attitudes[4].time = wrong;
+TEST_F(AttitudeFile, RowsMayHaveAnyOrder) {
+    const auto seconds = [](int first, int last) {
+        std::vector<double> times(last - first + 1);
+        std::iota(times.begin(), times.end(), first);
+        return times;
+    };
+    std::vector<double> damaged = seconds(0, 299);
+    damaged[100] = 0;
+    damaged[200] = 1e9;
+    const struct {
+        const char* name;
+        std::vector<std::vector<double>> parts;
+    } cases[] = {
+        {"wrong times", {damaged}},
+        {"parts that overlap", {seconds(0, 170), seconds(130, 299)}},
+        {"a part that came late", {seconds(0, 99), seconds(150, 299), seconds(100, 149)}},
+    };
+    for (const auto& [name, parts] : cases) {
+        std::vector<Attitude> attitudes;
+        for (std::size_t i = 0; const double time : parts | std::views::join)
+            attitudes.push_back({time, slew(parts.size() == 1 ? i++ : time)});
         writeFits(path, {attitudeTable(attitudes)});
-        for (double time = 101; time < 180; time += 4) {
-            const General attitude = open("QPARAM", 0, 1);
-            const bool isBesideIt = time > 130 && time < 150;
-            try {
-                expectTime(at(attitude, time), time, std::to_string(time));
-                EXPECT_FALSE(isBesideIt) << time;
-            } catch (const std::runtime_error& error) {
-                EXPECT_THAT(error.what(), HasSubstr("aren't in the order of TIME"));
-            }
-        }
+        const General attitude = open("QPARAM", 0, 1);
+        EXPECT_THAT((std::vector{attitude->file->start, attitude->file->stop}),
+                    ElementsAre(0, 299));
+        for (double time = 0; time < 300; time += 0.5)
+            expectTime(at(attitude, time), time, name + (" at " + std::to_string(time)));
     }
 }
 
