@@ -120,15 +120,29 @@ def goodTimes(file):
     sys.exit(f'{file.filename()} has no good times')
 
 
-def length(times):
-    """The seconds of good times, which may overlap. Rows that lack an end or stop before they start
-    are none."""
+def merged(times):
+    """The starts and stops of good times in order, without their overlaps. Rows that lack an end or
+    stop before they start are none."""
     rows = numpy.column_stack([numbers(times, 'START'), numbers(times, 'STOP')])
     rows = rows[rows[:, 0] < rows[:, 1]]
     starts, stops = rows[numpy.argsort(rows[:, 0])].T
-    before = numpy.maximum.accumulate(stops)[:-1]  # how far the rows before reach
-    starts[1:] = numpy.maximum(starts[1:], before)
-    return numpy.maximum(stops - starts, 0).sum()
+    stops = numpy.maximum.accumulate(stops)
+    starts[1:] = numpy.maximum(starts[1:], stops[:-1])
+    return starts, stops
+
+
+def silences(moments, starts, stops, near=20):
+    """From when to when, and for how many good seconds, no moment comes, though the nearest 20 on
+    either side took less time. Where a source fades, or has bursts, they take more."""
+    edges = numpy.concatenate([starts[:1], numpy.unique(moments), stops[-1:]])
+    total = (stops - starts).cumsum()
+    passed = numpy.interp(edges, numpy.column_stack([starts, stops]).ravel(),
+                          numpy.column_stack([total - stops + starts, total]).ravel())
+    around = numpy.pad(passed, near, 'edge')
+    before, behind = passed[:-1] - around[:-2 * near - 1], around[2 * near + 1:] - passed[1:]
+    seconds = numpy.diff(passed)
+    silent = (seconds > numpy.maximum(before, behind)) & (len(edges) > 2 * near)
+    return edges[:-1][silent], edges[1:][silent], seconds[silent]
 
 
 @contextlib.contextmanager

@@ -3,24 +3,52 @@
 import argparse
 import sys
 
-from fitsscript import (findColumn, findTable, fits, goodTimes, keyword, length, numpy, openFile,
-                        output, replacing)
+from fitsscript import (findColumn, findTable, fits, goodTimes, keyword, merged, numbers, numpy,
+                        openFile, output, replacing, silences)
+
+ENOUGH = 10 ** 6  # events to see silences
+
+
+def warn(message):
+    print(message, file=sys.stderr)
+
+
+def checkTimes(name, events, starts, stops):
+    """Tells where the events don't belong to all good times, and to these alone."""
+    moments = numbers(events, 'TIME')
+    moments.sort()
+    first, behind = numpy.searchsorted(moments, starts), numpy.searchsorted(moments, stops, 'right')
+    first[1:] = numpy.maximum(first[1:], behind[:-1])  # where one ends as the next one starts
+    outside = len(moments) - (behind - first).sum()
+    if outside > len(moments) / 100:
+        warn(f'{name}: {outside} of {len(moments)} events lie outside its good times, and count '
+             'all the same. goodtimes.py leaves them out.')
+    step = len(moments) // ENOUGH + 1
+    moments = numpy.concatenate([moments[i:j:step] for i, j in zip(first, behind)])
+    since, until, seconds = silences(moments, starts, stops)
+    if seconds.sum() > (stops - starts).sum() / 100:
+        longest = seconds.argmax()
+        warn(f'{name} has no events in {seconds.sum():.6g} s of its good times, as from '
+             f'{since[longest]:.0f} to {until[longest]:.0f}. If they are missing there, fluxes are '
+             'too low: goodtimes.py also takes the times away.')
 
 
 def read(name):
     """The events, their table, and for how many seconds the instrument looked."""
     with openFile(name) as file:
-        table, exposure = findTable(file, 'EVENTS'), length(goodTimes(file))
-        events, header = table.data, table.header
-    if keyword(table, 'INSTRUME') == 'ZRP':  # the CCD camera doesn't look while it is read
-        frame = keyword(table, 'TIMEDEL')
-        dead = ('TIMTRANB', 'EXPDEADB', 'FLUSHIMB', 'TIMTRANA', 'EXPDEADA')
-        exposure *= frame / (frame + sum(keyword(table, key) for key in dead))
-    elif 'LIVETIME' in header and header.get('ONTIME', 0) > 0:  # by zqlivetime
-        exposure *= header['LIVETIME'] / header['ONTIME']
-    if not exposure > 0:
-        sys.exit(f'{name} has an exposure of {exposure:.6g} s. Are its good times right?')
-    return events, table, exposure
+        table, (starts, stops) = findTable(file, 'EVENTS'), merged(goodTimes(file))
+        header, exposure = table.header, (stops - starts).sum()
+        if keyword(table, 'INSTRUME') == 'ZRP':  # the CCD camera doesn't look while it is read
+            frame = keyword(table, 'TIMEDEL')
+            dead = ('TIMTRANB', 'EXPDEADB', 'FLUSHIMB', 'TIMTRANA', 'EXPDEADA')
+            exposure *= frame / (frame + sum(keyword(table, key) for key in dead))
+        elif 'LIVETIME' in header and header.get('ONTIME', 0) > 0:  # by zqlivetime
+            exposure *= header['LIVETIME'] / header['ONTIME']
+        if not exposure > 0:
+            sys.exit(f'{name} has an exposure of {exposure:.6g} s. Are its good times right?')
+        if 'TIME' in map(str.upper, table.columns.names):
+            checkTimes(name, table, starts, stops)
+        return table.data, table, exposure
 
 
 def areaIn(word):

@@ -6,7 +6,7 @@
 #include "testing/scratchfolder.h"
 #include "testing/testevents.h"
 
-using testing::ElementsAre, testing::HasSubstr;
+using testing::ElementsAre, testing::HasSubstr, testing::StartsWith;
 
 namespace {
 
@@ -120,6 +120,41 @@ TEST_F(Spectrum, ExposureIsTheLengthOfTheGoodTimes) {
         const ProgramResult result = run(tables);
         ASSERT_EQ(result.status, 0) << moment << result.err;
         EXPECT_DOUBLE_EQ(std::stod(key("EXPOSURE")), exposure) << moment;
+    }
+}
+
+TEST_F(Spectrum, TellsWhereEventsAndGoodTimesDoNotFit) {
+    const FitsTable halves = times("GTI", 100).row({300, 400});
+    std::vector<double> lost, frames, burst;
+    for (int i = 0; i < 50; ++i) {
+        lost.push_back(100 + i);
+        burst.push_back(i < 25 ? 100 + 4 * i : 200 + 4 * i);
+        frames.insert(frames.end(), 50, burst.back());
+    }
+    for (int i = 0; i < 100; ++i) burst.push_back(330 + 0.01 * i);
+    const struct {
+        const char* moment;
+        FitsTable goodTimes;
+        std::vector<double> moments;
+        std::string message;
+    } cases[] = {
+        {"lost telemetry", halves, lost,
+         "source.evt has no events in 151 s of its good times, as from 149 to 400."},
+        {"all events of a frame have one time", halves, frames, ""},
+        {"a burst over a faint source", halves, burst, ""},
+        {"events without a choice of good times",
+         times("GTI", 50).row({110, 120}).row({300, 400}),
+         {99, 100, 130, 150, 200, 400, 401, NAN},
+         "source.evt: 4 of 8 events lie outside its good times"},
+        {"good times that meet", times("GTI", 50).row({150, 200}), {100, 150, 200}, ""},
+    };
+    for (const auto& [moment, goodTimes, moments, message] : cases) {
+        FitsTable source = events("QMV", {});
+        for (const double time : moments) source.row({time, 1});
+        const ProgramResult result = run({source, goodTimes});
+        EXPECT_EQ(result.status, 0) << moment;
+        EXPECT_THAT(result.err, StartsWith(message)) << moment;
+        EXPECT_EQ(result.err.empty(), message.empty()) << moment << result.err;
     }
 }
 
