@@ -39,9 +39,9 @@ def read(name):
         table, (starts, stops) = findTable(file, 'EVENTS'), merged(goodTimes(file))
         header, exposure = table.header, (stops - starts).sum()
         if keyword(table, 'INSTRUME') == 'ZRP':  # the CCD camera doesn't look while it is read
-            frame = keyword(table, 'TIMEDEL')
-            dead = ('TIMTRANB', 'EXPDEADB', 'FLUSHIMB', 'TIMTRANA', 'EXPDEADA')
-            exposure *= frame / (frame + sum(keyword(table, key) for key in dead))
+            keys = ('TIMEDEL', 'TIMTRANB', 'EXPDEADB', 'FLUSHIMB', 'TIMTRANA', 'EXPDEADA')
+            frame, *dead = (float(keyword(table, key)) for key in keys)
+            exposure *= frame / (frame + sum(dead))
         elif 'LIVETIME' in header and header.get('ONTIME', 0) > 0:  # by zqlivetime
             exposure *= header['LIVETIME'] / header['ONTIME']
         if not exposure > 0:
@@ -109,3 +109,6 @@ if keyword(table, 'INSTRUME') == 'ZRP':  # its response depends on the events' p
 with replacing(f'{name}.pha') as draft:
     hdus.writeto(draft)
 print(f'{name}.pha: {counts.sum()} events in {exposure:.6g} s')
+if keyword(table, 'INSTRUME').startswith(('JVD', 'WKZ')) and 'LIVETIME' not in table.header:
+    warn(f'{name}.evt has no LIVETIME from zqlivetime, so dead time counts as exposure, and fluxes '
+         'are too low.')

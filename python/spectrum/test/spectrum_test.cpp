@@ -63,8 +63,9 @@ TEST_F(Spectrum, MapsTheEventsOfTheCcdCamera) {
         events.key(std::string("TLMIN") + number, 1).key(std::string("TLMAX") + number, pixels);
     for (const char* name : {"TELESCOP", "INSTRUME", "DATAMODE", "CISTATUS", "DATE-OBS"})
         events.key(name, std::string("ZRP"));
+    events.key("TIMEDEL", std::string("1.0"));  // some files have it in quotes
     for (const char* name :
-         {"TIMEDEL", "TIMTRANB", "EXPDEADB", "FLUSHIMB", "TIMTRANA", "EXPDEADA", "TSTART", "TSTOP"})
+         {"TIMTRANB", "EXPDEADB", "FLUSHIMB", "TIMTRANA", "EXPDEADA", "TSTART", "TSTOP"})
         events.key(name, 1.0);
     const ProgramResult result = run({events, times("GTI", 50)});
     ASSERT_EQ(result.status, 0) << result.err;
@@ -156,6 +157,12 @@ TEST_F(Spectrum, TellsWhereEventsAndGoodTimesDoNotFit) {
         EXPECT_THAT(result.err, StartsWith(message)) << moment;
         EXPECT_EQ(result.err.empty(), message.empty()) << moment << result.err;
     }
+}
+
+TEST_F(Spectrum, TellsThatDeadTimeCounts) {
+    const std::string message = "source.evt has no LIVETIME from zqlivetime";
+    EXPECT_THAT(run({events("JVD1", {1}), times("GTI", 50)}).err, StartsWith(message));
+    EXPECT_EQ(run({events("JVD1", {1}).key("LIVETIME", 45.0), times("GTI", 50)}).err, "");
 }
 
 TEST_F(Spectrum, ABackgroundMayHaveNoEventsButNeedsAnExposure) {
