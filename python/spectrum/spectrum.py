@@ -52,14 +52,15 @@ def read(name):
 
 
 def areaIn(word):
+    """The area, and what to tell of the file that stands for it."""
     try:
-        area = float(word)
+        area, told = float(word), ''
     except ValueError:
         events, _, exposure = read(word)
-        area = len(events) / exposure
+        area, told = len(events) / exposure, f'; {word} has {len(events)}'
     if not area > 0:
         sys.exit(f'{word} tells an area of {area:g}')
-    return area
+    return area, told
 
 
 def setting(word):
@@ -78,6 +79,7 @@ parser.add_argument('keywords', type=setting, nargs='*', default=[], metavar='KE
 arguments = parser.parse_args()
 name = arguments.name
 events, table, exposure = read(f'{name}.evt')
+area, told = areaIn(arguments.area)
 
 
 def limits(column):
@@ -94,7 +96,7 @@ spectrum = fits.BinTableHDU.from_columns(name='SPECTRUM', columns=[
 spectrum.header.update(
     TELESCOP=keyword(table, 'TELESCOP'), INSTRUME=keyword(table, 'INSTRUME'), HDUCLASS='OGIP',
     HDUCLAS1='SPECTRUM', CHANTYPE='PI', POISSERR=True, DETCHANS=counts.size, EXPOSURE=exposure,
-    BACKSCAL=areaIn(arguments.area))
+    BACKSCAL=area)
 spectrum.header.update(arguments.keywords)
 hdus = fits.HDUList([fits.PrimaryHDU(), spectrum])
 
@@ -108,7 +110,7 @@ if keyword(table, 'INSTRUME') == 'ZRP':  # its response depends on the events' p
     hdus['WMAP'].header.update({'MTYPE1': 'DET', 'X-OFFSET': 1, 'Y-OFFSET': 1, 'WMREBIN': binning})
 with replacing(f'{name}.pha') as draft:
     hdus.writeto(draft)
-print(f'{name}.pha: {counts.sum()} events in {exposure:.6g} s')
+print(f'{name}.pha: {counts.sum()} events in {exposure:.6g} s{told}')
 if keyword(table, 'INSTRUME').startswith(('JVD', 'WKZ')) and 'LIVETIME' not in table.header:
     warn(f'{name}.evt has no LIVETIME from zqlivetime, so dead time counts as exposure, and fluxes '
          'are too low.')

@@ -181,6 +181,14 @@ TEST_F(Spectrum, ABackgroundMayHaveNoEventsButNeedsAnExposure) {
     EXPECT_EQ(std::distance(begin(files), end(files)), 2) << "no draft is left";
 }
 
+TEST_F(Spectrum, TheRateOfOtherEventsStandsForAnArea) {
+    run({events("QMV", {1}), times("GTI", 50)});
+    writeFits(folder / "source.far", {events("QMV", {1, 2, -1}), times("GTI", 20)});
+    EXPECT_EQ(runProgram("spectrum.py", folder.path(), {"source", "source.far"}).out,
+              "source.pha: 1 events in 50 s; source.far has 3\n");
+    EXPECT_EQ(key("BACKSCAL"), "0.15");
+}
+
 TEST_F(Spectrum, TellsWhatAFileLacks) {
     for (const auto& [column, reason] :
          {std::pair{"PI", "source.evt has no TLMIN2"}, {"PHA", "source.evt has no column PI"}}) {
