@@ -110,7 +110,7 @@ if keyword(table, 'INSTRUME') == 'ZRP':  # its response depends on the events' p
     hdus['WMAP'].header.update({'MTYPE1': 'DET', 'X-OFFSET': 1, 'Y-OFFSET': 1, 'WMREBIN': binning})
 with replacing(f'{name}.pha') as draft:
     hdus.writeto(draft)
-print(f'{name}.pha: {counts.sum()} events in {exposure:.6g} s{told}')
+print(f'{name}.pha: {counts.sum()} events in {exposure:.6g} s{told}', flush=True)
 if keyword(table, 'INSTRUME').startswith(('JVD', 'WKZ')) and 'LIVETIME' not in table.header:
     warn(f'{name}.evt has no LIVETIME from zqlivetime, so dead time counts as exposure, and fluxes '
          'are too low.')
