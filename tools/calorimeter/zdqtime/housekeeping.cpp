@@ -10,6 +10,7 @@
 #include "libqorlog_1.0/report.h"
 #include "missiontimes/clocktable.h"
 #include "qormission.h"
+#include "timedrows/strays.h"
 
 using qorlog::logInfo;
 using qorlog::logRow;
@@ -22,13 +23,14 @@ constexpr double pulseLengthUnit = 0.000125, pulseSpacingUnit = 1. / 64;  // s
 struct Led {
     long long onCounter = 0, offCounter = 0;
     double on = 0, off = 0;  // s; NaN is null
-    int pulseLength = 0, pulseSpacing = 0;
+    long long pulseLength = 0, pulseSpacing = 0;
 };
 
 using Leds = std::array<Led, ledCount>;
 
 struct Row {
     double sampleTime = 0;
+    double time = 0;  ///< by which switches are told from damaged counters
     qormission::ProcStatus procStatus;
     Leds leds;
 };
@@ -63,10 +65,35 @@ bool isUsable(const Row& row, long long number) {
     return !std::isnan(row.sampleTime);
 }
 
+/// The rough times serve only where qortime hasn't run: they may be minutes off.
+std::vector<double> timesOfRows(const Par& par, qorfits::FilePtr housekeeping) {
+    if (qorfits::haveColumn(housekeeping, "TIME")) {
+        const auto times = qorfits::readColumn<double>(housekeeping, "TIME");
+        if (!std::ranges::all_of(times, [](double time) { return std::isnan(time); })) return times;
+    }
+    return qorfits::readColumn<double>(housekeeping, par.stimecol);
+}
+
+PulseSettings settingsOf(const Led& led) {
+    return {led.pulseLength * pulseLengthUnit, led.pulseSpacing * pulseSpacingUnit};
+}
+
+/// Whether the latest switch was that on. The counters wrap.
+bool isLit(const Led& led) {
+    return static_cast<int32_t>(led.onCounter - led.offCounter) > 0 && led.pulseSpacing > 0;
+}
+
 /// Turns the counters of switches into times.
 class SwitchClock {
 public:
     SwitchClock(const Par& par, Clock& clock) : clock_(clock), interpolation_(par.interp) {}
+
+    /// Tells the histories of the LEDs that shone when the table began.
+    void beginLit(const Leds& leds, double tableStart, std::vector<LedHistory>& histories) const {
+        for (size_t i = 0; i < histories.size(); ++i)
+            if (isLit(leds[i]))
+                histories[i].beginLit(lastPulse(leds[i], tableStart), settingsOf(leds[i]));
+    }
 
     /// Only a changed counter is looked up.
     void setTimes(Row& row, const Leds& previous, long long rowNumber) {
@@ -89,10 +116,33 @@ private:
         bool on;
     };
 
+    /// Pulses go by the moment of switching on. One after the table's start is the first.
+    double lastPulse(const Led& led, double tableStart) const {
+        const double on = static_cast<uint32_t>(led.onCounter),
+                     ticks = missiontimes::bringNear(readingAt(tableStart), on) - on;
+        return tableStart -
+               (ticks > 0 ? std::fmod(ticks, led.pulseSpacing) : ticks) * pulseSpacingUnit;
+    }
+
+    double readingAt(double time) const {
+        std::vector<double>&times = clock_.table.time, &readings = clock_.table.l32ti;
+        bool isOutside = false;
+        const auto row = qormath::search_sawX2Y(time - clock_.delay, times.data(), readings.data(),
+                                                times.size(), isOutside, qormath::TWOPOINT, 0);
+        return qormath::interpolate_sawX2Y(time - clock_.delay, missiontimes::counterRound,
+                                           times.data(), readings.data(), times.size(),
+                                           qormath::TWOPOINT, row);
+    }
+
     double timeOf(long long counter, double sampleTime, Switch which) {
         const double reading = static_cast<uint32_t>(counter);
-        const missiontimes::ClockInterval found = missiontimes::findReading(
-            clock_.table, sampleTime, reading, missiontimes::highestCounter, hint_);
+        missiontimes::ClockInterval found{};
+        try {
+            found = missiontimes::findReading(clock_.table, sampleTime, reading,
+                                              missiontimes::highestCounter, hint_);
+        } catch (const std::runtime_error&) {
+            return NAN;  // a damaged counter, which the clock never showed
+        }
         if (found.extrapolated)
             logInfo(2) << " *** Extrapolating to get TI_LED" << which.led
                        << (which.on ? "_ON" : "_OFF") << " for row " << which.row << std::endl;
@@ -120,12 +170,16 @@ bool lacksTime(const Leds& leds) {
         leds, [](const Led& led) { return std::isnan(led.on) || std::isnan(led.off); });
 }
 
-LedRow compare(const Led& led, const Led& previous) {
-    return {led.onCounter != previous.onCounter,
-            led.offCounter != previous.offCounter,
-            led.on,
-            led.off,
-            {led.pulseLength * pulseLengthUnit, led.pulseSpacing * pulseSpacingUnit}};
+/// What became of an LED since the row before. A counter that tells of no time between the rows is
+/// damaged, or was so before.
+LedRow compare(const Row& row, const Row& previous, size_t led) {
+    const Led &now = row.leds[led], &before = previous.leds[led];
+    const auto isBetween = [&](double time) {
+        return !(time < previous.time - reportDelay || time > row.time + reportDelay);
+    };
+    return {now.onCounter != before.onCounter && isBetween(now.on),
+            now.offCounter != before.offCounter && isBetween(now.off), now.on, now.off,
+            settingsOf(now)};
 }
 
 void logCounts(long long rows, long long rowsWithoutTime) {
@@ -141,22 +195,27 @@ void logCounts(long long rows, long long rowsWithoutTime) {
 void followSwitches(const Par& par, qorfits::FilePtr housekeeping, Clock& clock,
                     std::vector<LedHistory>& histories) {
     const double tableStart = qorfits::getKeyValDbl(housekeeping, "TSTART");
+    const std::vector<double> times = timesOfRows(par, housekeeping);
+    const std::vector<bool> isStray = timedrows::findStrays(times, par.infile);
     Row row;
     qorfits::Router columns(housekeeping);
     connect(columns, par, row);
     SwitchClock switchClock(par, clock);
-    std::optional<Leds> previous;
+    std::optional<Row> previous;
     long long rows = 0, rowsWithoutTime = 0;
     qorfits::forEachRow(housekeeping, [&] {
+        row.time = times[rows];
+        const bool isDamaged = isStray[rows];
         const long long number = ++rows;
-        const bool usable = isUsable(row, number);
+        const bool usable = !isDamaged && isUsable(row, number);
         if (usable && !previous) {
-            previous = row.leds;
-            for (Led& led : *previous) led.on = led.off = tableStart;
+            previous = row;
+            for (Led& led : previous->leds) led.on = led.off = tableStart;
+            if (par.calctime) switchClock.beginLit(row.leds, tableStart, histories);
         }
         if (par.calctime) {
             if (usable)
-                switchClock.setTimes(row, *previous, number);
+                switchClock.setTimes(row, previous->leds, number);
             else
                 clearTimes(row.leds);
             if (lacksTime(row.leds)) ++rowsWithoutTime;
@@ -165,11 +224,11 @@ void followSwitches(const Par& par, qorfits::FilePtr housekeeping, Clock& clock,
         const bool isLast = qorfits::atLastRow(housekeeping);
         for (size_t i = 0; i < histories.size(); ++i) {
             if (usable)
-                histories[i].follow(compare(row.leds[i], (*previous)[i]), number, isLast);
+                histories[i].follow(compare(row, *previous, i), number, isLast);
             else if (isLast)
                 histories[i].follow({}, number, isLast);
         }
-        if (usable) previous = row.leds;
+        if (usable) previous = row;
     });
     logCounts(rows, rowsWithoutTime);
 }

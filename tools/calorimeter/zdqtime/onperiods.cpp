@@ -101,8 +101,9 @@ void LedHistory::switchOff(const LedRow& row, long long rowNumber, bool isLast) 
 
 /// A wrong time makes a period of years, whose pulses fill the disk.
 void LedHistory::requireWithinTable(double on, double off, long long rowNumber) const {
-    constexpr double delay = 60;  // s; more than switches and reports of them lie apart
-    if (std::min(on, off) >= tableStart_ - delay && std::max(on, off) <= tableStop_ + delay) return;
+    if (std::min(on, off) >= tableStart_ - reportDelay &&
+        std::max(on, off) <= tableStop_ + reportDelay)
+        return;
     std::ostringstream text;
     text.precision(15);
     text << "row " << rowNumber << ": LED " << led_ << " can't have shone from " << on << " to "

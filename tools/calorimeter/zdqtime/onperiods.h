@@ -7,6 +7,9 @@
 
 namespace zdqtime {
 
+/// More than switches and the reports of them lie apart.
+constexpr double reportDelay = 60;
+
 struct PulseSettings {
     double length = 0, spacing = 0;
 };
@@ -55,6 +58,8 @@ public:
           lastOn_(tableStart),
           corrections_(corrections) {}
 
+    /// For an LED that shines when the table begins, with its last pulse before.
+    void beginLit(double pulse, PulseSettings settings) { pending_ = {pulse, settings}; }
     /// The last row ends a period that is still open. Others without both times tell nothing.
     /// Throws where a period reaches out of the table.
     void follow(const LedRow& row, long long rowNumber, bool isLast);

@@ -135,6 +135,57 @@ TEST_F(ZdqtimeTest, MakesIntervalsOfTimesWrittenBefore) {
     EXPECT_EQ(std::stod(*readKey(folder / "zdq_fn.gti", "GTIZDQFNON1", "DTDECAY")), 0.5);
 }
 
+TEST_F(ZdqtimeTest, KnowsTheLedThatShoneBeforeTheTable) {
+    // With the delay it went on at -0.625 s, and a pulse comes each second.
+    const long long on = counter(-0.875), off = counter(-100);
+    const struct {
+        const char* story;
+        long long laterOff;
+        Values stops;
+        size_t pulses;
+    } cases[] = {{"it shines all day", off, {2000}, 1001},
+                 {"it goes off", counter(1510.5), {1510.75}, 512}};
+    for (const auto& [story, laterOff, stops, pulses] : cases) {
+        FitsTable table = housekeeping();
+        addRow(table, 1001, {on, off});
+        addRow(table, 1520, {on, laterOff});
+        addRow(table, 1999, {on, laterOff});
+        writeFits(folder / "hk.fits", {table});
+        const ProgramResult result = run({});
+        ASSERT_EQ(result.status, 0) << result.out << result.err;
+        EXPECT_THAT(column("zdq_cs.gti", "GTIZDQCSON1", "START"), ElementsAre(999.375)) << story;
+        EXPECT_EQ(column("zdq_cs.gti", "GTIZDQCSON1", "STOP"), stops) << story;
+        EXPECT_EQ(column("zdq_fn.gti", "GTIZDQFNON1", "START").size(), pulses) << story;
+    }
+}
+
+TEST_F(ZdqtimeTest, PassesOverDamagedRows) {
+    const auto intervals = [&](bool isDamaged) {
+        FitsTable table = housekeeping();
+        for (int i = 0; i < 400; ++i) {
+            double time = 1000 + 2.5 * i;
+            Counters led{counter(time < 1450 ? 1000 : 1450),
+                         counter(time < 1510.5 ? 1000 : 1510.5)};
+            if (isDamaged) {
+                if (i == 50) led.on ^= 1 << 16;      // 1024 s off
+                if (i == 100) led.off ^= 1 << 20;    // hours off
+                if (i == 190) led.off ^= 1LL << 31;  // the clock never showed that
+                if (i == 250) led = {0, 0};
+                if (i == 300) time = 1e9;
+            }
+            addRow(table, time, led);
+        }
+        writeFits(folder / "hk.fits", {table});
+        const ProgramResult result = run({});
+        EXPECT_EQ(result.status, 0) << result.out << result.err;
+        return std::pair{column("zdq_fn.gti", "GTIZDQFNON1", "START"),
+                         column("zdq_fn.gti", "GTIZDQFNON1", "STOP")};
+    };
+    const auto expected = intervals(false);
+    EXPECT_EQ(expected.first.size(), 61u);
+    EXPECT_EQ(intervals(true), expected);
+}
+
 TEST_F(ZdqtimeTest, GivesNoTimeBesideABadRowOfTheClock) {
     FitsTable table = housekeeping();
     const long long start = counter(1000);
