@@ -1,18 +1,16 @@
 /// Makes good-time intervals of the rows of a table that meet a condition.
 
-#include <algorithm>
-#include <cmath>
 #include <optional>
 #include <vector>
 
 #include "fitscalls/fitscalls.h"
 #include "fitscalls/times.h"
 #include "fitscheck/fitscheck.h"
-#include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/readtable.h"
 #include "qorapp.h"
 #include "qorfits.h"
 #include "runs.h"
+#include "timedrows/strays.h"
 #include "toolrun/toolrun.h"
 
 using intervals::Interval;
@@ -32,7 +30,13 @@ Params getPar() {
     return par;
 }
 
-std::vector<char> findRows(const Params& par, qorfits::FilePtr table) {
+/// The rows that have a time, in the order of these, and whether each meets the condition.
+struct Rows {
+    std::vector<double> times;
+    std::vector<char> isGood;
+};
+
+std::vector<char> findGoodRows(const Params& par, qorfits::FilePtr table) {
     std::vector<char> isGood(qorfits::numRows(table));
     long count = 0;
     int status = 0;
@@ -45,14 +49,25 @@ std::vector<char> findRows(const Params& par, qorfits::FilePtr table) {
     return isGood;
 }
 
+Rows readRows(const Params& par, qorfits::FilePtr table) {
+    const std::vector<char> isGood = findGoodRows(par, table);
+    // Not before, since the condition is written for the file's own numbers.
+    qorfits::convertColumns(table, {par.time.c_str()}, "s");
+    const std::vector<double> times = qorfits::readColumn<double>(table, par.time);
+    Rows rows;
+    for (const std::size_t row : timedrows::sortRows(times, par.infile, par.time)) {
+        rows.times.push_back(times[row]);
+        rows.isGood.push_back(isGood[row]);
+    }
+    return rows;
+}
+
 /// The time of which the table tells. Some light curves count it in another way than their rows, in
 /// which case, as without the keywords, the rows alone tell.
 std::optional<Interval> spanOf(fitsfile* table, const std::vector<double>& times) {
     const auto told = fitscalls::readSpan(table);
-    const auto isTime = [](double time) { return !std::isnan(time); };
-    const auto first = std::ranges::find_if(times, isTime);
-    if (first == times.end()) return told;
-    const Interval rows{*first, *std::find_if(times.rbegin(), times.rend(), isTime)};
+    if (times.empty()) return told;
+    const Interval rows{times.front(), times.back()};
     return told && intervals::meet(*told, rows) ? told : rows;
 }
 
@@ -81,21 +96,16 @@ void writeKeywords(fitsfile* from, fitsfile* to, const std::optional<Interval>& 
 }
 
 void makeIntervals(const Params& par, qorfits::FilePtr input, qorfits::FilePtr output) {
-    const std::vector<char> isGood = findRows(par, input);
-    // Not before, since the condition is written for the file's own numbers.
-    qorfits::convertColumns(input, {par.time.c_str()}, "s");
-    const std::vector<double> times = qorfits::readColumn<double>(input, par.time);
-    keywordcheck::TimeOrder order(par.infile, par.time);
-    for (const double time : times) order.check(time);
+    const Rows rows = readRows(par, input);
     qorfits::addEmptyTbl(output, "STDGTI");
     for (const char* column : {"START", "STOP"}) {
         qorfits::insertColAfter(output, column, "1D", "");
         qorfits::setTUnit(output, column, "s");
     }
-    const std::optional<Interval> span = spanOf(qorfits::cfitsio(input), times);
+    const std::optional<Interval> span = spanOf(qorfits::cfitsio(input), rows.times);
     writeKeywords(qorfits::cfitsio(input), qorfits::cfitsio(output), span, par.outfile);
     const std::vector<Interval> good = vorstelg::goodRuns(
-        times, isGood, par.partBefore, par.partBehind, span.value_or(Interval{}));
+        rows.times, rows.isGood, par.partBefore, par.partBehind, span.value_or(Interval{}));
     int status = 0;
     fitscalls::writeIntervals(qorfits::cfitsio(output), good, &status);
     fitscheck::check(status, "can't write the good times to " + par.outfile);

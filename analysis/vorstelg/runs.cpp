@@ -5,16 +5,6 @@
 
 namespace {
 
-void dropWithoutTime(std::vector<double>& times, std::vector<char>& isGood) {
-    std::size_t kept = 0;
-    for (std::size_t row = 0; row < times.size(); ++row) {
-        if (std::isnan(times[row])) continue;
-        times[kept] = times[row];
-        isGood[kept++] = isGood[row];
-    }
-    times.resize(kept);
-}
-
 /// 0 for less than two rows.
 double shortestStep(const std::vector<double>& times) {
     double shortest = times.size() < 2 ? 0 : HUGE_VAL;
@@ -25,11 +15,10 @@ double shortestStep(const std::vector<double>& times) {
 
 }  // namespace
 
-std::vector<intervals::Interval> vorstelg::goodRuns(std::vector<double> times,
-                                                    std::vector<char> isGood, double partBefore,
-                                                    double partBehind,
+std::vector<intervals::Interval> vorstelg::goodRuns(const std::vector<double>& times,
+                                                    const std::vector<char>& isGood,
+                                                    double partBefore, double partBehind,
                                                     const intervals::Interval& told) {
-    dropWithoutTime(times, isGood);
     const double outside = shortestStep(times);
     const auto stepTo = [&](std::size_t row) {
         return row == 0 || row == times.size() ? outside : times[row] - times[row - 1];

@@ -1,6 +1,7 @@
 /// Writes into an event file for how long its good times, and the detectors' live time in them,
 /// last.
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <memory>
@@ -20,6 +21,7 @@
 #include "qorfits.h"
 #include "text/formatted.h"
 #include "text/text.h"
+#include "timedrows/strays.h"
 #include "toolrun/toolrun.h"
 
 using intervals::Interval;
@@ -41,7 +43,20 @@ struct Shares {
     std::vector<double> times, values;
 };
 
-/// Without rows that lack either. The event file is at its good times, and then at its events.
+/// In single precision, 1 may round up.
+constexpr double fullShare = 1 + 1e-6;
+
+bool isWrong(double share) { return share < 0 || share > fullShare; }
+
+/// Takes the time from rows without a share, and from wrong ones. Where more than one in a hundred
+/// is wrong, that isn't damage: the column holds something else, such as percent.
+void leaveOutDamage(std::vector<double>& times, const std::vector<double>& shares) {
+    const bool isDamage = 100 * std::ranges::count_if(shares, isWrong) <= std::ssize(shares);
+    for (std::size_t row = 0; row < times.size(); ++row)
+        if (std::isnan(shares[row]) || (isDamage && isWrong(shares[row]))) times[row] = NAN;
+}
+
+/// In the order of their times. The event file is at its good times, and then at its events.
 Shares readShares(const std::string& hkfile, qorfits::FilePtr events) {
     const qorfits::OpenFile housekeeping(hkfile);
     if (!qorfits::firstHDU(housekeeping, qorfits::binaryTable)) fail(hkfile + " has no table");
@@ -50,21 +65,16 @@ Shares readShares(const std::string& hkfile, qorfits::FilePtr events) {
     qorfits::move(events, "EVENTS");
     keywordcheck::requireSameEpoch(events, housekeeping);
     qorfits::convertColumns(housekeeping, {"TIME"}, "s");
-    const auto times = qorfits::readColumn<double>(housekeeping, "TIME");
+    auto times = qorfits::readColumn<double>(housekeeping, "TIME");
     const auto values = qorfits::readColumn<double>(housekeeping, "LIVETIME");
-    keywordcheck::TimeOrder order(hkfile);
+    leaveOutDamage(times, values);
     Shares shares;
-    for (std::size_t row = 0; row < times.size(); ++row) {
-        if (std::isnan(times[row]) || std::isnan(values[row])) continue;
-        order.check(times[row]);
+    for (const std::size_t row : timedrows::sortRows(times, hkfile)) {
         shares.times.push_back(times[row]);
         shares.values.push_back(values[row]);
     }
     return shares;
 }
-
-/// In single precision, 1 may round up.
-constexpr double fullShare = 1 + 1e-6;
 
 double liveTime(const std::vector<Interval>& good, const Shares& shares,
                 const std::string& hkfile) {
@@ -76,7 +86,7 @@ double liveTime(const std::vector<Interval>& good, const Shares& shares,
     for (std::size_t row = 0; row < seconds.size(); ++row) {
         const double share = shares.values[row];
         if (seconds[row] == 0) continue;
-        if (share < 0 || share > fullShare)
+        if (isWrong(share))
             fail(text::formatted("%s has a LIVETIME of %g at TIME %.15g, not one from 0 to 1",
                                  hkfile.c_str(), share, shares.times[row]));
         sum += seconds[row] * share;

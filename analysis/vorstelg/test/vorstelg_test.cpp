@@ -37,7 +37,6 @@ TEST(GoodRuns, ReachIntoTheStepsAroundThem) {
         {times, {1, 1, 0, 1, 0}, 0, 0, rows, {{0, 10}}},
         {times, {1, 1, 0, 1, 0}, 0, 0.5, rows, {{0, 15}, {40, 45}}},
         {times, {0, 0, 0, 1, 1}, 0.5, 1, rows, {{30, 50}}},
-        {{10, NAN, 20, 30, NAN}, {1, 0, 1, 0, 1}, 0, 0.5, rows, {{10, 25}}},
         {times, {0, 0, 0, 0, 1}, 0, 1, rows, {}},
         {times, {1, 0, 0, 0, 1}, 0.5, 0.5, {-5, 52}, {{-5, 5}, {45, 52}}},
         {{0, 10, 50}, {0, 0, 1}, 0, 1, {0, 90}, {{50, 60}}},
@@ -90,9 +89,25 @@ TEST_F(Vorstelg, TellsWhichTimeItHasSearched) {
     }
 }
 
+TEST_F(Vorstelg, PutsRowsInTheOrderOfTheirTimes) {
+    FitsTable table("HEADS", {{"TIME", "1D"}, {"VALID1", "1B"}, {"VALID2", "1B"}});
+    const auto add = [&](int first, int last) {
+        for (int time = first; time <= last; ++time)
+            table.row({time == 13 ? NAN : time == 15 ? 1e9 : time, time >= 10 && time < 30, 0});
+    };
+    add(0, 19);
+    add(40, 59);
+    add(20, 39);
+    writeFits(folder / "in.fits", {table});
+    const ProgramResult result = run({"chatter=1"});
+    EXPECT_THAT(result.out + result.err, testing::HasSubstr("in.fits[1]: row 16 is left out"));
+    EXPECT_THAT(readColumn(folder / "gti.fits", "STDGTI", "START"), ElementsAre(10));
+    EXPECT_THAT(readColumn(folder / "gti.fits", "STDGTI", "STOP"), ElementsAre(30));
+}
+
 TEST_F(Vorstelg, TellsWhatIsWrong) {
     expectError({"expr=OTHER==1"}, "OTHER==1");
     expectError({"time=NONE"}, "NONE");
     expectError({"infile=none.fits"}, "none.fits");
-    expectError({"time=VALID1"}, "in.fits[1] is not sorted by VALID1");
+    expectError({"time=VALID1"}, "in.fits[1]: the rows aren't in the order of VALID1");
 }

@@ -99,11 +99,25 @@ TEST_F(Zqlivetime, UpdatesTheEventFile) {
     EXPECT_EQ(run().status, 0) << "1 within rounding";
 }
 
+TEST_F(Zqlivetime, PassesOverDamage) {
+    std::vector<double> times;
+    for (int i = 0; i < 200; ++i) times.push_back(10 + i / 4.);
+    std::swap(times[50], times[51]);
+    const struct {
+        double secondShare, live;
+    } cases[] = {{0.5, 19.875}, {-0.5, 20}, {1e30, 20}};
+    for (const auto& [secondShare, live] : cases) {
+        writeHousekeeping(times, secondShare);
+        ASSERT_EQ(run().status, 0) << secondShare;
+        EXPECT_EQ(std::stod(*readKey(folder / "events.fits", "EVENTS", "LIVETIME")), live);
+    }
+}
+
 TEST_F(Zqlivetime, LeavesTheEventFileAloneAfterAnError) {
     const std::string before = readText(folder / "events.fits");
     expectError({"hkfile=none.fits"}, "none.fits");
     writeHousekeeping({0, 30, 15});
-    expectError({}, "hk.fits is not sorted by TIME");
+    expectError({}, "hk.fits: the rows aren't in the order of TIME");
     writeHousekeeping({100, 115, 130});
     expectError({}, "hk.fits has no LIVETIME for the good time from 10 to 20");
     writeHousekeeping({0, 15, 30}, 1e30);
