@@ -161,7 +161,7 @@ private:
     struct Origin {
         plane::Vector centre;  ///< in pixels from the pointing direction
         SpatialRow model;
-        SourceImage image;  ///< empty for other models
+        std::optional<SourceImage> image;  ///< of that model
     };
 
     Origin originOf(const Source& source, std::size_t index) const {
@@ -175,7 +175,7 @@ private:
             case pointSource:
                 return origin.centre;
             case imageSource:
-                return telescope_.frames().skyOffset(sample_image_position(origin.image, random_));
+                return telescope_.frames().skyOffset(sample_image_position(*origin.image, random_));
             default:
                 break;
         }

@@ -86,11 +86,7 @@ SkyDirection sample_image_position(const SourceImage& image, Random& random) {
     const double x = static_cast<double>(image.firstColumn + pixel / image.rows) - 0.5;
     const double y = static_cast<double>(image.firstRow + pixel % image.rows) - 0.5;
     const double shareX = random.uniform();
-    const SkyGrid& grid = image.grid;
-    const Vector steps = Vector{x + shareX, y + random.uniform()} - grid.referencePixel;
-    SkyDirection direction = offset_pixels_to_sky(grid.referencePixel + image.axes(steps), grid);
-    if (image.toJ2000) image.toJ2000(direction.ra, direction.dec, &direction.ra, &direction.dec);
-    return direction;
+    return image.projection.directionOf({x + shareX, y + random.uniform()});
 }
 
 }  // namespace tarnelc

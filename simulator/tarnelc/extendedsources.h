@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "libkelvaro3.3/atframes.h"
 #include "simulation/random.h"
+#include "skyprojection.h"
 #include "sources.h"
 
 namespace tarnelc {
@@ -21,11 +21,10 @@ plane::Vector sample_extended_offsets(const SpatialRow& row, simulation::Random&
 
 /// An image as a source. Its pixels count column by column.
 struct SourceImage {
-    SkyGrid grid;
+    SkyGrid grid;  ///< for listings
+    SkyProjection projection;
     long firstColumn = 1, firstRow = 1, rows = 0;
-    std::vector<double> cumulative;               ///< the share of photons up to each pixel
-    plane::Transform axes = plane::rotation({});  ///< turns steps in pixels into the grid's
-    decltype(atGaltoJ2000)* toJ2000 = nullptr;    ///< from the frame of galactic or older images
+    std::vector<double> cumulative = {};  ///< the share of photons up to each pixel
 };
 
 SkyDirection sample_image_position(const SourceImage& image, simulation::Random& random);

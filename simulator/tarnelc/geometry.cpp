@@ -66,22 +66,6 @@ Vector sky_to_offset_pixels(const SkyDirection& direction, const SkyGrid& grid) 
            Vector{stretch * offset.x / grid.pixelSize.x, stretch * offset.y / grid.pixelSize.y};
 }
 
-SkyDirection offset_pixels_to_sky(Vector pixel, const SkyGrid& grid) {
-    const Vector steps = pixel - grid.referencePixel;
-    const double x = radiansPerDegree * grid.pixelSize.x * steps.x;
-    const double y = radiansPerDegree * grid.pixelSize.y * steps.y;
-    const double angle = std::hypot(x, y);
-    if (angle == 0) return grid.reference;
-    const double dec0 = grid.reference.dec * radiansPerDegree;
-    const double shrink = std::sin(angle) / angle;
-    // The direction with the reference's meridian as its first axis.
-    const double forward = std::cos(dec0) * std::cos(angle) - y * std::sin(dec0) * shrink;
-    const double left = x * shrink;
-    const double up = std::sin(dec0) * std::cos(angle) + y * std::cos(dec0) * shrink;
-    return {grid.reference.ra + std::atan2(left, forward) / radiansPerDegree,
-            std::atan2(up, std::hypot(forward, left)) / radiansPerDegree};
-}
-
 Vector rotate_scaled(Vector pixel, plane::Turn turn, double ratio) {
     const Vector turned = turn({pixel.x, ratio * pixel.y});
     return {turned.x, turned.y / ratio};

@@ -20,9 +20,8 @@ struct SkyGrid {
     plane::Vector referencePixel, pixelSize;  ///< the size in degrees
 };
 
-// Both project so that distances from the reference are kept.
+/// Projects so that distances from the reference are kept.
 plane::Vector sky_to_offset_pixels(const SkyDirection& direction, const SkyGrid& grid);
-SkyDirection offset_pixels_to_sky(plane::Vector pixel, const SkyGrid& grid);
 
 /// Turns a position in pixels that are the ratio higher than wide.
 plane::Vector rotate_scaled(plane::Vector pixel, plane::Turn turn, double ratio);

@@ -66,12 +66,19 @@ TEST(Frames, BringSourcesBackToTheirPlaceOnTheSky) {
         }
 }
 
+// Expected pixels are astropy's.
 TEST(Frames, CrossThePoles) {
     const SkyGrid grid{{20, 89.5}, {10, 10}, {-0.01, 0.01}};
-    for (const SkyDirection direction : {SkyDirection{200, 89.8}, {21, 89}, {110, 89.9}}) {
-        const auto [ra, dec] = offset_pixels_to_sky(sky_to_offset_pixels(direction, grid), grid);
-        EXPECT_NEAR(std::remainder(ra - direction.ra, 360), 0, 1e-6);
-        EXPECT_NEAR(dec, direction.dec, 1e-8);
+    const struct {
+        SkyDirection direction;
+        plane::Vector pixel;
+    } cases[] = {{{200, 89.8}, {10, 80}},
+                 {{21, 89}, {8.2548258, -39.98477106}},
+                 {{110, 89.9}, {-1.2692e-4, 59.9999492}}};
+    for (const auto& [direction, pixel] : cases) {
+        const auto [x, y] = sky_to_offset_pixels(direction, grid);
+        EXPECT_NEAR(x, pixel.x, 1e-6) << direction.ra;
+        EXPECT_NEAR(y, pixel.y, 1e-6) << direction.ra;
     }
 }
 

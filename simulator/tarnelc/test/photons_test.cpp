@@ -137,11 +137,18 @@ TEST(ExtendedSources, PointAlongTheirAngle) {
 }
 
 TEST(SourceImages, ScatterPhotonsOverTheirPixels) {
-    const SourceImage image{.grid = {{10, 0}, {1, 1}, {-0.1, 0.1}},
-                            .firstColumn = 2,
-                            .firstRow = 5,
-                            .rows = 2,
-                            .cumulative = {0, 0, 0, 1}};
+    const ScratchFolder folder;
+    std::vector<std::vector<double>> pixels(7, std::vector<double>(4, 0));
+    pixels[5][2] = pixels[6][3] = 1;
+    writeFits(folder / "image.fits", {FitsTable::image("", pixels)
+                                          .key("CRVAL1", 10.0)
+                                          .key("CRVAL2", 0.0)
+                                          .key("CRPIX1", 1.0)
+                                          .key("CRPIX2", 1.0)
+                                          .key("CDELT1", -0.1)
+                                          .key("CDELT2", 0.1)});
+    const SourceImage image =
+        process_image(folder / "image.fits", {imageSource, 2, 3, 5, 6}, false);
     Random random(1);
     for (int i = 0; i < 100; ++i) {  // all in column 3, row 6
         const auto [ra, dec] = sample_image_position(image, random);
@@ -155,7 +162,8 @@ TEST(SourceImages, MayBeTurnedOrInOtherFrames) {
     const ScratchFolder folder;
     const double half = std::sqrt(0.5);
     const struct {
-        const char *what, *type;
+        const char* what;
+        std::string type;
         std::map<std::string, double> keys;
         double ra, dec;
     } cases[] = {
@@ -187,10 +195,15 @@ TEST(SourceImages, MayBeTurnedOrInOtherFrames) {
         {"galactic", "GLON-ARC", {{"CRVAL1", 121}, {"CRVAL2", -43}}, 11.038658, 19.839356},
         {"of 1950", "RA---ARC", {{"EQUINOX", 1950}}, 10.339163, 20.273857},
         {"of 1950, in an old file", "RA---ARC", {{"EPOCH", 1950}}, 10.339163, 20.273857},
+        {"cut from a mosaic", "RA---TAN", {{"CRPIX1", 104}}, 20.521880, 19.689757},
+        {"cut from a cube", "RA---TAN", {{"CRPIX1", 104}, {"CRVAL3", 5}}, 20.521880, 19.689757},
+        {"around a pole", "RA---ZEA", {{"CRVAL2", 90}, {"CRPIX2", 501}}, 189.656229, 38.258797},
     };
     for (const auto& [what, type, keys, ra, dec] : cases) {
         FitsTable image = FitsTable::image("", {{0, 0, 0, 1, 0}});
         image.key("CTYPE1", type);
+        // Without it, CTYPE1 tells no projection.
+        if (!type.ends_with("ARC")) image.key("CTYPE2", "DEC--" + type.substr(5));
         std::map<std::string, double> header{{"CRVAL1", 10}, {"CRVAL2", 20},   {"CRPIX1", 1},
                                              {"CRPIX2", 1},  {"CDELT1", -0.1}, {"CDELT2", 0.1}};
         for (const auto& [key, value] : keys) header[key] = value;

@@ -1,0 +1,91 @@
+#include "skyprojection.h"
+
+#include <wcsfix.h>
+#include <wcshdr.h>
+#include <wcsunits.h>
+
+#include <array>
+#include <cctype>
+#include <cmath>
+#include <cstring>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "simulation/failure.h"
+
+using simulation::Failure;
+
+namespace tarnelc {
+namespace {
+
+/// Null for images in J2000, as those are that don't tell.
+decltype(atGaltoJ2000)* conversionOf(zwutils::InputFile& file) {
+    const auto axis = fitscalls::readKey<std::string>(file.handle, "CTYPE1").value_or("RA");
+    if (axis.starts_with("GLON")) return atGaltoJ2000;
+    if (axis.find("LON") != axis.npos || axis.find("LAT") != axis.npos || axis.starts_with("DEC"))
+        throw Failure(-1, "  ERROR! The image's CTYPE1 must be RA or GLON, not " + axis + ".\n");
+    const auto equinox = fitscalls::readKey<double>(file.handle, "EQUINOX");
+    // Files of that time call it EPOCH.
+    const bool isOld =
+        (equinox ? equinox : fitscalls::readKey<double>(file.handle, "EPOCH")) == 1950;
+    return isOld ? atB1950toJ2000 : nullptr;
+}
+
+std::shared_ptr<wcsprm> readCoordinates(zwutils::InputFile& image) {
+    char* header = nullptr;
+    int keys = 0, rejected = 0, count = 0;
+    wcsprm* first = nullptr;
+    if (fits_hdr2str(image.handle, 1, nullptr, 0, &header, &keys, &image.status) == 0)
+        wcspih(header, keys, WCSHDR_all, 0, &rejected, &count, &first);
+    fits_free_memory(header, &image.status);
+    if (!first) throw Failure(-1, "  ERROR! Can't read the image's coordinates.\n");
+    return {first, [count](wcsprm* all) mutable { wcsvfree(&count, &all); }};
+}
+
+/// Reading the grid has warned of a unit that can't be read, and taken it for degrees.
+void dropUnknownUnits(wcsprm& wcs) {
+    double scale = 0, offset = 0, power = 0;
+    for (auto& unit : std::span(wcs.cunit, 2))
+        if (wcsunits(unit, "deg", &scale, &offset, &power)) unit[0] = '\0';
+}
+
+/// Whether it has a projection.
+bool prepare(wcsprm& wcs) { return wcsset(&wcs) == 0 && std::isalpha(wcs.cel.prj.code[0]); }
+
+}  // namespace
+
+SkyProjection::SkyProjection(zwutils::InputFile& image)
+    : wcs_(readCoordinates(image)), toJ2000_(conversionOf(image)) {
+    std::array<int, NWCSFIX> changes{};
+    wcsfix(0, nullptr, wcs_.get(), changes.data());
+    dropUnknownUnits(*wcs_);
+    if (!prepare(*wcs_)) {
+        const bool isGalactic = toJ2000_ == atGaltoJ2000;
+        std::strcpy(wcs_->ctype[0], isGalactic ? "GLON-ARC" : "RA---ARC");
+        std::strcpy(wcs_->ctype[1], isGalactic ? "GLAT-ARC" : "DEC--ARC");
+        wcs_->flag = 0;
+        if (!prepare(*wcs_)) throw Failure(-1, "  ERROR! Can't use the image's coordinates.\n");
+    }
+    // Maps of the whole sky may go on beyond 180 degrees from their reference.
+    constexpr int withoutNative = 3;
+    wcsbchk(wcs_.get(), withoutNative);
+}
+
+SkyDirection SkyProjection::directionOf(plane::Vector pixel) const {
+    // Behind the image's axes there may be those of a cube that it was cut from.
+    const int axes = wcs_->naxis;
+    std::vector<double> place(wcs_->crpix, wcs_->crpix + axes), projected(axes), sky(axes);
+    place[0] = pixel.x;
+    place[1] = pixel.y;
+    double phi = 0, theta = 0;
+    int status = 0;
+    if (wcsp2s(wcs_.get(), 1, axes, place.data(), projected.data(), &phi, &theta, sky.data(),
+               &status))
+        return {NAN, NAN};
+    SkyDirection direction{sky[wcs_->lng], sky[wcs_->lat]};
+    if (toJ2000_) toJ2000_(direction.ra, direction.dec, &direction.ra, &direction.dec);
+    return direction;
+}
+
+}  // namespace tarnelc
