@@ -21,8 +21,8 @@ def read(name):
         table = findTable(file, 'RATE')
         names = ('TIME', 'XAX_E', 'RATE1', 'ERROR1')
         bins = numpy.column_stack([numbers(table, name) for name in names])
-    unit = table.header.get('TIMEUNIT')
-    bins[:, 0] += table.header.get('TIMEZERO', 0) * SIZES.get(unit, 1)
+    header = table.header
+    bins[:, 0] += header.get('TIMEZERO', 0) * SIZES.get(header.get('TIMEUNIT'), 1)
     return bins
 
 

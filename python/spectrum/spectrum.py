@@ -6,7 +6,7 @@ import sys
 from fitsscript import (findColumn, findTable, fits, goodTimes, keyword, merged, numbers, numpy,
                         openFile, output, replacing, silences)
 
-ENOUGH = 10 ** 6  # events to see silences
+ENOUGH = 10 ** 6  # events to see silences; with more of them this would take much memory
 
 
 def warn(message):
