@@ -9,6 +9,7 @@
 #include "libzirvo/spectrum.h"
 #include "libzirvo/streams.h"
 #include "pyvalues.h"
+#include "text/plainlocale.h"
 
 namespace PyQXutils {
 
@@ -25,9 +26,11 @@ bool PyListToQXArgs(PyObject* arguments, std::vector<std::string>& words);
 
 namespace pyzirvo {
 
-/// Calls a function of the module. What it throws becomes an Exception.
+/// Calls a function of the module. What it throws becomes an Exception. Where the script has chosen
+/// a locale with decimal commas, CFITSIO would read no keyword with a point.
 template <typename Function>
 PyObject* call(Function function) {
+    const text::PlainLocale plain;
     try {
         return toPython(function()).release();
     } catch (const Raised&) {

@@ -1,4 +1,6 @@
+import locale
 import os
+import subprocess
 import unittest
 
 from enginetest import EDGES, MATRIX, EngineTest, capture, engine
@@ -142,6 +144,24 @@ class Spectra(EngineTest):
                        RESPFILE='a.rmf[MATRIX]')
         os.link('a.pha', 'http:a.pha')
         self.assertEqual(capture(engine.readSpectrum, 'near.pha', stream=2), '')
+
+    def test_decimal_commas_of_the_script(self):
+        write_spectrum('e.pha', [1] * 4, 2.5, BACKSCAL=0.25)
+        engine.readSpectrum('e.pha')
+        with open('numbers', 'w') as file:
+            file.write('LC_NUMERIC\ndecimal_point ","\nthousands_sep ""\ngrouping -1\n'
+                       'END LC_NUMERIC\n')
+        with open('letters', 'w') as file:
+            file.write('CHARMAP\n<U0000>..<U007F> /x00 ASCII\nEND CHARMAP\n')
+        subprocess.run(['localedef', '-c', '-i', './numbers', '-f', './letters', './comma'],
+                       capture_output=True)
+        os.environ['LOCPATH'] = os.getcwd()
+        self.addCleanup(os.environ.pop, 'LOCPATH')
+        locale.setlocale(locale.LC_NUMERIC, 'comma')
+        self.addCleanup(locale.setlocale, locale.LC_NUMERIC, 'C')
+        engine.readSpectrum('e.pha')
+        self.assertEqual(engine.getSpectrumInvariants(2), engine.getSpectrumInvariants(1))
+        self.assertEqual(locale.localeconv()['decimal_point'], ',')
 
     def test_chosen_extension(self):
         tables = [table('SPECTRUM', [('COUNTS', 'J', [n] * 4)], DETCHANS=4, EXPOSURE=1.0)
