@@ -78,12 +78,12 @@ PhaRecord readRecord(const SpectralFile& file, const std::string& path) {
     file.requireExtension(status, status == KEY_NO_EXIST ? "keyword DETCHANS" : "spectrum");
     if (valuesInRow(file, "COUNTS") == 0 && valuesInRow(file, "RATE") == 0)
         file.require(COL_NOT_FOUND, "column COUNTS or RATE");
+    for (const char* column : {"CHANNEL", "COUNTS", "RATE"})
+        if (valuesInRow(file, column) > 1)
+            throw YellowAlert("The file " + path +
+                              " has a spectrum in each row; it must have a channel there.");
     if (record.NumberChannels < 1) file.require(1, "channels");
     if (!(record.ExposureTime > 0)) file.require(1, "EXPOSURE above 0");
-
-    if (valuesInRow(file, record.Hduclas3 == "RATE" ? "RATE" : "COUNTS") > 1)
-        throw YellowAlert("The file " + path +
-                          " has a spectrum in each row; it must have a channel there.");
     return record;
 }
 

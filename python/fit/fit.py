@@ -54,7 +54,11 @@ def besides(spectrum, name):
 
 def spectrumIn(name):
     """The table of a spectrum. Its file stays open, as the table reads from there."""
-    return findTable(openFile(name), 'SPECTRUM')
+    table = findTable(openFile(name), 'SPECTRUM')
+    if any(table.data[column].size > len(table.data) for column in table.columns.names
+           if column.upper() in ('CHANNEL', 'COUNTS', 'RATE')):
+        sys.exit(f'{name} has a spectrum in each row; it must have a channel there')
+    return table
 
 
 def withBackground(name):

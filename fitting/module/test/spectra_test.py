@@ -127,6 +127,8 @@ class Spectra(EngineTest):
                 ([table('SPECTRUM', [counts], EXPOSURE=1.0)], 'x.pha', 'no keyword DETCHANS'),
                 ([table('SPECTRUM', [('SUM', 'J', [1])], DETCHANS=1, EXPOSURE=1.0)], 'x.pha',
                  'no column COUNTS or RATE'),
+                ([table('SPECTRUM', [('COUNTS', '2J', [(1, 2), (3, 4)])], DETCHANS=2)], 'x.pha',
+                 'a spectrum in each row'),
                 ([times, whole], 'x.pha[1]', 'no spectrum'),
                 ([whole[:-2880]], 'x.pha', 'cut short')):
             write('x.pha', *written)

@@ -165,6 +165,15 @@ TEST_F(Fit, TellsWhatItsErrorsCantTell) {
                 HasSubstr("norm isn't determined by itself, so it has no error."));
 }
 
+TEST_F(Fit, RefusesAFileOfSeveralSpectra) {
+    const std::vector<double> counts(channels, 100);
+    writeFits(folder / "source.pha", {FitsTable("SPECTRUM", {{"COUNTS", "100J"}})
+                                          .row({counts})
+                                          .row({counts})
+                                          .key("RESPFILE", std::string("even.rmf"))});
+    EXPECT_THAT(run().err, HasSubstr("source.pha has a spectrum in each row"));
+}
+
 TEST_F(Fit, TakesWhatASpectrumNamesFromTheDisk) {
     for (const char* key : {"BACKFILE", "RESPFILE"}) {
         writeFits(folder / "source.pha", {flat().key(key, std::string("http://localhost/x.pha"))});
