@@ -1,3 +1,5 @@
+#include <pthread.h>
+
 #include <cstdlib>
 #include <iostream>
 #include <random>
@@ -126,7 +128,10 @@ void zirvoLibInit() {
     QXstream::defineChannel(tperr, new PyqxIO(nullptr, &std::cerr), 0);
     zirvo::registerModels();
     QXGlobal::createStdInterfaceCmdMap();
-    zirvo::seedRandom(std::random_device()());
+    const auto seed = [] { zirvo::seedRandom(std::random_device()()); };
+    seed();
+    // Or processes that simulate side by side would all draw the same.
+    pthread_atfork(nullptr, nullptr, seed);
     // The environment keeps the pointer.
     static std::string program =
         "ZIRVO_CURRENT=" + std::string(std::getenv("ZOVTAQ")) + "/bin/zirvo";

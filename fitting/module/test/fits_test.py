@@ -1,3 +1,4 @@
+import json
 import os
 import unittest
 from math import exp
@@ -435,6 +436,22 @@ class Simulations(EngineTest):
         engine.doFakeit([self.settings(backExposure='1')], 0, '', 1)
         self.assertNear(engine.getBackgrnd(1, 0)[1], before)
         self.assertNear(engine.getRate(1)[:1], [0])
+
+    def test_processes_draw_numbers_of_their_own(self):
+        def simulated():
+            engine.dataCmd(['none'])
+            engine.doFakeit([self.settings(response='a.rmf', exposure='1e5')], 1, '', 1)
+            return list(engine.getSpectrumInvariants(1)[1])
+        reading, writing = os.pipe()
+        if os.fork() == 0:
+            try:
+                os.write(writing, json.dumps(simulated()).encode())
+            finally:
+                os._exit(0)
+        os.close(writing)
+        with open(reading) as file:
+            self.assertNotEqual(json.load(file), simulated())
+        os.wait()
 
     def test_correction_is_simulated_too(self):
         engine.readSpectrum('a.pha')
