@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "text/text.h"
+#include "usedfile.h"
 
 class QXstream::Buffer : public std::streambuf {
 public:
@@ -60,6 +61,7 @@ void QXstream::defineChannel(QXstream& stream, QXchannel* channel, int room) {
 
 void QXstream::setLogger(const std::string& name, bool isShared) {
     flush();
+    if (zirvo::isUsed(name)) throw QXchannel::LogFileOpenFailure(name);
     if (channel_) channel_->internalSetLogger(name, isShared);
 }
 

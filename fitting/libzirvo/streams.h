@@ -43,6 +43,7 @@ public:
     /// flushed; a negative one is that for reading.
     static void defineChannel(QXstream& stream, QXchannel* channel, int room);
     QXchannel* getChannel() const { return channel_; }
+    /// Throws QXchannel::LogFileOpenFailure, also for the file of a loaded spectrum and its like.
     void setLogger(const std::string& name, bool isShared);
     void closeLog();
 

@@ -33,6 +33,11 @@ class Logs(EngineTest):
         engine.setLog('good.log')
         self.assertFails('Error: Unable to set log file: no/such.log', engine.setLog, 'no/such.log')
         self.assertIsNone(engine.getLog())
+        engine.readSpectrum('a.pha')
+        for name in ('a.pha', 'a.arf'):
+            size = os.path.getsize(name)
+            self.assertFails('Error: Unable to set log file: ' + name, engine.setLog, name)
+            self.assertEqual(os.path.getsize(name), size)
         engine.setLog('closed.log').close()
         self.assertIn('***Failed attempt to write to log file.\n***  Log file will be closed.\n',
                       capture(engine.showAllData))
