@@ -190,7 +190,10 @@ RealArray SpectralData::errors(const RawSpectrum& spectrum) const {
 
 RealArray SpectralData::backgroundScales() const {
     const RawSpectrum& other = *background.spectrum;
-    return raw_.backScale / other.backScale * raw_.areaScale / other.areaScale;
+    RealArray scales = raw_.backScale / other.backScale * raw_.areaScale / other.areaScale;
+    // In a gap of the detector, the background has no area either.
+    scales[raw_.areaScale == 0.0] = 0;
+    return scales;
 }
 
 RealArray SpectralData::rawBackgroundRates() const {

@@ -178,6 +178,13 @@ class Spectra(EngineTest):
         engine.setBackgrnd(1, 'b.pha', 0)
         self.assertNear(engine.getRate(1)[:1], [90])
 
+    def test_gaps_in_a_detector_have_no_background(self):
+        gap = ('AREASCAL', 'E', [1, 0, 0, 1])
+        write_spectrum('b.pha', [10, 0, 0, 40], 10.0, [gap])
+        write_spectrum('s.pha', [20, 0, 0, 90], 10.0, [gap], BACKFILE='b.pha')
+        engine.readSpectrum('s.pha')
+        self.assertNear(engine.getRate(1)[:1], [6])
+
     def test_show(self):
         handle = engine.readSpectrum('a.pha')
         self.assertIn('\n Spectral data counts: 1000\n', capture(engine.showData, handle))
