@@ -217,6 +217,9 @@ def tellLimits(parameters):
 def tellDoubt(excesses):
     """Whatever is left of a background looks like a source to a fit."""
     excess = sum(excesses) / len(excesses) ** 0.5
+    if excess < -CERTAIN:
+        sys.exit(f'The background is brighter than the source, by {-excess:.1f} standard '
+                 'deviations. Is there another source in it?')
     if excess < CERTAIN:
         print('This is no detection: all counts together exceed the background by '
               f'{excess:.1f} standard deviations.', flush=True)

@@ -155,6 +155,8 @@ TEST_F(Fit, TellsWhatItsErrorsCantTell) {
     write("back.pha", 0);
     write("source.pha", 1);
     EXPECT_THAT(run().out, HasSubstr("This is no detection"));
+    write("source.pha", -50);
+    EXPECT_THAT(run().err, HasSubstr("The background is brighter than the source, by 36."));
     write("source.pha", 200);
     // What rises towards low energies isn't absorbed.
     const ProgramResult result = run({"--model", "absorption*power"});
