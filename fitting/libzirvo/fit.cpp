@@ -112,6 +112,29 @@ void tellMissingFiles() {
     }
 }
 
+/// Whether there are errors that the counts don't tell. Many files also list those that they do.
+bool hasOwnErrors(const RawSpectrum& spectrum) {
+    if (spectrum.systematicVariances.max() > 0) return true;
+    const RealArray counts = spectrum.rates * spectrum.exposure;
+    constexpr double rounding = 1e-6;  // of the single precision in files
+    return !spectrum.isPoisson && std::ranges::any_of(counts, [](double count) {
+        return count < 0 || std::abs(count - std::round(count)) > rounding * std::max(count, 1.0);
+    });
+}
+
+void tellOwnErrors() {
+    const auto tell = [](const RawSpectrum& spectrum) {
+        if (hasOwnErrors(spectrum))
+            tcout
+                << spectrum.name
+                << " has errors of its own, which cash leaves out. The statistic chi takes them.\n";
+    };
+    for (const auto& spectrum : QXContainer::datasets->all()) {
+        tell(spectrum->raw());
+        if (spectrum->background.spectrum) tell(*spectrum->background.spectrum);
+    }
+}
+
 }  // namespace
 
 std::string uniqueName(const Parameter& parameter) {
@@ -280,6 +303,7 @@ void Fit::perform() {
 void Fit::report() const {
     for (const Parameter* parameter : fitted_) tcout << *parameter;
     tellMissingFiles();
+    if (statisticName == "cash") tellOwnErrors();
     long channels = 0;
     for (const auto& spectrum : QXContainer::datasets->all())
         channels += std::ranges::count(spectrum->isNoticed, true);

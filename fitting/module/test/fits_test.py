@@ -5,7 +5,7 @@ from math import exp
 from statistics import mean, stdev
 
 from enginetest import EDGES, MATRIX, EngineTest, capture, engine
-from fitsfiles import read_rows, write_area, write_response, write_spectrum
+from fitsfiles import read_rows, table, write, write_area, write_response, write_spectrum
 
 
 class ScriptObject:
@@ -189,6 +189,24 @@ class Fits(EngineTest):
         text = capture(engine.doZirvoCmd, ['fit'])
         self.assertIn("Spectrum 1 has no effective areas, as no.arf isn't loaded: fluxes", text)
         self.assertIn("The background of spectrum 1, no.pha, isn't loaded", text)
+
+    def test_cash_tells_what_errors_it_leaves_out(self):
+        plain, net = [40, 30, 80, 10], [3.5, 1, 0, 2]
+        for statistic, counts, error, keys, isTold in (
+                ('cash', plain, 7, {}, False), ('cash', net, 7, {}, True),
+                ('cash', [-1, 3, 0, 2], 7, {}, True), ('chi', net, 7, {}, False),
+                ('cash', net, 7, {'POISSERR': True}, False), ('cash', net, 0, {}, False),
+                ('cash', plain, 0, {'SYS_ERR': 0.1}, True)):
+            write('net.pha', table('SPECTRUM', [('COUNTS', 'E', counts),
+                                                ('STAT_ERR', 'E', [error] * 4)], DETCHANS=4,
+                                   EXPOSURE=0.3, RESPFILE='a.rmf', ANCRFILE='a.arf', **keys))
+            engine.dataCmd(['1', 'net.pha'])
+            engine.doZirvoCmd(['statistic', statistic])
+            text = capture(engine.doZirvoCmd, ['fit'])
+            self.assertEqual('net.pha has errors of its own' in text, isTold, (counts, error, keys))
+        engine.dataCmd(['1', 'fit.pha'])
+        engine.setBackgrnd(1, 'net.pha', 0)
+        self.assertIn('net.pha has errors of its own', capture(engine.doZirvoCmd, ['fit']))
 
     def test_areas_count_once(self):
         write_response('whole.rsp', EDGES, EDGES, [[10 * cell for cell in row] for row in MATRIX])
