@@ -2,7 +2,9 @@
 
 #include <cmath>
 
+#include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
+#include "timedrows/strays.h"
 
 using qorlog::logDebug;
 using qorlog::logInfo;
@@ -12,6 +14,8 @@ namespace vonk2det {
 CameraStream::CameraStream(std::string name, qorfits::FilePtr file)
     : name_(std::move(name)), file_(file), order_(file ? qorfits::fileName(file) : name_) {
     if (!file_) return;
+    isStray_ =
+        timedrows::findStrays(qorfits::readColumn<double>(file_, "TIME"), qorfits::fileName(file_));
     router_.reset(row_.connectColumns(file_, qorfits::readOnly));
     qorfits::firstRow(file_);
 }
@@ -31,7 +35,7 @@ bool CameraStream::fetch(long long iteration) {
 void CameraStream::count(long long iteration) {
     const bool isGood = procstatus::processRow(row_.PROC_STATUS);
     const bool hasTime = !std::isnan(row_.TIME);
-    isUsable_ = isGood && hasTime;
+    isUsable_ = isGood && hasTime && !isStray_[rowsRead_ - 1];
     badStatus_ += !isGood;
     nullTime_ += !hasTime;
     if (!qorlog::get_debug()) return;

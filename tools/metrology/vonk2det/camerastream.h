@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "keywordcheck/keywordcheck.h"
 #include "libqormission/vonkio.h"
@@ -40,6 +41,7 @@ private:
     keywordcheck::TimeOrder order_;
     qormission::vonkio::UnitDataRow row_;
     std::unique_ptr<qorfits::Router> router_;
+    std::vector<bool> isStray_;  ///< by row, from 0; these count as unusable
     bool isHeld_ = false, isUsable_ = false, hasBegun_ = false;
     long long rowsRead_ = 0, badStatus_ = 0, nullTime_ = 0;
 };

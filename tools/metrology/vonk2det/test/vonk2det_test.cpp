@@ -77,6 +77,19 @@ TEST_F(Vonk2detTest, UsesEveryGoodRow) {
         EXPECT_THAT(result.out, HasSubstr(line));
 }
 
+TEST_F(Vonk2detTest, PassesOverWrongTimes) {
+    std::vector<EventValues> rows;
+    for (int time = 1; time <= 40; ++time) rows.push_back({{"TIME", time}});
+    writeStream(1, rows);
+    rows[9] = {{"TIME", 9000}};
+    std::swap(rows[19], rows[20]);
+    writeStream(2, rows);
+    const ProgramResult result = run();
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(output("TIME"), testing::SizeIs(40));
+    EXPECT_THAT(output("BAD_UNITS"), testing::Contains(2).Times(2));
+}
+
 TEST_F(Vonk2detTest, TakesOneCameraAndTheDatabasesDefinitions) {
     writeStream(2, {{{"TIME", 5}, {"X", 100}}});
     // The database's names select extensions, which don't matter here.
