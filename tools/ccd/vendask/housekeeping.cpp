@@ -2,6 +2,7 @@
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "loaders.h"
+#include "timedrows/strays.h"
 
 using qorlog::fail;
 using qorlog::logInfo;
@@ -49,21 +50,13 @@ void loadHK(const Params& par, const Observation& observation, HKData& hk) {
                << ", " << columns[3] << "from HK file" << std::endl;
     checkOverlap(table, observation);
 
-    double time = 0;
-    char timeIsNull = 0;
-    std::array<double, 4> temperatures{};
-    qorfits::Router row(table);
-    row.connectScalar(qorfits::readOnly, "TIME", time, &timeIsNull);
-    for (size_t ccd = 0; ccd < columns.size(); ++ccd)
-        row.connectScalar(qorfits::readOnly, columns[ccd], temperatures[ccd]);
-    qorfits::forEachRow(table, [&] {
-        if (timeIsNull) return;
-        if (!hk.m_time.empty() && time < hk.m_time.back())
-            fail("HK file is out of time order at row " +
-                 std::to_string(qorfits::currentRow(table)) + " of " + par.hkfile);
-        hk.m_time.push_back(time);
-        for (size_t ccd = 0; ccd < columns.size(); ++ccd) hk.m_vt[ccd].push_back(temperatures[ccd]);
-    });
+    const auto times = qorfits::readColumn<double>(table, "TIME");
+    const std::vector<std::size_t> order = timedrows::sortRows(times, par.hkfile);
+    for (const std::size_t row : order) hk.m_time.push_back(times[row]);
+    for (size_t ccd = 0; ccd < columns.size(); ++ccd) {
+        const auto temperatures = qorfits::readColumn<double>(table, columns[ccd]);
+        for (const std::size_t row : order) hk.m_vt[ccd].push_back(temperatures[row]);
+    }
 }
 
 }  // namespace vendasklib

@@ -148,9 +148,12 @@ TEST_F(Loaders, GiveEachColumnItsOwnAnomaly) {
     EXPECT_THAT([&] { load(tooLong); }, failsWith("more than 640 rows for CCD_ID 0"));
 }
 
-TEST_F(Loaders, StoreEveryHousekeepingRowThatHasATime) {
+TEST_F(Loaders, StoreHousekeepingRowsThatHaveARightTime) {
     HKData hk;
-    writeFits(file, {ccdHousekeeping().row({null, 1, 2, 3, 4}).row({2100, 1, 2, 3, null})});
+    writeFits(file, {ccdHousekeeping()
+                         .row({null, 1, 2, 3, 4})
+                         .row({2100, 1, 2, 3, null})
+                         .row({1010, 1, 2, 3, 4})});
     loadHK(par, observation, hk);
     EXPECT_THAT(hk.m_time, testing::SizeIs(22));
     EXPECT_EQ(hk.m_time[1], 1050);
@@ -167,7 +170,8 @@ TEST_F(Loaders, RefuseHousekeepingThatDoesNotServe) {
         {"INSTRUME keyword should be ZRP, not XYZ", ccdHousekeeping().key("INSTRUME", "XYZ")},
         {"HK and event do not overlap", ccdHousekeeping().key("TSTART", 2000.5)},
         {"HK and event do not overlap", ccdHousekeeping().key("TSTOP", 999.5)},
-        {"out of time order at row 22", ccdHousekeeping().row({1999, 1, 2, 3, 4})},
+        {"the rows aren't in the order of TIME",
+         ccdHousekeeping().row({1400, 1, 2, 3, 4}).row({1300, 1, 2, 3, 4}).row({1200, 1, 2, 3, 4})},
         {"No rows in input HK file", FitsTable("HK_ZRP", {{"TIME", "1D"}})},
     };
     for (const auto& [message, table] : cases) {
