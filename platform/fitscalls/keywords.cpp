@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <type_traits>
 
 #include "details.h"
@@ -32,7 +33,8 @@ std::string readLongText(fitsfile* file, const std::string& name, char* comment,
     if (!whole.ends_with('&')) return whole;
     fits_get_hdrpos(file, nullptr, &next, status);
     fits_read_record(file, next - 1, last, status);
-    if (std::string_view(last).starts_with("CONTINUE  ''")) whole.pop_back();
+    const std::string_view card = last;
+    if (card.starts_with("CONTINUE  ''") && !card.starts_with("CONTINUE  '''")) whole.pop_back();
     return whole;
 }
 
@@ -92,34 +94,55 @@ int significantDigits(double value) {
     return 17;
 }
 
-const std::string longNameMark = "HIERARCH ";
-
-/// With the mark that its card has, too, if it is longer than usual.
-std::string markedName(const std::string& name) {
-    constexpr std::size_t usualLength = 8;
-    return name.size() <= usualLength || name.starts_with(longNameMark) ? name
-                                                                        : longNameMark + name;
-}
-
-/// How many letters of a text the name's card has room for.
+/// How many letters of a text the name's card has room for. Unusual names take more than eight.
 long roomBeside(const std::string& name) {
-    constexpr long card = 80, equalsAndQuotes = 4, leastName = 8;
-    return card - equalsAndQuotes - std::max(leastName, std::ssize(markedName(name)));
+    char card[FLEN_CARD] = "", emptyText[] = "''";
+    int status = 0;
+    const Quiet quiet;
+    fits_make_key(name.c_str(), emptyText, nullptr, card, &status);
+    return status ? 0 : FLEN_CARD - 1 - std::ssize(std::string_view(card));
 }
-
-long countQuotes(std::string_view text) { return std::ranges::count(text, '\''); }
 
 /// Whether the text needs no second card, where quotes in it count twice.
 bool isInOneCard(const std::string& name, std::string_view text) {
-    return std::ssize(text) + countQuotes(text) <= roomBeside(name);
+    return std::ssize(text) + std::ranges::count(text, '\'') <= roomBeside(name);
 }
 
-/// As CFITSIO's functions for long texts must get a name: without the mark they count eight letters
-/// for any. With it they overrun their memory where the first card has little room.
-std::string nameForLongText(const std::string& name, std::string_view text) {
-    constexpr long leastRoom = 9, lettersLookedAt = 68;  // as measured
-    const long quotes = countQuotes(text.substr(0, lettersLookedAt));
-    return roomBeside(name) - quotes >= leastRoom ? markedName(name) : name;
+/// How much of a text with doubled quotes goes into that room. A quote's halves stay together.
+std::size_t pieceWithin(std::string_view text, std::size_t room) {
+    const std::string_view piece = text.substr(0, room);
+    const std::size_t quotes = piece.size() - (piece.find_last_not_of('\'') + 1);
+    return piece.size() - quotes % 2;
+}
+
+/// The cards of a text that one can't hold. CFITSIO's own function writes without end where quotes
+/// meet a long comment, and beyond its memory where the name leaves little room.
+std::vector<std::string> longTextCards(const std::string& name, std::string_view text,
+                                       std::string_view comment, int* status) {
+    constexpr std::size_t continuedRoom = 68, longestComment = 47, slash = 3;
+    // CFITSIO gives a blank before the comment of an old text.
+    comment = text::trimmed(comment).substr(0, longestComment);
+    const std::size_t lastRoom = continuedRoom - (comment.empty() ? 0 : slash + comment.size());
+    std::string quoted;
+    for (const char letter : text) quoted.append(letter == '\'' ? 2 : 1, letter);
+    std::vector<std::string> cards;
+    std::size_t room = roomBeside(name);
+    if (room < 1) *status = BAD_KEYCHAR;
+    for (std::string_view rest = quoted; *status == 0 && !rest.empty();) {
+        const bool isFirst = cards.empty(), isLast = !isFirst && rest.size() <= lastRoom;
+        // The mark that the text goes on takes a letter's room, and the last card needs a letter.
+        const std::size_t length =
+            isLast ? rest.size() : pieceWithin(rest, std::min(room, rest.size()) - 1);
+        std::string value = "'" + std::string(rest.substr(0, length)) + (isLast ? "'" : "&'");
+        char card[FLEN_CARD] = "";
+        fits_make_key(isFirst ? name.c_str() : "CONTINUE", value.data(),
+                      isLast ? std::string(comment).c_str() : nullptr, card, status);
+        if (!isFirst) card[std::strlen("CONTINUE")] = ' ';  // in place of "="
+        cards.emplace_back(card);
+        rest.remove_prefix(length);
+        room = continuedRoom;
+    }
+    return cards;
 }
 
 }  // namespace
@@ -190,14 +213,34 @@ int updateKey(fitsfile* file, const std::string& name, double value, const char*
 
 int writeText(fitsfile* file, const char* name, const char* text, const char* comment,
               int* status) {
+    if (*status) return *status;
     if (isInOneCard(name, text)) return fits_write_key_str(file, name, text, comment, status);
-    return fits_write_key_longstr(file, nameForLongText(name, text).c_str(), text, comment, status);
+    for (const std::string& card : longTextCards(name, text, comment ? comment : "", status))
+        fits_write_record(file, card.c_str(), status);
+    return *status;
 }
+
 int updateText(fitsfile* file, const char* name, const char* text, const char* comment,
                int* status) {
+    if (*status) return *status;
     if (isInOneCard(name, text)) return fits_update_key_str(file, name, text, comment, status);
-    return fits_update_key_longstr(file, nameForLongText(name, text).c_str(), text, comment,
-                                   status);
+    int reason = 0, place = 0, count = 0;
+    readKey<std::string>(file, name, &reason);
+    if (reason == KEY_NO_EXIST) return writeText(file, name, text, comment, status);
+    char oldComment[FLEN_COMMENT] = "";
+    readLongText(file, name, oldComment, status);
+    const auto cards = longTextCards(name, text, comment ? comment : oldComment, status);
+    readWritten(file, name, status);
+    fits_get_hdrpos(file, nullptr, &place, status);
+    fits_delete_key(file, name, status);
+    fits_get_hdrspace(file, &count, nullptr, status);
+    const bool isLast = place > count;  // nothing can be inserted there in a new header
+    for (const std::string& card : cards)
+        if (isLast)
+            fits_write_record(file, card.c_str(), status);
+        else
+            fits_insert_record(file, place++, card.c_str(), status);
+    return *status;
 }
 
 int addEquinox(fitsfile* file, int* status) {

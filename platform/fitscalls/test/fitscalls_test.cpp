@@ -489,6 +489,38 @@ TEST_F(FitsCalls, LongNamesTakeTextsOfAnyLength) {
     EXPECT_EQ(status, 0);
 }
 
+TEST_F(FitsCalls, LongTextsMayHoldQuotesBesideAnyComment) {
+    std::string sentences;
+    for (int i = 0; i < 400; ++i) sentences += "it's ";
+    const std::string texts[] = {std::string(81, 'x') + "&&MODE=='A'&&GRADE=='B'",
+                                 std::string(200, '\''), sentences + "all"};
+    const std::string comment = "comment" + std::string(53, 'c'), longName(32, 'N');
+    for (const bool isLast : {true, false})
+        for (const std::string& name : {std::string("FILTER"), longName}) {
+            fitsfile* made = nullptr;
+            fits_create_file(&made, "mem://", &status);
+            fits_create_img(made, BYTE_IMG, 0, nullptr, &status);
+            const OpenFile file(made);
+            const auto write = [&](const char* comments) {
+                for (const std::string& text : texts) {
+                    fitscalls::updateText(made, name.c_str(), text.c_str(), comments, &status);
+                    EXPECT_EQ(fitscalls::readKey<std::string>(made, name), text) << name;
+                }
+            };
+            fitscalls::writeText(made, name.c_str(), texts[0].c_str(), comment.c_str(), &status);
+            EXPECT_EQ(fitscalls::readKey<std::string>(made, name), texts[0]) << name;
+            write(comment.c_str());
+            if (!isLast) fits_write_key_log(made, "BEHIND", 1, nullptr, &status);
+            write(nullptr);
+            char last[FLEN_CARD] = "";
+            int count = 0;
+            fits_get_hdrspace(made, &count, nullptr, &status);
+            fits_read_record(made, count - !isLast, last, &status);
+            EXPECT_THAT(last, testing::EndsWith(" / " + comment.substr(0, 47))) << "the old one";
+            EXPECT_EQ(status, 0) << name;
+        }
+}
+
 TEST_F(FitsCalls, SkyCoordinatesAreThoseOf2000UnlessTheHeaderTells) {
     const struct {
         const char *key, *value, *equinox;
