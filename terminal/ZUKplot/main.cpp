@@ -1,6 +1,5 @@
 /// Shows the plots that other programs send to its access point, "zuk" or what ZUK_DISPLAY names.
-/// Without a display it keeps them. Its messages stay on this machine unless XPA_METHOD says
-/// otherwise.
+/// Without a display it keeps them.
 
 #include <tk.h>
 #include <xpa.h>
@@ -11,6 +10,7 @@
 
 #include "drawing.h"
 #include "messages.h"
+#include "widgetaccess/widgetaccess.h"
 #include "zukclient.h"
 
 namespace {
@@ -31,7 +31,7 @@ bool openWindow(Tcl_Interp* interpreter) {
 
 int main(int, char** argv) {
     setLibrary();
-    setenv("XPA_METHOD", "local", 0);
+    if (!widgetaccess::restrictToUser()) return 1;
     Tcl_FindExecutable(argv[0]);
     Tcl_Interp* interpreter = Tcl_CreateInterp();
     if (Tcl_Init(interpreter) != TCL_OK) {

@@ -15,6 +15,7 @@
 
 #include "cfaces/cfaces.h"
 #include "text/formatted.h"
+#include "widgetaccess/widgetaccess.h"
 
 namespace {
 
@@ -348,8 +349,7 @@ int openZukConnection() {
         const char* name = std::getenv("ZUK_DISPLAY");
         zuk.name = name && *name ? name : "zuk";
     }
-    // Otherwise the widget and its name server would listen to the whole network.
-    setenv("XPA_METHOD", "local", 0);
+    if (!widgetaccess::restrictToUser()) return 1;
     std::string mode;
     if (!zuk.handle) zuk.handle = XPAOpen(mode.data());
     if (isWidgetThere()) return 0;

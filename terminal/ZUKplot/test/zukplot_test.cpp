@@ -138,6 +138,28 @@ TEST_F(Widget, WithoutADisplayItHasToBeStartedByHand) {
     EXPECT_EQ(plot().status, 0);
 }
 
+TEST_F(Widget, ListensToItsUserAlone) {
+    // Keeps it apart from a window of the user's own.
+    const std::string name = "test" + std::to_string(getpid());
+    const std::string settings = "TMPDIR=" + folder.path() + " ZUK_DISPLAY=" + name +
+                                 " ASAN_OPTIONS=detect_leaks=0 XPA_METHOD=inet env -u XPA_TMPDIR ";
+    const int widget = std::stoi(shown(settings + "ZUKplot >/dev/null 2>&1 & echo $!"));
+    writeText(folder / "data.jqm", "1 3\n2 5\n");
+    const std::string plotting =
+        "printf 'plot\nexit\n' | " + settings + "jqm data.jqm >/dev/null 2>&1; echo $?";
+    std::string status;
+    for (int i = 0; i < 300 && status != "0\n"; ++i) {
+        status = shown(plotting);
+        usleep(100000);
+    }
+    kill(widget, SIGTERM);
+    EXPECT_EQ(status, "0\n");
+    const std::string sockets = "/tmp/zuk-" + std::to_string(geteuid());
+    std::filesystem::remove(sockets + "/xpa/ZUK_" + name + "." + std::to_string(widget));
+    for (const std::string& closed : {folder.path(), sockets})
+        EXPECT_EQ(std::filesystem::status(closed).permissions(), std::filesystem::perms::owner_all);
+}
+
 TEST_F(Widget, WaitsForAKeyOnlyAsLongAsSomebodyCanPressAndReceiveIt) {
     startDisplay();
     startWidget();
