@@ -5,7 +5,7 @@
 
 #include "debugvalues.h"
 #include "libqorlog_1.0/report.h"
-#include "missingnumbers.h"
+#include "missingcalibration.h"
 
 using qorlog::logDebug;
 
@@ -129,7 +129,7 @@ void correctChargeTrail(Phas& phas, const Event& event, const Keywords& keywords
         if (debug) logDebug() << "Event is on a CI row, skipping charge trail." << std::endl;
         return;
     }
-    const int row = findRow(calibration, event.ccdId, event.segment, event.readNode);
+    const int row = findRowOf(event, calibration, "Charge trail");
     if (row < 0) return;
 
     requireNumbers({calibration.m_phCut[row]}, "Charge trail", event);

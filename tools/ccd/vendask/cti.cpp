@@ -6,7 +6,7 @@
 #include "debugvalues.h"
 #include "libqorlog_1.0/report.h"
 #include "losses.h"
-#include "missingnumbers.h"
+#include "missingcalibration.h"
 
 using qorlog::fail;
 using qorlog::logDebug;
@@ -150,9 +150,7 @@ void logRestored(int index, double ph, const GradeTerms& terms) {
 
 int searchCTI(const CTIData& cti, int ccdId, int segment, int readNode) {
     const int row = findRow(cti, ccdId, segment, readNode);
-    if (row < 0)
-        fail("CTI file has no row for CCD_ID " + std::to_string(ccdId) + ", SEGMENT " +
-             std::to_string(segment) + ", READNODE " + std::to_string(readNode));
+    if (row < 0) fail("CTI file has no row for " + partOfChip(ccdId, segment, readNode));
     return row;
 }
 

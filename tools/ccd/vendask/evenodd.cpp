@@ -4,6 +4,7 @@
 
 #include "debugvalues.h"
 #include "libqorlog_1.0/report.h"
+#include "missingcalibration.h"
 
 namespace vendasklib {
 namespace {
@@ -34,6 +35,9 @@ ColumnGain findEvenOddRow(const EvenOddData& data, const Event& event, int segme
             data.m_evenOdd[row] == evenOdd)
             return {data.m_vtGainNorm[row], data.m_vtGainIndex[row], data.m_vtGainOffset[row],
                     data.m_gainOffset[row], data.m_gainLinr[row],    data.m_gainQuad[row]};
+    warnOfMissingRow("Even/odd",
+                     partOfChip(event.ccdId, segment, readNode) +
+                         text::formatted(", ADCAVE %d, EVEN_ODD %d", event.adcAve, evenOdd));
     return {};
 }
 

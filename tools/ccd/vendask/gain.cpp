@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "missingnumbers.h"
+#include "missingcalibration.h"
 
 double vendasklib::applyGain(double pha, const Event& event, const GainData& gains) {
-    const int row = findRow(gains, event.ccdId, event.segment, event.readNode);
+    const int row = findRowOf(event, gains, "Gain");
     if (row < 0 || std::isnan(pha)) return 0;
 
     const auto curve = [pha, row](const auto& offset, const auto& linr, const auto& quad) {

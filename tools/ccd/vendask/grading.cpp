@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "libqorlog_1.0/report.h"
-#include "missingnumbers.h"
+#include "missingcalibration.h"
 
 using qorlog::logDebug;
 
@@ -141,7 +141,7 @@ Gradings gradePHA(const Phas& phas, unsigned outerMost, const Event& event, cons
                   const GradeData& grades, const SpThData& splitThresholds) {
     double offset = par.spthoffset, linr = par.spthiter ? par.spthslope : 0;
     if (par.spthquirn) {
-        const int row = findRow(splitThresholds, event.ccdId, event.segment, event.readNode);
+        const int row = findRowOf(event, splitThresholds, "Split threshold");
         offset = row < 0 ? 0 : splitThresholds.m_spthOffset[row];
         linr = row < 0 ? 0 : splitThresholds.m_spthLinr[row];
         requireNumbers({offset, par.spthiter ? linr : 0}, "Split threshold", event);

@@ -12,6 +12,7 @@
 
 using qorlog::fail;
 using qorlog::logDebug;
+using qorlog::logWarning;
 
 namespace vendasklib {
 namespace {
@@ -254,12 +255,18 @@ void loadGrade(std::string& fileName, const Observation& observation, GradeData&
                                 pattern.size());
     // Of several rows for one pattern the first counts.
     std::bitset<hitPatterns> found;
+    int unfit = 0;
     qorfits::forEachRow(table, [&] {
         const std::optional<HitPattern> hits = hitPatternOf(pattern);
+        if (!hits) ++unfit;
         if (!hits || found[*hits]) return;
         found.set(*hits);
         data.m_grade[*hits] = grade;
     });
+    if (unfit > 0)
+        logWarning(1) << unfit << " rows of " << qorfits::fileName(table)
+                      << " fit no event: PATTERN should have 1 for a hit and 2 for none"
+                      << std::endl;
 }
 
 }  // namespace vendasklib

@@ -17,6 +17,7 @@
 
 using qorlog::fail;
 using qorlog::logInfo;
+using qorlog::logWarning;
 using namespace vendasklib;
 
 namespace {
@@ -103,6 +104,12 @@ void logStart(const Params& par) {
                    << std::endl;
 }
 
+void warnOfMissingTemperatures(const Params& par, long long events) {
+    if (events > 0 && par.hkfile != "NONE")
+        logWarning(1) << events << " events aren't corrected for the video temperature, as "
+                      << par.hkfile << " has none for their times" << std::endl;
+}
+
 void doWork(const Params& par, Run& run) {
     logStart(par);
     if (par.randomize) qorgen::seedRandom(par.seed);
@@ -120,6 +127,7 @@ void doWork(const Params& par, Run& run) {
     });
     writeLimits(run.events, par);
     processor.counts().log();
+    warnOfMissingTemperatures(par, processor.counts()[Counts::noVideoTemperature]);
     logInfo(2) << "Finished." << std::endl;
 }
 

@@ -121,6 +121,25 @@ TEST_F(Vendask, FlagsAndCountsRejectedEvents) {
     EXPECT_THAT(result.out, HasSubstr("Number successfully processed:           1"));
     EXPECT_THAT(result.out, HasSubstr("Number filled with NULLs:                3"));
     EXPECT_THAT(result.out, HasSubstr("no video temperature: 1\n"));
+    EXPECT_THAT(result.err, HasSubstr("1 events aren't corrected for the video temperature, as "
+                                      "hk.fits has none for their times"));
+}
+
+TEST_F(Vendask, WarnsOfCalibrationThatDoesNotFit) {
+    writeFits(folder / "in.fits", {ccdEvents({eventWith({{"READNODE", 1}})})});
+    writeFits(folder / "grades.fits",
+              {FitsTable("HIT_PATTERN", {{"GRADE", "1J"}, {"PATTERN", "9J"}})
+                   .key("INSTRUME", "ZRP")
+                   .row({2, std::vector<double>{1, 1, 0, 0, 0, 0, 0, 0, 0}})
+                   .row({0, std::vector<double>(9, 1)})});
+    const ProgramResult result = run({"cticor=no", "chatter=1"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    const std::string place = " file has no row for CCD_ID 0, SEGMENT 0, READNODE 1";
+    for (const std::string& text :
+         {"Even/odd" + place + ", ADCAVE 10, EVEN_ODD 0: events there get wrong energies or grades",
+          "Charge trail" + place, "Split threshold" + place, "Gain" + place,
+          std::string("1 rows of grades.fits fit no event: PATTERN should have 1 for a hit")})
+        EXPECT_THAT(result.err, HasSubstr(text));
 }
 
 TEST_F(Vendask, StartsAgainFromEachDebugColumn) {
