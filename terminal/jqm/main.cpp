@@ -1,9 +1,13 @@
 /// Plots the columns of a file of numbers.
 
 #include <cstdio>
+#include <filesystem>
+#include <iomanip>
+#include <sstream>
 #include <string>
 #include <vector>
 
+#include "libjyv/gtbuf.h"
 #include "libjyv/jyv.h"
 #include "libjyv/messages.h"
 #include "libvkb/vkb.h"
@@ -12,6 +16,16 @@ namespace {
 
 constexpr int dataRoom = 2097152, columnRoom = 1024;
 constexpr int commandRoom = 1000, commandLength = 100, nameRoom = 256;
+
+/// A name may begin like a command, or have blanks.
+void takeAsFile(const char* name) {
+    std::error_code ignored;
+    if (!std::filesystem::exists(name, ignored)) return;
+    std::ostringstream word;
+    word << std::quoted(name, '"', '"');
+    const std::string line = word.str();
+    gtbufsetcmdline_(line.data(), static_cast<int>(line.size()));
+}
 
 /// One file, read and plotted. Negative when the user wants another one.
 int plotFile(std::vector<float>& data) {
@@ -33,8 +47,9 @@ int plotFile(std::vector<float>& data) {
 
 }  // namespace
 
-int main() {
+int main(int argc, char** argv) {
     jyv::setTaskName("jqm");
+    if (argc > 1) takeAsFile(argv[1]);
     std::vector<float> data(dataRoom);
     int status = 0;
     do status = plotFile(data);

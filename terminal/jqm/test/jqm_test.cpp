@@ -140,6 +140,14 @@ TEST_F(Jqm, TakesTheLookFromTheFileAndReadsOnesAfterIt) {
     EXPECT_THAT(readText(folder / "b.png"), HasSubstr("PNG"));
 }
 
+TEST_F(Jqm, FilesOfAnyNameAreRead) {
+    for (const std::string name : {"$false", "@a", "a b\"c.jqm"}) {
+        writeText(folder / name, "1 1\n2 3\n");
+        EXPECT_EQ(run("device plot.png/png\nplot\nexit\n", name).status, 0) << name;
+        EXPECT_TRUE(std::filesystem::remove(folder / "plot.png")) << name;
+    }
+}
+
 TEST_F(Jqm, TellsWhatFailed) {
     const struct {
         const char *contents, *commands, *message;
