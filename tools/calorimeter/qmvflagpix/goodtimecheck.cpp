@@ -1,5 +1,6 @@
 #include "goodtimecheck.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdlib>
 #include <limits>
@@ -50,6 +51,8 @@ GoodTimeLists loadLists(const std::string& name) {
         std::optional<GoodTimes>* list = findList(file, name, lists);
         if (list && !*list) list->emplace(missiontimes::readIntervals(file));
     }
+    if (!lists.general && std::ranges::none_of(lists.pixels, &std::optional<GoodTimes>::has_value))
+        fail("GTI file, " + name + ", has no valid GTI extension");
     return lists;
 }
 

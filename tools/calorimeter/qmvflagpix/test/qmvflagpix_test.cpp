@@ -280,6 +280,10 @@ TEST_F(QmvflagpixTest, SaysWhatIsWrong) {
     writeFits(folder / "unsorted.fits", {calorimeterEvents({{{"TIME", 1200}}, {{"TIME", 1100}}})});
     writeFits(folder / "gti.fits", {intervals("SHORT", {}).key("DETNAM", "PI")});
     writeFits(folder / "good.fits", {intervals("GTI", {}).key("DETNAM", "PIXEL")});
+    writeFits(folder / "antigti.fits", {intervals("GTI", {{1000, 2000}}).key("DETNAM", "ANTICO")});
+    writeFits(folder / "untimed.fits", {anticoEvents({{{"TIME", null}}})});
+    writeFits(folder / "past.fits",
+              {anticoEvents({{{"TIME", 500}}}).key("TSTART", 100.0).key("TSTOP", 900.0)});
     writeFits(folder / "zdq.fits",
               {intervals("GTIZDQFNON1", {{1, 2}}).key("TSTART", 1.0).key("TSTOP", 2.0)});
     writeFits(folder / "dated.fits", {calorimeterEvents({{}}).key("MJDREFI", 56658)});
@@ -296,10 +300,14 @@ TEST_F(QmvflagpixTest, SaysWhatIsWrong) {
         {{"infile=narrow.fits", "calcprox=yes"}, "STATUS column should have 16 bits, not 1"},
         {{"infile=antico.fits"}, "should be PIXEL or BASELINE, not ANTICO"},
         {{"calcant=yes", "inantfile=events.fits"}, "should be ANTICO, not PIXEL"},
+        {{"calcant=yes", "inantfile=untimed.fits"}, "no row of untimed.fits has a TIME"},
+        {{"calcant=yes", "inantfile=past.fits"},
+         "TSTART/TSTOP range for input and Antico files not compatible"},
         {{"calcprox=yes", "proxdt=-0.5"}, "Parameter value cannot be negative"},
         {{"calcprox=yes", "proxdt=a.fits", "calcctrec=yes", "ctrecdt=b.fits"},
          "Parameter filenames must be the same"},
         {{"gtifile=gti.fits"}, "gti.fits[SHORT]"},
+        {{"gtifile=antigti.fits"}, "GTI file, antigti.fits, has no valid GTI extension"},
         {{"calczdq=yes"}, "TSTART/TSTOP range for input and GTI files not compatible"},
         {{"infile=dated.fits", "calczdq=yes", "inzdqgti=later.fits"},
          "later.fits and the other input count from different dates"},
