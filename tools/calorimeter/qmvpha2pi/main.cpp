@@ -3,8 +3,11 @@
 
 #include <array>
 
+#include "arithmetic/intervals.h"
 #include "energy.h"
+#include "fitscalls/times.h"
 #include "keywordcheck/keywordcheck.h"
+#include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorgen_1.0/qorrandom.h"
@@ -22,6 +25,7 @@ using outputcolumns::addColumn;
 using qorlog::fail;
 using qorlog::logDebug;
 using qorlog::logInfo;
+using qorlog::logWarning;
 using namespace qorqmv;
 
 namespace {
@@ -127,6 +131,18 @@ void loadDrift(Par& par, Calibration& calibration) {
                << std::endl;
 }
 
+/// Warns when the drift table is of another observation.
+void compareTimes(const Par& par, qorfits::FilePtr events) {
+    const qorfits::OpenFile drift(par.driftfile, "Drift_energy");
+    keywordcheck::requireSameEpoch(events, drift);
+    const auto times = fitscalls::readSpan(qorfits::cfitsioForKeywords(events)),
+               driftTimes = fitscalls::readSpan(qorfits::cfitsioForKeywords(drift));
+    if (times && driftTimes && !intervals::meet(*times, *driftTimes))
+        logWarning(1) << par.driftfile
+                      << " is of another time than the events: their energies may be wrong"
+                      << std::endl;
+}
+
 void chooseUpiTemperature(const Par& par, Calibration& calibration) {
     const bool isAskedFor = par.calcupi && (par.tempidx >= 0 || !par.calcpi);
     const long long index = isAskedFor ? par.tempidx : calibration.drift.temperatureIndex;
@@ -162,7 +178,7 @@ void initialize(Par& par, qorfits::FilePtr& events, Calibration& calibration) {
                << std::endl;
     if (par.calcpi) {
         loadDrift(par, calibration);
-        keywordcheck::requireSameEpoch(events, par.driftfile, "Drift_energy");
+        compareTimes(par, events);
     }
     chooseUpiTemperature(par, calibration);
     if (par.scaleepi) loadScales(par, observation, calibration);
@@ -254,11 +270,15 @@ void doWork(const Par& par, qorfits::FilePtr events, const Calibration& calibrat
     event.connect(par, row);
     long long read = 0;
     Counts counts{};
+    std::array<bool, pixelCount> lacksDrift{};
     qorfits::forEachRow(events, [&] {
         ++read;
         event.pulse.isGood = event.procStatus.isGood();
         const Outcome outcome = calibrator.calibrate(event.pulse, event.energies);
         ++counts[static_cast<int>(outcome)];
+        if (const int pixel = event.pulse.pixel;
+            outcome == Outcome::noDrift && pixel >= 0 && pixel < pixelCount)
+            lacksDrift[pixel] = true;
         if (qorlog::get_debug())
             logSkipped(outcome, qorfits::currentRow(events),
                        calibrator.driftPixel(event.pulse.pixel));
@@ -268,6 +288,10 @@ void doWork(const Par& par, qorfits::FilePtr events, const Calibration& calibrat
         qorfits::writeKeyValLLong(events, "QMVPISEC", par.hasSecondary(),
                                   "Secondary (added by software )");
     logCounts(par, read, counts, calibrator.channelCounts());
+    for (int pixel = 0; pixel < pixelCount; ++pixel)
+        if (lacksDrift[pixel])
+            logWarning(1) << par.driftfile << " has nothing for pixel " << pixel
+                          << ", whose events have no energy" << std::endl;
 }
 
 }  // namespace

@@ -88,7 +88,23 @@ TEST_F(Qmvpha2piTest, GivesEachEventWhatItsRowAllows) {
         EXPECT_EQ(pi[i], cases[i].pi) << cases[i].kind;
     }
     EXPECT_THAT(result.out, HasSubstr("PIXEL not in drift file:    2\n"));
+    EXPECT_THAT(result.err, HasSubstr("drift.fits has nothing for pixel 1, whose"));
+    EXPECT_EQ(std::ranges::count(result.err, '\n'), 1) << result.err;
     EXPECT_EQ(readKey(folder / "out.fits", "EVENTS", "QMVPISEC"), "0");
+}
+
+TEST_F(Qmvpha2piTest, WarnsOfADriftTableOfAnotherTime) {
+    const auto warns = [&](double start, double stop) {
+        writeFits(
+            folder / "drift.fits",
+            {driftTable("FE55", {{start, 0, 0.05, 0.05}}).key("TSTART", start).key("TSTOP", stop)});
+        const ProgramResult result = run();
+        EXPECT_EQ(result.status, 0) << result.err;
+        return result.err.find("drift.fits is of another time than the events") !=
+               std::string::npos;
+    };
+    EXPECT_TRUE(warns(100, 900));
+    EXPECT_FALSE(warns(100, 1100));
 }
 
 TEST_F(Qmvpha2piTest, FollowsADriftTableByQmvgain) {
