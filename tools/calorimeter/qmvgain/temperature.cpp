@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "libqorlog_1.0/report.h"
@@ -17,7 +18,7 @@ double qmvgain::computeTemperature(double pha, int pixel, int grade, bool fromEn
                                    const engain::AllEnergyGainData& gain,
                                    const callines::CalLines& lines, bool extrapolate) {
     if (std::isnan(pha)) return NAN;
-    std::vector<double> places, temperatures;
+    std::vector<std::pair<double, double>> points;  // place and temperature
     for (const engain::EnergyGainData& entry : gain.entries) {
         double place = 0;
         char null = 0;
@@ -32,13 +33,13 @@ double qmvgain::computeTemperature(double pha, int pixel, int grade, bool fromEn
                 "table.",
                 __PRETTY_FUNCTION__));
         }
-        places.push_back(place);
-        temperatures.push_back(entry.temperature);
+        points.emplace_back(place, entry.temperature);
     }
-    if (!fromEnergy) {  // where the energy of a pulse height rises, the pulse height of an energy
-                        // falls
-        std::reverse(places.begin(), places.end());
-        std::reverse(temperatures.begin(), temperatures.end());
+    std::ranges::sort(points);
+    std::vector<double> places, temperatures;
+    for (const auto& [place, temperature] : points) {
+        places.push_back(place);
+        temperatures.push_back(temperature);
     }
     const double wanted = fromEnergy ? lines.reference : pha;
     const int count = static_cast<int>(places.size());

@@ -32,6 +32,7 @@ callines::CalLines lineAt(double energy) {
 TEST(ComputeTemperature, InterpolatesBetweenTheGainTables) {
     const auto two = gainWith({{0.052, -20}, {0.050, 20}});
     const auto three = gainWith({{0.052, -20}, {0.0505, 0}, {0.050, 20}});
+    const auto unordered = gainWith({{0.0505, 0}, {0.050, 20}, {0.052, -20}});
     const struct {
         const char* name;
         const engain::AllEnergyGainData& gain;
@@ -46,6 +47,7 @@ TEST(ComputeTemperature, InterpolatesBetweenTheGainTables) {
         {"beyond the last", two, 10000 - 40 / 0.6, true, 0.049},
         // The parabola through the three, a quarter of the way.
         {"between three", three, 10000 + 10 / 0.6, false, 0.051125},
+        {"between three in any order", unordered, 10000 + 10 / 0.6, false, 0.051125},
         {"without a pulse height", two, NAN, false, NAN},
     };
     for (const auto& [name, gain, pha, extrapolate, temperature] : cases) {
