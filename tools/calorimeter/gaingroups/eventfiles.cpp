@@ -7,6 +7,7 @@
 #include "libqorlog_1.0/report.h"
 #include "qorgen.h"
 #include "qormission.h"
+#include "text/formatted.h"
 
 using qorfits::OpenFile;
 using qorlog::fail;
@@ -79,17 +80,22 @@ std::vector<EventFile> examineEventFiles(const qorfits::ListStringType& names,
 }
 
 void sortByTime(std::vector<EventFile>& files) {
-    bool overlap = false;
+    std::string overlap;
+    const auto describe = [](const EventFile& file) {
+        return text::formatted("%s (TSTART %.15g, TSTOP %.15g)", file.name.c_str(),
+                               file.times.start, file.times.stop);
+    };
     for (size_t i = 0; i < files.size(); ++i) {
         for (size_t j = 0; j < i; ++j) {
             if (!meet(files[i].times, files[j].times)) continue;
             logInfo(2) << "Illegal: files " << i << " and " << j << " overlap in time."
                        << std::endl;
-            overlap = true;
+            overlap = describe(files[j]) + " and " + describe(files[i]);
         }
     }
     logInfo(3) << "File list has been sorted." << std::endl;
-    if (overlap) fail("Overlapping files found... stopping program.");
+    if (!overlap.empty())
+        fail("Overlapping files found... stopping program. Overlapping: " + overlap);
     std::ranges::sort(files, {}, [](const EventFile& file) { return file.times.start; });
 
     logInfo(3) << std::endl;

@@ -119,7 +119,9 @@ TEST(EventFiles, AreSortedByTimeAndMayNotTouch) {
     gaingroups::sortByTime(files);
     EXPECT_EQ(files[0].name + files[1].name + files[2].name, "earlymiddlelate");
     files.push_back({"touching", 40, 50});
-    EXPECT_THROW(gaingroups::sortByTime(files), std::runtime_error);
+    EXPECT_THAT([&] { gaingroups::sortByTime(files); },
+                ThrowsMessage<std::runtime_error>(
+                    HasSubstr("late (TSTART 30, TSTOP 40) and touching (TSTART 40, TSTOP 50)")));
 }
 
 TEST(TimeSpan, RefusesEventsOutOfOrder) {
