@@ -10,9 +10,12 @@
 
 using qorlog::fail;
 
-Flight::Flight(GENORBFILE* orbit, std::string orbitName,
+Flight::Flight(GENORBFILE* orbit, std::string orbitName, std::string remedy,
                qortime::leapsec::LeapSecTable& leapSeconds, long mjdrefi)
-    : orbit_(orbit), orbitName_(std::move(orbitName)), leapSeconds_(leapSeconds) {
+    : orbit_(orbit),
+      orbitName_(std::move(orbitName)),
+      remedy_(std::move(remedy)),
+      leapSeconds_(leapSeconds) {
     qortime::reformatMJDAsDateTime(qortime::QorMJDTime(mjdrefi, 0), epoch_);
 }
 
@@ -30,7 +33,7 @@ AtVect Flight::position(double time) const {
     ORBPOSITION found{};
     if (!isTimeWithinGenOrbFile(orbit_, time) ||
         findOrbPositionInGenOrbFile(orbit_, &found, time) != 0)
-        fail("Time " + text::precise(time) + " not found in orbit file " + orbitName_);
+        fail("Time " + text::precise(time) + " not found in orbit file " + orbitName_ + remedy_);
     return {found.position[0], found.position[1], found.position[2]};
 }
 

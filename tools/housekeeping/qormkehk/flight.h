@@ -17,9 +17,10 @@ struct CalendarTime {
 /// file that doesn't cover a time ends the run.
 class Flight {
 public:
-    /// The epoch of the mission times is midnight UTC of the day mjdrefi.
-    Flight(GENORBFILE* orbit, std::string orbitName, qortime::leapsec::LeapSecTable& leapSeconds,
-           long mjdrefi);
+    /// The epoch of the mission times is midnight UTC of the day mjdrefi. remedy ends the message
+    /// about a time that the orbit file doesn't cover.
+    Flight(GENORBFILE* orbit, std::string orbitName, std::string remedy,
+           qortime::leapsec::LeapSecTable& leapSeconds, long mjdrefi);
 
     const qortime::QorDateTime& epoch() const { return epoch_; }
     CalendarTime missionTimeToMJD(double time) const;
@@ -34,7 +35,7 @@ public:
 
 private:
     GENORBFILE* const orbit_;
-    const std::string orbitName_;
+    const std::string orbitName_, remedy_;
     qortime::leapsec::LeapSecTable& leapSeconds_;
     qortime::QorDateTime epoch_;
 };

@@ -102,7 +102,9 @@ void doWork(const Param& par, Inputs& inputs, qorfits::FilePtr output) {
     EhkRow row;
     qorfits::Router binding(output);
     connectRow(binding, row, inputs.saa);
-    const Flight flight(inputs.orbit.get(), par.orbfile, inputs.leapSeconds,
+    const char* const remedy =
+        usesReference(par) ? "" : "; choose other times with both tstart and tstop";
+    const Flight flight(inputs.orbit.get(), par.orbfile, remedy, inputs.leapSeconds,
                         static_cast<long>(qorfits::getKeyValLLong(output, "MJDREFI")));
     logEpoch(flight.epoch());
     RowTimes times(par, inputs.reference);

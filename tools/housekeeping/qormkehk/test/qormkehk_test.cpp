@@ -360,7 +360,7 @@ TEST_F(QormkehkTest, LeavesNoOutputAfterAnError) {
         {{"orbext=MISSING"}, "Could not open orbit file"},
         {{"optaxis=1,2,3"}, "Invalid number of optical axis values for optaxis parameter."},
         {{"tstart=67132803", "tstop=67133999"}, "Specified time range outside bounds of attitude"},
-        {{"orbfile=short.fits"}, "not found in orbit file short.fits"},
+        {{"orbfile=short.fits"}, "not found in orbit file short.fits; choose other times"},
         {{"reference=empty.fits"}, "empty.fits"},
         {{"reference=events.fits"}, "TIME is null in row 2 of the reference file events.fits"},
         {{"outfile=orbit.fits"}, "orbit.fits"},
