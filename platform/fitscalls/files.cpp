@@ -30,9 +30,10 @@ std::optional<std::string> selectionFromInput(const std::string& name) {
     return std::nullopt;
 }
 
-/// CFITSIO would take a part of it for a selection or a template, or drop a blank at its end.
+/// CFITSIO would take a part of it for a selection, a template or the name of a server, or drop a
+/// blank at its end.
 bool isMisread(const std::string& path) {
-    return path.find_first_of("[(+") != std::string::npos || path.ends_with(' ');
+    return path.find_first_of("[(+:") != std::string::npos || path.ends_with(' ');
 }
 
 /// CFITSIO finds a packed file without its suffix, too.
@@ -275,6 +276,8 @@ std::optional<Name> splitFile(const std::string& name,
 }
 
 Name split(const std::string& name, const std::function<bool(const std::string&)>& isFileThere) {
+    constexpr std::string_view onDisk = "file://";
+    if (name.starts_with(onDisk)) return split(name.substr(onDisk.size()), isFileThere);
     if (const auto parts = splitFile(name, isFileThere)) return *parts;
     if (const auto selection = selectionFromInput(name)) return {"-", *selection};
     const NameParts parts = parse(name);

@@ -29,7 +29,7 @@ TEST_F(FitsCalls, NamesMayHoldWhatSelectionsAreWrittenWith) {
         {"a+1.fits", "[GTI]"},       {"b[GTI].fits", "[GTI]"},
         {"run[2]/x.fits", "", true}, {"run[3]/x.fits", "[GTI]", true},
         {"run[4]/x.fits", "+1"},     {"run[5]/x.fits", "+1", true},
-        {"y.fits ", "[GTI]"},
+        {"y.fits ", "[GTI]"},        {"http:x.fits", "[GTI]"},
     };
     double start = 1;
     for (const auto& [file, selection, isPacked] : cases) {
@@ -89,8 +89,11 @@ TEST_F(FitsCalls, ReadingWritesNothing) {
 
 /// Also of a single letter, which the type holds, too.
 TEST_F(FitsCalls, NamesMayBeginWithTheirType) {
-    writeFits("f", {goodTimes(1)});
-    EXPECT_EQ(extension(open("file://f[1]")), "GTI");
+    fs::create_directories("~t [1]");
+    for (const std::string path : {"f", "~t [1]/x (2).fits"}) {
+        writeFits(path, {goodTimes(1)});
+        EXPECT_EQ(extension(open("file://" + path + "[1]")), "GTI") << path;
+    }
     const fitscalls::Name remote = fitscalls::split("http://host/x.fits[GTI]");
     EXPECT_EQ(remote.path, "http://host/x.fits");
     EXPECT_EQ(remote.selection, "[GTI]");
