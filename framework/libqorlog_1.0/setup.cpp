@@ -8,6 +8,7 @@
 #include <iostream>
 #include <memory>
 
+#include "defaultlog/defaultlog.h"
 #include "qorlog.h"
 #include "report.h"
 
@@ -124,7 +125,7 @@ void setup(std::string executable, std::string logFile, int wantedChatter, bool 
     if (logFile.find_first_not_of(' ') == logFile.npos)
         fail(
             "the name of the log file was set to an empty string (\"\"); this is an illegal value");
-    if (logFile == "DEFAULT") logFile = shortName + ".log";
+    if (logFile == "DEFAULT") logFile = defaultlog::pathFor(shortName);
     if (logFile != "NONE" && !openLogFile(logFile, shortName))
         fail("could not open log file " + logFile + ": " + std::strerror(errno));
 

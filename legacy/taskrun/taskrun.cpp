@@ -2,6 +2,7 @@
 
 #include <fitsio.h>
 
+#include "defaultlog/defaultlog.h"
 #include "libjyv/jyv.h"
 #include "libjyv/messages.h"
 #include "libzwutils_2.7/outputs.h"
@@ -34,7 +35,7 @@ void setChatter(int terminal) {
 void setChatter(int terminal, int log) {
     morvek_(&terminal, &log);
     if (log < terminal) return;
-    const std::string name = "+" + jyv::taskName() + ".log";
+    const std::string name = "+" + defaultlog::pathFor(jyv::taskName());
     const int unused = 0;
     setlog_(name.c_str(), "", &unused, "", static_cast<int>(name.size()), 0, 0);
 }

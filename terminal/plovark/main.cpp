@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "core.h"
+#include "defaultlog/defaultlog.h"
 #include "jyv.h"
 #include "libjyv/messages.h"
 #include "plovark.h"
@@ -31,7 +32,7 @@ void startShell(const char* program) {
     jlv_interp = Tcl_CreateInterp();
     if (Tcl_Init(jlv_interp) != TCL_OK) jyv::error(Tcl_GetStringResult(jlv_interp));
     Common_AppInit();
-    plovopenlog("plovark.log");
+    plovopenlog(defaultlog::pathFor("plovark").c_str());
 }
 
 /// A command may go on over several lines.

@@ -123,6 +123,9 @@ TEST_F(Log, FramesEachRun) {
         "ENDLOG:   [0-9.e-]+ s\n";
     const auto folderBefore = std::filesystem::current_path();
     std::filesystem::current_path(folder.path());
+    // Which may have come with an archive.
+    writeText(folder / "notes.txt", "mine");
+    std::filesystem::create_symlink("notes.txt", "mytool.log");
     for (const char* mark : {"", "", "!"}) {
         qorlog::setup("/opt/tools/mytool", mark + std::string("DEFAULT"), 1, false);
         qorlog::SetExecName("mytool");
@@ -131,6 +134,7 @@ TEST_F(Log, FramesEachRun) {
         const std::string before = std::exchange(earlier, readText(folder / "mytool.log"));
         EXPECT_THAT(earlier, MatchesRegex(before.empty() || *mark ? run : run + run));
     }
+    EXPECT_EQ(readText(folder / "notes.txt"), "mine");
     std::filesystem::current_path(folderBefore);
 }
 
