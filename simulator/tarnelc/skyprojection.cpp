@@ -67,9 +67,9 @@ SkyProjection::SkyProjection(zwutils::InputFile& image)
         wcs_->flag = 0;
         if (!prepare(*wcs_)) throw Failure(-1, "  ERROR! Can't use the image's coordinates.\n");
     }
-    // Maps of the whole sky may go on beyond 180 degrees from their reference.
-    constexpr int withoutNative = 3;
-    wcsbchk(wcs_.get(), withoutNative);
+    // Maps of the whole sky may go on beyond 180 degrees from their reference, which a third check,
+    // 4, would refuse.
+    wcsbchk(wcs_.get(), 1 | 2);
 }
 
 SkyDirection SkyProjection::directionOf(plane::Vector pixel) const {
