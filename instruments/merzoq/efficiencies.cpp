@@ -2,8 +2,10 @@
 #include <cmath>
 #include <limits>
 
+#include "fitscalls/unittexts.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
+#include "libvuq_2.9/parameters.h"
 #include "qorgen.h"
 #include "tables.h"
 #include "text/text.h"
@@ -35,6 +37,7 @@ Image<int> readGroups(const std::string& file, const EfficiencyQuery& query, lon
 PixelGroups quantumEfficiency(const EfficiencyQuery& query) {
     if (text::isNone(query.qefile)) return unhindered(query);
     const Curves curves = readSpectra(query.qefile, "QE");
+    checkShares(curves, query.qefile, "QE");
     PixelGroups qe{.count = static_cast<long>(curves.values.front().size())};
     qe.group = readGroups(query.qefile, query, qe.count);
     for (const double energy : query.energies) qe.transmission.push_back(curves.at(energy));
@@ -63,6 +66,23 @@ std::vector<double> densitiesAt(double time, const std::string& file) {
     return densities.at(time);
 }
 
+std::string unitOf(qorfits::FilePtr table, const std::string& column) {
+    return std::string(fitscalls::withoutRemarks(qorfits::columnUnits(table, column)));
+}
+
+/// What cross-sections are multiplied by to go with the densities. Many files tell no units.
+double crossSectionFactor(const std::string& file) {
+    const qorfits::OpenFile spectra(file), densities(file, "COLUMN");
+    qorfits::selectTable(spectra);
+    const std::string sigma = unitOf(spectra, "SIGMA"), density = unitOf(densities, "DENSITY");
+    if (sigma.empty() || density.empty()) return 1;
+    const auto [isReadable, factor] = fitscalls::compareUnits(density, "(" + sigma + ")**-1");
+    if (!isReadable || !factor)
+        vuq::warnOnce(file + ": DENSITY is in " + density + " and SIGMA in " + sigma +
+                      ", which don't cancel; their numbers are taken as they are");
+    return factor.value_or(1);
+}
+
 /// Puts the pixels without a group into one that lets everything through.
 void addCleanGroup(PixelGroups& contamination) {
     for (std::vector<int>& column : contamination.group)
@@ -82,12 +102,14 @@ PixelGroups contaminationOf(const EfficiencyQuery& query) {
     const std::vector<double> covered =
         listOr(query.covfac, std::vector<double>(densities.size(), 1), "covfac", file, 1);
 
+    const double factor = crossSectionFactor(file);
     PixelGroups contamination{.count = static_cast<long>(densities.size())};
     contamination.group = readGroups(file, query, contamination.count);
     for (const double energy : query.energies) {
         const std::vector<double> sigma = crossSections.at(energy);
         double absorption = 0;
-        for (std::size_t i = 0; i < sigma.size(); ++i) absorption += abundances[i] * sigma[i];
+        for (std::size_t i = 0; i < sigma.size(); ++i)
+            absorption += abundances[i] * sigma[i] * factor;
         std::vector<double>& transmission = contamination.transmission.emplace_back();
         for (std::size_t group = 0; group < densities.size(); ++group)
             transmission.push_back(1 - covered[group] +
@@ -100,6 +122,7 @@ PixelGroups contaminationOf(const EfficiencyQuery& query) {
 void putBefore(PixelGroups& detector, const std::string& filterFile,
                const std::vector<double>& energies) {
     const Curves filter = readSpectra(filterFile, "TRANSMISSION");
+    checkShares(filter, filterFile, "TRANSMISSION");
     for (std::size_t i = 0; i < energies.size(); ++i)
         for (double& transmission : detector.transmission[i])
             transmission *= filter.at(energies[i]).front();

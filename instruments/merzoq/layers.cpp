@@ -13,6 +13,7 @@ Curves readLayer(const std::string& file, int layer, std::size_t pixels) {
     qorfits::convertColumns(table, {"ENERGY"}, "keV");
     const Curves curves = readCurves(table, "ENERGY", column);
     checkGrid(curves.grid, file + ", QE", "ENERGY");
+    checkShares(curves, file, column);
     if (curves.values.front().size() != pixels)
         fail(file + ", QE: " + column + " has " + std::to_string(curves.values.front().size()) +
              " pixels for a detector of " + std::to_string(pixels));

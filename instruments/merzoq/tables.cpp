@@ -6,6 +6,7 @@
 #include "libqorfits_1.0/readtable.h"
 #include "libqorfits_1.0/selecttable.h"
 #include "libqorlog_1.0/report.h"
+#include "text/numbers.h"
 
 using qorlog::fail;
 
@@ -47,6 +48,15 @@ Curves readSpectra(const std::string& file, const std::string& column, const cha
     const Curves spectra = readCurves(table, "ENERGY", column);
     checkGrid(spectra.grid, file, "ENERGY");
     return spectra;
+}
+
+void checkShares(const Curves& curves, const std::string& file, const std::string& column) {
+    constexpr double highest = 2;
+    for (const std::vector<double>& values : curves.values)
+        for (const double value : values)
+            if (value > highest)
+                fail(file + ": " + column + " goes from 0 to 1 and can't be " +
+                     text::precise(value));
 }
 
 Image<double> readPixels(const std::string& file, const std::string& extension, long xsize,

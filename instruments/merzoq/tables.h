@@ -18,6 +18,9 @@ Curves readCurves(qorfits::FilePtr table, const std::string& gridColumn, const s
 /// The column by energy, from the file's table. Without a unit its own isn't looked at.
 Curves readSpectra(const std::string& file, const std::string& column, const char* unit = "");
 
+/// Fails for efficiencies in percent. Measured ones may go a little beyond 1.
+void checkShares(const Curves& curves, const std::string& file, const std::string& column);
+
 /// The image of that name, which must have the given size.
 Image<double> readPixels(const std::string& file, const std::string& extension, long xsize,
                          long ysize);

@@ -65,7 +65,7 @@ const Unit units[] = {
     {"area", 1e2, "cm2", {"cmcm", "sqcm", "cmsq"}},
     {"area", 1e6, "m2", {"sqm"}},
     {"area", 1e18, "Mm2", {}},
-    {"number", 1, "count", {"counts", "cts"}},
+    {"number", 1, "count", {"counts", "cts", "atom", "atoms"}},
     {"number", 1, "photon", {"photons"}},
     {"number", 1, "chan", {"channel", "channels"}},
     {"number", 1, "adu", {}},
@@ -195,8 +195,8 @@ UnitComparison compareNames(std::string_view given, std::string_view wanted) {
     return {true, isSameKind ? std::optional(one->size / other->size) : std::nullopt};
 }
 
-/// Takes the number off that a unit begins with, as in "0.01 keV", and returns it. Powers, as in
-/// "10**3 s", are left to the library.
+/// Takes the number off that a unit begins with, as in "0.01 keV" or "1E18/cm**2", and returns it.
+/// Powers, as in "10**3 s", are left to the library.
 double takeNumber(std::string_view& unit) {
     double number = 1;
     const char* const end = unit.data() + unit.size();
@@ -204,8 +204,9 @@ double takeNumber(std::string_view& unit) {
         return 1;
     const auto [last, error] = std::from_chars(unit.data(), end, number);
     const std::string_view rest = text::trimmed({last, end});
-    if (error != std::errc() || rest.empty() || !std::isalpha(static_cast<unsigned char>(rest[0])))
-        return 1;
+    const bool isUnit = rest.starts_with('/') ||
+                        (!rest.empty() && std::isalpha(static_cast<unsigned char>(rest[0])));
+    if (error != std::errc() || !isUnit) return 1;
     unit = rest;
     return number;
 }

@@ -73,6 +73,32 @@ TEST_F(DetectorEfficiency, TakesTheUsersContamination) {
                 ThrowsMessage<std::runtime_error>(HasSubstr("covfac can't have the value 25")));
 }
 
+TEST_F(DetectorEfficiency, TakesContaminationInAnyUnitsThatCancel) {
+    const struct {
+        const char *density, *sigma;
+        double factor;
+    } cases[] = {{"10**3 cm**-2", "cm**2", 1000},
+                 {"", "cm**2", 1},
+                 {"g/cm2", "cm2/mg", 1000},
+                 {"cm**-2", "keV", 1},
+                 {"furlongs", "cm**2", 1}};
+    for (const auto& [density, sigma, factor] : cases) {
+        const auto group = contamination(4, 3).back();
+        writeFits(query.contamifile,
+                  {FitsTable("SIGMA", {{"ENERGY", "1D"}, {"SIGMA", "1D", sigma}}).row({1, 1e-4}),
+                   FitsTable("COLUMN", {{"TIME", "1D"}, {"DENSITY", "2D", density}})
+                       .row({0, std::vector<double>{3, 5}}),
+                   group});
+        testing::internal::CaptureStderr();
+        EXPECT_THAT(
+            merzoq::zrpefficiencies(query).contamination.transmission[0],
+            Pointwise(DoubleNear(1e-12), {absorbed(3e-4 * factor), absorbed(5e-4 * factor), 1.0}))
+            << density;
+        const bool isOdd = factor == 1 && *density != '\0';
+        EXPECT_EQ(testing::internal::GetCapturedStderr().empty(), !isOdd) << density;
+    }
+}
+
 TEST_F(DetectorEfficiency, LetsEverythingThroughWithoutFiles) {
     query.qefile = query.contamifile = "none";
     const Efficiencies result = merzoq::zrpefficiencies(query);
@@ -165,6 +191,7 @@ TEST_F(DetectorEfficiency, FailsForBrokenFiles) {
          {FitsTable("QE", {{"ENERGY", "1D", "nm"}, {"QE", "1D"}}).row({2, 1})},
          "must be in keV, not nm"},
         {"falling energies", {FitsTable(table).row({2, 1}).row({1, 1})}, "ascend in row 2"},
+        {"percents", {FitsTable(table).row({2, 77.55})}, "QE goes from 0 to 1 and can't be 77.55"},
         {"a null", {FitsTable(table).row({2, null})}, "no valid QE in row 1"},
         {"an unknown group",
          {FitsTable(table).row({2, 1}), quantumEfficiency(4, 3)[1]},
@@ -189,13 +216,13 @@ TEST(LayerEfficiency, KeepsPixelsAndLayersApart) {
                            {"QE2", "6D"},
                            {"QE3", "6D"},
                            {"QE4", "6D"}});
-    const std::vector<double> dark(6), ramp{0, 1, 2, 3, 4, 5};
+    const std::vector<double> dark(6), ramp{0, 0.125, 0.25, 0.375, 0.5, 0.625};
     table.row({"JVD1", 10, dark, dark, dark, dark, dark});
     table.row({"JVD1", 20, ramp, dark, dark, ramp, dark});
     writeFits(folder / "qe.fits", {table});
     const auto qe = merzoq::readjvdqedata(folder / "qe.fits", 3, 2, {15, 30});
-    EXPECT_THAT(qe[0][2][0], ElementsAre(1, 0, 0, 1, 0));
-    EXPECT_THAT(qe[1][1][1], ElementsAre(4, 0, 0, 4, 0));
+    EXPECT_THAT(qe[0][2][0], ElementsAre(0.125, 0, 0, 0.125, 0));
+    EXPECT_THAT(qe[1][1][1], ElementsAre(0.5, 0, 0, 0.5, 0));
 }
 
 TEST(Vignetting, DependsOnInstrumentEnergyAndAngle) {
