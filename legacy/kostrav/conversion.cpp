@@ -197,6 +197,9 @@ void fits2cal_(const char* version, const char* fitsName, char* calName, int ver
     if (output.empty()) {
         output = running->readKeyword("FILENAME",
                                       "ERROR: no FILENAME keyword found        in primary header");
+        // The file may come from anybody: it mustn't write a shell's start-up file, for one.
+        if (output.starts_with('.') || output.find('/') != output.npos)
+            running->stop("ERROR: FILENAME must be a plain name, not " + output);
         if (!cfaces::toPadded(output, calName, calNameLength))
             running->stop("ERROR: there is no room for the name " + output);
     }

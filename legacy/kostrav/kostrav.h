@@ -75,7 +75,8 @@ void twrite_();
 // --- Calibration files ---
 
 /// Converts a FITS file into the plain values that senstv2_ reads. A blank calname is replaced by
-/// the name that the file tells. Whatever fails ends the process with a message.
+/// the name that the file tells, which has no "/" and doesn't begin with a ".". Whatever fails ends
+/// the process with a message.
 void fits2cal_(const char* version, const char* fitsName, char* calName, int versionLength,
                int fitsNameLength, int calNameLength);
 // The two steps of it, for a sensitive area and for the other files. They only work inside it.

@@ -99,6 +99,8 @@ TEST_F(Calibration, EndsTheProcessWhenItCannotBeConverted) {
     writeCalibration(folder / "bare.fits", "QUELD_EDPCAL", {1, 2, 3}, 0);
     writeCalibration(folder / "other.fits", "IMAGE", {1, 2, 3}, 0);
     writeFits(folder / "foreign.fits", {FitsTable().key("TELESCOP", std::string("ABC"))});
+    writeFits(folder / "hidden.fits", {FitsTable().key("FILENAME", ".profile")});
+    writeFits(folder / "away.fits", {FitsTable().key("FILENAME", "../new")});
     writeText(folder / "old", "old");
     const struct {
         const char *version, *from, *to, *message;
@@ -111,6 +113,8 @@ TEST_F(Calibration, EndsTheProcessWhenItCannotBeConverted) {
         {"10", "bare.fits", "new", "binary table not found"},
         {"10", "short.fits", "old", "cannot create"},
         {"10", "short.fits", "   ", "no FILENAME keyword found"},
+        {"10", "hidden.fits", "   ", "must be a plain name, not .profile"},
+        {"10", "away.fits", "   ", "must be a plain name, not ../new"},
     };
     for (const auto& [version, from, to, message] : cases) {
         const std::string target = std::string(to) == "   " ? to : std::string(folder / to);
