@@ -246,7 +246,7 @@ long countPhotons(const Run& run) {
     return positions * photons.m_numPhotonEnergies * photons.m_nphotons;
 }
 
-/// Photons that only meet foils at odd angles are far fewer.
+/// Where the table has all angles that the foils need, it's one in 50,000 at most.
 void warnOfLostPhotons(const Run& run) {
     const double share = double(run.statistics.outsideSurfaceTable) / run.photons.m_totalPhotons;
     if (share > 0.01)

@@ -62,8 +62,8 @@ void checkOutputs(const Par& par) {
     }
 }
 
-/// The flat field needs times within the good ones. For the response it's enough that good times
-/// lie between them: a burst may be shorter than their distance.
+/// The flat field needs a time bin within good time. For the response it's enough that good time
+/// lies between the bins: a burst may be shorter than their distance.
 bool coversGoodTimes(const Par& par, const Run& run) {
     if (run.bins.empty()) return false;
     if (par.doflatfield())
