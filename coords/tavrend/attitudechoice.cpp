@@ -1,6 +1,7 @@
 #include "attitudechoice.h"
 
 #include <algorithm>
+#include <span>
 
 #include "coordchain/definitionfile.h"
 #include "fitscalls/fitscalls.h"
@@ -11,6 +12,7 @@
 
 using qorlog::fail;
 using qorlog::logInfo;
+using qorlog::logWarning;
 
 namespace tavrend {
 namespace {
@@ -47,6 +49,15 @@ std::vector<Candidate> findCandidates(const Params& par, const TELDEF2& teldef,
         add(name, par.deltaUse);
     if (status != 0) fail("Can't split the list of delta attitude files " + par.dattfile);
     return candidates;
+}
+
+/// Who gives two files for a step may want both, each for its own times.
+void warnOfOthers(std::span<const Candidate> others, const Candidate& used,
+                  const std::string& step) {
+    for (const Candidate& other : others)
+        if (other.destination == used.destination)
+            logWarning(1) << other.name << " isn't used, as " << used.name
+                          << " is for the transformation " << step << ", too" << std::endl;
 }
 
 AttitudePtr open(const Candidate& candidate, const Params& par) {
@@ -122,6 +133,7 @@ AttitudeChoice chooseAttitudes(const Params& par, const TELDEF2& teldef, const R
                  ", must be given as attfile, not as dattfile.");
         logInfo(2) << "Using attitude file " << found->name << " for the transformation " << step
                    << "." << std::endl;
+        if (found->use == &par.deltaUse) warnOfOthers({found + 1, candidates.end()}, *found, step);
         AttitudeSource& source = choice.sources[i];
         source = {found->name, open(*found, par)};
         if (qorlog::get_debug()) printGenAttFile(source.file.get(), stdout);

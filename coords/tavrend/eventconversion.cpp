@@ -134,7 +134,7 @@ bool Conversion::findAttitude(int system, const EventRow& event) {
     StepCounters& counters = counters_.steps[system];
     const bool needsOrbit = system == std::ssize(steps_) - 1 && velocity_.needsOrbit();
     if (event.timeIsNull) {
-        ++counters.noAttitude;
+        ++counters.noTime;
         counters_.noVelocity += needsOrbit;
         return false;
     }

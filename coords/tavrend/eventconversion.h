@@ -20,8 +20,9 @@ struct RowSpan {
 };
 
 struct StepCounters {
-    long long noSegment = 0;  ///< events without valid segment, properties or window
-    long long noAttitude = 0;
+    long long noSegment = 0;   ///< events without valid segment, properties or window
+    long long noTime = 0;      ///< those that need an attitude
+    long long noAttitude = 0;  ///< with a time for which there is none
     RowSpan withAttitude;
 };
 

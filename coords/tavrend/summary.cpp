@@ -3,6 +3,7 @@
 #include "libqorlog_1.0/report.h"
 
 using qorlog::logInfo;
+using qorlog::logWarning;
 
 namespace tavrend {
 namespace {
@@ -19,6 +20,13 @@ void logSpan(const RowSpan& span, long long rows, const std::string& file) {
         logInfo(2) << "All event times were " << where << std::endl;
     else
         logInfo(2) << "Events " << span.first << "-" << span.last << " were " << where << std::endl;
+}
+
+void logAttitudes(const StepCounters& step, const std::string& name, const std::string& file) {
+    logCount("without attitude from the " + file, step.noAttitude + step.noTime);
+    if (step.noAttitude > 0)
+        logWarning(1) << step.noAttitude << " events have no place, as " << name
+                      << " has no attitude for their times" << std::endl;
 }
 
 void logVelocities(const satellitevelocity::SatelliteVelocity::Counters& counters,
@@ -65,7 +73,7 @@ void logSummary(const Conversion& conversion, const satellitevelocity::Satellite
         if (!attitudes.sources[i].file) continue;
         const std::string file =
             stepName(teldef, route, i) + " attitude file " + attitudes.sources[i].name;
-        logCount("without attitude from the " + file, counters.steps[i].noAttitude);
+        logAttitudes(counters.steps[i], attitudes.sources[i].name, file);
         logSpan(counters.steps[i].withAttitude, counters.processed, file);
     }
     logVelocities(velocity.counters(), velocity.needsOrbit());

@@ -197,6 +197,8 @@ TEST_F(Tavrend, EventsWithoutAPositionAreNull) {
                 AllOf(HasSubstr("processed successfully: 1\n"),
                       HasSubstr("MULTISEG properties in TelDef table: 1\n"),
                       HasSubstr("with NULL time: 1\n"), HasSubstr("attitude file att.fits: 3\n")));
+    EXPECT_THAT(result.err,
+                HasSubstr("2 events have no place, as att.fits has no attitude for their times"));
 }
 
 /// The imager's RAW positions follow the optical bench, so that two of its steps take attitudes.
@@ -240,6 +242,17 @@ struct Aberration : Tavrend {
     const std::vector<double> times{100, 100, 2500, 5000};
     const CircularOrbit orbit;
 };
+
+TEST_F(Aberration, NeedsOneFileForEachStep) {
+    const std::string delta = readText(folder / "delta.fits");
+    writeText(folder / "second.fits", delta);
+    const ProgramResult result =
+        run({"teldeffile=jvd1.teldef", "dattfile=delta.fits,att.fits,second.fits"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(result.err, HasSubstr("second.fits isn't used, as delta.fits is for the "
+                                      "transformation RAW->ACT, too"));
+    EXPECT_THAT(result.err, Not(HasSubstr("att.fits isn't used")));
+}
 
 TEST_F(Aberration, IsTakenAwayAtTheLastStepAlone) {
     const std::vector<AtVect> apparent = directions({});
