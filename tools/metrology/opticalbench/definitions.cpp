@@ -5,7 +5,7 @@
 #include "text/text.h"
 
 using qorlog::fail;
-using qorlog::logInfo;
+using qorlog::logWarning;
 
 namespace opticalbench {
 
@@ -25,11 +25,12 @@ CoordinateDefinition readCoordinateDefinition(const std::string& file,
     return result;
 }
 
-void noteOtherInstrument(const std::string& instrument, const std::string& expected,
-                         const std::string& place) {
+void warnOfOtherInstrument(const std::string& instrument, const std::string& expected,
+                           const std::string& place) {
     if (text::isEqualNoCase(instrument, expected)) return;
-    logInfo(2) << "INSTRUME = '" << instrument << "' in " << place
-               << ", but this file was expected to have data from " << expected << "." << std::endl;
+    logWarning(1) << "INSTRUME = '" << instrument << "' in " << place
+                  << ", but this file was expected to have data from " << expected << "."
+                  << std::endl;
 }
 
 }  // namespace opticalbench

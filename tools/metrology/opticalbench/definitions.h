@@ -22,9 +22,9 @@ using CoordinateDefinition = std::unique_ptr<TELDEF2, DestroyDefinition>;
 CoordinateDefinition readCoordinateDefinition(const std::string& file,
                                               const std::string& shownName);
 
-/// Notes data that seem to belong to another instrument than the one they are used for. place is
+/// Warns of data that seem to belong to another instrument than the one they are used for. place is
 /// for the message.
-void noteOtherInstrument(const std::string& instrument, const std::string& expected,
-                         const std::string& place);
+void warnOfOtherInstrument(const std::string& instrument, const std::string& expected,
+                           const std::string& place);
 
 }  // namespace opticalbench

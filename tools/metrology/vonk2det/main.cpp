@@ -50,9 +50,9 @@ void readDefinitions(const Params& par, Run& run) {
     run.vonk2 = readDefinition<VONKTelDef>(vonk2, 2, "VONK2", par.vonk2teldef, "VONK2 TelDef");
     run.jvd = readDefinition<JVDTelDef>(jvd, par.jvdunit, "JVD", par.jvdteldef, "JVD TelDef-extra");
     run.teldef = opticalbench::readCoordinateDefinition(jvd, par.jvdteldef);
-    opticalbench::noteOtherInstrument(run.vonk1.instrument, "VONK1", "TelDef file " + vonk1);
-    opticalbench::noteOtherInstrument(run.vonk2.instrument, "VONK2", "TelDef file " + vonk2);
-    opticalbench::noteOtherInstrument(run.jvd.instrument, par.instrume, "TelDef file " + jvd);
+    opticalbench::warnOfOtherInstrument(run.vonk1.instrument, "VONK1", "TelDef file " + vonk1);
+    opticalbench::warnOfOtherInstrument(run.vonk2.instrument, "VONK2", "TelDef file " + vonk2);
+    opticalbench::warnOfOtherInstrument(run.jvd.instrument, par.instrume, "TelDef file " + jvd);
 }
 
 void checkOutput(const Params& par) {
@@ -72,7 +72,7 @@ void openVONKDataExtension(qorfits::FilePtr file, const std::string& name,
     if (telescope != qormission::getTELESCOPString())
         logInfo(2) << "TELESCOP = '" << telescope << "' in " << place << ", but only "
                    << qormission::getTELESCOPString() << " files may be used." << std::endl;
-    opticalbench::noteOtherInstrument(qorfits::getKeyValStr(file, "INSTRUME"), unit, place);
+    opticalbench::warnOfOtherInstrument(qorfits::getKeyValStr(file, "INSTRUME"), unit, place);
 
     for (const char* column : {"TIME", "X_RAW", "Y_RAW", "X", "Y", "QUALITY", "PROC_STATUS"})
         if (!qorfits::haveColumn(file, column))

@@ -7,8 +7,8 @@
 #include "text/text.h"
 
 using qorlog::fail;
-using qorlog::logInfo;
 using qorlog::logOut;
+using qorlog::logWarning;
 
 namespace vonk2det {
 
@@ -25,8 +25,8 @@ std::string imagerUnit() {
 std::string fileName(const std::string& parameter, std::string (*pathIn)(const std::string&)) {
     const std::string value = qorapp::getParString(parameter), path = pathIn(value);
     if (path != value)
-        logInfo(2) << "Explicit HDU numbers and extended filename syntax ignored (" << parameter
-                   << ")." << std::endl;
+        logWarning(1) << "Explicit HDU numbers and extended filename syntax ignored (" << parameter
+                      << ")." << std::endl;
     return path;
 }
 

@@ -50,7 +50,7 @@ void chooseInputs(const Params& par, std::array<Unit, 2>& units) {
         if (text::isNone(infile)) continue;
         units[i].infile = infile;
         instruments[i] = readInstrument(infile);
-        opticalbench::noteOtherInstrument(instruments[i], units[i].name, "file " + infile);
+        opticalbench::warnOfOtherInstrument(instruments[i], units[i].name, "file " + infile);
     }
     if (instruments[0] == instruments[1]) units[instruments[0] == "JVD1" ? 1 : 0].infile.clear();
     if (!units[0].isUsed() || !units[1].isUsed())
@@ -64,7 +64,7 @@ void readDefinition(const char* parameter, const std::string& value, const std::
     file = resolveDefinition(parameter, value, name);
     logInfo(2) << "Reading " << name << " TelDef file " << file << "." << std::endl;
     definition = Definition(file, unit);
-    opticalbench::noteOtherInstrument(definition.instrument, name, "TelDef file " + file);
+    opticalbench::warnOfOtherInstrument(definition.instrument, name, "TelDef file " + file);
     logInfo(3) << "\n\n" << name << " TelDef structure:\n" << definition << std::endl;
 }
 

@@ -104,7 +104,7 @@ TEST_F(Vonk2detTest, TakesOneCameraAndTheDatabasesDefinitions) {
              "flipsign=no", "vonk1teldef=QUIRN", "vonk2teldef=QUIRN", "jvdteldef=QUIRN"},
             database);
     ASSERT_EQ(result.status, 0) << result.err;
-    EXPECT_THAT(result.out, HasSubstr("extended filename syntax ignored (infile2)."));
+    EXPECT_THAT(result.err, HasSubstr("extended filename syntax ignored (infile2)."));
     EXPECT_THAT(result.out, HasSubstr("Reading JVD TelDef file QUIRN."));
     // At the height of the imager, in pixels of 0.125 mm.
     EXPECT_THAT(output("DELTASATX"), ElementsAre(testing::DoubleNear(0.11, 1e-9)));
@@ -125,16 +125,16 @@ TEST_F(Vonk2detTest, HasNoTimesWithoutRows) {
     EXPECT_EQ(outputKey("TSTOP"), "NULL");
 }
 
-TEST_F(Vonk2detTest, NotesFilesOfOtherInstruments) {
+TEST_F(Vonk2detTest, WarnsOfFilesOfOtherInstruments) {
     writeFits(folder / "vonk1.fits", {cameraStream(1, {{}}).key("INSTRUME", "vonk1")});
-    const ProgramResult result = run({"infile2=vonk1.fits", "jvdteldef=jvd2.teldef"});
+    const ProgramResult result = run({"infile2=vonk1.fits", "jvdteldef=jvd2.teldef", "chatter=1"});
     EXPECT_EQ(result.status, 0) << result.err;
-    EXPECT_THAT(result.out,
+    EXPECT_THAT(result.err,
                 HasSubstr("INSTRUME = 'vonk1' in extension VONK_DATA of file vonk1.fits, "
                           "but this file was expected to have data from VONK2."));
-    EXPECT_THAT(result.out, HasSubstr("INSTRUME = 'JVD2' in TelDef file jvd2.teldef, "
+    EXPECT_THAT(result.err, HasSubstr("INSTRUME = 'JVD2' in TelDef file jvd2.teldef, "
                                       "but this file was expected to have data from JVD1."));
-    EXPECT_THAT(result.out, Not(HasSubstr("expected to have data from VONK1")));
+    EXPECT_THAT(result.err, Not(HasSubstr("expected to have data from VONK1")));
 }
 
 TEST_F(Vonk2detTest, SaysWhatIsWrong) {

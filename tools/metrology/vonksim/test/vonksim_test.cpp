@@ -143,7 +143,7 @@ TEST_F(VonksimTest, ChoosesTheUnitsByTheirFiles) {
         EXPECT_EQ(exists("moved1.fits"), test.has1);
         EXPECT_EQ(exists("moved2.fits"), test.has2);
         EXPECT_TRUE(exists("camera1.fits") && exists("camera2.fits"));
-        EXPECT_THAT(result.out, HasSubstr(test.notice));
+        EXPECT_THAT(result.out + result.err, HasSubstr(test.notice));
     }
 }
 
