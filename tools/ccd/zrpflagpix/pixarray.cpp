@@ -9,6 +9,7 @@
 
 using qorlog::fail;
 using qorlog::logDebug;
+using qorlog::logWarning;
 
 namespace zrpflagpixlib {
 namespace {
@@ -58,6 +59,9 @@ PixArray pixelsBetween(double start, double stop, const std::vector<PixelRow>& r
     PixArray pixels;
     for (const PixelRow& row : rows)
         if (start <= row.time && row.time <= stop) append(row, fileName, pixels);
+    if (pixels.npixel == 0 && !rows.empty())
+        logWarning(1) << "No pixel of " << fileName
+                      << " is flagged: its times aren't those of the observation" << std::endl;
     return pixels;
 }
 

@@ -28,7 +28,7 @@ struct PixelRow {
 /// is older than tstart, or one that starts right then if there is none.
 PixArray badPixelsAt(double tstart, const std::vector<PixelRow>& rows, const std::string& fileName);
 
-/// Selects the rows from one time to another, both included.
+/// Selects the rows from one time to another, both included. Warns when none of them lies there.
 PixArray pixelsBetween(double start, double stop, const std::vector<PixelRow>& rows,
                        const std::string& fileName);
 

@@ -116,6 +116,19 @@ TEST(Zrpflagpix, FlagsEventsOnSpecialPixels) {
     EXPECT_THAT(readHistory(folder / "out.fits", "EVENTS"), Contains(HasSubstr("mask.fits")));
 }
 
+TEST(Zrpflagpix, WarnsOfPixelsOfAnotherObservation) {
+    const ScratchFolder folder;
+    writeFits(folder / "events.fits", {ccdEvents({eventAt(0, 100, 160)})});
+    writeFits(folder / "mine.fits", {pixelTable("PIXELS", "START").row({0, 100, 160, 0, 1})});
+    writeFits(folder / "empty.fits", {pixelTable("HOTPIX", "TIME")});
+    const ProgramResult result =
+        run(folder, {"flickpixfile=mine.fits", "hotpixfile=empty.fits", "chatter=1"});
+    ASSERT_EQ(result.status, 0) << result.err;
+    EXPECT_THAT(result.err, HasSubstr("No pixel of mine.fits is flagged: its times aren't those of "
+                                      "the observation"));
+    EXPECT_THAT(result.err, Not(HasSubstr("empty.fits")));
+}
+
 TEST(Zrpflagpix, FlagsEventsByTheObservationsSettings) {
     const ScratchFolder folder;
     writeFits(folder / "events.fits",
