@@ -1,5 +1,6 @@
 #include "regionreader.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <fstream>
@@ -12,6 +13,7 @@
 
 using coordchain::Position;
 using qorlog::fail;
+using qorlog::logWarning;
 
 namespace plinvar {
 namespace {
@@ -71,6 +73,16 @@ RgnShapeType findType(const std::string& name, size_t parameters) {
 }
 
 enum class Format { pixel, degree, sexagesimal };
+
+/// A hole alone means all but the hole. Before a shape, it rather is one that should cut this.
+void warnOfHoleInFront(const std::vector<Shape>& shapes, const std::string& path) {
+    if (shapes[0].isExcluded && !std::ranges::all_of(shapes, &Shape::isExcluded))
+        logWarning(1)
+            << path
+            << " begins with a hole, so all around it belongs to the region. Put the hole "
+               "behind its shape."
+            << std::endl;
+}
 
 /// Reads the text of one file.
 class Reader {
@@ -269,6 +281,7 @@ std::vector<Shape> readRegion(const std::string& path, const SkyImage* image) {
     }
     std::vector<Shape> shapes = reader.takeShapes();
     if (shapes.empty()) fail("The region file " + path + " holds no shapes.");
+    warnOfHoleInFront(shapes, path);
     return shapes;
 }
 

@@ -328,6 +328,23 @@ TEST_F(Plinvar, LeavesOutShapesWithoutAPlace) {
         << "behind the telescope";
 }
 
+TEST_F(Plinvar, WarnsOfAHoleBeforeItsShape) {
+    const struct {
+        const char* text;
+        bool isWarned;
+    } cases[] = {{"-circle(50,50,5)\ncircle(50,50,20)\n", true},
+                 {"circle(50,50,20)\n-circle(50,50,5)\n", false},
+                 {"-circle(50,50,5)\n-circle(90,90,5)\n", false}};
+    for (const auto& [text, isWarned] : cases) {
+        writeText(folder / "in.reg", text);
+        const ProgramResult result =
+            run({"input=in.reg", "startsys=det", "stopsys=foc", "chatter=1"});
+        ASSERT_EQ(result.status, 0) << result.err;
+        EXPECT_EQ(result.err.find("in.reg begins with a hole") != std::string::npos, isWarned)
+            << text;
+    }
+}
+
 TEST_F(Plinvar, SaysWhatIsWrong) {
     writeText(folder / "in.reg", "circle(1,2,3)\n");
     writeText(folder / "old.reg", "old");
