@@ -44,9 +44,9 @@ SplitRun::SplitRun(const Params& parameters, const Observation& observed)
         combination.gtiFile = checkLength(temporary + code + "_gti_" + process + ".fits");
         combination.scriptFile =
             checkLength(par.outdir + "plovark_chu" + code + "_" + process + ".xco");
-        combination.outFile =
+        combination.outFile = zwutils::madeUpName(
             checkLength(par.outdir + eventFileName(stem, moduleOf(observation.instrument), codes[i],
-                                                   par.isStrict));
+                                                   par.isStrict)));
     }
 }
 

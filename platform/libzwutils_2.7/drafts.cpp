@@ -15,6 +15,7 @@
 #include <filesystem>
 #include <functional>
 #include <random>
+#include <set>
 #include <stdexcept>
 #include <utility>
 #include <vector>
@@ -30,6 +31,7 @@ namespace {
 
 /// Never destroyed: outputs may be objects that end with the program.
 std::map<std::string, Draft>& registry = *new std::map<std::string, Draft>;
+std::set<std::string>& namesMadeUp = *new std::set<std::string>;
 
 /// With its files. It takes no memory, since a signal may come while the program does.
 void deleteFolder(const char* path) {
@@ -216,10 +218,18 @@ void takeNames() {
 
 }  // namespace drafts
 
+std::string zwutils::madeUpName(const std::string& name) {
+    drafts::namesMadeUp.insert(name.substr(name.starts_with('!')));
+    return name;
+}
+
 std::string zwutils::targetOf(const std::string& name) {
     fs::path path = name;
     std::error_code error;
-    for (int links = 0; fs::is_symlink(path, error); ++links) {
+    const auto isFollowed = [&] {
+        return !drafts::namesMadeUp.contains(path) && fs::is_symlink(path, error);
+    };
+    for (int links = 0; isFollowed(); ++links) {
         if (links == 40) refuseOutput(name, "is a link that leads nowhere");
         path = path.parent_path() / fs::read_symlink(path, error);
     }

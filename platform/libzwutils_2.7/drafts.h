@@ -44,7 +44,8 @@ void takeNames();
 
 namespace zwutils {
 
-/// The place that a name leads to, links followed; no file need be there.
+/// The place that a name leads to, links followed but for those of made-up names; no file need be
+/// there.
 std::string targetOf(const std::string& name);
 bool isSameFile(const std::string& one, const std::string& other);
 bool isThere(const std::string& path);

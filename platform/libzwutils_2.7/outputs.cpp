@@ -92,6 +92,9 @@ OutputDraft::OutputDraft(const std::string& name, bool mayReplace, OldFile old)
         refuseOutput(name_, "exists and is not a file");
     if (isThere(name_) && !mayReplace)
         refuseOutput(name_, "exists; set clobber to yes to replace it");
+    // A made-up name's link that leads nowhere is nothing to keep.
+    std::error_code ignored;
+    mayReplace |= fs::is_symlink(target, ignored);
     drafts::add(path_, {name_, target, mayReplace, old,
                         old == OldFile::isReplaced ? nullptr : drafts::lock(target, name_)});
 }

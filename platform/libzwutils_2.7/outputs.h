@@ -64,12 +64,17 @@ enum class OldFile {
     isInput  ///< the same for tools that edit in place, whose output may be their input
 };
 
+/// Returns the name, which a program has made up for an output. A link of that name is replaced
+/// itself: the user may not know of it, nor want to lose the file that it leads to.
+std::string madeUpName(const std::string& name);
+
 /// An output while it is written.
 class OutputDraft {
 public:
     /// mayReplace says whether the user allows to replace an old file; a leading "!" always does. A
     /// program needn't look whether there is one: another run can make it until this one ends.
-    /// Links are followed. Throws std::runtime_error when the output may not be written.
+    /// Links are followed, but for those of made-up names. Throws std::runtime_error when the
+    /// output may not be written.
     explicit OutputDraft(const std::string& name, bool mayReplace = isClobberSet(),
                          OldFile old = OldFile::isReplaced);
     ~OutputDraft();

@@ -36,7 +36,7 @@ Params readParameters(int argc, char** argv) {
 void checkOutputs(const Params& par) {
     zovtaq_clobpar = par.clobber;
     if (par.clobber) std::puts("Clobber engaged, removing files.\n");
-    for (const std::string& name : par.files.all()) zwutils::checkOutput(name);
+    for (const std::string& name : par.files.all()) zwutils::checkOutput(zwutils::madeUpName(name));
 }
 
 /// Without sources, the lists of a former run would belong to no other output.

@@ -18,7 +18,8 @@ std::string outputName(const std::string& input, int type) {
     std::string name = path.filename();
     for (const std::string ending : {".txt", ".dat"})
         for (std::size_t at; (at = name.find(ending)) != name.npos;) name.erase(at, ending.size());
-    return path.parent_path() / (name + "_type" + std::to_string(type) + ".fits");
+    return zwutils::madeUpName(path.parent_path() /
+                               (name + "_type" + std::to_string(type) + ".fits"));
 }
 
 TextTable readFile(const std::string& name, bool hasAngles) {

@@ -195,6 +195,19 @@ TEST_F(Outputs, FollowLinks) {
     }
     fs::create_symlink("circle", folder / "circle");
     expectError([&] { OutputDraft("!" + folder / "circle"); }, "circle", "nowhere");
+    // The user may not know of those whose names he hasn't given.
+    for (const std::string link : {"data/real.txt", "missing.txt"}) {
+        const std::string name = zwutils::madeUpName(folder / "made-up.txt");
+        fs::remove(name);
+        fs::create_symlink(link, name);
+        OutputDraft output(name, fs::exists(name));
+        write(output, "third");
+        output.finish();
+        EXPECT_FALSE(fs::is_symlink(name)) << link;
+        EXPECT_EQ(readText(name), "third");
+    }
+    EXPECT_EQ(readText(folder / "data/real.txt"), "second");
+    EXPECT_FALSE(fs::exists(folder / "missing.txt"));
 }
 
 TEST_F(Outputs, ReplaceOnlyWhatTheyMay) {

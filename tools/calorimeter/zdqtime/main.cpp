@@ -12,6 +12,7 @@
 #include "libqorfits_1.0/selecttable.h"
 #include "libqormission/delay.h"
 #include "libvuq_2.9/parameters.h"
+#include "libzwutils_2.7/outputs.h"
 #include "missiontimes/utcepoch.h"
 #include "outputcolumns/outputcolumns.h"
 #include "parametervalues/calibrationparameter.h"
@@ -119,8 +120,8 @@ void createTimedCopy(const Par& par, qorfits::FilePtr& table) {
 
 void initialize(Par& par, Run& run) {
     examineInput(par, run);
-    const std::string coarse = fillTemplate(par.outgti, "cs"),
-                      fine = fillTemplate(par.outgti, "fn");
+    const std::string coarse = zwutils::madeUpName(fillTemplate(par.outgti, "cs")),
+                      fine = zwutils::madeUpName(fillTemplate(par.outgti, "fn"));
     if (par.calctime) {
         createTimedCopy(par, run.housekeeping);
     } else {

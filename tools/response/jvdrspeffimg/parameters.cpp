@@ -5,6 +5,7 @@
 #include "libqorlog_1.0/report.h"
 #include "libvuq_2.9/parameters.h"
 #include "libzwutils_2.7/inputnames.h"
+#include "libzwutils_2.7/outputs.h"
 #include "merzoq.h"
 #include "parametervalues/calibrationparameter.h"
 #include "parametervalues/choice.h"
@@ -45,8 +46,8 @@ Baffle getBaffle() {
 
 void getOutputs(Par& par) {
     const std::string root = qorapp::getParString("outfile");
-    par.arffile = text::isNone(root) ? "NONE" : root + ".arf";
-    par.rspfile = text::isNone(root) ? "NONE" : root + ".rsp";
+    par.arffile = text::isNone(root) ? "NONE" : zwutils::madeUpName(root + ".arf");
+    par.rspfile = text::isNone(root) ? "NONE" : zwutils::madeUpName(root + ".rsp");
 }
 
 void findCalibrationFiles(Par& par) {

@@ -58,7 +58,7 @@ Par getPar() {
 }
 
 std::string outputName(const Par& par, int unit, const char* ending) {
-    return par.outfile + "_wkz1_qk" + std::to_string(unit) + ending;
+    return zwutils::madeUpName(par.outfile + "_wkz1_qk" + std::to_string(unit) + ending);
 }
 
 /// Tells before the work of outputs that mustn't be written.
