@@ -19,12 +19,16 @@ std::vector<std::string> filesOf(const std::string& input) {
     // The list itself, or a single name with blanks in it.
     std::vector<std::string> files{input.starts_with('@') ? input.substr(1)
                                                           : zwutils::outputPath(input)};
+    const auto add = [&](const std::string& name) {
+        files.push_back(zwutils::inputPath(name));
+        // CFITSIO finds a packed file without its suffix, too.
+        if (!zwutils::isThere(files.back())) files.push_back(files.back() + ".gz");
+    };
     try {
-        for (const std::string& name : zwutils::expandFileList(input)) {
-            files.push_back(zwutils::inputPath(name));
-            // CFITSIO finds a packed file without its suffix, too.
-            if (!zwutils::isThere(files.back())) files.push_back(files.back() + ".gz");
-        }
+        for (const std::string& name : zwutils::expandFileList(input)) add(name);
+        // What looks like a list may be one name, as in "my run/raw.fits [EVENTS]". It comes last,
+        // as long lists are no names that can be read.
+        add(std::string(text::trimmed(input)));
     } catch (const std::runtime_error&) {
         // Whoever reads the value will say what is wrong with it.
     }
