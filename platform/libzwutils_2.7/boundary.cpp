@@ -37,18 +37,23 @@ std::vector<string_view> split(string_view text, string_view separator) {
     }
 }
 
+/// Also as Fortran writes it, with a "D" before the exponent.
 std::optional<double> toNumber(string_view text) {
+    std::string digits(text::trimmed(text));
+    std::ranges::replace(digits, 'D', 'E');
+    if (digits.starts_with('+') && !digits.starts_with("+-")) digits.erase(0, 1);
+    const char* const stop = digits.data() + digits.size();
     double number = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (error != std::errc() || end != text.data() + text.size()) return {};
+    const auto [end, error] = std::from_chars(digits.data(), stop, number);
+    if (error != std::errc() || end != stop) return {};
     if (!std::isfinite(number)) return {};  // a name, such as INF
     return number;
 }
 
-/// A "-" is a sign in front and behind an exponent's "E".
+/// A "-" is a sign in front and behind an exponent's letter.
 std::size_t findDash(string_view text) {
     std::size_t dash = text.find('-', 1);
-    if (dash != text.npos && (text[dash - 1] == 'e' || text[dash - 1] == 'E'))
+    if (dash != text.npos && string_view("eED").find(text[dash - 1]) != text.npos)
         dash = text.find('-', dash + 1);
     return dash;
 }

@@ -11,6 +11,8 @@ TEST(Boundary, AdmitsWhatTheExpressionsSay) {
         {"ENERGY(0.5-10.0)keV", "ENERGY.eq.10.1", false},
         {"ENERGY(1.0E-3:2)keV", "ENERGY.eq.0.01", true},
         {"TEMP(-5--2)", "TEMP.eq.-3", true},
+        {"TEMP(1.0D-1 - +2)", "TEMP.eq.1", true},
+        {"TEMP(1.0D1)", "TEMP.eq.10", true},
         {"PIXEL(1,4:6)", "PIXEL.eq.5", true},
         {"PIXEL(1,4:6)", "PIXEL.eq.2", false},
         {"DETNAM(SI_0,\"SI 1\")", "DETNAM.EQ.SI 1", true},
