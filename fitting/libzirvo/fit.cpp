@@ -125,9 +125,8 @@ bool hasOwnErrors(const RawSpectrum& spectrum) {
 void tellOwnErrors() {
     const auto tell = [](const RawSpectrum& spectrum) {
         if (hasOwnErrors(spectrum))
-            tcout
-                << spectrum.name
-                << " has errors of its own, which cash leaves out. The statistic chi takes them.\n";
+            tcout << spectrum.name << " has errors of its own, which cash leaves out. "
+                  << "The statistic chi takes them.\n";
     };
     for (const auto& spectrum : QXContainer::datasets->all()) {
         tell(spectrum->raw());
