@@ -76,6 +76,22 @@ std::vector<Interval> readIntervals(Input& file) {
     return intervals::merged(std::move(list));
 }
 
+/// Whether tables of the current one's name follow it. Names with digits behind them, as for the
+/// chips of a camera, count as the same.
+bool isFirstOfSeveral(const Input& file) {
+    const auto nameOfTable = [&] {
+        const std::string name = readKey<std::string>(file.handle, "EXTNAME").value_or("");
+        const std::size_t end = name.find_last_not_of("0123456789") + 1;
+        return end < name.size() ? name.substr(0, end) + '#' : name;
+    };
+    int current = 0, ignored = 0;
+    fits_get_hdu_num(file.handle, &current);
+    const std::string name = nameOfTable();
+    for (int hdu = 2; !name.empty() && fitscalls::moveTo(file.handle, hdu, &ignored); ++hdu)
+        if (hdu != current && nameOfTable() == name) return hdu > current;
+    return false;
+}
+
 /// From the header of the events.
 Interval wholeTime(const Input& file) {
     const std::optional<Interval> span = fitscalls::readSpan(file.handle);
@@ -272,6 +288,7 @@ EventFile findEvents(const std::string& name) {
     found.goodTimes = findGoodTimes(file);
     if (found.goodTimes) {
         found.own = readIntervals(file);
+        found.hasMoreGoodTimes = isFirstOfSeveral(file);
     } else {
         fits_movabs_hdu(file.handle, found.events, nullptr, &file.status);
         found.own = {wholeTime(file)};
@@ -279,7 +296,7 @@ EventFile findEvents(const std::string& name) {
     return found;
 }
 
-std::vector<Interval> readGoodTimes(const std::string& name, const EventFile& events) {
+GoodTimes readGoodTimes(const std::string& name, const EventFile& events) {
     Input file(name), reference(events.name);
     if (fitscalls::selectGoodTimes(file.handle, &file.status) == BAD_HDU_NUM)
         throw std::runtime_error(name + " has no table of good times");
@@ -293,7 +310,7 @@ std::vector<Interval> readGoodTimes(const std::string& name, const EventFile& ev
     std::vector<Interval> list = readIntervals(file);
     for (Interval& interval : list)
         interval = {settled(interval.start, events.own), settled(interval.stop, events.own)};
-    return list;
+    return {std::move(list), isFirstOfSeveral(file)};
 }
 
 EventCount saveEvents(const EventFile& file, const std::vector<Interval>& good, bool isComplete,

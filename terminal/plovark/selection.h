@@ -17,12 +17,18 @@ struct EventFile {
     int goodTimes = 0;  ///< 0 when there is none
     /// The file's good times; without such a table, all of its time.
     std::vector<Interval> own;
+    bool hasMoreGoodTimes = false;  ///< in further tables, which don't count
 };
 
 EventFile findEvents(const std::string& name);
 
+struct GoodTimes {
+    std::vector<Interval> list;
+    bool isFirstOfSeveral;  ///< tables; the others don't count
+};
+
 /// The good times of another file, which must count from the same epoch.
-std::vector<Interval> readGoodTimes(const std::string& name, const EventFile& events);
+GoodTimes readGoodTimes(const std::string& name, const EventFile& events);
 
 struct EventCount {
     long long kept, all;

@@ -46,6 +46,8 @@ void require(const std::string& name, const std::string& only) {
 /// Another program may have named its draft as the output.
 void tell(const std::string& message) { writelog(zwutils::withFinalNames(message).c_str(), 5); }
 
+void tellOfFurtherTables() { tell("Of its tables of good times only the first counts."); }
+
 void writeTimeFile(const std::vector<Interval>& good) {
     // What a link of that name leads to is somebody else's.
     std::remove(timeFile);
@@ -91,13 +93,14 @@ void Session::read() {
     plov_log_filt_[3] = !timeFiles_.empty();
     tell("Read " + events_->name + ".");
     if (!events_->goodTimes) tell("It has no good times: all from TSTART to TSTOP counts as such.");
+    if (events_->hasMoreGoodTimes) tellOfFurtherTables();
 }
 
 void Session::startWith(const std::string& eventFile) {
     const EventFile found = findEvents(eventFile);
     std::vector<Interval> good = found.own;
     for (const std::string& name : timeFiles_)
-        good = intervals::common(std::move(good), readGoodTimes(name, found));
+        good = intervals::common(std::move(good), readGoodTimes(name, found).list);
     events_ = found;
     good_ = good;
     isExtracted_ = false;
@@ -112,12 +115,14 @@ void Session::filter() {
     require("form", "file");
     const std::string name = textOf("timefile");
     requireEvents();
-    good_ = intervals::common(good_, readGoodTimes(name, *events_));
+    const GoodTimes found = readGoodTimes(name, *events_);
+    good_ = intervals::common(good_, found.list);
     timeFiles_.push_back(name);
     writeTimeFile(good_);
     isExtracted_ = false;
     plov_log_filt_[3] = 1;
     tell("The events are filtered by the times of " + name + ".");
+    if (found.isFirstOfSeveral) tellOfFurtherTables();
 }
 
 void Session::extract() {

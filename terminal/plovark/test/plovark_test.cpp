@@ -14,8 +14,9 @@ using testing::Not;
 
 namespace {
 
-FitsTable goodTimes(const std::vector<std::pair<double, double>>& intervals) {
-    FitsTable table("STDGTI", {{"START", "1D", "s"}, {"STOP", "1D", "s"}});
+FitsTable goodTimes(const std::vector<std::pair<double, double>>& intervals,
+                    const std::string& name = "STDGTI") {
+    FitsTable table(name, {{"START", "1D", "s"}, {"STOP", "1D", "s"}});
     table.key("MJDREFI", 51910).key("MJDREFF", 0.5);
     for (const auto& [start, stop] : intervals) table.row({start, stop});
     return table;
@@ -102,6 +103,23 @@ TEST_F(Plovark, ANameMayChooseTheTableOfGoodTimes) {
                   .status,
               0);
     EXPECT_THAT(readColumn(folder / "out.fits", "EVENTS", "TIME"), ElementsAre(100));
+}
+
+TEST_F(Plovark, TellsWhereOnlyTheFirstTableCounts) {
+    const FitsTable times = goodTimes({{100, 170}});
+    writeFits(folder / "two.fits", {times, times});
+    writeFits(folder / "one.fits", {goodTimes({{100, 170}}, "GTI"), times});
+    writeFits(folder / "events.fits",
+              {events(), goodTimes({{100, 120}}, "GTI0"), goodTimes({{100, 120}}, "GTI1")});
+    const std::string out = runScript(reading +
+                                      "filter time file two.fits\nfilter time file {two.fits[2]}\n"
+                                      "filter time file one.fits\nquit\nno")
+                                .out;
+    const std::string told = "Of its tables of good times only the first counts.\n",
+                      filtered = "The events are filtered by the times of ";
+    EXPECT_THAT(out, HasSubstr("Read ./events.fits.\n" + told + filtered + "two.fits.\n" + told +
+                               filtered + "two.fits[2].\n" + filtered + "one.fits.\n"));
+    EXPECT_TRUE(out.ends_with("one.fits.\n")) << out;
 }
 
 TEST_F(Plovark, ExposuresShrinkAlsoWithoutATotalOfGoodTimes) {
