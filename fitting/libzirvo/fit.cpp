@@ -14,18 +14,40 @@ zirvo::Fit* QXContainer::fit = new zirvo::Fit;
 namespace zirvo {
 namespace {
 
-/// For the channels that are noticed.
-std::vector<double> channelValuesOf(const SpectralData& spectrum, ChannelFunction function) {
-    const double exposure = spectrum.raw().exposure;
-    const RealArray counts = spectrum.rates() * exposure,
-                    background = counts - spectrum.netRates() * exposure,
-                    scales = spectrum.backgroundCountScales(),
-                    errors = spectrum.netErrors() * exposure,
-                    model = spectrum.modelRates() * exposure;
-    std::vector<double> values;
-    for (std::size_t i = 0; i < counts.size(); ++i)
-        if (spectrum.isNoticed[i])
-            values.push_back(function({counts[i], background[i], scales[i], errors[i], model[i]}));
+/// For the noticed channels of all spectra, without a model. Throws YellowAlert.
+std::vector<ChannelCounts> measuredFor(const Statistic& statistic) {
+    std::vector<ChannelCounts> measured;
+    for (const auto& spectrum : QXContainer::datasets->all()) {
+        if (spectrum->correction.spectrum && !statistic.allowsCorrection)
+            throw YellowAlert("The statistic " + std::string(statistic.name) +
+                              " is for spectra without correction, but " + spectrum->raw().name +
+                              " has one.");
+        const double exposure = spectrum->raw().exposure;
+        const RealArray counts = spectrum->rates() * exposure,
+                        background = counts - spectrum->netRates() * exposure,
+                        scales = spectrum->backgroundCountScales(),
+                        errors = spectrum->netErrors() * exposure;
+        for (std::size_t i = 0; i < counts.size(); ++i)
+            if (spectrum->isNoticed[i])
+                measured.push_back({counts[i], background[i], scales[i], errors[i], 0});
+    }
+    return measured;
+}
+
+/// One value for each of these channels, with what the models predict now.
+std::valarray<double> withModels(const std::vector<ChannelCounts>& measured,
+                                 ChannelFunction function) {
+    std::valarray<double> values(measured.size());
+    std::size_t place = 0;
+    for (const auto& spectrum : QXContainer::datasets->all()) {
+        const RealArray model = spectrum->modelRates() * spectrum->raw().exposure;
+        for (std::size_t i = 0; i < model.size(); ++i) {
+            if (!spectrum->isNoticed[i]) continue;
+            ChannelCounts channel = measured[place];
+            channel.model = model[i];
+            values[place++] = function(channel);
+        }
+    }
     return values;
 }
 
@@ -158,22 +180,9 @@ std::vector<Parameter*> Fit::parameters() const {
     return free;
 }
 
-std::valarray<double> Fit::channelValues(const Statistic& statistic,
-                                         ChannelFunction function) const {
-    std::vector<double> values;
-    for (const auto& spectrum : QXContainer::datasets->all()) {
-        if (spectrum->correction.spectrum && !statistic.allowsCorrection)
-            throw YellowAlert("The statistic " + std::string(statistic.name) +
-                              " is for spectra without correction, but " + spectrum->raw().name +
-                              " has one.");
-        std::ranges::copy(channelValuesOf(*spectrum, function), std::back_inserter(values));
-    }
-    return {values.data(), values.size()};
-}
-
 std::valarray<double> Fit::terms(const std::string& name) const {
     const Statistic& statistic = *findStatistic(name);
-    return channelValues(statistic, statistic.term);
+    return withModels(measuredFor(statistic), statistic.term);
 }
 
 std::valarray<double> Fit::priorTerms() const {
@@ -241,12 +250,17 @@ std::vector<Variable> Fit::beginAgain(const std::vector<Parameter*>& parameters)
     return left;
 }
 
+Residuals Fit::residualsOf(const std::vector<Parameter*>& parameters) const {
+    const Statistic* statistic = findStatistic(statisticName);
+    return [=, this, measured = measuredFor(*statistic)](const std::vector<double>& values) {
+        setValues(parameters, values);
+        return withPriors(withModels(measured, statistic->term));
+    };
+}
+
 Minimum Fit::search(const std::vector<Parameter*>& parameters,
                     const std::vector<Variable>& others) {
-    const auto residuals = [&](const std::vector<double>& values) {
-        setValues(parameters, values);
-        return withPriors(terms(statisticName));
-    };
+    const Residuals residuals = residualsOf(parameters);
     Minimum minimum =
         leastsquares::minimise(variables(parameters), residuals, iterations, precision, others);
     setValues(parameters, minimum.values);
@@ -262,12 +276,13 @@ Matrix Fit::covarianceOf(const std::vector<Parameter*>& parameters,
                          const std::vector<bool>& isHeld) const {
     // The statistic's own terms grow too slowly where a channel has few counts.
     const Statistic& statistic = *findStatistic(statisticName);
-    const std::valarray<double> deviations = channelValues(statistic, statistic.deviation);
+    const std::vector<ChannelCounts> measured = measuredFor(statistic);
+    const std::valarray<double> deviations = withModels(measured, statistic.deviation);
     const auto difference = [](const ChannelCounts& channel) { return channel.excessOfModel(); };
     const RestoredValues best(parameters);
     const auto residuals = [&](const std::vector<double>& values) {
         setValues(parameters, values);
-        return withPriors(channelValues(statistic, difference) / deviations);
+        return withPriors(withModels(measured, difference) / deviations);
     };
     return leastsquares::covarianceAt(variables(parameters), isHeld, residuals);
 }
@@ -323,11 +338,12 @@ Table Fit::walkAround(const std::vector<Parameter*>& free, const Matrix& factor)
     for (const Parameter* parameter : free)
         table.columns.push_back({uniqueName(*parameter), "1D", parameter->unit(), {}});
     table.columns.push_back({"FIT_STATISTIC", "1D", "", {}});
+    const Residuals residuals = residualsOf(free);
     const auto statisticOf = [&](const std::vector<double>& values) -> double {
         for (std::size_t i = 0; i < free.size(); ++i)
             if (values[i] < free[i]->value('l') || values[i] > free[i]->value('h')) return INFINITY;
-        setValues(free, values);
-        return statistic();
+        const std::valarray<double> terms = residuals(values);
+        return (terms * terms).sum();
     };
     int left = chainBurn;
     walk(valuesOf(free), factor, chainBurn + chainLength, statisticOf,

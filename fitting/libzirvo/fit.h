@@ -15,7 +15,7 @@
 #pragma GCC visibility push(default)
 namespace zirvo {
 
-using leastsquares::Matrix, leastsquares::Minimum, leastsquares::Variable;
+using leastsquares::Matrix, leastsquares::Minimum, leastsquares::Residuals, leastsquares::Variable;
 
 struct Chain {
     std::string fileName;
@@ -56,10 +56,12 @@ public:
 
 private:
     /// For the noticed channels of all spectra.
-    std::valarray<double> channelValues(const Statistic& statistic, ChannelFunction function) const;
     std::valarray<double> terms(const std::string& statisticName) const;
     std::valarray<double> priorTerms() const;
     std::valarray<double> withPriors(const std::valarray<double>& terms) const;
+    /// The terms of the statistic, for any values that these parameters then get. What is measured
+    /// counts as it is now, or most of a search would go into calculating that again.
+    Residuals residualsOf(const std::vector<Parameter*>& parameters) const;
     /// Gives parameters back the values that they had before any fit, and returns what the last fit
     /// has left, if that differs. Where other spectra have led them, as one without a source, there
     /// may be no way back.

@@ -192,8 +192,7 @@ RealArray SpectralData::backgroundScales() const {
     const RawSpectrum& other = *background.spectrum;
     RealArray scales = raw_.backScale / other.backScale * raw_.areaScale / other.areaScale;
     // In a gap of the detector, the background has no area either.
-    for (std::size_t i = 0; i < scales.size(); ++i)
-        if (raw_.areaScale[i] == 0) scales[i] = 0;
+    scales[raw_.areaScale == 0.0] = 0;
     return scales;
 }
 
