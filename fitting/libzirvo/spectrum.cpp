@@ -20,13 +20,13 @@ bool isKeyword(fitsfile* file, const char* name) {
     return fitscalls::readKey<std::string>(file, name).has_value();
 }
 
-/// How many values a column has in each row; 0 without the column.
-long valuesInRow(fitsfile* file, const char* name) {
-    int status = 0;
+/// Also where each row has a list of its own length.
+bool hasSeveralInRow(fitsfile* file, const char* name) {
+    int status = 0, type = 0;
     long values = 0;
     if (const int column = fitscalls::findColumn(file, name))
-        fits_get_coltype(file, column, nullptr, &values, nullptr, &status);
-    return values;
+        fits_get_coltype(file, column, &type, &values, nullptr, &status);
+    return values > 1 || type < 0;
 }
 
 /// Where a record holds each channel: in the row that has its number, or behind the file's rows
@@ -76,10 +76,10 @@ PhaRecord readRecord(const SpectralFile& file, const std::string& path) {
     PhaRecord record;
     const int status = loadSpectrum(file, 0, &record);
     file.requireExtension(status, status == KEY_NO_EXIST ? "keyword DETCHANS" : "spectrum");
-    if (valuesInRow(file, "COUNTS") == 0 && valuesInRow(file, "RATE") == 0)
+    if (!fitscalls::findColumn(file, "COUNTS") && !fitscalls::findColumn(file, "RATE"))
         file.require(COL_NOT_FOUND, "column COUNTS or RATE");
     for (const char* column : {"CHANNEL", "COUNTS", "RATE"})
-        if (valuesInRow(file, column) > 1)
+        if (hasSeveralInRow(file, column))
             throw YellowAlert("The file " + path +
                               " has a spectrum in each row; it must have a channel there.");
     if (record.NumberChannels < 1) file.require(1, "channels");
@@ -123,8 +123,8 @@ RawSpectrum readSpectrum(const std::string& path) {
     raw.backScale = rows.ordered<RealArray>(record.BackScaling);
     // Some files have a 0 where nobody has measured it.
     raw.backScale[raw.backScale == 0.0] = 1;
-    raw.hasOneAreaScale = isKeyword(file, "AREASCAL") || valuesInRow(file, "AREASCAL") == 0;
-    raw.hasOneBackScale = isKeyword(file, "BACKSCAL") || valuesInRow(file, "BACKSCAL") == 0;
+    raw.hasOneAreaScale = isKeyword(file, "AREASCAL") || !fitscalls::findColumn(file, "AREASCAL");
+    raw.hasOneBackScale = isKeyword(file, "BACKSCAL") || !fitscalls::findColumn(file, "BACKSCAL");
     raw.grouping = rows.ordered<std::vector<int>>(record.Grouping);
     raw.isBad = rows.ordered<std::vector<bool>>(record.Quality);
     for (std::size_t i = 0; i < channels; ++i)

@@ -55,8 +55,8 @@ def besides(spectrum, name):
 def spectrumIn(name):
     """The table of a spectrum. Its file stays open, as the table reads from there."""
     table = findTable(openFile(name), 'SPECTRUM')
-    if any(table.data[column].size > len(table.data) for column in table.columns.names
-           if column.upper() in ('CHANNEL', 'COUNTS', 'RATE')):
+    if any(numpy.size(cell) > 1 for column in table.columns.names
+           if column.upper() in ('CHANNEL', 'COUNTS', 'RATE') for cell in table.data[column][:1]):
         sys.exit(f'{name} has a spectrum in each row; it must have a channel there')
     return table
 

@@ -169,11 +169,13 @@ TEST_F(Fit, TellsWhatItsErrorsCantTell) {
 
 TEST_F(Fit, RefusesAFileOfSeveralSpectra) {
     const std::vector<double> counts(channels, 100);
-    writeFits(folder / "source.pha", {FitsTable("SPECTRUM", {{"COUNTS", "100J"}})
-                                          .row({counts})
-                                          .row({counts})
-                                          .key("RESPFILE", std::string("even.rmf"))});
-    EXPECT_THAT(run().err, HasSubstr("source.pha has a spectrum in each row"));
+    for (const char* format : {"100J", "1PJ(100)"}) {
+        writeFits(folder / "source.pha", {FitsTable("SPECTRUM", {{"COUNTS", format}})
+                                              .row({counts})
+                                              .row({counts})
+                                              .key("RESPFILE", std::string("even.rmf"))});
+        EXPECT_THAT(run().err, HasSubstr("source.pha has a spectrum in each row")) << format;
+    }
 }
 
 TEST_F(Fit, TakesWhatASpectrumNamesFromTheDisk) {
