@@ -84,8 +84,11 @@ void PlotFiles::finish() {
     for (const auto& entry : fs::directory_iterator(folder_->path())) files.push_back(entry.path());
     if (!std::ranges::all_of(files, isWhole))
         throw std::runtime_error("The plot " + output_ + " can't be written; is the disk full?");
+    const fs::path own = output_;
     for (const fs::path& file : files) {
-        zwutils::OutputDraft output(fs::path(output_).parent_path() / file.filename(), true);
+        const std::string name = own.parent_path() / file.filename();
+        zwutils::OutputDraft output(
+            file.filename() == own.filename() ? name : zwutils::madeUpName(name), true);
         fs::rename(file, output.path());
         output.finish();
     }
