@@ -45,8 +45,6 @@ void connect(qorfits::Router& columns, const Par& par, Row& row) {
                                     const qorfits::NullMark& null = {}) {
             columns.connectScalar(mode, formColName(column, i + 1), value, null);
         };
-        connectLed(qorfits::readOnly, par.tioncol, led.onCounter, qorfits::ifNull(-1));
-        connectLed(qorfits::readOnly, par.tioffcol, led.offCounter, qorfits::ifNull(-1));
         connectLed(qorfits::readOnly, par.plslencol, led.pulseLength, qorfits::ifNull(0));
         connectLed(qorfits::readOnly, par.plsspccol, led.pulseSpacing, qorfits::ifNull(0));
         connectLed(timeMode, par.timeoncol, led.on);
@@ -65,14 +63,51 @@ bool isUsable(const Row& row, long long number) {
     return !std::isnan(row.sampleTime);
 }
 
+/// A counter of all rows. It never comes back to a value that it had: where the rows around one
+/// agree, that one is damaged, and gets theirs.
+std::vector<long long> readCounters(qorfits::FilePtr housekeeping, const std::string& column) {
+    auto counters = qorfits::readColumn<long long>(housekeeping, column, qorfits::ifNull(-1));
+    for (size_t i = 1; i + 1 < counters.size(); ++i)
+        if (std::min(counters[i], counters[i - 1]) >= 0 && counters[i - 1] == counters[i + 1])
+            counters[i] = counters[i - 1];
+    return counters;
+}
+
 /// The rough times serve only where qortime hasn't run: they may be minutes off.
-std::vector<double> timesOfRows(const Par& par, qorfits::FilePtr housekeeping) {
+std::vector<double> readTimes(const Par& par, qorfits::FilePtr housekeeping) {
     if (qorfits::haveColumn(housekeeping, "TIME")) {
         const auto times = qorfits::readColumn<double>(housekeeping, "TIME");
         if (!std::ranges::all_of(times, [](double time) { return std::isnan(time); })) return times;
     }
     return qorfits::readColumn<double>(housekeeping, par.stimecol);
 }
+
+/// What tells damaged rows only together with others.
+class AllRows {
+public:
+    AllRows(const Par& par, qorfits::FilePtr housekeeping)
+        : times_(readTimes(par, housekeeping)),
+          isStray_(timedrows::findStrays(times_, par.infile)) {
+        for (int i = 0; i < ledCount; ++i) {
+            onCounters_[i] = readCounters(housekeeping, formColName(par.tioncol, i + 1));
+            offCounters_[i] = readCounters(housekeeping, formColName(par.tioffcol, i + 1));
+        }
+    }
+
+    bool isStray(long long number) const { return isStray_[number - 1]; }
+    void fill(long long number, Row& row) const {
+        row.time = times_[number - 1];
+        for (int i = 0; i < ledCount; ++i) {
+            row.leds[i].onCounter = onCounters_[i][number - 1];
+            row.leds[i].offCounter = offCounters_[i][number - 1];
+        }
+    }
+
+private:
+    std::vector<double> times_;
+    std::vector<bool> isStray_;
+    std::array<std::vector<long long>, ledCount> onCounters_, offCounters_;
+};
 
 PulseSettings settingsOf(const Led& led) {
     return {led.pulseLength * pulseLengthUnit, led.pulseSpacing * pulseSpacingUnit};
@@ -171,7 +206,7 @@ bool lacksTime(const Leds& leds) {
 }
 
 /// What became of an LED since the row before. A counter that tells of no time between the rows is
-/// damaged, or was so before.
+/// damaged, or was so in that row.
 LedRow compare(const Row& row, const Row& previous, size_t led) {
     const Led &now = row.leds[led], &before = previous.leds[led];
     const auto isBetween = [&](double time) {
@@ -195,8 +230,7 @@ void logCounts(long long rows, long long rowsWithoutTime) {
 void followSwitches(const Par& par, qorfits::FilePtr housekeeping, Clock& clock,
                     std::vector<LedHistory>& histories) {
     const double tableStart = qorfits::getKeyValDbl(housekeeping, "TSTART");
-    const std::vector<double> times = timesOfRows(par, housekeeping);
-    const std::vector<bool> isStray = timedrows::findStrays(times, par.infile);
+    const AllRows allRows(par, housekeeping);
     Row row;
     qorfits::Router columns(housekeeping);
     connect(columns, par, row);
@@ -204,10 +238,9 @@ void followSwitches(const Par& par, qorfits::FilePtr housekeeping, Clock& clock,
     std::optional<Row> previous;
     long long rows = 0, rowsWithoutTime = 0;
     qorfits::forEachRow(housekeeping, [&] {
-        row.time = times[rows];
-        const bool isDamaged = isStray[rows];
         const long long number = ++rows;
-        const bool usable = !isDamaged && isUsable(row, number);
+        allRows.fill(number, row);
+        const bool usable = !allRows.isStray(number) && isUsable(row, number);
         if (usable && !previous) {
             previous = row;
             for (Led& led : previous->leds) led.on = led.off = tableStart;

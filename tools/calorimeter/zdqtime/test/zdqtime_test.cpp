@@ -164,12 +164,12 @@ TEST_F(ZdqtimeTest, PassesOverDamagedRows) {
         FitsTable table = housekeeping();
         for (int i = 0; i < 400; ++i) {
             double time = 1000 + 2.5 * i;
-            Counters led{counter(time < 1450 ? 1000 : 1450),
-                         counter(time < 1510.5 ? 1000 : 1510.5)};
+            Counters led{counter(time < 1450 ? 100 : 1450), counter(time < 1510.5 ? 100 : 1510.5)};
             if (isDamaged) {
-                if (i == 50) led.on ^= 1 << 16;      // 1024 s off
-                if (i == 100) led.off ^= 1 << 20;    // hours off
-                if (i == 190) led.off ^= 1LL << 31;  // the clock never showed that
+                if (i == 0) led.on ^= 1 << 17;       // half an hour earlier
+                if (i == 60) led.on ^= 1 << 16;      // 1024 s later, which is just now
+                if (i == 190) led.off ^= 1LL << 31;  // a year off
+                if (i == 191) led.off ^= 1 << 20;    // hours off
                 if (i == 250) led = {0, 0};
                 if (i == 300) time = 1e9;
             }
@@ -197,6 +197,21 @@ TEST_F(ZdqtimeTest, GivesNoTimeBesideABadRowOfTheClock) {
     EXPECT_THAT(column("out.fits", "HK_QMV_QNW", "TIME_LED1_ON"),
                 ElementsAre(1000, NanSensitiveDoubleEq(NAN)));
     EXPECT_THAT(result.out, HasSubstr("Number of rows with TIME=NULL: 1"));
+}
+
+TEST_F(ZdqtimeTest, GivesNoTimeForACounterThatTheClockNeverShowed) {
+    writeFits(folder / "clock.fits",
+              {FitsTable("TIM", {{"TIME", "1D"}, {"L32TI", "1D"}, {"STATUS", "8X"}})
+                   .row({900, 0, Values(8)})
+                   .row({2100, 1200 * countsPerSecond, Values(8)})});
+    FitsTable table = housekeeping();
+    addRow(table, 1600, {64, 64});
+    addRow(table, 1700, {64 + (1LL << 31), 64});
+    writeFits(folder / "hk.fits", {table});
+    const ProgramResult result = run({});
+    ASSERT_EQ(result.status, 0) << result.out << result.err;
+    EXPECT_THAT(column("out.fits", "HK_QMV_QNW", "TIME_LED1_ON"),
+                ElementsAre(1000, NanSensitiveDoubleEq(NAN)));
 }
 
 TEST_F(ZdqtimeTest, SaysWhatIsWrong) {
