@@ -44,7 +44,8 @@ void saveAs(qorfits::FilePtr file, const std::string& name) {
     int status = 0;
     fits_flush_file(fits, &status);
     fits_file_name(fits, path, &status);
-    fs::copy_file(path, name, fs::copy_options::overwrite_existing);
+    fs::remove(name);  // what a link of that name leads to is somebody else's
+    fs::copy_file(path, name);
 }
 
 }  // namespace

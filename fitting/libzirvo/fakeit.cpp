@@ -5,6 +5,7 @@
 
 #include "arithmetic/poisson.h"
 #include "commands.h"
+#include "libzwutils_2.7/outputs.h"
 #include "random.h"
 #include "spectrumtable.h"
 #include "tablefile.h"
@@ -129,7 +130,7 @@ std::string backgroundName(const std::string& name) {
     const std::size_t point = name.rfind('.');
     const std::size_t end =
         point == name.npos || name.find('/', point) != name.npos ? name.size() : point;
-    return name.substr(0, end) + "_bkg" + name.substr(end);
+    return zwutils::madeUpName(name.substr(0, end) + "_bkg" + name.substr(end));
 }
 
 Simulated simulate(SpectralData& spectrum, const std::string& name, const std::string& exposureText,
@@ -266,9 +267,10 @@ int QXGlobal::doFakeit(const Words& words) {
         std::vector<std::string> names;
         for (SpectralData* spectrum : participants.all()) {
             const std::string name = answers.next();
-            names.push_back(!name.empty() ? name
-                                          : prefix + "simulated_" +
-                                                std::to_string(names.size() + 1) + ".pha");
+            const std::string number = std::to_string(names.size() + 1);
+            names.push_back(!name.empty()
+                                ? name
+                                : zwutils::madeUpName(prefix + "simulated_" + number + ".pha"));
             simulated.push_back(simulate(*spectrum, names.back(), answers.next(), isNoisy));
         }
         if (request.isWritten) write(simulated, names);

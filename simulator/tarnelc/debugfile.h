@@ -10,8 +10,10 @@ namespace tarnelc {
 /// A listing in the folder "output". Without that folder there is none, only a message.
 class DebugFile {
 public:
-    explicit DebugFile(const std::string& name)
-        : file_(std::fopen(("output/" + name).c_str(), "w")) {
+    explicit DebugFile(const std::string& name) {
+        const std::string path = "output/" + name;
+        std::remove(path.c_str());  // what a link of that name leads to is somebody else's
+        file_.reset(std::fopen(path.c_str(), "w"));
         if (!file_) std::printf("WARNING: can't write output/%s\n", name.c_str());
     }
 

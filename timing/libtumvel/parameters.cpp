@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <string>
 
+#include "libzwutils_2.7/outputs.h"
 #include "qmb.h"
 #include "raise.h"
 #include "text/text.h"
@@ -173,7 +174,7 @@ int qygetfout(const timing_task* task, timing_params* params, int* status) {
         name = beginsWithDefault(root) ? rootOfInput(*params) : root;
     if (name.starts_with(' ')) name.clear();
     if (!name.empty() && name.find('.') == name.npos)
-        name += ".f" + std::string(task->kind).substr(0, 2);
+        name = zwutils::madeUpName(name + ".f" + std::string(task->kind).substr(0, 2));
     params->outfileroot = stralloc(root.c_str());
     params->outfile = stralloc(name.c_str());
     if (name.empty())

@@ -51,9 +51,11 @@ TEST_F(EditedCopies, OnlyACompleteOneReplacesTheOutput) {
 
 TEST_F(EditedCopies, AnIncompleteOneStaysInDebugMode) {
     qorlog::set_debug(true);
+    std::filesystem::create_symlink("old.fits", folder / "new.fits.tmp");
     edit("new.fits", false);
     EXPECT_FALSE(exists("new.fits"));
     EXPECT_TRUE(isEdited("new.fits.tmp"));
+    EXPECT_FALSE(isEdited("old.fits")) << "the user hasn't named the link";
     zwutils::startRun();
     zwutils::noteInput(folder / "new.fits.tmp");
     EXPECT_THROW(edit("new.fits", false), std::runtime_error) << "would replace an input";

@@ -296,11 +296,13 @@ class Simulations(EngineTest):
 
     def test_new_spectra(self):
         new = self.settings(response='a.rmf', arf='a.arf', background='back.pha',
-                            fileName='new.pha', exposure='100', correction='0.5',
+                            fileName='!new.pha', exposure='100', correction='0.5',
                             backExposure='50')
+        os.symlink('notes.txt', 'new_bkg.pha')  # which an archive may have brought
         engine.doFakeit([new, self.settings()], 0, 'my_', 0)
         self.assertEqual(sorted(name for name in os.listdir() if name.endswith('.pha')),
                          ['a.pha', 'back.pha', 'my_simulated_2.pha', 'new.pha', 'new_bkg.pha'])
+        self.assertFalse(os.path.exists('notes.txt'))
         # Loaded again, it is what is in memory. A photon in each keV, and 2 background counts/s.
         engine.readSpectrum('new.pha')
         for number in (1, 3):

@@ -107,7 +107,8 @@ void writeWindows(std::ostream& file, const Phases& phases) {
 
 std::string outputName() {
     try {
-        return std::string(jyv::trimmedEnd(vuq::queryText("outroot"))) + "_phase.fil";
+        return zwutils::madeUpName(std::string(jyv::trimmedEnd(vuq::queryText("outroot"))) +
+                                   "_phase.fil");
     } catch (const std::exception& error) {
         jyv::error(std::string("could not get OUTROOT prefix parameter: ") + error.what());
         jyv::stop();

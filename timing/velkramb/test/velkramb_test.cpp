@@ -186,12 +186,13 @@ TEST_F(Velkramb, ReadsItsOwnLightCurves) {
     std::iota(times.begin(), times.end(), 0.5);
     std::filesystem::create_directory(folder / "copy (1)");
     writeFits(folder / "copy (1)/in.fits", {eventTable(times), goodTimes({{0, 70}})});
+    std::filesystem::create_symlink("another.flc", folder / "own.flc");
     for (const char* mode : {"binmode=LINEAR", "binmode=LOG"}) {
         ASSERT_EQ(
-            run({"cfile1=copy (1)/in.fits[EVENTS] VX1", "outfile=own.flc", mode, "dtnb=10"}).status,
-            0);
+            run({"cfile1=copy (1)/in.fits[EVENTS] VX1", "outfile=own", mode, "dtnb=10"}).status, 0);
         expectBins({"cfile1=own.flc", "dtnb=35"}, {{0, 35, 35, 35}, {35, 70, 35, 35}});
     }
+    EXPECT_FALSE(std::filesystem::exists(folder / "another.flc")) << "the user named no link";
 }
 
 TEST_F(Velkramb, TellsRatesFromCountsByTheirUnit) {

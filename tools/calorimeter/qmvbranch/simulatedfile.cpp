@@ -2,6 +2,7 @@
 
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
+#include "libzwutils_2.7/outputs.h"
 #include "outputcolumns/outputcolumns.h"
 #include "skypixel.h"
 
@@ -35,7 +36,9 @@ simevents readSimulated(qorfits::FilePtr file, infileData& input) {
     return events;
 }
 
-std::string copyName(qorfits::FilePtr input) { return qorfits::fileName(input) + ".out"; }
+std::string copyName(qorfits::FilePtr input) {
+    return zwutils::madeUpName(qorfits::fileName(input) + ".out");
+}
 
 void writeSim(const Par& par, qorfits::FilePtr input, const simevents& events,
               qorfits::FilePtr& output) {

@@ -8,6 +8,7 @@
 #include "libqorgen_1.0/qorrandom.h"
 #include "libqorlog_1.0/report.h"
 #include "libqormission/vonkio.h"
+#include "libzwutils_2.7/outputs.h"
 #include "parametervalues/steplimit.h"
 #include "qorapp.h"
 #include "qorgen.h"
@@ -90,8 +91,9 @@ void readDefinitions(const Params& par, Run& run) {
 void nameOutputs(const Params& par, Run& run) {
     for (int i = 0; i < 2; ++i) {
         const std::string ending = std::to_string(i + 1) + ".fits";
-        run.cameras[i].outfile = par.outrootvonk + ending;
-        if (run.units[i].isUsed()) run.units[i].outfile = par.outrootjvd + ending;
+        run.cameras[i].outfile = zwutils::madeUpName(par.outrootvonk + ending);
+        if (run.units[i].isUsed())
+            run.units[i].outfile = zwutils::madeUpName(par.outrootjvd + ending);
     }
 }
 
