@@ -145,8 +145,11 @@ std::string inStandardNames(std::string_view unit) {
     std::string standard;
     for (auto at = unit.begin(); at != unit.end();) {
         const auto end = std::find_if_not(at, unit.end(), isLetter);
-        const Unit* known = findUnit({at, end});
-        standard += known ? known->standard : std::string(at, end);
+        const std::string_view name(at, end);
+        const Unit* known = findUnit(name);
+        // "1E18" is 10**18 there.
+        const bool isPower = standard.ends_with('1') && text::isEqualNoCase(name, "E");
+        standard += isPower ? "0**" : known ? known->standard : name;
         at = std::find_if(end, unit.end(), isLetter);
         standard.append(end, at);
     }

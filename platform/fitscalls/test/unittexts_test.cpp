@@ -73,6 +73,7 @@ TEST(UnitFactor, KnowsUsualUnitsHoweverTheyAreWritten) {
         {"0.5/ms", "Hz", 500},
         {"1E18/cm**2", "(cm**2)**-1", 1e18},
         {"10**18 atoms/cm2", "(cm**2)**-1", 1e18},
+        {"cm**-2", "(1E-18 cm**2)**-1", 1e-18},
         {"BJD - 2457000, days", "s", 86400},
         {"N/A", "s", 1},
         {"ms TT", "s", 0.001},
