@@ -29,7 +29,7 @@ if not len(directions):
     sys.exit(f'{arguments.map} has no exposure')
 if (nearest := directions['OFFAXISVAL'].min()) >= FARTHEST:
     sys.exit(f"the source was {nearest:.0f}' off the axis. Are ra and dec right?")
-regions = []
+regions, told = [], b''
 for direction in directions if arguments.region else []:
     regions.append(f'{arguments.region}.{len(regions) + 1}')
     # What a link of that name leads to is somebody else's.
@@ -37,7 +37,11 @@ for direction in directions if arguments.region else []:
     tool = subprocess.run(['plinvar', f'input={arguments.region}', f'outfile={regions[-1]}',
                            f'instrume={arguments.instrument}', f'ra={direction["RA_PNT"]}',
                            f'dec={direction["DEC_PNT"]}', f'roll={direction["PA_NOMXP"]}',
-                           'startsys=RADEC', 'stopsys=DET', 'chatter=1'])
+                           'startsys=RADEC', 'stopsys=DET', 'chatter=1'],
+                          stderr=subprocess.PIPE)
+    if tool.stderr != told:  # a warning of the region comes with each direction
+        sys.stderr.buffer.write(tool.stderr)
+    told = tool.stderr
     if tool.returncode:  # it has said why
         sys.exit(1)
 

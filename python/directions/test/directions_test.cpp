@@ -30,7 +30,7 @@ TEST(Directions, TheShellTakesThoseOfThisSourceOrNone) {
               {FitsTable(none).row({0.5, 90, 0.75, 0, 0, 0}).row({1.5, 0, 0.25, 0, 0, 0})});
     writeFits(folder / "far.map", {FitsTable(none).row({2030, 90, 1, 0, 0, 0})});
     // The region's places don't matter here.
-    writeText(folder / "plinvar", "#!/bin/sh\necho region >\"${2#outfile=}\"\n");
+    writeText(folder / "plinvar", "#!/bin/sh\necho region >\"${2#outfile=}\"; echo a hole >&2\n");
     std::filesystem::permissions(folder / "plinvar", std::filesystem::perms::owner_all);
     writeText(folder / "ask.sh", "offaxis=old\neval \"$(" BUILD
                                  "/bin/directions.py \"$@\")\"\n"
@@ -44,7 +44,7 @@ TEST(Directions, TheShellTakesThoseOfThisSourceOrNone) {
     } cases[] = {{{"good.map"}, "0.5 0.5 1.5/-90 90 360/33333/\n", ""},
                  {{"good.map", "QMV", "\"$HOME\".reg"},
                   "0.5 0.5 1.5/-90 90 360/33333/\"$HOME\".reg.1,\"$HOME\".reg.2\n",
-                  ""},
+                  "a hole"},
                  {{"empty.map"}, failed, "empty.map has no exposure"},
                  {{"far.map"}, failed, "the source was 2030' off the axis. Are ra and dec right?"},
                  {{"missing.map"}, failed, "missing.map can't be read"}};
@@ -55,6 +55,7 @@ TEST(Directions, TheShellTakesThoseOfThisSourceOrNone) {
                                                 {{"PATH", folder.path() + ":/usr/bin:/bin"}});
         EXPECT_EQ(result.out, variables);
         EXPECT_THAT(result.err, HasSubstr(reason));
+        EXPECT_EQ(result.err.find(reason), result.err.rfind(reason)) << "told twice";
     }
     EXPECT_EQ(readText(folder / "notes.txt"), "another's");
     EXPECT_EQ(readText(folder / "\"$HOME\".reg.1"), "region\n");
