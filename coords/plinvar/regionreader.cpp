@@ -74,7 +74,7 @@ RgnShapeType findType(const std::string& name, size_t parameters) {
 
 enum class Format { pixel, degree, sexagesimal };
 
-/// A hole alone means all but the hole. Before a shape, it rather is one that should cut this.
+/// Holes alone mean all but these. In front of a shape, one was probably meant to cut that.
 void warnOfHoleInFront(const std::vector<Shape>& shapes, const std::string& path) {
     if (shapes[0].isExcluded && !std::ranges::all_of(shapes, &Shape::isExcluded))
         logWarning(1)

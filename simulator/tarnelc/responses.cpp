@@ -141,8 +141,7 @@ Response load_rmf(const std::string& path, bool debug) {
         !hasTable(file, "EBOUNDS", {"CHANNEL", "E_MIN", "E_MAX"}))
         throw Failure(-1, "\n##### ERROR: #####  File " + path +
                               " is not a valid RMF file! It needs the tables MATRIX and EBOUNDS, "
-                              "with six and three "
-                              "columns.\n\n");
+                              "with six and three columns.\n\n");
     std::puts("Confirmed that supplied RMF file is a valid RMF file.");
     std::printf("Legacy ZOVSP reading RMF file into rmf_struct.......");
     Response response;
