@@ -12,7 +12,9 @@ bool hasOutput(const std::string& name) {
     if (name.find('(') == name.npos) return false;
     if (name.size() >= FLEN_FILENAME) return true;  // CFITSIO may still open it
     try {
-        return *parse(name).output;
+        const NameParts parts = parse(name);
+        // Without that input, the whole name may still be that of a region.
+        return *parts.output && (std::string_view(parts.type) != "file://" || exists(parts.path));
     } catch (const std::runtime_error&) {
         return false;  // it can't be opened
     }

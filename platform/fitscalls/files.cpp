@@ -76,7 +76,7 @@ int openAsCalled(const Name& name, int mode, fitsfile** file, int* status) {
         return fits_open_diskfile(file, withPlainStart(name.path).c_str(), mode, status);
     const PlainName plain(name.path, mode);
     const std::string text = plain.text() + name.selection;
-    if (createsFile(text)) return *status = exists(name.path) ? FILE_NOT_CREATED : FILE_NOT_OPENED;
+    if (createsFile(text)) return *status = FILE_NOT_CREATED;
     // CFITSIO knows open files by their names. One that is being written must be found, not opened
     // again, so it gets the plain name meanwhile. None may keep that: the next file can get it,
     // too.

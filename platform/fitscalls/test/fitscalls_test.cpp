@@ -67,6 +67,7 @@ TEST_F(FitsCalls, ReadingWritesNothing) {
     }
     pack("in");
     writeText("row", "START > 0");
+    writeText("near (1)", "physical;circle(1,1,1)");
     writeText("f", "gtifilter(\n// the times\n'in(!out)', START)");
     writeText("g", "gtifilter('x.fits[1][gtifilter(\"in(!out)\", START)]', START)");
     for (const char* name :
@@ -81,6 +82,7 @@ TEST_F(FitsCalls, ReadingWritesNothing) {
     }
     for (const char* name : {"x (1)[1]", "run (2)/x.fits[GTI][(START>0)&&(STOP>0)]",
                              "x.fits[1][gtifilter('in.gz', START)]", "x.fits[1][@row]",
+                             "x.fits[1][regfilter('near (1)', START, STOP)]",
                              "x.fits[1][(#COPY == 'in.gz(!out)') && (START > 0)]"}) {
         EXPECT_EQ(extension(open(name)), "GTI") << name;
         EXPECT_EQ(status, 0) << name;
