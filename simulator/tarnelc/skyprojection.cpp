@@ -4,13 +4,14 @@
 #include <wcshdr.h>
 #include <wcsunits.h>
 
+#include <algorithm>
 #include <array>
 #include <cctype>
 #include <cmath>
 #include <cstring>
 #include <span>
 #include <string>
-#include <vector>
+#include <string_view>
 
 #include "simulation/failure.h"
 
@@ -32,15 +33,36 @@ decltype(atGaltoJ2000)* conversionOf(zwutils::InputFile& file) {
     return isOld ? atB1950toJ2000 : nullptr;
 }
 
+/// The library reads 1.5D+02 as 1.5. Texts and remarks stay as they are.
+void replaceFortranExponents(char* header, int cards) {
+    constexpr int cardSize = 80, valueAt = 10;
+    for (char* card = header; card != header + cards * cardSize; card += cardSize) {
+        const std::span value(card + valueAt, card + cardSize);
+        std::replace(value.begin(), std::ranges::find_first_of(value, std::string_view("'/")), 'D',
+                     'E');
+    }
+}
+
 std::shared_ptr<wcsprm> readCoordinates(zwutils::InputFile& image) {
     char* header = nullptr;
     int keys = 0, rejected = 0, count = 0;
-    wcsprm* first = nullptr;
-    if (fits_hdr2str(image.handle, 1, nullptr, 0, &header, &keys, &image.status) == 0)
-        wcspih(header, keys, WCSHDR_all, 0, &rejected, &count, &first);
+    wcsprm* all = nullptr;
+    if (fits_hdr2str(image.handle, 1, nullptr, 0, &header, &keys, &image.status) == 0) {
+        replaceFortranExponents(header, keys);
+        wcspih(header, keys, WCSHDR_all, 0, &rejected, &count, &all);
+    }
     fits_free_memory(header, &image.status);
-    if (!first) throw Failure(-1, "  ERROR! Can't read the image's coordinates.\n");
-    return {first, [count](wcsprm* all) mutable { wcsvfree(&count, &all); }};
+    const std::shared_ptr<wcsprm> wcs(new wcsprm{}, [](wcsprm* own) {
+        wcsfree(own);
+        delete own;
+    });
+    wcs->flag = -1;
+    // The header may tell more axes, of a cube that the image was cut from.
+    int axes = 2;
+    const int error = wcssub(1, all, &axes, nullptr, wcs.get());
+    wcsvfree(&count, &all);
+    if (error) throw Failure(-1, "  ERROR! Can't read the image's coordinates.\n");
+    return wcs;
 }
 
 /// Reading the grid has warned of a unit that can't be read, and taken it for degrees.
@@ -73,15 +95,11 @@ SkyProjection::SkyProjection(zwutils::InputFile& image)
 }
 
 SkyDirection SkyProjection::directionOf(plane::Vector pixel) const {
-    // Behind the image's axes there may be those of a cube that it was cut from.
-    const int axes = wcs_->naxis;
-    std::vector<double> place(wcs_->crpix, wcs_->crpix + axes), projected(axes), sky(axes);
-    place[0] = pixel.x;
-    place[1] = pixel.y;
+    const std::array<double, 2> place{pixel.x, pixel.y};
+    std::array<double, 2> projected{}, sky{};
     double phi = 0, theta = 0;
     int status = 0;
-    if (wcsp2s(wcs_.get(), 1, axes, place.data(), projected.data(), &phi, &theta, sky.data(),
-               &status))
+    if (wcsp2s(wcs_.get(), 1, 2, place.data(), projected.data(), &phi, &theta, sky.data(), &status))
         return {NAN, NAN};
     SkyDirection direction{sky[wcs_->lng], sky[wcs_->lat]};
     if (toJ2000_) toJ2000_(direction.ra, direction.dec, &direction.ra, &direction.dec);

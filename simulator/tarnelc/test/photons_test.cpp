@@ -196,7 +196,8 @@ TEST(SourceImages, MayBeTurnedOrInOtherFrames) {
         {"of 1950", "RA---ARC", {{"EQUINOX", 1950}}, 10.339163, 20.273857},
         {"of 1950, in an old file", "RA---ARC", {{"EPOCH", 1950}}, 10.339163, 20.273857},
         {"cut from a mosaic", "RA---TAN", {{"CRPIX1", 104}}, 20.521880, 19.689757},
-        {"cut from a cube", "RA---TAN", {{"CRPIX1", 104}, {"CRVAL3", 5}}, 20.521880, 19.689757},
+        {"cut from a cube", "RA---TAN", {{"CRPIX1", 104}, {"CDELT3", 0}}, 20.521880, 19.689757},
+        {"by Fortran", "RA---TAN", {{"CRPIX1", -19996}, {"CDELT1", -5e-5}}, 8.935945, 19.996825},
         {"around a pole", "RA---ZEA", {{"CRVAL2", 90}, {"CRPIX2", 501}}, 189.656229, 38.258797},
     };
     for (const auto& [what, type, keys, ra, dec] : cases) {
@@ -210,6 +211,9 @@ TEST(SourceImages, MayBeTurnedOrInOtherFrames) {
         for (const auto& [key, value] : header)
             if (!std::isnan(value)) image.key(key, value);
         writeFits(folder / "image.fits", {image});
+        std::string text = readText(folder / "image.fits");
+        if (const auto exponent = text.find("E-05"); exponent != text.npos) text[exponent] = 'D';
+        writeText(folder / "image.fits", text);
         const SourceImage source = process_image(folder / "image.fits", {imageSource}, false);
         Random random(1);
         double sumRa = 0, sumDec = 0;
