@@ -201,6 +201,7 @@ void comparePlanes() {
     const struct {
         int rows, columns;
     } sizes[] = {{2, 2}, {8, 2}, {2, 8}, {4, 4}, {16, 32}, {32, 8}};
+    compareRealPlaneWithSums<T>(1, 8);  // the others need two rows
     for (const auto& [rows, columns] : sizes) {
         SCOPED_TRACE(std::to_string(rows) + " x " + std::to_string(columns));
         compareRealPlaneWithSums<T>(rows, columns);
