@@ -49,7 +49,8 @@ def fileIn(header, key):
 
 def besides(spectrum, name):
     """Where a file lies that a spectrum names: on the disk, even if it looks like an address."""
-    return os.path.join(os.path.dirname(spectrum) or '.', os.path.expanduser(name))
+    path = os.path.expanduser(name.removeprefix('file://'))
+    return os.path.join(os.path.dirname(spectrum) or '.', path)
 
 
 def spectrumIn(name):

@@ -183,6 +183,8 @@ TEST_F(Fit, TakesWhatASpectrumNamesFromTheDisk) {
         writeFits(folder / "source.pha", {flat().key(key, std::string("http://localhost/x.pha"))});
         EXPECT_THAT(run().err, HasSubstr("http://localhost/x.pha can't be read: No such file"));
     }
+    writeFits(folder / "source.pha", {flat().key("RESPFILE", std::string("file://even.rmf"))});
+    EXPECT_EQ(run().status, 0);
 }
 
 TEST_F(Fit, NeedsAnArea) {
