@@ -102,11 +102,11 @@ void scaleNorms() {
     for (Parameter* norm : norms) set(norm, norm->value() * factor);
 }
 
-std::vector<const void*> identitiesOfSpectra() {
-    std::vector<const void*> identities;
+std::vector<NoticedChannels> noticedChannels() {
+    std::vector<NoticedChannels> channels;
     for (const auto& spectrum : QXContainer::datasets->all())
-        identities.push_back(spectrum->identity.address());
-    return identities;
+        channels.emplace_back(spectrum->identity.address(), spectrum->isNoticed);
+    return channels;
 }
 
 /// Without a response, a model would count nothing in any channel, whatever its flux.
@@ -294,8 +294,8 @@ void Fit::perform() {
     requireResponses();
     if (free.empty()) throw YellowAlert("There are no free parameters to fit.");
     RestoredValues before(free);
-    const std::vector<const void*> spectra = identitiesOfSpectra();
-    const auto left = spectra == fittedSpectra_ ? std::vector<Variable>() : beginAgain(free);
+    const std::vector<NoticedChannels> channels = noticedChannels();
+    const auto left = channels == fittedChannels_ ? std::vector<Variable>() : beginAgain(free);
     scaleNorms();
     bool isReached = false;
     try {
@@ -307,7 +307,7 @@ void Fit::perform() {
     }
     before.dismiss();
     fitted_.assign(free.begin(), free.end());
-    fittedSpectra_ = spectra;
+    fittedChannels_ = channels;
     for (std::size_t i = 0; i < free.size(); ++i)
         free[i]->errors = errorsOf(*free[i], std::sqrt(covariance_[i][i]));
     if (!isReached) tcout << "The fit was ended before its minimum.\n";

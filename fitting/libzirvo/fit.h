@@ -3,6 +3,7 @@
 
 #include <map>
 #include <string>
+#include <utility>
 #include <valarray>
 #include <vector>
 
@@ -23,6 +24,9 @@ struct Chain {
     int burn = 0;    ///< steps that were left out before the first
     std::string format() const { return "fits"; }
 };
+
+/// Of the spectrum whose identity has this address.
+using NoticedChannels = std::pair<const void*, std::vector<bool>>;
 
 class Fit {
 public:
@@ -63,8 +67,8 @@ private:
     /// counts as it is now, or most of a search would go into calculating that again.
     Residuals residualsOf(const std::vector<Parameter*>& parameters) const;
     /// Gives parameters back the values that they had before any fit, and returns what the last fit
-    /// has left, if that differs. Where other spectra have led them, as one without a source, there
-    /// may be no way back.
+    /// has left, if that differs. Where other channels have led them, as those without a source,
+    /// there may be no way back.
     std::vector<Variable> beginAgain(const std::vector<Parameter*>& parameters) const;
     /// The other variables are a further place to begin, if there are any.
     Minimum search(const std::vector<Parameter*>& parameters, const std::vector<Variable>& others);
@@ -75,7 +79,7 @@ private:
     void report() const;
 
     std::vector<const Parameter*> fitted_;
-    std::vector<const void*> fittedSpectra_;  // addresses of their identities
+    std::vector<NoticedChannels> fittedChannels_;
     Matrix covariance_;
 };
 

@@ -82,15 +82,20 @@ class Fits(EngineTest):
 
     def test_fits_in_a_loop(self):
         """A spectrum without a source leaves parameters where others find no way back."""
-        write_spectrum('none.pha', [0] * 4, 10.0, RESPFILE='a.rmf', ANCRFILE='a.arf')
-        engine.createModel('bremsstrahlung', '', 1)
-        engine.doZirvoCmd(['statistic', 'cash'])
+        write_spectrum('none.pha', [3, 0, 0, 0], 10.0, RESPFILE='a.rmf', ANCRFILE='a.arf')
+        engine.createModel('absorption*bremsstrahlung', '', 1)
         statistics = []
         for name in ('fit.pha', 'none.pha', 'fit.pha'):
             engine.dataCmd(['1', name])
             engine.doZirvoCmd(['fit'])
             statistics.append(engine.getStatistic())
-        self.assertAlmostEqual(statistics[0], statistics[2], 3)
+        engine.dataCmd(['2', 'none.pha'])
+        for ignored, noticed in ((1, 2), (2, 1)):
+            engine.doZirvoCmd(['ignore', f'{ignored}:1-4'])
+            engine.doZirvoCmd(['notice', f'{noticed}:1-4'])
+            engine.doZirvoCmd(['fit'])
+        for statistic in (statistics[2], engine.getStatistic()):
+            self.assertAlmostEqual(statistic, statistics[0], 3)
 
     def test_start_from_a_norm_of_0(self):
         engine.doZirvoCmd(['statistic', 'cash'])
