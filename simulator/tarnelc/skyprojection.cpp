@@ -2,7 +2,6 @@
 
 #include <wcsfix.h>
 #include <wcshdr.h>
-#include <wcsunits.h>
 
 #include <algorithm>
 #include <array>
@@ -13,6 +12,7 @@
 #include <string>
 #include <string_view>
 
+#include "fitscalls/unittexts.h"
 #include "simulation/failure.h"
 
 using simulation::Failure;
@@ -65,11 +65,12 @@ std::shared_ptr<wcsprm> readCoordinates(zwutils::InputFile& image) {
     return wcs;
 }
 
-/// Reading the grid has warned of a unit that can't be read, and taken it for degrees.
-void dropUnknownUnits(wcsprm& wcs) {
-    double scale = 0, offset = 0, power = 0;
+/// The library knows fewer names of units. One that nobody can read counts as degrees, of which
+/// reading the grid has warned.
+void renameUnits(wcsprm& wcs) {
     for (auto& unit : std::span(wcs.cunit, 2))
-        if (wcsunits(unit, "deg", &scale, &offset, &power)) unit[0] = '\0';
+        for (const char* name : {"deg", "arcmin", "arcsec", "rad"})
+            if (fitscalls::unitFactor(unit, name) == 1) std::strcpy(unit, name);
 }
 
 /// Whether it has a projection.
@@ -81,7 +82,7 @@ SkyProjection::SkyProjection(zwutils::InputFile& image)
     : wcs_(readCoordinates(image)), toJ2000_(conversionOf(image)) {
     std::array<int, NWCSFIX> changes{};
     wcsfix(0, nullptr, wcs_.get(), changes.data());
-    dropUnknownUnits(*wcs_);
+    renameUnits(*wcs_);
     if (!prepare(*wcs_)) {
         const bool isGalactic = toJ2000_ == atGaltoJ2000;
         std::strcpy(wcs_->ctype[0], isGalactic ? "GLON-ARC" : "RA---ARC");

@@ -141,11 +141,12 @@ TEST(SourceImages, ScatterPhotonsOverTheirPixels) {
     std::vector<std::vector<double>> pixels(7, std::vector<double>(4, 0));
     pixels[5][2] = pixels[6][3] = 1;
     writeFits(folder / "image.fits", {FitsTable::image("", pixels)
-                                          .key("CRVAL1", 10.0)
+                                          .key("CUNIT1", std::string("arcminutes"))
+                                          .key("CRVAL1", 600.0)
                                           .key("CRVAL2", 0.0)
                                           .key("CRPIX1", 1.0)
                                           .key("CRPIX2", 1.0)
-                                          .key("CDELT1", -0.1)
+                                          .key("CDELT1", -6.0)
                                           .key("CDELT2", 0.1)});
     const SourceImage image =
         process_image(folder / "image.fits", {imageSource, 2, 3, 5, 6}, false);
