@@ -146,9 +146,10 @@ def silences(moments, starts, stops, near=20):
 
 
 @contextlib.contextmanager
-def replacing(name):
-    """Where to write a file, which takes its name only once it is whole."""
-    target = os.path.realpath(name)
+def replacing(name, isMadeUp=False):
+    """Where to write a file, which takes its name only once it is whole. A link is followed, unless
+    the program has made up the name: then the user may not know of it."""
+    target = name if isMadeUp else os.path.realpath(name)
     folder, file = os.path.split(target)
     draft = os.path.join(folder, f'{secrets.token_hex(8)}-{file}')
     for number in (signal.SIGTERM, signal.SIGHUP):

@@ -108,7 +108,7 @@ if keyword(table, 'INSTRUME') == 'ZRP':  # its response depends on the events' p
     for key in ('TELESCOP', 'INSTRUME', 'DATAMODE', 'CISTATUS', 'TSTART', 'TSTOP', 'DATE-OBS'):
         hdus['WMAP'].header[key] = keyword(table, key)
     hdus['WMAP'].header.update({'MTYPE1': 'DET', 'X-OFFSET': 1, 'Y-OFFSET': 1, 'WMREBIN': binning})
-with replacing(f'{name}.pha') as draft:
+with replacing(f'{name}.pha', isMadeUp=True) as draft:
     hdus.writeto(draft)
 print(f'{name}.pha: {counts.sum()} events in {exposure:.6g} s{told}', flush=True)
 if keyword(table, 'INSTRUME').startswith(('JVD', 'WKZ')) and 'LIVETIME' not in table.header:

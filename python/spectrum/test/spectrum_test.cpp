@@ -43,6 +43,9 @@ protected:
 }  // namespace
 
 TEST_F(Spectrum, CountsEachChannelAndNamesWhatFitsWant) {
+    // Which an archive may have brought.
+    writeText(folder / "notes.txt", "mine");
+    std::filesystem::create_symlink("notes.txt", folder / "source.pha");
     const ProgramResult result = run({events("QMV", {1, 3, 3, -1, 0}), times("GTI", 50)},
                                      {"RESPFILE=a=b.rmf", "AREASCAL=0.9"});
     EXPECT_EQ(result.status, 0) << result.err;
@@ -54,6 +57,7 @@ TEST_F(Spectrum, CountsEachChannelAndNamesWhatFitsWant) {
         {"EXPOSURE", "50.0"},     {"BACKSCAL", "35.0"}, {"RESPFILE", "a=b.rmf"},
         {"AREASCAL", "0.9"}};
     for (const auto& [name, value] : keys) EXPECT_EQ(key(name), value) << name;
+    EXPECT_EQ(readText(folder / "notes.txt"), "mine");
 }
 
 TEST_F(Spectrum, MapsTheEventsOfTheCcdCamera) {
