@@ -146,7 +146,8 @@ double besideRestart(const LookupTable& table, const LocalPlace& place, int inte
 }  // namespace
 
 void LookupTable::append(double counter, double local) {
-    if (!empty()) counter = missiontimes::bringNear(counter, l32ti.back());
+    // Not to the last one: if that were damaged, all behind it might come into another round.
+    if (!empty()) counter = missiontimes::bringNear(counter, l32ti.front());
     if (!empty() && repeatsLast(counter, local)) return;
     l32ti.push_back(counter);
     localTime.push_back(local);

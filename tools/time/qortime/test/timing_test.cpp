@@ -64,6 +64,12 @@ TEST(LookupTables, SurviveRepeatedPacketsAndAWrap) {
     EXPECT_EQ(calcFineTI_Lookup(1, 300, -1, table, qormath::TWOPOINT), std::nullopt);
 }
 
+TEST(LookupTables, KeepTheirRoundBehindADamagedCounter) {
+    LookupTable table{.localTimeMax = 1e6};
+    for (const double l32ti : {0., 64., 128. + 2147483648, 192., 256.}) table.append(l32ti, l32ti);
+    EXPECT_EQ(table.l32ti.back(), 256);
+}
+
 // Housekeeping packets get lost. The board's clock makes a round in 1280 counts.
 TEST(LookupTables, HoldInGapsLongerThanARound) {
     LookupTable table{.localTimeMax = 1000};
