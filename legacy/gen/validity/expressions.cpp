@@ -49,7 +49,7 @@ Range rangeOf(const Value& value) {
 
 /// In single precision, so that 0.1 read from a file's keyword is the 0.1 of an index.
 Value rounded(Value value) {
-    // GCC 12 optimises the rounding away where it does so to both ends of a range at once.
+    // volatile, as GCC 12 leaves out the rounding where both ends of a range go through it at once.
     const auto single = [](double number) -> double {
         const volatile float rounded = static_cast<float>(number);
         return rounded;
