@@ -239,7 +239,12 @@ bool Fit::goesOn() const {
     return answer.starts_with('y') || answer.starts_with('Y');
 }
 
-std::vector<Variable> Fit::beginAgain(const std::vector<Parameter*>& parameters) const {
+std::vector<Variable> Fit::beginAgain(const std::vector<Parameter*>& parameters,
+                                      const std::vector<NoticedChannels>& channels) const {
+    const auto wasFitted = [&](const Parameter* parameter) {
+        return std::ranges::count(fitted_, parameter) > 0;
+    };
+    if (channels == fittedChannels_ && std::ranges::all_of(parameters, wasFitted)) return {};
     if (std::ranges::all_of(parameters, [](const Parameter* parameter) {
             return parameter->value() == parameter->givenValue();
         }))
@@ -295,7 +300,7 @@ void Fit::perform() {
     if (free.empty()) throw YellowAlert("There are no free parameters to fit.");
     RestoredValues before(free);
     const std::vector<NoticedChannels> channels = noticedChannels();
-    const auto left = channels == fittedChannels_ ? std::vector<Variable>() : beginAgain(free);
+    const std::vector<Variable> left = beginAgain(free, channels);
     scaleNorms();
     bool isReached = false;
     try {

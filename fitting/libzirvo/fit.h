@@ -68,8 +68,10 @@ private:
     Residuals residualsOf(const std::vector<Parameter*>& parameters) const;
     /// Gives parameters back the values that they had before any fit, and returns what the last fit
     /// has left, if that differs. Where other channels have led them, as those without a source,
-    /// there may be no way back.
-    std::vector<Variable> beginAgain(const std::vector<Parameter*>& parameters) const;
+    /// there may be no way back. Does nothing if the last fit had all of these parameters and the
+    /// same channels.
+    std::vector<Variable> beginAgain(const std::vector<Parameter*>& parameters,
+                                     const std::vector<NoticedChannels>& channels) const;
     /// The other variables are a further place to begin, if there are any.
     Minimum search(const std::vector<Parameter*>& parameters, const std::vector<Variable>& others);
     Matrix covarianceOf(const std::vector<Parameter*>& parameters,

@@ -84,18 +84,16 @@ class Fits(EngineTest):
         """A spectrum without a source leaves parameters where others find no way back."""
         write_spectrum('none.pha', [3, 0, 0, 0], 10.0, RESPFILE='a.rmf', ANCRFILE='a.arf')
         engine.createModel('absorption*bremsstrahlung', '', 1)
-        statistics = []
-        for name in ('fit.pha', 'none.pha', 'fit.pha'):
-            engine.dataCmd(['1', name])
-            engine.doZirvoCmd(['fit'])
-            statistics.append(engine.getStatistic())
-        engine.dataCmd(['2', 'none.pha'])
-        for ignored, noticed in ((1, 2), (2, 1)):
-            engine.doZirvoCmd(['ignore', f'{ignored}:1-4'])
-            engine.doZirvoCmd(['notice', f'{noticed}:1-4'])
-            engine.doZirvoCmd(['fit'])
-        for statistic in (statistics[2], engine.getStatistic()):
-            self.assertAlmostEqual(statistic, statistics[0], 3)
+        engine.doZirvoCmd(['fit'])
+        first = engine.getStatistic()
+        for loop in (('data 1 none.pha', 'fit', 'data 1 fit.pha', 'fit'),
+                     ('data 1 none.pha', 'fit', 'data 1 fit.pha', 'freeze 1 3', 'fit', 'thaw 1 3',
+                      'fit'),
+                     ('data 2 none.pha', 'ignore 1:1-4', 'fit', 'notice 1:1-4', 'ignore 2:1-4',
+                      'fit')):
+            for command in loop:
+                engine.doZirvoCmd(command.split())
+            self.assertAlmostEqual(engine.getStatistic(), first, 3, loop)
 
     def test_start_from_a_norm_of_0(self):
         engine.doZirvoCmd(['statistic', 'cash'])
