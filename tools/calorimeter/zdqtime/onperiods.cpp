@@ -101,8 +101,9 @@ void LedHistory::switchOff(const LedRow& row, long long rowNumber, bool isLast) 
 
 /// A wrong time makes a period of years, whose pulses fill the disk.
 void LedHistory::requireWithinTable(double on, double off, long long rowNumber) const {
-    if (std::min(on, off) >= tableStart_ - reportDelay &&
-        std::max(on, off) <= tableStop_ + reportDelay)
+    // An LED that shone before the table has its last pulse up to a spacing before it.
+    const double before = std::max(reportDelay, pending_ ? pending_->settings.spacing : 0);
+    if (std::min(on, off) >= tableStart_ - before && std::max(on, off) <= tableStop_ + reportDelay)
         return;
     std::ostringstream text;
     text.precision(15);

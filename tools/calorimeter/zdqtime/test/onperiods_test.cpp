@@ -59,6 +59,15 @@ TEST(LedHistory, TurnsSwitchesIntoPeriods) {
     }
 }
 
+TEST(LedHistory, GoesOnFromThePulseBeforeTheTable) {
+    LedHistory history(1, 0, 100, {});
+    history.beginLit(-70, {0.5, 80});
+    history.follow({false, true, -70, 15, {}}, 2, false);
+    ASSERT_EQ(history.periods().size(), 1u);
+    EXPECT_EQ(history.periods()[0].start, -70);
+    EXPECT_EQ(history.periods()[0].pulses.count, 2);
+}
+
 TEST(LedHistory, RefusesTimesFarOutsideTheTable) {
     const std::vector<Times> wrong[] = {
         {{0, 0}, {10, 0}, {10, 1e9}, {10, 1e9}},
