@@ -13,7 +13,7 @@ public:
     explicit DebugFile(const std::string& name) {
         const std::string path = "output/" + name;
         std::remove(path.c_str());  // what a link of that name leads to is somebody else's
-        file_.reset(std::fopen(path.c_str(), "w"));
+        file_.reset(std::fopen(path.c_str(), "wx"));
         if (!file_) std::printf("WARNING: can't write output/%s\n", name.c_str());
     }
 

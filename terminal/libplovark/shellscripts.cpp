@@ -21,7 +21,7 @@ std::string quoted(const std::string& path) {
 
 /// Runs a command with its output kept in a file, and shown if wanted. Returns its wait status.
 int runKeepingOutput(const std::string& command, bool isShown) {
-    std::FILE* kept = std::fopen(outputFile, "w");
+    std::FILE* kept = std::fopen(outputFile, "wx");
     std::fflush(nullptr);
     std::FILE* output = popen(command.c_str(), "r");
     if (!output) {

@@ -50,7 +50,7 @@ void tellOfFurtherTables() { tell("Of its tables of good times only the first co
 
 void writeTimeFile(const std::vector<Interval>& good) {
     // What a link of that name leads to is somebody else's.
-    std::remove(timeFile);
+    std::filesystem::remove(timeFile);
     std::ofstream file(timeFile);
     char line[80];
     for (const auto& [start, stop] : good) {

@@ -47,7 +47,7 @@ void flormek::writePlotScript(const InversionParams& par) {
     const Table input = readTable(par.infile, ""), output = readTable(par.outfile, par.outext);
     std::remove("vis.gnu");
     std::remove("vis.ps");
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> script(std::fopen("vis.gnu", "w"),
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> script(std::fopen("vis.gnu", "wx"),
                                                                  &std::fclose);
     if (!script) {
         std::puts("The visualization script vis.gnu could not be written.");
