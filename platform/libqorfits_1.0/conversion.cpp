@@ -150,6 +150,16 @@ Value valueOfNull(const Conversion& conversion, Stored stored) {
         return toValue<Stored, Value, scaling>(conversion, stored);
 }
 
+template <typename Stored, typename Value, Scaling scaling>
+Value toValueIfFit(const Conversion& conversion, Stored stored) {
+    try {
+        return toValue<Stored, Value, scaling>(conversion, stored);
+    } catch (const Misfit&) {
+        if (!conversion.nulls.number) throw;
+        return fit<Value>(*conversion.nulls.number);
+    }
+}
+
 /// The plain loops know no nulls: looking for them takes longer.
 template <typename Stored, typename Value, Scaling scaling>
 void readNumbers(const Conversion& conversion, const unsigned char* cell, void* values, char*,
@@ -168,7 +178,7 @@ void readNullable(const Conversion& conversion, const unsigned char* cell, void*
         if (nulls) nulls[i] = null;
         static_cast<Value*>(values)[i] =
             null ? valueOfNull<Stored, Value, scaling>(conversion, stored)
-                 : toValue<Stored, Value, scaling>(conversion, stored);
+                 : toValueIfFit<Stored, Value, scaling>(conversion, stored);
     }
 }
 
@@ -186,12 +196,13 @@ Stored nullOf(const Conversion& conversion) {
 }
 
 /// Whether the value itself asks for a null.
-template <typename Value>
+template <typename Stored, typename Value>
 bool standsForNull(const Conversion& conversion, Value value) {
     if constexpr (std::is_floating_point_v<Value>)
         return std::isnan(value);
     else
-        return conversion.nulls.number && std::cmp_equal(value, *conversion.nulls.number);
+        return canBeNull<Stored>(conversion) && conversion.nulls.number &&
+               std::cmp_equal(value, *conversion.nulls.number);
 }
 
 template <typename Stored, typename Value, Scaling scaling>
@@ -207,9 +218,10 @@ void writeNullable(const Conversion& conversion, unsigned char* cell, const void
                    const char* nulls, long long count) {
     for (long long i = 0; i < count; ++i) {
         const Value value = static_cast<const Value*>(values)[i];
-        store(cell + i * sizeof(Stored), (nulls && nulls[i]) || standsForNull(conversion, value)
-                                             ? nullOf<Stored>(conversion)
-                                             : toStored<Stored, Value, scaling>(conversion, value));
+        store(cell + i * sizeof(Stored),
+              (nulls && nulls[i]) || standsForNull<Stored>(conversion, value)
+                  ? nullOf<Stored>(conversion)
+                  : toStored<Stored, Value, scaling>(conversion, value));
     }
 }
 
@@ -241,7 +253,6 @@ void writeTexts(const Conversion& conversion, unsigned char* cell, const void* v
 
 template <typename Stored, typename Value, Scaling scaling>
 void setLoops(Conversion& conversion) {
-    if (!canBeNull<Stored>(conversion)) conversion.nulls.number.reset();
     // Where both sides have a NaN, it needs no care.
     const bool needsNaN = std::is_floating_point_v<Value> && !std::is_floating_point_v<Stored>;
     const bool tellsNulls = conversion.nulls.flags || conversion.nulls.number;

@@ -198,7 +198,8 @@ struct NullMark {
     char* flags;
     std::optional<long long> number;
 };
-/// A number that the caller refuses or passes over anyway, such as -1 for a pixel.
+/// A number that the caller refuses or passes over anyway, such as -1 for a pixel. It also stands
+/// for values that the variable can't hold, as a damaged row may have them.
 inline NullMark ifNull(long long number) {
     NullMark mark;
     mark.number = number;

@@ -131,9 +131,9 @@ TEST_F(Rows, NullsGoBothWaysWithoutAFlag) {
                                      {"ENERGY", "1J", "", 0},
                                      {"GRADE", "1E"},
                                      {"FLAG", "1L"},
-                                     {"NONE", "1J"}})
+                                     {"NONE", "1K"}})
                     .key("TSCAL2", 0.5)
-                    .row({null, null, null, null, -1})
+                    .row({null, null, null, null, 1LL << 40})
                     .row({12, 7, 3, 1, 5})},
                "EVENTS");
     int pixel = 0, grade = 0, flag = 0, none = 0;

@@ -75,7 +75,8 @@ void initialize(Params& par, Run& run) {
 
 /// A row of the event table.
 struct Event {
-    int processor = 0, maximum = 0, pedestal = 0;
+    int processor = 0;
+    long long maximum = 0, pedestal = 0;  // a damaged one may have any bit of its column
     qormission::ProcStatus procStatus;
     char isLost = 0, maximumNull = 0, pedestalNull = 0;
     long long pha = 0, pi = 0;

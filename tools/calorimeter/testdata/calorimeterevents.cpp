@@ -37,7 +37,7 @@ FitsTable anticoEvents(const std::vector<EventValues>& events) {
     const std::vector<EventColumn> columns = {
         {{"TIME", "1D", "s"}, 1500.0},
         {{"ZJP_ID", "1B", "", 255}, 0},
-        {{"ADC_SAMPLE_MAX", "1I"}, 1000},
+        {{"ADC_SAMPLE_MAX", "1K"}, 1000},
         {{"ADC_SAMPLE_PEDESTAL", "1I", "", -1}, 100},
         {{"DURATION", "1I", "", -1}, 10},
         {{"FLG_BASELINE", "1X"}, 0},

@@ -45,6 +45,7 @@ TEST_F(QmvanticopiTest, GivesEachEventItsChannels) {
         {"below it", {{"ADC_SAMPLE_MAX", 149}}, 49, 0},
         {"negative height", {{"ADC_SAMPLE_MAX", 99}}, highest, highest},
         {"too high, with its own energy", {{"ADC_SAMPLE_MAX", 20100}}, highest, 400},
+        {"damaged", {{"ADC_SAMPLE_MAX", 1LL << 40}}, highest, highest},
         {"lost", {{"FLG_EVENT_LOST", 1}}, none, none},
         {"without a pedestal", {{"ADC_SAMPLE_PEDESTAL", null}}, none, none},
         {"bad and lost", {{"FLG_EVENT_LOST", 1}, {"PROC_STATUS", bad}}, none, none},
@@ -62,9 +63,9 @@ TEST_F(QmvanticopiTest, GivesEachEventItsChannels) {
     }
     for (const char* line :
          {"Row 7: PHA value of -1 out-of-range; setting to TLMAX = 12200\n",
-          "Row 11: bad PROC_STATUS; setting PHA/PI = NULL\n", "bad PROC_STATUS:       1\n",
-          "flagged as lost:            1\n", "PHA/PI assigned:       8\n",
-          "PHA values out-of-range: 2\n", "PI values out-of-range:  1\n"})
+          "Row 12: bad PROC_STATUS; setting PHA/PI = NULL\n", "bad PROC_STATUS:       1\n",
+          "flagged as lost:            1\n", "PHA/PI assigned:       9\n",
+          "PHA values out-of-range: 3\n", "PI values out-of-range:  2\n"})
         EXPECT_THAT(result.out, HasSubstr(line));
 }
 
