@@ -27,6 +27,11 @@ struct EventGains {
     ColumnGain other;  ///< of one that lies across the segment boundary
 };
 
+std::string columnsOfChip(int ccdId, int segment, int readNode, int adcAve, int evenOdd) {
+    return partOfChip(ccdId, segment, readNode) +
+           text::formatted(", ADCAVE %d, EVEN_ODD %d", adcAve, evenOdd);
+}
+
 ColumnGain findEvenOddRow(const EvenOddData& data, const Event& event, int segment, int readNode,
                           int evenOdd) {
     for (size_t row = 0; row < data.m_ccdid.size(); ++row)
@@ -35,9 +40,8 @@ ColumnGain findEvenOddRow(const EvenOddData& data, const Event& event, int segme
             data.m_evenOdd[row] == evenOdd)
             return {data.m_vtGainNorm[row], data.m_vtGainIndex[row], data.m_vtGainOffset[row],
                     data.m_gainOffset[row], data.m_gainLinr[row],    data.m_gainQuad[row]};
-    warnOfMissingRow("Even/odd",
-                     partOfChip(event.ccdId, segment, readNode) +
-                         text::formatted(", ADCAVE %d, EVEN_ODD %d", event.adcAve, evenOdd));
+    warnOfMissingRow("Even/odd", columnsOfChip, event.ccdId, segment, readNode, event.adcAve,
+                     evenOdd);
     return {};
 }
 

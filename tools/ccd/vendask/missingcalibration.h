@@ -4,11 +4,13 @@
 #include <algorithm>
 #include <cmath>
 #include <initializer_list>
+#include <set>
 #include <string>
+#include <string_view>
+#include <tuple>
 
 #include "event.h"
 #include "libqorlog_1.0/report.h"
-#include "libvuq_2.9/parameters.h"
 #include "text/formatted.h"
 
 namespace vendasklib {
@@ -28,17 +30,21 @@ inline void requireNumbers(std::initializer_list<double> numbers, const char* fi
                  partOfChip(event.ccdId, event.segment, event.readNode));
 }
 
-/// No error, as a table for one chip serves a source on it.
-inline void warnOfMissingRow(const char* file, const std::string& place) {
-    vuq::warnOnce(std::string(file) + " file has no row for " + place +
-                  ": events there get wrong energies or grades");
+/// Warns once for each place. No error, as a table for one chip serves a source on it. Then most
+/// events come here, so that only the first one of a place makes its text.
+template <typename... Numbers>
+void warnOfMissingRow(const char* file, std::string (*describe)(Numbers...), Numbers... place) {
+    static std::set<std::tuple<std::string_view, Numbers...>> told;
+    if (told.insert({file, place...}).second)
+        qorlog::logWarning(1) << file << " file has no row for " << describe(place...)
+                              << ": events there get wrong energies or grades" << std::endl;
 }
 
 /// findRow for the event itself, which warns where there is none.
 template <typename Record>
 int findRowOf(const Event& event, const Record& record, const char* file) {
     const int row = findRow(record, event.ccdId, event.segment, event.readNode);
-    if (row < 0) warnOfMissingRow(file, partOfChip(event.ccdId, event.segment, event.readNode));
+    if (row < 0) warnOfMissingRow(file, partOfChip, event.ccdId, event.segment, event.readNode);
     return row;
 }
 
