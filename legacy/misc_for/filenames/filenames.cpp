@@ -31,6 +31,8 @@ FileName parseFileName(const std::string& name) {
         const fitscalls::Name parts = fitscalls::split(name);
         const fitscalls::PlainName file(parts.path);
         std::string url = file.text() + parts.selection;
+        // It opens the file to find an extension by its name.
+        if (fitscalls::createsFile(url)) status = FILE_NOT_CREATED;
         if (!parts.selection.empty()) fits_parse_extnum(url.data(), &number, &status);
         // The primary header may have the extension's name.
         fitscalls::File opened;

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "cquvels.h"
 #include "testing/fitstable.h"
 #include "testing/scratchfolder.h"
@@ -62,6 +64,8 @@ TEST(FileNames, TellTheirExtension) {
         EXPECT_EQ(whole, name);
         EXPECT_EQ(quvels::parseFileName(name).bare, path);
     }
+    EXPECT_ANY_THROW(quvels::parseFileName(path + "(" + folder / "copy" + ")[FIRST]"));
+    EXPECT_FALSE(std::filesystem::exists(folder / "copy"));
     const quvels::FileName input = quvels::parseFileName("stdin[2][START > 5]");
     EXPECT_EQ(input.bare, "-");
     EXPECT_EQ(input.extension, 2);
