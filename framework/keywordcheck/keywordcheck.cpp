@@ -51,6 +51,12 @@ double keywordcheck::convertTime(double time, const Epoch& from, const std::stri
     return convertTime(time, from, to);
 }
 
+bool keywordcheck::haveCommonTime(qorfits::FilePtr one, qorfits::FilePtr other) {
+    const auto first = fitscalls::readSpan(qorfits::cfitsioForKeywords(one)),
+               second = fitscalls::readSpan(qorfits::cfitsioForKeywords(other));
+    return !first || !second || intervals::meet(*first, *second);
+}
+
 void keywordcheck::requireTimes(qorfits::FilePtr table, const std::string& name,
                                 const std::string& column, std::source_location where) {
     if (qorfits::numRows(table) == 0) return;

@@ -48,6 +48,9 @@ double convertTime(double time, const Epoch& from, const Epoch& to);
 double convertTime(double time, const Epoch& from, const std::string& file,
                    const std::string& extension = "");
 
+/// Whether TSTART to TSTOP of two tables meet. Where one lacks them, they may.
+bool haveCommonTime(qorfits::FilePtr one, qorfits::FilePtr other);
+
 /// Throws in the caller's name when the rows of a table have no time at all, as before qortime has
 /// run. name is what the user calls the file.
 void requireTimes(qorfits::FilePtr table, const std::string& name,

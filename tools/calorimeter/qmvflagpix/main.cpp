@@ -2,9 +2,7 @@
 /// each other, and pulses of the calibration source.
 
 #include "anticocheck.h"
-#include "arithmetic/intervals.h"
 #include "crosstalkcheck.h"
-#include "fitscalls/times.h"
 #include "goodtimecheck.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
@@ -54,14 +52,6 @@ void openAntico(const Par& par, qorfits::FilePtr& antico) {
                << qorfits::getKeyValStr(antico, "EXTNAME") << "]" << std::endl;
 }
 
-/// Pulses of another time would flag nothing.
-void requireCommonTime(qorfits::FilePtr events, qorfits::FilePtr antico) {
-    const auto times = fitscalls::readSpan(qorfits::cfitsioForKeywords(events)),
-               pulses = fitscalls::readSpan(qorfits::cfitsioForKeywords(antico));
-    if (times && pulses && !intervals::meet(*times, *pulses))
-        fail("TSTART/TSTOP range for input and Antico files not compatible");
-}
-
 void loadPixelMap(Par& par, qmvpixelmap::DataType& map) {
     par.pixdeffile = parametervalues::resolveParameter(
         "pixdeffile", par.pixdeffile,
@@ -93,7 +83,8 @@ void examineInputs(Par& par, Run& run) {
         openAntico(par, run.antico);
         keywordcheck::requireTimes(run.antico, par.inantfile);
         keywordcheck::requireSameEpoch(events, run.antico);
-        requireCommonTime(events, run.antico);
+        if (!keywordcheck::haveCommonTime(events, run.antico))
+            fail("TSTART/TSTOP range for input and Antico files not compatible");
     }
     if (hasGoodTimes(par)) keywordcheck::requireSameEpoch(events, par.gtifile);
     if (par.calcctel || par.calcctel2) loadPixelMap(par, run.pixelMap);

@@ -3,9 +3,7 @@
 
 #include <array>
 
-#include "arithmetic/intervals.h"
 #include "energy.h"
-#include "fitscalls/times.h"
 #include "keywordcheck/keywordcheck.h"
 #include "libqorfits_1.0/openfile.h"
 #include "libqorfits_1.0/readtable.h"
@@ -135,9 +133,7 @@ void loadDrift(Par& par, Calibration& calibration) {
 void compareTimes(const Par& par, qorfits::FilePtr events) {
     const qorfits::OpenFile drift(par.driftfile, "Drift_energy");
     keywordcheck::requireSameEpoch(events, drift);
-    const auto times = fitscalls::readSpan(qorfits::cfitsioForKeywords(events)),
-               driftTimes = fitscalls::readSpan(qorfits::cfitsioForKeywords(drift));
-    if (times && driftTimes && !intervals::meet(*times, *driftTimes))
+    if (!keywordcheck::haveCommonTime(events, drift))
         logWarning(1) << par.driftfile
                       << " is of another time than the events: their energies may be wrong"
                       << std::endl;
