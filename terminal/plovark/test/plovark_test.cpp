@@ -108,7 +108,8 @@ TEST_F(Plovark, ANameMayChooseTheTableOfGoodTimes) {
 TEST_F(Plovark, TellsWhereOnlyTheFirstTableCounts) {
     const FitsTable times = goodTimes({{100, 170}});
     writeFits(folder / "two.fits", {times, times});
-    writeFits(folder / "one.fits", {goodTimes({{100, 170}}, "GTI"), times});
+    writeFits(folder / "one.fits",
+              {goodTimes({{100, 170}}, "GTI"), times, goodTimes({{100, 120}}, "GTI0")});
     writeFits(folder / "events.fits",
               {events(), goodTimes({{100, 120}}, "GTI0"), goodTimes({{100, 120}}, "GTI1")});
     const std::string out = runScript(reading +

@@ -81,6 +81,8 @@ TEST_F(Vendask, AppliesWhatIsSwitchedOn) {
         EXPECT_THAT(column("GRADE"), ElementsAre(grade));
         EXPECT_THAT(column("PHA"), ElementsAre(pha));
         EXPECT_THAT(column("PI"), ElementsAre(pi));
+        // Only there is something missing that was asked for.
+        EXPECT_EQ(result.err.empty(), changes != Parameters{"deltatime=49"}) << result.err;
     }
 }
 

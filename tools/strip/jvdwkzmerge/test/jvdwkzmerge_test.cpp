@@ -65,7 +65,7 @@ TEST_F(JvdwkzmergeTest, CountsOccurrencesThatAreInBothFiles) {
     const auto write = [this](const char* name, int first) {
         std::vector<EventValues> rows;
         for (int clock = first; clock < first + 3; ++clock)
-            rows.push_back(occurrence(clock, {{"LOCAL_TIME", clock}}));
+            rows.push_back(occurrence(clock, {{"L32TI", clock / 3}, {"LOCAL_TIME", clock % 3}}));
         writeFits(folder / name, {imagerOccurrences(rows)});
     };
     write("first.fits", 1);
@@ -73,8 +73,8 @@ TEST_F(JvdwkzmergeTest, CountsOccurrencesThatAreInBothFiles) {
     EXPECT_THAT(
         run({"chatter=1"}).err,
         HasSubstr("2 occurrences are in both files, and count twice: cut one file by TIME"));
-    EXPECT_THAT(output("LOCAL_TIME"), ElementsAre(1, 2, 3, 2, 3, 4));
-    EXPECT_EQ(run({"infile2=second.fits[EVENTS][LOCAL_TIME>3]"}).err, "");
+    EXPECT_THAT(output("OCCURRENCE_ID"), ElementsAre(1, 2, 3, 2, 3, 4));
+    EXPECT_EQ(run({"infile2=second.fits[EVENTS][OCCURRENCE_ID>3]"}).err, "");
 }
 
 TEST_F(JvdwkzmergeTest, RefusesListsThatAreCutShort) {
