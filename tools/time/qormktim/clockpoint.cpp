@@ -20,11 +20,12 @@ bool isAt(const ClockPoint& point, const ClockPoint& other) {
 bool isBefore(const ClockPoint& point, const ClockPoint& other) {
     return ticksBetween(other, point) < 0 && point.time <= other.time;
 }
-/// Whether the counter didn't fall until the next reading, and the time went on as far.
+/// Whether the counter rose until the next reading, and the time went on as far. A copy, as of
+/// packets of zeros, confirms nothing.
 bool agree(const ClockPoint& point, const ClockPoint& next) {
     constexpr double tolerance = 2;  // s, as the time is rough
     const double seconds = ticksBetween(point, next) / ticksPerSecond;
-    return seconds >= 0 && std::abs(next.time - point.time - seconds) <= tolerance;
+    return seconds > 0 && std::abs(next.time - point.time - seconds) <= tolerance;
 }
 
 void flagAsPassedOver(ClockPoint& point) {

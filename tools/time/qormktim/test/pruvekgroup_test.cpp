@@ -138,6 +138,7 @@ TEST(FlagStrays, FindsWhatFitsNeitherNeighbour) {
         {"a time beyond all", {{0, 0}, {64, 1}, {128, 1e30}, {192, 3}, {256, 4}}, {2}},
         {"two at once", {{0, 0}, {64, 1}, {6400, 2}, {64000, 3}, {256, 4}, {320, 5}}, {2, 3}},
         {"both ends", {{6400, 0}, {64, 1}, {128, 2}, {64000, 3}}, {0, 3}},
+        {"zeros at the end", {{640, 10}, {704, 11}, {768, 12}, {0, 0}, {0, 0}}, {3, 4}},
         {"neighbours changed places", {{64, 1}, {0, 0}, {128, 2}, {192, 3}}, {0}},
         {"the clock restarts", {{6400, 0}, {6464, 1}, {0, 2}, {64, 3}}, {}},
         {"two in a packet share its time",
