@@ -1,5 +1,6 @@
 #include "clockpoint.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -20,12 +21,14 @@ bool isAt(const ClockPoint& point, const ClockPoint& other) {
 bool isBefore(const ClockPoint& point, const ClockPoint& other) {
     return ticksBetween(other, point) < 0 && point.time <= other.time;
 }
-/// Whether the counter rose until the next reading, and the time went on as far. A copy, as of
-/// packets of zeros, confirms nothing.
+/// Whether the counter didn't fall until the next reading, and the time went on as far.
 bool agree(const ClockPoint& point, const ClockPoint& next) {
     constexpr double tolerance = 2;  // s, as the time is rough
     const double seconds = ticksBetween(point, next) / ticksPerSecond;
-    return seconds > 0 && std::abs(next.time - point.time - seconds) <= tolerance;
+    return seconds >= 0 && std::abs(next.time - point.time - seconds) <= tolerance;
+}
+bool isCopy(const ClockPoint& point, const ClockPoint& other) {
+    return point.counter == other.counter && point.time == other.time;
 }
 
 void flagAsPassedOver(ClockPoint& point) {
@@ -86,16 +89,19 @@ void flagStrays(std::vector<ClockPoint>& points) {
     std::vector<ClockPoint*> usable, strays;
     for (ClockPoint& point : points)
         if (!isIllegal(point.status)) usable.push_back(&point);
-    bool agreesWithPrevious = false;
-    for (size_t i = 0; i < usable.size(); ++i) {
-        const bool agreesWithNext = i + 1 < usable.size() && agree(*usable[i], *usable[i + 1]);
-        if (!agreesWithPrevious && !agreesWithNext) strays.push_back(usable[i]);
+    bool agreesWithPrevious = false, isLater = false;
+    // Copies confirm nothing: a packet of zeros is often followed by another.
+    for (auto reading = usable.begin(), next = reading; reading != usable.end(); reading = next) {
+        next = std::find_if(reading + 1, usable.end(),
+                            [&](const ClockPoint* other) { return !isCopy(*other, **reading); });
+        const bool agreesWithNext = next != usable.end() && agree(**reading, **next);
+        if (!agreesWithPrevious && !agreesWithNext) strays.insert(strays.end(), reading, next);
         agreesWithPrevious = agreesWithNext;
+        isLater = reading != usable.begin() && (*reading)->time > reading[-1]->time;
     }
     if (2 * strays.size() > usable.size()) return;
     for (ClockPoint* stray : strays) {
-        const bool mayBeSetAnew =
-            stray == usable.back() && stray->time > usable[usable.size() - 2]->time;
+        const bool mayBeSetAnew = isLater && isCopy(*stray, *usable.back());
         flagAsPassedOver(*stray);
         if (!isSynchronized(stray->mode) && !mayBeSetAnew) stray->time = NAN;
     }
