@@ -148,6 +148,15 @@ TEST_F(Jqm, FilesOfAnyNameAreRead) {
     }
 }
 
+TEST_F(Jqm, APlotThatNobodyNamedReplacesNoOtherFile) {
+    writeText(folder / "data.jqm", "1 1\n2 3\n");
+    writeText(folder / "notes.txt", "mine");
+    std::filesystem::create_symlink("notes.txt", folder / "giza.png");
+    EXPECT_EQ(run("device /png\nplot\nexit\n").status, 0);
+    EXPECT_EQ(readText(folder / "notes.txt"), "mine");
+    EXPECT_THAT(readText(folder / "giza.png"), HasSubstr("PNG"));
+}
+
 TEST_F(Jqm, TellsWhatFailed) {
     const struct {
         const char *contents, *commands, *message;
