@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <optional>
 
+#include "fitscalls/fitscalls.h"
 #include "libqorfits_1.0/readtable.h"
 #include "libqorlog_1.0/report.h"
 #include "missiontimes/clocktable.h"
@@ -76,7 +77,10 @@ std::vector<long long> readCounters(qorfits::FilePtr housekeeping, const std::st
 /// The rough times serve only where qortime hasn't run: they may be minutes off.
 std::vector<double> readTimes(const Par& par, qorfits::FilePtr housekeeping) {
     if (qorfits::haveColumn(housekeeping, "TIME")) {
-        const auto times = qorfits::readColumn<double>(housekeeping, "TIME");
+        auto times = qorfits::readColumn<double>(housekeeping, "TIME");
+        const double seconds =
+            fitscalls::columnFactor(qorfits::cfitsioForKeywords(housekeeping), "TIME", "s");
+        for (double& time : times) time *= seconds;
         if (!std::ranges::all_of(times, [](double time) { return std::isnan(time); })) return times;
     }
     return qorfits::readColumn<double>(housekeeping, par.stimecol);

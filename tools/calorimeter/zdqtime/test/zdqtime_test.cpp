@@ -45,7 +45,8 @@ protected:
     }
 
     static FitsTable housekeeping() {
-        std::vector<Column> columns = {{"S_TIME", "1D"}, {"PROC_STATUS", "32X"}};
+        std::vector<Column> columns = {
+            {"TIME", "1D", "ms"}, {"S_TIME", "1D"}, {"PROC_STATUS", "32X"}};
         for (const std::string led : {"1", "2", "3", "4"})
             for (const std::string& name : {"TI_LED" + led + "_ON", "TI_LED" + led + "_OFF",
                                             "LED" + led + "_PLSLEN", "LED" + led + "_PLSSPC"})
@@ -57,8 +58,9 @@ protected:
     }
 
     /// Pulses of LED 1 last 0.01 s and come each second; the others do nothing.
-    static void addRow(FitsTable& table, double time, Counters led1, bool good = true) {
-        std::vector<Cell> cells = {time, Values(32, good ? 0 : 1), led1.on, led1.off, 80, 64};
+    void addRow(FitsTable& table, double time, Counters led1, bool good = true) const {
+        std::vector<Cell> cells = {
+            isTimed ? 1000 * time : NAN, time, Values(32, good ? 0 : 1), led1.on, led1.off, 80, 64};
         for (int led = 2; led <= 4; ++led) cells.insert(cells.end(), {7, 7, 80, 64});
         table.row(cells);
     }
@@ -80,6 +82,8 @@ protected:
     Values column(const char* file, const char* extension, const char* name) {
         return readColumn(folder / file, extension, name);
     }
+
+    bool isTimed = false;  ///< by qortime
 };
 
 }  // namespace
@@ -160,6 +164,7 @@ TEST_F(ZdqtimeTest, KnowsTheLedThatShoneBeforeTheTable) {
 }
 
 TEST_F(ZdqtimeTest, PassesOverDamagedRows) {
+    isTimed = true;
     const auto intervals = [&](bool isDamaged) {
         FitsTable table = housekeeping();
         for (int i = 0; i < 400; ++i) {
