@@ -15,12 +15,7 @@ std::string fileIn(const std::string& word) { return text::isNone(word) ? "" : w
 /// The name of a file that a spectrum names. Whoever made that mustn't learn who opens it, as the
 /// server of an address would, or have it wait for the standard input.
 const std::string& onDisk(const std::string& name) {
-    char type[FLEN_FILENAME] = "";
-    int status = 0;
-    if (!fitscalls::splitFile(name))
-        fits_parse_input_url(const_cast<char*>(name.c_str()), type, nullptr, nullptr, nullptr,
-                             nullptr, nullptr, nullptr, &status);
-    if (*type && std::string_view(type) != "file://")
+    if (fitscalls::leavesDisk(name))
         throw YellowAlert("The spectrum names " + name + ", which isn't a file on disk.");
     return name;
 }

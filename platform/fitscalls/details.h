@@ -14,6 +14,9 @@ inline constexpr int typeCode = std::is_same_v<T, int>         ? TINT
                                 : std::is_same_v<T, float>     ? TFLOAT
                                                                : TDOUBLE;
 
+/// The type of names that are files, as CFITSIO calls it.
+inline constexpr std::string_view onDisk = "file://";
+
 /// What CFITSIO reads in a name.
 struct NameParts {
     char type[FLEN_FILENAME] = "", path[FLEN_FILENAME] = "", output[FLEN_FILENAME] = "",

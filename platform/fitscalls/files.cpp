@@ -276,14 +276,13 @@ std::optional<Name> splitFile(const std::string& name,
 }
 
 Name split(const std::string& name, const std::function<bool(const std::string&)>& isFileThere) {
-    constexpr std::string_view onDisk = "file://";
     if (name.starts_with(onDisk)) return split(name.substr(onDisk.size()), isFileThere);
     if (const auto parts = splitFile(name, isFileThere)) return *parts;
     if (const auto selection = selectionFromInput(name)) return {"-", *selection};
     const NameParts parts = parse(name);
     const std::string type = parts.type, path = parts.path;
     const size_t end = name.find(path, name.starts_with(type) ? type.size() : 0) + path.size();
-    return {type == "file://" ? path : name.substr(0, end), name.substr(end)};
+    return {type == onDisk ? path : name.substr(0, end), name.substr(end)};
 }
 
 bool isFiltered(const std::string& selection) {

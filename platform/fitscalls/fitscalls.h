@@ -68,6 +68,9 @@ bool isFiltered(const std::string& selection);
 bool createsFile(const std::string& name);
 /// The same for a filter, or a condition on rows.
 bool filterCreatesFile(std::string_view filter);
+/// Whether CFITSIO would ask a server for a file of that name, or the standard input; also for one
+/// that a filter in it names.
+bool leavesDisk(const std::string& name);
 /// Whether there is a file of that name, packed or not. A selection doesn't count.
 bool exists(const std::string& name);
 

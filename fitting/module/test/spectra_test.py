@@ -138,9 +138,10 @@ class Spectra(EngineTest):
 
     def test_what_a_spectrum_names_is_on_disk(self):
         write_spectrum('away.pha', [1] * 4, 10.0, BACKFILE='http://localhost/back.pha',
-                       CORRFILE='-', RESPFILE='a.rmf', ANCRFILE='ftp:a.arf')
+                       CORRFILE='-', RESPFILE='a.rmf',
+                       ANCRFILE='a.arf[1][gtifilter("ftp:a.gti")]')
         text = capture(engine.readSpectrum, 'away.pha', stream=2)
-        for name in ('http://localhost/back.pha', '-', 'ftp:a.arf'):
+        for name in ('http://localhost/back.pha', '-', 'a.arf[1][gtifilter("ftp:a.gti")]'):
             self.assertIn(f"The spectrum names {name}, which isn't a file on disk.", text)
         write_spectrum('near.pha', [1] * 4, 10.0, BACKFILE='file://a.pha', CORRFILE='http:a.pha',
                        RESPFILE='a.rmf[MATRIX]')

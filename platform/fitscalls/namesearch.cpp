@@ -14,17 +14,28 @@ bool hasOutput(const std::string& name) {
     try {
         const NameParts parts = parse(name);
         // Without that input, the whole name may still be that of a region.
-        return *parts.output && (std::string_view(parts.type) != "file://" || exists(parts.path));
+        return *parts.output && (parts.type != onDisk || exists(parts.path));
     } catch (const std::runtime_error&) {
         return false;  // it can't be opened
     }
 }
 
-/// Looks through names and filters, and through what they lead to.
+bool isElsewhere(const std::string& name) {
+    try {
+        const std::string type = parse(name).type;
+        return !type.empty() && type != onDisk;
+    } catch (const std::runtime_error&) {
+        return false;  // it can't be opened
+    }
+}
+
+/// Looks through names and filters, and through what they lead to, for a name of some kind.
 class Search {
 public:
+    explicit Search(bool (*isWanted)(const std::string& name)) : isWanted_(isWanted) {}
+
     bool isInName(const std::string& name) {
-        return hasOutput(name) ||
+        return isWanted_(name) ||
                isInFilter(std::string_view(name).substr(std::min(name.find('['), name.size())));
     }
 
@@ -63,6 +74,7 @@ private:
         return false;
     }
 
+    bool (*const isWanted_)(const std::string& name);
     std::set<std::string> read_;
 };
 
@@ -70,12 +82,19 @@ private:
 
 bool createsFile(const std::string& name) {
     const Quiet quiet;
-    return Search().isInName(name);
+    return Search(hasOutput).isInName(name);
 }
 
 bool filterCreatesFile(std::string_view filter) {
     const Quiet quiet;
-    return Search().isInFilter(filter);
+    return Search(hasOutput).isInFilter(filter);
+}
+
+bool leavesDisk(const std::string& name) {
+    const Quiet quiet;
+    const std::optional<Name> file = splitFile(name);
+    Search search(isElsewhere);
+    return file ? search.isInFilter(file->selection) : search.isInName(name);
 }
 
 }  // namespace fitscalls
