@@ -19,13 +19,17 @@ using vector3::Vector;
 namespace {
 Vector vectorOf(const TimedRow& row) { return vector3::fromArray(row.values.data()); }
 
+/// No planet is that far away; what is farther comes of a damaged row.
+constexpr double farthest = 1e10;  // km
+
 bool hasVector(const TimedRow& row) {
     const double size = length(vectorOf(row));
-    return size > 0 && std::isfinite(size);
+    return size > 0 && size < farthest;
 }
 
 bool hasElements(const TimedRow& row) {
-    return row.values[0] > 0 && row.values[1] >= 0 && row.values[1] < 1 &&
+    return row.values[0] > 0 && row.values[0] < farthest && row.values[1] >= 0 &&
+           row.values[1] < 1 &&
            std::ranges::all_of(row.values, [](double value) { return std::isfinite(value); });
 }
 

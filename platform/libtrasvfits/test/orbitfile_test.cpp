@@ -95,6 +95,22 @@ TEST(OrbitFile, MayHaveOtherUnits) {
     EXPECT_NEAR(speed, 7.5, 1e-9);
 }
 
+TEST(OrbitFile, PassesOverADamagedRow) {
+    const ScratchFolder folder;
+    FitsTable table("ORBIT", {{"TIME", "1D"}, {"A", "1D"}, {"ZERO", "1D"}});
+    table.key("MJDREF", 56658.0).row({0, 7000, 0}).row({1, 8e80, 0}).row({2, 7000, 0});
+    writeFits(folder / "orbit.fits", {table});
+    for (const auto& [form, columns] :
+         {std::pair(ORBIT_POSITION_COMPONENTS, Columns{"A", "ZERO", "ZERO"}),
+          std::pair(ORBIT_KEPLERIAN, Columns{"A", "ZERO", "ZERO", "ZERO", "ZERO", "ZERO"})}) {
+        ORBPOSITION position{};
+        EXPECT_EQ(findOrbPositionInGenOrbFile(open(folder / "orbit.fits", form, columns).get(),
+                                              &position, 1),
+                  0);
+        EXPECT_NEAR(position.position[0], 7000, 0.1) << form;
+    }
+}
+
 TEST(OrbitFile, TellsWhyItCantBeOpened) {
     const ScratchFolder folder;
     const std::string path = folder / "orbit.fits";
