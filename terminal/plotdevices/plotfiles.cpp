@@ -60,8 +60,8 @@ PlotFiles::PlotFiles(const std::string& device) : device_(device) {
     if (extension.empty()) return;
     const fs::path name = end == 0 ? "giza" : whole.substr(0, end);  // the package's own default
     output_ = name;
-    if (text::findNoCase(output_, extension) == output_.npos) output_ += extension;
-    if (end == 0) zwutils::madeUpName(output_);
+    if (text::findNoCase(output_, extension) == output_.npos)
+        output_ = zwutils::madeUpName(output_ + extension);
     if (fs::exists(output_) && !fs::is_regular_file(output_) && !fs::is_directory(output_))
         return;  // a pipe, for example, which has no old contents
     if (fs::exists(output_) && access(output_.c_str(), W_OK) != 0)
