@@ -253,6 +253,9 @@ void writeTexts(const Conversion& conversion, unsigned char* cell, const void* v
 
 template <typename Stored, typename Value, Scaling scaling>
 void setLoops(Conversion& conversion) {
+    // Without nulls the number serves only where the variable is smaller than its cell.
+    if (!canBeNull<Stored>(conversion) && sizeof(Stored) <= sizeof(Value))
+        conversion.nulls.number.reset();
     // Where both sides have a NaN, it needs no care.
     const bool needsNaN = std::is_floating_point_v<Value> && !std::is_floating_point_v<Stored>;
     const bool tellsNulls = conversion.nulls.flags || conversion.nulls.number;
