@@ -85,6 +85,44 @@ void countOnAtWraps(LookupTable& table) {
             table.localTimeMax);
 }
 
+/// How far each packet lies off the line through its neighbours.
+std::vector<double> findOffsets(const LookupTable& table) {
+    const std::vector<double>&l32ti = table.l32ti, &localTime = table.localTime;
+    std::vector<double> offsets(l32ti.size());
+    for (size_t i = 1; i + 1 < l32ti.size(); ++i)
+        offsets[i] = std::abs(localTime[i] - qormath::interpolate_point_twopoint(
+                                                 l32ti[i], l32ti[i - 1], localTime[i - 1],
+                                                 l32ti[i + 1], localTime[i + 1]));
+    return offsets;
+}
+
+/// Leaves out packets whose local time is off by less than a restart shows, but much more than is
+/// usual: all events up to their neighbours would move.
+void leaveOutStrays(LookupTable& table) {
+    constexpr double drift = 1e-5;  // by which the rate may change from packet to packet
+    const std::vector<double> offsets = findOffsets(table);
+    if (offsets.size() < 5) return;  // too few to tell what is usual
+    std::vector<double> sorted = offsets;
+    const auto median = sorted.begin() + static_cast<std::ptrdiff_t>(sorted.size() / 2);
+    std::ranges::nth_element(sorted, median);
+    const double usual = 10 * std::max(*median, 1.0);
+    // The rows beside a wrong one are half as far off, those beside a restart equally.
+    const auto isStray = [&](size_t i) {
+        return i >= 2 && i + 2 < offsets.size() && !table.restartsBehind[i - 1] &&
+               !table.restartsBehind[i] &&
+               offsets[i] > 1.5 * std::max(offsets[i - 1], offsets[i + 1]) &&
+               offsets[i] > usual + drift * table.rate * (table.l32ti[i + 1] - table.l32ti[i - 1]);
+    };
+    LookupTable kept{.localTimeMax = table.localTimeMax, .rate = table.rate};
+    for (size_t i = 0; i < offsets.size(); ++i) {
+        if (isStray(i)) continue;
+        kept.l32ti.push_back(table.l32ti[i]);
+        kept.localTime.push_back(table.localTime[i]);
+        if (i < table.restartsBehind.size()) kept.restartsBehind.push_back(table.restartsBehind[i]);
+    }
+    table = std::move(kept);
+}
+
 /// A local time with the interval that holds it.
 struct LocalPlace {
     double coarse, local;
@@ -171,6 +209,7 @@ void LookupTable::continueLocalTimes() {
         if (std::abs(lateness(i - 1, l32ti[i], localTime[i])) > tolerance)
             restartsBehind[i - 1] = true;
     }
+    leaveOutStrays(*this);
 }
 
 double LookupTable::lateness(size_t row, double counter, double local) const {

@@ -70,6 +70,14 @@ TEST(LookupTables, KeepTheirRoundBehindADamagedCounter) {
     EXPECT_EQ(table.l32ti.back(), 256);
 }
 
+TEST(LookupTables, PassOverADamagedLocalTime) {
+    LookupTable table{.localTimeMax = 1e6};
+    for (int i = 0; i < 10; ++i) table.append(256 * i, 256 * i + (i == 5 ? 32 : 0));
+    table.continueLocalTimes();
+    for (const double time : {1200., 1300.})
+        EXPECT_NEAR(*calcFineTI_Lookup(1, time, time, table, qormath::TWOPOINT), time, 1e-6);
+}
+
 // Housekeeping packets get lost. The board's clock makes a round in 1280 counts.
 TEST(LookupTables, HoldInGapsLongerThanARound) {
     LookupTable table{.localTimeMax = 1000};
