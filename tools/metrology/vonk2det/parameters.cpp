@@ -1,5 +1,6 @@
 #include "parameters.h"
 
+#include "fitscalls/fitscalls.h"
 #include "libqorlog_1.0/report.h"
 #include "libzwutils_2.7/inputnames.h"
 #include "qorapp.h"
@@ -7,6 +8,7 @@
 #include "text/text.h"
 
 using qorlog::fail;
+using qorlog::logInfo;
 using qorlog::logOut;
 using qorlog::logWarning;
 
@@ -24,9 +26,12 @@ std::string imagerUnit() {
 
 std::string fileName(const std::string& parameter, std::string (*pathIn)(const std::string&)) {
     const std::string value = qorapp::getParString(parameter), path = pathIn(value);
+    // The name of a table does no harm, but a choice of rows is lost.
+    const bool losesChoice = fitscalls::isFiltered(fitscalls::split(value).selection);
     if (path != value)
-        logWarning(1) << "Explicit HDU numbers and extended filename syntax ignored (" << parameter
-                      << ")." << std::endl;
+        (losesChoice ? logWarning(1) : logInfo(2))
+            << "Explicit HDU numbers and extended filename syntax ignored (" << parameter << ")."
+            << std::endl;
     return path;
 }
 

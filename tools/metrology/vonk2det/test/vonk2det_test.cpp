@@ -104,7 +104,10 @@ TEST_F(Vonk2detTest, TakesOneCameraAndTheDatabasesDefinitions) {
              "flipsign=no", "vonk1teldef=QUIRN", "vonk2teldef=QUIRN", "jvdteldef=QUIRN"},
             database);
     ASSERT_EQ(result.status, 0) << result.err;
-    EXPECT_THAT(result.err, HasSubstr("extended filename syntax ignored (infile2)."));
+    const std::string ignored = "extended filename syntax ignored (infile2).";
+    EXPECT_THAT(result.err, Not(HasSubstr(ignored))) << "it is the table that is read";
+    EXPECT_THAT(run({"infile1=NONE", "infile2=vonk2.fits[1][TIME>9]", "outfile=all.fits"}).err,
+                HasSubstr(ignored));
     EXPECT_THAT(result.out, HasSubstr("Reading JVD TelDef file QUIRN."));
     // At the height of the imager, in pixels of 0.125 mm.
     EXPECT_THAT(output("DELTASATX"), ElementsAre(testing::DoubleNear(0.11, 1e-9)));
